@@ -1,0 +1,62 @@
+import { readFile } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { refuse } from '../../shared/errors'
+import { makeQueues } from '../../shared/queue'
+import { isRecord, parseJson } from '../../shared/values'
+import { ifThere } from './errorCode'
+import { shortDigest, writeAtomic } from './writeAtomic'
+
+/** One JSON record in a file. Its folder must exist. */
+export interface RecordStore<T> {
+  /** For showing: what can't be read is empty. Never write back what this answered. */
+  read(): Promise<T>
+  /** Reads, changes and writes, one change of a file at a time. Answers what was written. */
+  update(change: (record: T) => T | Promise<T>): Promise<T>
+}
+
+interface RecordFormat<T> {
+  /** Is given undefined when there is no record yet. */
+  clean(stored: unknown): T
+  format?(record: T): string
+  mode?: number
+}
+
+const inTurn = makeQueues()
+
+export function recordText(record: unknown): string {
+  return `${JSON.stringify(record, null, 2)}\n`
+}
+
+/** Keeps what `name.json` holds as `name.unreadable-<digest>.json`. When this fails, the original must stay. */
+export async function keepUnreadable(path: string, content: string | Uint8Array): Promise<void> {
+  const name = `${basename(path, '.json')}.unreadable-${shortDigest(content)}.json`
+  await writeAtomic(join(dirname(path), name), content)
+}
+
+/** The stored value for someone who is about to replace it: only "not found" is empty, and damage is kept aside. */
+export async function readToReplace(path: string): Promise<unknown> {
+  const name = basename(path)
+  const bytes = await ifThere(readFile(path)).catch(() =>
+    refuse(`The file ${name} could not be read just now, so nothing in it was changed. Please try again.`),
+  )
+  const text = bytes?.toString().trim()
+  if (!bytes || !text) return undefined
+  const stored = parseJson(text)
+  if (isRecord(stored) || Array.isArray(stored)) return stored
+  await keepUnreadable(path, bytes).catch(() =>
+    refuse(`The file ${name} is damaged and no copy of it could be kept, so nothing in it was changed.`),
+  )
+  return undefined
+}
+
+export function recordStore<T>(path: string, { clean, format = recordText, mode }: RecordFormat<T>): RecordStore<T> {
+  return {
+    read: async () => clean(parseJson((await readFile(path, 'utf8').catch(() => '')).trim())),
+    update: (change) =>
+      inTurn(resolve(path), async () => {
+        const record = await change(clean(await readToReplace(path)))
+        await writeAtomic(path, format(record), mode)
+        return record
+      }),
+  }
+}

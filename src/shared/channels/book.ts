@@ -1,0 +1,67 @@
+import { event, message, request, type Unbuilt } from './kinds'
+
+export const requests = {
+  'open-folder': request<Unbuilt>(),
+  'reopen-last-folder': request<Unbuilt>(),
+  'choose-folder': request<Unbuilt>(),
+  'default-book-location': request<Unbuilt>(),
+  'open-book-above': request<Unbuilt>(),
+  'close-book': request<Unbuilt>(),
+  'refresh-project': request<Unbuilt>(),
+  'read-chapter': request<Unbuilt>(),
+  'read-all-chapters': request<Unbuilt>(),
+  'remember-page': request<Unbuilt>(),
+  'save-chapter': request<(file: string, content: string, keepMine?: boolean) => unknown>((file, content, keepMine) => [
+    file,
+    content,
+    keepMine === true,
+  ]),
+  'chapter-changed-on-disk': request<Unbuilt>(),
+  'keep-copy': request<Unbuilt>(),
+  'list-snapshots': request<Unbuilt>(),
+  'restore-snapshot': request<Unbuilt>(),
+  'set-book-named': request<Unbuilt>(),
+  'rename-book-folder': request<Unbuilt>(),
+  'create-page': request<Unbuilt>(),
+  'adopt-part-folders': request<Unbuilt>(),
+  'decline-part-folders': request<Unbuilt>(),
+  'rename-chapter': request<Unbuilt>(),
+  'reorder-chapters': request<Unbuilt>(),
+  'move-page': request<Unbuilt>(),
+  'set-page-kind': request<Unbuilt>(),
+  'set-page-start': request<Unbuilt>(),
+  'set-page-side': request<Unbuilt>(),
+  'set-page-spaced': request<Unbuilt>(),
+  'set-page-status': request<Unbuilt>(),
+  'set-page-left-out': request<Unbuilt>(),
+  'set-page-numbered': request<Unbuilt>(),
+  'set-page-setup': request<Unbuilt>(),
+  'set-book-settings': request<Unbuilt>(),
+  'set-format': request<Unbuilt>(),
+  'set-book-meta': request<Unbuilt>(),
+  'set-challenge': request<Unbuilt>(),
+  'check-pictures': request<Unbuilt>(),
+  'import-image': request<Unbuilt>(),
+  'read-page-picture': request<Unbuilt>(),
+  'save-page-picture': request<Unbuilt>(),
+  'import-cover-file': request<Unbuilt>(),
+  'house-mark': request<Unbuilt>(),
+  'chapter-context-menu': request<(file: string, left?: boolean | null) => unknown>((file, left) => [
+    file,
+    left !== false,
+  ]),
+  'renumber-chapters': request<Unbuilt>(),
+  'auto-number-chapters': request<Unbuilt>(),
+  'title-untitled-chapters': request<Unbuilt>(),
+  'typed-chapter-numbers': request<Unbuilt>(),
+  'delete-chapter': request<Unbuilt>(),
+}
+
+export const messages = {
+  'show-published': message<Unbuilt>(),
+  'show-in-folder': message<Unbuilt>(),
+}
+
+export const events = {
+  'book-changed': event<{ files: string[] }>(),
+}

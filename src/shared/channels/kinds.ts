@@ -1,0 +1,47 @@
+// The three kinds of channel. A declaration is mostly a type: all it holds at run time is its coercion.
+
+// biome-ignore lint/suspicious/noExplicitAny: the bound for "any function"
+export type Signature = (...args: any[]) => unknown
+
+/** The page asks; the main process answers or refuses. */
+export interface RequestChannel<F extends Signature = Signature> {
+  /** Settles loose arguments in the bridge, before they are sent. */
+  coerce?: (...args: Parameters<F>) => Parameters<F>
+  signature?: F
+}
+
+/** The page tells; nothing comes back. */
+export interface MessageChannel<F extends Signature = Signature> {
+  signature?: F
+}
+
+/** The main process tells the page. */
+export interface EventChannel<Payload = unknown> {
+  payload?: Payload
+}
+
+/** All channels of one kind of window. */
+export interface ChannelTable {
+  requests: Record<string, RequestChannel>
+  messages: Record<string, MessageChannel>
+  events: Record<string, EventChannel>
+}
+
+/** The signature of a request that nothing answers yet. Whoever builds it gives it its real one. */
+export type Unbuilt = (...args: unknown[]) => unknown
+
+export function request<F extends Signature>(coerce?: RequestChannel<F>['coerce']): RequestChannel<F> {
+  return { coerce }
+}
+
+export function message<F extends Signature>(): MessageChannel<F> {
+  return {}
+}
+
+export function event<Payload>(): EventChannel<Payload> {
+  return {}
+}
+
+export type ArgsOf<Channel extends MessageChannel> = Parameters<NonNullable<Channel['signature']>>
+export type AnswerOf<Channel extends RequestChannel> = ReturnType<NonNullable<Channel['signature']>>
+export type PayloadOf<Channel> = Channel extends EventChannel<infer Payload> ? Payload : never

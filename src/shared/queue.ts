@@ -1,0 +1,23 @@
+/** Runs work after all that was queued before it has ended, well or badly. Work must not wait for its own queue. */
+export type Queue = <T>(work: () => T | Promise<T>) => Promise<T>
+
+export function makeQueue(): Queue {
+  let last: Promise<unknown> = Promise.resolve()
+  return (work) => {
+    const result = last.then(work)
+    last = result.catch(() => {})
+    return result
+  }
+}
+
+/** One queue a key, forgotten when it runs empty. */
+export function makeQueues(): <T>(key: string, work: () => T | Promise<T>) => Promise<T> {
+  const lasts = new Map<string, Promise<unknown>>()
+  return (key, work) => {
+    const result = (lasts.get(key) ?? Promise.resolve()).then(work)
+    const forget = () => lasts.get(key) === last && lasts.delete(key)
+    const last: Promise<unknown> = result.then(forget, forget)
+    lasts.set(key, last)
+    return result
+  }
+}

@@ -1,0 +1,21 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { onTestFinished } from 'vitest'
+
+export type FileTree = Record<string, string | Uint8Array>
+
+export function writeFiles(folder: string, files: FileTree): void {
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, name)), { recursive: true })
+    writeFileSync(join(folder, name), content)
+  }
+}
+
+/** A new folder with these files in it, removed when the test ends. */
+export function tempFolder(files: FileTree = {}): string {
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'penmark-')))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+  writeFiles(folder, files)
+  return folder
+}
