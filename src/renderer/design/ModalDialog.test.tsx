@@ -1,0 +1,84 @@
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { StrictMode, useState } from 'react'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { ModalDialog } from './ModalDialog'
+
+beforeAll(() => {
+  // jsdom lays nothing out, so nothing would count as displayed.
+  vi.spyOn(Element.prototype, 'getClientRects').mockReturnValue([{}] as unknown as DOMRectList)
+})
+
+function Opener({ title, children }: { title: string; children: React.ReactNode }) {
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <button type="button" onClick={() => setOpen(true)}>
+        {title}
+      </button>
+      {open && (
+        <ModalDialog title={title} onClose={() => setOpen(false)}>
+          {children}
+        </ModalDialog>
+      )}
+    </>
+  )
+}
+
+const button = (name: string) => screen.getByRole('button', { name })
+const openTitles = () => screen.queryAllByRole('dialog').map((dialog) => dialog.ariaLabel)
+
+test('Escape closes only the dialog opened last, and the focus goes back to what opened it', async () => {
+  render(
+    <Opener title="Outer">
+      <Opener title="Inner">
+        {/* biome-ignore lint/a11y/noAutofocus: a field that takes the focus must not pass for the opener */}
+        <input autoFocus />
+      </Opener>
+    </Opener>,
+    { wrapper: StrictMode },
+  )
+  await userEvent.click(button('Outer'))
+  await userEvent.click(button('Inner'))
+  expect(screen.getByRole('textbox')).toHaveFocus()
+
+  await userEvent.keyboard('{Escape}')
+  expect(openTitles()).toEqual(['Outer'])
+  expect(button('Inner')).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  expect(button('Outer')).toHaveFocus()
+})
+
+test('Tab stays in the box and passes over what cannot be used', async () => {
+  render(
+    <Opener title="Form">
+      <input disabled />
+      <input aria-label="first" />
+      <input aria-label="last" />
+      <input type="hidden" />
+      <div hidden>
+        <input />
+      </div>
+    </Opener>,
+  )
+  await userEvent.click(button('Form'))
+  const visited = []
+  for (const shift of [true, false, true]) {
+    await userEvent.tab({ shift })
+    visited.push(document.activeElement?.ariaLabel)
+  }
+  expect(visited).toEqual(['last', 'first', 'last'])
+})
+
+test('a dialog with nothing to press keeps the focus, and only a press outside closes it', async () => {
+  render(<Opener title="Words">Only words.</Opener>)
+  await userEvent.click(button('Words'))
+  const box = screen.getByRole('dialog')
+  await userEvent.tab()
+  expect(box).toHaveFocus()
+
+  await userEvent.pointer([{ keys: '[MouseLeft>]', target: box }, { target: box.parentElement! }, '[/MouseLeft]'])
+  expect(openTitles()).toEqual(['Words'])
+  await userEvent.click(box.parentElement!)
+  expect(openTitles()).toEqual([])
+})

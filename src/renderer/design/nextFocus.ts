@@ -1,0 +1,19 @@
+const FOCUSABLE =
+  'a[href], button, input:not([type="hidden"]), select, textarea, [contenteditable=""], [contenteditable="true"], [tabindex]'
+
+function takesTab(element: HTMLElement): boolean {
+  // An editable element is in the Tab order although its `tabIndex` may say -1.
+  if (element.hasAttribute('tabindex') && element.tabIndex < 0) return false
+  return !element.matches(':disabled') && !element.closest('[inert], [hidden]') && element.getClientRects().length > 0
+}
+
+/** Where Tab must put the focus to keep it in the box; null when the page's own order does that already. */
+export function nextFocus(box: HTMLElement, focused: Element | null, backwards: boolean): HTMLElement | null {
+  const stops = [...box.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(takesTab)
+  const first = stops[0]
+  const last = stops.at(-1)
+  if (!first || !last) return box
+  if (!box.contains(focused)) return backwards ? last : first
+  if (backwards) return focused === first || focused === box ? last : null
+  return focused === last ? first : null
+}

@@ -1,0 +1,69 @@
+import { makeApi } from '../../src/shared/channels/api'
+import type { AnswerOf, ArgsOf, PayloadOf } from '../../src/shared/channels/kinds'
+import { type Api, MAIN_CHANNELS, type MainChannels } from '../../src/shared/channels/mainWindow'
+
+type Requests = MainChannels['requests']
+type Calls = Requests & MainChannels['messages']
+type Events = MainChannels['events']
+
+/** What the main process does with a request. To throw is to refuse. */
+type Answerer<Name extends keyof Requests> = (
+  ...args: ArgsOf<Requests[Name]>
+) => AnswerOf<Requests[Name]> | Promise<AnswerOf<Requests[Name]>>
+
+export type Script = { [Name in keyof Requests]?: Answerer<Name> }
+
+export interface FakeApi {
+  api: Api
+  /** Adds to the script, or replaces answers in it. */
+  answer(script: Script): void
+  /** Holds back the answer to the next request on this channel, which is worked out at once, until it is let go. */
+  hold(channel: keyof Requests): () => void
+  /** The arguments of every request or message that went over this channel, oldest first. */
+  calls<Name extends keyof Calls>(channel: Name): ArgsOf<Calls[Name]>[]
+  emit<Name extends keyof Events>(channel: Name, payload: PayloadOf<Events[Name]>): void
+}
+
+/** The main window's `api` over a scripted main process. A request that the script does not know is refused. */
+export function fakeApi(firstScript: Script = {}): FakeApi {
+  const script = { ...firstScript }
+  const calls: { channel: string; args: unknown[] }[] = []
+  const held = new Map<string, Promise<void>>()
+  const listeners = new Set<{ channel: string; listener: (payload: unknown) => void }>()
+
+  // Everything is copied on its way, as it is over the real bridge.
+  const api = makeApi(MAIN_CHANNELS, {
+    async request(channel, args) {
+      calls.push({ channel, args })
+      const answerer = script[channel as keyof Script] as ((...args: unknown[]) => unknown) | undefined
+      if (!answerer) throw new Error(`The script has no answer for ${channel}.`)
+      const letGo = held.get(channel)
+      held.delete(channel)
+      try {
+        return structuredClone(await answerer(...structuredClone(args)))
+      } finally {
+        await letGo
+      }
+    },
+    send: (channel, args) => void calls.push({ channel, args }),
+    listen(channel, listener) {
+      const entry = { channel, listener }
+      listeners.add(entry)
+      return () => void listeners.delete(entry)
+    },
+  })
+
+  return {
+    api: { ...api, managesHouses: false },
+    answer: (more) => void Object.assign(script, more),
+    hold(channel) {
+      let letGo = () => {}
+      held.set(channel, new Promise((resolve) => (letGo = resolve)))
+      return letGo
+    },
+    calls: (channel) => calls.filter((call) => call.channel === channel).map((call) => call.args as never),
+    emit(channel, payload) {
+      for (const entry of [...listeners]) if (entry.channel === channel) entry.listener(structuredClone(payload))
+    },
+  }
+}
