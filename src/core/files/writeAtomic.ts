@@ -9,12 +9,16 @@ export function shortDigest(content: string | Uint8Array): string {
   return createHash('sha1').update(content).digest('hex').slice(0, 8)
 }
 
+/** Never cuts inside a character. */
+export function cutToBytes(text: string, mostBytes: number): string {
+  return text.slice(0, new TextEncoder().encodeInto(text, new Uint8Array(mostBytes)).read)
+}
+
 /** The name itself when it fits; else its beginning and a digest, so that two long names stay apart. */
 export function fitName(name: string, mostBytes: number): string {
   if (Buffer.byteLength(name) <= mostBytes) return name
   const tag = `-${shortDigest(name)}`
-  const { read } = new TextEncoder().encodeInto(name, new Uint8Array(mostBytes - tag.length))
-  return name.slice(0, read) + tag
+  return cutToBytes(name, mostBytes - tag.length) + tag
 }
 
 export function tempPathFor(path: string): string {

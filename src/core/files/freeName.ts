@@ -1,0 +1,24 @@
+// The one judge of free names. A name is free only when no file system would take it for that of another entry.
+
+import { readdir } from 'node:fs/promises'
+import { nameKey } from '../../shared/book/names'
+import { ifThere } from './errorCode'
+import { cutToBytes } from './writeAtomic'
+
+/** Leaves room within a file name's 255 bytes for what temporary names and record keys add. */
+export const MAX_NEW_NAME_BYTES = 160
+
+/** Every entry counts, also folders, links and hidden files. A folder that is not there yet has none. */
+export async function namesIn(folder: string): Promise<string[]> {
+  return (await ifThere(readdir(folder))) ?? []
+}
+
+/** The first of "stem.ext", "stem 2.ext", "stem 3.ext"… that is not taken. A stem that is too long is cut. */
+export function freeName(taken: readonly string[], stem: string, extension: string, joiner = ' '): string {
+  const keys = new Set(taken.map(nameKey))
+  for (let number = 1; ; number++) {
+    const tail = (number > 1 ? joiner + number : '') + extension
+    const name = cutToBytes(stem, MAX_NEW_NAME_BYTES - 1 - Buffer.byteLength(tail)) + tail
+    if (!keys.has(nameKey(name))) return name
+  }
+}

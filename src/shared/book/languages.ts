@@ -1,0 +1,33 @@
+export const LANGUAGES = [
+  { code: 'en', label: 'English' },
+  { code: 'es', label: 'Spanish' },
+  { code: 'fr', label: 'French' },
+  { code: 'de', label: 'German' },
+  { code: 'it', label: 'Italian' },
+  { code: 'pt', label: 'Portuguese' },
+  { code: 'nl', label: 'Dutch' },
+  { code: 'he', label: 'Hebrew' },
+  { code: 'ja', label: 'Japanese' },
+] as const
+
+export const RTL: ReadonlySet<string> = new Set(['he', 'iw', 'ar', 'fa', 'ur', 'yi', 'ji'])
+
+export function isLanguageTag(value: unknown): value is string {
+  return typeof value === 'string' && /^[a-z]{2,3}(-[a-z\d]{2,8})*$/i.test(value)
+}
+
+export function isRtl(language?: string | null): boolean {
+  return RTL.has(
+    pageLanguage(language)
+      .toLowerCase()
+      .replace(/[-_].*/s, ''),
+  )
+}
+
+export function textDirection(language?: string | null): 'ltr' | 'rtl' {
+  return isRtl(language) ? 'rtl' : 'ltr'
+}
+
+export function pageLanguage(language?: string | null): string {
+  return language?.trim() || 'en'
+}

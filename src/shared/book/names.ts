@@ -1,0 +1,45 @@
+import { refuse } from '../errors'
+
+const MAX_NAME_LENGTH = 120
+
+/** Written into a book folder for AI apps. They are not pages, and no page may take their names. */
+export const AI_GUIDE_FILES: readonly string[] = ['AGENTS.md', 'CLAUDE.md']
+
+/** A name that is fit for a file or folder on every system. It may come out empty. */
+export function nameForDisk(name: string): string {
+  return (
+    name
+      .replace(/[\\/:*?"<>|\x00-\x1f]/g, '')
+      .trim()
+      .replace(/^\.+/, '')
+      .slice(0, MAX_NAME_LENGTH)
+      // The cut may fall inside a character, and half of one is not the name that the disk would store.
+      .replace(/[\ud800-\udbff]$/, '')
+  )
+}
+
+export function cleanName(name: unknown): string {
+  return nameForDisk(typeof name === 'string' ? name : '') || refuse('Please enter a name.')
+}
+
+export function withoutMd(fileName: string): string {
+  return fileName.replace(/\.md$/i, '')
+}
+
+export function displayName(fileName: string): string {
+  return withoutMd(fileName).replaceAll('_', ' ').trim()
+}
+
+export function isPageName(fileName: string): boolean {
+  return /^[^.].*\.md$/is.test(fileName) && !AI_GUIDE_FILES.includes(fileName)
+}
+
+/** A working page lies among the book's pages, but is listed with the private ones. */
+export function isWorkingName(fileName: string): boolean {
+  return fileName.startsWith('_')
+}
+
+/** Equal for two names that some file system takes for one: another letter case, or accents composed another way. */
+export function nameKey(name: string): string {
+  return name.normalize('NFC').toUpperCase().toLowerCase().normalize('NFC')
+}
