@@ -1,0 +1,108 @@
+// The markup that the book's stylesheets address. The editor, the print package and the e-book write it, and a name
+// changed on one side only fails without a sound, so every side takes its names from here.
+
+export const CLASS = {
+  // Sections. Every page of the book is a `chapter`; front matter also carries `frontClass` of its kind.
+  chapter: 'chapter',
+  bodyPage: 'body-page',
+  frontMatter: 'front-matter',
+  /** The title page made for a book that has none. */
+  titlePage: 'title-page',
+  partPage: 'part-page',
+  plainPage: 'plain-page',
+  firstChapter: 'first-chapter',
+  opensRight: 'opens-right',
+  opensLeft: 'opens-left',
+  opensNext: 'opens-next',
+
+  // The lines of a title page
+  bookTitle: 'book-title',
+  bookSubtitle: 'book-subtitle',
+  bookAuthor: 'book-author',
+  bookPublisher: 'book-publisher',
+  bookColophon: 'book-colophon',
+  bookMark: 'book-mark',
+
+  // Paragraphs and blocks
+  chapterNumber: 'chapter-number',
+  runningTitle: 'running-title',
+  dropCap: 'drop-cap',
+  blank: 'blank',
+  noIndent: 'no-indent',
+  spaced: 'spaced',
+  entry: 'entry',
+  listItem: 'list-item',
+  writeLine: 'write-line',
+  bookNote: 'book-note',
+  keep: 'keep',
+  keepNext: 'keep-next',
+  pageBreak: 'pagebreak',
+  breakNext: 'pb-next',
+  breakRecto: 'pb-recto',
+  breakVerso: 'pb-verso',
+
+  // Pictures
+  picture: 'picture',
+  alone: 'alone',
+  fillsPage: 'fills-page',
+  illus: 'illus',
+  full: 'full',
+  frameHairline: 'frame-hairline',
+  frameMatted: 'frame-matted',
+  shadow: 'shadow',
+  caption: 'caption',
+
+  // Contents
+  tocList: 'toc-list',
+  tocPart: 'toc-part',
+  tocByline: 'toc-byline',
+  tocPage: 'toc-page',
+
+  // Workbooks
+  callout: 'callout',
+  calloutDefinition: 'callout-definition',
+  calloutNote: 'callout-note',
+  calloutLead: 'callout-lead',
+  label: 'label',
+  labelCaps: 'label-caps',
+  check: 'check',
+
+  // On screen only
+  sheet: 'paper',
+  titleSheet: 'is-page-title',
+  spacedSheet: 'is-spaced',
+  illustration: 'book-illus',
+  dropCapSpace: 'drop-cap-space',
+} as const
+
+export const ATTRIBUTE = {
+  role: 'data-role',
+  /** On screen, what `CLASS.entry` is in the book. */
+  entry: 'data-entry',
+  /** On screen, the number that a chapter's title shows. */
+  chapterNumber: 'data-chapter-number',
+  /** In print, on the later fragments of an element that runs over pages. */
+  splitFrom: 'data-split-from',
+} as const
+
+/** Custom properties. */
+export const PROPERTY = {
+  /** How far down a dedication, an epigraph or a part's title starts. */
+  pageStart: '--page-start',
+  /** The book's type size, of which sizes set by hand are multiples. */
+  bookText: '--book-text',
+  pageHeight: '--page-height',
+  marginTop: '--margin-top',
+  marginBottom: '--margin-bottom',
+  copyrightSize: '--copyright-size',
+} as const
+
+/** The id of the e-book's navigation list. */
+export const NAV_ID = 'toc'
+
+export const frontClass = (pageKind: string) => `front-${pageKind}`
+export const sizeClass = (pictureSize: string) => `size-${pictureSize}`
+export const depthClass = (listDepth: number) => `depth-${listDepth}`
+export const dropCapLinesClass = (lines: number) => `drop-cap-${lines}`
+/** On screen, the chip of a Book Details field, and the contents field. */
+export const fieldClass = (field: string) => `book-field-${field}`

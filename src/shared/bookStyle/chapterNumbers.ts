@@ -1,0 +1,30 @@
+import { numberInWords, toRoman } from '../book/numerals'
+import type { BookStyle } from './bookStyle'
+
+export type Numbering = Pick<BookStyle, 'chapterNumbers' | 'chapterNumberWords' | 'chapterNumberLabel'>
+
+export function numbersOn(style?: Pick<BookStyle, 'chapterNumbers'> | null): boolean {
+  return !!style && style.chapterNumbers !== 'none'
+}
+
+/** "Chapter XII", "Chapter Twelve" or "12"; empty when the book does not number its chapters. */
+export function chapterLabel(n: number, style: Numbering): string {
+  if (!numbersOn(style)) return ''
+  const number = style.chapterNumbers === 'roman' ? toRoman(n) : style.chapterNumberWords ? numberInWords(n) : `${n}`
+  return style.chapterNumberLabel ? `Chapter ${number}` : number
+}
+
+/** The label as it stands at the head of its page: on the title's line it ends in a colon or a full stop. */
+export function chapterHeadLabel(n: number, style: Numbering & Pick<BookStyle, 'chapterNumberPlace'>): string {
+  const label = chapterLabel(n, style)
+  if (!label || style.chapterNumberPlace === 'above') return label
+  return label + (style.chapterNumberLabel ? ':' : '.')
+}
+
+/** The number of every page that takes one, by its file. */
+export function chapterNumberMap(
+  pages: readonly { file: string; kind: string; leftOut?: boolean; unnumbered?: boolean }[],
+): Map<string, number> {
+  const numbered = pages.filter((page) => page.kind === 'chapter' && !page.leftOut && !page.unnumbered)
+  return new Map(numbered.map((page, place) => [page.file, place + 1]))
+}
