@@ -17,8 +17,22 @@ export function asText(value: unknown, most?: number): string {
   return typeof value === 'string' ? value.slice(0, most) : ''
 }
 
+/** A text, number or truth value as text, without control characters other than tabs and line breaks. */
+export function plainText(value: unknown): string {
+  return typeof value === 'object' || value === undefined ? '' : String(value).replace(/[\0-\x08\v\f\x0e-\x1f]/g, '')
+}
+
+/** On one line, trimmed, with single spaces. */
+export function squeeze(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
+}
+
 export function isNumber(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value)
+}
+
+export function isWhole(value: unknown, least: number, most = Infinity): value is number {
+  return isNumber(value) && Number.isInteger(value) && value >= least && value <= most
 }
 
 export function oneOf<T>(choices: readonly T[], value: unknown): T | undefined {

@@ -1,0 +1,98 @@
+import { refuse } from '../errors'
+import { cleanHouseHandoff, type HandoffHouse } from '../house/houseHandoff'
+import { asId } from '../ids'
+import { asList, asRecord, compact, isWhole, oneOf, plainText } from '../values'
+import { type CopyPicture, type CopyStyle, cleanCopyPicture, cleanCopyStyle, WORDS_MAX } from './watermark'
+
+/** The manifest's name in a pack, and in the folder `handoff` of a review copy's records. */
+export const HANDOFF_FILE = 'handoff.json'
+
+const MAX_VERSION = 9999
+const MAX_CHANGED = 2000
+const MAX_PUBLISHERS = 50
+
+export interface ChangedPage {
+  file: string
+  name: string
+  kind: 'new' | 'changed' | 'removed'
+}
+
+export interface Person {
+  name: string
+  email: string
+}
+
+/** What a pack says of itself. A book that carries it is a copy received from someone else. */
+export interface Handoff {
+  id: string
+  version: number
+  title: string
+  author: string
+  sentAt: number
+  /** The version that was sent before this one, and the pages that changed since. */
+  since?: number
+  changed?: ChangedPage[]
+  /** The book is given away, not lent for review. */
+  given?: true
+  watermark?: string
+  watermarkStyle?: CopyStyle
+  watermarkPicture?: CopyPicture
+  house?: HandoffHouse
+  /** Who may print and publish from the copy. */
+  publishBy?: Person[]
+}
+
+function clean(value: unknown, most: number): string {
+  return plainText(value).slice(0, most)
+}
+
+function cleanVersion(value: unknown): number | undefined {
+  return isWhole(value, 1) ? Math.min(value, MAX_VERSION) : undefined
+}
+
+function cleanChanged(value: unknown): ChangedPage[] {
+  return asList(value)
+    .slice(0, MAX_CHANGED)
+    .map(asRecord)
+    .flatMap((page) => {
+      const file = clean(page.file, 300)
+      if (!file || file.includes('..') || file.startsWith('/')) return []
+      const name = clean(page.name, 200) || file.replace(/^.*\/|\.md$/gis, '')
+      return { file, name, kind: oneOf(['new', 'removed'] as const, page.kind) ?? 'changed' }
+    })
+}
+
+export function cleanPublishBy(value: unknown): Person[] | undefined {
+  const people: Person[] = []
+  for (const person of asList(value).slice(0, MAX_PUBLISHERS).map(asRecord)) {
+    const email = clean(person.email, 254).trim().toLowerCase()
+    if (/^[^\s@]+@[^\s@]+$/.test(email) && !people.some((known) => known.email === email))
+      people.push({ name: clean(person.name, 120).trim(), email })
+  }
+  return people.length > 0 ? people : undefined
+}
+
+/** Unlike other cleaners this one refuses: without an id, the pack was not made by us. */
+export function cleanHandoff(value: unknown): Handoff {
+  const stored = asRecord(value)
+  const since = cleanVersion(stored.since)
+  const watermark = typeof stored.watermark === 'string' && clean(stored.watermark, WORDS_MAX).trim()
+  const sentAt = Number(plainText(stored.sentAt))
+  return compact<Handoff>({
+    id: asId(stored.id) ?? refuse('This file is not a book sent from Folvane.'),
+    version: cleanVersion(stored.version) ?? 1,
+    title: clean(stored.title, 200) || 'Untitled',
+    author: clean(stored.author, 200),
+    sentAt: sentAt && Number.isFinite(sentAt) ? sentAt : Date.now(),
+    since,
+    changed: since ? cleanChanged(stored.changed) : undefined,
+    given: stored.given === true || undefined,
+    ...(watermark && {
+      watermark,
+      watermarkStyle: cleanCopyStyle(stored.watermarkStyle),
+      watermarkPicture: cleanCopyPicture(stored.watermarkPicture),
+    }),
+    house: cleanHouseHandoff(stored.house),
+    publishBy: cleanPublishBy(stored.publishBy),
+  })
+}

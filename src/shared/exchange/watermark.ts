@@ -1,0 +1,61 @@
+import { isUuid } from '../ids'
+import { asRecord, asText, oneOf } from '../values'
+
+/** The marks that a review copy can carry. */
+export const COPY_STYLES = ['once', 'repeat', 'picture'] as const
+export const WATERMARK_STYLES = ['off', ...COPY_STYLES] as const
+export const WORDS_MAX = 120
+/** What the picture is called in a pack and in the review copy. */
+export const PICTURE_IN_COPY = { png: 'review-watermark.png', jpg: 'review-watermark.jpg' } as const
+
+export type CopyStyle = (typeof COPY_STYLES)[number]
+export type CopyPicture = (typeof PICTURE_IN_COPY)[keyof typeof PICTURE_IN_COPY]
+export type WatermarkStyle = (typeof WATERMARK_STYLES)[number]
+
+/** One book's own mark. It has no picture of its own: "picture" is always the one of App Settings. */
+export interface BookWatermark {
+  style: WatermarkStyle
+  /** Empty stands for the author's name. */
+  words: string
+}
+
+/** The mark for all books, in App Settings. */
+export interface WatermarkChoice extends BookWatermark {
+  picture: string
+}
+
+export const DEFAULT_WATERMARK: WatermarkChoice = { style: 'repeat', words: '', picture: '' }
+
+export function isPictureName(name: unknown): name is string {
+  return typeof name === 'string' && /\.(png|jpg)$/.test(name) && isUuid(name.slice(0, -4))
+}
+
+function onOneLine(words: unknown): string {
+  return asText(words).replace(/[\0-\x1f\x7f\s]+/g, ' ')
+}
+
+export function cleanWatermarkChoice(value: unknown): WatermarkChoice {
+  const stored = asRecord(value)
+  const picture = isPictureName(stored.picture) ? stored.picture : ''
+  const style = oneOf(WATERMARK_STYLES, stored.style) ?? DEFAULT_WATERMARK.style
+  return {
+    style: style === 'picture' && !picture ? 'repeat' : style,
+    words: onOneLine(stored.words).trim().slice(0, WORDS_MAX),
+    picture,
+  }
+}
+
+/** The words are not trimmed, because they are saved while they are being typed. */
+export function cleanBookWatermark(value: unknown): BookWatermark | undefined {
+  const stored = asRecord(value)
+  const style = oneOf(WATERMARK_STYLES, stored.style)
+  return style && { style, words: onOneLine(stored.words).slice(0, WORDS_MAX) }
+}
+
+export function cleanCopyStyle(value: unknown): CopyStyle | undefined {
+  return oneOf(COPY_STYLES, value)
+}
+
+export function cleanCopyPicture(value: unknown): CopyPicture | undefined {
+  return oneOf(Object.values(PICTURE_IN_COPY), value)
+}

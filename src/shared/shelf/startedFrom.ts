@@ -1,0 +1,26 @@
+import { isUuid } from '../ids'
+import { asRecord, asText, isNumber, isWhole, squeeze } from '../values'
+
+/** In the records folder of a book that was started from a guided book. */
+export const TEMPLATE_FILE = 'template.json'
+
+export interface StartedFrom {
+  templateId: string
+  version: number
+  title: string
+  startedAt: number
+  /** Not stored: the shelf fills it in. */
+  folder: string
+}
+
+export function cleanStartedFrom(value: unknown): StartedFrom | undefined {
+  const { templateId, version, title, startedAt } = asRecord(value)
+  if (!isUuid(templateId) || !isWhole(version, 1, 9999)) return undefined
+  return {
+    templateId,
+    version,
+    title: squeeze(asText(title).replace(/[\0-\x08\x0b-\x1f]/g, '')).slice(0, 120),
+    startedAt: isNumber(startedAt) ? startedAt : Date.parse(asText(startedAt)) || 0,
+    folder: '',
+  }
+}
