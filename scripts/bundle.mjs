@@ -1,0 +1,78 @@
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { ROOT } from './run.mjs'
+import { whenChanged } from './stamp.mjs'
+
+const OUT = join(ROOT, 'out')
+
+/** The environment variables that a build keeps. */
+const BUILD_SETTINGS = [
+  'MRVA_SERVER',
+  'MRVA_PRODUCTION_URL',
+  'MRVA_PRODUCTION_KEY',
+  'MRVA_STAGING_URL',
+  'MRVA_STAGING_KEY',
+]
+
+function buildValues(packaged) {
+  const { version } = JSON.parse(readFileSync(join(ROOT, 'package.json'), 'utf8'))
+  return { packaged, version, env: Object.fromEntries(BUILD_SETTINGS.map((name) => [name, process.env[name]])) }
+}
+
+function filesBelow(folder) {
+  return readdirSync(join(ROOT, folder), { recursive: true })
+    .map((file) => `${folder}/${file.replaceAll('\\', '/')}`)
+    .filter((file) => /\.\w+$/.test(file) && !file.includes('.test.'))
+}
+
+function stateOf(file) {
+  const { mtimeMs, size } = statSync(join(ROOT, file))
+  return `${file} ${mtimeMs} ${size}`
+}
+
+async function bundleScripts(sources, values) {
+  const esbuild = await import('esbuild')
+  const common = { absWorkingDir: ROOT, bundle: true, outdir: OUT, logLevel: 'warning' }
+  const entries = (pattern, folder, suffix) =>
+    sources
+      .filter((file) => pattern.test(file))
+      .map((file) => ({ in: file, out: `${folder}/${basename(file, suffix)}` }))
+  await Promise.all([
+    esbuild.build({
+      ...common,
+      entryPoints: ['src/main/main.ts'],
+      platform: 'node',
+      format: 'esm',
+      target: 'node20',
+      packages: 'external',
+      sourcemap: true,
+      define: { __BUILD__: JSON.stringify(values) },
+    }),
+    // These enter a page before its own scripts, so each is one plain script.
+    esbuild.build({
+      ...common,
+      entryPoints: [
+        ...entries(/^src\/bridge\/\w+\.ts$/, 'bridge', '.ts'),
+        ...entries(/\.inject\.ts$/, 'inject', '.inject.ts'),
+      ],
+      format: 'iife',
+    }),
+  ])
+}
+
+async function bundlePages(sources) {
+  const vite = await import('vite')
+  const input = sources.filter((file) => file.endsWith('/index.html')).map((file) => join(ROOT, file))
+  await vite.build({ configFile: join(ROOT, 'vite.config.ts'), build: { rolldownOptions: { input } } })
+}
+
+/** Builds the main process, the bridges and the pages into `out`, unless nothing has changed. */
+export async function build({ packaged = false } = {}) {
+  const values = buildValues(packaged)
+  const sources = filesBelow('src')
+  const inputs = [...sources, ...filesBelow('scripts'), 'package-lock.json', 'vite.config.ts'].map(stateOf)
+  await whenChanged(join(OUT, '.built'), JSON.stringify([values, inputs]), async () => {
+    console.log('Building…')
+    await Promise.all([bundleScripts(sources, values), bundlePages(sources)])
+  })
+}
