@@ -1,0 +1,21 @@
+import { el } from './dom'
+
+/** Shows a dialog over the whole window until its content answers. Escape answers `cancelled`. */
+export function showModal<Answer>(
+  properties: Partial<HTMLDialogElement>,
+  cancelled: () => Answer,
+  content: (answer: (value: Answer) => void) => Node[],
+): Promise<Answer> {
+  return new Promise((resolve) => {
+    const dialog = el('dialog', properties)
+    function answer(value: Answer) {
+      resolve(value)
+      dialog.close()
+      dialog.remove()
+    }
+    dialog.addEventListener('cancel', () => answer(cancelled()))
+    dialog.append(...content(answer))
+    document.body.append(dialog)
+    dialog.showModal()
+  })
+}
