@@ -1,14 +1,15 @@
+import type { PrintJob, PublishPrintResult } from '../print/job'
 import { message, request, type Unbuilt } from './kinds'
 
 export const requests = {
-  'print-proof-open': request<Unbuilt>(),
-  'count-pages': request<Unbuilt>(),
-  'publish-print': request<Unbuilt>(),
+  'print-proof-open': request<() => boolean>(),
+  'count-pages': request<(job: PrintJob) => number>(),
+  'publish-print': request<(job: PrintJob) => PublishPrintResult>(),
   'publish-kindle': request<Unbuilt>(),
 }
 
 export const messages = {
-  'open-print-proof': message<Unbuilt>(),
-  'refresh-print-proof': message<Unbuilt>(),
+  'open-print-proof': message<(job: PrintJob) => void>(),
+  'refresh-print-proof': message<(job: PrintJob) => void>(),
   'open-local-print': message<Unbuilt>(),
 }

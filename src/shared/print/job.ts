@@ -1,0 +1,82 @@
+import { cleanPageSetup, type PageSetup } from '../book/pageSetup'
+import { sizeName } from '../book/pageSizes'
+import { namePart } from '../exportName'
+import { asList, asRecord, asText, compact } from '../values'
+
+/** "lulu" prints the copies that an author orders; "kdp" stands for the author's own printer too. */
+export type Printer = 'kdp' | 'lulu'
+
+/** A book as the main window hands it over to be proofed, counted or made into a PDF. */
+export interface PrintJob {
+  /** The book that the job was built from. It must be the open one when the job arrives. */
+  folder: string
+  /** For the window, the running heads and the file's name. */
+  title: string
+  /** Empty unless the author's name is to stand in the file's name. */
+  fileAuthor: string
+  /** The sections of the book package. */
+  html: string
+  /** From `printBookCss`. */
+  css: string
+  /** The faces of the fonts that the user added. */
+  fontCss: string
+  missingFonts: string[]
+  pageSetup: PageSetup
+  language: string
+  /** The proof is not to offer Publish. */
+  noPublish?: boolean
+  printer?: 'lulu'
+}
+
+/** A link inside the book. The PDF has no live ones, so the proof lays these over its pages. */
+export interface PageLink {
+  page: number
+  /** Inches from the top left corner of the sheet. */
+  box: { left: number; top: number; width: number; height: number }
+  text: string
+  /** The page that it leads to. */
+  to: number
+}
+
+/** What laying a book out finds. Pages are counted from 1, blank ones included. */
+export interface Layout {
+  pages: number
+  /** Inches, bleed included. */
+  sheet: { width: number; height: number }
+  links: PageLink[]
+  /** A book that has one of these is neither counted nor published. */
+  problems: string[]
+  /** These go with the published file. */
+  warnings: string[]
+  /** What else the proof should point out. */
+  notices: string[]
+}
+
+export type PublishPrintResult =
+  { ok: true; pages: number; file: string; warnings?: string[] } | { ok: false; error: string }
+
+export function cleanPrintJob(value: unknown): PrintJob {
+  const job = asRecord(value)
+  return compact({
+    folder: asText(job.folder),
+    title: asText(job.title),
+    fileAuthor: asText(job.fileAuthor),
+    html: asText(job.html),
+    css: asText(job.css),
+    fontCss: asText(job.fontCss),
+    missingFonts: asList(job.missingFonts).filter((font) => typeof font === 'string'),
+    pageSetup: cleanPageSetup(job.pageSetup),
+    language: asText(job.language),
+    noPublish: job.noPublish === true || undefined,
+    printer: job.printer === 'lulu' ? job.printer : undefined,
+  })
+}
+
+/** The words by which the name of an interior PDF tells what it is for. */
+export function pdfLabel({ printer, pageSetup }: Pick<PrintJob, 'printer' | 'pageSetup'>): string[] {
+  const { binding, size, sides } = pageSetup
+  if (printer === 'lulu') return ['interior', 'lulu']
+  if (binding !== 'spiral') return ['interior', binding === 'hardcover' ? 'hc' : 'pb']
+  const paper = size === 'letter' || size === 'a4' ? size : namePart(sizeName(size))
+  return sides === 'one' ? ['spiral', paper, 'one-sided'] : ['spiral', paper]
+}
