@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { buildFonts } from './fonts.mjs'
 import { ROOT } from './run.mjs'
 import { whenChanged } from './stamp.mjs'
 
@@ -68,6 +69,7 @@ async function bundlePages(sources) {
 
 /** Builds the main process, the bridges and the pages into `out`, unless nothing has changed. */
 export async function build({ packaged = false } = {}) {
+  await buildFonts()
   const values = buildValues(packaged)
   const sources = filesBelow('src')
   const inputs = [...sources, ...filesBelow('scripts'), 'package-lock.json', 'vite.config.ts'].map(stateOf)

@@ -1,4 +1,5 @@
 export const ASSET_SCHEME = 'book-asset'
+const ROOT = `${ASSET_SCHEME}://book/`
 
 // An address names no book, and a page that has shown one book's images/1.png shows it again for the next book,
 // whatever the answer's headers say. So addresses end in a count of the books opened, which lives here alone.
@@ -9,20 +10,23 @@ export function renewAssetUrls(): void {
   booksOpened++
 }
 
+export function encodePath(path: string): string {
+  return path.split('/').map(encoded).join('/')
+}
+
 /** The plain address of a file in the open book, from its path inside the book folder. */
 export function assetUrl(path: string): string {
-  return addressOf(path.split('/'))
+  return ROOT + encodePath(path)
 }
 
 /** The address by which a page shows a picture. The path may be percent-encoded, as it is in a page's text. */
 export function bookAssetUrl(path: string): string {
-  return `${addressOf(path.split('/').map(decoded))}?${booksOpened}`
+  return `${ROOT}${path.split('/').map(decoded).map(encoded).join('/')}?${booksOpened}`
 }
 
-function addressOf(segments: string[]): string {
+function encoded(segment: string): string {
   // Half a surrogate pair would make the encoder throw.
-  const encoded = segments.map((segment) => encodeURIComponent(segment.replace(/\p{Cs}/gu, '\ufffd')))
-  return `${ASSET_SCHEME}://book/${encoded.join('/')}`
+  return encodeURIComponent(segment.replace(/\p{Cs}/gu, '\ufffd'))
 }
 
 function decoded(segment: string): string {

@@ -67,9 +67,13 @@ export const CLASS = {
   labelCaps: 'label-caps',
   check: 'check',
 
+  /** In print, the box of a laid-out page that holds its text. */
+  pageContent: 'page-content',
+
   // On screen only
   sheet: 'paper',
   titleSheet: 'is-page-title',
+  partSheet: 'is-page-part',
   spacedSheet: 'is-spaced',
   illustration: 'book-illus',
   dropCapSpace: 'drop-cap-space',

@@ -60,9 +60,12 @@ export function roleParagraph(id: RoleId): string {
   return `p[${ATTRIBUTE.role}="${id}"]`
 }
 
-/** On screen, the paragraph of the title page that holds a field's chip. `&` is the editing area. */
+/** On screen, the editing area (`&`) while it shows the title page. */
+export const TITLE_SHEET = `.${CLASS.sheet}.${CLASS.titleSheet} &`
+
+/** On screen, the paragraph of the title page that holds a field's chip. */
 export function titleSheetLine(field: string): string {
-  return `.${CLASS.sheet}.${CLASS.titleSheet} & p:has(.${fieldClass(field)})`
+  return `${TITLE_SHEET} p:has(.${fieldClass(field)})`
 }
 
 /** A line of the generated title page or of the book's own. */

@@ -1,0 +1,49 @@
+import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { ROOT } from './run.mjs'
+import { whenChanged } from './stamp.mjs'
+
+const FOLDER = join(ROOT, 'src/renderer/public/fonts')
+const INPUTS = [
+  'src/shared/fonts/catalogue.ts',
+  'src/shared/fonts/fontSheet.ts',
+  'scripts/fonts.mjs',
+  'package-lock.json',
+]
+const LICENCES = { 'OFL-1.1': 'SIL Open Font License 1.1', 'Apache-2.0': 'Apache License 2.0' }
+
+const inPackage = (slug, file) => join(ROOT, 'node_modules/@fontsource', slug, file)
+
+/** The catalogue is TypeScript, which Node 20 cannot import as it is. */
+async function loadCatalogue() {
+  const esbuild = await import('esbuild')
+  const contents = "export * from './catalogue'; export * from './fontSheet'"
+  const stdin = { contents, resolveDir: join(ROOT, 'src/shared/fonts') }
+  const { outputFiles } = await esbuild.build({ stdin, bundle: true, format: 'esm', write: false })
+  return import(`data:text/javascript,${encodeURIComponent(outputFiles[0].text)}`)
+}
+
+function noticeLine({ family, slug }) {
+  const { license } = JSON.parse(readFileSync(inPackage(slug, 'package.json'), 'utf8'))
+  if (!LICENCES[license]) throw new Error(`${family} is under ${license}. May it be embedded in a book that is sold?`)
+  return `- ${family}: ${LICENCES[license]} (licenses/${slug}.txt)`
+}
+
+async function writeFonts() {
+  const { BUNDLED_FONTS, FONT_SHEET, bundledFaces, fontSheet } = await loadCatalogue()
+  rmSync(FOLDER, { recursive: true, force: true })
+  mkdirSync(join(FOLDER, 'licenses'), { recursive: true })
+  for (const { slug, file } of bundledFaces()) copyFileSync(inPackage(slug, `files/${file}`), join(FOLDER, file))
+  for (const { slug } of BUNDLED_FONTS) copyFileSync(inPackage(slug, 'LICENSE'), join(FOLDER, `licenses/${slug}.txt`))
+  writeFileSync(join(FOLDER, FONT_SHEET), fontSheet())
+  writeFileSync(
+    join(FOLDER, 'NOTICE.md'),
+    `# The fonts and their licences\n\n${BUNDLED_FONTS.map(noticeLine).join('\n')}\n`,
+  )
+}
+
+/** Fills the pages' fonts folder from the fonts' packages, unless it is up to date. */
+export async function buildFonts() {
+  const inputs = INPUTS.map((file) => readFileSync(join(ROOT, file), 'utf8'))
+  await whenChanged(join(FOLDER, '.built'), inputs.join(), writeFonts)
+}

@@ -1,0 +1,29 @@
+import { ATTRIBUTE, CLASS, dropCapLinesClass } from '../book/markup'
+import { type Direction, lines, rule, startSide, type Target } from './rules'
+
+const FLOATED_SIZES = { 2: '2.9em', 3: '4.4em' }
+
+const initialLetter = (size: number | string) => `-webkit-initial-letter: ${size}; initial-letter: ${size}`
+
+export function dropCapCss(depth: 2 | 3, target: Target, direction: Direction = 'ltr'): string {
+  const paragraph = `p.${dropCapLinesClass(depth)}`
+  const flush = rule(paragraph, 'text-indent: 0')
+  // E-book readers know no initial-letter, so there the letter has a span of its own, which floats.
+  if (target === 'ebook') {
+    return lines(
+      flush,
+      rule(
+        `${paragraph} span.${CLASS.dropCap}`,
+        `float: ${startSide(direction)}; font-size: ${FLOATED_SIZES[depth]}; line-height: 0.8`,
+        `margin: ${direction === 'rtl' ? '0 0 0 0.05em' : '0 0.05em 0 0'}; padding: 0`,
+      ),
+    )
+  }
+  return lines(
+    flush,
+    rule(`${paragraph}::first-letter`, initialLetter(depth), 'margin-inline-end: 0.04em'),
+    target === 'print'
+      ? rule(`${paragraph}[${ATTRIBUTE.splitFrom}]::first-letter`, initialLetter('normal'), 'margin: 0')
+      : rule(`${paragraph} .${CLASS.dropCapSpace}`, 'display: none'),
+  )
+}

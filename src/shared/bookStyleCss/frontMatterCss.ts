@@ -1,0 +1,56 @@
+import { CLASS, frontClass, PROPERTY } from '../book/markup'
+import type { BookStyle } from '../bookStyle/bookStyle'
+import { roleParagraph, TITLE_SHEET, titlePageLine, titleSheetLine } from '../bookStyle/roles'
+import { SUBTITLE_SIZES, TITLE_SIZES } from '../bookStyle/sizes'
+import { type Direction, lines, rule, SMALL_CAPS, startSide, type Target } from './rules'
+
+const UPRIGHT = 'font-style: normal'
+const AT_THE_FOOT = 'position: absolute; left: 0; right: 0; bottom: 0; margin: 0; text-align: center'
+const colophon = `.${frontClass('title')} .${CLASS.bookColophon}`
+
+const PUBLISHER_AT_THE_FOOT: Record<Target, string> = {
+  screen: lines(
+    rule(
+      TITLE_SHEET,
+      'position: relative; box-sizing: border-box',
+      `min-height: calc(var(${PROPERTY.pageHeight}) - var(${PROPERTY.marginTop}) - var(${PROPERTY.marginBottom}))`,
+    ),
+    rule(`${titleSheetLine('publisher')}, ${titleSheetLine('publisherMark')}`, AT_THE_FOOT, 'text-indent: 0'),
+    rule(titleSheetLine('publisherMark'), 'bottom: 1.6em'),
+  ),
+  print: lines(
+    rule(`.${CLASS.pageContent}`, 'position: relative'),
+    rule(colophon, AT_THE_FOOT),
+    rule(`${colophon} p`, 'margin: 0; text-indent: 0; text-align: center'),
+  ),
+  // An e-book's page has no foot.
+  ebook: '',
+}
+
+/** Such lines are often typed in italics as well, and must stand upright all the same. */
+const withEmphasis = (...selectors: string[]) => selectors.map((selector) => `${selector}, ${selector} em`).join(', ')
+
+export function frontMatterCss(style: BookStyle, target: Target, direction: Direction): string {
+  const subtitles = [
+    roleParagraph('subtitle'),
+    target === 'screen' ? titleSheetLine('subtitle') : `.${frontClass('title')} .${CLASS.bookSubtitle}`,
+  ]
+  const [dedication, epigraph] = [roleParagraph('dedication'), roleParagraph('epigraph')]
+  const fullSizeCopyright = style.copyrightSize === 'text'
+  return lines(
+    style.subtitleSize !== 'medium' && rule(subtitles.join(', '), `font-size: ${SUBTITLE_SIZES[style.subtitleSize]}`),
+    style.subtitleStyle === 'plain' && rule(withEmphasis(...subtitles), UPRIGHT),
+    style.subtitleStyle === 'smallcaps' && rule(withEmphasis(...subtitles), UPRIGHT, SMALL_CAPS),
+    style.dedicationStyle === 'plain' && rule(withEmphasis(dedication), UPRIGHT),
+    style.epigraphStyle === 'plain' && rule(withEmphasis(epigraph), UPRIGHT),
+    style.epigraphAlign === 'left' && rule(`${epigraph}, ${dedication}`, `text-align: ${startSide(direction)}`),
+    style.attributionAlign === 'center' && rule(roleParagraph('attribution'), 'text-align: center'),
+    fullSizeCopyright && rule(`${roleParagraph('copyright')}, .${frontClass('copyright')}`, 'font-size: 1em'),
+    fullSizeCopyright && target === 'screen' && rule('&', `${PROPERTY.copyrightSize}: 1em`),
+    style.publisherPlace === 'foot' && PUBLISHER_AT_THE_FOOT[target],
+  )
+}
+
+export function titleSizeCss({ titleSize }: BookStyle): string {
+  return rule(titlePageLine(CLASS.bookTitle), titleSize !== 'large' && `font-size: ${TITLE_SIZES[titleSize]}`)
+}

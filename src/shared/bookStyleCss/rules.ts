@@ -1,0 +1,33 @@
+import { closedFontList } from '../fonts/fontList'
+
+export type Target = 'screen' | 'print' | 'ebook'
+export type Direction = 'ltr' | 'rtl'
+
+/** A declaration or a rule; what is not a text is one whose condition did not hold. */
+export type Piece = string | false | undefined
+
+/** One line of a stylesheet, or the empty text when no declaration applies. */
+export function rule(selector: string, ...declarations: Piece[]): string {
+  const body = declarations.filter(Boolean).join('; ')
+  return body && `${selector} { ${body}; }`
+}
+
+export function lines(...rules: Piece[]): string {
+  return rules.filter(Boolean).join('\n')
+}
+
+export function startSide(direction: Direction): 'left' | 'right' {
+  return direction === 'rtl' ? 'right' : 'left'
+}
+
+export function endSide(direction: Direction): 'left' | 'right' {
+  return direction === 'rtl' ? 'left' : 'right'
+}
+
+export const UPPERCASE = 'text-transform: uppercase'
+export const SMALL_CAPS = 'font-variant: small-caps; letter-spacing: 0.04em'
+
+/** The declaration of a font list; none for the empty list. */
+export function fontFamily(list: string): string {
+  return list && `font-family: ${closedFontList(list)}`
+}

@@ -1,0 +1,105 @@
+// The fonts that come with the application, so that a book looks the same on every computer.
+// Each is the package @fontsource/<slug>, from which the build copies the faces named here.
+
+export type FontSubset = 'latin' | 'latin-ext' | 'hebrew'
+
+export interface Face {
+  weight: number
+  style: 'normal' | 'italic'
+}
+
+export interface BundledFont {
+  family: string
+  slug: string
+  kind: 'serif' | 'sans' | 'display' | 'mono'
+  /** The font list that stands in while the family loads, or where it cannot. */
+  fallback: string
+  note: string
+  faces: readonly Face[]
+  script?: 'hebrew'
+  subsets?: readonly FontSubset[]
+}
+
+export const FONT_SUBSETS: readonly FontSubset[] = ['latin', 'latin-ext']
+export const HEBREW_SUBSETS: readonly FontSubset[] = ['hebrew', ...FONT_SUBSETS]
+
+const ALL_FOUR: Face[] = [
+  { weight: 400, style: 'normal' },
+  { weight: 400, style: 'italic' },
+  { weight: 700, style: 'normal' },
+  { weight: 700, style: 'italic' },
+]
+const UPRIGHT = ALL_FOUR.filter((face) => face.style === 'normal')
+const REGULAR = UPRIGHT.filter((face) => face.weight === 400)
+
+const GEORGIA = 'Georgia, serif'
+const GARAMOND = 'Garamond, Georgia, serif'
+const HELVETICA = 'Helvetica, Arial, sans-serif'
+const FUTURA = 'Futura, Helvetica, Arial, sans-serif'
+const NARROW = "'Arial Narrow', Arial, sans-serif"
+const COURIER = "'Courier New', Courier, monospace"
+const MENLO = 'Menlo, Consolas, monospace'
+const DAVID = "David, 'Times New Roman', serif"
+const ARIAL_HEBREW = "'Arial Hebrew', Arial, sans-serif"
+
+function font(
+  family: string,
+  kind: BundledFont['kind'],
+  fallback: string,
+  note: string,
+  faces = ALL_FOUR,
+): BundledFont {
+  return { family, slug: family.toLowerCase().replaceAll(' ', '-'), kind, fallback, note, faces }
+}
+
+function hebrew(
+  family: string,
+  kind: BundledFont['kind'],
+  fallback: string,
+  note: string,
+  faces = UPRIGHT,
+): BundledFont {
+  return { ...font(family, kind, fallback, note, faces), script: 'hebrew', subsets: HEBREW_SUBSETS }
+}
+
+export const BUNDLED_FONTS: readonly BundledFont[] = [
+  font('EB Garamond', 'serif', GARAMOND, 'The classic book face: literary fiction, memoir'),
+  font('Crimson Pro', 'serif', GEORGIA, 'Caslon-like, very readable at book sizes'),
+  font('Crimson Text', 'serif', GEORGIA, 'The earlier cut of Crimson'),
+  font('Lora', 'serif', GEORGIA, 'Contemporary, warm'),
+  font('Libre Baskerville', 'serif', 'Baskerville, Georgia, serif', 'Baskerville; sets a little wide'),
+  font('Spectral', 'serif', GEORGIA, 'Modern and dense; reads fast (thrillers)'),
+  font('Vollkorn', 'serif', GEORGIA, 'Humanist warmth (memoir)'),
+  font('Source Serif 4', 'serif', GEORGIA, 'Made for technical and reference text'),
+  font('PT Serif', 'serif', GEORGIA, 'Sturdy, economical'),
+  font('Alegreya', 'serif', GEORGIA, 'Lively, made for long reading'),
+  font('Cormorant Garamond', 'serif', GARAMOND, 'Elegant; better for titles than dense text'),
+  font('Inter', 'sans', HELVETICA, 'Very clean'),
+  font('Source Sans 3', 'sans', HELVETICA, 'Pairs with Source Serif'),
+  font('Mulish', 'sans', HELVETICA, 'Soft, friendly'),
+  font('Work Sans', 'sans', HELVETICA, 'Open, easy-going'),
+  font('IBM Plex Sans', 'sans', HELVETICA, 'Made for technical writing'),
+  font('Archivo', 'sans', HELVETICA, 'Strong headers'),
+  font('Poppins', 'display', FUTURA, 'Geometric, like Futura'),
+  font('Montserrat', 'display', HELVETICA, 'Geometric, like Gotham'),
+  font('Josefin Sans', 'display', FUTURA, 'Stylish, with personality'),
+  font('Oswald', 'display', NARROW, 'Condensed and punchy: chapter numbers', UPRIGHT),
+  font('Archivo Narrow', 'display', NARROW, 'Condensed'),
+  font('Courier Prime', 'mono', COURIER, 'A clean typewriter: letters, case files'),
+  font('Special Elite', 'mono', COURIER, 'A worn, vintage typewriter', REGULAR),
+  font('JetBrains Mono', 'mono', MENLO, 'Code; texts and emails'),
+  font('IBM Plex Mono', 'mono', MENLO, 'Code; texts and emails'),
+  font('Fira Code', 'mono', MENLO, 'Code', UPRIGHT),
+  font('Source Code Pro', 'mono', MENLO, 'Code'),
+  hebrew('Frank Ruhl Libre', 'serif', DAVID, 'The classic Hebrew book face (Frank-Rühl): prayer books, Tanakh'),
+  hebrew('David Libre', 'serif', DAVID, 'David: the other standard Hebrew text face, lighter'),
+  hebrew('Noto Serif Hebrew', 'serif', DAVID, 'Even, modern serif; pairs with Noto'),
+  hebrew('Noto Sans Hebrew', 'sans', ARIAL_HEBREW, 'Clean sans: headings, transliteration, instructions'),
+  hebrew('Heebo', 'sans', ARIAL_HEBREW, 'Roboto’s Hebrew companion: headers, captions'),
+  hebrew('Assistant', 'sans', ARIAL_HEBREW, 'Friendly sans (Source Sans’s Hebrew)'),
+  hebrew('Rubik', 'sans', ARIAL_HEBREW, 'Rounded sans with a true italic; strong titles', ALL_FOUR),
+]
+
+export function fontSubsets(font: BundledFont): readonly FontSubset[] {
+  return font.subsets ?? FONT_SUBSETS
+}

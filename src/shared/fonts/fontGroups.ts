@@ -1,0 +1,53 @@
+import { BUNDLED_FONTS, type BundledFont } from './catalogue'
+import { FONT_STACKS, fontValue } from './fontList'
+
+export interface FontOption {
+  label: string
+  /** A font list. */
+  value: string
+}
+
+export interface FontGroup {
+  label: string
+  options: FontOption[]
+}
+
+function bundled(label: string, belongs: (font: BundledFont) => boolean): FontGroup {
+  const options = BUNDLED_FONTS.filter(belongs).map(({ family }) => ({ label: family, value: fontValue(family) }))
+  return { label, options }
+}
+
+function onComputer(kind: string, fonts: Record<string, string>): FontGroup {
+  const options = Object.entries(fonts).map(([label, value]) => ({ label, value }))
+  return { label: `On this computer: ${kind}`, options }
+}
+
+/** What a Font box offers. */
+export const FONT_GROUPS: readonly FontGroup[] = [
+  bundled('Serif: for the text of a book', (font) => font.kind === 'serif' && !font.script),
+  bundled('Sans serif: text and headers', (font) => font.kind === 'sans' && !font.script),
+  bundled('Titles and chapter numbers', (font) => font.kind === 'display'),
+  bundled('Typewriter and code', (font) => font.kind === 'mono'),
+  bundled('Hebrew, with vowel points (Latin letters too)', (font) => font.script === 'hebrew'),
+  onComputer('sans serif', {
+    Arial: FONT_STACKS.arial,
+    Helvetica: FONT_STACKS.helvetica,
+    Verdana: 'Verdana, Geneva, sans-serif',
+    Tahoma: 'Tahoma, Verdana, sans-serif',
+    'Trebuchet MS': "'Trebuchet MS', 'Lucida Grande', sans-serif",
+    'Gill Sans': "'Gill Sans', 'Gill Sans MT', Calibri, sans-serif",
+    'System (San Francisco / Segoe UI)': "system-ui, -apple-system, 'Segoe UI', sans-serif",
+  }),
+  onComputer('serif', {
+    Georgia: FONT_STACKS.georgia,
+    'Times New Roman': "'Times New Roman', Times, serif",
+    Palatino: "Palatino, 'Palatino Linotype', 'Book Antiqua', serif",
+    Baskerville: "Baskerville, 'Baskerville Old Face', serif",
+    Garamond: "Garamond, 'EB Garamond', serif",
+    Cambria: 'Cambria, Georgia, serif',
+    Charter: "Charter, 'Bitstream Charter', serif",
+  }),
+  onComputer('monospace', { 'Courier New': "'Courier New', Courier, monospace" }),
+]
+
+export const FONT_OPTIONS: readonly FontOption[] = FONT_GROUPS.flatMap((group) => group.options)

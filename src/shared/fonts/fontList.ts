@@ -1,0 +1,40 @@
+// A font list is a CSS font-family value: names parted by commas, the generic family last.
+
+import { BUNDLED_FONTS, type BundledFont } from './catalogue'
+
+/** Fonts that every computer has. */
+export const FONT_STACKS = {
+  georgia: 'Georgia, serif',
+  helvetica: "Helvetica, 'Helvetica Neue', Arial, sans-serif",
+  arial: 'Arial, Helvetica, sans-serif',
+} as const
+
+export function fontValue(family: string): string {
+  const font = BUNDLED_FONTS.find((font) => font.family === family)
+  if (!font) throw new Error(`Not a bundled font: ${family}`)
+  return `'${family}', ${font.fallback}`
+}
+
+/** The list's first name without its quotes; empty when it has none. */
+export function firstName(list?: string | null): string {
+  const [first = ''] = (list ?? '').split(',')
+  return first.trim().replace(/^['"]|['"]$/g, '')
+}
+
+export function firstFamily(list?: string | null): string {
+  return firstName(list) || 'Georgia'
+}
+
+export function bundledFont(list?: string | null): BundledFont | undefined {
+  const name = firstName(list).toLowerCase()
+  return BUNDLED_FONTS.find((font) => font.family.toLowerCase() === name)
+}
+
+/**
+ * A cleaned list as a stylesheet may hold it. The cleaner lets quotes and brackets pass, and one that is left open
+ * would swallow the rules after it, so such a list loses them.
+ */
+export function closedFontList(list: string): string {
+  const unquoted = list.replace(/'[^'\n\r\f]*'|"[^"\n\r\f]*"/g, '')
+  return /['"()]/.test(unquoted) ? list.replace(/['"()]/g, '') : list
+}

@@ -1,0 +1,49 @@
+// The stylesheet that declares the bundled fonts. The build writes it; the cover renderer reads faces back out of it.
+
+import { BUNDLED_FONTS, type Face, type FontSubset, fontSubsets } from './catalogue'
+
+export const FONT_SHEET = 'fonts.css'
+
+const UNICODE_RANGES: Record<FontSubset, string> = {
+  latin:
+    'U+0000-00FF,U+0131,U+0152-0153,U+02BB-02BC,U+02C6,U+02DA,U+02DC,U+0304,U+0308,U+0329,U+2000-206F,U+20AC,U+2122,U+2191,U+2193,U+2212,U+2215,U+FEFF,U+FFFD',
+  'latin-ext':
+    'U+0100-02BA,U+02BD-02C5,U+02C7-02CC,U+02CE-02D7,U+02DD-02FF,U+0304,U+0308,U+0329,U+1D00-1DBF,U+1E00-1E9F,U+1EF2-1EFF,U+2020,U+20A0-20AB,U+20AD-20C0,U+2113,U+2C60-2C7F,U+A720-A7FF',
+  hebrew: 'U+0307-0308,U+0590-05FF,U+200C-2010,U+20AA,U+25CC,U+FB1D-FB4F',
+}
+
+export function fontFile(slug: string, subset: FontSubset, weight: number, style: Face['style']): string {
+  return `${slug}-${subset}-${weight}-${style}.woff2`
+}
+
+/** Every file of the bundled fonts with its rule, in the order of the sheet. */
+export function bundledFaces(): { slug: string; file: string; rule: string }[] {
+  return BUNDLED_FONTS.flatMap((font) =>
+    font.faces.flatMap(({ weight, style }) =>
+      fontSubsets(font).map((subset) => {
+        const file = fontFile(font.slug, subset, weight, style)
+        const source = `url(./${file}) format('woff2');unicode-range:${UNICODE_RANGES[subset]}`
+        return { slug: font.slug, file, rule: faceRule(font.family, style, weight, source) }
+      }),
+    ),
+  )
+}
+
+export function faceRule(family: string, style: Face['style'], weight: number | string, source: string): string {
+  return `@font-face{font-family:'${family}';font-style:${style};font-weight:${weight};font-display:block;src:${source}}`
+}
+
+export function fontSheet(): string {
+  const rules = bundledFaces().map((face) => face.rule)
+  return ['/* Made from the catalogue of fonts by the build. Do not edit. */', ...rules, ''].join('\n')
+}
+
+/** The rules of the sheet by their file names. */
+export function sheetFaces(sheet: string): Map<string, string> {
+  const rules = sheet.matchAll(/@font-face\{[^}]*src:url\(\.\/([^)]+)\)[^}]*\}/g)
+  return new Map(Array.from(rules, ([rule, file = '']) => [file, rule]))
+}
+
+export function embeddedFace(rule: string, file: string, base64: string): string {
+  return rule.replace(`url(./${file})`, () => `url(data:font/woff2;base64,${base64})`)
+}
