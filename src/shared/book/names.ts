@@ -1,4 +1,5 @@
 import { refuse } from '../errors'
+import { squeeze } from '../values'
 
 const MAX_NAME_LENGTH = 120
 
@@ -28,6 +29,11 @@ export function withoutMd(fileName: string): string {
 
 export function displayName(fileName: string): string {
   return withoutMd(fileName).replaceAll('_', ' ').trim()
+}
+
+/** A name as words, with one space between them. */
+export function spacedName(name: string): string {
+  return squeeze(name.replaceAll('_', ' '))
 }
 
 export function isPageName(fileName: string): boolean {

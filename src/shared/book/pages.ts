@@ -82,6 +82,10 @@ export function readsAsChapter(kind: PageKind): boolean {
   return kind === 'chapter' || kind === 'prologue'
 }
 
+export function notLeftOut(page: Pick<PageEntry, 'leftOut'>): boolean {
+  return !page.leftOut
+}
+
 export function isPageSide(value: unknown): value is PageSide {
   return PAGE_SIDES.some((side) => side === value)
 }

@@ -1,67 +1,105 @@
-import { event, message, request, type Unbuilt } from './kinds'
+import type { BookNamed } from '../book/bookJson'
+import type { WritingChallenge } from '../book/challenge'
+import type { BookMeta } from '../book/details'
+import type { BookFormat } from '../book/formats'
+import type { PageChoice } from '../book/pageChoices'
+import type { PageSetup } from '../book/pageSetup'
+import type { NewPage, PageMove, PageSide, PageStatus, PageWithText, SaveResult, SnapshotEntry } from '../book/pages'
+import type { PictureCheck, PictureForEditing, PictureHome, PictureTarget } from '../book/pictures'
+import type { ProjectRecord } from '../book/project'
+import type { BookStyle } from '../bookStyle/bookStyle'
+import { event, message, request } from './kinds'
+
+// A request that changes the book answers the book as it is then. Null answers a dialog that was cancelled.
+
+/** The book, and the path that the page has in it now. */
+export interface PlacedPage {
+  project: ProjectRecord
+  file: string
+}
+
+/** `said` is a sentence for the author; it is empty when the author cancelled. */
+export type CommandResult =
+  { done: false; said: string } | { done: true; said: string; project: ProjectRecord; touched: PageMove[] }
 
 export const requests = {
-  'open-folder': request<Unbuilt>(),
-  'reopen-last-folder': request<Unbuilt>(),
-  'choose-folder': request<Unbuilt>(),
-  'default-book-location': request<Unbuilt>(),
-  'open-book-above': request<Unbuilt>(),
-  'close-book': request<Unbuilt>(),
-  'refresh-project': request<Unbuilt>(),
-  'read-chapter': request<Unbuilt>(),
-  'read-all-chapters': request<Unbuilt>(),
-  'remember-page': request<Unbuilt>(),
-  'save-chapter': request<(file: string, content: string, keepMine?: boolean) => unknown>((file, content, keepMine) => [
-    file,
-    content,
-    keepMine === true,
-  ]),
-  'chapter-changed-on-disk': request<Unbuilt>(),
-  'keep-copy': request<Unbuilt>(),
-  'list-snapshots': request<Unbuilt>(),
-  'restore-snapshot': request<Unbuilt>(),
-  'set-book-named': request<Unbuilt>(),
-  'rename-book-folder': request<Unbuilt>(),
-  'create-page': request<Unbuilt>(),
-  'adopt-part-folders': request<Unbuilt>(),
-  'decline-part-folders': request<Unbuilt>(),
-  'rename-chapter': request<Unbuilt>(),
-  'reorder-chapters': request<Unbuilt>(),
-  'move-page': request<Unbuilt>(),
-  'set-page-kind': request<Unbuilt>(),
-  'set-page-start': request<Unbuilt>(),
-  'set-page-side': request<Unbuilt>(),
-  'set-page-spaced': request<Unbuilt>(),
-  'set-page-status': request<Unbuilt>(),
-  'set-page-left-out': request<Unbuilt>(),
-  'set-page-numbered': request<Unbuilt>(),
-  'set-page-setup': request<Unbuilt>(),
-  'set-book-settings': request<Unbuilt>(),
-  'set-format': request<Unbuilt>(),
-  'set-book-meta': request<Unbuilt>(),
-  'set-challenge': request<Unbuilt>(),
-  'check-pictures': request<Unbuilt>(),
-  'import-image': request<Unbuilt>(),
-  'read-page-picture': request<Unbuilt>(),
-  'save-page-picture': request<Unbuilt>(),
-  'import-cover-file': request<Unbuilt>(),
-  'house-mark': request<Unbuilt>(),
-  'chapter-context-menu': request<(file: string, left?: boolean | null) => unknown>((file, left) => [
+  // Opening and closing
+  'open-folder': request<() => ProjectRecord | null>(),
+  'reopen-last-folder': request<() => ProjectRecord | null>(),
+  'choose-folder': request<(title: string) => string | null>(),
+  'default-book-location': request<() => string>(),
+  'open-book-above': request<() => ProjectRecord | null>(),
+  'close-book': request<() => void>(),
+  'refresh-project': request<() => ProjectRecord | null>(),
+
+  // The text of pages
+  /** Pass false unless the text goes into the editor: any other read becomes what the next save is checked against. */
+  'read-chapter': request<(file: string, remember?: boolean) => string>(),
+  'read-all-chapters': request<() => PageWithText[]>(),
+  'remember-page': request<(file: string) => void>(),
+  /** Creates a file that is missing, so a page that was renamed or trashed must not be saved under its old name. */
+  'save-chapter': request<(file: string, content: string, keepMine?: boolean) => SaveResult>(
+    (file, content, keepMine) => [file, content, keepMine === true],
+  ),
+  'chapter-changed-on-disk': request<(file: string) => boolean>(),
+  'keep-copy': request<(file: string, content: string) => void>(),
+  'list-snapshots': request<(file: string) => SnapshotEntry[]>(),
+  'restore-snapshot': request<(file: string, id: string) => string>(),
+
+  // Pages
+  'create-page': request<(page: NewPage) => PlacedPage>(),
+  'rename-chapter': request<(file: string, newName: string) => PlacedPage & { retitled: boolean }>(),
+  'reorder-chapters': request<(files: string[]) => ProjectRecord>(),
+  'move-page': request<(file: string, to: 'notes' | 'journal') => PlacedPage>(),
+  'set-page-kind': request<(file: string, kind: 'chapter' | 'part' | 'plain' | 'prologue') => ProjectRecord>(),
+  'set-page-start': request<(file: string, start?: number | null) => ProjectRecord>(),
+  'set-page-side': request<(file: string, side?: PageSide | null) => ProjectRecord>(),
+  'set-page-spaced': request<(file: string, spaced: boolean) => ProjectRecord>(),
+  'set-page-status': request<(file: string, status?: PageStatus | null) => ProjectRecord>(),
+  'set-page-left-out': request<(file: string, leftOut: boolean) => ProjectRecord>(),
+  'set-page-numbered': request<(file: string, numbered: boolean) => ProjectRecord>(),
+  /** `left`: whether opening on a left-hand page may be offered. */
+  'chapter-context-menu': request<(file: string, left?: boolean | null) => PageChoice | null>((file, left) => [
     file,
     left !== false,
   ]),
-  'renumber-chapters': request<Unbuilt>(),
-  'auto-number-chapters': request<Unbuilt>(),
-  'title-untitled-chapters': request<Unbuilt>(),
-  'typed-chapter-numbers': request<Unbuilt>(),
-  'delete-chapter': request<Unbuilt>(),
+
+  // The book
+  'set-book-named': request<(named: BookNamed | null) => ProjectRecord>(),
+  'rename-book-folder': request<(name: string) => ProjectRecord>(),
+  'adopt-part-folders': request<() => ProjectRecord>(),
+  'decline-part-folders': request<() => ProjectRecord>(),
+  'set-page-setup': request<(setup: PageSetup) => ProjectRecord>(),
+  'set-book-settings': request<(setup: PageSetup, style: BookStyle) => ProjectRecord>(),
+  'set-format': request<(format: BookFormat) => ProjectRecord>(),
+  /** Takes the whole of the Book Details: a field that is left out is cleared. */
+  'set-book-meta': request<(meta: BookMeta) => ProjectRecord>(),
+  'set-challenge': request<(challenge: Omit<WritingChallenge, 'baseline'> | null) => ProjectRecord>(),
+
+  // Pictures. Those that put one into the book answer its path.
+  'check-pictures': request<() => PictureCheck | null>(),
+  'import-image': request<(target?: PictureTarget) => string | null>(),
+  'read-page-picture': request<(src: string, where?: PictureHome) => PictureForEditing>(),
+  'save-page-picture':
+    request<(src: string, bytes: Uint8Array, kind: 'png' | 'jpg', where?: PictureHome, edit?: object) => string>(),
+  'import-cover-file': request<() => string | null>(),
+  'house-mark': request<() => string>(),
+
+  // These ask the author first, all but the count.
+  'renumber-chapters': request<() => CommandResult>(),
+  'auto-number-chapters': request<() => CommandResult>(),
+  /** Answers the files of the chapters that got their title. */
+  'title-untitled-chapters': request<() => string[]>(),
+  'typed-chapter-numbers': request<() => number>(),
+  'delete-chapter': request<(file: string) => ProjectRecord | null>(),
 }
 
 export const messages = {
-  'show-published': message<Unbuilt>(),
-  'show-in-folder': message<Unbuilt>(),
+  'show-published': message<() => void>(),
+  'show-in-folder': message<(path: string) => void>(),
 }
 
 export const events = {
+  /** Paths from the book folder. */
   'book-changed': event<{ files: string[] }>(),
 }

@@ -1,0 +1,98 @@
+// The headings in a page's text, in either format. Lines end at "\n"; a "\r" before it stays where it is.
+
+export interface HeadingLine {
+  /** Counted from 0. */
+  line: number
+  level: number
+  /** Without markup. */
+  heading: string
+}
+
+const HASH_HEADING = /^(\ufeff?(?::[crj]: |:\d(?:\.\d+)?: )*(#{1,6}))[ \t]+(.*?)(\r?)$/s
+const TAG_HEADING = /^(\ufeff?<h([1-6])(?:\s[^>]*)?>)(.*)(<\/h\2>\s*)$/s
+const CLOSING_HASHES = /(?<![\\#])#+$/
+const LINE_BREAK = /<br\s*\/?>/i
+const MARKUP = /\\([\\`*_[\]<>#])|\*|__|`|~~|<\/?[a-z][^<>]*>/gi
+
+interface Heading {
+  level: number
+  content: string
+  /** The line with other words in it, which are given line by line. */
+  rewrite(lines: string[]): string
+}
+
+function escapeMarkdown(text: string): string {
+  return text.replace(/[\\`*_[\]<>]/g, '\\$&')
+}
+
+function escapeInTag(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
+}
+
+function headingIn(line: string): Heading | undefined {
+  const [, lead, hashes, words = '', end] = HASH_HEADING.exec(line) ?? []
+  if (hashes) {
+    const content = words.trimEnd().replace(CLOSING_HASHES, '')
+    return {
+      level: hashes.length,
+      content,
+      rewrite: (lines) => `${lead} ${lines.map(escapeMarkdown).join('<br>')}${end}`,
+    }
+  }
+  const [, open, level, content = '', close] = TAG_HEADING.exec(line) ?? []
+  if (!open) return undefined
+  return { level: Number(level), content, rewrite: (lines) => open + lines.map(escapeInTag).join('<br>') + close }
+}
+
+function plain(lines: string[]): string {
+  return lines
+    .map((line) => line.trim())
+    .join(' ')
+    .replace(MARKUP, '$1')
+    .trim()
+}
+
+export function opensComment(line: string): boolean {
+  return /^\s*<!--/.test(line)
+}
+
+export function closesComment(line: string): boolean {
+  return line.includes('-->')
+}
+
+export function headingsOf(text: string): HeadingLine[] {
+  const headings: HeadingLine[] = []
+  let inComment = false
+  let inFence = false
+  for (const [index, line] of text.split('\n').entries()) {
+    if (inComment) inComment = !closesComment(line)
+    else if (/^\s*(```|~~~)/.test(line)) inFence = !inFence
+    else if (inFence) continue
+    else if (opensComment(line)) inComment = !closesComment(line)
+    else {
+      const found = headingIn(line)
+      if (found) headings.push({ line: index, level: found.level, heading: plain(found.content.split(LINE_BREAK)) })
+    }
+  }
+  return headings
+}
+
+export function firstH1(text: string): HeadingLine | undefined {
+  return headingsOf(text).find(({ level }) => level === 1)
+}
+
+/** A heading of two lines keeps its break while the new one still ends in the second line. */
+export function withHeadingAt(text: string, index: number, heading: string): string {
+  const lines = text.split('\n')
+  const old = headingIn(lines[index] ?? '')
+  if (!old) return text
+  const tail = plain(old.content.split(LINE_BREAK).slice(1))
+  const head = tail && heading.endsWith(` ${tail}`) ? heading.slice(0, -tail.length).trimEnd() : ''
+  lines[index] = old.rewrite(head ? [head, tail] : [heading])
+  return lines.join('\n')
+}
+
+/** For pages in Markdown. */
+export function withTitleLine(text: string, title: string): string {
+  return `# ${escapeMarkdown(title)}\n\n${text.replace(/^\s*\n|^\ufeff/, '')}`
+}
