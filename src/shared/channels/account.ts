@@ -1,7 +1,8 @@
+import type { AccountStatus } from '../account/status'
 import { request, type Unbuilt } from './kinds'
 
 export const requests = {
-  'account-status': request<Unbuilt>(),
+  'account-status': request<(fresh?: boolean) => AccountStatus>(),
   'account-send-code': request<Unbuilt>(),
   'account-verify': request<Unbuilt>(),
   'account-sign-out': request<Unbuilt>(),

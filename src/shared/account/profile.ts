@@ -1,0 +1,74 @@
+import { asRecord, asText, compact, keyOf, oneOf } from '../values'
+import { ACCOUNT_KINDS, type AccountKind } from './status'
+
+export const MAX_EMAIL = 254
+
+export const PROFILE_ROLES: readonly { id: AccountKind; label: string }[] = [
+  { id: 'author', label: 'Author' },
+  { id: 'editor', label: 'Editor' },
+  { id: 'publisher', label: 'Publisher' },
+]
+
+export const PROFILE_ICONS = [
+  'feather', 'pen', 'book', 'library', 'glasses', 'coffee', 'leaf', 'flower', 'sun', 'moon', 'star', 'heart', 'bird', 'cat', 'dog', 'compass',
+] as const
+
+/** Behind a white icon. */
+export const PROFILE_COLORS = { ink: '#3f4a5a', plum: '#6b4a6e', sea: '#2f6f7e', moss: '#4f6b3a', rust: '#a4532f', gold: '#b08a2e' }
+
+/** Of a person's changes and notes; blue until they choose. */
+export const EDIT_COLORS = { blue: '#5b9bd5', green: '#6aa84f', orange: '#e69138', purple: '#8e63c9', rose: '#c27ba0', teal: '#45a29e' }
+
+export const PHOTO_ID = /^[0-9a-f-]{36}$/
+
+export type ProfileIcon = (typeof PROFILE_ICONS)[number]
+export type ProfileColor = keyof typeof PROFILE_COLORS
+export type EditColor = keyof typeof EDIT_COLORS
+export type ProfilePicture = { kind: 'photo'; id: string } | { kind: 'icon'; icon: ProfileIcon; color: ProfileColor }
+
+/** What this computer knows of the person who uses an account. */
+export interface Profile {
+  name: string
+  /** For contact; it may differ from the account's. */
+  email: string
+  company: string
+  role: AccountKind | ''
+  picture?: ProfilePicture
+  editColor?: EditColor
+}
+
+export const EMPTY_PROFILE: Profile = { name: '', email: '', company: '', role: '' }
+
+export function cleanLine(value: unknown, most: number): string {
+  return asText(value).replace(/[\u0000-\u001f\u007f\s]+/g, ' ').trim().slice(0, most)
+}
+
+export function isEmail(text: string): boolean {
+  return text.length <= MAX_EMAIL && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
+}
+
+export function cleanPicture(value: unknown): ProfilePicture | undefined {
+  const { kind, id, icon, color } = asRecord(value)
+  if (kind === 'photo' && PHOTO_ID.test(asText(id))) return { kind, id: asText(id) }
+  const known = oneOf(PROFILE_ICONS, icon)
+  if (kind === 'icon' && known) return { kind, icon: known, color: keyOf(PROFILE_COLORS, color) ?? 'ink' }
+  return undefined
+}
+
+export function cleanProfile(value: unknown): Profile {
+  const given = asRecord(value)
+  const email = cleanLine(given.email, MAX_EMAIL).toLowerCase()
+  return compact({
+    name: cleanLine(given.name, 120),
+    email: isEmail(email) ? email : '',
+    company: cleanLine(given.company, 120),
+    role: oneOf(ACCOUNT_KINDS, given.role) ?? '',
+    picture: cleanPicture(given.picture),
+    editColor: keyOf(EDIT_COLORS, given.editColor),
+  })
+}
+
+/** Whether there is anything in it to store. */
+export function hasProfile(profile: Profile): boolean {
+  return Object.values(profile).some(Boolean)
+}

@@ -1,0 +1,24 @@
+import { oneOf } from '../values'
+
+export const ACCOUNT_KINDS = ['author', 'editor', 'publisher'] as const
+
+export type AccountKind = (typeof ACCOUNT_KINDS)[number]
+
+export interface AccountStatus {
+  /** This copy of the application has accounts at all. */
+  on: boolean
+  signedIn: boolean
+  /** Empty when nobody is signed in. */
+  email: string
+  /** The backend's user id. */
+  id?: string
+  kind: AccountKind
+  /** Only for the maker's own house account. */
+  owner?: true
+}
+
+export const ACCOUNTS_OFF: AccountStatus = { on: false, signedIn: false, email: '', kind: 'author' }
+
+export function cleanKind(value: unknown): AccountKind {
+  return oneOf(ACCOUNT_KINDS, value) ?? 'author'
+}

@@ -1,0 +1,16 @@
+import { asRecord, oneOf } from '../values'
+
+/** How the words that a change takes out and puts in are shown. */
+export interface EditMarks {
+  cut: 'grey' | 'colour' | 'hidden'
+  added: 'colour' | 'highlight' | 'underline'
+}
+
+export function cleanEditMarks(value: unknown): EditMarks {
+  const { cut, added } = asRecord(value)
+  return {
+    cut: oneOf(['colour', 'hidden'] as const, cut) ?? 'grey',
+    // Older files may still say "bold".
+    added: added === 'bold' ? 'underline' : (oneOf(['highlight', 'underline'] as const, added) ?? 'colour'),
+  }
+}

@@ -1,0 +1,38 @@
+// Who makes the application, and where its links may lead.
+
+export const APP_NAME = 'Folvane Penmark'
+export const COPYRIGHT = 'Copyright © Pellow Press'
+export const MAKER_SITE = 'https://pellowpress.example'
+export const APP_SITE = 'https://folvane.example'
+export const SUPPORT_EMAIL = 'support@pellowpress.example'
+export const KDP_BOOKSHELF = 'https://kdp.amazon.com/bookshelf'
+
+/** These hosts, and those below them, open without a question. */
+export const OPEN_HOSTS = [
+  new URL(MAKER_SITE).hostname,
+  'amazon.com',
+  'myidentifiers.com',
+  'nielsenisbnstore.com',
+  'stripe.com',
+  'youtube.com',
+  'youtu.be',
+]
+
+/** Only of an https address, and not of one that hides its host behind a user name. */
+export function hostOf(address: string): string | undefined {
+  try {
+    const { protocol, username, password, hostname } = new URL(address)
+    return protocol === 'https:' && !username && !password ? hostname : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export function knownHost(address: string): boolean {
+  const host = hostOf(address)
+  return OPEN_HOSTS.some((known) => host === known || host?.endsWith(`.${known}`))
+}
+
+export function onSite(value: unknown): boolean {
+  return typeof value === 'string' && [MAKER_SITE, APP_SITE].some((site) => `${value}/`.startsWith(`${site}/`))
+}
