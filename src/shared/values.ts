@@ -27,6 +27,24 @@ export function squeeze(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
+/** Percent-decoded, or as it is when it can't be. */
+export function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+export function asFlag(value: unknown): boolean | undefined {
+  return typeof value === 'boolean' ? value : undefined
+}
+
+/** For a flag that is stored only while it is set. */
+export function onlyTrue(value: unknown): true | undefined {
+  return value === true || undefined
+}
+
 export function isNumber(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value)
 }
@@ -37,6 +55,11 @@ export function isWhole(value: unknown, least: number, most = Infinity): value i
 
 export function oneOf<T>(choices: readonly T[], value: unknown): T | undefined {
   return choices.find((choice) => choice === value)
+}
+
+/** The value when it is one of the table's own keys. */
+export function keyOf<Table extends object>(table: Table, value: unknown): keyof Table | undefined {
+  return typeof value === 'string' && Object.hasOwn(table, value) ? (value as keyof Table) : undefined
 }
 
 export function clamp(value: number, least: number, most: number): number {

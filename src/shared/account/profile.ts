@@ -1,4 +1,5 @@
-import { asRecord, asText, compact, keyOf, oneOf } from '../values'
+import { asId } from '../ids'
+import { asRecord, asText, compact, keyOf, oneOf, squeeze } from '../values'
 import { ACCOUNT_KINDS, type AccountKind } from './status'
 
 export const MAX_EMAIL = 254
@@ -10,16 +11,43 @@ export const PROFILE_ROLES: readonly { id: AccountKind; label: string }[] = [
 ]
 
 export const PROFILE_ICONS = [
-  'feather', 'pen', 'book', 'library', 'glasses', 'coffee', 'leaf', 'flower', 'sun', 'moon', 'star', 'heart', 'bird', 'cat', 'dog', 'compass',
+  'feather',
+  'pen',
+  'book',
+  'library',
+  'glasses',
+  'coffee',
+  'leaf',
+  'flower',
+  'sun',
+  'moon',
+  'star',
+  'heart',
+  'bird',
+  'cat',
+  'dog',
+  'compass',
 ] as const
 
 /** Behind a white icon. */
-export const PROFILE_COLORS = { ink: '#3f4a5a', plum: '#6b4a6e', sea: '#2f6f7e', moss: '#4f6b3a', rust: '#a4532f', gold: '#b08a2e' }
+export const PROFILE_COLORS = {
+  ink: '#3f4a5a',
+  plum: '#6b4a6e',
+  sea: '#2f6f7e',
+  moss: '#4f6b3a',
+  rust: '#a4532f',
+  gold: '#b08a2e',
+}
 
 /** Of a person's changes and notes; blue until they choose. */
-export const EDIT_COLORS = { blue: '#5b9bd5', green: '#6aa84f', orange: '#e69138', purple: '#8e63c9', rose: '#c27ba0', teal: '#45a29e' }
-
-export const PHOTO_ID = /^[0-9a-f-]{36}$/
+export const EDIT_COLORS = {
+  blue: '#5b9bd5',
+  green: '#6aa84f',
+  orange: '#e69138',
+  purple: '#8e63c9',
+  rose: '#c27ba0',
+  teal: '#45a29e',
+}
 
 export type ProfileIcon = (typeof PROFILE_ICONS)[number]
 export type ProfileColor = keyof typeof PROFILE_COLORS
@@ -40,7 +68,7 @@ export interface Profile {
 export const EMPTY_PROFILE: Profile = { name: '', email: '', company: '', role: '' }
 
 export function cleanLine(value: unknown, most: number): string {
-  return asText(value).replace(/[\u0000-\u001f\u007f\s]+/g, ' ').trim().slice(0, most)
+  return squeeze(asText(value).replace(/[\0-\x1f\x7f]/g, ' ')).slice(0, most)
 }
 
 export function isEmail(text: string): boolean {
@@ -49,7 +77,8 @@ export function isEmail(text: string): boolean {
 
 export function cleanPicture(value: unknown): ProfilePicture | undefined {
   const { kind, id, icon, color } = asRecord(value)
-  if (kind === 'photo' && PHOTO_ID.test(asText(id))) return { kind, id: asText(id) }
+  const photo = asId(id)
+  if (kind === 'photo' && photo) return { kind, id: photo }
   const known = oneOf(PROFILE_ICONS, icon)
   if (kind === 'icon' && known) return { kind, icon: known, color: keyOf(PROFILE_COLORS, color) ?? 'ink' }
   return undefined

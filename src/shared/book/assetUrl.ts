@@ -1,3 +1,5 @@
+import { decoded } from '../values'
+
 export const ASSET_SCHEME = 'book-asset'
 const ROOT = `${ASSET_SCHEME}://book/`
 
@@ -27,12 +29,4 @@ export function bookAssetUrl(path: string): string {
 function encoded(segment: string): string {
   // Half a surrogate pair would make the encoder throw.
   return encodeURIComponent(segment.replace(/\p{Cs}/gu, '\ufffd'))
-}
-
-function decoded(segment: string): string {
-  try {
-    return decodeURIComponent(segment)
-  } catch {
-    return segment
-  }
 }

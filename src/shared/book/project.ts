@@ -1,3 +1,4 @@
+import type { Handoff } from '../exchange/handoff'
 import type { BookNamed } from './bookJson'
 import type { WritingChallenge } from './challenge'
 import type { BookMeta } from './details'
@@ -48,6 +49,8 @@ export interface ProjectRecord {
   meta: BookMeta
   challenge?: WritingChallenge
   named?: BookNamed
+  /** Only in a copy that was sent for review. */
+  handoff?: Handoff
   sentVersion?: number
   bookId?: string
   /** The guided book that this one was started from. */

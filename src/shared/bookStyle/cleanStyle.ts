@@ -1,4 +1,4 @@
-import { asRecord, compact, isNumber, oneOf } from '../values'
+import { asFlag, asRecord, compact, isNumber, oneOf } from '../values'
 import {
   type BookStyle,
   DEFAULT_BOOK_STYLE,
@@ -9,7 +9,7 @@ import {
   type StyleChoices,
 } from './bookStyle'
 import { cleanStyles } from './roles'
-import { asFlag, between, cleanFont, cleanId, ownMarkPicture, ownMarkText } from './styleValues'
+import { between, cleanFont, cleanId, ownMarkPicture, ownMarkText } from './styleValues'
 
 // Regular and bold are told by `headingBold`.
 const OTHER_WEIGHTS = [100, 200, 300, 500, 600, 800, 900]

@@ -1,7 +1,7 @@
 import { ATTRIBUTE, CLASS, fieldClass, frontClass } from '../book/markup'
-import { asRecord, compact, oneOf } from '../values'
+import { asFlag, asRecord, compact, oneOf } from '../values'
 import { ALIGNMENTS } from './bookStyle'
-import { asFlag, between, cleanFont } from './styleValues'
+import { between, cleanFont } from './styleValues'
 
 const CAPS = ['normal', 'uppercase', 'smallcaps'] as const
 

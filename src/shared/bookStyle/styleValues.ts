@@ -32,10 +32,6 @@ export function between(value: unknown, least: number, most: number): number | u
   return isNumber(value) ? twoDecimals(clamp(value, least, most)) : undefined
 }
 
-export function asFlag(value: unknown): boolean | undefined {
-  return typeof value === 'boolean' ? value : undefined
-}
-
 /** The text of an ornament or a scene break of the author's own. */
 export function ownMarkText(value: unknown): string | undefined {
   const text = asText(value)

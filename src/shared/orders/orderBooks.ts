@@ -1,3 +1,4 @@
+import { asId } from '../ids'
 import { asRecord, asText, isNumber } from '../values'
 
 /** Which book, and which version of it, a print order was made from. */
@@ -14,8 +15,9 @@ export function cleanOrderBooks(value: unknown): Record<string, OrderBook> | und
   for (const [orderId, entry] of Object.entries(asRecord(value))) {
     const { bookId, at } = asRecord(entry)
     const fingerprint = asText(asRecord(entry).fingerprint)
-    if (!/^[0-9a-f-]{36}$/.test(orderId) || !/^[0-9a-f]{64}$/.test(fingerprint)) continue
-    if (typeof bookId === 'string' && bookId.length <= 64 && isNumber(at)) kept.push([orderId, { bookId, fingerprint, at }])
+    if (!asId(orderId) || !/^[0-9a-f]{64}$/.test(fingerprint)) continue
+    if (typeof bookId === 'string' && bookId.length <= 64 && isNumber(at))
+      kept.push([orderId, { bookId, fingerprint, at }])
   }
   return kept.length ? Object.fromEntries(kept.slice(-ORDER_BOOKS_KEPT)) : undefined
 }

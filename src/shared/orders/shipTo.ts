@@ -1,4 +1,4 @@
-import { asRecord, asText, keyOf } from '../values'
+import { asRecord, asText, keyOf, squeeze } from '../values'
 
 /** A mailing address in the United States. */
 export interface ShipTo {
@@ -12,7 +12,15 @@ export interface ShipTo {
   phone: string
 }
 
-export const EMPTY_SHIP_TO: ShipTo = { name: '', street1: '', street2: '', city: '', state: '', postcode: '', phone: '' }
+export const EMPTY_SHIP_TO: ShipTo = {
+  name: '',
+  street1: '',
+  street2: '',
+  city: '',
+  state: '',
+  postcode: '',
+  phone: '',
+}
 
 export const US_STATES = {
   AL: 'Alabama',
@@ -69,7 +77,7 @@ export const US_STATES = {
 }
 
 export function cleanShipTo(raw: unknown): { ok: true; shipTo: ShipTo } | { ok: false; problems: string[] } {
-  const field = (name: keyof ShipTo, most: number) => asText(asRecord(raw)[name]).replace(/\s+/g, ' ').trim().slice(0, most)
+  const field = (name: keyof ShipTo, most: number) => squeeze(asText(asRecord(raw)[name])).slice(0, most)
   const shipTo: ShipTo = {
     name: field('name', 100),
     street1: field('street1', 100),
@@ -84,7 +92,9 @@ export function cleanShipTo(raw: unknown): { ok: true; shipTo: ShipTo } | { ok: 
   if (!shipTo.street1) problems.push('Give the street address.')
   if (!shipTo.city) problems.push('Give the city.')
   if (!keyOf(US_STATES, shipTo.state)) problems.push('Choose the state (printed copies ship within the US for now).')
-  if (!/^\d{5}(-\d{4})?$/.test(shipTo.postcode)) problems.push('The ZIP code is five digits (or five, a dash and four).')
-  if (shipTo.phone.replace(/\D/g, '').length !== 10) problems.push('Give a ten-digit US phone number: the carrier asks for one.')
+  if (!/^\d{5}(-\d{4})?$/.test(shipTo.postcode))
+    problems.push('The ZIP code is five digits (or five, a dash and four).')
+  if (shipTo.phone.replace(/\D/g, '').length !== 10)
+    problems.push('Give a ten-digit US phone number: the carrier asks for one.')
   return problems.length ? { ok: false, problems } : { ok: true, shipTo }
 }

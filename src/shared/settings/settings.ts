@@ -1,5 +1,7 @@
 import type { Profile } from '../account/profile'
 import type { AccountKind } from '../account/status'
+import type { OwnTheme, SavedLook, StyleSlots } from '../bookStyle/savedLooks'
+import type { WatermarkChoice } from '../exchange/watermark'
 import type { OrderBook } from '../orders/orderBooks'
 import type { ShipTo } from '../orders/shipTo'
 import type { DashboardWidget } from './dashboardWidgets'
@@ -43,6 +45,9 @@ export interface AccountSettings {
   lastBookFont?: string
   /** The view that the account chose. */
   edition?: AccountKind
+  customLooks: SavedLook[]
+  styleSlots?: StyleSlots
+  ownThemes?: OwnTheme[]
   shelf: string[]
   /** By book folder: when it was last opened. */
   shelfOpened?: Record<string, number>
@@ -59,6 +64,7 @@ export interface AccountSettings {
   printAddress?: ShipTo
   /** By print order. */
   orderBooks?: Record<string, OrderBook>
+  watermark?: WatermarkChoice
   dashboardHidden?: DashboardWidget[]
 }
 

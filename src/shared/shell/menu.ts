@@ -1,3 +1,6 @@
+import { cleanHouseName } from '../house/houseName'
+import { asRecord, compact } from '../values'
+
 /** The Book Details that a page can show as a field, in the order of the menu. */
 export const MENU_FIELDS = {
   author: 'Author',
@@ -94,3 +97,25 @@ export interface MenuView {
   /** The open book is a translation. */
   translation: boolean
 }
+
+export function cleanMenuView(value: unknown, noOutput: boolean): MenuView {
+  const view = asRecord(value)
+  return compact({
+    edition: view.edition === 'editor' ? 'editor' : 'author',
+    chooseView: view.chooseView === true,
+    received: view.received === true,
+    noOutput,
+    house: view.house === true,
+    houseName: cleanHouseName(view.houseName) || undefined,
+    returnClosed: view.returnClosed === true,
+    publisher: view.publisher === true,
+    requestEditing: view.requestEditing === true,
+    editingRequests: view.editingRequests === true,
+    translate: view.translate === true,
+    compare: view.compare === true,
+    translation: view.translation === true,
+  })
+}
+
+/** The view until the page has told its own. */
+export const EVERYTHING = cleanMenuView({ edition: 'editor' }, false)

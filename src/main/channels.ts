@@ -1,0 +1,50 @@
+import type { WindowOptions } from '../desktop/port'
+import type { AnswerOf, ArgsOf, ChannelTable } from '../shared/channels/kinds'
+import { refuse } from '../shared/errors'
+import { logFailure } from './logFailure'
+
+type Handler = (...args: unknown[]) => unknown
+
+/**
+ * The main process's side of a table of channels. The arguments' types tell what our own pages send; what decides
+ * about a file or a right must still be checked.
+ */
+export interface Channels<Table extends ChannelTable> {
+  handle<Name extends keyof Table['requests'] & string>(
+    channel: Name,
+    handler: (
+      ...args: ArgsOf<Table['requests'][Name]>
+    ) => AnswerOf<Table['requests'][Name]> | Promise<AnswerOf<Table['requests'][Name]>>,
+  ): void
+  on<Name extends keyof Table['messages'] & string>(
+    channel: Name,
+    listener: (...args: ArgsOf<Table['messages'][Name]>) => unknown,
+  ): void
+  /** For the options of the window whose page speaks on these channels. */
+  dispatch: Pick<WindowOptions, 'onRequest' | 'onMessage'>
+}
+
+export const NOT_BUILT = 'This version of Folvane Penmark cannot do that yet.'
+
+export function makeChannels<Table extends ChannelTable>(): Channels<Table> {
+  const handlers = new Map<string, Handler>()
+  const listeners = new Map<string, Handler>()
+
+  function register(into: Map<string, Handler>, channel: string, handler: Handler): void {
+    if (into.has(channel)) throw new Error(`The channel ${channel} is registered twice.`)
+    into.set(channel, handler)
+  }
+
+  async function deliver(channel: string, args: unknown[]): Promise<void> {
+    await listeners.get(channel)?.(...args)
+  }
+
+  return {
+    handle: (channel, handler) => register(handlers, channel, handler as Handler),
+    on: (channel, listener) => register(listeners, channel, listener as Handler),
+    dispatch: {
+      onRequest: async (channel, args) => (handlers.get(channel) ?? refuse(NOT_BUILT))(...args),
+      onMessage: (channel, args) => void deliver(channel, args).catch(logFailure),
+    },
+  }
+}

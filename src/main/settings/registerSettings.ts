@@ -1,0 +1,33 @@
+import { layoutPatch } from '../../shared/settings/layout'
+import type { PageSettings, Settings } from '../../shared/settings/settings'
+import { cleanAppTheme } from '../../shared/settings/theme'
+import { TOUR_VERSION, tourOutgrown } from '../../shared/settings/tour'
+import type { Host } from '../host'
+import { logFailure } from '../logFailure'
+import { setTextSize, setTheme } from '../shell/appearance'
+import type { Environment } from '../shell/environment'
+
+export function registerSettings(host: Host): void {
+  const { settings } = host
+
+  host.handle('get-settings', async () => {
+    await host.accountStatus(false).catch(logFailure)
+    return forPage(tourForChecks(await settings.get(), host.env))
+  })
+  host.handle('set-layout', async (layout) => {
+    await settings.update(layoutPatch(layout))
+  })
+  host.handle('set-sidebar-visible', async (visible) => forPage(await settings.update({ sidebarVisible: !!visible })))
+  host.handle('set-theme', (theme) => setTheme(host, cleanAppTheme(theme)))
+  host.handle('set-text-size', (factor) => setTextSize(host, factor))
+}
+
+function forPage({ profile, profiles, legacyOwner, ...settings }: Settings): PageSettings {
+  return settings
+}
+
+/** In a throwaway data folder a newer tour is not offered, where it would stand in the way of every check. */
+function tourForChecks(settings: Settings, { switches }: Environment): Settings {
+  const skipped = switches.MRVA_USER_DATA && switches.MRVA_TOUR_REAL !== '1' && tourOutgrown(settings)
+  return skipped ? { ...settings, tourVersion: TOUR_VERSION } : settings
+}

@@ -1,0 +1,69 @@
+import { mkdir, readFile, stat, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { SETTINGS_FILE } from '../../core/files/dataFolder'
+import { ifThere } from '../../core/files/errorCode'
+import { keepUnreadable } from '../../core/files/recordStore'
+import { shortDigest, writeAtomic } from '../../core/files/writeAtomic'
+import { refuse } from '../../shared/errors'
+import { isRecord, parseJson } from '../../shared/values'
+import type { Keys } from './slots'
+
+export interface SettingsFile {
+  /** Nothing when the file is as it was last read or written here. Refuses when it would be unsafe to replace. */
+  readIfChanged(): Promise<Keys | undefined>
+  write(content: Keys): Promise<void>
+  /** Keeps a copy of a slot that passes to another account. */
+  keepAccount(email: string, accountId: string, keys: Keys): Promise<void>
+}
+
+const UNREADABLE = 'Your settings could not be read just now, so nothing in them was changed. Please try again.'
+const DAMAGED = 'Your settings file is damaged and no copy of it could be kept, so nothing in it was changed.'
+
+export function settingsFile(dataFolder: string): SettingsFile {
+  const path = join(dataFolder, SETTINGS_FILE)
+  let knownStamp: string | undefined
+
+  /** More than the time, since two writes can fall into one tick of the file system's clock. */
+  async function stampNow(): Promise<string> {
+    const status = await ifThere(stat(path))
+    return status ? `${status.mtimeMs} ${status.size} ${status.ino}` : 'none'
+  }
+
+  async function read(): Promise<Keys> {
+    const bytes = await ifThere(readFile(path)).catch(() => refuse(UNREADABLE))
+    const text = bytes?.toString().trim()
+    if (!bytes || !text) return {}
+    const content = parseJson(text)
+    if (isRecord(content)) return content
+    await keepUnreadable(path, bytes).catch(() => refuse(DAMAGED))
+    return {}
+  }
+
+  return {
+    async readIfChanged() {
+      const stamp = await stampNow().catch(() => refuse(UNREADABLE))
+      if (stamp === knownStamp) return undefined
+      const content = await read()
+      knownStamp = stamp
+      return content
+    },
+
+    async write(content) {
+      try {
+        await mkdir(dataFolder, { recursive: true })
+        await writeAtomic(path, JSON.stringify(content, null, 2))
+      } catch {
+        refuse(
+          `Your settings could not be saved. Check that the disk is not full and that ${dataFolder} is not read-only.`,
+        )
+      }
+      knownStamp = await stampNow().catch(() => undefined)
+    },
+
+    async keepAccount(email, accountId, keys) {
+      const name = `settings.account-${shortDigest(`${email}\n${accountId}`)}.json`
+      const text = JSON.stringify({ email, accountId, keptAt: new Date().toISOString(), ...keys }, null, 2)
+      await writeFile(join(dataFolder, name), text, { flag: 'wx' }).catch(() => {})
+    },
+  }
+}

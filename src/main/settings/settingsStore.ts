@@ -1,0 +1,100 @@
+import { makeQueue } from '../../shared/queue'
+import { cleanSettings } from '../../shared/settings/cleanSettings'
+import type { Settings, SettingsPatch } from '../../shared/settings/settings'
+import { asText } from '../../shared/values'
+import { logFailure } from '../logFailure'
+import { settingsFile } from './settingsFile'
+import { fromStored, keysFor, moveLegacyTo, NOBODY_SLOT, patched, type Stored, tieToAccount, toStored } from './slots'
+
+type Follower = (settings: Settings, slot: string) => void | Promise<void>
+
+/** The settings of the computer and of the current account. The record is shared: nobody changes it. */
+export interface SettingsStore {
+  /** Never fails: while the file can't be read, the answer is what it last held. */
+  get(): Promise<Settings>
+  /** Give a function when the patch builds on what is stored, so that no other change can come between. */
+  update(patch: SettingsPatch | ((settings: Settings) => SettingsPatch)): Promise<Settings>
+  /** Makes a slot current, and ties it to the backend's user id when there is one. */
+  useSettingsOf(slot: string, accountId?: string): Promise<void>
+  /** The follower is part of the change, which waits for it: it must not change settings or ask for the account. */
+  onChange(follower: Follower): void
+  /** Ends when every change that was asked for has ended. */
+  written(): Promise<void>
+}
+
+export function makeSettingsStore(dataFolder: string): SettingsStore {
+  const file = settingsFile(dataFolder)
+  const inTurn = makeQueue()
+  const followers: Follower[] = []
+  let stored = toStored({})
+  let slot = NOBODY_SLOT
+  let cache: Settings | undefined
+  let writing = false
+
+  function settings(): Settings {
+    cache ??= cleanSettings(keysFor(stored, slot))
+    return cache
+  }
+
+  function hold(next: Stored, nextSlot = slot): void {
+    stored = next
+    slot = nextSlot
+    cache = undefined
+  }
+
+  /** Another running copy may have written the file. */
+  async function refresh(): Promise<void> {
+    const content = await file.readIfChanged()
+    if (content) hold(toStored(content))
+  }
+
+  /** A change that could not be written stays in memory, and the next one stores it. */
+  async function commit(next: Stored, nextSlot = slot): Promise<void> {
+    const changed = next !== stored
+    hold(next, nextSlot)
+    writing = true
+    try {
+      if (changed) await file.write(fromStored(stored))
+    } finally {
+      for (const follower of followers) await (async () => follower(settings(), slot))().catch(logFailure)
+      writing = false
+    }
+  }
+
+  async function claim(name: string, accountId?: string): Promise<Stored> {
+    const moved = moveLegacyTo(stored, name)
+    if (!accountId || name === NOBODY_SLOT) return moved
+    const keys = moved.slots.get(name) ?? {}
+    const known = asText(keys.accountId)
+    if (known && known !== accountId) await file.keepAccount(name, known, keys)
+    return tieToAccount(moved, name, accountId)
+  }
+
+  return {
+    async get() {
+      // During a write, memory is newer than the file.
+      if (!writing) await inTurn(refresh).catch(() => {})
+      return settings()
+    },
+
+    update: (patch) =>
+      inTurn(async () => {
+        await refresh()
+        await commit(patched(stored, slot, typeof patch === 'function' ? patch(settings()) : patch))
+        return settings()
+      }),
+
+    useSettingsOf: (name, accountId) =>
+      inTurn(async () => {
+        // The slot changes even when the file can't be read, or one account would see another's shelf.
+        const next = await refresh().then(
+          () => claim(name, accountId),
+          () => stored,
+        )
+        if (next !== stored || name !== slot) await commit(next, name)
+      }),
+
+    onChange: (follower) => void followers.push(follower),
+    written: () => inTurn(() => {}),
+  }
+}

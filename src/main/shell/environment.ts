@@ -1,0 +1,73 @@
+import { join, resolve } from 'node:path'
+import { dataFolder } from '../../core/files/dataFolder'
+import type { SystemPaths } from '../../desktop/paths'
+import { accountsOn, type Build, type Server, serverOf } from '../../shared/shell/backend'
+import { APP_NAME } from '../../shared/shell/site'
+
+type Variables = Record<string, string | undefined>
+
+export interface Launch {
+  build: Build
+  paths: SystemPaths
+  /** Of the process's environment. */
+  variables: Variables
+  outFolder: string
+  /** The identifier of the macOS bundle, when the application runs from one. */
+  appId?: string
+}
+
+/** What is fixed for the life of the process. */
+export interface Environment {
+  packaged: boolean
+  version: string
+  /** The main window's title without a book. */
+  title: string
+  server: Server
+  accountsOn: boolean
+  /** The `MRVA_` variables of a development build. A packaged one has none. */
+  switches: Variables
+  /** Windows take no focus. */
+  quiet: boolean
+  managesHouses: boolean
+  paths: SystemPaths
+  /** The build's output, with the pages and their pictures. */
+  outFolder: string
+  dataFolder: string
+  /** Folders from which a new data folder may be filled. */
+  inherits: { packaged?: string; legacy: string[] }
+  journalsRoot: string
+}
+
+const UPDATE_TEST_ID = 'app.folvane.penmark.updatetest'
+const LEGACY_NAMES = ['Folvane', 'PellowPressLettrow']
+
+export function makeEnvironment({ build, paths, variables, outFolder, appId }: Launch): Environment {
+  const { packaged, version } = build
+  const server = serverOf(build)
+  const staging = server.name === 'staging'
+  const switches = packaged
+    ? {}
+    : Object.fromEntries(Object.entries(variables).filter(([name]) => name.startsWith('MRVA_')))
+  const dataName = appId === UPDATE_TEST_ID ? `${APP_NAME} Update Test` : APP_NAME
+  // Whoever names a data folder wants none of their real data, even from a build that does not take the name.
+  const startsEmpty = variables.MRVA_USER_DATA || (packaged && staging)
+
+  return {
+    packaged,
+    version,
+    title: staging ? `${APP_NAME} (staging)` : APP_NAME,
+    server,
+    accountsOn: accountsOn(server),
+    switches,
+    quiet: switches.MRVA_QUIET === '1',
+    managesHouses: switches.MRVA_MANAGES_HOUSES === '1',
+    paths,
+    outFolder,
+    dataFolder: resolve(dataFolder(paths.appData, dataName, packaged, server.name, switches.MRVA_USER_DATA)),
+    inherits: {
+      packaged: startsEmpty || packaged ? undefined : join(paths.appData, dataName),
+      legacy: startsEmpty ? [] : LEGACY_NAMES.map((name) => join(paths.appData, name)),
+    },
+    journalsRoot: resolve(switches.MRVA_JOURNALS_DIR || join(paths.documents, 'Folvane', 'Journals')),
+  }
+}

@@ -1,0 +1,99 @@
+import type { ShellWindow } from '../../desktop/port'
+import { ASSET_SCHEME } from '../../shared/book/assetUrl'
+import type { PayloadOf } from '../../shared/channels/kinds'
+import { MANAGES_FLAG, type MainChannels } from '../../shared/channels/mainWindow'
+import { APP_MIN_WINDOW } from '../../shared/settings/textSize'
+import { asText } from '../../shared/values'
+import type { Channels } from '../channels'
+import type { Host } from '../host'
+import { logFailure } from '../logFailure'
+import { applyTextSize } from './appearance'
+import { assetHandler } from './assetScheme'
+import { type CloseProtocol, closeProtocol } from './closeProtocol'
+import { showContextMenu } from './contextMenu'
+import { openLink } from './links'
+import type { Quitting } from './quitting'
+
+type Events = MainChannels['events']
+
+/** The one window in which the author writes. On macOS the application outlives it, and may make another. */
+export interface MainWindow {
+  get(): ShellWindow | undefined
+  /** Makes the window unless there is one. Ends when its page has loaded. */
+  ensure(): Promise<void>
+  /** This and the next two do nothing without a window. */
+  send<Name extends keyof Events>(event: Name, payload: PayloadOf<Events[Name]>): void
+  /** Names the open book before the application's own title; without one, only the application. */
+  setTitle(book?: { title: string; folder: string }): void
+  /** Lets the page save first. */
+  reload(): void
+  onClosed(follower: () => void): void
+}
+
+export function makeMainWindow(
+  {
+    shell,
+    env,
+    settings,
+    book,
+    on,
+    showWindow,
+  }: Pick<Host, 'shell' | 'env' | 'settings' | 'book' | 'on' | 'showWindow'>,
+  dispatch: Channels<MainChannels>['dispatch'],
+  quitting: Quitting,
+): MainWindow {
+  let live: { window: ShellWindow; protocol: CloseProtocol } | undefined
+  let creating: Promise<void> | undefined
+  const followers: (() => void)[] = []
+
+  async function createWindow(): Promise<void> {
+    shell.setThemeSource((await settings.get()).theme)
+    const window: ShellWindow = await shell.openWindow({
+      page: 'main',
+      title: env.title,
+      size: { width: 1360, height: 860 },
+      leastSize: APP_MIN_WINDOW,
+      background: { light: '#e7e3db', dark: '#1c1b18' },
+      arguments: env.managesHouses ? [MANAGES_FLAG] : [],
+      schemes: { [ASSET_SCHEME]: assetHandler(() => book.get()?.folder) },
+      ...dispatch,
+      onLink: (address) => openLink(shell, address, window).catch(logFailure),
+      onContextMenu: (place) => showContextMenu(window, place).catch(logFailure),
+      onLoaded: async () => applyTextSize(window, (await settings.get()).textSize ?? 1),
+      onPageGone: () => live?.protocol.setDirty(false),
+      mayClose: () => live?.protocol.mayClose() ?? true,
+      onClosed,
+    })
+    live = { window, protocol: closeProtocol(shell, window, quitting.abandon) }
+    await window.load()
+    showWindow(window)
+  }
+
+  function onClosed(): void {
+    live?.protocol.end()
+    live = undefined
+    for (const follower of followers) follower()
+    quitting.resume()
+  }
+
+  on('set-dirty', (dirty) => live?.protocol.setDirty(!!dirty))
+  on('close-ready', (ok, error) => live?.protocol.closeReady(ok !== false, asText(error)))
+
+  return {
+    get: () => live?.window,
+    async ensure() {
+      if (!live)
+        creating ??= createWindow().finally(() => {
+          creating = undefined
+        })
+      await creating
+    },
+    send: (event, payload) => live?.window.send(event, payload),
+    setTitle(book) {
+      live?.window.setTitle(book ? `${book.title} — ${env.title}` : env.title)
+      live?.window.setRepresentedFile(book?.folder ?? '')
+    },
+    reload: () => live?.protocol.reload(),
+    onClosed: (follower) => void followers.push(follower),
+  }
+}

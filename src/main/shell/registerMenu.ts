@@ -1,0 +1,58 @@
+import type { About } from '../../desktop/port'
+import { cleanMenuView, EVERYTHING, type MenuCommand } from '../../shared/shell/menu'
+import { APP_NAME, COPYRIGHT, KDP_BOOKSHELF, MAKER_SITE, SUPPORT_EMAIL } from '../../shared/shell/site'
+import type { Host } from '../host'
+import { logFailure } from '../logFailure'
+import { setTextSize, setTheme } from './appearance'
+import { buildMenu, type MenuActions } from './buildMenu'
+
+/** Sets the application's menu, and keeps it in step with the page's view, the theme and the text size. */
+export async function registerMenu(host: Host): Promise<void> {
+  const { shell, env, settings } = host
+  const actions = menuActions(host)
+  let view = EVERYTHING
+  let shown = ''
+
+  async function rebuildMenu(): Promise<void> {
+    const { theme, textSize = 1 } = await settings.get()
+    const state = { view, theme, textSize, platform: shell.platform, packaged: env.packaged }
+    // Most changes of the settings are nothing to the menu, and a new one would replace a menu that is open.
+    if (JSON.stringify(state) === shown) return
+    shown = JSON.stringify(state)
+    shell.setMenu(buildMenu(actions, state))
+  }
+
+  host.on('menu-view', async (told) => {
+    view = cleanMenuView(told, host.outputOffNow())
+    await rebuildMenu()
+    await host.outputOff()
+    // Not the answer itself: it may be about a book that is no longer the open one.
+    view = { ...view, noOutput: host.outputOffNow() }
+    await rebuildMenu()
+  })
+  settings.onChange(rebuildMenu)
+  await rebuildMenu()
+}
+
+function menuActions(host: Host): MenuActions {
+  return {
+    sendToPage: (command) => sendToPage(host, command),
+    setTheme: (theme) => setTheme(host, theme),
+    setTextSize: (factor) => setTextSize(host, factor).catch(logFailure),
+    showAbout: () => host.shell.showAbout(about(host.env.version)),
+    showPublished: () => {},
+    openKdp: () => host.openInBrowser(KDP_BOOKSHELF),
+    reload: host.window.reload,
+  }
+}
+
+/** A command that finds no window only brings one back. */
+function sendToPage({ window }: Host, command: MenuCommand): void {
+  if (window.get()) window.send('menu', command)
+  else window.ensure().catch(logFailure)
+}
+
+function about(version: string): About {
+  const credits = `Published by Pellow Press · ${SUPPORT_EMAIL} · ${new URL(MAKER_SITE).host}`
+  return { name: APP_NAME, version, copyright: COPYRIGHT, credits }
+}

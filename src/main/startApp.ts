@@ -1,0 +1,17 @@
+import type { Shell } from '../desktop/port'
+import { type Host, makeHost } from './host'
+import { registerSettings } from './settings/registerSettings'
+import type { Environment } from './shell/environment'
+import { registerLinks } from './shell/links'
+import { registerMenu } from './shell/registerMenu'
+
+/** Ends when the main window's page has loaded. Every channel is there before the page can call it. */
+export async function startApp(shell: Shell, env: Environment): Promise<Host> {
+  const host = makeHost(shell, env)
+  registerSettings(host)
+  registerLinks(host)
+  host.handle('account-status', (fresh) => host.accountStatus(fresh !== false))
+  await registerMenu(host)
+  await host.window.ensure()
+  return host
+}
