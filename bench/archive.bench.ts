@@ -1,0 +1,62 @@
+import { execFile, spawnSync } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { promisify } from 'node:util'
+import { test } from 'vitest'
+import { createZip } from '../src/core/archive/createZip'
+import { writeAtomic } from '../src/core/files/writeAtomic'
+import { tempFolder } from '../test/support/tempFolder'
+import { compare } from './ratio'
+
+const MB = 1024 * 1024
+const hasZip = spawnSync('zip', ['-v']).status === 0
+
+/** 200 MB as a large book has them: photos that will not shrink, and text that does. */
+function largeBook() {
+  const words = Array.from({ length: 5000 }, (_, n) => randomBytes(1 + (n % 5)).toString('hex'))
+  const prose = () => Array.from({ length: MB / 4 }, () => words[Math.floor(Math.random() ** 3 * words.length)])
+  return [
+    ...Array.from({ length: 36 }, (_, n) => ({ name: `${n}.jpg`, data: randomBytes(5 * MB) })),
+    ...Array.from({ length: 20 }, (_, n) => ({
+      name: `${n}.md`,
+      data: Buffer.from(prose().join(' ')).subarray(0, MB),
+    })),
+  ]
+}
+
+test.runIf(hasZip)('an archive of 200 MB', async () => {
+  const entries = largeBook()
+  const folder = tempFolder(Object.fromEntries(entries.map(({ name, data }) => [name, data])))
+  const out = tempFolder()
+  let round = 0
+  const ours = async () => writeFile(join(out, 'ours.zip'), await createZip(entries))
+  const yardstick = async () => {
+    await promisify(execFile)('zip', ['-9qr', join(out, `${round++}.zip`), '.'], { cwd: folder })
+  }
+  await compare('making a ZIP of 200 MB, against zip -9', { ours, yardstick, limit: 1.2, rounds: 3 })
+
+  /** The time within which 19 of 20 saves are done while the work runs. */
+  const savesDuring = (work: () => Promise<unknown>) => async () => {
+    const times: number[] = []
+    let working = true
+    const done = work().finally(() => {
+      working = false
+    })
+    while (working) {
+      const due = performance.now() + 20
+      await pause(20)
+      await writeAtomic(join(out, 'page.md'), 'words '.repeat(3000))
+      times.push(performance.now() - due)
+    }
+    await done
+    return times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.95)]
+  }
+  await compare('saving a page meanwhile, against saving while zip runs in another process', {
+    ours: savesDuring(() => createZip(entries)),
+    yardstick: savesDuring(yardstick),
+    limit: 2,
+    rounds: 3,
+  })
+})
