@@ -61,7 +61,7 @@ export function roleParagraph(id: RoleId): string {
 }
 
 /** On screen, the editing area (`&`) while it shows the title page. */
-export const TITLE_SHEET = `.${CLASS.sheet}.${CLASS.titleSheet} &`
+export const TITLE_SHEET = `:where(.${CLASS.sheet}.${CLASS.titleSheet}) &`
 
 /** On screen, the paragraph of the title page that holds a field's chip. */
 export function titleSheetLine(field: string): string {
@@ -72,6 +72,12 @@ export function titleSheetLine(field: string): string {
 export function titlePageLine(lineClass: string): string {
   return `.${CLASS.titlePage} .${lineClass}, .${frontClass('title')} .${lineClass}`
 }
+
+/**
+ * The same paragraphs as `roleParagraph`, with more weight: the book's sheets also address these by where they stand
+ * (on the title page, on the copyright page, under a title), and the author's override must win there too.
+ */
+const wherever = (id: RoleId) => `${roleParagraph(id)}[${ATTRIBUTE.role}]`
 
 const on = (selector: string): RoleSelectors => ({ text: selector, box: selector })
 
@@ -105,6 +111,7 @@ export const STYLES: readonly StyleRole[] = [
     'Chapter Subtitle',
     'Headings',
     'Under a chapter’s title: a byline, or a line on what the chapter is',
+    wherever('chapter_subtitle'),
   ),
   role('sectionHeading', 'Section Heading', 'Headings', 'A heading inside a chapter', 'h2'),
   role('subheading', 'Subheading', 'Headings', 'A heading under a section heading', 'h3'),
@@ -119,12 +126,12 @@ export const STYLES: readonly StyleRole[] = [
     ),
     screen: on(titleSheetLine('title')),
   },
-  role('subtitle', 'Subtitle', 'Front matter', 'Under the book’s title, on the title page'),
-  role('author', 'Author line', 'Front matter', 'The author’s name on the title page'),
+  role('subtitle', 'Subtitle', 'Front matter', 'Under the book’s title, on the title page', wherever('subtitle')),
+  role('author', 'Author line', 'Front matter', 'The author’s name on the title page', wherever('author')),
   role('epigraph', 'Epigraph', 'Front matter', 'An opening quotation'),
   role('attribution', 'Attribution', 'Front matter', 'Who said the epigraph'),
   role('dedication', 'Dedication', 'Front matter', 'For whom the book is'),
-  role('copyright', 'Copyright', 'Front matter', 'The copyright page’s lines'),
+  role('copyright', 'Copyright', 'Front matter', 'The copyright page’s lines', wherever('copyright')),
   role('contents_heading', 'Contents heading', 'Front matter', 'The heading of the contents page'),
 ]
 

@@ -13,6 +13,17 @@ const afterWriteLine = ['p', 'blockquote', 'ul', 'ol', 'table', 'h3'].map((tag) 
 /** The bold words that a callout opens with. */
 const lead = (kind: string) => `blockquote.${kind} > p:first-child > strong:first-child`
 
+const ON_PAPER = { rule: '#222', head: '#444', quiet: '#555', band: '#ececea', tint: '#f2f2f0' }
+
+// The page on screen may be dark, and its light ink would be lost on those tints.
+const ON_EITHER_PAGE = {
+  rule: `light-dark(${ON_PAPER.rule}, #ddd)`,
+  head: `light-dark(${ON_PAPER.head}, #ccc)`,
+  quiet: `light-dark(${ON_PAPER.quiet}, #c4c4c4)`,
+  band: `light-dark(${ON_PAPER.band}, #ffffff1a)`,
+  tint: `light-dark(${ON_PAPER.tint}, #ffffff0f)`,
+}
+
 const BREAKS = `
 h2, h3, ${label}, ${capsLabel}, .${CLASS.keepNext} { break-after: avoid; }
 ${callout}, table, li, tr, div.${CLASS.keep} { break-inside: avoid; }`
@@ -20,20 +31,21 @@ ${callout}, table, li, tr, div.${CLASS.keep} { break-inside: avoid; }`
 /** Ruled section headings, callout boxes, labels, lines to write on, check lists and lightly ruled tables. */
 export function workbookCss(style: BookStyle, target: Target): string {
   const font = fontFamily(style.headingFont || FONT_STACKS.helvetica)
+  const { rule, quiet, head, band, tint } = target === 'screen' ? ON_EITHER_PAGE : ON_PAPER
   return `
 h2 { margin: 1.8em 0 0.7em; padding-bottom: 0.18em; border-bottom: 1.5pt solid; font-size: 1.25em; line-height: 1.2; }
 h3 { margin: 1.3em 0 0.35em; font-size: 1.05em; }
-${callout} { margin: 1em 0; padding: 0.55em 0.8em 0.6em; border-inline-start: 2.5pt solid #555; background: #f2f2f0; font-style: normal; }
-blockquote.${CLASS.calloutDefinition} { border: 0.75pt solid #222; border-top-width: 1.5pt; background: transparent; }
+${callout} { margin: 1em 0; padding: 0.55em 0.8em 0.6em; border-inline-start: 2.5pt solid ${quiet}; background: ${tint}; font-style: normal; }
+blockquote.${CLASS.calloutDefinition} { border: 0.75pt solid ${rule}; border-top-width: 1.5pt; background: transparent; }
 ${callout} > p { margin: 0 0 0.45em; text-indent: 0; }
 ${callout} > :last-child { margin-bottom: 0; }
 ${lead(CLASS.calloutLead)} { ${font}; font-size: 0.92em; }
-${lead(CLASS.calloutDefinition)}, ${lead(CLASS.calloutNote)} { display: block; margin-bottom: 0.3em; ${font}; font-size: 0.72em; font-weight: bold; letter-spacing: 0.06em; color: #555; }
-${lead(CLASS.calloutDefinition)} { margin: -0.55em -0.8em 0.45em; padding: 0.3em 0.8em; background: #ececea; border-bottom: 0.75pt solid #222; }
+${lead(CLASS.calloutDefinition)}, ${lead(CLASS.calloutNote)} { display: block; margin-bottom: 0.3em; ${font}; font-size: 0.72em; font-weight: bold; letter-spacing: 0.06em; color: ${quiet}; }
+${lead(CLASS.calloutDefinition)} { margin: -0.55em -0.8em 0.45em; padding: 0.3em 0.8em; background: ${band}; border-bottom: 0.75pt solid ${rule}; }
 ${callout} ul, ${callout} ol { margin: 0.2em 0; }
 ${callout} li { margin: 0.2em 0; }
 ${label}, ${capsLabel} { margin: 1.1em 0 0.35em; text-indent: 0; ${font}; }
-${capsLabel} { font-size: 0.78em; letter-spacing: 0.06em; color: #555; }
+${capsLabel} { font-size: 0.78em; letter-spacing: 0.06em; color: ${quiet}; }
 ${label} + p, ${capsLabel} + p { text-indent: 0; }
 ${WRITE_LINE_CSS}
 ${afterWriteLine} { margin-top: 1.3em; }
@@ -42,5 +54,5 @@ li > ${writeLine}:last-child, blockquote > ${writeLine}:last-child { margin-bott
 ol > li, ul > li { margin: 0.35em 0; }
 table { margin: 0.8em 0 1.1em; font-size: 0.95em; }
 td, th { padding: 0.45em 0.55em; border: 0.6pt solid #999; }
-th { ${font}; font-size: 0.78em; letter-spacing: 0.05em; text-transform: uppercase; color: #444; background: #f2f2f0; }${target === 'print' ? BREAKS : ''}`
+th { ${font}; font-size: 0.78em; letter-spacing: 0.05em; text-transform: uppercase; color: ${head}; background: ${tint}; }${target === 'print' ? BREAKS : ''}`
 }
