@@ -72,10 +72,10 @@ export const CLASS = {
 
   // On screen only
   sheet: 'paper',
-  titleSheet: 'is-page-title',
-  partSheet: 'is-page-part',
   spacedSheet: 'is-spaced',
   illustration: 'book-illus',
+  pageBreakBlock: 'book-pagebreak',
+  chapterNumberOnly: 'chapter-number-only',
   dropCapSpace: 'drop-cap-space',
 } as const
 
@@ -108,5 +108,7 @@ export const frontClass = (pageKind: string) => `front-${pageKind}`
 export const sizeClass = (pictureSize: string) => `size-${pictureSize}`
 export const depthClass = (listDepth: number) => `depth-${listDepth}`
 export const dropCapLinesClass = (lines: number) => `drop-cap-${lines}`
+/** On screen, the sheet of a page that does not read as a chapter. */
+export const sheetClass = (pageKind: string) => `is-page-${pageKind}`
 /** On screen, the chip of a Book Details field, and the contents field. */
 export const fieldClass = (field: string) => `book-field-${field}`

@@ -1,4 +1,4 @@
-import { ATTRIBUTE, CLASS, fieldClass, frontClass } from '../book/markup'
+import { ATTRIBUTE, CLASS, fieldClass, frontClass, sheetClass } from '../book/markup'
 import { asFlag, asRecord, compact, oneOf } from '../values'
 import { ALIGNMENTS } from './bookStyle'
 import { between, cleanFont } from './styleValues'
@@ -61,7 +61,7 @@ export function roleParagraph(id: RoleId): string {
 }
 
 /** On screen, the editing area (`&`) while it shows the title page. */
-export const TITLE_SHEET = `:where(.${CLASS.sheet}.${CLASS.titleSheet}) &`
+export const TITLE_SHEET = `:where(.${CLASS.sheet}.${sheetClass('title')}) &`
 
 /** On screen, the paragraph of the title page that holds a field's chip. */
 export function titleSheetLine(field: string): string {

@@ -1,5 +1,5 @@
 import { bookAssetUrl, encodePath } from '../book/assetUrl'
-import { CLASS } from '../book/markup'
+import { CLASS, sheetClass } from '../book/markup'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { TITLE_SHEET } from '../bookStyle/roles'
 import { lines, rule, type Target } from './rules'
@@ -26,7 +26,7 @@ const DRAWINGS = {
 /** The ornament under every chapter's title. The book's title and a part's carry none. */
 export function ornamentCss(style: BookStyle, target: Target): string {
   const bare = [`h1.${CLASS.bookTitle}`, `.${CLASS.titlePage} h1`, `.${CLASS.partPage} h1`]
-  if (target === 'screen') bare.push(`${TITLE_SHEET} h1`, `.${CLASS.sheet}.${CLASS.partSheet} & h1`)
+  if (target === 'screen') bare.push(`${TITLE_SHEET} h1`, `.${CLASS.sheet}.${sheetClass('part')} & h1`)
   return lines(
     rule(
       'h1::after',

@@ -1,0 +1,90 @@
+import { type CSSProperties, type ReactNode, useId, useMemo } from 'react'
+import { pageLanguage, textDirection } from '../../shared/book/languages'
+import { CLASS, PROPERTY, sheetClass } from '../../shared/book/markup'
+import type { PageSetup } from '../../shared/book/pageSetup'
+import { PAGE_SIZES } from '../../shared/book/pageSizes'
+import { type PageKind, readsAsChapter } from '../../shared/book/pages'
+import type { BookStyle } from '../../shared/bookStyle/bookStyle'
+import { TITLE_SIZES } from '../../shared/bookStyle/sizes'
+import { bookStyleCss, SPACED_SCREEN_CSS } from '../../shared/bookStyleCss/bookStyleCss'
+import { EBOOK_STYLE } from '../../shared/bookStyleCss/ebookStyle'
+import { closedFontList } from '../../shared/fonts/fontList'
+import { usePageEstimate } from './pageEstimate'
+import './pageSheet.css'
+
+interface PageSheetProps {
+  pageSetup: PageSetup
+  bookStyle: BookStyle
+  language?: string
+  /** Only the pages of the book itself are set in its style. */
+  look: 'book' | 'journal'
+  pageKind?: PageKind
+  /** Inches from the top edge, when the page has a start of its own. */
+  pageStart?: number
+  spaced?: boolean
+  classic?: boolean
+  zoom?: number
+  onPageEstimate?(pages: number): void
+  /** The editor. */
+  content: ReactNode
+}
+
+/** The open page as a sheet of the book's paper, on its desk. */
+export function PageSheet(props: PageSheetProps) {
+  const { pageSetup, bookStyle, language, look, pageKind = 'chapter', pageStart, classic, zoom = 1 } = props
+  const isBook = look === 'book'
+  const isChapter = isBook && readsAsChapter(pageKind)
+  const isSpaced = isChapter && props.spaced
+  const direction = textDirection(language)
+  const { width, height } = PAGE_SIZES[pageSetup.size]
+  const { top, right, bottom, left } = pageSetup.margins
+  const text = usePageEstimate(height - top - bottom, props.onPageEstimate)
+
+  // Two sheets may lie side by side, each in a style of its own. pageSheet.css counts on this rule's weight: one class.
+  const ownClass = `sheet${useId()}`
+  const css = useMemo(
+    () => `:where(.${ownClass}) .ProseMirror {
+${EBOOK_STYLE}${bookStyleCss(bookStyle, 'screen', direction)}${isSpaced ? SPACED_SCREEN_CSS : ''}
+}`,
+    [ownClass, bookStyle, direction, isSpaced],
+  )
+
+  const classes = [
+    CLASS.sheet,
+    ownClass,
+    `is-${look}`,
+    classic && 'is-classic',
+    isChapter && 'is-chapter',
+    isSpaced && CLASS.spacedSheet,
+    isBook && !isChapter && `is-front ${sheetClass(pageKind)}`,
+  ]
+  const measures = {
+    '--zoom': zoom,
+    '--page-width': `${width}in`,
+    [PROPERTY.pageHeight]: `${height}in`,
+    [PROPERTY.marginTop]: `${top}in`,
+    '--margin-right': `${right}in`,
+    [PROPERTY.marginBottom]: `${bottom}in`,
+    '--margin-left': `${left}in`,
+    '--chapter-drop': `${isChapter ? bookStyle.chapterDrop : 0}in`,
+    [PROPERTY.pageStart]: pageStart === undefined ? undefined : `${pageStart}in`,
+    '--book-title-size': TITLE_SIZES[bookStyle.titleSize],
+    '--doc-line-height': isBook ? bookStyle.lineSpacing : undefined,
+    '--doc-font-family': closedFontList(pageSetup.fontFamily) || undefined,
+    '--doc-font-size': pageSetup.fontSize || undefined,
+  }
+
+  return (
+    <div className="desk">
+      {isBook && <style>{css}</style>}
+      <div
+        className={classes.filter(Boolean).join(' ')}
+        lang={pageLanguage(language)}
+        dir={direction}
+        style={measures as CSSProperties}
+      >
+        <div ref={text}>{props.content}</div>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,54 @@
+// How many printed pages the open page fills, told from its height on screen. Lengths are pixels before the zoom.
+import { type RefObject, useEffect, useRef } from 'react'
+import { CLASS } from '../../shared/book/markup'
+
+export const PIXELS_PER_INCH = 96
+
+interface ForcedBreak {
+  top: number
+  bottom: number
+}
+
+/** Where printed pages would end. After a forced break a page starts afresh. */
+export function pageBreakPositions(textHeight: number, pageHeight: number, forced: readonly ForcedBreak[]): number[] {
+  const breaks: number[] = []
+  let start = 0
+  const fillUpTo = (limit: number) => {
+    for (let at = start + pageHeight; at < limit - 1; at += pageHeight) breaks.push(at)
+  }
+  for (const { top, bottom } of forced.toSorted((a, b) => a.top - b.top)) {
+    fillUpTo(top)
+    breaks.push(bottom)
+    start = bottom
+  }
+  fillUpTo(textHeight)
+  return breaks
+}
+
+/** Measures the element that takes the answered ref, now and whenever its size changes. */
+export function usePageEstimate(
+  inchesOfText: number,
+  tell?: (pages: number) => void,
+): RefObject<HTMLDivElement | null> {
+  const ref = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const text = ref.current
+    if (!text || !tell) return
+    const pageHeight = Math.max(1, inchesOfText) * PIXELS_PER_INCH
+    const watcher = new ResizeObserver(() => {
+      tell(pageBreakPositions(text.scrollHeight, pageHeight, forcedBreaks(text)).length + 1)
+    })
+    watcher.observe(text)
+    return () => watcher.disconnect()
+  }, [inchesOfText, tell])
+  return ref
+}
+
+function forcedBreaks(text: HTMLElement): ForcedBreak[] {
+  const origin = text.getBoundingClientRect()
+  const zoom = origin.width / text.offsetWidth || 1
+  return Array.from(text.getElementsByClassName(CLASS.pageBreakBlock), (block) => {
+    const { top, bottom } = block.getBoundingClientRect()
+    return { top: (top - origin.top) / zoom, bottom: (bottom - origin.top) / zoom }
+  })
+}
