@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { lstat, readFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { refuse } from '../../shared/errors'
 import { makeQueues } from '../../shared/queue'
@@ -30,7 +30,16 @@ export function recordText(record: unknown): string {
 /** Keeps what `name.json` holds as `name.unreadable-<digest>.json`. When this fails, the original must stay. */
 export async function keepUnreadable(path: string, content: string | Uint8Array): Promise<void> {
   const name = `${basename(path, '.json')}.unreadable-${shortDigest(content)}.json`
-  await writeAtomic(join(dirname(path), name), content)
+  const copy = join(dirname(path), name)
+  // Writing it again at every read would wake whoever watches the folder, and so lead to the next read.
+  if (!(await ifThere(lstat(copy)))?.isFile()) await writeAtomic(copy, content)
+}
+
+/** As `keepUnreadable`, for someone who is about to replace the file and has to tell the author why not. */
+export async function keepDamaged(path: string, content: Uint8Array): Promise<void> {
+  await keepUnreadable(path, content).catch(() =>
+    refuse(`The file ${basename(path)} is damaged and no copy of it could be kept, so nothing in it was changed.`),
+  )
 }
 
 /** The stored value for someone who is about to replace it: only "not found" is empty, and damage is kept aside. */
@@ -43,9 +52,7 @@ export async function readToReplace(path: string): Promise<unknown> {
   if (!bytes || !text) return undefined
   const stored = parseJson(text)
   if (isRecord(stored) || Array.isArray(stored)) return stored
-  await keepUnreadable(path, bytes).catch(() =>
-    refuse(`The file ${name} is damaged and no copy of it could be kept, so nothing in it was changed.`),
-  )
+  await keepDamaged(path, bytes)
   return undefined
 }
 
@@ -59,4 +66,12 @@ export function recordStore<T>(path: string, { clean, format = recordText, mode 
         return record
       }),
   }
+}
+
+/** Changes a record only if it is there: `change` answers undefined for one that it doesn't know, which then stays. */
+export function amendRecord(path: string, change: (stored: unknown) => object | undefined): Promise<void> {
+  return inTurn(resolve(path), async () => {
+    const changed = change(parseJson((await ifThere(readFile(path, 'utf8'))) ?? ''))
+    if (changed) await writeAtomic(path, recordText(changed))
+  })
 }

@@ -1,6 +1,8 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { open, rename, rm } from 'node:fs/promises'
+import { link, lstat, open, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { errorCode } from './errorCode'
+import { renameOver, renameToFree } from './rename'
 
 export const TEMP_SUFFIX = '.kvl-tmp'
 export const MAX_NAME_BYTES = 255
@@ -26,20 +28,57 @@ export function tempPathFor(path: string): string {
   return join(dirname(path), fitName(basename(path), MAX_NAME_BYTES - tail.length) + tail)
 }
 
-/** Whatever happens to the machine, the file holds either all of the old content or all of the new. */
-export async function writeAtomic(path: string, content: string | Uint8Array, mode?: number): Promise<void> {
+/** Writes and flushes a temporary file beside `path`, for `place` to move. It is removed when anything fails. */
+async function throughTemp(
+  path: string,
+  content: string | Uint8Array,
+  mode: number | undefined,
+  place: (temp: string) => Promise<void>,
+): Promise<void> {
   const temp = tempPathFor(path)
   try {
-    const file = await open(temp, 'wx', mode)
+    const [file, replaced] = await Promise.all([open(temp, 'wx', mode), lstat(path).catch(() => undefined)])
     try {
+      // Not every file system knows permissions.
+      if (mode === undefined && replaced?.isFile()) await file.chmod(replaced.mode & 0o777).catch(() => {})
       await file.writeFile(content)
       await file.sync()
     } finally {
       await file.close()
     }
-    await rename(temp, path)
+    await place(temp)
   } catch (failure) {
     await rm(temp, { force: true }).catch(() => {})
     throw failure
   }
+}
+
+/**
+ * Whatever happens to the machine, the file holds either all of the old content or all of the new. Without a `mode`
+ * it keeps its permissions.
+ */
+export function writeAtomic(path: string, content: string | Uint8Array, mode?: number): Promise<void> {
+  return throughTemp(path, content, mode, (temp) => renameOver(temp, path))
+}
+
+/** As `writeAtomic`, but the content takes the file's place only after `ready`, which fails to call it off. */
+export function writeAtomicAfter(path: string, content: string | Uint8Array, ready: () => Promise<void>): Promise<void> {
+  return throughTemp(path, content, undefined, async (temp) => {
+    await ready()
+    await renameOver(temp, path)
+  })
+}
+
+/** The file appears whole or not at all. Fails with EEXIST when anything has its name. */
+export function createAtomic(path: string, content: string | Uint8Array): Promise<void> {
+  return throughTemp(path, content, undefined, async (temp) => {
+    try {
+      await link(temp, path)
+    } catch (failure) {
+      if (errorCode(failure) === 'EEXIST') throw failure
+      // Memory sticks and many network folders have no hard links.
+      return renameToFree(temp, path)
+    }
+    await rm(temp).catch(() => {})
+  })
 }

@@ -1,3 +1,5 @@
+import type { BookStyle } from '../bookStyle/bookStyle'
+import type { ShelfMark } from '../shelf/shelfMark'
 import type { WritingChallenge } from './challenge'
 import type { BookFolders } from './folders'
 import type { BookFormat } from './formats'
@@ -37,7 +39,9 @@ export interface BookJson extends PagePlaces, PageMarks {
   named?: BookNamed
   sentVersion?: number
   challenge?: WritingChallenge
+  shelf?: ShelfMark
   pageSetup: PageSetup
+  style: BookStyle
   /** The Book Details as they are stored, with the book's `id`. Loading makes a `BookMeta` of them. */
   meta: Record<string, unknown>
 }

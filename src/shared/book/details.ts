@@ -1,3 +1,5 @@
+import type { BookWatermark } from '../exchange/watermark'
+
 export const BOOK_TYPES = [
   { id: 'fiction', label: 'Fiction (novel)' },
   { id: 'short-stories', label: 'Short stories' },
@@ -54,6 +56,8 @@ export interface BookMeta {
   fileNamesWithAuthor?: true
   /** What `printCover` was made for. */
   printCoverFor?: { pages: number; paper: 'white' | 'cream' }
+  /** Without it, the choice made for all books applies. */
+  watermarkOwn?: BookWatermark
 }
 
 export const EMPTY_META: BookMeta = {

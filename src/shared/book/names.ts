@@ -49,3 +49,10 @@ export function isWorkingName(fileName: string): boolean {
 export function nameKey(name: string): string {
   return name.normalize('NFC').toUpperCase().toLowerCase().normalize('NFC')
 }
+
+/** By code units, except that runs of digits compare as numbers: "Chapter 2" comes before "Chapter 10". */
+export function compareNames(a: string, b: string): number {
+  const byUnits = (x: string, y: string) => (x < y ? -1 : x > y ? 1 : 0)
+  const padded = (name: string) => name.replace(/\d+/g, (digits) => digits.padStart(20, '0'))
+  return byUnits(padded(a), padded(b)) || byUnits(a, b)
+}

@@ -1,3 +1,4 @@
+import { cleanFont, cleanFontSize } from '../bookStyle/styleValues'
 import { asRecord, clamp, compact, isNumber } from '../values'
 import { isPageSizeId, PAGE_SIZES, type PageSizeId } from './pageSizes'
 
@@ -38,14 +39,6 @@ export function hasBleed(setup: { bleed?: unknown; binding?: unknown }): boolean
 export function clampMargin(value: unknown, fallback: number): number {
   const inches = typeof value === 'string' && value.trim() ? Number(value) : value
   return isNumber(inches) ? clamp(inches, 0, MAX_MARGIN) : fallback
-}
-
-export function cleanFont(value: unknown): string {
-  return typeof value === 'string' && /^[\p{L}\p{N}\s,'"().+_-]{1,200}$/u.test(value) ? value.trim() : ''
-}
-
-export function cleanFontSize(value: unknown): string {
-  return typeof value === 'string' && /^\d{1,2}(\.\d)?pt$/.test(value) ? value : ''
 }
 
 export function cleanBinding({ size, binding, sides }: Record<string, unknown>): Pick<PageSetup, 'binding' | 'sides'> {

@@ -1,8 +1,12 @@
+import type { BookStyle } from '../bookStyle/bookStyle'
 import type { Handoff } from '../exchange/handoff'
+import type { HouseCopy } from '../house/houseCopy'
+import type { ShelfMark } from '../shelf/shelfMark'
 import type { BookNamed } from './bookJson'
 import type { WritingChallenge } from './challenge'
 import type { BookMeta } from './details'
-import type { BookFolders } from './folders'
+import { type BookFolders, fileNameOf, folderOf, partFolders } from './folders'
+import { isPageName } from './names'
 import type { BookFormat } from './formats'
 import type { PageSetup } from './pageSetup'
 import type { PageEntry } from './pages'
@@ -46,12 +50,16 @@ export interface ProjectRecord {
   extras: ExtraSection[]
   partFoldersFound?: FoundPartFolder[]
   pageSetup: PageSetup
+  style: BookStyle
   meta: BookMeta
   challenge?: WritingChallenge
   named?: BookNamed
-  /** Only in a copy that was sent for review. */
+  /** The book is a copy received from another person. */
   handoff?: Handoff
+  /** The book is a publishing house's copy. */
+  house?: HouseCopy
   sentVersion?: number
+  shelf?: ShelfMark
   bookId?: string
   /** The guided book that this one was started from. */
   startedFrom?: { templateId: string; version: number }
@@ -63,4 +71,10 @@ export interface ProjectRecord {
 
 export function allPages(project: ProjectRecord): PageEntry[] {
   return [...project.chapters, ...project.journal, ...project.notes, ...project.extras.flatMap((extra) => extra.pages)]
+}
+
+/** Whether the path names a page in one of the book's page folders. The page need not exist. */
+export function isBookFile({ folders, extras }: ProjectRecord, file: string): boolean {
+  const pageFolders = [folders.chapters, ...partFolders(folders), folders.journal, folders.notes]
+  return isPageName(fileNameOf(file)) && [...pageFolders, ...extras.map((extra) => extra.folder)].includes(folderOf(file))
 }

@@ -1,0 +1,26 @@
+import { basename, dirname, join, resolve } from 'node:path'
+
+let root: string | undefined
+
+/** Called once at start-up with the folder that holds the author's journals. */
+export function setJournalsRoot(folder?: string): void {
+  root = folder ? resolve(folder) : undefined
+}
+
+export function journalsRoot(): string | undefined {
+  return root
+}
+
+export function journalFolderFor(name: string): string | undefined {
+  const safe = name.replace(/[\\/:*?"<>|]/g, '').trim().slice(0, 100)
+  const folder = root && join(root, safe)
+  // An empty name or one of dots would be the root itself, or the folder above it.
+  return folder && isJournalFolder(folder) ? folder : undefined
+}
+
+export function isJournalFolder(folder: string): boolean {
+  const ignoresCase = process.platform === 'darwin' || process.platform === 'win32'
+  const key = (path: string) => (ignoresCase ? path.toLowerCase() : path)
+  const path = resolve(folder)
+  return root !== undefined && key(dirname(path)) === key(root) && !basename(path).startsWith('.')
+}

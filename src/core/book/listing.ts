@@ -1,0 +1,44 @@
+import type { Dirent } from 'node:fs'
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { compareNames, isPageName, isWorkingName } from '../../shared/book/names'
+
+/** What a folder of a book holds, in name order. Links and hidden entries are neither pages nor subfolders. */
+export interface Listing {
+  pages: string[]
+  subfolders: string[]
+}
+
+/** Lists a folder by its path from the book folder. One that cannot be listed holds nothing. */
+export type Lister = (folder: string) => Promise<Listing>
+
+function listingOf(entries: Dirent[]): Listing {
+  const names = (keep: (entry: Dirent) => boolean) => entries.filter(keep).map((entry) => entry.name).sort(compareNames)
+  return {
+    pages: names((entry) => entry.isFile() && isPageName(entry.name)),
+    subfolders: names((entry) => entry.isDirectory() && !entry.name.startsWith('.')),
+  }
+}
+
+async function listFolder(path: string): Promise<Listing> {
+  return listingOf(await readdir(path, { withFileTypes: true }).catch(() => []))
+}
+
+export async function mdFiles(path: string): Promise<string[]> {
+  return (await listFolder(path)).pages
+}
+
+/** Lists each folder once, so that all who ask during one load see the same book. */
+export function listerOf(root: string): Lister {
+  const listings = new Map<string, Promise<Listing>>()
+  return (folder) => {
+    const listing = listings.get(folder) ?? listFolder(join(root, folder))
+    listings.set(folder, listing)
+    return listing
+  }
+}
+
+/** The pages of a folder without its working pages. */
+export async function bookPagesIn(list: Lister, folder: string): Promise<string[]> {
+  return (await list(folder)).pages.filter((name) => !isWorkingName(name))
+}

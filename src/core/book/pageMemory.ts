@@ -1,0 +1,39 @@
+// What this run of the process knows about pages, by their full paths.
+
+import { resolve, sep } from 'node:path'
+
+interface PageMemory {
+  /** The text that we last loaded or wrote. Any other text on the disk is somebody else's work. */
+  lastWritten?: string
+  lastSnapshotAt?: number
+}
+
+const pages = new Map<string, PageMemory>()
+
+export function memoryOf(root: string, file: string): PageMemory {
+  const path = resolve(root, file)
+  const memory = pages.get(path) ?? {}
+  pages.set(path, memory)
+  return memory
+}
+
+export function forgetPage(root: string, file: string): void {
+  pages.delete(resolve(root, file))
+}
+
+/** The text goes along, so the page stays guarded. The time does not: its next save takes a snapshot. */
+function carry(from: string, to: string): void {
+  pages.set(to, { lastWritten: pages.get(from)?.lastWritten })
+  pages.delete(from)
+}
+
+export function carryPage(root: string, from: string, to: string): void {
+  carry(resolve(root, from), resolve(root, to))
+}
+
+export function carryBook(fromRoot: string, toRoot: string): void {
+  const [from, to] = [resolve(fromRoot) + sep, resolve(toRoot) + sep]
+  const below = (folder: string) => [...pages.keys()].filter((path) => path.startsWith(folder))
+  for (const path of below(to)) pages.delete(path)
+  for (const path of below(from)) carry(path, to + path.slice(from.length))
+}

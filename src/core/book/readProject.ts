@@ -1,0 +1,134 @@
+import { basename, dirname, resolve } from 'node:path'
+import { cleanTranslationLink, ORIGINAL_HOME, TRANSLATION_FILE } from '../../shared/ai/translationLink'
+import type { PageMarks } from '../../shared/book/bookJson'
+import { metaWithDefaults } from '../../shared/book/cleanMeta'
+import { saysNoTitle } from '../../shared/book/folderNames'
+import { fileNameOf, inFolder, META_DIR } from '../../shared/book/folders'
+import { displayName, isWorkingName } from '../../shared/book/names'
+import { inOrder, kindOf } from '../../shared/book/pageRecords'
+import { PAGE_START_KINDS, type PageEntry, type PageKind, readsAsChapter, SIDE_KINDS } from '../../shared/book/pages'
+import type { ProjectRecord, TranslatedFrom } from '../../shared/book/project'
+import { cleanHandoff, HANDOFF_FILE, type Handoff } from '../../shared/exchange/handoff'
+import { cleanHouseCopy, HOUSE_FILE, type HouseCopy } from '../../shared/house/houseCopy'
+import { cleanStartedFrom, TEMPLATE_FILE } from '../../shared/shelf/startedFrom'
+import { asText, compact } from '../../shared/values'
+import { realFolder } from '../files/folders'
+import { readBookJson } from './bookJsonFile'
+import { extraFolders, findPartFolders } from './findFolders'
+import { isJournalFolder } from './journals'
+import { lastPage } from './lastPage'
+import { type Lister, listerOf } from './listing'
+import { peekRecord } from './recordsFolder'
+import { isSetUp, type SetUpBook, setUpBook } from './setUp'
+
+export function bookName(root: string): string {
+  const own = basename(resolve(root))
+  return (saysNoTitle(own) && basename(dirname(resolve(root)))) || own
+}
+
+export async function readHandoff(root: string): Promise<Handoff | undefined> {
+  const stored = await peekRecord(root, 'handoff', HANDOFF_FILE)
+  try {
+    return stored === undefined ? undefined : cleanHandoff(stored)
+  } catch {
+    return undefined
+  }
+}
+
+export async function readHouseCopy(root: string): Promise<HouseCopy | undefined> {
+  return cleanHouseCopy(await peekRecord(root, HOUSE_FILE))
+}
+
+function translatedFrom(root: string, stored: unknown, isReceived: boolean): TranslatedFrom | undefined {
+  const link = cleanTranslationLink(stored)
+  if (!link) return undefined
+  const isOwnOriginal = resolve(link.of.folder) === resolve(root, META_DIR, ORIGINAL_HOME)
+  return compact({
+    title: link.of.title,
+    language: link.of.language,
+    checked: link.checked && Object.keys(link.checked),
+    withOriginal: (isReceived && isOwnOriginal && realFolder(root, META_DIR, ORIGINAL_HOME)) || undefined,
+  })
+}
+
+function pageEntry(marks: PageMarks, file: string, kind: PageKind = 'chapter'): PageEntry {
+  const page: PageEntry = { file, name: displayName(fileNameOf(file)), kind }
+  const [status, start, side] = [marks.status?.[file], marks.starts?.[file], marks.sides?.[file]]
+  if (status) page.status = status
+  if (marks.leftOut?.includes(file)) page.leftOut = true
+  if (marks.unnumbered?.includes(file)) page.unnumbered = true
+  if (start !== undefined && PAGE_START_KINDS.includes(kind)) page.start = start
+  if (side && SIDE_KINDS.includes(kind)) page.side = side
+  if (readsAsChapter(kind) && marks.spaced?.includes(file)) page.spaced = true
+  return page
+}
+
+async function readPages(root: string, book: SetUpBook, list: Lister) {
+  const { chapters, journal, notes, parts = [] } = book.folders
+  const entriesIn = async (part: string) => (await list(part ? inFolder(chapters, part) : chapters)).pages.map((name) => inFolder(part, name))
+  const pagesOf = (folder: string, names: string[]) => names.map((name) => pageEntry(book, inFolder(folder, name)))
+  const pagesIn = async (folder: string, isShared: boolean) => (isShared ? [] : pagesOf(folder, (await list(folder)).pages))
+  const [entriesByFolder, journalPages, notesPages, extras] = await Promise.all([
+    Promise.all(['', ...parts].map(entriesIn)),
+    pagesIn(journal, journal === chapters),
+    pagesIn(notes, notes === chapters || notes === journal),
+    extraFolders(root, book.folders, list),
+  ])
+  const entries = entriesByFolder.flat()
+  const isWorking = (entry: string) => isWorkingName(fileNameOf(entry))
+  const order = inOrder(book.order, entries.filter((entry) => !isWorking(entry)))
+  return {
+    chapters: order.map((entry) => pageEntry(book, inFolder(chapters, entry), kindOf(book, entry))),
+    journal: journalPages,
+    working: pagesOf(chapters, entries.filter(isWorking)),
+    notes: notesPages,
+    extras: extras.map(({ folder, pages }) => ({ folder, name: fileNameOf(folder), pages: pagesOf(folder, pages) })),
+  }
+}
+
+/** The book as it lies on the disk just now. Outside a page operation, use `loadProject`. */
+export async function readProject(root: string): Promise<ProjectRecord> {
+  const list = listerOf(root)
+  const [stored, last, handoff, house, template, link] = await Promise.all([
+    readBookJson(root),
+    lastPage(root),
+    readHandoff(root),
+    readHouseCopy(root),
+    peekRecord(root, TEMPLATE_FILE),
+    peekRecord(root, TRANSLATION_FILE),
+  ])
+  const book = isSetUp(stored) ? stored : await setUpBook(root, stored, list)
+  const { chapters, journal, working, notes, extras } = await readPages(root, book, list)
+  const { format, folders, pageSetup, style } = book
+  const title = basename(resolve(root))
+  const head = { folder: root, title, format, folders }
+
+  if (isJournalFolder(root)) {
+    const meta = metaWithDefaults(book.meta, title)
+    const lists = { chapters: [], journal, notes: [], extras: [] }
+    return compact<ProjectRecord>({ ...head, ...lists, pageSetup, style, meta, lastPage: last, journalOnly: true })
+  }
+
+  const startedFrom = cleanStartedFrom(template)
+  return compact<ProjectRecord>({
+    ...head,
+    chapters,
+    journal: [...journal, ...working],
+    notes,
+    extras,
+    partFoldersFound: handoff ? undefined : (await findPartFolders(root, book, list))?.found,
+    pageSetup,
+    style,
+    meta: metaWithDefaults(book.meta, bookName(root)),
+    challenge: book.challenge,
+    named: book.named,
+    handoff,
+    house,
+    sentVersion: book.sentVersion,
+    shelf: book.shelf,
+    bookId: asText(book.meta.id) || undefined,
+    startedFrom: startedFrom && { templateId: startedFrom.templateId, version: startedFrom.version },
+    translation: translatedFrom(root, link, handoff !== undefined),
+    lastPage: last,
+  })
+}

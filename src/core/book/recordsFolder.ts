@@ -1,0 +1,38 @@
+// The hidden folder of a book's records. A book may come from anyone, so nothing is written through a link in it.
+
+import { lstat, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { META_DIR } from '../../shared/book/folders'
+import { Refusal } from '../../shared/errors'
+import { parseJson } from '../../shared/values'
+import { ifThere } from '../files/errorCode'
+import { makeFolder, realFolder } from '../files/folders'
+
+export class LinkedFolderError extends Refusal {
+  constructor(where: string) {
+    super(
+      `This book’s ${where} folder is a link to somewhere else on the disk, so the app will not write through it. Remove that link (${where}, in the book’s folder; it is hidden), then save again.`,
+    )
+  }
+}
+
+/** The absolute path of a folder inside the records folder, made where it is missing. */
+export async function ownDir(root: string, ...names: string[]): Promise<string> {
+  const steps: string[] = []
+  for (const name of [META_DIR, ...names]) {
+    steps.push(name)
+    const path = join(root, ...steps)
+    const entry = (await ifThere(lstat(path))) ?? (await makeFolder(path).then(() => lstat(path)))
+    if (!entry.isDirectory()) throw new LinkedFolderError(steps.join('/'))
+  }
+  return join(root, ...steps)
+}
+
+export async function ownDirIfThere(root: string, ...names: string[]): Promise<string | undefined> {
+  return realFolder(root, META_DIR, ...names) ? join(root, META_DIR, ...names) : undefined
+}
+
+/** For showing only: a record that is missing, unreadable or not JSON is undefined. Change one by `recordStore`. */
+export async function peekRecord(root: string, ...names: string[]): Promise<unknown> {
+  return readFile(join(root, META_DIR, ...names), 'utf8').then(parseJson, () => undefined)
+}

@@ -1,0 +1,64 @@
+// A lock that holds across processes. Whoever wants it makes a file of a name of their own and then looks for the
+// files of others: of two who do so at once, at least one sees the other and steps back. As no name is used twice,
+// anyone may remove the file of a process that is gone without the risk of removing a live lock.
+
+import { randomBytes } from 'node:crypto'
+import { lstat, readdir, rm, utimes, writeFile } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { refuse } from '../../shared/errors'
+import { errorCode, ifThere } from './errorCode'
+import { TEMP_SUFFIX } from './writeAtomic'
+
+const TOUCH_EVERY_MS = 2000
+/** A process id may be someone else's after a restart, or come from another computer through a synced folder. */
+const ABANDONED_AFTER_MS = 20_000
+const GIVE_UP_AFTER_MS = 30_000
+
+function isRunning(pid: number): boolean {
+  try {
+    return pid > 0 && process.kill(pid, 0)
+  } catch (failure) {
+    return errorCode(failure) === 'EPERM'
+  }
+}
+
+async function isHeld(lock: string, pid: number): Promise<boolean> {
+  const touched = isRunning(pid) && (await ifThere(lstat(lock)))?.mtimeMs
+  if (touched && Math.abs(Date.now() - touched) < ABANDONED_AFTER_MS) return true
+  await release(lock)
+  return false
+}
+
+async function hasRival(folder: string, prefix: string, own: string): Promise<boolean> {
+  for (const name of await readdir(folder)) {
+    if (name === own || !name.startsWith(prefix) || !name.endsWith(TEMP_SUFFIX)) continue
+    if (await isHeld(join(folder, name), Number.parseInt(name.slice(prefix.length), 10))) return true
+  }
+  return false
+}
+
+function release(lock: string): Promise<void> {
+  return rm(lock, { force: true, maxRetries: 3 }).catch(() => {})
+}
+
+/** Runs work while nobody else holds the lock of this path. Within a process, queue up first: this is not fair. */
+export async function withFileLock<T>(path: string, work: () => Promise<T>): Promise<T> {
+  const folder = dirname(path)
+  const prefix = `${basename(path)}.lock-`
+  const deadline = Date.now() + GIVE_UP_AFTER_MS
+  do {
+    const name = `${prefix}${process.pid}-${randomBytes(4).toString('hex')}${TEMP_SUFFIX}`
+    const lock = join(folder, name)
+    await writeFile(lock, '', { flag: 'wx' })
+    const touching = setInterval(() => utimes(lock, new Date(), new Date()).catch(() => {}), TOUCH_EVERY_MS)
+    try {
+      if (!(await hasRival(folder, prefix, name))) return await work()
+    } finally {
+      clearInterval(touching)
+      await release(lock)
+    }
+    await pause(2 + Math.random() * 20)
+  } while (Date.now() < deadline)
+  return refuse('Another program is changing this book just now, so nothing was changed. Please try again.')
+}

@@ -1,0 +1,25 @@
+import { lstatSync } from 'node:fs'
+import { mkdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { errorCode } from './errorCode'
+
+/** Follows links. */
+export async function isFolder(path: string): Promise<boolean> {
+  return (await stat(path).catch(() => undefined))?.isDirectory() ?? false
+}
+
+/** Whether each step from `root` is a folder itself, not a link to one. */
+export function realFolder(root: string, ...segments: string[]): boolean {
+  try {
+    return segments.every((_, last) => lstatSync(join(root, ...segments.slice(0, last + 1))).isDirectory())
+  } catch {
+    return false
+  }
+}
+
+/** Makes one folder unless something has its name. Never its parents: they may have been moved away on purpose. */
+export async function makeFolder(path: string): Promise<void> {
+  await mkdir(path).catch((failure) => {
+    if (errorCode(failure) !== 'EEXIST') throw failure
+  })
+}
