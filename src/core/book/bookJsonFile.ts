@@ -80,7 +80,11 @@ export function holdingBookJson<T>(root: string, work: (path: string) => Promise
 }
 
 /** Reads afresh, changes, cleans and writes, one change of a book at a time. Answers what was written. */
-export function updateBookJson(root: string, change: (book: BookJson) => BookJson, fates: PageFates = {}): Promise<BookJson> {
+export function updateBookJson(
+  root: string,
+  change: (book: BookJson) => BookJson,
+  fates: PageFates = {},
+): Promise<BookJson> {
   return holdingBookJson(root, async (path) => {
     const { bytes, raw, damaged } = await readSettled(path)
     if (damaged) await keepDamaged(path, damaged)

@@ -46,7 +46,11 @@ export async function findPartFolders(
   return beside.length >= 2 && beside.some((part) => part.folder === own) ? { parent, found: beside } : undefined
 }
 
-export async function extraFolders(root: string, folders: BookFolders, list = listerOf(root)): Promise<{ folder: string; pages: string[] }[]> {
+export async function extraFolders(
+  root: string,
+  folders: BookFolders,
+  list = listerOf(root),
+): Promise<{ folder: string; pages: string[] }[]> {
   const known = [folders.chapters, ...sideFolders(folders), ...partFolders(folders)]
   const candidates: string[] = []
   for (const parent of new Set(['', folders.chapters])) {

@@ -12,7 +12,10 @@ export function journalsRoot(): string | undefined {
 }
 
 export function journalFolderFor(name: string): string | undefined {
-  const safe = name.replace(/[\\/:*?"<>|]/g, '').trim().slice(0, 100)
+  const safe = name
+    .replace(/[\\/:*?"<>|]/g, '')
+    .trim()
+    .slice(0, 100)
   const folder = root && join(root, safe)
   // An empty name or one of dots would be the root itself, or the folder above it.
   return folder && isJournalFolder(folder) ? folder : undefined

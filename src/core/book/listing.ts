@@ -13,7 +13,11 @@ export interface Listing {
 export type Lister = (folder: string) => Promise<Listing>
 
 function listingOf(entries: Dirent[]): Listing {
-  const names = (keep: (entry: Dirent) => boolean) => entries.filter(keep).map((entry) => entry.name).sort(compareNames)
+  const names = (keep: (entry: Dirent) => boolean) =>
+    entries
+      .filter(keep)
+      .map((entry) => entry.name)
+      .sort(compareNames)
   return {
     pages: names((entry) => entry.isFile() && isPageName(entry.name)),
     subfolders: names((entry) => entry.isDirectory() && !entry.name.startsWith('.')),

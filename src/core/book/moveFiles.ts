@@ -49,7 +49,8 @@ export interface WantedName {
 /** A plan that was found came with the book, so its paths are trusted no more than any. */
 async function cleanPlan(root: string, value: unknown): Promise<MovePlan> {
   const stored = asRecord(value)
-  const isPage = async (file: string) => isPageName(fileNameOf(file)) && (await realPathInside(root, file)) !== undefined
+  const isPage = async (file: string) =>
+    isPageName(fileNameOf(file)) && (await realPathInside(root, file)) !== undefined
   const moves: PlannedMove[] = []
   for (const move of asList(stored.moves).map(asRecord)) {
     const [from, via, to] = [asText(move.from), asText(move.via), asText(move.to)]
@@ -89,7 +90,10 @@ const onFromVia = ({ via, to }: PlannedMove) => ({ from: via, to })
 
 /** Needs no room on the disk unless records have moved. Should it fail too, the plan stays for the next load. */
 async function goBack(root: string, plan: MovePlan): Promise<void> {
-  await shift(root, plan, backFromVia).then(() => removePlan(root), () => {})
+  await shift(root, plan, backFromVia).then(
+    () => removePlan(root),
+    () => {},
+  )
 }
 
 async function park(root: string, plan: MovePlan): Promise<void> {
@@ -123,31 +127,60 @@ async function land(root: string, parked: MovePlan): Promise<PageMove[]> {
   await shift(root, plan, onFromVia)
   const renamed = plan.moves.map(onFromVia)
   const leaving = plan.moves.filter((move) => !staysInFolder(move))
-  await updateBookJson(root, (book) => withPagesRenamed(withStatusOnly(book, leaving.map(({ via }) => via)), renamed), {
-    renamed,
-    gone: leaving.map(({ to }) => to),
-  })
+  await updateBookJson(
+    root,
+    (book) =>
+      withPagesRenamed(
+        withStatusOnly(
+          book,
+          leaving.map(({ via }) => via),
+        ),
+        renamed,
+      ),
+    {
+      renamed,
+      gone: leaving.map(({ to }) => to),
+    },
+  )
   await removePlan(root)
   return plan.moves.map(({ from, to }) => ({ from, to }))
 }
 
-async function planMoves(root: string, wanted: WantedName[], tempPrefix: string, classic: boolean): Promise<PlannedMove[]> {
+async function planMoves(
+  root: string,
+  wanted: WantedName[],
+  tempPrefix: string,
+  classic: boolean,
+): Promise<PlannedMove[]> {
   const moves: PlannedMove[] = []
   const namesOf = (files: string[], folder: string) => files.filter((file) => folderOf(file) === folder).map(fileNameOf)
   for (const [place, { file, stem, folder = folderOf(file) }] of wanted.entries()) {
     await lstat(await realPathInBook(root, file))
     const tempStem = `${tempPrefix}${place}-${withoutMd(fileNameOf(file))}`
     const via = inFolder(folderOf(file), await uniqueName(join(root, folderOf(file)), tempStem))
-    const leaving = namesOf(wanted.map((page) => page.file), folder)
+    const leaving = namesOf(
+      wanted.map((page) => page.file),
+      folder,
+    )
     const staying = (await namesIn(join(root, folder))).filter((name) => !leaving.includes(name))
-    const taken = [...staying, ...namesOf(moves.map(({ to }) => to), folder)]
+    const taken = [
+      ...staying,
+      ...namesOf(
+        moves.map(({ to }) => to),
+        folder,
+      ),
+    ]
     moves.push({ from: file, via, to: inFolder(folder, freePageName(taken, stem, [], classic)) })
   }
   return moves
 }
 
 /** Call inside `changePages`, with each page once. Answers what became of the pages, in the order asked for. */
-export async function moveFiles(root: string, wanted: WantedName[], { tempPrefix = '~renaming-', classic = false } = {}): Promise<PageMove[]> {
+export async function moveFiles(
+  root: string,
+  wanted: WantedName[],
+  { tempPrefix = '~renaming-', classic = false } = {},
+): Promise<PageMove[]> {
   if (wanted.length === 0) return []
   const plan = { moves: await planMoves(root, wanted, tempPrefix, classic), parked: false }
   await writePlan(root, plan)

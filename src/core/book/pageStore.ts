@@ -63,7 +63,14 @@ async function keepRecoveryCopy(root: string, file: string, bytes: Buffer): Prom
  * snapshot when asked for, and they are looked at once more at the last moment: flushing takes long enough for
  * another program to get in between.
  */
-async function replacePage(root: string, file: string, path: string, old: Buffer, content: Buffer, snapshot: boolean): Promise<void> {
+async function replacePage(
+  root: string,
+  file: string,
+  path: string,
+  old: Buffer,
+  content: Buffer,
+  snapshot: boolean,
+): Promise<void> {
   const kept = keepRecoveryCopy(root, file, old).then(() => (snapshot ? takeSnapshot(root, file, old) : undefined))
   const replaced = writeAtomicAfter(path, content, async () => {
     await kept
@@ -116,7 +123,12 @@ export function saveChapterFile(root: string, file: string, content: string, kee
  * Changes a page's text on the author's behalf, inside a turn that the caller holds. `change` gets the text as it
  * is now, and the old text goes to History. Answers whether anything changed; a failure is told after `lead`.
  */
-export async function rewritePage(root: string, file: string, change: (text: string) => string, lead: string): Promise<boolean> {
+export async function rewritePage(
+  root: string,
+  file: string,
+  change: (text: string) => string,
+  lead: string,
+): Promise<boolean> {
   try {
     const path = await realPathInBook(root, file)
     const old = await readFile(path)

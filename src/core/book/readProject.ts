@@ -65,9 +65,11 @@ function pageEntry(marks: PageMarks, file: string, kind: PageKind = 'chapter'): 
 
 async function readPages(root: string, book: SetUpBook, list: Lister) {
   const { chapters, journal, notes, parts = [] } = book.folders
-  const entriesIn = async (part: string) => (await list(part ? inFolder(chapters, part) : chapters)).pages.map((name) => inFolder(part, name))
+  const entriesIn = async (part: string) =>
+    (await list(part ? inFolder(chapters, part) : chapters)).pages.map((name) => inFolder(part, name))
   const pagesOf = (folder: string, names: string[]) => names.map((name) => pageEntry(book, inFolder(folder, name)))
-  const pagesIn = async (folder: string, isShared: boolean) => (isShared ? [] : pagesOf(folder, (await list(folder)).pages))
+  const pagesIn = async (folder: string, isShared: boolean) =>
+    isShared ? [] : pagesOf(folder, (await list(folder)).pages)
   const [entriesByFolder, journalPages, notesPages, extras] = await Promise.all([
     Promise.all(['', ...parts].map(entriesIn)),
     pagesIn(journal, journal === chapters),
@@ -76,7 +78,10 @@ async function readPages(root: string, book: SetUpBook, list: Lister) {
   ])
   const entries = entriesByFolder.flat()
   const isWorking = (entry: string) => isWorkingName(fileNameOf(entry))
-  const order = inOrder(book.order, entries.filter((entry) => !isWorking(entry)))
+  const order = inOrder(
+    book.order,
+    entries.filter((entry) => !isWorking(entry)),
+  )
   return {
     chapters: order.map((entry) => pageEntry(book, inFolder(chapters, entry), kindOf(book, entry))),
     journal: journalPages,

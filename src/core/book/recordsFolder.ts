@@ -22,7 +22,11 @@ export async function ownDir(root: string, ...names: string[]): Promise<string> 
   for (const name of [META_DIR, ...names]) {
     steps.push(name)
     const path = join(root, ...steps)
-    const entry = (await ifThere(lstat(path))) ?? (await makeFolder(path).then(() => lstat(path)))
+    let entry = await ifThere(lstat(path))
+    if (!entry) {
+      await makeFolder(path)
+      entry = await lstat(path)
+    }
     if (!entry.isDirectory()) throw new LinkedFolderError(steps.join('/'))
   }
   return join(root, ...steps)

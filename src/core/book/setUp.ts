@@ -24,7 +24,14 @@ export function isSetUp(book: BookJson): book is SetUpBook {
 
 async function folderWithMostPages(root: string, list: Lister, journal: string): Promise<string> {
   const { pages, subfolders } = await list('')
-  const sizes = await Promise.all(pages.map((name) => stat(join(root, name)).then(({ size }) => size, () => 0)))
+  const sizes = await Promise.all(
+    pages.map((name) =>
+      stat(join(root, name)).then(
+        ({ size }) => size,
+        () => 0,
+      ),
+    ),
+  )
   let best = { folder: '', count: sizes.filter((size) => size > 0).length }
   for (const folder of subfolders) {
     if (NOT_CHAPTER_DIRS.test(folder) || folder.startsWith('_') || folder === journal) continue
@@ -51,7 +58,11 @@ export async function detectFolders(root: string, list = listerOf(root)): Promis
   }
   if (folders.chapters || (await partFoldersIn(list, '', [folders.journal])).length >= 2) return folders
   const chapters = await folderWithMostPages(root, list, folders.journal)
-  return { ...folders, chapters, illustrations: illustrations ?? (await named(/^illustrations$/i, chapters)) ?? folders.illustrations }
+  return {
+    ...folders,
+    chapters,
+    illustrations: illustrations ?? (await named(/^illustrations$/i, chapters)) ?? folders.illustrations,
+  }
 }
 
 export async function detectFormat(root: string, chapters: string, list = listerOf(root)): Promise<BookFormat> {

@@ -52,8 +52,8 @@ export async function listSnapshots(root: string, file: string): Promise<Snapsho
 
 export async function readSnapshot(root: string, file: string, id: string): Promise<string> {
   const folder = /^[^\\/]*\.md$/.test(id) && (await ownDirIfThere(root, SNAPSHOTS, pageKey(file)))
-  const entry = folder && (await lstat(join(folder, id)).catch(() => undefined))
-  if (!folder || !entry || !entry.isFile()) refuse('Invalid snapshot')
+  const entry = folder ? await lstat(join(folder, id)).catch(() => undefined) : undefined
+  if (!folder || !entry?.isFile()) refuse('Invalid snapshot')
   return decodeText(await readFile(join(folder, id)))
 }
 

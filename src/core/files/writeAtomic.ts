@@ -62,7 +62,11 @@ export function writeAtomic(path: string, content: string | Uint8Array, mode?: n
 }
 
 /** As `writeAtomic`, but the content takes the file's place only after `ready`, which fails to call it off. */
-export function writeAtomicAfter(path: string, content: string | Uint8Array, ready: () => Promise<void>): Promise<void> {
+export function writeAtomicAfter(
+  path: string,
+  content: string | Uint8Array,
+  ready: () => Promise<void>,
+): Promise<void> {
   return throughTemp(path, content, undefined, async (temp) => {
     await ready()
     await renameOver(temp, path)

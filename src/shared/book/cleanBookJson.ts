@@ -40,7 +40,11 @@ function cleanFolders(value: unknown): BookFolders | undefined {
 }
 
 export function cleanNamed(value: unknown): BookNamed | undefined {
-  const clean = (name: unknown) => asText(name).replace(/[\0-\x1f]/g, '').trim().slice(0, 200)
+  const clean = (name: unknown) =>
+    asText(name)
+      .replace(/[\0-\x1f]/g, '')
+      .trim()
+      .slice(0, 200)
   const stored = asRecord(value)
   const folder = clean(stored.folder)
   return folder ? compact({ folder, draft: clean(stored.draft) || undefined }) : undefined

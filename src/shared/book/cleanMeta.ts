@@ -15,7 +15,9 @@ function line(value: unknown, most = MAX_META_LINE): string {
 }
 
 function lines(value: unknown, most: number): string[] {
-  return asList(value).slice(0, most).map((entry) => line(entry, 200))
+  return asList(value)
+    .slice(0, most)
+    .map((entry) => line(entry, 200))
 }
 
 function picturePath(value: unknown): string {
@@ -73,7 +75,9 @@ export function cleanMeta(value: unknown): BookMeta {
 /** The stored details with every known field of its right type. What is too long is cut only when it is written. */
 export function metaWithDefaults({ id: _id, ...stored }: Record<string, unknown>, fallbackTitle: string): BookMeta {
   const cleaned = cleanMeta(stored)
-  const textFields = Object.entries(cleaned).filter(([field, value]) => typeof value === 'string' && field !== 'bookType')
+  const textFields = Object.entries(cleaned).filter(
+    ([field, value]) => typeof value === 'string' && field !== 'bookType',
+  )
   const uncut = textFields.map(([field, value]) => [field, plainText(stored[field]) || value])
   return compact({
     ...EMPTY_META,

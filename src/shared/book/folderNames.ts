@@ -2,7 +2,8 @@
 
 import { spacedName } from './names'
 
-export const NOT_CHAPTER_DIRS = /^(journal|notes|production[ _-]?notes|illustrations|images|cover|publish|node_modules)$/i
+export const NOT_CHAPTER_DIRS =
+  /^(journal|notes|production[ _-]?notes|illustrations|images|cover|publish|node_modules)$/i
 export const NOT_EXTRA_DIRS = /^(images|publish|node_modules)$/i
 
 const NUMBERED = /^\d{1,3}($|[ _.-])/

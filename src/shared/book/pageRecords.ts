@@ -87,7 +87,10 @@ export function withKind(book: BookJson, entry: string, kind: PageKind): BookJso
 }
 
 export function kindOf(book: PagePlaces, entry: string): PageKind {
-  return book.frontMatter[entry] ?? (book.parts?.includes(entry) ? 'part' : book.plain?.includes(entry) ? 'plain' : 'chapter')
+  return (
+    book.frontMatter[entry] ??
+    (book.parts?.includes(entry) ? 'part' : book.plain?.includes(entry) ? 'plain' : 'chapter')
+  )
 }
 
 /** The entries that `order` names, in its order and once each, and then the others as they come. */
@@ -99,6 +102,8 @@ export function inOrder(order: readonly string[], entries: readonly string[]): s
 /** Where a page of this kind belongs among the others when nobody says where. */
 export function usualPlace(pages: readonly PageEntry[], kind: PageKind): number {
   if (!isFrontKind(kind)) return pages.length
-  const later = pages.findIndex((page) => isFrontKind(page.kind) && FRONT_ORDER.indexOf(page.kind) > FRONT_ORDER.indexOf(kind))
+  const later = pages.findIndex(
+    (page) => isFrontKind(page.kind) && FRONT_ORDER.indexOf(page.kind) > FRONT_ORDER.indexOf(kind),
+  )
   return later >= 0 ? later : pages.findLastIndex((page) => isFrontKind(page.kind)) + 1
 }

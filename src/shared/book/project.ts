@@ -5,9 +5,9 @@ import type { ShelfMark } from '../shelf/shelfMark'
 import type { BookNamed } from './bookJson'
 import type { WritingChallenge } from './challenge'
 import type { BookMeta } from './details'
-import { type BookFolders, fileNameOf, folderOf, partFolders } from './folders'
-import { isPageName } from './names'
+import { type BookFolders, entryOf, fileNameOf, folderOf, partFolders } from './folders'
 import type { BookFormat } from './formats'
+import { isPageName } from './names'
 import type { PageSetup } from './pageSetup'
 import type { PageEntry } from './pages'
 
@@ -76,5 +76,17 @@ export function allPages(project: ProjectRecord): PageEntry[] {
 /** Whether the path names a page in one of the book's page folders. The page need not exist. */
 export function isBookFile({ folders, extras }: ProjectRecord, file: string): boolean {
   const pageFolders = [folders.chapters, ...partFolders(folders), folders.journal, folders.notes]
-  return isPageName(fileNameOf(file)) && [...pageFolders, ...extras.map((extra) => extra.folder)].includes(folderOf(file))
+  return (
+    isPageName(fileNameOf(file)) && [...pageFolders, ...extras.map((extra) => extra.folder)].includes(folderOf(file))
+  )
+}
+
+/** The entry of a page of the book itself; a private page or a note has none. */
+export function bookPage(project: ProjectRecord, file: string): PageEntry | undefined {
+  return project.chapters.find((page) => page.file === file)
+}
+
+/** The book's pages as `order` in book.json names them. */
+export function orderOf({ folders, chapters }: ProjectRecord): string[] {
+  return chapters.map((page) => entryOf(folders.chapters, page.file))
 }
