@@ -22,13 +22,13 @@ import type {
 import type { Transport } from '../../src/shared/channels/api'
 import { errorText } from '../../src/shared/errors'
 
-function entries(items: MenuItem[]): MenuEntry[] {
-  return items.flatMap((item) => (item === 'separator' ? [] : [item, ...entries(item.submenu ?? [])]))
+export function menuEntries(items: MenuItem[]): MenuEntry[] {
+  return items.flatMap((item) => (item === 'separator' ? [] : [item, ...menuEntries(item.submenu ?? [])]))
 }
 
 /** The item with this label, id or role, at any depth. */
 export function findItem(items: MenuItem[], name: string): MenuEntry | undefined {
-  return entries(items).find((item) => [item.label, item.id, item.role].includes(name))
+  return menuEntries(items).find((item) => [item.label, item.id, item.role].includes(name))
 }
 
 function choose(items: MenuItem[], name: string): string | undefined {

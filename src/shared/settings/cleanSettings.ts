@@ -1,6 +1,7 @@
 import { cleanProfile, hasProfile, MAX_EMAIL, type Profile } from '../account/profile'
 import { ACCOUNT_KINDS } from '../account/status'
 import { cleanLooks, cleanOwnThemes, cleanSlots } from '../bookStyle/savedLooks'
+import { cleanSeriesLooks } from '../cover/seriesLooks'
 import { cleanWatermarkChoice } from '../exchange/watermark'
 import { cleanOrderBooks } from '../orders/orderBooks'
 import { cleanShipTo } from '../orders/shipTo'
@@ -56,6 +57,7 @@ function accountSettings(stored: Record<string, unknown>): AccountSettings {
     customLooks: cleanLooks(stored.customLooks),
     styleSlots: cleanSlots(stored.styleSlots),
     ownThemes: cleanOwnThemes(stored.ownThemes),
+    seriesLooks: cleanSeriesLooks(stored.seriesLooks),
     shelf: cleanShelf(stored.shelf),
     shelfOpened: cleanOpened(stored.shelfOpened),
     tourSeen: onlyTrue(stored.tourSeen),

@@ -1,6 +1,7 @@
 import type { Profile } from '../account/profile'
 import type { AccountKind } from '../account/status'
 import type { OwnTheme, SavedLook, StyleSlots } from '../bookStyle/savedLooks'
+import type { SeriesLook } from '../cover/seriesLooks'
 import type { WatermarkChoice } from '../exchange/watermark'
 import type { OrderBook } from '../orders/orderBooks'
 import type { ShipTo } from '../orders/shipTo'
@@ -48,6 +49,7 @@ export interface AccountSettings {
   customLooks: SavedLook[]
   styleSlots?: StyleSlots
   ownThemes?: OwnTheme[]
+  seriesLooks?: Record<string, SeriesLook>
   shelf: string[]
   /** By book folder: when it was last opened. */
   shelfOpened?: Record<string, number>

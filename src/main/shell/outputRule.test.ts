@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import type { ProjectRecord } from '../../shared/book/project'
+import { makeCurrentBook } from '../book/currentBook'
+import { makeOutputRule } from './outputRule'
+
+const copyFor = (email: string, folder: string) => ({ folder, handoff: { publishBy: [{ email }] } }) as ProjectRecord
+
+test('a review copy is off until its own folder was found to be allowed', async () => {
+  const book = makeCurrentBook()
+  const rule = makeOutputRule(book, async () => ({ on: true, signedIn: true, email: 'ada@b.c', kind: 'editor' }))
+  const answers = async () => [rule.outputOffNow(), await rule.outputOff(), rule.outputOffNow()]
+
+  expect(await answers()).toEqual([false, false, false])
+  book.set(copyFor('ada@b.c', '/one'))
+  expect(await answers()).toEqual([true, false, false])
+  book.set(copyFor('bo@b.c', '/two'))
+  expect(await answers()).toEqual([true, true, true])
+  book.set({ folder: '/own' } as ProjectRecord)
+  expect(await answers()).toEqual([false, false, false])
+})

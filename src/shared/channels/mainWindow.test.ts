@@ -1,0 +1,63 @@
+import { expect, test, vi } from 'vitest'
+import { makeApi } from './api'
+import { MAIN_CHANNELS } from './mainWindow'
+
+function looseApi() {
+  const sent = vi.fn()
+  const api = makeApi(MAIN_CHANNELS, { request: sent, send: sent, listen: sent })
+  return { sent, api: api as unknown as Record<string, (...args: unknown[]) => unknown> }
+}
+
+test('the page gets a method of its own for every channel', () => {
+  const counts = Object.values(MAIN_CHANNELS).map((channels) => Object.keys(channels).length)
+  expect(counts).toEqual([272, 10, 10])
+  expect(Object.keys(looseApi().api)).toHaveLength(292)
+})
+
+const ODD = {
+  openSentCopy: 'sent-copy-open',
+  originalPage: 'translation-original-page',
+  originalGoing: 'translation-original-going',
+  originalDetails: 'translation-original-details',
+  checkTranslationPage: 'translation-check',
+  setMenuView: 'menu-view',
+  dismissDetailsSuggested: 'details-suggested-dismiss',
+}
+
+test('all but seven methods are named after their channel', () => {
+  const { api, sent } = looseApi()
+  const odd: Record<string, string> = {}
+  for (const [name, method] of Object.entries(api)) {
+    method()
+    const [channel] = sent.mock.lastCall!
+    const spelled = name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)
+    if (![channel, `on-${channel}`].includes(spelled)) odd[name] = channel
+  }
+  expect(odd).toEqual(ODD)
+})
+
+const COERCED: [string, unknown[], unknown[]][] = [
+  ['saveChapter', ['a.md', 'text', 'yes'], ['a.md', 'text', false]],
+  ['saveChapter', ['a.md', 'text', true], ['a.md', 'text', true]],
+  ['printSpecs', [], [false]],
+  ['appSwitches', [1], [false]],
+  ['chapterContextMenu', ['a.md', null], ['a.md', true]],
+  ['chapterContextMenu', ['a.md', false], ['a.md', false]],
+  ['createBookIn', [1, 2, 3, 4, 5, 6], [1, 2, 3, 4, 5, 6, null, null]],
+  ['setUpBookInPlace', [1, 2, 3, 4], [1, 2, 3, 4, null, null, null]],
+  ['houseTeam', [], ['']],
+  ['houseShowCopies', [null], ['']],
+  ['houseImport', ['a@b.c', 'new'], ['a@b.c', 'new', '', '']],
+  ['coverMake', ['print'], ['print', null, false]],
+  ['coverTemplate', [], [null, false]],
+]
+
+test.each(COERCED)('%s settles the arguments %j', (method, given, settled) => {
+  const { api, sent } = looseApi()
+  api[method]!(...given)
+  expect(sent.mock.lastCall![1]).toStrictEqual(settled)
+})
+
+test('no other request touches its arguments', () => {
+  expect(Object.values(MAIN_CHANNELS.requests).filter((channel) => channel.coerce)).toHaveLength(11)
+})
