@@ -1,5 +1,22 @@
-import { refuse } from '../../shared/errors'
-import type { Shell } from '../port'
+// The desktop shell made of an installed Chromium-family browser, driven over its debugging pipe.
+
+import { writeFile } from 'node:fs/promises'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { errorText, refuse } from '../../shared/errors'
+import { platform, userFolder } from '../paths'
+import type { Shell, ShellWindow, ThemeSource, WindowOptions } from '../port'
+import { openAddress, openPath, showInFolder } from '../system/open'
+import { systemSecrets } from '../system/secrets'
+import { trash } from '../system/trash'
+import { nearestFolder } from './disk'
+import type { FrameWindow } from './frameWindow'
+import { hiddenPages } from './hiddenPages'
+import { drawMenu } from './menus'
+import { claimProfile } from './profile'
+import { makeSpelling } from './spelling'
+import { type ChromiumWindow, makeWindow } from './window'
+import { windowBrowser } from './windowBrowser'
+import { workUnderWay } from './workUnderWay'
 
 export interface ChromiumOptions {
   /** The browser's profile, with the pages' local storage, is kept in here. */
@@ -14,7 +31,126 @@ export interface ChromiumOptions {
   screenshot?: string
 }
 
+/** How long the end of the process waits for requests that are still being answered. */
+const LAST_WORK_WAIT = 3000
+/** A page that has asked nothing for so long has drawn what it has to show. */
+const SCREENSHOT_REST = 700
+
 /** Refuses with a sentence that says what to do when the shell cannot run here. So does the first `openWindow`. */
-export async function startChromiumShell(_options: ChromiumOptions): Promise<Shell> {
-  refuse('The desktop shell is not built yet.')
+export async function startChromiumShell(options: ChromiumOptions): Promise<Shell> {
+  const { dataFolder, outFolder, debugPort, headless = !hasDisplay() } = options
+  let { screenshot } = options
+  let lifecycle: Parameters<Shell['setLifecycle']>[0] | undefined
+  let quitting = false
+  /** In the order of their making. */
+  const windows = new Set<ChromiumWindow>()
+  let focused: ChromiumWindow | undefined
+
+  const requests = workUnderWay()
+  const hidden = hiddenPages(outFolder)
+  const profile = await claimProfile(dataFolder)
+  const browser = windowBrowser({ profile, headless, debugPort, onStray: () => lifecycle?.onActivate() })
+  const desk = {
+    outFolder,
+    menu: drawMenu([], platform === 'mac'),
+    theme: 'system' as ThemeSource,
+    spelling: makeSpelling(dataFolder),
+    quit: () => void quit(),
+    onFocus: (window: ChromiumWindow) => (focused = window),
+  }
+
+  async function openWindow(given: WindowOptions): Promise<ShellWindow> {
+    const window = await makeWindow(
+      await browser.open(given),
+      {
+        ...given,
+        onRequest: (channel, args) => requests.track(() => given.onRequest(channel, args)),
+        onLoaded() {
+          given.onLoaded?.()
+          if (screenshot) void photograph(window.frame, screenshot)
+          screenshot = undefined
+        },
+        onClosed() {
+          windows.delete(window)
+          given.onClosed?.()
+          if (windows.size === 0) lifecycle?.onLastWindowClosed()
+        },
+      },
+      desk,
+    )
+    windows.add(window)
+    window.followDesk()
+    return window
+  }
+
+  async function photograph(frame: FrameWindow, file: string) {
+    await requests.rest(SCREENSHOT_REST)
+    try {
+      await writeFile(file, await frame.screenshot())
+    } catch (failure) {
+      console.error(`The screenshot could not be written: ${errorText(failure)}`)
+      process.exitCode = 1
+    }
+    await quit()
+  }
+
+  async function quit() {
+    if (quitting || lifecycle?.mayQuit() === false) return
+    quitting = true
+    for (const window of windows) {
+      if (await window.tryClose()) continue
+      quitting = false
+      return
+    }
+    await Promise.all([browser.close(), hidden.close(), Promise.race([requests.rest(0), sleep(LAST_WORK_WAIT)])])
+    process.exit()
+  }
+
+  /** With no window to stand over, or when it goes away meanwhile, the user has not said yes. */
+  async function over<T>(wanted: ShellWindow | undefined, show: (frame: FrameWindow) => Promise<T>, unanswered: T) {
+    const open = [...windows].filter((window) => !window.closed)
+    const window = wanted ? open.find((one) => one === wanted) : (open.find((one) => one === focused) ?? open[0])
+    if (!window) return unanswered
+    if (focused && window !== focused) window.frame.bringToFront()
+    return show(window.frame).catch(() => unanswered)
+  }
+
+  function changeDesk(changes: Partial<typeof desk>) {
+    Object.assign(desk, changes)
+    for (const window of windows) window.followDesk()
+  }
+
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, desk.quit)
+
+  return {
+    platform,
+    secrets: systemSecrets(dataFolder),
+    pictures: hidden.pictures,
+    openWindow,
+    openHiddenPage: hidden.open,
+    setMenu: (menus) => changeDesk({ menu: drawMenu(menus, platform === 'mac') }),
+    setThemeSource: (theme) => changeDesk({ theme }),
+    showAbout: (about) => void over(undefined, (frame) => frame.ask('showAbout', about), undefined),
+    showBox: (box, window) =>
+      over(window, (frame) => frame.ask('showBox', box), { button: box.cancelButton ?? -1, checked: false }),
+    showOpenDialog(dialog, window) {
+      const startAt = nearestFolder(dialog.startAt ?? userFolder('Documents'))
+      return over(window, (frame) => frame.ask('showOpenDialog', { ...dialog, startAt }), [])
+    },
+    showSaveDialog: (dialog, window) => over(window, (frame) => frame.ask('showSaveDialog', dialog), undefined),
+    openAddress,
+    openPath,
+    showInFolder,
+    trash,
+    async copyText(text) {
+      const copied = await over(undefined, (frame) => frame.ask('copyText', text), false)
+      if (!copied) refuse('The text could not be put on the clipboard.')
+    },
+    quit: desk.quit,
+    setLifecycle: (given) => (lifecycle = given),
+  }
+}
+
+function hasDisplay(): boolean {
+  return platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 }

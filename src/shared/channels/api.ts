@@ -8,6 +8,13 @@ export interface Transport {
   listen(channel: string, listener: (payload: unknown) => void): () => void
 }
 
+/** What a bridge is given, under the name `shell`, before its page's own scripts run. */
+export interface BridgeShell {
+  transport: Transport
+  /** As the window was opened with. */
+  arguments: string[]
+}
+
 const ODD_METHODS = {
   'sent-copy-open': 'openSentCopy',
   'translation-original-page': 'originalPage',

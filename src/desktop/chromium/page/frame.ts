@@ -1,1 +1,109 @@
-export {}
+// The frame: the menu bar, the application's page beneath it, and the boxes and dialogs over both.
+
+import type { FrameCalls, FrameRequests, FrameState } from '../calls'
+import type { Disk } from '../frameView'
+import { type Remote, remote, serving } from '../peer'
+import { takeBrowserKeys } from './browserKeys'
+import { connectToShell } from './pageLine'
+import { showAbout, showBox } from './widgets/box'
+import { showOpenDialog, showSaveDialog } from './widgets/fileDialog'
+import { popUpMenu } from './widgets/menu'
+import { menuBar } from './widgets/menuBar'
+
+const root = document.documentElement
+const room = document.querySelector('.frame-room') as HTMLElement
+const goneNotice = document.querySelector('.frame-gone') as HTMLElement
+const reloadButton = goneNotice.querySelector('button') as HTMLElement
+
+const state: Partial<FrameState> = {}
+let page: HTMLIFrameElement | undefined
+
+const disk: Disk = {
+  places: () => shell.ask('places'),
+  list: (folder) => shell.ask('list', folder),
+  find: (folder, typed) => shell.ask('find', folder, typed),
+  makeFolder: (parent, name) => shell.ask('makeFolder', parent, name),
+}
+
+const bar = menuBar((key) => {
+  focusPage()
+  shell.tell('choose', key)
+}, focusPage)
+
+const hasDialog = () => document.querySelector('dialog[open]') !== null
+
+function focusPage() {
+  if (hasDialog()) return
+  if (!page) return reloadButton.focus()
+  page.focus()
+  shell.tell('focusPage')
+}
+
+function update(changes: Partial<FrameState>) {
+  const newMenus = changes.menus && JSON.stringify(changes.menus) !== JSON.stringify(state.menus)
+  const { title = '', theme, scheme = '', background, zoom, edited = false, gone, menus } = Object.assign(state, changes)
+  document.title = title
+  Object.assign(root.dataset, { theme, scheme })
+  root.toggleAttribute('data-edited', edited)
+  if (background) room.style.setProperty('--page-background', `light-dark(${background.light}, ${background.dark})`)
+  if (page) page.style.zoom = String(zoom)
+  if (newMenus && menus) bar.setMenus(menus)
+  goneNotice.hidden = !gone
+  if (changes.gone) {
+    page?.remove()
+    page = undefined
+    focusPage()
+  }
+}
+
+function showPage(address: string) {
+  page?.remove()
+  page = document.createElement('iframe')
+  page.title = 'Application'
+  page.sandbox.add('allow-scripts', 'allow-same-origin', 'allow-forms')
+  page.allow = 'clipboard-write'
+  page.style.zoom = String(state.zoom)
+  page.src = address
+  room.append(page)
+  focusPage()
+}
+
+/** Unlike the clipboard's own interface, this works in a window that is not in front. */
+function copyText(text: string): boolean {
+  function fill(event: ClipboardEvent) {
+    event.clipboardData?.setData('text/plain', text)
+    event.preventDefault()
+  }
+  addEventListener('copy', fill, { once: true })
+  return document.execCommand('copy')
+}
+
+const calls: FrameCalls = {
+  update,
+  showPage,
+  copyText,
+  focusMenuBar: (letter) => bar.focus(letter),
+  popUpMenu(items, { x, y }) {
+    const zoom = state.zoom ?? 1
+    return popUpMenu(items, { x: x * zoom, y: y * zoom + room.offsetTop }).finally(focusPage)
+  },
+  showBox: (box) => showBox(box).finally(focusPage),
+  showAbout: (about) => showAbout(about).finally(focusPage),
+  showOpenDialog: (dialog) => showOpenDialog(dialog, disk).finally(focusPage),
+  showSaveDialog: (dialog) => showSaveDialog(dialog, disk).finally(focusPage),
+  workArea: () => ({ width: screen.availWidth, height: screen.availHeight }),
+}
+const shell: Remote<FrameRequests> = remote(connectToShell(serving(calls)))
+
+document.body.prepend(bar.element)
+reloadButton.addEventListener('click', () => shell.tell('reload'))
+takeBrowserKeys({
+  shortcuts: () => (hasDialog() ? [] : (state.shortcuts ?? [])),
+  onShortcut: (chord) => shell.tell('shortcut', chord),
+  onMenuBar: (letter) => hasDialog() || bar.focus(letter),
+})
+addEventListener('contextmenu', (event) => event.preventDefault())
+addEventListener('focus', () => shell.tell('focused'))
+addEventListener('resize', () => shell.tell('resized'))
+// This is how the main process hears that the user wants the window closed, while it can still say no.
+addEventListener('beforeunload', (event) => event.preventDefault())

@@ -1,0 +1,23 @@
+// Invented origins: requests to them are answered over the pipe, and ".invalid" can never be a real host.
+// They are two sites, so the browser keeps the frame and the application's page in different processes.
+
+import type { PageName } from '../port'
+
+export const FRAME_ORIGIN = 'https://frame.invalid'
+export const PAGE_ORIGIN = 'https://application.invalid'
+
+export const FRAME_ADDRESS = `${FRAME_ORIGIN}/desktop/chromium/page/index.html`
+
+const PAGE_FOLDERS: Record<PageName, string> = { main: 'window', proof: 'proof', layout: 'print' }
+
+export function pageAddress(page: PageName): string {
+  return `${PAGE_ORIGIN}/renderer/${PAGE_FOLDERS[page]}/index.html`
+}
+
+/** The browser loads no font from a scheme that it doesn't know, so these addresses travel under the page's origin. */
+export const FONT_SCHEME = 'book-font://'
+export const FONT_DETOUR = `${PAGE_ORIGIN}/book-font/`
+
+export function withFontDetour(css: string): string {
+  return css.replace(new RegExp(`(url\\(\\s*["']?)${FONT_SCHEME}`, 'g'), `$1${FONT_DETOUR}`)
+}

@@ -1,0 +1,81 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+import { refuse } from '../../shared/errors'
+import { findBrowser } from './findBrowser'
+import { openPipe, type Session } from './pipe'
+
+/** Running heads and page numbers are margin boxes, which came with this version. */
+const OLDEST_VERSION = 131
+const CLOSE_WAIT = 5000
+
+const FLAGS = [
+  // No name resolves, so neither the browser's own services nor a page's sockets reach anything.
+  '--host-resolver-rules=MAP * ~NOTFOUND',
+  '--no-proxy-server',
+  // Without it a bar that warns of these flags covers the top of the window.
+  '--test-type',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--deny-permission-prompts',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-component-extensions-with-background-pages',
+  '--disable-default-apps',
+  '--disable-extensions',
+  '--disable-sync',
+  '--disable-breakpad',
+  '--disable-pinch',
+  '--disable-features=Translate,MediaRouter,BackForwardCache,OverscrollHistoryNavigation,AutofillServerCommunication',
+  // A process for each window's page: drawing a proof must not hold up typing.
+  '--enable-features=DisableProcessReuse',
+  '--site-per-process',
+  // A page saves on a timer, also when its window is covered.
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  // The profile holds no password, so the user's key ring is not to be asked for.
+  '--password-store=basic',
+  '--use-mock-keychain',
+]
+
+export interface Browser {
+  readonly session: Session
+  /** Ends when the process has, and has written its profile. */
+  close(): Promise<void>
+}
+
+export function browserFlags(profile: string): string[] {
+  // The browser's sandbox refuses to run as root.
+  return [...FLAGS, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), `--user-data-dir=${profile}`]
+}
+
+export async function launchBrowser(profile: string, flags: string[]): Promise<Browser> {
+  const program = findBrowser()
+  const child = spawn(program, [...browserFlags(profile), '--remote-debugging-pipe', ...flags], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // Ctrl+C in the terminal is for us: the browser has to stay until the page has saved. It ends with the pipe.
+    detached: true,
+  })
+  const exited = new Promise<void>((resolve) => child.on('exit', () => resolve()).on('error', () => resolve()))
+  const session = openPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  const browser = { session, close: () => closeBrowser(child, session, exited) }
+
+  const { product } = await session
+    .ask('Browser.getVersion')
+    .catch(() => refuse(`The browser ${program} did not start: check that it runs, or name another one in CHROMIUM.`))
+  const version = Number(/\/(\d+)/.exec(product)?.[1])
+  if (version < OLDEST_VERSION) {
+    await browser.close()
+    refuse(`The browser ${program} is version ${version}: update it to version ${OLDEST_VERSION} or later.`)
+  }
+  // Granting one permission denies all the others.
+  session.tell('Browser.grantPermissions', { permissions: ['clipboardSanitizedWrite'] })
+  return browser
+}
+
+async function closeBrowser(child: ChildProcess, session: Session, exited: Promise<void>): Promise<void> {
+  session.tell('Browser.close')
+  const timer = setTimeout(() => child.kill('SIGKILL'), CLOSE_WAIT)
+  await exited
+  clearTimeout(timer)
+}

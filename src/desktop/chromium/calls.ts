@@ -1,0 +1,82 @@
+// What the main process and the layer's own scripts in the browser ask of each other.
+
+import type { About, Box, BoxAnswer, OpenDialog, Pictures, SaveDialog, Size, ThemeSource } from '../port'
+import type { Disk, MenuView } from './frameView'
+
+/** A line is a global function by which a page posts, and one named `receiverOf` it by which the page is told. */
+export type Line = 'toShell' | 'toApplication'
+
+export function receiverOf(line: Line): string {
+  return `${line}Receiver`
+}
+
+/** The event by which the bridge hands the guard the node that they talk over, and the two events on that node. */
+export const HAND_OVER = 'bridge-hand-over'
+export const FROM_PAGE = 'from-page'
+export const TO_PAGE = 'to-page'
+
+export interface Point {
+  x: number
+  y: number
+}
+
+export interface FrameState {
+  title: string
+  edited: boolean
+  zoom: number
+  theme: ThemeSource
+  scheme?: string
+  background?: { light: string; dark: string }
+  menus: MenuView[]
+  shortcuts: string[]
+  /** Set while the page's process is gone. */
+  gone: boolean
+}
+
+export interface FrameCalls {
+  update(changes: Partial<FrameState>): void
+  /** Takes the place of the page that was there. */
+  showPage(address: string): void
+  focusMenuBar(letter?: string): void
+  /** The place is in the page's own pixels. */
+  popUpMenu(items: MenuView[], at: Point): Promise<string | undefined>
+  showBox(box: Box): Promise<BoxAnswer>
+  showAbout(about: About): Promise<void>
+  showOpenDialog(dialog: OpenDialog): Promise<string[]>
+  showSaveDialog(dialog: SaveDialog): Promise<string | undefined>
+  copyText(text: string): boolean
+  workArea(): Size
+}
+
+export interface FrameRequests extends Disk {
+  choose(key: string): void
+  shortcut(chord: string): void
+  focusPage(): void
+  focused(): void
+  resized(): void
+  reload(): void
+}
+
+/** The guard is the layer's script in an application's page, in a world that the page's own scripts cannot reach. */
+export interface GuardCalls {
+  setShortcuts(chords: string[]): void
+  /** Gives the focus back to where it was in the page. */
+  focus(): void
+  replaceWord(word: string): void
+}
+
+export interface GuardRequests {
+  shortcut(chord: string): void
+  focusMenuBar(letter?: string): void
+  focused(): void
+  pointed(at: Point): void
+  link(address: string): void
+  schemeChanged(scheme: string | undefined): void
+  /** `word` is the one under the pointer, where spelling is checked. */
+  contextMenu(place: { editable: boolean; selected: boolean; secret: boolean; word?: string }): void
+}
+
+export interface PictureCalls {
+  pictureSize: Pictures['size']
+  pictureToJpeg: Pictures['toJpeg']
+}

@@ -1,0 +1,120 @@
+// A window of the browser with the frame page in it, which draws the menu bar, the boxes and the file dialogs.
+
+import { FRAME_ADDRESS, FRAME_ORIGIN } from './addresses'
+import type { FrameCalls, FrameRequests, FrameState } from './calls'
+import { disk } from './disk'
+import type { Disk } from './frameView'
+import { openLine } from './line'
+import { type Remote, remote, serving } from './peer'
+import { nextEvent, PAGE_GONE, type Session, whenEnded } from './pipe'
+import { type WindowPlace, windowPlace } from './windowPlace'
+import { serveRequests } from './serve'
+import type { BrowserWindow } from './windowBrowser'
+
+interface FrameOptions {
+  outFolder: string
+  state: FrameState
+  /** The address of the one page that the frame may hold. */
+  page?: string
+  requests: Omit<FrameRequests, keyof Disk | 'resized'>
+  /** The page has a process now, and waits to be told to run. */
+  onPage?(session: Session, targetId: string): void
+  /** The user wants the window closed. It has been held open. */
+  onCloseAsked(): void
+  onClosed(): void
+}
+
+export interface FrameWindow extends Remote<FrameCalls> {
+  readonly state: FrameState
+  readonly place: WindowPlace
+  update(changes: Partial<FrameState>): void
+  /** Runs an editing command, such as "Paste", where the focus is. */
+  edit(command: string): void
+  bringToFront(): void
+  toggleDevTools(): Promise<void>
+  screenshot(): Promise<Uint8Array>
+  /** Asks nobody. */
+  destroy(): void
+}
+
+export async function openFrame({ browser, targetId }: BrowserWindow, options: FrameOptions): Promise<FrameWindow> {
+  const { state, onClosed } = options
+  const place = windowPlace({ browser, targetId })
+  let session: Session
+  let frame: Remote<FrameCalls>
+
+  async function load() {
+    const { sessionId } = await browser.ask('Target.attachToTarget', { targetId, flatten: true })
+    session = browser.child(sessionId)
+    serveRequests(session, {
+      outFolder: options.outFolder,
+      origin: FRAME_ORIGIN,
+      mayShow: (address) => address === FRAME_ADDRESS || address === options.page,
+    })
+    holdClose(session, options.onCloseAsked)
+    watchForPage(session, options.onPage)
+    await new Promise<void>((onOpen, reject) => {
+      whenEnded(session, () => reject(new Error(PAGE_GONE)))
+      const requests: FrameRequests = { ...disk, ...options.requests, resized: place.keepLeastSize }
+      frame = remote(openLine(session, { name: 'toShell', frameId: targetId, asUser: true, onOpen }, serving(requests)))
+      session.tell('Page.navigate', { url: FRAME_ADDRESS })
+    })
+    frame.tell('update', state)
+    // Or the mouse's back button would lead to the blank page.
+    session.tell('Page.resetNavigationHistory')
+    // The page has gone with the frame; a new frame offers to load it again.
+    session.on('Inspector.targetCrashed', () => {
+      browser.tell('Target.detachFromTarget', { sessionId })
+      load().catch(destroy)
+    })
+  }
+
+  const destroy = () => browser.tell('Target.closeTarget', { targetId })
+
+  await load()
+  nextEvent(browser, 'Target.targetDestroyed', (event) => event.targetId === targetId).then(onClosed, onClosed)
+
+  return {
+    state,
+    place,
+    ask: (name, ...args) => frame.ask(name, ...args),
+    tell: (name, ...args) => frame.tell(name, ...args),
+    update(changes) {
+      Object.assign(state, changes)
+      frame.tell('update', changes)
+    },
+    edit: (command) => session.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] }),
+    bringToFront: () => session.tell('Page.bringToFront'),
+    async toggleDevTools() {
+      const { targetInfos } = await browser.ask('Target.getTargets')
+      const tools = targetInfos.find(({ url }) => url.startsWith('devtools:'))
+      if (tools) await browser.ask('Target.closeTarget', { targetId: tools.targetId })
+      else await browser.ask('Target.openDevTools', { targetId })
+    },
+    screenshot: async () => Buffer.from((await session.ask('Page.captureScreenshot')).data, 'base64'),
+    destroy,
+  }
+}
+
+/** The frame objects to every unloading. The answer is always "stay": whether to close is for the application. */
+function holdClose(session: Session, onCloseAsked: () => void): void {
+  session.on('Page.javascriptDialogOpening', ({ type }) => {
+    session.ask('Page.handleJavaScriptDialog', { accept: false }).then(
+      () => type === 'beforeunload' && onCloseAsked(),
+      () => {},
+    )
+  })
+  session.tell('Page.enable')
+}
+
+function watchForPage(session: Session, onPage: FrameOptions['onPage']): void {
+  session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) =>
+    onPage?.(session.child(sessionId), targetInfo.targetId),
+  )
+  session.tell('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+    filter: [{ type: 'iframe' }],
+  })
+}

@@ -1,0 +1,97 @@
+// Pages that nobody sees live in a second, headless browser: in the first, each would be a window before the author.
+
+import type { HiddenPage, PageOptions, Pictures } from '../port'
+import { PAGE_ORIGIN, pageAddress } from './addresses'
+import { type Browser, launchBrowser } from './browser'
+import type { PictureCalls } from './calls'
+import { openLine } from './line'
+import { serving } from './peer'
+import type { Session } from './pipe'
+import { passingProfile } from './profile'
+import { injectedScript } from './scripts'
+import { serveRequests } from './serve'
+
+const PDF_PIECE = 4 << 20
+const BLANK_PAGE = 'data:text/html,'
+
+export interface HiddenPages {
+  open(options: PageOptions): Promise<HiddenPage>
+  readonly pictures: Pictures
+  close(): Promise<void>
+}
+
+/** The browser starts at first use, and again when it has died. */
+export function hiddenPages(outFolder: string): HiddenPages {
+  let profile: string | undefined
+  let running: Promise<Browser | undefined> = Promise.resolve(undefined)
+
+  function browser(): Promise<Browser> {
+    const next = running.then(async (last) => {
+      if (last && !last.session.ended.aborted) return last
+      await last?.close()
+      profile ??= passingProfile()
+      return launchBrowser(profile, ['--headless', '--disable-gpu', '--no-startup-window'])
+    })
+    running = next.catch(() => undefined)
+    return next
+  }
+
+  async function openAt(url: string, scripts: string[], schemes?: PageOptions['schemes']): Promise<HiddenPage> {
+    const { session: root } = await browser()
+    const { targetId } = await root.ask('Target.createTarget', { url: 'about:blank', newWindow: true })
+    const close = async () => void (await root.ask('Target.closeTarget', { targetId }).catch(() => {}))
+    try {
+      const session = root.child((await root.ask('Target.attachToTarget', { targetId, flatten: true })).sessionId)
+      const line = openLine(session, { name: 'toShell', frameId: targetId }, serving({}))
+      serveRequests(session, { outFolder, origin: PAGE_ORIGIN, mayShow: (address) => address === url, schemes })
+      for (const source of scripts) session.tell('Page.addScriptToEvaluateOnNewDocument', { source })
+      await session.ask('Page.enable')
+      await navigate(session, url)
+      return { call: (name, ...args) => line.request(name, args) as never, printToPdf: () => printToPdf(session), close }
+    } catch (failure) {
+      await close()
+      throw failure
+    }
+  }
+
+  async function onPicturePage<T>(name: keyof PictureCalls, ...args: unknown[]): Promise<T> {
+    const page = await openAt(BLANK_PAGE, [injectedScript(outFolder, 'hidden'), injectedScript(outFolder, 'pictures')])
+    return page.call<T>(name, ...args).finally(page.close)
+  }
+
+  return {
+    open: ({ page, schemes }) => openAt(pageAddress(page), [injectedScript(outFolder, 'hidden')], schemes),
+    pictures: {
+      size: (bytes) => onPicturePage('pictureSize', bytes),
+      toJpeg: (bytes, to) => onPicturePage('pictureToJpeg', bytes, to),
+    },
+    close: async () => (await running)?.close(),
+  }
+}
+
+async function navigate(session: Session, url: string): Promise<void> {
+  const { errorText } = await session.ask('Page.navigate', { url })
+  if (errorText) throw new Error(`A page of the application could not be loaded (${errorText}).`)
+  await session.ask('Runtime.evaluate', {
+    expression: `document.readyState === 'complete' || new Promise(loaded => addEventListener('load', loaded))`,
+    awaitPromise: true,
+  })
+}
+
+async function printToPdf(session: Session): Promise<Uint8Array> {
+  const { stream: handle = '' } = await session.ask('Page.printToPDF', {
+    preferCSSPageSize: true,
+    printBackground: true,
+    generateTaggedPDF: false,
+    transferMode: 'ReturnAsStream',
+  })
+  const pieces: Buffer[] = []
+  for (let ended = false; !ended; ) {
+    const { data, base64Encoded, eof } = await session.ask('IO.read', { handle, size: PDF_PIECE })
+    pieces.push(Buffer.from(data, base64Encoded ? 'base64' : 'utf8'))
+    ended = eof
+  }
+  session.tell('IO.close', { handle })
+  // Not a Buffer, whose `slice` shares memory and which the PDF reader refuses.
+  return new Uint8Array(Buffer.concat(pieces))
+}

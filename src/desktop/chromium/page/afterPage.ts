@@ -1,0 +1,29 @@
+/**
+ * Hears an event after the page's own listeners, also when one of them stops it. An editor ignores events that are
+ * cancelled already, so whatever is to be kept from the browser has to be cancelled last.
+ */
+export function afterPage<Type extends keyof WindowEventMap>(
+  type: Type,
+  listener: (event: WindowEventMap[Type]) => void,
+): void {
+  addEventListener(
+    type,
+    (event) => {
+      const over = new AbortController()
+      const { signal } = over
+      function pass(passing: Event) {
+        const isLast = passing.cancelBubble || passing.currentTarget === window
+        if (passing !== event || !isLast) return
+        over.abort()
+        if (!event.defaultPrevented) listener(event)
+      }
+      if (event.cancelBubble) return
+      for (const node of event.composedPath()) {
+        node.addEventListener(type, pass, { signal })
+        if (node !== window) node.addEventListener(type, pass, { signal, capture: true })
+      }
+      setTimeout(() => over.abort())
+    },
+    true,
+  )
+}

@@ -1,0 +1,59 @@
+// The frame and the page both keep the browser from acting as one: no reload, new window, zoom or dropped file.
+
+import { chordsOf } from '../chords'
+import { afterPage } from './afterPage'
+
+const MAC = navigator.platform.startsWith('Mac')
+const CARET_KEY = /^(Arrow\w+|Home|End|Backspace|Delete|Insert)$/
+const EDITING_CHORD = /^(Ctrl|Meta)\+([ACVXYZ]|Shift\+[VZ]|Alt\+Shift\+V)$/
+
+interface MenuKeys {
+  /** The chords that the menu takes before anything in the page sees them. */
+  shortcuts(): string[]
+  onShortcut(chord: string): void
+  onMenuBar(letter?: string): void
+}
+
+export function takeBrowserKeys({ shortcuts, onShortcut, onMenuBar }: MenuKeys): void {
+  addEventListener(
+    'keydown',
+    (event) => {
+      const chord = event.isTrusted && !isTyping(event) && chordsOf(event).find((one) => shortcuts().includes(one))
+      if (!chord) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      onShortcut(chord)
+    },
+    true,
+  )
+
+  afterPage('keydown', (event) => {
+    if (!event.isTrusted || !isBrowserKey(event)) return
+    event.preventDefault()
+    const [chord = ''] = chordsOf(event)
+    if (chord === 'F10') onMenuBar()
+    else if (/^Alt\+[A-Z]$/.test(chord)) onMenuBar(chord.slice(-1).toLowerCase())
+  })
+
+  addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false })
+  for (const type of ['dragover', 'drop'] as const)
+    afterPage(type, (event) => {
+      if (event.dataTransfer?.types.includes('Files')) event.preventDefault()
+    })
+}
+
+/** AltGr reports Control and Alt on Windows, but it makes letters. */
+function isTyping(event: KeyboardEvent): boolean {
+  return event.isComposing || (!MAC && event.getModifierState('AltGraph'))
+}
+
+function isBrowserKey(event: KeyboardEvent): boolean {
+  const [chord = ''] = chordsOf(event)
+  // The keyboard's way to the context menu.
+  if (isTyping(event) || chord === 'Shift+F10') return false
+  if (/^(F\d+|Browser\w+)$/.test(event.key) || chord === 'Shift+Escape' || chord === 'Ctrl+Shift+Delete') return true
+  // On macOS, Option makes letters and Control moves the caret.
+  if (MAC ? !event.metaKey : !event.ctrlKey && !event.altKey) return false
+  if (!MAC && event.altKey) return true
+  return !CARET_KEY.test(event.key) && !EDITING_CHORD.test(chord)
+}

@@ -1,0 +1,32 @@
+import { FONT_SCHEME, withFontDetour } from '../addresses'
+
+/** Sends the fonts of every style element the way that the browser accepts, as soon as it enters or changes. */
+export function detourFonts(): void {
+  const styles = document.getElementsByTagName('style')
+  const seen = new WeakSet<Element>()
+  const changes = new MutationObserver((records) => {
+    for (const { target } of records) rewrite(target.parentNode instanceof HTMLStyleElement ? target.parentNode : target)
+  })
+
+  new MutationObserver((records) => {
+    if (!records.some(({ addedNodes }) => [...addedNodes].some(holdsStyle))) return
+    for (const style of styles) {
+      if (seen.has(style)) continue
+      seen.add(style)
+      rewrite(style)
+      changes.observe(style, { childList: true, characterData: true, subtree: true })
+    }
+  }).observe(document, { childList: true, subtree: true })
+}
+
+function holdsStyle(node: Node): boolean {
+  return node instanceof Element && (node.localName === 'style' || node.querySelector('style') !== null)
+}
+
+function rewrite(style: Node): void {
+  for (const text of style.childNodes) {
+    if (!text.nodeValue?.includes(FONT_SCHEME)) continue
+    const css = withFontDetour(text.nodeValue)
+    if (css !== text.nodeValue) text.nodeValue = css
+  }
+}

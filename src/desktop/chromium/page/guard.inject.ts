@@ -1,0 +1,102 @@
+// Runs in every window's page before its own scripts, in an isolated world: the only place with a line to the shell.
+
+import { FROM_PAGE, type GuardCalls, type GuardRequests, HAND_OVER, TO_PAGE } from '../calls'
+import { type Remote, remote, serving } from '../peer'
+import { afterPage } from './afterPage'
+import { takeBrowserKeys } from './browserKeys'
+import { placeOf, replaceWord } from './contextPlace'
+import { detourFonts } from './fontDetour'
+import { connectToShell, takeLine } from './pageLine'
+
+let shortcuts: string[] = []
+let lastFocused: EventTarget | null = null
+
+const calls: GuardCalls = {
+  setShortcuts: (chords) => (shortcuts = chords),
+  focus,
+  replaceWord(word) {
+    focus()
+    replaceWord(word)
+  },
+}
+const shell: Remote<GuardRequests> = remote(connectToShell(serving(calls)))
+
+function focus() {
+  window.focus()
+  if (document.activeElement === document.body && lastFocused instanceof HTMLElement)
+    lastFocused.focus({ preventScroll: true })
+}
+
+/** The bridge lives in the page's world. Texts cross to it as events on a node that only the two of us know. */
+function relayForBridge() {
+  addEventListener(
+    HAND_OVER,
+    (event) => {
+      const node = (event as FocusEvent).relatedTarget
+      const post = takeLine('toApplication', (detail) => node?.dispatchEvent(new CustomEvent(TO_PAGE, { detail })))
+      node?.addEventListener(FROM_PAGE, (event) => post((event as CustomEvent<string>).detail))
+    },
+    { once: true },
+  )
+}
+
+function keepInPlace() {
+  // Addresses such as about:blank make no request that the shell could refuse.
+  navigation.addEventListener('navigate', (event) => {
+    if (!event.destination.sameDocument && event.navigationType !== 'reload') event.preventDefault()
+  })
+  for (const type of ['click', 'auxclick'] as const)
+    afterPage(type, (event) => {
+      const link = event.target instanceof Element && event.target.closest('a[href]')
+      if (!(link instanceof HTMLAnchorElement) || link.isContentEditable || event.button > 1) return
+      if (link.target !== '_blank' && !(event.button || event.ctrlKey || event.metaKey || event.shiftKey)) return
+      event.preventDefault()
+      shell.tell('link', link.href)
+    })
+}
+
+function reportPointer() {
+  const report = ({ clientX: x, clientY: y }: MouseEvent) => shell.tell('pointed', { x, y })
+  addEventListener('pointerdown', report, true)
+  addEventListener('contextmenu', report, true)
+  addEventListener(
+    'click',
+    ({ detail, target }) => {
+      // A button that was pressed by key has its menu beneath it.
+      if (detail > 0 || !(target instanceof Element)) return
+      const { left, bottom } = target.getBoundingClientRect()
+      shell.tell('pointed', { x: left, y: bottom })
+    },
+    true,
+  )
+  afterPage('contextmenu', (event) => {
+    event.preventDefault()
+    if (event.isTrusted) shell.tell('contextMenu', placeOf(event))
+  })
+}
+
+function reportFocus() {
+  addEventListener('focus', () => shell.tell('focused'))
+  addEventListener('focusin', ({ target }) => (lastFocused = target), true)
+  addEventListener('focusout', () => document.hasFocus() && (lastFocused = null), true)
+}
+
+function reportScheme() {
+  const report = () => shell.tell('schemeChanged', document.documentElement.dataset.scheme)
+  addEventListener('DOMContentLoaded', () => {
+    new MutationObserver(report).observe(document.documentElement, { attributeFilter: ['data-scheme'] })
+    report()
+  })
+}
+
+takeBrowserKeys({
+  shortcuts: () => shortcuts,
+  onShortcut: (chord) => shell.tell('shortcut', chord),
+  onMenuBar: (letter) => shell.tell('focusMenuBar', letter),
+})
+relayForBridge()
+keepInPlace()
+detourFonts()
+reportPointer()
+reportFocus()
+reportScheme()

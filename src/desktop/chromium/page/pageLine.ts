@@ -1,0 +1,19 @@
+import { type Line, receiverOf } from '../calls'
+import { type Handlers, makePeer, type Peer } from '../peer'
+
+/** Takes a line off the global scope and opens it. Answers the function that posts on it. */
+export function takeLine(line: Line, receive: (piece: string) => void): (piece: string) => void {
+  const post: (piece: string) => void = Reflect.get(globalThis, line)
+  Reflect.deleteProperty(globalThis, line)
+  Object.defineProperty(globalThis, receiverOf(line), { value: receive })
+  post('')
+  return post
+}
+
+export function connectToShell(handlers: Handlers): Peer {
+  const peer = makePeer(
+    takeLine('toShell', (piece) => peer.receive(piece)),
+    handlers,
+  )
+  return peer
+}

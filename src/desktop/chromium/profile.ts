@@ -1,0 +1,67 @@
+// A browser that is started on a profile in use joins the running one, so each running copy needs its own.
+
+import { createHash } from 'node:crypto'
+import { constants, mkdirSync, mkdtempSync, openSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { refuse } from '../../shared/errors'
+import { platform } from '../paths'
+
+/** The first copy gets the lasting profile, which holds the pages' local storage; any other gets a passing one. */
+export async function claimProfile(dataFolder: string): Promise<string> {
+  const lasting = writableFolder(dataFolder, 'Browser')
+  if (!(await claim(lasting))) return passingProfile()
+  // Left by a crash. Under another host name the browser would take them for a copy running elsewhere.
+  for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie'])
+    rmSync(join(lasting, name), { force: true })
+  return lasting
+}
+
+/** Removed when the process ends. */
+export function passingProfile(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'browser-profile-'))
+  process.once('exit', () => removeProfile(folder))
+  return folder
+}
+
+function removeProfile(folder: string): void {
+  try {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+  } catch {
+    // The system clears its temporary folder by itself.
+  }
+}
+
+function writableFolder(dataFolder: string, name: string): string {
+  const folder = join(dataFolder, name)
+  try {
+    mkdirSync(folder, { recursive: true })
+    // Only a write tells: permissions say nothing of a read-only disk. The name spares us the browser's welcome.
+    writeFileSync(join(folder, 'First Run'), '')
+    return realpathSync(folder)
+  } catch {
+    refuse(`The data folder ${dataFolder} cannot be written to: give your account the right to write there.`)
+  }
+}
+
+const MAC_EXCLUSIVE_LOCK = 0x20
+
+/** Holds something that the system itself lets go of when this process ends, however it ends. */
+async function claim(folder: string): Promise<boolean> {
+  if (platform === 'mac') {
+    try {
+      openSync(folder, constants.O_RDONLY | constants.O_NONBLOCK | MAC_EXCLUSIVE_LOCK)
+      return true
+    } catch {
+      return false
+    }
+  }
+  const name = `browser-profile-${createHash('sha256').update(folder).digest('hex')}`
+  return new Promise((resolve) =>
+    createServer((socket) => socket.destroy())
+      .on('error', () => resolve(false))
+      .listen(platform === 'windows' ? `\\\\.\\pipe\\${name}` : `\0${name}`, () => resolve(true))
+      .unref(),
+  )
+}

@@ -1,0 +1,88 @@
+// Every request of a page stops here. What is not answered below fails, which is why pages have no network.
+
+import { readFile, stat } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import type { Protocol } from 'devtools-protocol'
+import type { Resource, SchemeHandler } from '../port'
+import { FONT_DETOUR, FONT_SCHEME } from './addresses'
+import type { Session } from './pipe'
+import { toBase64 } from './wire'
+
+/** What still fits into one message of the pipe. */
+const LARGEST_BODY = 70_000_000
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.wasm': 'application/wasm',
+  '.pdf': 'application/pdf',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+  '.avif': 'image/avif',
+  '.bmp': 'image/bmp',
+  '.svg': 'image/svg+xml',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+  '.ttf': 'font/ttf',
+  '.otf': 'font/otf',
+}
+
+export interface Site {
+  outFolder: string
+  /** The built pages' files are served under this origin. */
+  origin: string
+  /** Whether a frame may go to this address. */
+  mayShow(address: string): boolean
+  schemes?: Record<string, SchemeHandler>
+}
+
+export function serveRequests(session: Session, site: Site): void {
+  session.on('Fetch.requestPaused', async (paused) => {
+    const { requestId } = paused
+    try {
+      const resource = await resourceFor(paused, site)
+      if (resource) await session.ask('Fetch.fulfillRequest', { requestId, ...(await responseOf(resource)) })
+      // An aborted navigation leaves the document where it is; any other failure would show an error page.
+      else session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    } catch {
+      session.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' })
+    }
+  })
+  session.tell('Fetch.enable', {})
+}
+
+function resourceFor({ request, resourceType }: Protocol.Fetch.RequestPausedEvent, site: Site) {
+  const address = request.url.startsWith(FONT_DETOUR) ? request.url.replace(FONT_DETOUR, FONT_SCHEME) : request.url
+  const { origin, protocol, pathname } = new URL(address)
+  if (resourceType === 'Document' ? site.mayShow(address) : origin === site.origin) return builtFile(pathname, site)
+  return resourceType === 'Document' ? undefined : site.schemes?.[protocol.slice(0, -1)]?.(address)
+}
+
+function builtFile(pathname: string, { outFolder }: Site): Resource {
+  const names = decodeURIComponent(pathname).split(/[/\\]/)
+  return names.includes('..') ? { status: 403 } : { file: join(outFolder, 'pages', ...names) }
+}
+
+async function responseOf(resource: Resource) {
+  const { status, type, body = new Uint8Array() } = 'file' in resource ? await readResource(resource.file) : resource
+  const responseHeaders = [
+    { name: 'Content-Type', value: type ?? 'application/octet-stream' },
+    // The same address is another picture once another book is open.
+    { name: 'Cache-Control', value: 'no-store' },
+  ]
+  if (body.length > LARGEST_BODY) return { responseCode: 413, responseHeaders, body: '' }
+  return { responseCode: status, responseHeaders, body: toBase64(body) }
+}
+
+async function readResource(file: string): Promise<Exclude<Resource, { file: string }>> {
+  const found = await stat(file)
+  if (!found.isFile()) return { status: 404 }
+  if (found.size > LARGEST_BODY) return { status: 413 }
+  return { status: 200, type: TYPES[extname(file).toLowerCase()], body: await readFile(file) }
+}

@@ -1,0 +1,181 @@
+// One window of the application: a frame, the page inside it, and what passes between the two.
+
+import type { MenuEntry } from '../menu'
+import { platform } from '../paths'
+import type { ShellWindow, ThemeSource, WindowOptions } from '../port'
+import { pageAddress } from './addresses'
+import type { GuardRequests, Point } from './calls'
+import { type FrameWindow, openFrame } from './frameWindow'
+import { type GuardedPage, guardPage } from './guardedPage'
+import { type DrawnMenu, drawMenu, ROLES } from './menus'
+import { PAGE_GONE, type Session, whenEnded } from './pipe'
+import type { Spelling } from './spelling'
+import type { BrowserWindow } from './windowBrowser'
+
+/** What all windows share. */
+export interface Desk {
+  readonly outFolder: string
+  readonly menu: DrawnMenu
+  readonly theme: ThemeSource
+  readonly spelling: Spelling
+  quit(): void
+  onFocus(window: ChromiumWindow): void
+}
+
+export interface ChromiumWindow extends ShellWindow {
+  readonly frame: FrameWindow
+  /** Ends once the window has gone, or at once with false when it may not close. */
+  tryClose(): Promise<boolean>
+  /** The menu or the theme has changed. */
+  followDesk(): void
+}
+
+export async function makeWindow(place: BrowserWindow, options: WindowOptions, desk: Desk): Promise<ChromiumWindow> {
+  const address = pageAddress(options.page)
+  let page: GuardedPage | undefined
+  let loading: { resolve(): void; reject(failure: Error): void }[] = []
+  let pointer: Point = { x: 0, y: 0 }
+  let closed = false
+  let markGone: () => void
+  const gone = new Promise<void>((resolve) => (markGone = resolve))
+
+  const deskState = () => ({ theme: desk.theme, menus: desk.menu.views, shortcuts: [...desk.menu.byChord.keys()] })
+  const focusPage = () => page?.guard.ask('focus').catch(() => {})
+  const shortcut = (chord: string) => void choose(desk.menu.byChord.get(chord))
+  const focused = () => desk.onFocus(window)
+
+  async function choose(entry: MenuEntry | undefined) {
+    try {
+      await (entry?.role ? runRole(entry.role) : entry?.run?.())
+    } catch (failure) {
+      console.error(failure)
+    }
+  }
+
+  async function runRole(role: NonNullable<MenuEntry['role']>) {
+    const command = ROLES[role]?.command
+    if (command) {
+      await focusPage()
+      frame.edit(command)
+    } else if (role === 'toggleFullScreen') await frame.place.toggle('fullscreen')
+    else if (role === 'minimize') await frame.place.toggle('minimized')
+    else if (role === 'zoom') await frame.place.toggle('maximized')
+    else if (role === 'toggleDevTools') await frame.toggleDevTools()
+    else if (role === 'front') frame.bringToFront()
+    else if (role === 'close') window.close()
+    else if (role === 'quit') desk.quit()
+  }
+
+  const requests: GuardRequests = {
+    shortcut,
+    focused,
+    focusMenuBar: (letter) => frame.tell('focusMenuBar', letter),
+    pointed: (at) => (pointer = at),
+    link: (link) => options.onLink?.(link),
+    schemeChanged: (scheme) => frame.update({ scheme }),
+    async contextMenu({ editable, selected, secret, word }) {
+      const misspelled = word ? await desk.spelling.judge(word) : undefined
+      const canCopy = selected && !secret
+      options.onContextMenu?.({ editable, selected, canCut: canCopy && editable, canCopy, canPaste: editable, misspelled })
+    },
+  }
+
+  function endLoading(failure?: Error) {
+    for (const { resolve, reject } of loading) failure ? reject(failure) : resolve()
+    loading = []
+  }
+
+  function onPage(session: Session, frameId: string) {
+    const onGuard = () => page?.guard.tell('setShortcuts', frame.state.shortcuts)
+    page = guardPage(session, frameId, options, { outFolder: desk.outFolder, theme: desk.theme, requests, onGuard })
+    session.on('Page.loadEventFired', () => {
+      options.onLoaded?.()
+      endLoading()
+    })
+    whenEnded(session, () => {
+      // A page that was replaced or closed has not gone missing.
+      if (page?.session !== session || closed) return
+      page = undefined
+      frame.update({ gone: true })
+      endLoading(new Error(PAGE_GONE))
+      options.onPageGone?.()
+    })
+  }
+
+  function reload() {
+    // A page that is stuck in a loop would keep its process for ever.
+    page?.session.tell('Runtime.terminateExecution')
+    page = undefined
+    frame.update({ gone: false })
+    frame.tell('showPage', address)
+  }
+
+  async function tryClose() {
+    if (!closed) {
+      if (options.mayClose?.() === false) return false
+      closed = true
+      frame.destroy()
+    }
+    await gone
+    return true
+  }
+
+  const frame = await openFrame(place, {
+    outFolder: desk.outFolder,
+    page: address,
+    state: { title: options.title, background: options.background, edited: false, zoom: 1, gone: false, ...deskState() },
+    requests: { choose: (key) => void choose(desk.menu.byKey.get(key)), shortcut, focusPage, focused, reload },
+    onPage,
+    onCloseAsked: () => window.close(),
+    onClosed() {
+      closed = true
+      endLoading()
+      options.onClosed?.()
+      markGone()
+    },
+  })
+  if (options.leastSize) frame.place.setLeastSize(options.leastSize)
+
+  const window: ChromiumWindow = {
+    frame,
+    get closed() {
+      return closed
+    },
+    load: () =>
+      new Promise((resolve, reject) => {
+        if (closed) return resolve()
+        loading.push({ resolve, reject })
+        reload()
+      }),
+    reload,
+    send: (channel, payload) => page?.send(channel, payload),
+    // The browser shows a window as soon as it is made, and knows no way to hide one.
+    show: (how) => how !== 'unseen' && frame.bringToFront(),
+    close: () => void tryClose(),
+    tryClose,
+    setTitle: (title) => frame.update({ title }),
+    // The browser's title bar has no place for a file's icon.
+    setRepresentedFile() {},
+    setEdited: (edited) => frame.update({ edited }),
+    setZoom: (zoom) => frame.update({ zoom }),
+    size: frame.place.size,
+    setSize: frame.place.setSize,
+    setLeastSize: frame.place.setLeastSize,
+    workArea: () => frame.ask('workArea'),
+    async popUpMenu(items) {
+      const { views, byKey } = drawMenu(items, platform === 'mac')
+      const key = await frame.ask('popUpMenu', views, pointer).catch(() => undefined)
+      const entry = key === undefined ? undefined : byKey.get(key)
+      void choose(entry)
+      return entry?.id
+    },
+    replaceMisspelling: (word) => page?.guard.tell('replaceWord', word),
+    learnSpelling: (word) => void desk.spelling.learn(word),
+    followDesk() {
+      frame.update(deskState())
+      page?.guard.tell('setShortcuts', frame.state.shortcuts)
+      page?.setTheme(desk.theme)
+    },
+  }
+  return window
+}

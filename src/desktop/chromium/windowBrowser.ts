@@ -1,0 +1,101 @@
+// The browser whose windows the user sees. A window without tabs and address bar comes only from its command line.
+
+import { spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { createServer } from 'node:net'
+import type { Protocol } from 'devtools-protocol'
+import { refuse } from '../../shared/errors'
+import { makeQueue } from '../../shared/queue'
+import type { WindowOptions } from '../port'
+import { type Browser, browserFlags, launchBrowser } from './browser'
+import { findBrowser } from './findBrowser'
+import { nextEvent, type Session } from './pipe'
+import { windowPlace } from './windowPlace'
+
+const OPEN_WAIT = 30_000
+
+export type WindowLook = Pick<WindowOptions, 'title' | 'size' | 'background'>
+
+/** A window of the browser, with a blank page in it. */
+export interface BrowserWindow {
+  browser: Session
+  targetId: string
+}
+
+interface Options {
+  profile: string
+  headless: boolean
+  debugPort?: number
+  /** The browser opened a window of its own accord, as it does for a click on its Dock icon. It has been closed. */
+  onStray(): void
+}
+
+export function windowBrowser({ profile, headless, debugPort, onStray }: Options) {
+  const inTurn = makeQueue()
+  let running: Browser | undefined
+  const flags = headless ? ['--headless', '--screen-info={1920x1200}'] : []
+
+  async function launch(windowFlags: string[]): Promise<Browser> {
+    await running?.close()
+    const portFlags = debugPort ? [`--remote-debugging-port=${await freePort(debugPort)}`] : []
+    return launchBrowser(profile, [...flags, ...portFlags, ...windowFlags])
+  }
+
+  function closeStrays(browser: Session) {
+    browser.on('Target.targetCreated', ({ targetInfo: { type, url, targetId } }) => {
+      if (type !== 'page' || url === '' || /^(data|devtools):/.test(url)) return
+      browser.tell('Target.closeTarget', { targetId })
+      onStray()
+    })
+  }
+
+  async function open(look: WindowLook): Promise<BrowserWindow> {
+    const token = randomUUID()
+    const windowFlags = [`--app=${blankPage(look, token)}`, `--window-size=${look.size.width},${look.size.height}`]
+    if (running && !running.session.ended.aborted) {
+      const found = targetWith(running.session, token)
+      // This second start hands its command line to the running browser, and ends.
+      spawn(findBrowser(), [...browserFlags(profile), ...windowFlags], { stdio: 'ignore' }).on('error', () => {})
+      const window = { browser: running.session, targetId: await found }
+      // The size on the command line counts only for the first window.
+      await windowPlace(window).setSize(look.size)
+      return window
+    }
+    running = await launch(windowFlags)
+    const found = targetWith(running.session, token)
+    closeStrays(running.session)
+    running.session.tell('Target.setDiscoverTargets', { discover: true })
+    return { browser: running.session, targetId: await found }
+  }
+
+  return {
+    open: (look: WindowLook) => inTurn(() => open(look)),
+    close: () => inTurn(() => running?.close()),
+  }
+}
+
+/** Needs no request, since nobody could answer one yet. The token tells which window is the one that we asked for. */
+function blankPage({ title, background }: WindowLook, token: string): string {
+  const style = `color-scheme: light dark; background: light-dark(${background.light}, ${background.dark})`
+  const html = `<html id="${token}" style="${style}"><title>${title.replace(/[<&]/g, ' ')}</title>`
+  return `data:text/html;charset=utf-8,${encodeURIComponent(html)}`
+}
+
+function targetWith(browser: Session, token: string): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const fail = () => reject(new Error('The browser did not open a window.'))
+    const test = ({ targetInfo }: Protocol.Target.TargetCreatedEvent) => targetInfo.url.includes(token)
+    for (const event of ['Target.targetCreated', 'Target.targetInfoChanged'] as const)
+      nextEvent(browser, event, test).then(({ targetInfo }) => resolve(targetInfo.targetId), fail)
+    setTimeout(fail, OPEN_WAIT).unref()
+  })
+}
+
+/** The browser would start without its port and say nothing. */
+async function freePort(port: number): Promise<number> {
+  const free = await new Promise((resolve) => {
+    const server = createServer().on('error', () => resolve(false))
+    server.listen(port, '127.0.0.1', () => server.close(() => resolve(true)))
+  })
+  return free ? port : refuse(`Port ${port} is taken: close the program that uses it, or name another port.`)
+}
