@@ -92,7 +92,7 @@ export interface WindowOptions extends PageOptions {
   /** Requests and messages of this window's page, and of no other. */
   onRequest(channel: string, args: unknown[]): unknown
   onMessage(channel: string, args: unknown[]): void
-  /** The page asked for a new window or followed a link out, and was refused. */
+  /** The page asked for a new window with this address, and was refused. */
   onLink?(address: string): void
   onContextMenu?(request: ContextMenuRequest): void
   /** After the first load and after every reload. */
@@ -148,6 +148,7 @@ export interface SecretStore {
 export interface Pictures {
   /** Nothing when the bytes are not a picture that can be read. */
   size(bytes: Uint8Array): Promise<Size | undefined>
+  /** Crops, then scales. The quality runs from 0 to 100. */
   toJpeg(
     bytes: Uint8Array,
     to: { crop?: Size & { x: number; y: number }; size: Size; quality: number },

@@ -16,7 +16,9 @@ export const disk: Disk = {
 
   async list(folder) {
     const names = await readdir(folder).catch(() => refuse(`The folder “${named(folder).name}” could not be read.`))
-    const entries = await Promise.all(names.filter((name) => name[0] !== '.').map((name) => entryAt(join(folder, name))))
+    const entries = await Promise.all(
+      names.filter((name) => name[0] !== '.').map((name) => entryAt(join(folder, name))),
+    )
     return { trail: trailTo(resolve(folder)), entries: entries.filter((entry) => entry !== undefined) }
   },
 

@@ -7,9 +7,9 @@ import type { Disk } from './frameView'
 import { openLine } from './line'
 import { type Remote, remote, serving } from './peer'
 import { nextEvent, PAGE_GONE, type Session, whenEnded } from './pipe'
-import { type WindowPlace, windowPlace } from './windowPlace'
 import { serveRequests } from './serve'
 import type { BrowserWindow } from './windowBrowser'
+import { type WindowPlace, windowPlace } from './windowPlace'
 
 interface FrameOptions {
   outFolder: string

@@ -47,7 +47,11 @@ export function hiddenPages(outFolder: string): HiddenPages {
       for (const source of scripts) session.tell('Page.addScriptToEvaluateOnNewDocument', { source })
       await session.ask('Page.enable')
       await navigate(session, url)
-      return { call: (name, ...args) => line.request(name, args) as never, printToPdf: () => printToPdf(session), close }
+      return {
+        call: (name, ...args) => line.request(name, args) as never,
+        printToPdf: () => printToPdf(session),
+        close,
+      }
     } catch (failure) {
       await close()
       throw failure

@@ -29,8 +29,11 @@ export interface ChromiumOptions {
   debugPort?: number
   /** Writes what the first window shows to this file, once it is ready, and quits. */
   screenshot?: string
+  /** The last step of a quit. By default it ends the process. */
+  exit?(): void
 }
 
+const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP']
 /** How long the end of the process waits for requests that are still being answered. */
 const LAST_WORK_WAIT = 3000
 /** A page that has asked nothing for so long has drawn what it has to show. */
@@ -38,7 +41,9 @@ const SCREENSHOT_REST = 700
 
 /** Refuses with a sentence that says what to do when the shell cannot run here. So does the first `openWindow`. */
 export async function startChromiumShell(options: ChromiumOptions): Promise<Shell> {
-  const { dataFolder, outFolder, debugPort, headless = !hasDisplay() } = options
+  const { dataFolder, outFolder, debugPort, headless = !hasDisplay(), exit = process.exit } = options
+  if (headless && !options.headless)
+    console.log('There is no display, so the application runs without a window to see.')
   let { screenshot } = options
   let lifecycle: Parameters<Shell['setLifecycle']>[0] | undefined
   let quitting = false
@@ -103,7 +108,8 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
       return
     }
     await Promise.all([browser.close(), hidden.close(), Promise.race([requests.rest(0), sleep(LAST_WORK_WAIT)])])
-    process.exit()
+    for (const signal of SIGNALS) process.off(signal, desk.quit)
+    exit()
   }
 
   /** With no window to stand over, or when it goes away meanwhile, the user has not said yes. */
@@ -120,7 +126,7 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
     for (const window of windows) window.followDesk()
   }
 
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, desk.quit)
+  for (const signal of SIGNALS) process.on(signal, desk.quit)
 
   return {
     platform,

@@ -76,7 +76,14 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     async contextMenu({ editable, selected, secret, word }) {
       const misspelled = word ? await desk.spelling.judge(word) : undefined
       const canCopy = selected && !secret
-      options.onContextMenu?.({ editable, selected, canCut: canCopy && editable, canCopy, canPaste: editable, misspelled })
+      options.onContextMenu?.({
+        editable,
+        selected,
+        canCut: canCopy && editable,
+        canCopy,
+        canPaste: editable,
+        misspelled,
+      })
     },
   }
 
@@ -123,7 +130,14 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
   const frame = await openFrame(place, {
     outFolder: desk.outFolder,
     page: address,
-    state: { title: options.title, background: options.background, edited: false, zoom: 1, gone: false, ...deskState() },
+    state: {
+      title: options.title,
+      background: options.background,
+      edited: false,
+      zoom: 1,
+      gone: false,
+      ...deskState(),
+    },
     requests: { choose: (key) => void choose(desk.menu.byKey.get(key)), shortcut, focusPage, focused, reload },
     onPage,
     onCloseAsked: () => window.close(),

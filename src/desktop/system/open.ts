@@ -21,7 +21,8 @@ export async function openPath(path: string): Promise<void> {
 export async function showInFolder(given: string): Promise<void> {
   const path = resolve(given)
   if (platform === 'mac') await run('open', ['-R', path])
-  else if (platform === 'windows') await runPowerShell(`Start-Process explorer.exe ('/select,' + [char]34 + $text + [char]34)`, path)
+  else if (platform === 'windows')
+    await runPowerShell(`Start-Process explorer.exe ('/select,' + [char]34 + $text + [char]34)`, path)
   else await askFileManager(path).catch(() => openPath(dirname(path)))
 }
 

@@ -71,7 +71,8 @@ const linuxRing: KeyRing = {
 }
 
 const macRing: KeyRing = {
-  read: () => run('security', ['find-generic-password', '-s', SERVICE, '-w']).catch(unlessMissing(({ code }) => code === 44)),
+  read: () =>
+    run('security', ['find-generic-password', '-s', SERVICE, '-w']).catch(unlessMissing(({ code }) => code === 44)),
   keep: (key) => run('security', ['-i'], `add-generic-password -s ${SERVICE} -a ${SERVICE} -w ${key}\n`),
 }
 

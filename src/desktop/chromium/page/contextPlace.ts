@@ -17,7 +17,8 @@ export function placeOf({ target, clientX, clientY }: MouseEvent): Parameters<Gu
   selectWord = undefined
   if (caret && word) {
     const [node, from, to] = [caret.offsetNode, word.index, word.index + word[0].length]
-    selectWord = () => (field ? field.setSelectionRange(from, to) : getSelection()?.setBaseAndExtent(node, from, node, to))
+    selectWord = () =>
+      field ? field.setSelectionRange(from, to) : getSelection()?.setBaseAndExtent(node, from, node, to)
   }
   return { editable, selected, secret, word: word?.[0] }
 }

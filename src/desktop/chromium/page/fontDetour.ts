@@ -5,7 +5,8 @@ export function detourFonts(): void {
   const styles = document.getElementsByTagName('style')
   const seen = new WeakSet<Element>()
   const changes = new MutationObserver((records) => {
-    for (const { target } of records) rewrite(target.parentNode instanceof HTMLStyleElement ? target.parentNode : target)
+    for (const { target } of records)
+      rewrite(target.parentNode instanceof HTMLStyleElement ? target.parentNode : target)
   })
 
   new MutationObserver((records) => {

@@ -25,10 +25,7 @@ const disk: Disk = {
   makeFolder: (parent, name) => shell.ask('makeFolder', parent, name),
 }
 
-const bar = menuBar((key) => {
-  focusPage()
-  shell.tell('choose', key)
-}, focusPage)
+const bar = menuBar((key) => shell.tell('choose', key), focusPage)
 
 const hasDialog = () => document.querySelector('dialog[open]') !== null
 
@@ -41,7 +38,16 @@ function focusPage() {
 
 function update(changes: Partial<FrameState>) {
   const newMenus = changes.menus && JSON.stringify(changes.menus) !== JSON.stringify(state.menus)
-  const { title = '', theme, scheme = '', background, zoom, edited = false, gone, menus } = Object.assign(state, changes)
+  const {
+    title = '',
+    theme,
+    scheme = '',
+    background,
+    zoom,
+    edited = false,
+    gone,
+    menus,
+  } = Object.assign(state, changes)
   document.title = title
   Object.assign(root.dataset, { theme, scheme })
   root.toggleAttribute('data-edited', edited)

@@ -78,7 +78,13 @@ function reportPointer() {
 function reportFocus() {
   addEventListener('focus', () => shell.tell('focused'))
   addEventListener('focusin', ({ target }) => (lastFocused = target), true)
-  addEventListener('focusout', () => document.hasFocus() && (lastFocused = null), true)
+  addEventListener(
+    'focusout',
+    () => {
+      if (document.hasFocus()) lastFocused = null
+    },
+    true,
+  )
 }
 
 function reportScheme() {

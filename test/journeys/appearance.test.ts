@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { type App, launchApp } from '../support/launchApp'
+
+const lookOf = (app: App) =>
+  app.page.evaluate(() => ({ zoom: devicePixelRatio, dark: matchMedia('(prefers-color-scheme: dark)').matches }))
+
+test('text size, theme and what the page stores outlast a restart and a reload', async () => {
+  let app = await launchApp()
+  expect(await lookOf(app)).toEqual({ zoom: 1, dark: false })
+  await app.resize(800, 520)
+  await app.page.evaluate(() => localStorage.setItem('kept', 'yes'))
+  await app.chooseMenu('View', 'Theme', 'Dark')
+  await app.chooseMenu('View', 'Text Size', 'Extra Large (150%)')
+  await expect.poll(() => lookOf(app)).toEqual({ zoom: 1.5, dark: true })
+  await expect.poll(() => app.frame.evaluate(() => [outerWidth, outerHeight])).toEqual([1140, 750])
+
+  app = await app.restart()
+  await expect.poll(() => lookOf(app)).toEqual({ zoom: 1.5, dark: true })
+  expect(await app.page.evaluate(() => localStorage.getItem('kept'))).toBe('yes')
+  await app.reloading(() => app.frame.keyboard.press('Control+Shift+R'))
+  await expect.poll(() => lookOf(app)).toEqual({ zoom: 1.5, dark: true })
+
+  await app.chooseMenu('View', 'Theme')
+  expect(await app.menuItem('Dark').getAttribute('aria-checked')).toBe('true')
+})

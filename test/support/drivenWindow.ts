@@ -1,0 +1,108 @@
+import { createServer } from 'node:net'
+import { type Browser, chromium, type Frame, type Locator, type Page } from 'playwright-core'
+import { vi } from 'vitest'
+import { pageAddress } from '../../src/desktop/chromium/addresses'
+import type { PageName } from '../../src/desktop/port'
+
+export const PATIENCE = { timeout: 30_000, interval: 25 }
+
+/** One real window, used as a person would use it. */
+export interface DrivenWindow {
+  /** The shell's frame, with the menu bar, boxes and file dialogs. Its `keyboard` and `mouse` are the window's. */
+  readonly frame: Page
+  /** The application's page; another one after a reload. At a text size above Standard clicks miss: use keys. */
+  readonly page: Frame
+  /** The message box that is up. */
+  readonly box: Locator
+  /** An item of the open menu or pop-up menu. */
+  menuItem(label: string): Locator
+  /** Opens a menu of the bar and its submenus, and chooses the last: `chooseMenu('View', 'Theme', 'Dark')`. */
+  chooseMenu(title: string, ...labels: string[]): Promise<void>
+  /** Waits for a box and presses this button. Answers the box's text. */
+  answerBox(button: string): Promise<string>
+  /** Waits for a dialog to open or save, and picks this path. */
+  answerFileDialog(path: string): Promise<void>
+  /** Presses the window's close button. The window may stay. */
+  close(): Promise<void>
+  /** Ends when the page has this size in the window's pixels. */
+  resize(width: number, height: number): Promise<void>
+  /** Waits for the page that takes the present one's place through this step. */
+  reloading(step: () => Promise<unknown>): Promise<void>
+  screenshot(path: string): Promise<void>
+}
+
+export function freePort(): Promise<number> {
+  return new Promise((resolve) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = server.address() as { port: number }
+      server.close(() => resolve(port))
+    })
+  })
+}
+
+export async function attachDriver(port: number): Promise<Browser> {
+  const connect = () => chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
+  const driver = await vi.waitFor(connect, PATIENCE)
+  const [context] = driver.contexts()
+  context!.setDefaultTimeout(PATIENCE.timeout)
+  // Without a listener the driver would itself answer the question by which a close is held.
+  context!.on('dialog', () => {})
+  return driver
+}
+
+/** Waits for a window with this page, and for the page to have loaded. */
+export async function driveWindow(driver: Browser, name: PageName): Promise<DrivenWindow> {
+  const pageIn = (frame: Page) => frame.frames().find((page) => page.url().startsWith(pageAddress(name)))
+  const frame = await vi.waitUntil(() => driver.contexts()[0]!.pages().find(pageIn), PATIENCE)
+  await pageIn(frame)!.waitForLoadState()
+
+  const box = frame.getByRole('alertdialog')
+  const menuItem = (label: string) => frame.getByRole('menu').last().getByLabel(label, { exact: true })
+
+  return {
+    frame,
+    get page() {
+      return pageIn(frame)!
+    },
+    box,
+    menuItem,
+    async chooseMenu(title, ...labels) {
+      await frame.getByRole('menubar').getByRole('menuitem', { name: title, exact: true }).click()
+      for (const label of labels)
+        await menuItem(label)
+          .click()
+          .catch((failure) => (frame.isClosed() ? undefined : Promise.reject(failure)))
+    },
+    async answerBox(button) {
+      const text = await box.innerText()
+      await box
+        .getByRole('button', { name: button, exact: true })
+        .click()
+        .catch((failure) => (frame.isClosed() ? undefined : Promise.reject(failure)))
+      return text
+    },
+    async answerFileDialog(path) {
+      const field = frame.getByRole('dialog').getByLabel('Name', { exact: true })
+      await field.fill(path)
+      await field.press('Enter')
+    },
+    async close() {
+      const session = await frame.context().newCDPSession(frame)
+      await session.send('Page.close')
+    },
+    async resize(width, height) {
+      const session = await frame.context().newCDPSession(frame)
+      const { windowId } = await session.send('Browser.getWindowForTarget')
+      const bar = await frame.getByRole('menubar').evaluate((element: HTMLElement) => element.offsetHeight)
+      await session.send('Browser.setContentsSize', { windowId, width, height: height + bar })
+      await frame.waitForFunction(([w, h]) => innerWidth === w && innerHeight === h, [width, height + bar])
+      await pageIn(frame)!.evaluate(() => new Promise((drawn) => requestAnimationFrame(drawn)))
+    },
+    async reloading(step) {
+      const before = pageIn(frame)
+      await step()
+      await (await vi.waitUntil(() => pageIn(frame) !== before && pageIn(frame), PATIENCE)).waitForLoadState()
+    },
+    screenshot: async (path) => void (await frame.screenshot({ path })),
+  }
+}

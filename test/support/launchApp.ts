@@ -1,0 +1,91 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { onTestFailed, onTestFinished, vi } from 'vitest'
+import type { PageName } from '../../src/desktop/port'
+import { OUT_FOLDER } from './builtApp'
+import { attachDriver, type DrivenWindow, driveWindow, freePort, PATIENCE } from './drivenWindow'
+import { tempFolder, writeFiles } from './tempFolder'
+
+export interface LaunchOptions {
+  /** The folder of the book that was open last, which the application opens again. */
+  book?: string
+  /** What `settings.json` holds at the start. */
+  settings?: Record<string, unknown>
+  env?: Record<string, string>
+  /** The user's home folder, with the data folder in it. By default a new one. */
+  home?: string
+  outFolder?: string
+}
+
+export interface AppProcess {
+  readonly process: ChildProcess
+  readonly home: string
+  readonly dataFolder: string
+  /** All that it has printed so far. */
+  output(): string
+  /** Its exit code. */
+  readonly exited: Promise<number | null>
+}
+
+/** The running application, driven through its main window. */
+export interface App extends AppProcess, DrivenWindow {
+  /** Waits for a further window. */
+  window(page: PageName): Promise<DrivenWindow>
+  /** Closes the main window, waits for the end, and starts again on the same data folder. */
+  restart(): Promise<App>
+}
+
+/** Starts the built application without a display and in a home of its own. It is ended with the test. */
+export function startApp(args: string[], options: LaunchOptions = {}): AppProcess {
+  const { book, settings, home = tempFolder(), outFolder = OUT_FOLDER } = options
+  const dataFolder = join(home, 'data')
+  const temp = tempFolder()
+  mkdirSync(join(home, 'Documents'), { recursive: true })
+  const lastBook = book && { accounts: { local: { lastFolder: book } } }
+  if (book || settings) writeFiles(dataFolder, { 'settings.json': JSON.stringify({ ...lastBook, ...settings }) })
+
+  const inherited = Object.entries(process.env).filter(([name]) => !/^(MRVA_|XDG_|DBUS_)|DISPLAY$/.test(name))
+  const env = {
+    ...Object.fromEntries(inherited),
+    HOME: home,
+    TMPDIR: temp,
+    MRVA_USER_DATA: dataFolder,
+    MRVA_JOURNALS_DIR: join(home, 'Journals'),
+    ...options.env,
+  }
+  const child = spawn(process.execPath, [join(outFolder, 'main.js'), ...args], { env })
+  let output = ''
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text))
+  const exited = new Promise<number | null>((resolve) => child.on('close', resolve))
+
+  onTestFailed(() => console.error(`The application printed:\n${output}`))
+  onTestFinished(async () => {
+    child.kill('SIGKILL')
+    await exited
+  })
+  return { process: child, home, dataFolder, output: () => output, exited }
+}
+
+/** Starts the built application, and ends when its main window's page has loaded. */
+export async function launchApp(options: LaunchOptions = {}): Promise<App> {
+  const port = await freePort()
+  const started = startApp(['--debug-port', String(port)], options)
+  const endedEarly = started.exited.then(() => Promise.reject(new Error(`It ended: ${started.output()}`)))
+  const driver = await Promise.race([attachDriver(port), endedEarly])
+  onTestFinished(async () => {
+    // The browser ends with its pipe, and writes to the folders that are about to be removed until it has.
+    started.process.kill('SIGKILL')
+    await vi.waitUntil(() => !driver.isConnected(), PATIENCE)
+  })
+  const main = await driveWindow(driver, 'main')
+
+  return Object.assign(main, started, {
+    window: (page: PageName) => driveWindow(driver, page),
+    async restart() {
+      await main.close()
+      await started.exited
+      return launchApp({ env: options.env, outFolder: options.outFolder, home: started.home })
+    },
+  })
+}

@@ -1,0 +1,53 @@
+// The real desktop adapter inside the test's own process. Needs the build, so its tests belong to the journeys.
+
+import { onTestFinished } from 'vitest'
+import { type HiddenPages, hiddenPages } from '../../src/desktop/chromium/hiddenPages'
+import { startChromiumShell } from '../../src/desktop/chromium/shell'
+import type { Shell, WindowOptions } from '../../src/desktop/port'
+import { OUT_FOLDER } from './builtApp'
+import { attachDriver, driveWindow, freePort } from './drivenWindow'
+import { tempFolder } from './tempFolder'
+
+/** `open` is the shell's `openHiddenPage`. The browser starts at first use and ends with the test. */
+export function realHiddenPages(outFolder = OUT_FOLDER): HiddenPages {
+  const pages = hiddenPages(outFolder)
+  onTestFinished(pages.close)
+  return pages
+}
+
+/** A headless shell that is quit when the test ends. */
+export async function realShell(outFolder = OUT_FOLDER) {
+  const debugPort = await freePort()
+  let exit = () => {}
+  const exited = new Promise<void>((resolve) => (exit = resolve))
+  const shell: Shell = await startChromiumShell({
+    dataFolder: tempFolder(),
+    outFolder,
+    headless: true,
+    debugPort,
+    exit,
+  })
+  let driver: ReturnType<typeof attachDriver> | undefined
+  onTestFinished(async () => {
+    shell.quit()
+    await exited
+  })
+
+  /** Opens and loads a window, and gives it from both sides. */
+  async function open(options: Partial<WindowOptions> = {}) {
+    const window = await shell.openWindow({
+      page: 'main',
+      title: 'A window',
+      size: { width: 900, height: 600 },
+      background: { light: 'white', dark: 'black' },
+      schemes: {},
+      onRequest() {},
+      onMessage() {},
+      ...options,
+    })
+    await window.load()
+    driver ??= attachDriver(debugPort)
+    return { window, user: await driveWindow(await driver, options.page ?? 'main') }
+  }
+  return { shell, open }
+}
