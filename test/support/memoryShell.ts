@@ -120,13 +120,34 @@ export class MemoryWindow implements ShellWindow {
     return name === undefined ? undefined : choose(items, name)
   }
 
-  show = (how: 'focused' | 'unseen' = 'focused') => void Object.assign(this, { shown: how })
-  setTitle = (title: string) => void Object.assign(this, { title })
-  setRepresentedFile = (representedFile: string) => void Object.assign(this, { representedFile })
-  setEdited = (edited: boolean) => void Object.assign(this, { edited })
-  setZoom = (zoom: number) => void Object.assign(this, { zoom })
-  setLeastSize = (leastSize: Size) => void Object.assign(this, { leastSize })
-  setSize = async (bounds: Size) => void Object.assign(this, { bounds })
+  show(how: 'focused' | 'unseen' = 'focused') {
+    this.shown = how
+  }
+
+  setTitle(title: string) {
+    this.title = title
+  }
+
+  setRepresentedFile(representedFile: string) {
+    this.representedFile = representedFile
+  }
+
+  setEdited(edited: boolean) {
+    this.edited = edited
+  }
+
+  setZoom(zoom: number) {
+    this.zoom = zoom
+  }
+
+  setLeastSize(leastSize: Size) {
+    this.leastSize = leastSize
+  }
+
+  async setSize(bounds: Size) {
+    this.bounds = bounds
+  }
+
   size = async () => this.bounds
   workArea = async () => this.screen
   replaceMisspelling = (word: string) => void this.replaced.push(word)
@@ -218,11 +239,26 @@ export class MemoryShell implements Shell {
     this.ended = this.allClosed()
   }
 
-  setLifecycle = (lifecycle: MemoryShell['lifecycle']) => void Object.assign(this, { lifecycle })
-  setMenu = (menus: MenuItem[]) => void Object.assign(this, { menus })
-  setThemeSource = (themeSource: ThemeSource) => void Object.assign(this, { themeSource })
-  showAbout = (about: About) => void Object.assign(this, { about })
-  copyText = async (clipboard: string) => void Object.assign(this, { clipboard })
+  setLifecycle(lifecycle: MemoryShell['lifecycle']) {
+    this.lifecycle = lifecycle
+  }
+
+  setMenu(menus: MenuItem[]) {
+    this.menus = menus
+  }
+
+  setThemeSource(themeSource: ThemeSource) {
+    this.themeSource = themeSource
+  }
+
+  showAbout(about: About) {
+    this.about = about
+  }
+
+  async copyText(clipboard: string) {
+    this.clipboard = clipboard
+  }
+
   openAddress = async (address: string) => void this.openedAddresses.push(address)
   openPath = async (path: string) => void this.openedPaths.push(path)
   showInFolder = async (path: string) => void this.shownInFolder.push(path)

@@ -6,7 +6,6 @@ import { testHost } from '../../../test/support/testHost'
 
 test('without accounts, choices land in the slot "local"', async () => {
   const { api, dataFolder } = await testHost()
-  await api.getSettings()
   await api.setLayout({ edition: 'editor', sidebarWidth: 300 })
   expect(JSON.parse(readFileSync(join(dataFolder, 'settings.json'), 'utf8'))).toEqual({
     sidebarWidth: 300,

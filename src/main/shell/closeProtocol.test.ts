@@ -155,6 +155,17 @@ describe('quitting', () => {
     expect(shell.ended).toBe(true)
   })
 
+  test('is not held for ever by work that never ends', async () => {
+    const { api, host, shell } = await withUnsavedWords()
+    api.setDirty(false)
+    host.beforeQuit(() => new Promise(() => {}))
+    shell.quit()
+    await wait(6000)
+    expect(shell.ended).toBe(false)
+    await wait(1000)
+    expect(shell.ended).toBe(true)
+  })
+
   test('is given up with "Keep Window Open", and settles only once', async () => {
     const { api, host, window, shell } = await withUnsavedWords({ platform: 'mac' })
     const settle = vi.fn(() => Promise.reject(new Error('Offline.')))

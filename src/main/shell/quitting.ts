@@ -1,7 +1,9 @@
 import type { Shell } from '../../desktop/port'
 
+const SETTLE_WAIT_MS = 6500
+
 export interface Quitting {
-  /** The first quit waits for this work, which must bound its own waiting. A failure counts as done. */
+  /** The first quit waits for this work, but only for some seconds. A failure counts as done. */
   beforeQuit(work: () => Promise<unknown>): void
   mayQuit(): boolean
   /** The main window stays after all. */
@@ -16,7 +18,8 @@ export function makeQuitting(shell: Shell): Quitting {
 
   async function settle(): Promise<void> {
     state = 'settling'
-    await Promise.allSettled(works.map(async (work) => work()))
+    const done = Promise.allSettled(works.map(async (work) => work()))
+    await Promise.race([done, new Promise((resolve) => setTimeout(resolve, SETTLE_WAIT_MS).unref())])
     state = 'running'
     shell.quit()
   }

@@ -106,7 +106,7 @@ export const ACCOUNT_KEYS: readonly string[] = [
   'orderBooks',
   'watermark',
   'dashboardHidden',
-]
+] satisfies (keyof AccountSettings)[]
 
 /** What came from the backend, and does not pass to another account under the same address. */
 export const SERVER_KEYS: readonly (keyof AccountSettings)[] = ['accountId', 'accountKind']
