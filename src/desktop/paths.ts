@@ -11,13 +11,20 @@ export interface SystemPaths {
   /** The folder in which every application has its data folder. */
   appData: string
   documents: string
+  pictures: string
 }
 
 export const platform: Platform =
   process.platform === 'darwin' ? 'mac' : process.platform === 'win32' ? 'windows' : 'linux'
 
 export function systemPaths(): SystemPaths {
-  return { platform, home: homedir(), appData: appData(), documents: userFolder('Documents') }
+  return {
+    platform,
+    home: homedir(),
+    appData: appData(),
+    documents: userFolder('Documents'),
+    pictures: userFolder('Pictures'),
+  }
 }
 
 function appData(): string {

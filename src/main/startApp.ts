@@ -1,5 +1,6 @@
 import { setJournalsRoot } from '../core/book/journals'
 import type { Shell } from '../desktop/port'
+import { registerBook } from './book/registerBook'
 import { type Host, makeHost } from './host'
 import { logFailure } from './logFailure'
 import { registerSettings } from './settings/registerSettings'
@@ -11,6 +12,7 @@ import { registerMenu } from './shell/registerMenu'
 export async function startApp(shell: Shell, env: Environment): Promise<Host> {
   setJournalsRoot(env.journalsRoot)
   const host = makeHost(shell, env)
+  registerBook(host)
   registerSettings(host)
   registerLinks(host)
   host.handle('account-status', (fresh) => host.accountStatus(fresh !== false))

@@ -37,7 +37,13 @@ export function testEnvironment({
 }: TestLaunch = {}): Environment {
   return makeEnvironment({
     build: { packaged: false, version: '1.2.3', env: {}, ...build },
-    paths: { platform, home, appData: join(home, 'AppData'), documents: join(home, 'Documents') },
+    paths: {
+      platform,
+      home,
+      appData: join(home, 'AppData'),
+      documents: join(home, 'Documents'),
+      pictures: join(home, 'Pictures'),
+    },
     outFolder: join(home, 'out'),
     variables,
     appId,

@@ -3,7 +3,7 @@
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BookJson } from '../../shared/book/bookJson'
-import { looksLikePart, NOT_CHAPTER_DIRS } from '../../shared/book/folderNames'
+import { looksLikePart, NOT_CHAPTER_DIRS, SIDE_FOLDER_NAMES } from '../../shared/book/folderNames'
 import { type BookFolders, inFolder, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
 import type { BookFormat } from '../../shared/book/formats'
 import { frontMatterKindOf } from '../../shared/book/frontMatter'
@@ -48,20 +48,20 @@ export async function detectFolders(root: string, list = listerOf(root)): Promis
     const name = (await list(parent)).subfolders.find((name) => pattern.test(name))
     return name && inFolder(parent, name)
   }
-  const illustrations = await named(/^illustrations$/i)
+  const illustrations = await named(SIDE_FOLDER_NAMES.illustrations)
   const folders = {
     chapters: (await named(/^chapters$/i)) ?? '',
-    journal: (await named(/^journal$/i)) ?? (await named(/^notes$/i)) ?? NEW_BOOK_FOLDERS.journal,
-    notes: (await named(/^production[ _-]?notes$/i)) ?? NEW_BOOK_FOLDERS.notes,
+    journal: (await named(SIDE_FOLDER_NAMES.journal)) ?? (await named(/^notes$/i)) ?? NEW_BOOK_FOLDERS.journal,
+    notes: (await named(SIDE_FOLDER_NAMES.notes)) ?? NEW_BOOK_FOLDERS.notes,
     illustrations: illustrations ?? NEW_BOOK_FOLDERS.illustrations,
-    cover: (await named(/^cover$/i)) ?? NEW_BOOK_FOLDERS.cover,
+    cover: (await named(SIDE_FOLDER_NAMES.cover)) ?? NEW_BOOK_FOLDERS.cover,
   }
   if (folders.chapters || (await partFoldersIn(list, '', [folders.journal])).length >= 2) return folders
   const chapters = await folderWithMostPages(root, list, folders.journal)
   return {
     ...folders,
     chapters,
-    illustrations: illustrations ?? (await named(/^illustrations$/i, chapters)) ?? folders.illustrations,
+    illustrations: illustrations ?? (await named(SIDE_FOLDER_NAMES.illustrations, chapters)) ?? folders.illustrations,
   }
 }
 

@@ -1,6 +1,7 @@
 import type { About } from '../../desktop/port'
 import { cleanMenuView, EVERYTHING, type MenuCommand } from '../../shared/shell/menu'
 import { APP_NAME, COPYRIGHT, KDP_BOOKSHELF, MAKER_SITE, SUPPORT_EMAIL } from '../../shared/shell/site'
+import { showPublished } from '../book/showFiles'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { setTextSize, setTheme } from './appearance'
@@ -40,7 +41,7 @@ function menuActions(host: Host): MenuActions {
     setTheme: (theme) => setTheme(host, theme),
     setTextSize: (factor) => setTextSize(host, factor).catch(logFailure),
     showAbout: () => host.shell.showAbout(about(host.env.version)),
-    showPublished: () => {},
+    showPublished: () => showPublished(host).catch(logFailure),
     openKdp: () => host.openInBrowser(KDP_BOOKSHELF),
     reload: host.window.reload,
   }

@@ -6,6 +6,14 @@ export const NOT_CHAPTER_DIRS =
   /^(journal|notes|production[ _-]?notes|illustrations|images|cover|publish|node_modules)$/i
 export const NOT_EXTRA_DIRS = /^(images|publish|node_modules)$/i
 
+/** How authors name the folders that stand beside the chapters. */
+export const SIDE_FOLDER_NAMES = {
+  journal: /^journal$/i,
+  notes: /^production[ _-]?notes$/i,
+  illustrations: /^illustrations$/i,
+  cover: /^cover$/i,
+}
+
 const NUMBERED = /^\d{1,3}($|[ _.-])/
 const NAMED_PART = /^part[ _-]?(\d{1,3}|[ivxlc]{1,7}|one|two|three|four|five|six|seven|eight|nine|ten)\b/i
 const FRONT_FOLDER = /(^|[ _-])(front[ _-]?matter|preliminary|preliminaries|prelims)$/i

@@ -1,0 +1,40 @@
+import { TEMP_SUFFIX } from '../../core/files/writeAtomic'
+import { BOOK_FILE, fileNameOf, META_DIR } from '../../shared/book/folders'
+import type { Host } from '../host'
+import { watchTree } from './watchTree'
+
+const GATHER_MS = 250
+
+/** Watches that folder in place of the one before; without a folder it only stops. */
+export type WatchBook = (folder?: string) => void
+
+function isOnlyHousekeeping(path: string): boolean {
+  return path.endsWith(TEMP_SUFFIX) || [META_DIR, '.DS_Store'].includes(fileNameOf(path))
+}
+
+/** Tells the page which files of the open book changed, whoever changed them, once a burst of changes is over. */
+export function makeBookWatcher({ window }: Pick<Host, 'window'>, onBookJson: () => void): WatchBook {
+  const pending = new Set<string>()
+  let timer: NodeJS.Timeout | undefined
+  let stop: (() => void) | undefined
+
+  function report(): void {
+    window.send('book-changed', { files: [...pending] })
+    pending.clear()
+  }
+
+  function changed(path: string): void {
+    if (isOnlyHousekeeping(path)) return
+    if (path === BOOK_FILE) onBookJson()
+    pending.add(path)
+    clearTimeout(timer)
+    timer = setTimeout(report, GATHER_MS)
+  }
+
+  return (folder) => {
+    stop?.()
+    clearTimeout(timer)
+    pending.clear()
+    stop = folder ? watchTree(folder, changed) : undefined
+  }
+}

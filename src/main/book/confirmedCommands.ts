@@ -1,0 +1,70 @@
+// Commands that ask first. Pages are saved while the question stands, so the work is planned anew after the answer.
+
+import { assertBookFile } from '../../core/book/bookPaths'
+import { deleteChapter } from '../../core/book/pageOperations'
+import {
+  numberChaptersAutomatically,
+  type RenumberPlan,
+  renumberChapters,
+  titleUntitledChapters,
+} from '../../core/book/renumbering'
+import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
+import type { CommandResult } from '../../shared/channels/book'
+import type { Host } from '../host'
+import { confirmed } from './dialogs'
+import { autoNumberQuestion, chaptersSaid, renumberQuestion, titleQuestion, trashQuestion } from './questions'
+
+const CANCELLED: CommandResult = { done: false, said: '' }
+
+function nothingToRenumber({ numbered, unnumbered }: RenumberPlan): string {
+  if (numbered === 0)
+    return 'No chapter carries a number yet (a name or a first line such as “Chapter 3”), so there is nothing to renumber.'
+  const left = unnumbered === 1 ? 'is left as it is' : 'are left as they are'
+  return `The ${numbered} numbered chapters are already in order${unnumbered > 0 ? ` (${unnumbered} without a number ${left})` : ''}.`
+}
+
+export function registerConfirmedCommands(host: Host): void {
+  const { book, handle } = host
+  const { current, adoptIfCurrent: adopt } = book
+
+  handle('renumber-chapters', async (): Promise<CommandResult> => {
+    const { plan: shown } = await renumberChapters(current(), false)
+    if (shown.changes.length === 0) return { done: false, said: nothingToRenumber(shown) }
+    if (!(await confirmed(host, renumberQuestion(shown)))) return CANCELLED
+
+    const { plan, project, touched } = await renumberChapters(current(), true)
+    return { done: true, said: `Renumbered ${chaptersSaid(plan.changes.length)}.`, project: adopt(project), touched }
+  })
+
+  handle('auto-number-chapters', async (): Promise<CommandResult> => {
+    const { plan: shown, project: before } = await numberChaptersAutomatically(current(), false)
+    if (numbersOn(before.style) && shown.changes.length === 0)
+      return { done: false, said: 'This book numbers its chapters already, and none has a number typed into it.' }
+    if (shown.numbered === 0) return { done: false, said: 'This book has no chapters to number yet.' }
+    if (!(await confirmed(host, autoNumberQuestion(shown, before)))) return CANCELLED
+
+    const { plan, project, touched } = await numberChaptersAutomatically(current(), true)
+    const takenOut = plan.changes.length > 0 ? `; the typed numbers came out of ${plan.changes.length}` : ''
+    const said = `The book numbers its ${plan.numbered} chapters itself now${takenOut}. Book Settings > Titles sets how the numbers read.`
+    return { done: true, said, project: adopt(project), touched }
+  })
+
+  handle('typed-chapter-numbers', async () =>
+    book.get() ? (await numberChaptersAutomatically(current(), false)).plan.changes.length : 0,
+  )
+
+  handle('title-untitled-chapters', async () => {
+    const names = (await titleUntitledChapters(current(), false)).pages.map(({ name }) => name)
+    if (names.length === 0 || !(await confirmed(host, titleQuestion(names)))) return []
+
+    const { pages, project } = await titleUntitledChapters(current(), true)
+    adopt(project)
+    return pages.map(({ file }) => file)
+  })
+
+  handle('delete-chapter', async (file) => {
+    assertBookFile(current(), file)
+    if (!(await confirmed(host, trashQuestion(file)))) return null
+    return adopt(await deleteChapter(current(), file, (path) => host.shell.trash(path)))
+  })
+}

@@ -1,0 +1,57 @@
+// Asking the author for a folder, a file or a yes, over the main window.
+
+import { dirname } from 'node:path'
+import { isJournalFolder, journalsRoot } from '../../core/book/journals'
+import { isFolder } from '../../core/files/folders'
+import type { Box, OpenDialog } from '../../desktop/port'
+import type { Host } from '../host'
+
+export interface Question extends Partial<Pick<Box, 'kind' | 'defaultButton'>> {
+  message: string
+  detail: string
+  buttons: [yes: string, no: string]
+}
+
+/** Never the root of the file system, where nobody keeps anything. */
+export async function existingDirOrAbove(path: string | undefined, fallback: string): Promise<string> {
+  for (let folder = path; folder && folder !== dirname(folder); folder = dirname(folder)) {
+    if (await isFolder(folder)) return folder
+  }
+  return fallback
+}
+
+/** Beside the book that was opened last. */
+export async function openDialogStart({ settings, env }: Host): Promise<string> {
+  const { lastFolder } = await settings.get()
+  return existingDirOrAbove(lastFolder && dirname(lastFolder), env.paths.documents)
+}
+
+/** Beside the author's other books, and never among the journals, where a book would be taken for one. */
+export async function newBooksFolder(host: Host): Promise<string> {
+  const { shelf } = await host.settings.get()
+  for (const folder of [...shelf.map((book) => dirname(book)), await openDialogStart(host)]) {
+    if (folder !== journalsRoot() && !isJournalFolder(folder) && (await isFolder(folder))) return folder
+  }
+  return host.env.paths.documents
+}
+
+export async function chooseOne({ shell, window }: Host, dialog: OpenDialog): Promise<string | undefined> {
+  const over = window.get()
+  return over && (await shell.showOpenDialog(dialog, over))[0]
+}
+
+export async function chooseFolder(
+  host: Host,
+  dialog: Pick<OpenDialog, 'title' | 'message' | 'buttonLabel'>,
+): Promise<string | undefined> {
+  return chooseOne(host, { ...dialog, pick: 'folder', startAt: await openDialogStart(host) })
+}
+
+/** Whether the first of two buttons was pressed. Escape and closing the box count as the second. */
+export async function confirmed({ shell, window }: Host, question: Question): Promise<boolean> {
+  const { button } = await shell.showBox(
+    { kind: 'question', defaultButton: 0, cancelButton: 1, ...question },
+    window.get(),
+  )
+  return button === 0
+}

@@ -1,0 +1,98 @@
+// Leaving a page out and not numbering a chapter are choices whose loss shows only in the printed book. So they are
+// remembered for the run, and put back when another program writes an older book.json over ours.
+
+import { type OwnChange, onOwnChange, readBookJson, updateBookJson } from '../../core/book/bookJsonFile'
+import { loadProject } from '../../core/book/loadProject'
+import type { BookJson } from '../../shared/book/bookJson'
+import { BOOK_FILE } from '../../shared/book/folders'
+import { fileAfter, withListed } from '../../shared/book/pageRecords'
+import type { ProjectRecord } from '../../shared/book/project'
+import type { Host } from '../host'
+
+const CHECK_AFTER_MS = 600
+const MARK_KINDS = ['leftOut', 'unnumbered'] as const
+
+type MarkKind = (typeof MARK_KINDS)[number]
+/** By page: whether it must be in that list, or must not. */
+type Marks = Record<MarkKind, Map<string, boolean>>
+
+export interface KeptMarks {
+  /** The author chose what the record says of the page. A choice that changed nothing is known only by this. */
+  chosen(project: ProjectRecord, kind: MarkKind, file: string): void
+  /** Checks the open book once its book.json has been still for a moment. */
+  checkSoon(): void
+  /** The book has left that folder. */
+  forget(folder: string): void
+}
+
+/** What we change ourselves is meant: marks move or go with their page, and take on what was written. */
+function follow(marks: Marks, { before, after, renamed, gone }: OwnChange): void {
+  for (const kind of MARK_KINDS) {
+    const taken = renamed.map(({ to }) => to)
+    const staying = [...marks[kind]].filter(([file]) => fileAfter(renamed, file) !== file || !taken.includes(file))
+    const kept = new Map(staying.map(([file, on]) => [fileAfter(renamed, file), on]))
+    const was = new Set(before[kind]?.map((file) => fileAfter(renamed, file)))
+    const is = new Set(after[kind])
+    for (const file of [...was, ...is]) if (was.has(file) !== is.has(file)) kept.set(file, is.has(file))
+    for (const file of gone) kept.delete(file)
+    marks[kind] = kept
+  }
+}
+
+function lostIn(book: BookJson, marks: Marks): { kind: MarkKind; file: string; on: boolean }[] {
+  // A file that is missing or damaged has lost more than marks. Loading sets it up again, and then it is checked.
+  if (!book.folders) return []
+  return MARK_KINDS.flatMap((kind) =>
+    Array.from(marks[kind], ([file, on]) => ({ kind, file, on })).filter(
+      ({ file, on }) => on !== (book[kind] ?? []).includes(file),
+    ),
+  )
+}
+
+export function makeKeptMarks({ book, window }: Pick<Host, 'book' | 'window'>): KeptMarks {
+  const byFolder = new Map<string, Marks>()
+  let timer: NodeJS.Timeout | undefined
+
+  function marksOf(folder: string): Marks {
+    const marks = byFolder.get(folder) ?? { leftOut: new Map(), unnumbered: new Map() }
+    byFolder.set(folder, marks)
+    return marks
+  }
+
+  async function keepMarks(): Promise<void> {
+    const folder = book.folder()
+    const marks = marksOf(folder)
+    if (lostIn(await readBookJson(folder), marks).length === 0) return
+
+    // Only in the file's own queue is it certain that no change of ours lies between the file and the marks.
+    const lost: string[] = []
+    await updateBookJson(folder, (stored) => {
+      for (const { kind, file, on } of lostIn(stored, marks)) {
+        stored[kind] = withListed(stored[kind], file, on)
+        lost.push(`${kind}:${file}`)
+      }
+      return stored
+    })
+    if (lost.length === 0) return
+
+    const project = book.adoptIfCurrent(await loadProject(folder))
+    if (book.get() !== project) return
+    window.send('book-changed', { files: [BOOK_FILE] })
+    console.warn(`book.json was rewritten by another program without ${lost.join(', ')}; put back.`)
+  }
+
+  onOwnChange((change) => follow(marksOf(change.folder), change))
+
+  return {
+    chosen({ folder, chapters }, kind, file) {
+      const page = chapters.find((page) => page.file === file)
+      if (page) marksOf(folder)[kind].set(file, page[kind] === true)
+    },
+    checkSoon() {
+      clearTimeout(timer)
+      // A check that fails, or finds no book open, is made again at the file's next change.
+      timer = setTimeout(() => keepMarks().catch(() => {}), CHECK_AFTER_MS)
+    },
+    forget: (folder) => void byFolder.delete(folder),
+  }
+}

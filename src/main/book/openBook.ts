@@ -1,0 +1,72 @@
+import { bookAbove } from '../../core/book/checkPictures'
+import { loadProject } from '../../core/book/loadProject'
+import type { ProjectRecord } from '../../shared/book/project'
+import { managedBadge } from '../../shared/house/houseName'
+import { plainText } from '../../shared/values'
+import type { Host } from '../host'
+import { logFailure } from '../logFailure'
+import { rememberBook } from '../shelf/shelfList'
+import { chooseFolder, openDialogStart } from './dialogs'
+
+async function rememberOpened({ settings }: Host, { folder, journalOnly, house }: ProjectRecord): Promise<void> {
+  await settings.update({ lastFolder: folder })
+  if (!journalOnly && !house) await rememberBook(settings, folder)
+}
+
+/** Makes a folder the open book. When it fails, the book that was open stays open. */
+export async function openProject(host: Host, folder: string): Promise<ProjectRecord> {
+  const project = await loadProject(folder)
+  // Settings that cannot be written are no reason to keep an author from the book.
+  await rememberOpened(host, project).catch(logFailure)
+  // Last, and with the answer: until the page has it, the page's saves are meant for the book before.
+  host.book.set(project)
+  return project
+}
+
+function windowTitle({ title, house, handoff }: ProjectRecord): string {
+  const managed = house ?? handoff?.house
+  return managed ? `${title} · ${managedBadge(house?.houseName ?? handoff?.house?.houseName)}` : title
+}
+
+export function registerOpening(host: Host): void {
+  const { book } = host
+
+  book.onChange((project) => {
+    if (project) book.approved.add(project.folder)
+    host.window.setTitle(project && { title: windowTitle(project), folder: project.folder })
+  })
+
+  function approve(folder: string): string {
+    book.approved.add(folder)
+    return folder
+  }
+
+  host.handle('open-folder', async () => {
+    const folder = await chooseFolder(host, { title: 'Open Book', message: 'Choose the book’s folder.' })
+    return folder ? openProject(host, folder) : null
+  })
+
+  host.handle('reopen-last-folder', async () => {
+    // The settings are those of the account that is signed in only once its status is known.
+    await host.accountStatus()
+    const { lastFolder } = await host.settings.get()
+    return lastFolder ? openProject(host, lastFolder).catch(() => null) : null
+  })
+
+  host.handle('open-book-above', async () => {
+    const project = book.get()
+    const above = project && (await bookAbove(project))
+    return above ? openProject(host, above) : null
+  })
+
+  host.handle('choose-folder', async (title) => {
+    const folder = await chooseFolder(host, { title: plainText(title) })
+    return folder ? approve(folder) : null
+  })
+
+  host.handle('default-book-location', async () => approve(await openDialogStart(host)))
+  host.handle('refresh-project', async () =>
+    book.get() ? book.adoptIfCurrent(await loadProject(book.folder())) : null,
+  )
+  host.handle('close-book', () => book.set(undefined))
+}

@@ -1,0 +1,71 @@
+import { assertBookFile } from '../../core/book/bookPaths'
+import {
+  setPageKind,
+  setPageLeftOut,
+  setPageNumbered,
+  setPageSide,
+  setPageSpaced,
+  setPageStart,
+  setPageStatus,
+} from '../../core/book/pageMarks'
+import { createPage, movePage, reorderChapters } from '../../core/book/pageOperations'
+import { renameChapter } from '../../core/book/renamePages'
+import type { PageChoice } from '../../shared/book/pageChoices'
+import type { ProjectRecord } from '../../shared/book/project'
+import { refuse } from '../../shared/errors'
+import { asRecord, plainText } from '../../shared/values'
+import type { Host } from '../host'
+import type { KeptMarks } from './keptMarks'
+import { pageMenu } from './pageMenu'
+
+export const JOURNAL_ONLY =
+  'A journal holds journal entries only. To write chapters, start a book (File > New Book), or make this journal into one (Dashboard > Journals > Make It a Book).'
+
+/** Making, naming, moving and marking pages. The operations check the files and values that they are given. */
+export function registerPageCommands({ book, handle, window }: Host, marks: KeptMarks): void {
+  const { current, adoptIfCurrent: adopt } = book
+
+  function adoptWithin<Result extends { project: ProjectRecord }>(result: Result): Result {
+    adopt(result.project)
+    return result
+  }
+
+  handle('create-page', (page) => {
+    if (current().journalOnly && asRecord(page).section !== 'journal') refuse(JOURNAL_ONLY)
+    return createPage(current(), page).then(adoptWithin)
+  })
+
+  handle('move-page', (file, to) => {
+    if (current().journalOnly) refuse(JOURNAL_ONLY)
+    return movePage(current(), file, to).then(adoptWithin)
+  })
+
+  handle('rename-chapter', (file, name) => renameChapter(current(), file, plainText(name)).then(adoptWithin))
+  handle('reorder-chapters', (files) =>
+    reorderChapters(current(), Array.isArray(files) ? files : refuse('Invalid page order')).then(adopt),
+  )
+
+  handle('set-page-kind', (file, kind) => setPageKind(current(), file, kind).then(adopt))
+  handle('set-page-start', (file, start) => setPageStart(current(), file, start).then(adopt))
+  handle('set-page-side', (file, side) => setPageSide(current(), file, side).then(adopt))
+  handle('set-page-spaced', (file, spaced) => setPageSpaced(current(), file, spaced).then(adopt))
+  handle('set-page-status', (file, status) => setPageStatus(current(), file, status).then(adopt))
+
+  handle('set-page-left-out', async (file, leftOut) => {
+    const project = await setPageLeftOut(current(), file, leftOut)
+    marks.chosen(project, 'leftOut', file)
+    return adopt(project)
+  })
+
+  handle('set-page-numbered', async (file, numbered) => {
+    const project = await setPageNumbered(current(), file, numbered)
+    marks.chosen(project, 'unnumbered', file)
+    return adopt(project)
+  })
+
+  handle('chapter-context-menu', async (file, left) => {
+    assertBookFile(current(), file)
+    const chosen = await window.get()?.popUpMenu(pageMenu(current(), file, left !== false))
+    return (chosen as PageChoice | undefined) ?? null
+  })
+}

@@ -1,0 +1,70 @@
+import { existsSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { checkPictures } from '../../core/book/checkPictures'
+import { importCoverFile, importImage } from '../../core/book/importPicture'
+import { readPagePicture, savePagePicture } from '../../core/book/pictureEdits'
+import type { OpenDialog } from '../../desktop/port'
+import { IMAGE_EXTS } from '../../shared/book/pictures'
+import { asText, oneOf } from '../../shared/values'
+import type { Host } from '../host'
+import { logFailure } from '../logFailure'
+import type { Environment } from '../shell/environment'
+import { chooseOne, existingDirOrAbove } from './dialogs'
+
+type PictureDialog = Pick<OpenDialog, 'title' | 'message' | 'filters'>
+
+const SEAL = 'brand/kv-seal-mono.png'
+const PICTURES = IMAGE_EXTS.map((extension) => extension.slice(1))
+
+const PAGE_PICTURE: PictureDialog = { title: 'Insert Picture', filters: [{ name: 'Images', extensions: PICTURES }] }
+
+const COVER_PICTURE: PictureDialog = {
+  title: 'Choose Cover Image',
+  filters: [{ name: 'Pictures or a PDF', extensions: [...PICTURES, 'pdf'] }],
+}
+
+const PRINTED_COVER: PictureDialog = {
+  title: 'Choose the Printed Cover',
+  message: 'The full cover as it goes to the printer: back, spine and front in one PDF, or a picture of the same',
+  filters: [{ name: 'Cover files', extensions: ['pdf', 'png', 'jpg', 'jpeg'] }],
+}
+
+/** The maker's seal: among the built pages, or before the first build among their sources. */
+export function houseMarkFile({ outFolder }: Environment): string {
+  const built = join(outFolder, 'pages', SEAL)
+  return existsSync(built) ? built : join(outFolder, '../src/renderer/public', SEAL)
+}
+
+async function choosePicture(host: Host, dialog: PictureDialog): Promise<string | undefined> {
+  const { lastImageDir } = await host.settings.get()
+  const startAt = await existingDirOrAbove(lastImageDir, host.env.paths.pictures)
+  const file = await chooseOne(host, { ...dialog, pick: 'file', startAt })
+  if (file) await host.settings.update({ lastImageDir: dirname(file) }).catch(logFailure)
+  return file
+}
+
+/** The two places for pictures other than those on pages. */
+function specialPlace(where: unknown): 'illustrations' | 'cover' | undefined {
+  return oneOf(['illustrations', 'cover'] as const, where)
+}
+
+export function registerPictureCommands(host: Host): void {
+  const { book, handle } = host
+
+  handle('import-image', async (target) => {
+    const file = await choosePicture(host, target === 'cover' ? COVER_PICTURE : PAGE_PICTURE)
+    return file ? importImage(book.current(), file, specialPlace(target) ?? 'images') : null
+  })
+
+  handle('import-cover-file', async () => {
+    const file = await choosePicture(host, PRINTED_COVER)
+    return file ? importCoverFile(book.current(), file) : null
+  })
+
+  handle('house-mark', () => importImage(book.current(), houseMarkFile(host.env), 'cover'))
+  handle('check-pictures', () => (book.get() ? checkPictures(book.current()) : null))
+  handle('read-page-picture', (src, where) => readPagePicture(book.current(), asText(src), specialPlace(where)))
+  handle('save-page-picture', (src, bytes, kind, where, edit) =>
+    savePagePicture(book.current(), asText(src), bytes, kind === 'png' ? 'png' : 'jpg', specialPlace(where), edit),
+  )
+}

@@ -1,0 +1,27 @@
+import type { Host } from '../host'
+import { makeBookWatcher } from './bookWatcher'
+import { registerConfirmedCommands } from './confirmedCommands'
+import { makeKeptMarks } from './keptMarks'
+import { registerOpening } from './openBook'
+import { registerPageCommands } from './pageCommands'
+import { registerPictureCommands } from './pictureCommands'
+import { renameOpenBook } from './renameOpenBook'
+import { registerSettingCommands } from './settingCommands'
+import { showInFolder, showPublished } from './showFiles'
+import { registerTextCommands } from './textCommands'
+
+export function registerBook(host: Host): void {
+  const marks = makeKeptMarks(host)
+  const watchBook = makeBookWatcher(host, marks.checkSoon)
+  host.book.onChange((book) => watchBook(book?.folder))
+
+  registerOpening(host)
+  registerTextCommands(host)
+  registerPageCommands(host, marks)
+  registerSettingCommands(host)
+  registerPictureCommands(host)
+  registerConfirmedCommands(host)
+  host.handle('rename-book-folder', (name) => renameOpenBook(host, watchBook, marks, name))
+  host.on('show-published', () => showPublished(host))
+  host.on('show-in-folder', (path) => showInFolder(host, path))
+}

@@ -1,0 +1,47 @@
+import { adoptPartFolders } from '../../core/book/adoptParts'
+import {
+  declinePartFolders,
+  setBookMeta,
+  setBookNamed,
+  setChallenge,
+  setFormat,
+  setPageSetup,
+} from '../../core/book/bookSettings'
+import { loadProject } from '../../core/book/loadProject'
+import { bookWords } from '../../core/shelf/bookWords'
+import type { ProjectRecord } from '../../shared/book/project'
+import { refuse } from '../../shared/errors'
+import type { Host } from '../host'
+import { logFailure } from '../logFailure'
+
+/** What book.json says about the book as a whole. */
+export function registerSettingCommands({ book, handle, settings }: Host): void {
+  const { current, folder, adoptIfCurrent: adopt } = book
+
+  async function changeSetup(setup: unknown, style?: unknown): Promise<ProjectRecord> {
+    const project = adopt(await setPageSetup(folder(), setup, style))
+    const { fontFamily } = project.pageSetup
+    // The next new book starts with this font. The book itself is changed already, whatever becomes of that.
+    if (fontFamily) await settings.update({ lastBookFont: fontFamily }).catch(logFailure)
+    return project
+  }
+
+  handle('set-page-setup', (setup) => changeSetup(setup))
+  handle('set-book-settings', changeSetup)
+  handle('set-format', (format) => setFormat(folder(), format).then(adopt))
+  handle('set-book-meta', (meta) => setBookMeta(folder(), meta).then(adopt))
+  handle('adopt-part-folders', () => adoptPartFolders(current()).then(adopt))
+  handle('decline-part-folders', () => declinePartFolders(current()).then(adopt))
+
+  handle('set-challenge', async (challenge) => {
+    const project = current()
+    return adopt(await setChallenge(project, challenge, await bookWords(project)))
+  })
+
+  handle('set-book-named', async (named) => {
+    const project = current()
+    if (project.house || project.handoff) refuse("This copy's name is kept by whoever sent it.")
+    await setBookNamed(project.folder, named)
+    return adopt(await loadProject(project.folder))
+  })
+}

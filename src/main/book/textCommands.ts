@@ -1,0 +1,44 @@
+import { assertBookFile } from '../../core/book/bookPaths'
+import { inPageTurn } from '../../core/book/bookTurn'
+import { rememberPage } from '../../core/book/lastPage'
+import {
+  changedOnDisk,
+  readAllChapters,
+  readChapterFile,
+  readPageText,
+  restoreSnapshot,
+  saveChapterFile,
+} from '../../core/book/pageStore'
+import { listSnapshots, takeSnapshot } from '../../core/book/snapshots'
+import { refuse } from '../../shared/errors'
+import { asText } from '../../shared/values'
+import type { Host } from '../host'
+
+/** Reading and saving the text of pages, and their earlier texts. */
+export function registerTextCommands({ book, handle }: Host): void {
+  /** The open book's folder, once the file has proved to be a page of it. */
+  function folderWith(file: unknown): string {
+    assertBookFile(book.current(), file)
+    return book.folder()
+  }
+
+  handle('read-chapter', (file, remember) =>
+    (remember === false ? readPageText : readChapterFile)(folderWith(file), file),
+  )
+  handle('read-all-chapters', () => readAllChapters(book.current()))
+  handle('remember-page', (file) => rememberPage(folderWith(file), file))
+  handle('chapter-changed-on-disk', (file) => changedOnDisk(folderWith(file), file))
+  handle('list-snapshots', (file) => listSnapshots(folderWith(file), file))
+  handle('restore-snapshot', (file, id) => restoreSnapshot(folderWith(file), file, asText(id)))
+
+  handle('save-chapter', (file, content, keepMine) => {
+    const folder = folderWith(file)
+    if (typeof content !== 'string') refuse('Invalid content')
+    return saveChapterFile(folder, file, content, keepMine === true)
+  })
+
+  handle('keep-copy', async (file, content) => {
+    const folder = folderWith(file)
+    if (asText(content).trim()) await inPageTurn(folder, file, (page) => takeSnapshot(folder, page, content))
+  })
+}

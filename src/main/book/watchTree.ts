@@ -1,0 +1,68 @@
+// One plain watch for each folder. The system's recursive watch follows single files on Linux, and so goes deaf for a
+// page once it has been replaced, which every save does.
+
+import { type FSWatcher, readdirSync, watch } from 'node:fs'
+import { join } from 'node:path'
+import { realFolder } from '../../core/files/folders'
+import { fileNameOf, inFolder } from '../../shared/book/folders'
+
+/** Any folder can be opened as a book, also a whole home folder, and the system has only so many watches. */
+const MAX_FOLDERS = 1000
+
+/** Nothing of a book lies in these, and some have thousands of folders. */
+function isPassedOver(folder: string): boolean {
+  return /^(\.|node_modules$)/.test(fileNameOf(folder))
+}
+
+/** Tells of every entry that changes below the root, by its "/"-separated path. Answers the function that stops it. */
+export function watchTree(root: string, onChange: (path: string) => void): () => void {
+  const watches = new Map<string, FSWatcher>()
+
+  function unwatch(top: string): void {
+    for (const [folder, watcher] of watches) {
+      if (top && folder !== top && !folder.startsWith(`${top}/`)) continue
+      watcher.close()
+      watches.delete(folder)
+    }
+  }
+
+  /** Answers what the folder holds. One that cannot be watched or listed is left alone. */
+  function watchFolder(folder: string) {
+    try {
+      const watcher = watch(join(root, folder), { persistent: false }, (event, name) => {
+        if (name) heard(inFolder(folder, name), event)
+      })
+      watcher.on('error', () => unwatch(folder))
+      watches.set(folder, watcher)
+      return readdirSync(join(root, folder), { withFileTypes: true })
+    } catch {
+      return []
+    }
+  }
+
+  /** Level by level, so that the limit costs only what lies deepest. Answers the paths that it came by. */
+  function watchFrom(top: string): string[] {
+    const paths: string[] = []
+    const folders = [top]
+    for (const folder of folders) {
+      if (watches.size >= MAX_FOLDERS || isPassedOver(folder)) continue
+      for (const entry of watchFolder(folder)) {
+        paths.push(inFolder(folder, entry.name))
+        if (entry.isDirectory()) folders.push(inFolder(folder, entry.name))
+      }
+    }
+    return paths
+  }
+
+  function heard(path: string, event: 'rename' | 'change'): void {
+    onChange(path)
+    if (event === 'change') return
+    // A watch stays with its folder, not with the name, and under this name there may now be another folder or none.
+    unwatch(path)
+    // What a new folder holds got there before we listened.
+    if (realFolder(root, path)) for (const inside of watchFrom(path)) onChange(inside)
+  }
+
+  watchFrom('')
+  return () => unwatch('')
+}
