@@ -76,6 +76,9 @@ export const CLASS = {
   illustration: 'book-illus',
   pageBreakBlock: 'book-pagebreak',
   chapterNumberOnly: 'chapter-number-only',
+  pageBreakLine: 'book-pagebreak',
+  rawBlock: 'md-raw',
+  rawInline: 'md-raw-inline',
   dropCapSpace: 'drop-cap-space',
 } as const
 

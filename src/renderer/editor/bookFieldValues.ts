@@ -1,0 +1,17 @@
+import { createStore } from 'zustand/vanilla'
+import type { BookField } from '../../shared/book/fields'
+
+export interface FieldValues {
+  /** The publisher's mark is the address of its picture. */
+  values: Partial<Record<BookField, string>>
+  contents: { title: string; byline?: string }[]
+}
+
+const store = createStore<FieldValues>(() => ({ values: {}, contents: [] }))
+
+/** What the fields on a page show. The root keeps it current. */
+export const bookFieldValues = {
+  get: store.getState,
+  set: (fields: FieldValues): void => store.setState({ ...fields }, true),
+  subscribe: store.subscribe,
+}

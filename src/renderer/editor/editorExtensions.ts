@@ -1,0 +1,82 @@
+import type { Extensions } from '@tiptap/core'
+import { TextStyle } from '@tiptap/extension-text-style'
+import { CharacterCount, Placeholder } from '@tiptap/extensions'
+import { StarterKit } from '@tiptap/starter-kit'
+import type { BookFormat } from '../../shared/book/formats'
+import { menuKeys } from './menuKeys'
+import { classicTable, illustration, pageBreak, rawBlock, writeLine } from './model/atomBlocks'
+import { classicListLines } from './model/classicListLines'
+import { codeBlock } from './model/codeBlock'
+import { field } from './model/field'
+import { adjoiningParagraphs, lineWrap, rawInline } from './model/foreignMarkdown'
+import { image } from './model/image'
+import { code, color, fontFamily, fontSize, highlight, link } from './model/marks'
+import { note } from './model/note'
+import { paragraphFormat, textAlign } from './model/paragraphFormat'
+import { tableExtensions } from './model/table'
+
+export interface EditorOptions {
+  format?: BookFormat
+}
+
+/** The extensions of a page editor. A format gets only the nodes and marks that its files can hold. */
+export function editorExtensions({ format }: EditorOptions = {}): Extensions {
+  return [...(format === 'classic' ? classicExtensions() : markdownExtensions()), ...sharedExtensions()]
+}
+
+function classicExtensions(): Extensions {
+  return [
+    StarterKit.configure({
+      bulletList: false,
+      orderedList: false,
+      listItem: false,
+      listKeymap: false,
+      codeBlock: false,
+      code: false,
+      horizontalRule: false,
+      hardBreak: false,
+      link: false,
+      trailingNode: false,
+    }),
+    classicListLines,
+    classicTable,
+    highlight,
+    TextStyle,
+    fontFamily,
+  ]
+}
+
+function markdownExtensions(): Extensions {
+  return [
+    StarterKit.configure({ code: false, codeBlock: false, link: false }),
+    codeBlock,
+    link,
+    TextStyle,
+    color,
+    fontFamily,
+    fontSize,
+    highlight,
+    code,
+    image,
+    ...tableExtensions,
+    rawInline,
+    lineWrap,
+    adjoiningParagraphs,
+  ]
+}
+
+function sharedExtensions(): Extensions {
+  return [
+    textAlign,
+    paragraphFormat,
+    rawBlock,
+    note,
+    illustration,
+    pageBreak,
+    writeLine,
+    field,
+    CharacterCount,
+    Placeholder.configure({ placeholder: 'Start writing…' }),
+    menuKeys,
+  ]
+}

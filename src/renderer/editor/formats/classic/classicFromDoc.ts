@@ -1,0 +1,82 @@
+import type { Mark, Node } from '@tiptap/pm/model'
+import { fieldText } from '../../../../shared/book/fields'
+import { formatNote } from '../../../../shared/book/notes'
+import { noteOf } from '../../model/note'
+import { marksInOrder, nestMarks } from '../nestMarks'
+import { ALIGNMENT_LETTERS, FONT_FAMILY, isAsteriskRow, LINE_HEIGHT } from './grammar'
+
+const MARKS = ['bold', 'italic', 'underline', 'strike', 'highlight', 'textStyle']
+const MARKS_WITHOUT_ASTERISKS = MARKS.slice(2)
+const WRITABLE_LINE_HEIGHT = new RegExp(`^${LINE_HEIGHT.source}$`)
+const WRITABLE_FAMILY = new RegExp(`^${FONT_FAMILY.source}$`, 'u')
+
+export function classicFromDoc(doc: Node): string {
+  return `${linesOf(doc, false).join('\n')}\n`
+}
+
+function linesOf(block: Node, quoted: boolean): string[] {
+  if (block.type.name === 'note') return [classicNoteLine(block)]
+  if (block.isTextblock) return [textLine(block, quoted)]
+  if (block.isAtom) return [block.attrs.raw]
+  return block.children.flatMap((child) => linesOf(child, quoted || block.type.name === 'blockquote'))
+}
+
+/** Empty for a note without words. */
+export function classicNoteLine(note: Node): string {
+  return /\S/.test(note.textContent) ? formatNote(noteOf(note)) : ''
+}
+
+function textLine(block: Node, quoted: boolean): string {
+  const { role, textAlign, lineHeight, hanging, level, marker } = block.attrs
+  const lead = level ? `${'#'.repeat(level)} ` : (marker ?? '')
+  const text = markedText(block.children)
+  if (!lead && !text) return ''
+  const prefixes = [role, ALIGNMENT_LETTERS[textAlign], WRITABLE_LINE_HEIGHT.test(lineHeight) && lineHeight]
+    .map((prefix) => (prefix ? `:${prefix}: ` : ''))
+    .join('')
+  if (quoted || hanging) return prefixes + (quoted ? '> ' : ': ') + lead + text
+  return prefixes + lead + (lead || !startsWithItalicSpace(block, text) ? text : text.replace(/\*( +)/, '$1*'))
+}
+
+/** Such a line would be read as a bullet, so its spaces go before the asterisk. */
+function startsWithItalicSpace(block: Node, text: string): boolean {
+  return /^[ \t]*\* /.test(text) && !/^[ \t]*\*/.test(block.textContent)
+}
+
+function markedText(nodes: readonly Node[]): string {
+  const text = writeMarkers(nodes, MARKS)
+  // Among nothing but asterisks and spaces, markers would be read as more asterisks.
+  if (isAsteriskRow(text)) return writeMarkers(nodes, MARKS_WITHOUT_ASTERISKS)
+  // Where italics run on past the end of bold, four asterisks meet, and two of them would pair with the next bold.
+  return /(?<!\*)\*{4}(?!\*).*\*\*/s.test(text) ? writeMarkers(nodes, MARKS, 'italic') : text
+}
+
+function writeMarkers(nodes: readonly Node[], types: readonly string[], outermost?: string): string {
+  return nestMarks(nodes, {
+    outermost,
+    marksOf: (node) => marksInOrder(node, types).filter(isWritable),
+    node: (node) => node.text?.replace(/[\u200b\u2060]/g, '') ?? fieldText(node.attrs.name),
+    stretch: ({ mark }, inside) => inside && between(mark, inside),
+  })
+}
+
+function isWritable({ type, attrs }: Mark): boolean {
+  return type.name !== 'textStyle' || WRITABLE_FAMILY.test(attrs.fontFamily ?? '')
+}
+
+function between({ type, attrs }: Mark, text: string): string {
+  switch (type.name) {
+    case 'bold':
+      return `**${text}**`
+    case 'italic':
+      return `*${text}*`
+    case 'underline':
+      return `<u>${text}</u>`
+    case 'strike':
+      return `~~${text}~~`
+    case 'highlight':
+      return `<mark${attrs.color ? ` data-color="${attrs.color}"` : ''}>${text}</mark>`
+    default:
+      return `<span style="font-family: ${attrs.fontFamily}">${text}</span>`
+  }
+}

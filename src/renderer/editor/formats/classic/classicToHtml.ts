@@ -1,0 +1,87 @@
+import { FIELD_RE } from '../../../../shared/book/fields'
+import { PARAGRAPH_ROLES } from '../../../../shared/book/paragraphRoles'
+import { escapeHtml } from '../../../../shared/escapeHtml'
+import { domSpecHtml } from '../nodeHtml'
+import { atomBlockHtml, commentBlockHtml, fieldHtml } from '../specialBlocks'
+import { ALIGNMENT_LETTERS, FONT_FAMILY, isAsteriskRow, LINE_HEIGHT } from './grammar'
+
+const PREFIXES = new RegExp(
+  `^(?::(?<role>${PARAGRAPH_ROLES.join('|')}): )?(?::(?<letter>[crj]): )?(?::(?<lineHeight>${LINE_HEIGHT.source}): )?` +
+    '(?:(?<quoted>\\s*> )|(?<entry>: )|(?<hashes>#{1,6}) |(?<marker>[ \\t]*(?:[-*+]|\\d+[.)]) +))?',
+)
+const FONT_SPAN = new RegExp(`&lt;span style="font-family: (${FONT_FAMILY.source})"&gt;(.+?)&lt;/span&gt;`, 'gsu')
+
+/** A line as a part of the page: table rows that follow each other make one table, quoted lines one quotation. */
+interface Line {
+  kind: 'block' | 'quoted' | 'row'
+  text: string
+}
+
+/** HTML for the classic schema's parser. */
+export function classicToHtml(text: string): string {
+  const lines = splitLines(text.replace(/\n$/, '')).map(readLine)
+  let html = ''
+  let group: string[] = []
+  for (const [index, { kind, text }] of lines.entries()) {
+    group.push(text)
+    if (lines[index + 1]?.kind === kind) continue
+    if (kind === 'row') html += atomBlockHtml('data-table', group.join('\n'))
+    else html += kind === 'quoted' ? `<blockquote>${group.join('')}</blockquote>` : group.join('')
+    group = []
+  }
+  return html
+}
+
+/** A line feed inside a comment ends no line. */
+function splitLines(text: string): string[] {
+  const lines: string[] = []
+  const lastClosing = text.lastIndexOf('-->')
+  const stops = /\n|<!--/g
+  let start = 0
+  for (let stop = stops.exec(text); stop; stop = stops.exec(text)) {
+    if (stop[0] === '\n') {
+      lines.push(text.slice(start, stop.index))
+      start = stops.lastIndex
+    } else if (stops.lastIndex <= lastClosing) {
+      stops.lastIndex = text.indexOf('-->', stops.lastIndex) + 3
+    }
+  }
+  return [...lines, text.slice(start)]
+}
+
+function readLine(line: string): Line {
+  if (isOneComment(line.trim())) return { kind: 'block', text: commentBlockHtml(line.trim()) }
+  if (line.startsWith('|')) return { kind: 'row', text: line }
+
+  const prefixes = PREFIXES.exec(line)
+  const { role, letter, lineHeight, quoted, entry, hashes, marker = '' } = prefixes?.groups ?? {}
+  const rest = line.slice(prefixes?.[0].length)
+  const isRow = isAsteriskRow(marker + rest)
+  const alignment = Object.keys(ALIGNMENT_LETTERS).find((name) => ALIGNMENT_LETTERS[name] === letter)
+  const style = [alignment && `text-align: ${alignment}`, lineHeight && `line-height: ${lineHeight}`]
+  const attributes = {
+    'data-role': hashes ? null : role,
+    style: style.filter(Boolean).join('; ') || null,
+    'data-entry': entry && '',
+    'data-marker': isRow ? null : marker || null,
+  }
+  const content = isRow ? marker + rest : markersToHtml(rest)
+  const text = domSpecHtml([hashes ? `h${hashes.length}` : 'p', attributes, 0], content)
+  return { kind: quoted ? 'quoted' : 'block', text }
+}
+
+function isOneComment(text: string): boolean {
+  return text.startsWith('<!--') && text.indexOf('-->', 4) === text.length - 3
+}
+
+/** Bold and italic may close in crossed order. The HTML parser sets that right. */
+function markersToHtml(text: string): string {
+  return escapeHtml(text)
+    .replace(/\*\*(.+?)\*\*/gs, '<b>$1</b>')
+    .replace(/\*([^*\n]+)\*/g, '<i>$1</i>')
+    .replace(/&lt;u&gt;(.+?)&lt;\/u&gt;/gs, '<u>$1</u>')
+    .replace(/~~(.+?)~~/gs, '<s>$1</s>')
+    .replace(/&lt;mark( data-color="[^"<{]*")?&gt;(.+?)&lt;\/mark&gt;/gs, '<mark$1>$2</mark>')
+    .replace(FONT_SPAN, '<span style="font-family: $1">$2</span>')
+    .replace(FIELD_RE, (_, name: string) => fieldHtml(name))
+}

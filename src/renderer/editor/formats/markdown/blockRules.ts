@@ -1,0 +1,202 @@
+// Our rules for the blocks of a Markdown page. Most of them keep what the parser would drop.
+
+import MarkdownIt, { type MarkdownIt as Parser, type StateBlock } from 'markdown-it'
+import { atomBlockHtml, commentBlockHtml } from '../specialBlocks'
+import { FOOTNOTE_MARK, readHtmlBlock } from './htmlBlock'
+import { isKnownBlockTag, isKnownInlineTag, readTag } from './knownTags'
+
+type Rule = (state: StateBlock, line: number, end: number, silent: boolean) => boolean
+
+const FOOTNOTE = new RegExp(`^${FOOTNOTE_MARK.source}:`)
+const CODE_INDENT = 4
+// The parser gives up on what lies a hundred levels deep, and leaves it out.
+const DEEPEST = 80
+
+export function isFootnote(text: string): boolean {
+  return FOOTNOTE.test(text)
+}
+
+export function addBlockRules(parser: Parser): void {
+  const { ruler } = parser.block
+  const interrupts = { alt: ['paragraph', 'reference', 'blockquote'] }
+  ruler.before('table', 'front_matter', frontMatter)
+  ruler.before('table', 'prose', prose)
+  ruler.before('table', 'comment', comment, interrupts)
+  ruler.before('table', 'footnote', footnote, interrupts)
+  ruler.before('hr', 'write_line', writeLine)
+  ruler.at('table', table, { alt: ['paragraph', 'reference'] })
+  ruler.at('reference', linkDefinitions)
+  ruler.at('html_block', htmlBlock, interrupts)
+  ruler.at('paragraph', paragraph)
+}
+
+function standardRule(name: string): Rule {
+  const { ruler } = new MarkdownIt().block
+  ruler.enableOnly(name)
+  return ruler.getRules('')[0] as Rule
+}
+
+const standard = {
+  paragraph: standardRule('paragraph'),
+  table: standardRule('table'),
+  reference: standardRule('reference'),
+  html: standardRule('html_block'),
+}
+
+/** The line without its indentation, and without the markers of the quotations and lists that it stands in. */
+function textAt(state: StateBlock, line: number): string {
+  return state.src.slice((state.bMarks[line] ?? 0) + (state.tShift[line] ?? 0), state.eMarks[line])
+}
+
+function indentAt(state: StateBlock, line: number): number {
+  return (state.sCount[line] ?? 0) - state.blkIndent
+}
+
+function sourceOf(state: StateBlock, from: number, to: number): string {
+  return state.getLines(from, to, state.blkIndent, false).trim()
+}
+
+/** Ends a block before the line `to`, with the HTML that it stands for. */
+function emit(state: StateBlock, to: number, html: string): true {
+  state.push('html_block', '', 0).content = html
+  state.line = to
+  return true
+}
+
+function emitRaw(state: StateBlock, from: number, to: number): true {
+  return emit(state, to, atomBlockHtml('data-md-raw', sourceOf(state, from, to)))
+}
+
+/** A page may also begin with a rule, but then no key follows on the next line. */
+const frontMatter: Rule = (state, line) => {
+  if (line > 0 || state.level > 0) return false
+  const [matter] = /^(---|\+\+\+)[ \t]*\n(?=\S)(?:.*\n)*?(?:\1|\.\.\.)[ \t]*(?=\n|$)/.exec(state.src) ?? []
+  if (!matter || !/[:=]/.test(matter)) return false
+  return emit(state, matter.split('\n').length, atomBlockHtml('data-md-raw', matter))
+}
+
+function startsWithTab(state: StateBlock, line: number): boolean {
+  return state.level === 0 && state.src[state.bMarks[line] ?? 0] === '\t'
+}
+
+/** To an author a line that begins with a tab is not code, nor more of the line before: it is a new paragraph. */
+const paragraph: Rule = (state, line, end) => {
+  const adjoins = state.tokens.at(-1)?.type === 'paragraph_close' && !state.isEmpty(line - 1)
+  let next = line + 1
+  while (state.level === 0 && next < end && !state.isEmpty(next) && !startsWithTab(state, next)) next++
+  standard.paragraph(state, line, state.level === 0 ? next : end, false)
+  const [opening, inline] = state.tokens.slice(-3)
+  if (opening && inline && startsWithTab(state, line)) {
+    const start = state.bMarks[line] ?? 0
+    inline.content = state.src.slice(start, state.skipSpaces(start)) + inline.content
+    if (adjoins) opening.attrSet('data-md-adjoins', '')
+  }
+  return true
+}
+
+/** Lines that are a paragraph whatever else they look like. */
+const prose: Rule = (state, line, end) =>
+  (startsWithTab(state, line) || state.level > DEEPEST) && paragraph(state, line, end, false)
+
+/** The line on which a comment that opens on `line` closes, or -1. */
+function closingLine(state: StateBlock, line: number, end: number): number {
+  for (let at = line; at < end && (state.isEmpty(at) || indentAt(state, at) >= 0 || at === line); at++) {
+    if (textAt(state, at).includes('-->', at === line ? 4 : 0)) return at
+  }
+  return -1
+}
+
+/** A comment with words behind it is the start of a paragraph, and one that never closes is text. */
+const comment: Rule = (state, line, end, silent) => {
+  if (!textAt(state, line).startsWith('<!--') || indentAt(state, line) >= CODE_INDENT) return false
+  const last = closingLine(state, line, end)
+  if (last < 0) return false
+  const source = sourceOf(state, line, last + 1)
+  const standsAlone = source.indexOf('-->', 4) === source.length - 3
+  if (!standsAlone && last === line) return false
+  if (silent) return true
+  return standsAlone ? emit(state, last + 1, commentBlockHtml(source)) : emitRaw(state, line, last + 1)
+}
+
+/** A footnote goes on to the end of its paragraph, and over the indented blocks after that. */
+const footnote: Rule = (state, line, end, silent) => {
+  if (!isFootnote(textAt(state, line)) || indentAt(state, line) >= CODE_INDENT) return false
+  if (silent) return true
+  const enders = state.md.block.ruler.getRules('paragraph')
+  const runsOn = (at: number) => isFootnote(textAt(state, at)) || !enders.some((ender) => ender(state, at, end, true))
+  let to = line + 1
+  for (let at = state.skipEmptyLines(to); at < end; at = state.skipEmptyLines(to)) {
+    const indent = indentAt(state, at)
+    if (indent < CODE_INDENT && (at > to || indent < 0 || !runsOn(at))) break
+    to = at + 1
+  }
+  return emitRaw(state, line, to)
+}
+
+const writeLine: Rule = (state, line) => {
+  const text = textAt(state, line).trimEnd()
+  return /^_{3,}$/.test(text) && emit(state, line + 1, atomBlockHtml('data-write-line', text))
+}
+
+/** A row with more cells than the header would lose them. */
+const table: Rule = (state, line, end, silent) => {
+  const tokens = state.tokens.length
+  if (!standard.table(state, line, end, silent)) return false
+  if (silent) return true
+  const cellsAt = (at: number) =>
+    textAt(state, at)
+      .trim()
+      .replace(/^\||\|$/g, '')
+      .split(/(?<!\\)\|/).length
+  for (let row = line + 2; row < state.line; row++) {
+    if (cellsAt(row) <= cellsAt(line)) continue
+    state.tokens.length = tokens
+    return emitRaw(state, line, state.line)
+  }
+  return true
+}
+
+/** The parser uses a definition for its links and then forgets it. */
+const linkDefinitions: Rule = (state, line, end) => {
+  const tokens = state.tokens.length
+  let to = line
+  while (to < end && indentAt(state, to) >= 0 && !isFootnote(textAt(state, to))) {
+    if (!standard.reference(state, to, end, false)) break
+    to = state.line
+  }
+  state.tokens.length = tokens
+  return to > line && emitRaw(state, line, to)
+}
+
+const htmlBlock: Rule = (state, line, end, silent) => {
+  const text = textAt(state, line)
+  if (!text.startsWith('<') || text.startsWith('<!--') || isInlineTag(text.trimEnd())) return false
+  if (neverCloses(state, line, end)) return false
+  if (!standard.html(state, line, end, silent)) return false
+  if (silent) return true
+  state.tokens.pop()
+  // A block of ours is one line, and whatever follows it is Markdown again.
+  const oneLine = readHtmlBlock(text.trimEnd())
+  if (oneLine) return emit(state, line + 1, oneLine)
+  const html = readHtmlBlock(sourceOf(state, line, state.line))
+  return html ? emit(state, state.line, html) : emitRaw(state, line, state.line)
+}
+
+/** A picture, say, is a paragraph even when it has its line to itself. */
+function isInlineTag(text: string): boolean {
+  const tag = readTag(text)
+  return tag !== undefined && !isKnownBlockTag(tag) && isKnownInlineTag(tag)
+}
+
+const ENDINGS: [RegExp, RegExp][] = [
+  [/^<(script|pre|style|textarea)(\s|>|$)/i, /<\/(script|pre|style|textarea)>/i],
+  [/^<\?/, /\?>/],
+  [/^<!\[CDATA\[/, /\]\]>/],
+  [/^<![a-z]/i, />/],
+]
+
+/** These blocks run on over blank lines. Left open, one would swallow all that the author writes below it. */
+function neverCloses(state: StateBlock, line: number, end: number): boolean {
+  const ending = ENDINGS.find(([opening]) => opening.test(textAt(state, line)))?.[1]
+  return ending !== undefined && !ending.test(state.src.slice(state.bMarks[line], state.eMarks[end - 1]))
+}

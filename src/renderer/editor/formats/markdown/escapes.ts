@@ -1,0 +1,92 @@
+// Text as Markdown. Escapes are few, so that a file stays readable and what other programs make of brackets,
+// underscores and backslashes still works.
+
+import type { Attrs } from '@tiptap/pm/model'
+
+/** Where a text stands in its block, and what the block's text needs. */
+export interface TextPlace {
+  /** Nothing is written before it, or after it, on its line. */
+  startsLine: boolean
+  endsLine: boolean
+  /** The line is the first of a paragraph, or a later one. In a heading or a cell it is neither. */
+  paragraphLine?: 'first' | 'later'
+  /** White space at the start is written as it is. */
+  keepsIndent: boolean
+  /** Also escapes what is markup only in some company. */
+  cautious: boolean
+}
+
+const MARKUP = /[*`<\n]|\\(?![^\s!-/:-@[-`{-~])|_+|~+|&(?=#?\w+;)|\{(?=\{)/g
+const MARKUP_IN_COMPANY = new RegExp(`${MARKUP.source}|[[\\]]|!$|^:`, 'g')
+const WORD_CHARACTER = /[\p{L}\p{N}]/u
+
+function backslashed(chars: string): string {
+  return chars.replace(/./g, '\\$&')
+}
+
+function referenced(chars: string): string {
+  return chars.replace(/./gs, (char) => `&#${char.charCodeAt(0)};`)
+}
+
+export function escapeText(text: string, place: TextPlace): string {
+  let escaped = text.replace(place.cautious ? MARKUP_IN_COMPANY : MARKUP, (found, at: number) => {
+    if (found === '\n') return referenced(found)
+    return isHarmless(text, at, found, place.cautious) ? found : backslashed(found)
+  })
+  // The reader trims lines, and a cell of all kinds of white space.
+  if (place.endsLine) escaped = referTo(place.paragraphLine ? /[ \t]/ : /\s/, escaped)
+  if (!place.startsLine || place.keepsIndent) return escaped
+  if (!place.paragraphLine) return escaped.replace(/^\s+/, referenced)
+  return escapeLineStart(escaped.replace(/^[ \t\ufeff]+/, referenced), place)
+}
+
+/** The text with the white space at its end written as references. */
+function referTo(space: RegExp, text: string): string {
+  let end = text.length
+  while (space.test(text.charAt(end - 1))) end--
+  return text.slice(0, end) + referenced(text.slice(end))
+}
+
+function isHarmless(text: string, at: number, found: string, cautious: boolean): boolean {
+  const before = text.charAt(at - 1)
+  const after = text.charAt(at + found.length)
+  if (found === '~') return before !== '' && after !== ''
+  if (found[0] === '_' && WORD_CHARACTER.test(before) && WORD_CHARACTER.test(after)) return true
+  if (cautious) return false
+  if (found === '*') return at >= 2 && /^[^*\s] \* [^*\s]/.test(text.slice(at - 2, at + 3))
+  // A line to write on
+  return found.startsWith('___') && !before.trim() && !after.trim()
+}
+
+function escapeLineStart(text: string, { paragraphLine, endsLine }: TextPlace): string {
+  // A rule, the underline of a heading or of a table's header, the fence of front matter
+  if (endsLine && /^([-=|: \t]*[-=][|: \t]*|\+\+\+|_[_ \t]*)$/.test(text)) return `\\${text}`
+  // In the middle of a paragraph only the number one begins a list.
+  const number = paragraphLine === 'first' ? /^\d{1,9}(?=[.)]([ \t]|$))/ : /^0*1(?=[.)]([ \t]|$))/
+  return text.replace(/^(>|(#{1,6}|[-+])(?=[ \t]|$))/, '\\$&').replace(number, '$&\\')
+}
+
+/** For the parts of a link or a picture, in which escapes and references are read but no other markup. */
+function escapeValue(text: string, special: RegExp): string {
+  return text
+    .replace(/\\|&(?=#?\w+;)/g, '\\$&')
+    .replace(special, '\\$&')
+    .replaceAll('\n', referenced)
+}
+
+/** What follows the brackets of a link. */
+export function linkTarget(href: string, title: string | null | undefined): string {
+  const address = /^$|[\0- \x7f]|^</.test(href) ? `<${escapeValue(href, /[<>]/g)}>` : escapeValue(href, /[()"]/g)
+  return title ? `(${address} "${escapeValue(title, /"/g)}")` : `(${address})`
+}
+
+export function pictureMarkdown({ src, alt, title }: Attrs): string {
+  const path = String(src ?? '').replace(/[ ()]/g, (char) => `%${char.charCodeAt(0).toString(16)}`)
+  return `![${escapeValue(String(alt ?? ''), /[`*[\]<]/g)}]${linkTarget(path, title)}`
+}
+
+/** A run of the sign that is longer than any in the code. */
+export function fenceFor(code: string, sign: '`' | '~', least: number): string {
+  const runs: string[] = code.match(new RegExp(`${sign}+`, 'g')) ?? []
+  return sign.repeat(runs.reduce((length, run) => Math.max(length, run.length + 1), least))
+}

@@ -1,0 +1,82 @@
+// HTML inside a Markdown page, made ready for the schema's parser.
+
+import { domSpecHtml, isVoidTag } from '../nodeHtml'
+import { isKnownBlockTag, isKnownInlineTag, readableTags, readTag, TAG, type Tag } from './knownTags'
+
+export const FOOTNOTE_MARK = /\[\^[^\s[\]]+\]/
+export const LINE_WRAP_HTML = '<span data-md-wrap> </span>'
+
+const PIECES = new RegExp(`<!--.*?-->|<[!?][^>]*>|${TAG.source}|${FOOTNOTE_MARK.source}|[^<[]+|.`, 'gis')
+const TEXT_BLOCK = /^(p|h[1-6])$/
+const LITERAL_BLOCK = /^(pre|div)$/
+
+export function rawInlineHtml(raw: string): string {
+  return domSpecHtml(['span', { 'data-md-inline': raw }])
+}
+
+/** A text style with nothing set is written as a bare span, which the schema would pass over. */
+export function readableTagHtml(html: string): string {
+  return html === '<span>' ? '<span style="">' : html
+}
+
+/** The block as the schema can read it. Undefined when that would lose a part of it. */
+export function readHtmlBlock(source: string): string | undefined {
+  const pieces: string[] = source.match(PIECES) ?? []
+  const tags = pieces.map(readTag)
+  const open: string[] = []
+  let html = ''
+  for (let index = 0; index < pieces.length; index++) {
+    const piece = pieces[index] ?? ''
+    const tag = tags[index]
+    if (!tag) {
+      const isLiteral = open.some((name) => LITERAL_BLOCK.test(name))
+      if (/^<[!?]/.test(piece) || (open.length === 0 && piece.trim())) return undefined
+      html += isLiteral ? piece : looseText(piece, tags[index - 1], tags[index + 1])
+    } else if (tag.closes) {
+      if (open.pop() !== tag.name) return undefined
+      html += piece
+    } else if (!isKnownBlockTag(tag) && !(open.length > 0 && isKnownInlineTag(tag))) {
+      return undefined
+    } else if (TEXT_BLOCK.test(tag.name)) {
+      const end = closingOf(tags, index)
+      if (end < 0) return undefined
+      html += piece + textBlockHtml(pieces.slice(index + 1, end), tags.slice(index + 1, end)) + pieces[end]
+      index = end
+    } else {
+      if (!isVoidTag(tag.name)) open.push(tag.name)
+      html += piece
+    }
+  }
+  return open.length === 0 ? html : undefined
+}
+
+function closingOf(tags: readonly (Tag | undefined)[], start: number): number {
+  for (let index = start + 1; index < tags.length; index++) {
+    if (tags[index]?.closes && tags[index]?.name === tags[start]?.name) return index
+  }
+  return -1
+}
+
+/** Text that stands in a cell or an item without a paragraph, or only lays out the file. */
+function looseText(text: string, before: Tag | undefined, after: Tag | undefined): string {
+  const isEdge = (tag: Tag | undefined) =>
+    tag && !/^(strong|b|em|i|s|del|strike|u|code|mark|span|a|img)$/.test(tag.name)
+  const spaced = text.replace(/[ \t\n]+/g, ' ')
+  const started = isEdge(before) ? spaced.replace(/^ /, '') : spaced
+  return isEdge(after) ? started.replace(/ $/, '') : started
+}
+
+function textBlockHtml(pieces: readonly string[], tags: readonly (Tag | undefined)[]): string {
+  const readable = readableTags(tags)
+  const html = pieces.map((piece, index) => {
+    if (readable.has(index)) return readableTagHtml(piece)
+    if (/^(<.|\[\^)/s.test(piece)) return rawInlineHtml(piece.replaceAll('&#10;', '\n'))
+    // A line's end in HTML is a space, and nothing at the block's edges or after a break.
+    return piece.replace('<', '&lt;').replace(/[ \t]*\n[ \t\n]*/g, (space, at: number) => {
+      const opens = at === 0 && (index === 0 || tags[index - 1]?.name === 'br')
+      const closes = at + space.length === piece.length && index === pieces.length - 1
+      return opens || closes ? '' : LINE_WRAP_HTML
+    })
+  })
+  return html.join('')
+}

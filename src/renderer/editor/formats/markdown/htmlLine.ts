@@ -1,0 +1,22 @@
+import type { Node } from '@tiptap/pm/model'
+import { escapeHtml } from '../../../../shared/escapeHtml'
+import { type HtmlOptions, nodeHtml } from '../nodeHtml'
+
+/** Whether a paragraph or heading has a format for which Markdown has no signs. */
+export function needsHtml({ attrs }: Node): boolean {
+  const { textAlign, lineHeight, indent, role, hanging } = attrs
+  return Boolean((textAlign && textAlign !== 'left') || lineHeight || indent > 0 || role || hanging)
+}
+
+const AS_WRITTEN: HtmlOptions = {
+  render: (node) => {
+    if (node.type.name === 'rawInline') return node.attrs.raw
+    // Typed text that looks like a footnote's mark has to stay text.
+    return node.text && escapeHtml(node.text).replaceAll('[', '&#91;')
+  },
+}
+
+/** The block as HTML on one line: programs that go through a page line by line take it as one unit. */
+export function htmlLine(block: Node): string {
+  return nodeHtml(block, AS_WRITTEN).replace(/\r?\n/g, '&#10;')
+}

@@ -1,0 +1,159 @@
+// The inside of a paragraph, a heading or a cell as Markdown.
+//
+// Whether delimiters pair up as meant depends on the whole block. Rather than foresee every case, a block that is
+// more than plain prose is read back, and written more cautiously until it reads as it should.
+
+import type { Attrs, Mark, Node } from '@tiptap/pm/model'
+import { fieldText } from '../../../../shared/book/fields'
+import { marksInOrder, nestMarks, type Stretch } from '../nestMarks'
+import { domSpecHtml } from '../nodeHtml'
+import { escapeText, fenceFor, linkTarget, pictureMarkdown } from './escapes'
+import { DELIMITERS, inlineNodes, isHardBreak, isWrap } from './inlineNodes'
+import { type Definitions, inlineMarkdownToHtml, markdownToHtml } from './markdownToHtml'
+
+const MARKS = ['link', 'textStyle', 'bold', 'italic', 'strike', 'underline', 'highlight', 'code']
+const TAGS: Readonly<Record<string, string>> = { bold: 'strong', italic: 'em', strike: 's', underline: 'u' }
+const STYLE_PROPERTIES: Readonly<Record<string, string>> = {
+  color: 'color',
+  fontFamily: 'font-family',
+  fontSize: 'font-size',
+}
+
+/** `sparing` is what a person would write, `cautious` has every escape, `tags` has HTML for every mark as well. */
+type Manner = 'sparing' | 'cautious' | 'tags'
+
+export interface InlinePlace {
+  kind: 'paragraph' | 'heading' | 'cell'
+  definitions?: Definitions
+  /** A tab at the start would be read as a part of the paragraph here. */
+  takesTab?: boolean
+}
+
+/** Undefined for a paragraph that would be read as some other block, however it is escaped. */
+export function inlineMarkdown(block: Node, place: InlinePlace): string | undefined {
+  const { kind, definitions } = place
+  const nodes = inlineNodes(block, kind !== 'paragraph')
+  const sparing = write(nodes, place, 'sparing')
+  if (isPlainProse(nodes)) return sparing
+
+  const safest = write(nodes, place, 'tags')
+  const meant = inlineMarkdownToHtml(safest, definitions)
+  const readsBack = (text: string) =>
+    kind === 'paragraph'
+      ? markdownToHtml(text, { ...definitions }) === `<p>${meant}</p>`
+      : inlineMarkdownToHtml(text, definitions) === meant
+  if (readsBack(sparing)) return sparing
+  return [write(nodes, place, 'cautious'), safest].find(readsBack)
+}
+
+/** Text without brackets and stray delimiters, in which marked words have one mark and stand apart. */
+function isPlainProse(nodes: readonly Node[]): boolean {
+  return nodes.every((node, index) => {
+    if (isWrap(node)) return node.marks.length === 1
+    if (!node.text || /[*_[\]~]/.test(node.text)) return false
+    const [mark, second] = node.marks
+    const next = nodes[index + 1]
+    return !mark || (mark.type.name in DELIMITERS && !second && (!next?.marks.length || isWrap(next)))
+  })
+}
+
+function write(nodes: readonly Node[], { kind, takesTab }: InlinePlace, manner: Manner): string {
+  const endsLine = (node: Node | undefined) => isWrap(node) || (isHardBreak(node) && kind === 'paragraph')
+  const inBackticks = (node: Node) =>
+    manner !== 'tags' && node.marks.some(isCode) && node.text !== undefined && !node.text.includes('\n')
+
+  function text(node: Node, index: number, opensMark: boolean): string {
+    if (inBackticks(node)) return codeSpan(node.textContent)
+    const startsLine = !opensMark && (index === 0 || endsLine(nodes[index - 1]))
+    const next = nodes[index + 1]
+    return escapeText(node.textContent, {
+      startsLine,
+      endsLine: next ? isWrap(next) : node.marks.length === 0,
+      paragraphLine: kind !== 'paragraph' ? undefined : index === 0 ? 'first' : 'later',
+      keepsIndent: index === 0 && takesTab === true && /^\t\s*\S/.test(node.textContent),
+      cautious: manner !== 'sparing',
+    })
+  }
+
+  return nestMarks(nodes, {
+    marksOf: (node) => marksInOrder(node, MARKS).filter((mark) => !(isCode(mark) && inBackticks(node))),
+    node: (node, index, opensMark) => {
+      if (isWrap(node)) return '\n'
+      if (isHardBreak(node)) return kind === 'heading' ? '<br>' : '\\\n'
+      return node.isText ? text(node, index, opensMark) : atomMarkdown(node)
+    },
+    stretch: (stretch, inside) =>
+      (manner !== 'tags' && delimited(nodes, stretch, inside)) || tagged(stretch.mark, inside),
+  })
+}
+
+function isCode(mark: Mark): boolean {
+  return mark.type.name === 'code'
+}
+
+function codeSpan(code: string): string {
+  const backticks = fenceFor(code, '`', 1)
+  // The reader takes one space off each end.
+  const space = code.includes('`') || (/^ .* $/s.test(code) && /[^ ]/.test(code)) ? ' ' : ''
+  return backticks + space + code + space + backticks
+}
+
+function atomMarkdown({ type, attrs }: Node): string {
+  if (type.name === 'field') return fieldText(attrs.name)
+  if (type.name !== 'image') return attrs.raw
+  const { src, alt, title, width, height, size, loose, alone } = attrs
+  if (!(width || height || size || loose || alone)) return pictureMarkdown(attrs)
+  const print = { 'data-size': size, 'data-keep': loose && 'no', 'data-alone': alone && '' }
+  return domSpecHtml(['img', { src, alt, title, width, height, ...print }])
+}
+
+/** The stretch in Markdown's own signs, where its mark has some and they work there. */
+function delimited(nodes: readonly Node[], stretch: Stretch, inside: string): string | undefined {
+  const { mark, from, to } = stretch
+  if (mark.type.name === 'link') {
+    const { href, title } = mark.attrs
+    const only = to === from + 1 && nodes[from]?.marks.length === 1 ? nodes[from].text : undefined
+    if (!title && only && isAutolink(only, href)) return `<${only}>`
+    return `[${inside}]${linkTarget(href ?? '', title)}`
+  }
+  const delimiter = DELIMITERS[mark.type.name]
+  return delimiter && canUseMarkdownDelimiter(nodes, stretch) ? delimiter + inside + delimiter : undefined
+}
+
+function isAutolink(text: string, href: string): boolean {
+  return text === href && /^[a-z][a-z\d+.-]{1,31}:[^<>\0- ]*$/i.test(href)
+}
+
+/** A delimiter with punctuation on its inside and a letter on its outside is read as text. */
+export function canUseMarkdownDelimiter(nodes: readonly Node[], { from, to }: Stretch): boolean {
+  const first = (node: Node | undefined) => edgeOf(node, (text) => [...text.slice(0, 2)][0])
+  const last = (node: Node | undefined) => edgeOf(node, (text) => [...text.slice(-2)].at(-1))
+  const refuses = (inner: string, outer: string) =>
+    /[\p{P}\p{S}]/u.test(inner) && /[^\p{P}\p{S}\p{Zs}\t\n]/u.test(outer)
+  return !refuses(first(nodes[from]), last(nodes[from - 1])) && !refuses(last(nodes[to - 1]), first(nodes[to]))
+}
+
+function edgeOf(node: Node | undefined, pick: (text: string) => string | undefined): string {
+  if (!node || isHardBreak(node)) return ' '
+  // Pictures and fields begin and end in punctuation.
+  return (node.text && pick(node.text)) || '!'
+}
+
+function tagged({ type, attrs }: Mark, inside: string): string {
+  switch (type.name) {
+    case 'link':
+      return domSpecHtml(['a', { href: attrs.href, title: attrs.title || null }, 0], inside)
+    case 'textStyle':
+      return domSpecHtml(['span', { style: styleOf(attrs) || null }, 0], inside)
+    case 'highlight':
+      return domSpecHtml(['mark', { 'data-color': attrs.color || null }, 0], inside)
+    default:
+      return domSpecHtml([TAGS[type.name] ?? type.name, 0], inside)
+  }
+}
+
+function styleOf(attrs: Attrs): string {
+  return Object.entries(attrs)
+    .flatMap(([name, value]) => (value ? `${STYLE_PROPERTIES[name]}: ${value}` : []))
+    .join('; ')
+}

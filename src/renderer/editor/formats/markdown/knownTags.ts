@@ -1,0 +1,107 @@
+// The HTML that the schema reads without losing any of it. Everything else in a page is kept as it was written.
+
+import { isAllowedUri } from '@tiptap/extension-link'
+import { isVoidTag } from '../nodeHtml'
+
+export const TAG = /<(\/?)([a-z][a-z\d-]*)((?:\s+[a-z_:][\w:.-]*(?:\s*=\s*(?:[^\s"'=<>`]+|'[^']*'|"[^"]*"))?)*)\s*\/?>/i
+const WHOLE_TAG = new RegExp(`^${TAG.source}$`, 'i')
+const ATTRIBUTES = /([^\s=]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|(\S+)))?/g
+
+// For each tag its attributes, and after a colon the properties that its style may set.
+const TEXT_BLOCK = 'data-entry :text-align :line-height :margin-left'
+const CELL = 'colspan rowspan colwidth align :text-align'
+const BLOCK_TAGS = vocabulary({
+  p: `${TEXT_BLOCK} data-role`,
+  'h1 h2 h3 h4 h5 h6': TEXT_BLOCK,
+  'blockquote ul li hr thead tbody tr colgroup': '',
+  ol: 'start type',
+  pre: 'data-language',
+  'table col': ':width :min-width',
+  'td th': CELL,
+  div: 'data-md-raw data-illus data-pagebreak data-write-line data-note data-by data-role data-color class title',
+})
+const INLINE_TAGS = vocabulary({
+  'strong b em i s del strike u br': '',
+  code: 'class',
+  mark: 'data-color :background-color :color',
+  span: 'data-field :font-family :font-size :color',
+  a: 'href title target rel',
+  img: 'src alt title width height data-size data-keep data-alone',
+})
+
+function vocabulary(table: Record<string, string>): Map<string, Set<string>> {
+  return new Map(
+    Object.entries(table).flatMap(([tags, names]) => tags.split(' ').map((tag) => [tag, new Set(names.split(' '))])),
+  )
+}
+
+export interface Tag {
+  name: string
+  closes: boolean
+  attributes: Map<string, string>
+}
+
+/** Undefined for a comment or anything else that is not one tag. */
+export function readTag(html: string): Tag | undefined {
+  const [, slash, name, rest = ''] = WHOLE_TAG.exec(html) ?? []
+  if (!name) return undefined
+  const attributes = new Map<string, string>()
+  for (const [, key = '', ...values] of rest.matchAll(ATTRIBUTES)) attributes.set(key.toLowerCase(), values.join(''))
+  return { name: name.toLowerCase(), closes: slash === '/', attributes }
+}
+
+export function isKnownAddress(href: string | undefined): boolean {
+  return Boolean(href && isAllowedUri(href))
+}
+
+export function isKnownPicture(src: string | undefined): boolean {
+  return Boolean(src && !/^data:/i.test(src))
+}
+
+export function isKnownBlockTag(tag: Tag): boolean {
+  return holdsAll(BLOCK_TAGS.get(tag.name), tag) && (tag.name !== 'div' || isOurBlock(tag))
+}
+
+export function isKnownInlineTag(tag: Tag): boolean {
+  const { name, attributes } = tag
+  if (name === 'a' && !isKnownAddress(attributes.get('href'))) return false
+  if (name === 'img' && !isKnownPicture(attributes.get('src'))) return false
+  if (name === 'code' && !(attributes.get('class') ?? 'language-').startsWith('language-')) return false
+  return holdsAll(INLINE_TAGS.get(name), tag)
+}
+
+function isOurBlock({ attributes }: Tag): boolean {
+  return ['data-md-raw', 'data-illus', 'data-pagebreak', 'data-write-line', 'data-note'].some((name) =>
+    attributes.has(name),
+  )
+}
+
+function holdsAll(known: Set<string> | undefined, { attributes }: Tag): boolean {
+  if (!known) return false
+  const declarations = (attributes.get('style') ?? '').replace(/&#?\w+;/g, '').split(';')
+  const properties = declarations.filter((part) => part.trim()).map((part) => `:${part.split(':')[0]?.trim()}`)
+  return [...attributes.keys(), ...properties].every((name) => name === 'style' || known.has(name))
+}
+
+/**
+ * Takes the pieces of a paragraph, each a tag or something else, and answers the places of the tags that the schema
+ * reads: those it knows, when they are closed and hold something.
+ */
+export function readableTags(pieces: readonly (Tag | undefined)[]): Set<number> {
+  const readable = new Set<number>()
+  const open: { tag: Tag; index: number }[] = []
+  for (const [index, tag] of pieces.entries()) {
+    if (!tag) continue
+    if (isVoidTag(tag.name)) {
+      if (!tag.closes && isKnownInlineTag(tag)) readable.add(index)
+    } else if (!tag.closes) {
+      open.push({ tag, index })
+    } else {
+      const depth = open.findLastIndex((opening) => opening.tag.name === tag.name)
+      const [opening] = depth < 0 ? [] : open.splice(depth, 1)
+      if (!opening || !isKnownInlineTag(opening.tag)) continue
+      if (index > opening.index + 1 || opening.tag.attributes.has('data-field')) readable.add(opening.index).add(index)
+    }
+  }
+  return readable
+}

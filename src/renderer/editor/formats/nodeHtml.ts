@@ -1,0 +1,79 @@
+// The HTML forms of nodes and marks as text, for Markdown pages and for the book's XHTML.
+
+import type { Attrs, DOMOutputSpec, Mark, Node } from '@tiptap/pm/model'
+import { escapeAttribute, escapeHtml } from '../../../shared/escapeHtml'
+import { isRecord } from '../../../shared/values'
+
+export interface HtmlOptions {
+  /** Changes a text before it is escaped. */
+  text?: (text: string, parent: Node, index: number) => string
+  /** Closes void elements. */
+  xhtml?: boolean
+  /** Elements that are left out with all they hold. */
+  dropTags?: readonly string[]
+  /** The HTML inside a text block that would be empty. */
+  emptyTextblock?: string
+  skip?: (node: Node) => boolean
+  /** HTML in the place of a node, or nothing for its usual form. Its marks still wrap it. */
+  render?: (node: Node) => string | null | undefined
+  /** The attributes to write for an element. */
+  attrs?: (tag: string, attrs: Attrs, source: Node | Mark | undefined) => Attrs
+}
+
+const VOID_TAGS = new Set('area base br col embed hr img input link meta source track wbr'.split(' '))
+
+export function isVoidTag(tag: string): boolean {
+  return VOID_TAGS.has(tag)
+}
+
+/** `content` is the HTML that fills the spec's hole. */
+export function domSpecHtml(
+  spec: DOMOutputSpec | string | undefined,
+  content = '',
+  source?: Node | Mark,
+  options: HtmlOptions = {},
+): string {
+  if (typeof spec === 'string') return escapeHtml(spec)
+  if (!Array.isArray(spec)) throw new Error('Unsupported render spec')
+  const [name, ...children] = spec
+  // A namespace may stand before the name.
+  const tag = name.slice(name.lastIndexOf(' ') + 1)
+  if (options.dropTags?.includes(tag)) return ''
+  const own: Attrs = isRecord(children[0]) ? children.shift() : {}
+  const opening = `<${tag}${attributesHtml(options.attrs?.(tag, own, source) ?? own)}`
+  if (isVoidTag(tag)) return opening + (options.xhtml ? '/>' : '>')
+  const inside = children.map((child) => (child === 0 ? content : domSpecHtml(child, content, source, options)))
+  return `${opening}>${inside.join('')}</${tag}>`
+}
+
+export function attributesHtml(attrs: Attrs): string {
+  let html = ''
+  for (const [name, value] of Object.entries(attrs)) {
+    if (value != null && value !== false) html += ` ${name}="${escapeAttribute(String(value))}"`
+  }
+  return html
+}
+
+export function nodeHtml(node: Node, options: HtmlOptions = {}): string {
+  const content = inlineHtml(node, options) || (node.isTextblock ? options.emptyTextblock : '')
+  return domSpecHtml(node.type.spec.toDOM?.(node), content, node, options)
+}
+
+/** The HTML of the node's children. */
+export function inlineHtml(node: Node, options: HtmlOptions = {}): string {
+  let html = ''
+  node.forEach((child, _, index) => {
+    if (options.skip?.(child)) return
+    const own =
+      options.render?.(child) ??
+      (child.text ? escapeHtml(options.text?.(child.text, node, index) ?? child.text) : nodeHtml(child, options))
+    html += child.marks.reduceRight((inner, mark) => markHtml(mark, inner, options), own)
+  })
+  return html
+}
+
+function markHtml(mark: Mark, content: string, options: HtmlOptions): string {
+  // Where the lines of a file end is no part of the book.
+  if (mark.type.name === 'lineWrap') return content
+  return domSpecHtml(mark.type.spec.toDOM?.(mark, true), content, mark, options)
+}

@@ -1,0 +1,15 @@
+import { Node } from '@tiptap/core'
+import { fieldText } from '../../../shared/book/fields'
+import { textAttribute } from './attributes'
+
+/** A value of the Book Details in the running text. */
+export const field = Node.create({
+  name: 'field',
+  group: 'inline',
+  inline: true,
+  atom: true,
+  addAttributes: () => textAttribute('name', 'data-field', 'title'),
+  parseHTML: () => [{ tag: 'span[data-field]' }],
+  renderHTML: ({ node, HTMLAttributes }) => ['span', HTMLAttributes, fieldText(node.attrs.name)],
+  renderText: ({ node }) => fieldText(node.attrs.name),
+})

@@ -1,0 +1,40 @@
+// Where the pictures of the open book's pages are. The root sets both folders whenever a book opens.
+
+import { bookAssetUrl } from '../../shared/book/assetUrl'
+import { inFolder, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
+
+declare global {
+  interface Window {
+    __folvaneAssetBase?: string
+    __folvaneIllusFolder?: string
+  }
+}
+
+/** The folder that the `src` of a page's picture starts from. */
+export function setAssetBase(chaptersFolder: string): void {
+  window.__folvaneAssetBase = chaptersFolder
+}
+
+export function setIllustrationsFolder(folder: string): void {
+  window.__folvaneIllusFolder = folder
+}
+
+export function hasScheme(path: string): boolean {
+  return /^[a-z][a-z\d+.-]*:/i.test(path)
+}
+
+export function assetPath(path: string): string {
+  return inFolder(window.__folvaneAssetBase ?? '', path)
+}
+
+export function pagePictureUrl(path: string): string {
+  return !path || hasScheme(path) ? path : bookAssetUrl(assetPath(path))
+}
+
+export function illustrationPath(file: string): string {
+  return inFolder(window.__folvaneIllusFolder ?? NEW_BOOK_FOLDERS.illustrations, file)
+}
+
+export function illustrationUrl(file: string): string {
+  return bookAssetUrl(illustrationPath(file))
+}
