@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { cleanHandoff, cleanPublishBy } from './handoff'
+import { mayPublishCopy } from './reviewCopy'
+
+const id = '0a1b2c3d-0000-4000-8000-000000000001'
+
+test('a sound manifest comes through as it is, key for key', () => {
+  const manifest = {
+    id,
+    version: 3,
+    title: 'Tides',
+    author: 'Liv',
+    sentAt: 5,
+    since: 2,
+    changed: [{ file: 'Chapters/One.md', name: 'One', kind: 'new' }],
+    given: true,
+    watermark: 'Liv',
+    watermarkStyle: 'picture',
+    watermarkPicture: 'review-watermark.jpg',
+    house: { bookId: id, as: 'proofreader', basedOn: 4, sendId: id, authorMode: 'notes', houseName: 'Gull' },
+    publishBy: [{ name: 'Ed', email: 'ed@example.com' }],
+  }
+  expect(JSON.stringify(cleanHandoff(manifest))).toBe(JSON.stringify(manifest))
+})
+
+test.each([null, [], {}, { id: id.toUpperCase() }])('%j is no manifest', (value) => {
+  expect(() => cleanHandoff(value)).toThrow('This file is not a book sent from Folvane.')
+})
+
+test.each<[object, object]>([
+  [
+    { version: 12_000, sentAt: '77', title: 'A\0\tB' },
+    { version: 9999, sentAt: 77, title: 'A\tB' },
+  ],
+  [{ version: '4', title: { toString: 1 }, given: 'true' }, {}],
+  [{ changed: [{ file: 'a.md' }] }, {}],
+  [
+    { since: 1, changed: [{ file: 'A/b.MD', kind: 'renamed' }, { file: '../x' }, { file: '/x' }, null] },
+    { since: 1, changed: [{ file: 'A/b.MD', name: 'b', kind: 'changed' }] },
+  ],
+  [{ watermark: ' ', watermarkStyle: 'once' }, {}],
+  [{ watermark: 'Liv', watermarkStyle: 'off', watermarkPicture: '../secret.png' }, { watermark: 'Liv' }],
+  [{ house: { bookId: id, as: 'publisher' } }, {}],
+])('cleans %j', (stored, cleaned) => {
+  const least = { id, version: 1, title: 'Untitled', author: '', sentAt: 5 }
+  expect(cleanHandoff({ id, sentAt: 5, ...stored })).toStrictEqual({ ...least, ...cleaned })
+})
+
+test('each well-formed address may publish once', () => {
+  const people = [' Ed@X.org ', 'ed@x.org', 'a b@x.org', 'a@b@x.org'].map((email, name) => ({ email, name }))
+  expect(cleanPublishBy(people)).toEqual([{ name: '0', email: 'ed@x.org' }])
+  expect(cleanPublishBy([...Array(50).fill(null), ...people])).toBeUndefined()
+})
+
+test('only a listed account that is signed in may publish, and never from a house’s copy', () => {
+  const copy = cleanHandoff({ id, publishBy: [{ email: 'ed@x.org' }] })
+  const ed = { signedIn: true, email: 'ED@x.org' }
+  expect(mayPublishCopy(copy, ed)).toBe(true)
+  expect(mayPublishCopy(copy, { ...ed, signedIn: false })).toBe(false)
+  expect(mayPublishCopy(copy, { ...ed, email: 'vi@x.org' })).toBe(false)
+  expect(mayPublishCopy({ ...copy, house: { bookId: id, as: 'author', basedOn: 0 } }, ed)).toBe(false)
+})
