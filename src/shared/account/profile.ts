@@ -65,6 +65,13 @@ export interface Profile {
   editColor?: EditColor
 }
 
+/** Part of no profile until one that names it is saved. */
+export interface ChosenPhoto {
+  id: string
+  /** A data URL. */
+  url: string
+}
+
 export const EMPTY_PROFILE: Profile = { name: '', email: '', company: '', role: '' }
 
 export function cleanLine(value: unknown, most: number): string {
@@ -73,6 +80,12 @@ export function cleanLine(value: unknown, most: number): string {
 
 export function isEmail(text: string): boolean {
   return text.length <= MAX_EMAIL && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
+}
+
+/** In lower case; empty when it is no e-mail address. */
+export function cleanEmail(value: unknown): string {
+  const email = cleanLine(value, MAX_EMAIL).toLowerCase()
+  return isEmail(email) ? email : ''
 }
 
 export function cleanPicture(value: unknown): ProfilePicture | undefined {
@@ -86,10 +99,9 @@ export function cleanPicture(value: unknown): ProfilePicture | undefined {
 
 export function cleanProfile(value: unknown): Profile {
   const given = asRecord(value)
-  const email = cleanLine(given.email, MAX_EMAIL).toLowerCase()
   return compact({
     name: cleanLine(given.name, 120),
-    email: isEmail(email) ? email : '',
+    email: cleanEmail(given.email),
     company: cleanLine(given.company, 120),
     role: oneOf(ACCOUNT_KINDS, given.role) ?? '',
     picture: cleanPicture(given.picture),

@@ -1,9 +1,13 @@
-import { request, type Unbuilt } from './kinds'
+import type { NewsList, Release } from '../news/news'
+import type { AppSwitches } from '../news/switches'
+import type { PodSpec } from '../print/podSpec'
+import { request } from './kinds'
 
 export const requests = {
-  'product-news': request<Unbuilt>(),
-  'news-thumbnail': request<Unbuilt>(),
-  'app-update': request<Unbuilt>(),
-  'print-specs': request<(refresh?: boolean) => unknown>((refresh) => [refresh === true]),
-  'app-switches': request<(refresh?: boolean) => unknown>((refresh) => [refresh === true]),
+  'product-news': request<() => NewsList>(),
+  /** The picture as a data URL. */
+  'news-thumbnail': request<(name: string) => string | null>(),
+  'app-update': request<() => Release | null>(),
+  'print-specs': request<(refresh?: boolean) => PodSpec>((refresh) => [refresh === true]),
+  'app-switches': request<(refresh?: boolean) => AppSwitches>((refresh) => [refresh === true]),
 }
