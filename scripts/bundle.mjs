@@ -61,10 +61,14 @@ async function bundleScripts(sources, values) {
   ])
 }
 
-async function bundlePages(sources) {
+async function bundlePages(sources, values) {
   const vite = await import('vite')
   const input = sources.filter((file) => file.endsWith('/index.html')).map((file) => join(ROOT, file))
-  await vite.build({ configFile: join(ROOT, 'vite.config.ts'), build: { rolldownOptions: { input } } })
+  await vite.build({
+    configFile: join(ROOT, 'vite.config.ts'),
+    define: { __BUILD__: JSON.stringify(values) },
+    build: { rolldownOptions: { input } },
+  })
 }
 
 /** Builds the main process, the bridges and the pages into `out`, unless nothing has changed. */
@@ -75,6 +79,6 @@ export async function build({ packaged = false } = {}) {
   const inputs = [...sources, ...filesBelow('scripts'), 'package-lock.json', 'vite.config.ts'].map(stateOf)
   await whenChanged(join(OUT, '.built'), JSON.stringify([values, inputs]), async () => {
     console.log('Building…')
-    await Promise.all([bundleScripts(sources, values), bundlePages(sources)])
+    await Promise.all([bundleScripts(sources, values), bundlePages(sources, values)])
   })
 }

@@ -6,3 +6,13 @@ afterEach(() => {
   cleanup()
   localStorage.clear()
 })
+
+// jsdom lays nothing out, and lacks what asks about layout.
+globalThis.ResizeObserver ??= class {
+  observe() {}
+  unobserve() {}
+  disconnect() {}
+}
+Element.prototype.scrollIntoView ??= () => {}
+Range.prototype.getClientRects ??= () => document.body.getClientRects()
+Range.prototype.getBoundingClientRect ??= () => new DOMRect()

@@ -2,7 +2,7 @@ import { isUtf8 } from 'node:buffer'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { folderGoneOnSave } from '../../shared/book/folders'
-import type { PageWithText, SaveResult } from '../../shared/book/pages'
+import { CHANGED_ELSEWHERE, type PageWithText, type SaveResult } from '../../shared/book/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { errorText, Refusal, refuse } from '../../shared/errors'
 import { decodeText } from '../files/decodeText'
@@ -19,7 +19,7 @@ export const SNAPSHOT_EVERY_MS = 10 * 60_000
 
 export class ChangedElsewhere extends Refusal {
   constructor() {
-    super('This page was changed outside the app while you had it open.')
+    super(CHANGED_ELSEWHERE)
   }
 }
 

@@ -1,8 +1,18 @@
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { installTooltips } from '../design/tooltips'
+import { MainWindow } from './MainWindow'
+import { startRoot } from './root/start'
+import { createRootStore } from './root/store'
+import './window.css'
+
+installTooltips()
+
+const store = createRootStore(api)
+startRoot(store)
 
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
-    <div className="app" />
+    <MainWindow store={store} />
   </StrictMode>,
 )

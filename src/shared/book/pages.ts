@@ -66,6 +66,8 @@ export interface NewPage {
   after?: string
 }
 
+export const CHANGED_ELSEWHERE = 'This page was changed outside the app while you had it open.'
+
 export type SaveResult = { ok: true; savedAt: number } | { ok: false; error: string; changedElsewhere?: true }
 
 export interface SnapshotEntry {

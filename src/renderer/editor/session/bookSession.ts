@@ -1,0 +1,196 @@
+// The window's copy of the open book, and which of its pages is the current one.
+import type { NewPage } from '../../../shared/book/pages'
+import type { ProjectRecord } from '../../../shared/book/project'
+import type { Api } from '../../../shared/channels/mainWindow'
+import { hasPage, pageToOpen } from './pageToOpen'
+
+export interface BookSessionState {
+  project: ProjectRecord | null
+  /** The file of the page that the editor shows. */
+  current: string | null
+}
+
+/** How the page in the editor follows what happens to the book. */
+export interface PageHooks {
+  /** Saves the page, then runs `step` while it takes no input. Fails without running it when the page cannot be saved. */
+  leave<T>(step: () => Promise<T>): Promise<T>
+  renamed(from: string, to: string): void
+  /** The main process has rewritten the page's heading. */
+  retitled(file: string): Promise<void>
+  forget(file: string): void
+}
+
+interface Needs {
+  api: Api
+  page: PageHooks
+  onChange(state: BookSessionState): void
+}
+
+type Answer = ProjectRecord | null | undefined
+
+export class BookSession {
+  state: BookSessionState = { project: null, current: null }
+  private readonly api: Api
+  private readonly page: PageHooks
+
+  constructor(private readonly needs: Needs) {
+    this.api = needs.api
+    this.page = needs.page
+  }
+
+  /** Opens the book that was open last, unless the author is quicker with another. */
+  async start(): Promise<void> {
+    const project = await this.api.reopenLastFolder()
+    if (project && !this.state.project) this.opened(project)
+  }
+
+  /**
+   * The one way to another book: leaves the page, sends the request that opens a book in the main process, and shows
+   * the book that it answers, if any.
+   */
+  open(request: () => Promise<Answer>): Promise<Answer> {
+    return this.page.leave(async () => {
+      const project = await request()
+      if (project) this.opened(project)
+      return project
+    })
+  }
+
+  async openFolder(): Promise<void> {
+    await this.open(this.api.openFolder)
+  }
+
+  /** Only the window's copy: the caller sends `close-book`. */
+  closeBook(): void {
+    this.publish({ project: null, current: null })
+  }
+
+  /** Takes the open book as it was read again. A late answer about another book is dropped. */
+  adoptProject(project: Answer, page = this.state.current): void {
+    if (this.isOpen(project)) this.publish({ project, current: pageToOpen(project, page) })
+  }
+
+  select(file: string): Promise<void> {
+    const folder = this.state.project?.folder
+    return this.page.leave(async () => {
+      if (this.state.project?.folder === folder) this.adoptProject(this.state.project, file)
+    })
+  }
+
+  async refresh(): Promise<void> {
+    const project = await this.api.refreshProject()
+    if (!this.isOpen(project) || JSON.stringify(project) === JSON.stringify(this.state.project)) return
+    const { current } = this.state
+    if (!current || hasPage(project, current)) return this.adoptProject(project)
+    // The page's file went away under the author. Unsaved words bring it back, or else keep it on screen.
+    await this.page.leave(async () => {
+      const again = await this.api.refreshProject()
+      if (this.isOpen(again) && !hasPage(again, current)) this.page.forget(current)
+      this.adoptProject(again)
+    })
+  }
+
+  /** Answers the new page's file. */
+  async createPage(page: NewPage): Promise<string | null> {
+    if (!this.state.project) return null
+    return this.page.leave(async () => {
+      const { project, file } = await this.api.createPage(page)
+      // The name may have been another page's, which was taken away outside the application.
+      if (this.isOpen(project)) this.page.forget(file)
+      this.adoptProject(project, file)
+      return file
+    })
+  }
+
+  renameChapter(file: string, name: string): Promise<void> {
+    return this.page.leave(async () => {
+      const answer = await this.api.renameChapter(file, name)
+      this.moved(file, answer)
+      if (answer.retitled && this.isOpen(answer.project)) await this.page.retitled(answer.file)
+    })
+  }
+
+  movePage(file: string, to: 'notes' | 'journal'): Promise<void> {
+    return this.page.leave(async () => this.moved(file, await this.api.movePage(file, to)))
+  }
+
+  deleteChapter(file: string): Promise<void> {
+    return this.page.leave(async () => {
+      const project = await this.api.deleteChapter(file)
+      if (this.isOpen(project)) this.page.forget(file)
+      this.adoptProject(project)
+    })
+  }
+
+  /** Shows the new order at once, and the old one again if the main process refuses it. */
+  async reorder(files: string[]): Promise<void> {
+    const before = this.state.project
+    if (!before) return
+    const place = (file: string) => (files.includes(file) ? files.indexOf(file) : files.length)
+    this.adoptProject({ ...before, chapters: before.chapters.toSorted((a, b) => place(a.file) - place(b.file)) })
+    try {
+      this.adoptProject(await this.api.reorderChapters(files))
+    } catch (failure) {
+      this.adoptProject(before)
+      throw failure
+    }
+  }
+
+  renameBookFolder(name: string): Promise<void> {
+    const folder = this.state.project?.folder
+    return this.page.leave(async () => {
+      const project = await this.api.renameBookFolder(name)
+      if (this.state.project?.folder === folder)
+        this.publish({ project, current: pageToOpen(project, this.state.current) })
+    })
+  }
+
+  async setFormat(...args: Parameters<Api['setFormat']>): Promise<void> {
+    await this.page.leave(async () => this.adoptProject(await this.api.setFormat(...args)))
+  }
+
+  readonly setPageKind = this.adopting((api) => api.setPageKind)
+  readonly setPageStart = this.adopting((api) => api.setPageStart)
+  readonly setPageSide = this.adopting((api) => api.setPageSide)
+  readonly setPageSpaced = this.adopting((api) => api.setPageSpaced)
+  readonly setPageStatus = this.adopting((api) => api.setPageStatus)
+  readonly setPageNumbered = this.adopting((api) => api.setPageNumbered)
+  readonly setPageLeftOut = this.adopting((api) => api.setPageLeftOut)
+  readonly setPageSetup = this.adopting((api) => api.setPageSetup)
+  readonly setBookSettings = this.adopting((api) => api.setBookSettings)
+  readonly setBookMeta = this.adopting((api) => api.setBookMeta)
+  readonly setBookNamed = this.adopting((api) => api.setBookNamed)
+  readonly setChallenge = this.adopting((api) => api.setChallenge)
+
+  /** An operation that leaves the page alone: it sends its request, then adopts and answers the book. */
+  private adopting<Args extends unknown[]>(request: (api: Api) => (...args: Args) => Promise<ProjectRecord>) {
+    return async (...args: Args) => {
+      const project = await request(this.api)(...args)
+      this.adoptProject(project)
+      return project
+    }
+  }
+
+  private isOpen(project: Answer): project is ProjectRecord {
+    return !!project && project.folder === this.state.project?.folder
+  }
+
+  private opened(project: ProjectRecord): void {
+    const page = (this.isOpen(project) && this.state.current) || project.lastPage
+    this.publish({ project, current: pageToOpen(project, page) })
+  }
+
+  private moved(from: string, { project, file }: { project: ProjectRecord; file: string }): void {
+    if (!this.isOpen(project)) return
+    // First, so that the editor holds the page under its new name by the time it is asked for it.
+    this.page.renamed(from, file)
+    this.adoptProject(project, this.state.current === from ? file : this.state.current)
+  }
+
+  private publish(state: BookSessionState): void {
+    const isOtherPage = state.current !== this.state.current || !this.isOpen(state.project)
+    this.state = state
+    this.needs.onChange(state)
+    if (state.current && isOtherPage) this.api.rememberPage(state.current).catch(() => {})
+  }
+}

@@ -1,0 +1,29 @@
+import type { Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { Selection } from '@tiptap/pm/state'
+import { textFieldFocused } from '../../design/textFieldFocused'
+
+/** Gives the page the keyboard, without scrolling, unless the author is typing in a field elsewhere. */
+export function focusPage(editor: Editor): void {
+  if (editor.isEditable && !textFieldFocused()) editor.view.focus()
+}
+
+/** Puts the caret at the nearest place to `position` that the page has. */
+export function caretNear(editor: Editor, position: number): void {
+  const { doc, tr } = editor.state
+  editor.view.dispatch(tr.setSelection(Selection.near(doc.resolve(Math.min(position, doc.content.size)))))
+}
+
+function firstTextPosition(doc: Node): number | undefined {
+  let found: number | undefined
+  doc.descendants((node, position) => {
+    if (node.isTextblock && node.type.name !== 'note') found ??= position + 1
+    return found === undefined && !node.isTextblock
+  })
+  return found
+}
+
+/** Writing begins in the page's own words, not in a note that stands before them. */
+export function caretToFirstText(editor: Editor): void {
+  caretNear(editor, firstTextPosition(editor.state.doc) ?? 0)
+}

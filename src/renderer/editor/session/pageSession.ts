@@ -1,0 +1,327 @@
+// The one place where the page in the editor meets its file.
+import type { Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import type { BookFormat } from '../../../shared/book/formats'
+import { CHANGED_ELSEWHERE, type PageMove, type SaveResult } from '../../../shared/book/pages'
+import type { Api } from '../../../shared/channels/mainWindow'
+import { errorText, refuse } from '../../../shared/errors'
+import { makeQueue } from '../../../shared/queue'
+import { caretNear, caretToFirstText, focusPage } from './caret'
+import { PageView, type ParkedView } from './pageView'
+import { type Clock, Timer } from './timer'
+import type { FlushResult, UnsavedWork } from './unsavedWork'
+
+export const AUTOSAVE_DELAY_MS = 1200
+const FIRST_CHECK_MS = 300
+const CHECK_EVERY_MS = 5000
+
+export type SaveState = 'saved' | 'unsaved' | 'saving' | 'error'
+
+export interface PageSessionState {
+  /** A new one whenever the book's format changes, because an editor's schema is fixed. */
+  editor: Editor
+  saveState: SaveState
+  /** Why the last save or read failed. */
+  saveError: string | null
+  /** The page could not be read: the editor is empty and takes no input. */
+  unreadable: boolean
+  /** The file changed outside while the editor holds words of its own. */
+  changedElsewhere: boolean
+  /** Rises whenever a text is put into the editor. What hangs on the editor's state must be set again then. */
+  loadedToken: number
+  /** Rises whenever the page was silently read again. */
+  updatedFromDisk: number
+}
+
+export interface PagePlace {
+  folder: string
+  format: BookFormat
+  file: string
+}
+
+interface Page extends PagePlace {
+  /** What the file holds, as far as we know. Not the file's own text, or opening a page could rewrite it. */
+  saved: Node
+  /** The store has been shown a version that the author has not, so it would no longer guard that version. */
+  unguarded?: true
+  /** Not to be parked when it is left: a new page may get its name. */
+  forgotten?: true
+}
+
+interface Needs {
+  api: Pick<Api, 'readChapter' | 'saveChapter' | 'chapterChangedOnDisk' | 'keepCopy'>
+  clock: Clock
+  unsaved: UnsavedWork
+  makeEditor(format: BookFormat): Editor
+  onChange(state: PageSessionState): void
+}
+
+const SAVED = { saveState: 'saved', saveError: null } as const
+
+const keyOf = ({ folder, format, file }: PagePlace) => `${folder}\n${format}\n${file}`
+
+export class PageSession {
+  state: PageSessionState
+  private view: PageView
+  /** The page that was last asked for, and the page that is in the editor. They differ while one is read. */
+  private wanted: PagePlace | null = null
+  private open: Page | null = null
+  private readonly parked = new Map<string, { page: Page; view: ParkedView }>()
+  /** Saves, checks and changes of page take turns, so that none finds the open page changed under it. */
+  private readonly inTurn = makeQueue()
+  private holds = 0
+  private checking = false
+  private markedUnsaved = false
+  private readonly autosave: Timer
+  private readonly watch: Timer
+
+  constructor(private readonly needs: Needs) {
+    this.autosave = new Timer(needs.clock, () => void this.flush())
+    this.watch = new Timer(needs.clock, () => {
+      this.watch.start(CHECK_EVERY_MS)
+      void this.checkDisk()
+    })
+    this.view = this.makeView('markdown')
+    const { editor } = this.view
+    this.state = { editor, ...SAVED, unreadable: false, changedElsewhere: false, loadedToken: 0, updatedFromDisk: 0 }
+  }
+
+  /** Puts this page into the editor, or none. A page that could not be read is tried again. */
+  async show(place: PagePlace | null): Promise<void> {
+    const isWanted = (place && keyOf(place)) === (this.wanted && keyOf(this.wanted))
+    if (isWanted && !this.state.unreadable) return
+    this.wanted = place
+    await this.withoutInput(() => this.inTurn(() => this.parkOpenPage()))
+    if (this.wanted !== place) return
+    this.publish({ ...SAVED, unreadable: false, changedElsewhere: false })
+    if (place) await this.load(place)
+    else this.view.replaceText('')
+  }
+
+  /** Saves the open page now, if it has changed. The author may go on typing. */
+  flush(): Promise<FlushResult> {
+    this.autosave.stop()
+    return this.inTurn(() => this.save(false))
+  }
+
+  /** For whatever leads away from the page. Until `step` has ended it takes no input and its timers rest. */
+  async withoutInput<T>(step: () => Promise<T>): Promise<T> {
+    this.holds++
+    this.settle()
+    try {
+      return await step()
+    } finally {
+      this.holds--
+      this.settle()
+    }
+  }
+
+  /** Writes the editor's version over the one made outside, which the store keeps in the page's history. */
+  keepMine(): Promise<FlushResult> {
+    this.autosave.stop()
+    return this.inTurn(() => this.save(true))
+  }
+
+  /** Keeps the editor's version in the page's history and shows the file's. */
+  useTheirs(): Promise<void> {
+    return this.readAgain((page) => this.needs.api.keepCopy(page.file, this.view.textOf(this.view.doc)))
+  }
+
+  /** The application itself has rewritten this page's file. */
+  async rewritten(file: string): Promise<void> {
+    if (this.open?.file === file) await this.readAgain()
+    else this.forget(file)
+  }
+
+  /** Shows a text that is in the open page's file already. */
+  reload(text: string): void {
+    if (!this.open) return
+    this.view.replaceText(text)
+    this.open.saved = this.view.doc
+    this.open.unguarded = undefined
+    this.autosave.stop()
+    this.publish({ ...SAVED, changedElsewhere: false, loadedToken: this.state.loadedToken + 1 })
+  }
+
+  /** Drops what is kept of a page, so that it is read afresh when it is next opened. */
+  forget(file: string): void {
+    if (!this.wanted) return
+    this.parked.delete(keyOf({ ...this.wanted, file }))
+    if (this.open?.file === file) this.open.forgotten = true
+  }
+
+  renamed(from: string, to: string): void {
+    this.renamedAll([{ from, to }])
+  }
+
+  /** All at once, so that in a chain (a to b, b to c) no page takes another's state. */
+  renamedAll(moves: PageMove[]): void {
+    if (!this.wanted) return
+    const newFiles = new Map(moves.map(({ from, to }) => [from, to]))
+    const { folder } = this.wanted
+    const moved = [...this.parked.values()].filter(({ page }) => page.folder === folder && newFiles.has(page.file))
+    for (const { page } of moved) this.parked.delete(keyOf(page))
+    for (const { to } of moves) this.parked.delete(keyOf({ ...this.wanted, file: to }))
+    for (const entry of moved) {
+      entry.page.file = newFiles.get(entry.page.file) ?? entry.page.file
+      this.parked.set(keyOf(entry.page), entry)
+    }
+    if (!this.open) return
+    this.open.file = newFiles.get(this.open.file) ?? this.open.file
+    this.wanted = { ...this.wanted, file: this.open.file }
+  }
+
+  /** Looks whether another program has changed the open page. `files`, when it names any, is what changed. */
+  async checkDisk(files: string[] = []): Promise<void> {
+    if (this.checking || !this.open || (files.length > 0 && !files.includes(this.open.file))) return
+    this.checking = true
+    // A check that fails is made up for by the next.
+    await this.inTurn(() => this.followDisk()).catch(() => {})
+    this.checking = false
+  }
+
+  /** The open page as it would be saved, for when it cannot be. */
+  openText(): { file: string; text: string } | null {
+    return this.open && { file: this.open.file, text: this.view.textOf(this.view.doc) }
+  }
+
+  private makeView(format: BookFormat): PageView {
+    const editor = this.needs.makeEditor(format)
+    editor.on('update', ({ transaction }) => {
+      if (!transaction.docChanged || !this.open) return
+      if (this.state.saveState !== 'unsaved') this.publish({ saveState: 'unsaved' })
+      if (this.holds === 0) this.autosave.start(AUTOSAVE_DELAY_MS)
+    })
+    return new PageView(editor, format)
+  }
+
+  private publish(change: Partial<PageSessionState>): void {
+    this.state = { ...this.state, ...change }
+    const unsaved = this.open !== null && this.state.saveState !== 'saved'
+    if (unsaved !== this.markedUnsaved) this.needs.unsaved.markUnsaved('page', unsaved)
+    this.markedUnsaved = unsaved
+    this.needs.onChange(this.state)
+  }
+
+  /** Input and timers run while a page is open and nothing holds it. */
+  private settle(): void {
+    const live = this.open !== null && this.holds === 0
+    this.view.takeInput(live)
+    if (live) this.watch.start(FIRST_CHECK_MS)
+    else this.watch.stop()
+    if (live && this.state.saveState === 'unsaved') this.autosave.start(AUTOSAVE_DELAY_MS)
+    else this.autosave.stop()
+  }
+
+  private async parkOpenPage(): Promise<void> {
+    const page = this.open
+    if (!page) return
+    // Once another book is open, a save would land in that book's page of the same name.
+    if (this.wanted?.folder === page.folder && !(await this.save(false)).ok)
+      await this.needs.api.keepCopy(page.file, this.view.textOf(this.view.doc)).catch(() => {})
+    if (!page.forgotten) this.parked.set(keyOf(page), { page, view: this.view.park() })
+    this.open = null
+  }
+
+  private async load(place: PagePlace): Promise<void> {
+    if (place.format !== this.view.format) {
+      const { editor } = this.view
+      this.view = this.makeView(place.format)
+      this.parked.clear()
+      this.publish({ editor: this.view.editor })
+      editor.destroy()
+    }
+    const parked = this.parked.get(keyOf(place))
+    if (parked) {
+      this.parked.delete(keyOf(place))
+      this.view.restore(parked.view)
+      return this.opened(parked.page)
+    }
+    try {
+      const text = await this.needs.api.readChapter(place.file)
+      if (this.wanted !== place) return
+      this.view.replaceText(text)
+      this.view.scrollTo(0)
+      caretToFirstText(this.view.editor)
+      this.opened({ ...place, saved: this.view.doc })
+    } catch (failure) {
+      if (this.wanted !== place) return
+      this.view.replaceText('')
+      this.publish({
+        saveState: 'error',
+        saveError: `Could not open this page: ${errorText(failure)}`,
+        unreadable: true,
+      })
+    }
+  }
+
+  private opened(page: Page): void {
+    this.open = page
+    const saveState = this.view.differsFrom(page.saved) ? 'unsaved' : 'saved'
+    this.publish({ saveState, loadedToken: this.state.loadedToken + 1 })
+    this.settle()
+    focusPage(this.view.editor)
+  }
+
+  private async save(keepMine: boolean): Promise<FlushResult> {
+    const page = this.open
+    if (!page) return { ok: true }
+    const { doc } = this.view
+    let result: SaveResult
+    try {
+      if (!keepMine && !this.view.differsFrom(page.saved)) {
+        this.publish(SAVED)
+        return { ok: true }
+      }
+      if (page.unguarded && !keepMine) refuse(CHANGED_ELSEWHERE)
+      this.publish({ saveState: 'saving' })
+      result = await this.needs.api.saveChapter(page.file, this.view.textOf(doc), keepMine)
+    } catch (failure) {
+      result = { ok: false, error: errorText(failure), changedElsewhere: page.unguarded }
+    }
+
+    if (!result.ok) {
+      const error = result.error || 'Could not save'
+      const changedElsewhere = result.changedElsewhere ?? this.state.changedElsewhere
+      this.publish({ saveState: 'error', saveError: error, changedElsewhere })
+      return { ok: false, error }
+    }
+    page.saved = doc
+    page.unguarded = undefined
+    const typedMeanwhile = this.view.doc !== doc
+    this.publish({ saveState: typedMeanwhile ? 'unsaved' : 'saved', saveError: null, changedElsewhere: false })
+    if (typedMeanwhile && this.holds === 0) this.autosave.start(AUTOSAVE_DELAY_MS)
+    return { ok: true }
+  }
+
+  private readAgain(first?: (page: Page) => Promise<void>): Promise<void> {
+    return this.withoutInput(() =>
+      this.inTurn(async () => {
+        if (!this.open) return
+        await first?.(this.open)
+        this.reload(await this.needs.api.readChapter(this.open.file))
+      }),
+    )
+  }
+
+  // The store refuses a save while the file is not the text it last handed to the editor. So the new text is read
+  // plainly, and only once it is in the editor is the store allowed to remember it.
+  private async followDisk(): Promise<void> {
+    const { api } = this.needs
+    const page = this.open
+    if (!page || this.holds > 0) return
+    if (!page.unguarded && !(await api.chapterChangedOnDisk(page.file))) return
+    let text = await api.readChapter(page.file, false)
+    while (this.holds === 0) {
+      if (this.view.differsFrom(page.saved)) return this.publish({ changedElsewhere: true })
+      const caret = this.view.editor.state.selection.head
+      this.reload(text)
+      caretNear(this.view.editor, caret)
+      this.publish({ updatedFromDisk: this.state.updatedFromDisk + 1 })
+      const remembered = await api.readChapter(page.file)
+      if (remembered === text) return
+      page.unguarded = true
+      text = remembered
+    }
+  }
+}

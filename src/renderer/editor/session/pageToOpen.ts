@@ -1,0 +1,12 @@
+import { allPages, type ProjectRecord } from '../../../shared/book/project'
+
+export function hasPage(project: ProjectRecord, file: string): boolean {
+  return allPages(project).some((page) => page.file === file)
+}
+
+/** The page that is wanted when the book has it, else the most likely place to begin. */
+export function pageToOpen(project: ProjectRecord, wanted: string | null | undefined): string | null {
+  if (wanted && hasPage(project, wanted)) return wanted
+  const first = project.chapters.find((page) => page.kind === 'chapter') ?? project.chapters[0] ?? project.journal[0]
+  return first?.file ?? null
+}

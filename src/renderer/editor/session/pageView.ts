@@ -1,0 +1,70 @@
+import type { Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import type { EditorState } from '@tiptap/pm/state'
+import type { BookFormat } from '../../../shared/book/formats'
+import { replaceEditorText, serializePageText } from '../formats/pageText'
+
+/** A page as the author left it: its words, caret, undo history and how far it was scrolled. */
+export interface ParkedView {
+  state: EditorState
+  scrollTop: number
+}
+
+/** The editor of one page format, as the page session uses it. It knows nothing of files. */
+export class PageView {
+  // Documents never change, so none is written out twice, and one that is only read is never written out.
+  private readonly texts = new WeakMap<Node, string>()
+  private hadFocus = false
+
+  constructor(
+    readonly editor: Editor,
+    readonly format: BookFormat,
+  ) {}
+
+  get doc(): Node {
+    return this.editor.state.doc
+  }
+
+  textOf(doc: Node): string {
+    const text = this.texts.get(doc) ?? serializePageText(doc, this.format)
+    this.texts.set(doc, text)
+    return text
+  }
+
+  /** Whether the page now would be another file than `doc` would. */
+  differsFrom(doc: Node): boolean {
+    return this.doc !== doc && this.textOf(this.doc) !== this.textOf(doc)
+  }
+
+  replaceText(text: string): void {
+    replaceEditorText(this.editor, text, this.format)
+  }
+
+  /** A read-only editor loses the focus. It gets it back afterwards, unless the author has put it elsewhere. */
+  takeInput(on: boolean): void {
+    const { editor } = this
+    if (editor.isEditable === on) return
+    if (!on) this.hadFocus = editor.view.hasFocus()
+    editor.setEditable(on, false)
+    const focusIsFree = document.activeElement === document.body || editor.view.hasFocus()
+    if (on && this.hadFocus && focusIsFree) editor.view.focus()
+  }
+
+  park(): ParkedView {
+    return { state: this.editor.state, scrollTop: this.desk?.scrollTop ?? 0 }
+  }
+
+  restore({ state, scrollTop }: ParkedView): void {
+    // Plugins come and go with the components around the editor.
+    this.editor.view.updateState(state.reconfigure({ plugins: this.editor.state.plugins }))
+    this.scrollTo(scrollTop)
+  }
+
+  scrollTo(top: number): void {
+    if (this.desk) this.desk.scrollTop = top
+  }
+
+  private get desk(): Element | null {
+    return this.editor.view.dom.closest('.desk')
+  }
+}

@@ -1,0 +1,57 @@
+import { useEffect, useRef, useState } from 'react'
+import { Icon } from '../design/Icon'
+import type { Root } from './root/store'
+import { useGetRoot } from './root/useRoot'
+
+/** What became of words that could not be saved to their page. */
+interface Trouble {
+  says: string
+  /** The page's text, when this screen is the only place that has it. */
+  text?: string
+}
+
+async function rescuePage({ api, pageSession }: Root): Promise<Trouble | null> {
+  const result = await pageSession.flush()
+  const page = result.ok ? null : pageSession.openText()
+  if (result.ok || !page) return null
+  const failed = `Your latest changes could not be saved. ${result.error}`
+  try {
+    await api.keepCopy(page.file, page.text)
+    return { says: `${failed} A copy of them is kept in the page’s History.` }
+  } catch {
+    return { says: `${failed} Copy the page from here to somewhere safe before you reload.`, text: page.text }
+  }
+}
+
+export function CrashScreen({ error }: { error: unknown }) {
+  const root = useGetRoot()
+  const rescue = useRef<Promise<unknown>>(null)
+  // Undefined until the page has been dealt with.
+  const [trouble, setTrouble] = useState<Trouble | null>()
+
+  useEffect(() => {
+    rescue.current ??= rescuePage(root()).then(setTrouble)
+  }, [root])
+
+  return (
+    <main className="empty whole crash">
+      <Icon name="warning" />
+      <h1 className="title">Something went wrong on this screen</h1>
+      <p role={trouble ? 'alert' : undefined}>
+        {trouble?.says ?? 'Your writing is saved as you go. Reloading brings the window back.'}
+      </p>
+      {trouble?.text && <textarea className="input" aria-label="Page text" rows={10} readOnly value={trouble.text} />}
+      <div className="actions">
+        <button
+          type="button"
+          className="btn primary"
+          disabled={trouble === undefined}
+          onClick={() => location.reload()}
+        >
+          Reload
+        </button>
+      </div>
+      <pre>{(error instanceof Error && error.stack) || String(error)}</pre>
+    </main>
+  )
+}

@@ -1,0 +1,181 @@
+import { act, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { describe, expect, test, vi } from 'vitest'
+import { fakeBook, pageSettings, projectRecord } from '../../../test/support/fakeBooks'
+import { renderWindow } from '../../../test/support/renderWindow'
+import { folderGoneOnSave } from '../../shared/book/folders'
+import type { ProjectRecord } from '../../shared/book/project'
+import { DEFAULT_BOOK_STYLE } from '../../shared/bookStyle/bookStyle'
+import { refuse } from '../../shared/errors'
+import { zoomInForce } from './root/zoom'
+
+const book = (more?: Partial<ProjectRecord>) => fakeBook({ 'Ebb.md': 'Low water\n', 'Flood.md': 'High water\n' }, more)
+const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
+const page = () => screen.getByLabelText('Page text')
+const DISK_FULL = { 'save-chapter': () => ({ ok: false as const, error: 'The disk is full.' }) }
+
+test('the last book opens once, on its last page, in the look of the settings', async () => {
+  const main = book({ lastPage: 'Flood.md' })
+  main.answer({
+    'get-settings': () => pageSettings({ theme: 'dark', scheme: 'sage', lightSides: true, edition: 'editor' }),
+  })
+  await renderWindow(main)
+  expect(page()).toHaveTextContent('High water')
+  expect(screen.getByRole('button', { current: 'page' })).toHaveTextContent('Flood')
+  expect(main.calls('reopen-last-folder')).toHaveLength(1)
+  expect(main.calls('menu-view').at(-1)?.[0]).toMatchObject({ edition: 'editor', received: false })
+  main.emit('theme', 'light')
+  expect({ ...document.documentElement.dataset }).toEqual({ theme: 'light', scheme: 'sage', sides: 'light' })
+})
+
+test('only the first key of a run changes the root, and the status bar counts on', async () => {
+  const { store, type } = await renderWindow(book())
+  type('A')
+  const changed = vi.fn()
+  store.subscribe(changed)
+  for (const key of ' very ') type(key)
+  expect(changed).not.toHaveBeenCalled()
+  expect(screen.getByRole('contentinfo')).toHaveTextContent('Ebb4 words~1 pageEditing…')
+})
+
+test('a first author gets from no book to a first chapter', async () => {
+  const main = fakeBook({}, { style: { ...DEFAULT_BOOK_STYLE, chapterNumbers: 'none' } })
+  main.answer({ 'reopen-last-folder': () => null, 'open-folder': main.project })
+  const { menu } = await renderWindow(main)
+  await menu('new-chapter')
+  expect(screen.getByRole('alert')).toHaveTextContent('Open a book first')
+  await press('OK')
+  await press('Open Book…')
+  await press('New Chapter')
+  await waitFor(() => expect(page()).toHaveTextContent('Chapter 1'))
+  await menu('new-chapter')
+  expect(main.calls('create-page')[1]?.[0]).toMatchObject({ name: 'Chapter 2', after: 'Chapter 1.md' })
+  await menu('club')
+  expect(screen.getByRole('alert')).toHaveTextContent('not in this version')
+})
+
+test('the page takes no input while another is on its way, but does while it is only flushed', async () => {
+  const main = book()
+  const { root, type } = await renderWindow(main)
+  const letGo = main.hold('save-chapter')
+  type('A')
+  await act(async () => void root().beforeLeave())
+  expect(page()).toHaveAttribute('contenteditable', 'true')
+  await press('Flood')
+  expect(page()).toHaveAttribute('contenteditable', 'false')
+  letGo()
+  await waitFor(() => expect(page()).toHaveTextContent('High water'))
+  expect(page()).toHaveAttribute('contenteditable', 'true')
+})
+
+test('a page that cannot be saved stays open, and a moved folder is told once', async () => {
+  const main = book()
+  const { root, type, menu } = await renderWindow(main)
+  const error = folderGoneOnSave('/books/Tides')
+  main.answer({ 'save-chapter': () => ({ ok: false, error }) })
+  type('A')
+  await menu('save')
+  expect(screen.getByRole('alert')).toHaveTextContent(error)
+  await press('OK')
+  await act(() =>
+    expect(root().selectPage('Flood.md')).rejects.toThrow(`This page could not be saved, so it stays open. ${error}`),
+  )
+  expect(screen.queryByRole('alert')).toBeNull()
+  expect(page()).toHaveTextContent('ALow water')
+  expect(page()).toHaveAttribute('contenteditable', 'true')
+})
+
+test('unsaved words bring back a page that was taken away outside', async () => {
+  const main = book()
+  const { root, type } = await renderWindow(main)
+  type('A')
+  delete main.disk['Ebb.md']
+  await act(() => root().bookSession.refresh())
+  expect([main.disk['Ebb.md'], root().current]).toEqual(['ALow water\n', 'Ebb.md'])
+})
+
+test('a burst of changes in the folder is one refresh', async () => {
+  const main = book()
+  await renderWindow(main)
+  main.disk['Slack.md'] = ''
+  for (const file of ['Slack.md', 'book.json']) main.emit('book-changed', { files: [file] })
+  await screen.findByRole('button', { name: 'Slack' }, { timeout: 10_000 })
+  expect(main.calls('refresh-project')).toHaveLength(1)
+})
+
+test.each([
+  ['all is saved', false, false, [true, undefined]],
+  ['the page fails', true, false, [false, 'The disk is full.']],
+  ['another editor fails', false, true, [false, 'The cover could not be saved.']],
+])('closing when %s', async (_, pageFails, coverFails, answer) => {
+  const main = book()
+  const { root, type } = await renderWindow(main)
+  if (pageFails) main.answer(DISK_FULL)
+  if (coverFails) root().unsavedWork.registerFlush('cover', () => refuse('The cover could not be saved.'))
+  type('A')
+  await act(async () => main.emit('flush-and-close', undefined))
+  await waitFor(() => expect(main.calls('close-ready')).toEqual([answer]))
+  expect(main.disk['Ebb.md']).toBe(pageFails ? 'Low water\n' : 'ALow water\n')
+})
+
+test('the zoom fits the page to the desk, steps on from there, and is kept', async () => {
+  const { root, menu } = await renderWindow(book())
+  act(() => root().setDeskSize({ width: 700, height: 900 }))
+  expect(zoomInForce(root())).toBe(1.04)
+  await menu('zoom-in')
+  expect(zoomInForce((await renderWindow(book())).root())).toBe(1.1)
+})
+
+test('missing pictures are told before part folders, and the folder above can be opened', async () => {
+  const main = book({
+    partFoldersFound: ['One', 'Two'].map((title) => ({ folder: title, title, pages: 3, front: false })),
+  })
+  main.answer({
+    'check-pictures': () => ({ total: 9, missing: ['a', 'b', 'c', 'd', 'e'], lookedIn: 'images', above: null }),
+    'open-folder': () => projectRecord([], { folder: '/books/Other/Chapters' }),
+    'open-book-above': () => projectRecord([], { folder: '/books/Other', title: 'Other' }),
+  })
+  const { menu } = await renderWindow(main)
+  expect(screen.getByRole('alert')).toHaveTextContent(
+    '5 of this book’s 9 pictures were not found (they are looked for in “images”). Missing: a, b, c, d…. Put them in',
+  )
+  await press('Not Now')
+  expect(screen.getByRole('alert')).toHaveTextContent('This book is kept in 2 folders (“One”, “Two”), 6 pages in all.')
+
+  main.answer({ 'check-pictures': () => ({ total: 1, missing: ['a'], lookedIn: 'images', above: 'Other' }) })
+  await menu('open-folder')
+  await press('Open “Other” Instead')
+  expect(screen.getByRole('status')).toHaveTextContent('“Other” is now open as the book')
+})
+
+describe('when a screen fails', () => {
+  async function crash(main: ReturnType<typeof book>) {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const { store, root, type } = await renderWindow(main)
+    type('A')
+    act(() => store.setState({ project: { ...root().project!, extras: [null as never] } }))
+    await waitFor(() => expect(screen.getByRole('button', { name: 'Reload' })).toBeEnabled())
+  }
+
+  test('the last words are saved before it can be reloaded', async () => {
+    const main = book()
+    await crash(main)
+    expect(main.calls('save-chapter')).toEqual([['Ebb.md', 'ALow water\n', false]])
+    expect(screen.getByText(/Your writing is saved as you go/)).toBeVisible()
+  })
+
+  test('words that cannot be saved are kept as a copy', async () => {
+    const main = book()
+    main.answer(DISK_FULL)
+    await crash(main)
+    expect(main.calls('keep-copy')).toEqual([['Ebb.md', 'ALow water\n']])
+    expect(screen.getByRole('alert')).toHaveTextContent('The disk is full. A copy of them is kept')
+  })
+
+  test('words that cannot be kept anywhere are shown', async () => {
+    const main = book()
+    main.answer({ ...DISK_FULL, 'keep-copy': () => refuse('The disk is full.') })
+    await crash(main)
+    expect(page()).toHaveValue('ALow water\n')
+  })
+})

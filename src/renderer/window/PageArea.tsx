@@ -1,0 +1,67 @@
+import { EditorContent } from '@tiptap/react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { PageSheet } from '../editor/PageSheet'
+import { focusPage } from '../editor/session/caret'
+import { PageBars } from './Notices'
+import { PageAreaWelcome } from './PageAreaWelcome'
+import { isBlocked } from './root/account'
+import { currentPage, pageShown } from './root/book'
+import { useGetRoot, useRoot } from './root/useRoot'
+import { zoomInForce } from './root/zoom'
+
+export function PageArea() {
+  const shown = useRoot(pageShown)
+  return (
+    <>
+      {shown ? <PageBars /> : <PageAreaWelcome />}
+      <PageRegion hidden={!shown} />
+    </>
+  )
+}
+
+/** Stays in the window while something else is in front, so that the editor keeps its page. */
+function PageRegion({ hidden }: { hidden: boolean }) {
+  const root = useGetRoot()
+  const region = useRef<HTMLDivElement>(null)
+  const { editor, project } = useRoot(({ editor, project }) => ({ editor, project }))
+  const page = useRoot(currentPage)
+  const zoom = useRoot(zoomInForce)
+  const blocked = useRoot(isBlocked)
+  const hasBook = project !== null
+
+  useLayoutEffect(() => {
+    const desk = hasBook && region.current?.querySelector('.desk')
+    if (!desk) return
+    const observer = new ResizeObserver(([entry]) => {
+      if (entry?.contentRect.width)
+        root().setDeskSize({ width: entry.contentRect.width, height: entry.contentRect.height })
+    })
+    observer.observe(desk)
+    return () => observer.disconnect()
+  }, [root, hasBook])
+
+  // The first page may have loaded while the window took no input.
+  useEffect(() => {
+    if (!blocked && !hidden) focusPage(editor)
+  }, [blocked, hidden, editor])
+
+  return (
+    <div ref={region} className="page-region" hidden={hidden}>
+      {project && (
+        <PageSheet
+          pageSetup={project.pageSetup}
+          bookStyle={project.style}
+          language={project.meta.language}
+          look={page && project.chapters.includes(page) ? 'book' : 'journal'}
+          pageKind={page?.kind}
+          pageStart={page?.start}
+          spaced={page?.spaced}
+          classic={project.format === 'classic'}
+          zoom={zoom}
+          onPageEstimate={root().setPageEstimate}
+          content={<EditorContent editor={editor} />}
+        />
+      )}
+    </div>
+  )
+}

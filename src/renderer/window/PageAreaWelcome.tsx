@@ -1,0 +1,73 @@
+import { allPages } from '../../shared/book/project'
+import type { IconName } from '../../shared/icons'
+import { Button } from '../design/Button'
+import { Icon } from '../design/Icon'
+import { addChapter, addJournalEntry } from './pageActions'
+import type { Root } from './root/store'
+import { useGetRoot, useRoot } from './root/useRoot'
+
+interface EmptyState {
+  icon: IconName
+  heading: string
+  says: string
+  /** The first is the main one. */
+  steps: Record<string, (root: Root) => unknown>
+}
+
+const openFolder = (root: Root) => root.bookSession.openFolder()
+
+const STATES = {
+  none: {
+    icon: 'proof',
+    heading: 'Start a book, or open one',
+    says: 'A book is a folder of plain files on your computer. Open the folder of a book you have, or an empty one to start a new book in it.',
+    steps: { 'Open Book…': openFolder },
+  },
+  empty: {
+    icon: 'folder',
+    heading: 'This folder is empty',
+    says: 'Start its first chapter, and it is a book.',
+    steps: { 'New Chapter': addChapter, 'Open a Different Book…': openFolder },
+  },
+  open: {
+    icon: 'page-chapter',
+    heading: 'Pick a page',
+    says: 'Choose a chapter or journal entry on the left, or start a new chapter.',
+    steps: { 'New Chapter': addChapter },
+  },
+  'journal-empty': {
+    icon: 'journals',
+    heading: 'No entries yet',
+    says: 'Your own free writing, apart from every book. Start the first entry; it is named with today’s date and time, and you can rename it.',
+    steps: { 'New Entry': addJournalEntry },
+  },
+} satisfies Record<string, EmptyState>
+
+function stateOf({ project }: Root): keyof typeof STATES {
+  if (!project) return 'none'
+  if (project.journalOnly) return 'journal-empty'
+  return allPages(project).length === 0 ? 'empty' : 'open'
+}
+
+/** Stands in for the page while none is open. */
+export function PageAreaWelcome() {
+  const root = useGetRoot()
+  const state = useRoot(stateOf)
+  const { icon, heading, says, steps }: EmptyState = STATES[state]
+  return (
+    <div className="desk">
+      <section className="empty welcome" data-book={state}>
+        <Icon name={icon} />
+        <h2 className="title">{heading}</h2>
+        <p>{says}</p>
+        <div className="actions">
+          {Object.entries(steps).map(([label, step], place) => (
+            <Button key={label} look={place === 0 ? 'primary' : undefined} onClick={() => step(root())}>
+              {label}
+            </Button>
+          ))}
+        </div>
+      </section>
+    </div>
+  )
+}

@@ -1,0 +1,76 @@
+import type { SaveState } from '../editor/session/pageSession'
+import { wordCount } from '../editor/wordCount'
+import { currentPage, pageShown } from './root/book'
+import { useEditorValue } from './root/useEditorValue'
+import { useRoot } from './root/useRoot'
+import { zoomInForce } from './root/zoom'
+
+const SAVE_STATES: Record<SaveState, { label: string; dot: string }> = {
+  saved: { label: 'Saved', dot: 'done' },
+  unsaved: { label: 'Editing…', dot: 'work' },
+  saving: { label: 'Saving…', dot: 'work' },
+  error: { label: 'Not saved', dot: 'review' },
+}
+
+export function StatusBar() {
+  const name = useRoot((root) => pageShown(root) && currentPage(root)?.name)
+  return (
+    <footer className="statusbar num">
+      {name && (
+        <>
+          <span className="cut">{name}</span>
+          <Words />
+          <Pages />
+          <Saving />
+          <Zoom />
+        </>
+      )}
+    </footer>
+  )
+}
+
+function Words() {
+  const words = useEditorValue((state) => wordCount(state.doc))
+  return <span>{words === 1 ? '1 word' : `${words.toLocaleString()} words`}</span>
+}
+
+function Pages() {
+  const pages = useRoot((root) => root.pageEstimate)
+  return <span>{pages === 1 ? '~1 page' : `~${pages} pages`}</span>
+}
+
+function Saving() {
+  const { saveState, saveError } = useRoot(({ saveState, saveError }) => ({ saveState, saveError }))
+  const { label, dot } = SAVE_STATES[saveState]
+  return (
+    // A tip keeps the words of a title that has gone, so the element goes with the error.
+    <span key={saveError} className="save" data-save={saveState} title={saveError ?? undefined}>
+      <i className={`dot ${dot}`} />
+      {label}
+    </span>
+  )
+}
+
+function Zoom() {
+  const percent = useRoot((root) => Math.round(zoomInForce(root) * 100))
+  const zoomStep = useRoot((root) => root.zoomStep)
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
+    <span className="zoom" role="group" aria-label="Zoom" onMouseDown={(event) => event.preventDefault()}>
+      <button type="button" title="Zoom out (⌘−)" aria-label="Zoom out" onClick={() => zoomStep('out')}>
+        −
+      </button>
+      <button
+        type="button"
+        title="Actual size (⌘0)"
+        aria-label={`Zoom ${percent}%: press for actual size`}
+        onClick={() => zoomStep('reset')}
+      >
+        {percent}%
+      </button>
+      <button type="button" title="Zoom in (⌘+)" aria-label="Zoom in" onClick={() => zoomStep('in')}>
+        +
+      </button>
+    </span>
+  )
+}

@@ -1,0 +1,13 @@
+import type { ComponentType } from 'react'
+
+/** A dialog reads what it shows from the root itself, and is drawn on a `ModalDialog`. */
+export type Dialog = ComponentType<{ onClose: () => void }>
+
+/** The dialogs of the window, by the id that `openDialog` takes. */
+const DIALOGS = {}
+
+export type DialogId = keyof typeof DIALOGS
+
+export function dialogOf(id: DialogId): Dialog {
+  return DIALOGS[id]
+}

@@ -1,0 +1,32 @@
+import type { MenuCommand } from '../../shared/shell/menu'
+import { textFieldFocused } from '../design/textFieldFocused'
+import { addChapter, addJournalEntry } from './pageActions'
+import { isBlocked } from './root/account'
+import type { Root } from './root/store'
+
+/** What each item of the menu does. A command that fails becomes the window's notice. */
+const COMMANDS: Partial<Record<MenuCommand, (root: Root) => unknown>> = {
+  'open-folder': (root) => root.bookSession.openFolder(),
+  'new-chapter': withBook(addChapter),
+  'new-journal': withBook(addJournalEntry),
+  save: (root) => root.pageSession.flush(),
+  undo: ({ editor }) => editor.isEditable && editor.commands.undo(),
+  redo: ({ editor }) => editor.isEditable && editor.commands.redo(),
+  'toggle-sidebar': (root) => root.toggleSidebar(),
+  'zoom-in': (root) => root.zoomStep('in'),
+  'zoom-out': (root) => root.zoomStep('out'),
+  'zoom-reset': (root) => root.zoomStep('reset'),
+}
+
+function withBook(command: (root: Root) => unknown) {
+  return (root: Root) => (root.project ? command(root) : root.showNotice('Open a book first (File > Open Book…).'))
+}
+
+export function runMenuCommand(root: Root, id: MenuCommand): void {
+  // A field has its own history, and it works on the sign-in screen too.
+  if ((id === 'undo' || id === 'redo') && textFieldFocused()) return void document.execCommand(id)
+  if (isBlocked(root)) return
+  const command = COMMANDS[id]
+  if (command) command(root)
+  else root.showNotice('That is not in this version of the app yet.')
+}

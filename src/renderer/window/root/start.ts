@@ -1,0 +1,87 @@
+// Everything that the root listens to, follows and asks for when the window starts.
+import { shallow } from 'zustand/shallow'
+import { errorText } from '../../../shared/errors'
+import { Timer } from '../../editor/session/timer'
+import { runMenuCommand } from '../menuCommands'
+import { menuViewOf } from './menuView'
+import type { Root, RootStore } from './store'
+
+const BOOK_CHANGED_MS = 400
+/** How long the window is given to go, once it may. A key pressed in that time could not be saved any more. */
+const CLOSING_MS = 1000
+
+/** Answers the function that stops it all again. */
+export function startRoot(store: RootStore): () => void {
+  const root = store.getState
+  const { api, bookSession, pageSession, takeSettings } = root()
+
+  /** Runs `effect` now, and again whenever what `select` answers has changed. */
+  function follow<T>(select: (root: Root) => T, effect: (value: T) => unknown): () => void {
+    let last = select(root())
+    effect(last)
+    return store.subscribe((state) => {
+      const value = select(state)
+      if (shallow(value, last)) return
+      last = value
+      effect(value)
+    })
+  }
+
+  const refreshBook = () => void bookSession.refresh().catch(() => {})
+  const bookChanged = new Timer(window, refreshBook)
+
+  const stops = [
+    api.onMenu((command) => runMenuCommand(root(), command)),
+    api.onTheme((theme) => takeSettings({ theme })),
+    api.onTextSize((textSize) => takeSettings({ textSize })),
+    api.onFlushAndClose(() => void flushAndClose(root())),
+    api.onBookChanged(({ files }) => {
+      void pageSession.checkDisk(files)
+      bookChanged.start(BOOK_CHANGED_MS)
+    }),
+    listen('focus', () => {
+      void pageSession.checkDisk()
+      refreshBook()
+    }),
+    // So an operation need not catch a refusal only to show it.
+    listen('unhandledrejection', (event) => {
+      event.preventDefault()
+      console.error(event.reason)
+      root().showNotice(errorText(event.reason))
+    }),
+    follow(menuViewOf, api.setMenuView),
+    follow(({ settings }) => settings, showAppearance),
+    follow(({ project }) => project?.folder, root().checkPictures),
+    () => bookChanged.stop(),
+  ]
+
+  void bookSession.start()
+  void root().loadSettings()
+  void root().loadAccount()
+
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+function listen<Type extends keyof WindowEventMap>(type: Type, listener: (event: WindowEventMap[Type]) => void) {
+  window.addEventListener(type, listener)
+  return () => window.removeEventListener(type, listener)
+}
+
+function showAppearance({ theme, scheme, lightSides }: Root['settings']): void {
+  const attributes = { 'data-theme': theme, 'data-scheme': scheme, 'data-sides': lightSides && 'light' }
+  for (const [name, value] of Object.entries(attributes)) {
+    if (value) document.documentElement.setAttribute(name, value)
+    else document.documentElement.removeAttribute(name)
+  }
+}
+
+function flushAndClose({ api, pageSession, unsavedWork }: Root): Promise<void> {
+  return pageSession.withoutInput(async () => {
+    const results = await Promise.all([pageSession.flush(), unsavedWork.flushOthers('page')])
+    const failed = results.find((result) => !result.ok)
+    api.closeReady(!failed, failed?.error)
+    if (!failed) await new Promise((resolve) => setTimeout(resolve, CLOSING_MS))
+  })
+}

@@ -1,0 +1,46 @@
+// The state of the main window, and the operations on it. It lives outside React, so it outlasts a crashed screen.
+import { createStore, type StoreApi } from 'zustand'
+import type { Api } from '../../../shared/channels/mainWindow'
+import { type AccountSlice, accountSlice } from './account'
+import { type BookSlice, bookSlice } from './book'
+import { type BookNoticesSlice, bookNoticesSlice } from './bookNotices'
+import { type DialogSlice, dialogSlice } from './dialog'
+import { type NoticesSlice, noticesSlice } from './notices'
+import { type SettingsSlice, settingsSlice } from './settings'
+import { type ZoomSlice, zoomSlice } from './zoom'
+
+export interface Root
+  extends AccountSlice,
+    BookSlice,
+    BookNoticesSlice,
+    DialogSlice,
+    NoticesSlice,
+    SettingsSlice,
+    ZoomSlice {
+  api: Api
+}
+
+export type RootStore = StoreApi<Root>
+
+/** What a slice is made with. It sets only its own state, and reaches the others' through their operations. */
+export interface SliceTools {
+  api: Api
+  get(): Root
+  set(change: Partial<Root>): void
+}
+
+export function createRootStore(api: Api): RootStore {
+  return createStore<Root>((set, get) => {
+    const tools = { api, get, set }
+    return {
+      api,
+      ...accountSlice(tools),
+      ...bookSlice(tools),
+      ...bookNoticesSlice(tools),
+      ...dialogSlice(tools),
+      ...noticesSlice(tools),
+      ...settingsSlice(tools),
+      ...zoomSlice(tools),
+    }
+  })
+}

@@ -1,0 +1,121 @@
+import { readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { type App, launchApp } from '../support/launchApp'
+import { tempFolder } from '../support/tempFolder'
+
+const EBB = 'Chapters/Ebb.md'
+
+function makeBook(words = 'Low water.'): string {
+  const book = JSON.stringify({ version: 1, format: 'markdown', folders: { chapters: 'Chapters' } })
+  const files = { 'Tides/book.json': book, [`Tides/${EBB}`]: `${words}\n`, 'Tides/Chapters/Flood.md': 'High water.\n' }
+  return join(tempFolder(files), 'Tides')
+}
+
+const read = (book: string, file = EBB) => readFileSync(join(book, file), 'utf8')
+const pageText = (app: App) => app.page.getByLabel('Page text').innerText()
+const press = (app: App, name: string) => app.page.getByRole('button', { name, exact: true }).click()
+
+/** Waits until the keys go to a page with these words. Nothing is clicked: the page must take the focus itself. */
+function pageIsUp(app: App, words: string): Promise<void> {
+  return app.page.locator('.ProseMirror[contenteditable="true"]:focus', { hasText: words }).waitFor()
+}
+
+function history(book: string): string[] {
+  const folder = join(book, '.kvlettrow/snapshots/Chapters - Ebb')
+  return readdirSync(folder).map((file) => read(folder, file))
+}
+
+async function writing() {
+  const book = makeBook()
+  const app = await launchApp({ book })
+  await pageIsUp(app, 'Low water.')
+  return { book, app, keyboard: app.frame.keyboard }
+}
+
+test('a window that is closed in the middle of a word has every letter the next day', async () => {
+  const { book, app, keyboard } = await writing()
+  await press(app, 'Flood')
+  await pageIsUp(app, 'High water.')
+  await keyboard.type('Spring tid')
+  const nextDay = await app.restart()
+  expect(read(book, 'Chapters/Flood.md')).toBe('Spring tidHigh water.\n')
+  await pageIsUp(nextDay, 'Spring tidHigh water.')
+})
+
+test.each([
+  ['Keep Mine', 'My words. Low water.', 'Their words.'],
+  ['Use the Other Version', 'Their words.', 'My words. Low water.'],
+])('a file that is overwritten during typing asks, and “%s” loses neither version', async (choice, kept, other) => {
+  const { book, app, keyboard } = await writing()
+  await keyboard.type('My ')
+  writeFileSync(join(book, EBB), 'Their words.\n')
+  await keyboard.type('words. ')
+  await app.page.getByText('Not saved').waitFor()
+  expect(read(book)).toBe('Their words.\n')
+
+  await press(app, choice)
+  await app.page.getByText('Saved', { exact: true }).waitFor()
+  await pageIsUp(app, kept)
+  expect(read(book)).toBe(`${kept}\n`)
+  expect(history(book)).toContain(`${other}\n`)
+})
+
+test('words that are being saved while another book is opened go to their own book', async () => {
+  const { book, app, keyboard } = await writing()
+  const other = makeBook('Another shore.')
+  await keyboard.type('One. ')
+  // With the main process stopped, the autosave hangs for as long as we like.
+  app.process.kill('SIGSTOP')
+  await app.page.getByText('Saving…').waitFor()
+  await keyboard.type('Two. ')
+  await keyboard.press('Control+o')
+  app.process.kill('SIGCONT')
+  await app.answerFileDialog(other)
+  await pageIsUp(app, 'Another shore.')
+  await keyboard.type('Three. ')
+  await expect.poll(() => read(other)).toBe('Three. Another shore.\n')
+  expect(read(book)).toBe('One. Two. Low water.\n')
+})
+
+test('the words are in the file when the page’s process is killed two seconds after the last key', async () => {
+  const { book, app, keyboard } = await writing()
+  await keyboard.type('Last words. ')
+  // On the page's own clock, which a busy machine slows as it slows the autosave.
+  await app.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 2000)))
+  const session = await app.frame.context().browser()!.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  for (const { type, id } of processInfo) if (type === 'renderer') process.kill(id, 'SIGKILL')
+  await expect.poll(() => read(book)).toBe('Last words. Low water.\n')
+})
+
+test('a folder that is moved away keeps the words on screen, says so, and takes them when it is back', async () => {
+  const { book, app, keyboard } = await writing()
+  await keyboard.type('Still ')
+  renameSync(book, `${book} moved`)
+  await keyboard.type('here. ')
+  await app.page.getByText('This book’s folder is not where it was').waitFor()
+  await press(app, 'Flood')
+  await app.page.getByText('This page could not be saved, so it stays open.').waitFor()
+  expect(await pageText(app)).toBe('Still here. Low water.')
+
+  renameSync(`${book} moved`, book)
+  await keyboard.press('Control+s')
+  await expect.poll(() => read(book)).toBe('Still here. Low water.\n')
+})
+
+test('a first author opens an empty folder, starts a chapter and writes', async () => {
+  const book = tempFolder()
+  const app = await launchApp()
+  await press(app, 'Open Book…')
+  await app.answerFileDialog(book)
+  await press(app, 'New Chapter')
+  await pageIsUp(app, 'Chapter 1')
+  const { keyboard } = app.frame
+  await keyboard.press('ArrowDown')
+  await keyboard.type('It begins.')
+  await app.chooseMenu('Edit', 'Undo')
+  await expect.poll(() => pageText(app)).not.toContain('It begins.')
+  await app.chooseMenu('Edit', 'Redo')
+  await expect.poll(() => read(book, 'Chapters/Chapter 1.md')).toBe('# Chapter 1\n\nIt begins.\n')
+})
