@@ -11,6 +11,7 @@ import { EBOOK_STYLE } from '../../shared/bookStyleCss/ebookStyle'
 import { closedFontList } from '../../shared/fonts/fontList'
 import { usePageEstimate } from './pageEstimate'
 import './pageSheet.css'
+import './pageBlocks.css'
 
 interface PageSheetProps {
   pageSetup: PageSetup

@@ -3,6 +3,9 @@ import { TextStyle } from '@tiptap/extension-text-style'
 import { CharacterCount, Placeholder } from '@tiptap/extensions'
 import { StarterKit } from '@tiptap/starter-kit'
 import type { BookFormat } from '../../shared/book/formats'
+import { chapterNumber } from './look/chapterNumber'
+import { dropCap } from './look/dropCap'
+import { workbookMarks } from './look/workbookMarks'
 import { menuKeys } from './menuKeys'
 import { classicTable, illustration, pageBreak, rawBlock, writeLine } from './model/atomBlocks'
 import { classicListLines } from './model/classicListLines'
@@ -75,6 +78,9 @@ function sharedExtensions(): Extensions {
     pageBreak,
     writeLine,
     field,
+    chapterNumber,
+    dropCap,
+    workbookMarks,
     CharacterCount,
     Placeholder.configure({ placeholder: 'Start writing…' }),
     menuKeys,

@@ -47,7 +47,7 @@ export function usePageEstimate(
 function forcedBreaks(text: HTMLElement): ForcedBreak[] {
   const origin = text.getBoundingClientRect()
   const zoom = origin.width / text.offsetWidth || 1
-  return Array.from(text.getElementsByClassName(CLASS.pageBreakBlock), (block) => {
+  return Array.from(text.getElementsByClassName(CLASS.pageBreakLine), (block) => {
     const { top, bottom } = block.getBoundingClientRect()
     return { top: (top - origin.top) / zoom, bottom: (bottom - origin.top) / zoom }
   })

@@ -74,7 +74,6 @@ export const CLASS = {
   sheet: 'paper',
   spacedSheet: 'is-spaced',
   illustration: 'book-illus',
-  pageBreakBlock: 'book-pagebreak',
   chapterNumberOnly: 'chapter-number-only',
   pageBreakLine: 'book-pagebreak',
   rawBlock: 'md-raw',

@@ -24,6 +24,9 @@ const ON_EITHER_PAGE = {
   tint: `light-dark(${ON_PAPER.tint}, #ffffff0f)`,
 }
 
+// The box's padding of 0.55em and 0.8em, in the band's own type of 0.72em.
+const BAND_TO_THE_EDGES = 'margin: -0.764em -1.111em 0.45em; padding: 0.3em 1.111em'
+
 const BREAKS = `
 h2, h3, ${label}, ${capsLabel}, .${CLASS.keepNext} { break-after: avoid; }
 ${callout}, table, li, tr, div.${CLASS.keep} { break-inside: avoid; }`
@@ -41,7 +44,7 @@ ${callout} > p { margin: 0 0 0.45em; text-indent: 0; }
 ${callout} > :last-child { margin-bottom: 0; }
 ${lead(CLASS.calloutLead)} { ${font}; font-size: 0.92em; }
 ${lead(CLASS.calloutDefinition)}, ${lead(CLASS.calloutNote)} { display: block; margin-bottom: 0.3em; ${font}; font-size: 0.72em; font-weight: bold; letter-spacing: 0.06em; color: ${quiet}; }
-${lead(CLASS.calloutDefinition)} { margin: -0.55em -0.8em 0.45em; padding: 0.3em 0.8em; background: ${band}; border-bottom: 0.75pt solid ${rule}; }
+${lead(CLASS.calloutDefinition)} { ${BAND_TO_THE_EDGES}; background: ${band}; border-bottom: 0.75pt solid ${rule}; }
 ${callout} ul, ${callout} ol { margin: 0.2em 0; }
 ${callout} li { margin: 0.2em 0; }
 ${label}, ${capsLabel} { margin: 1.1em 0 0.35em; text-indent: 0; ${font}; }

@@ -1,0 +1,36 @@
+import { Extension } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { PluginKey } from '@tiptap/pm/state'
+import { Decoration } from '@tiptap/pm/view'
+import { ATTRIBUTE, CLASS } from '../../../shared/book/markup'
+import { firstTitleHeading } from '../model/firstTitleHeading'
+import { settingPlugin, startOf, storeSetting } from './settingPlugin'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    chapterNumber: { setChapterNumber(label: string | null): ReturnType }
+  }
+}
+
+function numberDecorations(doc: Node, label: string): Decoration[] {
+  const title = firstTitleHeading(doc)
+  if (!title) return [Decoration.widget(0, () => numberOnly(label), { side: -1, key: label })]
+  const start = startOf(title, doc)
+  return [Decoration.node(start, start + title.nodeSize, { [ATTRIBUTE.chapterNumber]: label })]
+}
+
+function numberOnly(label: string): HTMLElement {
+  const heading = document.createElement('h1')
+  heading.className = CLASS.chapterNumberOnly
+  heading.textContent = label
+  return heading
+}
+
+const key = new PluginKey<string | null>('chapterNumber')
+
+/** Shows the chapter's number with its title, or in its place. The number is never a part of the page's text. */
+export const chapterNumber = Extension.create({
+  name: 'chapterNumber',
+  addCommands: () => ({ setChapterNumber: storeSetting(key) }),
+  addProseMirrorPlugins: () => [settingPlugin(key, numberDecorations)],
+})

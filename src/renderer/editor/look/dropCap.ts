@@ -1,0 +1,65 @@
+import { Extension } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { PluginKey } from '@tiptap/pm/state'
+import { Decoration } from '@tiptap/pm/view'
+import { CLASS, dropCapLinesClass } from '../../../shared/book/markup'
+import { settingPlugin, startOf, storeSetting } from './settingPlugin'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    dropCap: { setDropCap(lines: number | null): ReturnType }
+  }
+}
+
+const PASSED_OVER = new Set([
+  'heading',
+  'note',
+  'rawBlock',
+  'pageBreak',
+  'horizontalRule',
+  'blockquote',
+  'illustration',
+])
+
+// What a browser takes for a paragraph's first letter.
+const LEAD = /^([ \t]*)([\p{Ps}\p{Pi}\p{Pf}"'¿¡]{0,3}[\p{L}\p{N}]\p{M}*[\p{Ps}\p{Pe}\p{Pi}\p{Pf}\p{Po}]*)/u
+
+/** The first letter of a text with the punctuation around it, and the space before them. */
+export function dropCapLead(text: string): { space: string; lead: string } | undefined {
+  const [, space = '', lead] = LEAD.exec(text) ?? []
+  return lead ? { space, lead } : undefined
+}
+
+/** The paragraph that opens a chapter's running text, when it begins with a letter. */
+export function dropCapParagraph(doc: Node): Node | undefined {
+  for (const block of doc.children) {
+    if (PASSED_OVER.has(block.type.name)) continue
+    const { hanging, marker, role, indent, textAlign } = block.attrs
+    if (block.type.name !== 'paragraph' || hanging || marker) return undefined
+    if (role || indent || textAlign === 'center' || textAlign === 'right' || !block.textContent.trim()) continue
+    return dropCapLead(block.firstChild?.text ?? '') && block
+  }
+  return undefined
+}
+
+export function dropCapClass(lines: number): string {
+  return `${CLASS.dropCap} ${dropCapLinesClass(lines)}`
+}
+
+function dropCapDecorations(doc: Node, lines: number): Decoration[] {
+  const paragraph = dropCapParagraph(doc)
+  if (!paragraph) return []
+  const start = startOf(paragraph, doc)
+  const marks = [Decoration.node(start, start + paragraph.nodeSize, { class: dropCapClass(lines) })]
+  const space = dropCapLead(paragraph.textContent)?.space
+  if (space) marks.push(Decoration.inline(start + 1, start + 1 + space.length, { class: CLASS.dropCapSpace }))
+  return marks
+}
+
+const key = new PluginKey<number | null>('dropCap')
+
+export const dropCap = Extension.create({
+  name: 'dropCap',
+  addCommands: () => ({ setDropCap: storeSetting(key) }),
+  addProseMirrorPlugins: () => [settingPlugin(key, dropCapDecorations)],
+})
