@@ -1,0 +1,96 @@
+// A browser drops what it cannot parse without a word, and only a browser knows which rule wins.
+import { expect, test } from 'vitest'
+import { type BookStyle, STYLE_CHOICES } from '../../src/shared/bookStyle/bookStyle'
+import { cleanStyle } from '../../src/shared/bookStyle/cleanStyle'
+import { RETIRED_THEMES, THEMES } from '../../src/shared/bookStyle/themes'
+import { bookStyleCss, SPACED_SCREEN_CSS } from '../../src/shared/bookStyleCss/bookStyleCss'
+import { EBOOK_STYLE } from '../../src/shared/bookStyleCss/ebookStyle'
+import { BUNDLED_FONTS } from '../../src/shared/fonts/catalogue'
+import { buildWithPage } from '../support/builtApp'
+import { BUSY_STYLE } from '../support/busyStyle'
+import { launchApp } from '../support/launchApp'
+
+const EMPTY_PAGE = '<!doctype html><link rel="stylesheet" href="/fonts/fonts.css"><style></style><body></body>'
+const emptyPage = async () => (await launchApp({ outFolder: buildWithPage(EMPTY_PAGE) })).page
+
+/** Runs in the page. Answers the rules and declarations that the browser did not take. */
+function dropped(sheets: string[]): string[] {
+  const count = (rules: CSSRuleList): number =>
+    [...rules].reduce((sum, rule) => sum + (rule instanceof CSSStyleRule ? 1 + count(rule.cssRules) : 0), 0)
+  return sheets.flatMap((text) => {
+    const sheet = new CSSStyleSheet()
+    sheet.replaceSync(text)
+    const lost = text.split('{').length - 1 - count(sheet.cssRules)
+    const refused = [...text.matchAll(/\{([^{}]*)\}/g)]
+      .flatMap(([, block]) => block!.split(';').map((declaration) => declaration.trim()))
+      // Prefixed names are there for the readers that know no others.
+      .filter((declaration) => declaration && !CSS.supports(declaration.replace(/^-webkit-/, '')))
+    return lost ? [`${lost} rules of ${text}`] : refused
+  })
+}
+
+test('no rule and no declaration of any look or setting is dropped', async () => {
+  const looks = [...THEMES, ...RETIRED_THEMES].flatMap((theme) => [...theme.looks, ...(theme.retired ?? [])])
+  const changes = [
+    ...Object.entries(STYLE_CHOICES).flatMap(([field, choices]) => choices.map((choice) => ({ [field]: choice }))),
+    { chapterNumberStyle: 'title', dropCap: 2 },
+    { ornament: 'own', ornamentText: '"\\</style>' },
+    { ornament: 'own', ornamentImage: "Art/it's (a) leaf.png" },
+    { headingFont: "'Left open, serif" },
+    { headingFont: 'Left (open, serif' },
+  ]
+  const styles = [
+    ...looks.map((look) => look.style),
+    ...changes.map((change) => cleanStyle({ ...BUSY_STYLE, ...change })),
+  ]
+  const nested = (css: string) => `.editing {${css}}`
+  const sheetsOf = (style: BookStyle) =>
+    (['ltr', 'rtl'] as const).flatMap((direction) => [
+      nested(bookStyleCss(style, 'screen', direction) + SPACED_SCREEN_CSS),
+      bookStyleCss(style, 'print', direction),
+      bookStyleCss(style, 'ebook', direction),
+    ])
+  const sheets = new Set([EBOOK_STYLE, nested(EBOOK_STYLE), ...styles.flatMap(sheetsOf)])
+
+  const page = await emptyPage()
+  expect(await page.evaluate(dropped, ['p:nothing { margin: 0 }', 'p { margin: far }'])).toHaveLength(2)
+  expect(await page.evaluate(dropped, [...sheets])).toEqual([])
+})
+
+test('an author’s override wins wherever its line stands, and an entry hangs on every page', async () => {
+  const page = await emptyPage()
+  const book = `
+    <section class="chapter front-matter front-title">
+      <p class="book-title">a</p><p class="book-subtitle" data-role="subtitle">a</p>
+      <p class="book-author" data-role="author">a</p>
+    </section>
+    <section class="chapter front-matter front-copyright"><p data-role="copyright">a</p></section>
+    <section class="chapter"><h1>a</h1><p data-role="chapter_subtitle">a</p><h2>a</h2><h3>a</h3></section>
+    <section class="chapter plain-page"><p class="entry">a</p></section>`
+  for (const direction of ['ltr', 'rtl'] as const) {
+    const css = EBOOK_STYLE + bookStyleCss(BUSY_STYLE, 'ebook', direction)
+    const lines = await page.evaluate(
+      ({ book, css, direction }) => {
+        document.dir = direction
+        document.querySelector('style')!.textContent = css
+        document.body.innerHTML = book
+        return [...document.querySelectorAll('section > *')].map((line) => {
+          const { fontFamily, fontSize, textAlign, marginTop, marginBottom, textIndent } = getComputedStyle(line)
+          return { set: [fontFamily, fontSize, textAlign, marginTop, marginBottom].join(' '), textIndent }
+        })
+      },
+      { book, css, direction },
+    )
+    expect(lines.map((line) => line.set)).toEqual(Array(9).fill('Overridden 48px justify 96px 192px'))
+    expect(lines.at(-1)!.textIndent).toBe('-76.8px')
+  }
+})
+
+test('every face of every bundled font loads', async () => {
+  const page = await emptyPage()
+  const families = await page.evaluate(async () => {
+    const faces = await Promise.all([...document.fonts].map((face) => face.load()))
+    return [...new Set(faces.map((face) => face.family.replaceAll('"', '')))]
+  })
+  expect(families).toEqual(BUNDLED_FONTS.map((font) => font.family))
+})
