@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import { buildWithPage } from '../support/builtApp'
+import { type App, launchApp } from '../support/launchApp'
+
+/** The application with a page that has unsaved changes, and that answers only when the test does so for it. */
+async function withUnsavedChanges(): Promise<App> {
+  const app = await launchApp({ outFolder: buildWithPage('<p>') })
+  await app.page.evaluate(() => {
+    api.onFlushAndClose(() => document.body.append('flush;'))
+    api.setDirty(true)
+  })
+  await app.frame.locator('[data-edited]').waitFor()
+  return app
+}
+
+const flushAsked = (app: App, times = 1) => app.page.getByText('flush;'.repeat(times)).waitFor()
+
+/** On a timer, since the page may be gone before it could tell that it has answered. */
+const answer = (app: App, ok: boolean, error?: string) =>
+  app.page.evaluate(({ ok, error }) => void setTimeout(() => api.closeReady(ok, error), 100), { ok, error })
+
+test.each<[string, (app: App) => unknown]>([
+  ['the close button', (app) => app.close()],
+  ['Quit in the menu', (app) => app.chooseMenu('File', 'Quit')],
+  ['the keys of Close', (app) => app.frame.keyboard.press('Control+w')],
+  ['SIGTERM', (app) => app.process.kill('SIGTERM')],
+  ['SIGINT', (app) => app.process.kill('SIGINT')],
+])('%s waits until the page has saved', async (_, close) => {
+  const app = await withUnsavedChanges()
+  await close(app)
+  await flushAsked(app)
+  await answer(app, true)
+  expect(await app.exited).toBe(0)
+})
+
+test('a page that could not save keeps its window until the author says otherwise', async () => {
+  const app = await withUnsavedChanges()
+  await app.close()
+  await flushAsked(app)
+  await answer(app, false, 'The disk is full.')
+  expect(await app.answerBox('Keep Window Open')).toContain('The disk is full.')
+
+  await app.close()
+  await flushAsked(app, 2)
+  await answer(app, false)
+  await app.answerBox('Close Anyway')
+  expect(await app.exited).toBe(0)
+})
+
+test('a late answer closes the window under the box, but not after Keep Window Open', async () => {
+  const app = await withUnsavedChanges()
+  await app.close()
+  expect(await app.answerBox('Keep Window Open')).toContain('The page did not finish saving in time.')
+  await answer(app, true)
+  await app.chooseMenu('Help', 'About Folvane Penmark')
+  await app.answerBox('OK')
+
+  await app.close()
+  await app.box.waitFor()
+  await answer(app, true)
+  expect(await app.exited).toBe(0)
+})
+
+test('a page that is stuck in a loop cannot hold the window', async () => {
+  const app = await withUnsavedChanges()
+  await app.page.evaluate(() =>
+    api.onFlushAndClose(() => {
+      for (;;);
+    }),
+  )
+  await app.close()
+  await app.answerBox('Close Anyway')
+  expect(await app.exited).toBe(0)
+})
+
+test.each(['page', 'frame'] as const)('after a crash of the %s the window offers to reload', async (victim) => {
+  const app = await withUnsavedChanges()
+  const session = await app.frame.context().newCDPSession(app[victim])
+  session.send('Page.crash').catch(() => {})
+  await app.reloading(() => app.frame.getByRole('button', { name: 'Reload' }).click())
+  expect(await app.page.evaluate(() => api.getSettings())).toMatchObject({ theme: 'system' })
+  await app.close()
+  expect(await app.exited).toBe(0)
+})

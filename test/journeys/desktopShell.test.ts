@@ -1,0 +1,218 @@
+import { readFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { WindowOptions } from '../../src/desktop/port'
+import { refuse } from '../../src/shared/errors'
+import { buildWithPage } from '../support/builtApp'
+import { freePort } from '../support/drivenWindow'
+import { realHiddenPages, realShell } from '../support/realShell'
+import { tempFolder } from '../support/tempFolder'
+
+const SQUARE = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>'
+const FONT = readFileSync('node_modules/@fontsource-variable/eb-garamond/files/eb-garamond-latin-wght-normal.woff2')
+const FONT_CSS = '@font-face { font-family: Own; src: url("book-font://font/own%20one.woff2") }'
+const fonts = (address: string) =>
+  address === 'book-font://font/own%20one.woff2' ? { status: 200, body: FONT } : { status: 404 }
+
+/** The bridge as the tests use it: any channel with any arguments. */
+declare const api: Record<string, (...args: unknown[]) => Promise<unknown>>
+
+async function openPage(options: Partial<WindowOptions> = {}, html = '<input autofocus>') {
+  const { shell, open } = await realShell(buildWithPage(html))
+  return { shell, open, ...(await open(options)) }
+}
+
+test('the bridge carries plain data both ways, in order, and failures as their sentence', async () => {
+  const onMessage = vi.fn()
+  const onRequest = (channel: string, args: unknown[]) => (channel === 'read-chapter' ? args : refuse('No book is open.'))
+  const { window, user } = await openPage({ onRequest, onMessage, arguments: ['--folvane-manages-houses'] })
+
+  const data = [undefined, null, { bytes: new Uint8Array([0, 255]), none: undefined }, '~u “😀”\0\ud800', Number.NaN]
+  expect(await user.page.evaluate((data) => api.readChapter!(...data), data)).toStrictEqual(data)
+  expect(await user.page.evaluate(() => api.countPages!().catch((error) => error.message))).toBe('No book is open.')
+  expect(await user.page.evaluate(() => api.managesHouses)).toBe(true)
+
+  await user.page.evaluate(() => {
+    const remove = api.onMenu!(() => api.openSite!('removed')) as unknown as () => void
+    api.onMenu!((command: string) => api.openSite!(command))
+    remove()
+  })
+  const commands = Array.from({ length: 200 }, (_, n) => String(n))
+  for (const command of commands) window.send('menu', command)
+  await expect.poll(() => onMessage.mock.calls).toEqual(commands.map((command) => ['open-site', [command]]))
+})
+
+test('more than the pipe takes at once crosses the bridge in pieces', async () => {
+  const { user } = await openPage({ onRequest: (_, [bytes]) => bytes })
+  const back = await user.page.evaluate(async () => {
+    const bytes = (await api.readChapter!(new Uint8Array(80e6).fill(7))) as Uint8Array
+    return [bytes.length, bytes.at(-1)]
+  })
+  expect(back).toEqual([80e6, 7])
+})
+
+test('a page reaches no network, no other address, no new window and no permission', async () => {
+  const reached = vi.fn()
+  const port = await freePort()
+  const server = createServer().on('connection', reached).listen(port, '127.0.0.1')
+  onTestFinished(() => void server.close())
+  const onLink = vi.fn()
+  const { user } = await openPage({ onLink }, '<a href="https://example.com/a" target="_blank">out</a>')
+
+  const outcomes = await user.page.evaluate(async (port) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}`)
+    const permission = async (name: string) => (await navigator.permissions.query({ name } as never)).state
+    return [
+      await new Promise((tell) => Object.assign(socket, { onopen: () => tell('open'), onerror: () => tell('failed') })),
+      await fetch(`http://127.0.0.1:${port}`, { mode: 'no-cors' }).catch(() => 'failed'),
+      await fetch('/..%2Fmain.js').then((response) => response.status),
+      ...(await Promise.all(['geolocation', 'clipboard-read', 'clipboard-write'].map(permission))),
+      window.open('https://example.com/b'),
+      Object.getOwnPropertyNames(window).filter((name) => /^(to(Shell|Application)|shell)/.test(name)),
+    ]
+  }, port)
+  expect(outcomes).toEqual(['failed', 'failed', 403, 'denied', 'denied', 'granted', null, []])
+
+  for (const address of ['https://example.com/', 'about:blank', '/renderer/proof/index.html'])
+    await user.page.evaluate(`location.href = '${address}'; try { top.location = '${address}' } catch {}`)
+  await user.page.click('a')
+  await expect.poll(() => onLink.mock.calls).toEqual([['https://example.com/b'], ['https://example.com/a']])
+  expect(user.frame.context().pages()).toHaveLength(1)
+  expect(reached).not.toHaveBeenCalled()
+})
+
+test('the browser’s own keys are cancelled, but only after the page has seen them', async () => {
+  const { user } = await openPage()
+  await user.page.evaluate(() => {
+    const presses: [KeyboardEvent, boolean][] = []
+    Object.assign(window, { presses })
+    document.body.onkeydown = (event) => {
+      if (!/^(Control|Alt)$/.test(event.key)) presses.push([event, event.defaultPrevented])
+      event.stopPropagation()
+    }
+  })
+  await user.page.focus('input')
+  const keys = ['F5', 'Control+r', 'Control+t', 'Alt+ArrowLeft', 'Control+ArrowLeft', 'Control+a', 'x']
+  for (const key of keys) await user.frame.keyboard.press(key)
+  expect(await user.page.evaluate('presses.map(([event, early]) => early ? "early" : event.defaultPrevented)')).toEqual(
+    [true, true, true, true, false, false, false],
+  )
+})
+
+test('schemes serve pictures and fonts, anew each time, and refuse what would end the pipe', async () => {
+  const folder = tempFolder({ 'a.svg': SQUARE, 'huge.svg': SQUARE.padEnd(76e6) })
+  let root = folder
+  const assets = (address: string) => ({ file: join(root, new URL(address).pathname) })
+  const policy = `<meta http-equiv="Content-Security-Policy" content="img-src book-asset:; font-src 'self' book-font:">`
+  const { user } = await openPage({ schemes: { 'book-asset': assets, 'book-font': fonts } }, policy)
+  const widthOf = (name: string) =>
+    user.page.evaluate(async (src) => {
+      const picture = document.body.appendChild(Object.assign(new Image(), { src }))
+      await picture.decode().catch(() => {})
+      return picture.naturalWidth
+    }, `book-asset://book/${name}`)
+
+  expect([await widthOf('huge.svg'), await widthOf('gone.svg'), await widthOf('a.svg')]).toEqual([0, 0, 7])
+  root = tempFolder({ 'a.svg': SQUARE.replace('7', '9') })
+  expect(await widthOf('a.svg')).toBe(9)
+
+  const style = await user.page.addStyleTag({ content: 'p {}' })
+  await style.evaluate((element, css) => element.replaceChildren(css), FONT_CSS)
+  expect(await user.page.evaluate(async () => (await document.fonts.load('9px Own'))[0]?.status)).toBe('loaded')
+})
+
+test('a box is out of the page’s reach, holds the shortcuts, and gives the focus back', async () => {
+  const { shell, window, user } = await openPage()
+  const run = vi.fn()
+  shell.setMenu([{ label: 'File', submenu: [{ label: 'Save', shortcut: 'Mod+S', run }] }])
+  await user.page.focus('input')
+  const box = { kind: 'question', message: 'Sure?', buttons: ['Yes', 'No'], cancelButton: 1 } as const
+  const answer = shell.showBox({ ...box, buttons: [...box.buttons] })
+  await user.box.waitFor()
+  await expect(user.page.evaluate(() => parent.document.title)).rejects.toThrow(/SecurityError/)
+  await user.page.evaluate(() => {
+    focus()
+    document.querySelector('input')!.focus()
+    dispatchEvent(new KeyboardEvent('keydown', { key: 's', ctrlKey: true }))
+  })
+  await user.frame.keyboard.press('Control+s')
+  await user.frame.keyboard.press('Escape')
+  expect(await answer).toEqual({ button: 1, checked: false })
+  expect(run).not.toHaveBeenCalled()
+
+  await expect.poll(() => user.page.evaluate(() => document.hasFocus())).toBe(true)
+  await user.frame.keyboard.type('on')
+  expect(await user.page.inputValue('input')).toBe('on')
+
+  const unanswered = shell.showBox({ ...box, buttons: [...box.buttons] }, window)
+  window.close()
+  expect((await unanswered).button).toBe(1)
+})
+
+test('file dialogs answer real paths, and text reaches the clipboard', async () => {
+  const { shell, user } = await openPage()
+  const folder = tempFolder({ 'Drafts/one.txt': '' })
+  const opened = shell.showOpenDialog({ title: 'Open', pick: 'file', startAt: join(folder, 'Drafts', 'not', 'there') })
+  await user.frame.getByText('one.txt').dblclick()
+  expect(await opened).toEqual([join(folder, 'Drafts', 'one.txt')])
+
+  const saved = shell.showSaveDialog({ title: 'Save', path: join(folder, 'Book.pdf') })
+  await user.answerFileDialog(join(folder, 'Drafts', 'Mine.pdf'))
+  expect(await saved).toBe(join(folder, 'Drafts', 'Mine.pdf'))
+
+  await shell.copyText('copied “text”')
+  await user.page.press('input', 'Control+v')
+  expect(await user.page.inputValue('input')).toBe('copied “text”')
+})
+
+test('a further window has its own size, title and messages, and a busy one holds up no other', async () => {
+  const { open, user: main } = await openPage({ onRequest: () => 'main' })
+  const onClosed = vi.fn()
+  const { window, user } = await open({ page: 'proof', title: 'Proof', size: { width: 700, height: 550 }, onClosed })
+  expect([await window.size(), await user.frame.title()]).toEqual([{ width: 700, height: 550 }, 'Proof'])
+  expect(await user.page.evaluate(() => typeof api)).toBe('undefined')
+
+  await user.page.evaluate('setTimeout(() => { for (;;); })')
+  expect(await main.page.evaluate(() => api.getSettings!())).toBe('main')
+  await user.close()
+  await expect.poll(() => onClosed).toHaveBeenCalledOnce()
+  expect(await main.page.evaluate(() => api.getSettings!())).toBe('main')
+})
+
+const HIDDEN_PAGE = `<style>@page { size: 5in 8in }</style><script>
+  async function show(css, text) {
+    document.head.append(Object.assign(document.createElement('style'), { textContent: css }))
+    document.body.textContent = text
+    return (await document.fonts.load('9px Own'))[0].status
+  }
+  function fail() { throw new Error('It does not fit.') }
+</script>`
+
+test('a hidden page is called and printed, and fails at once when it goes', async () => {
+  const pages = realHiddenPages(buildWithPage(HIDDEN_PAGE))
+  const page = await pages.open({ page: 'layout', schemes: { 'book-font': fonts } })
+  expect(await page.call('show', FONT_CSS, 'Words')).toBe('loaded')
+  await expect(page.call('fail')).rejects.toThrow(/^It does not fit\.$/)
+  expect(Buffer.from(await page.printToPdf()).toString('latin1')).toMatch(/^%PDF.*\/MediaBox \[0 0 360 576\]/s)
+
+  const endless = expect(page.call('eval', 'new Promise(() => {})')).rejects.toThrow('The page stopped')
+  await pages.close()
+  await endless
+  await expect(page.printToPdf()).rejects.toThrow('The page stopped')
+  const next = await pages.open({ page: 'layout', schemes: {} })
+  expect(await next.call('parseInt', '12')).toBe(12)
+})
+
+test('pictures are measured, cropped and scaled', async () => {
+  const { pictures } = realHiddenPages()
+  const png = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAAD0lEQVR4nGP4z8DAwPAfAAcAAf9+CLHQAAAAAElFTkSuQmCC',
+    'base64',
+  )
+  expect(await pictures.size(png)).toEqual({ width: 2, height: 1 })
+  expect(await pictures.size(Buffer.from('no picture'))).toBeUndefined()
+  const size = { width: 30, height: 20 }
+  const jpeg = await pictures.toJpeg(png, { crop: { x: 1, y: 0, width: 1, height: 1 }, size, quality: 85 })
+  expect([...jpeg.subarray(0, 2), await pictures.size(jpeg)]).toEqual([0xff, 0xd8, size])
+})

@@ -1,0 +1,58 @@
+import { chmodSync, readFileSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { freePort } from '../support/drivenWindow'
+import { type AppProcess, launchApp, startApp } from '../support/launchApp'
+import { tempFolder } from '../support/tempFolder'
+
+/** Answers every command on the pipe as version 120 would answer the first. */
+const OLD_BROWSER = `#!${process.execPath}
+const fs = require('node:fs')
+fs.writeSync(4, JSON.stringify({ id: 1, result: { product: 'Chrome/120.0.1' } }) + '\\0')
+setTimeout(() => {}, 200)`
+
+async function takenPort(): Promise<string> {
+  const port = await freePort()
+  const server = createServer().listen(port, '127.0.0.1')
+  onTestFinished(() => void server.close())
+  return String(port)
+}
+
+function oldBrowser(): string {
+  const program = join(tempFolder({ 'old.cjs': OLD_BROWSER }), 'old.cjs')
+  chmodSync(program, 0o755)
+  return program
+}
+
+test.each<[string, () => AppProcess | Promise<AppProcess>, RegExp]>([
+  ['no browser', () => startApp([], { env: { CHROMIUM: '', PATH: '' } }), /^Please install Chromium/],
+  ['a browser that does not run', () => startApp([], { env: { CHROMIUM: 'no-such' } }), /no-such did not start/],
+  ['an old browser', () => startApp([], { env: { CHROMIUM: oldBrowser() } }), /is version 120: update it/],
+  ['a taken port', async () => startApp(['--debug-port', await takenPort()]), /^Port \d+ is taken/],
+  ['no room for a profile', () => startApp([], { home: tempFolder({ 'data/Browser': '' }) }), /cannot be written to/],
+])('%s ends the start with one sentence', async (_, start, sentence) => {
+  const app = await start()
+  expect(await app.exited).toBe(1)
+  expect(app.output().trim().split('\n').at(-1)).toMatch(sentence)
+})
+
+test('without a display it says so, and can still show its window in a picture', async () => {
+  const file = join(tempFolder(), 'window.png')
+  const app = startApp(['--screenshot', file])
+  expect(await app.exited).toBe(0)
+  expect(app.output()).toMatch(/^There is no display.*\n$/)
+  const png = readFileSync(file)
+  expect([png.toString('latin1', 1, 4), png.readUInt32BE(16)]).toEqual(['PNG', 1360])
+})
+
+test('a second copy runs beside the first, which keeps the lasting storage', async () => {
+  const stored = () => localStorage.getItem('whose')
+  const first = await launchApp()
+  await first.page.evaluate(() => localStorage.setItem('whose', 'first'))
+  const second = await launchApp({ home: first.home })
+  expect(await second.page.evaluate(stored)).toBeNull()
+  await second.close()
+  expect(await second.exited).toBe(0)
+  expect(await (await first.restart()).page.evaluate(stored)).toBe('first')
+})
