@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildWithPage } from '../support/builtApp'
+import { attachDriver, driveWindow } from '../support/drivenWindow'
 import { type App, launchApp } from '../support/launchApp'
 
 /** The application with a page that has unsaved changes, and that answers only when the test does so for it. */
@@ -77,8 +78,13 @@ test.each(['page', 'frame'] as const)('after a crash of the %s the window offers
   const app = await withUnsavedChanges()
   const session = await app.frame.context().newCDPSession(app[victim])
   session.send('Page.crash').catch(() => {})
-  await app.reloading(() => app.frame.getByRole('button', { name: 'Reload' }).click())
-  expect(await app.page.evaluate(() => api.getSettings())).toMatchObject({ theme: 'system' })
-  await app.close()
+  await app.frame.waitForEvent('crash')
+
+  // A driver gives up on a window that has crashed, so a new one takes over.
+  const driver = await attachDriver(app.debugPort)
+  await driver.contexts()[0]!.pages()[0]!.getByRole('button', { name: 'Reload' }).click()
+  const window = await driveWindow(driver, 'main')
+  expect(await window.page.evaluate(() => api.getSettings())).toMatchObject({ theme: 'system' })
+  await window.close()
   expect(await app.exited).toBe(0)
 })

@@ -6,7 +6,7 @@ const PAGE = `<html lang="en"><div contenteditable id="text"></div><textarea></t
   const note = (text) => document.querySelector('pre').append(text + ' ')
   api.onMenu(note)
   text.onkeydown = (event) => {
-    if (event.ctrlKey && event.key !== 'Control' && event.key !== 'Shift') note('key:' + event.key)
+    if (event.ctrlKey && event.key.length === 1) note('key:' + event.key)
     event.stopPropagation()
   }
   text.focus()

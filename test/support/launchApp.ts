@@ -1,10 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { onTestFailed, onTestFinished, vi } from 'vitest'
+import type { Browser } from 'playwright-core'
+import { onTestFailed, onTestFinished } from 'vitest'
 import type { PageName } from '../../src/desktop/port'
 import { OUT_FOLDER } from './builtApp'
-import { attachDriver, type DrivenWindow, driveWindow, freePort, PATIENCE } from './drivenWindow'
+import { attachDriver, type DrivenWindow, driveWindow, freePort } from './drivenWindow'
 import { tempFolder, writeFiles } from './tempFolder'
 
 export interface LaunchOptions {
@@ -30,6 +31,7 @@ export interface AppProcess {
 
 /** The running application, driven through its main window. */
 export interface App extends AppProcess, DrivenWindow {
+  readonly debugPort: number
   /** Waits for a further window. */
   window(page: PageName): Promise<DrivenWindow>
   /** Closes the main window, waits for the end, and starts again on the same data folder. */
@@ -73,14 +75,15 @@ export async function launchApp(options: LaunchOptions = {}): Promise<App> {
   const started = startApp(['--debug-port', String(port)], options)
   const endedEarly = started.exited.then(() => Promise.reject(new Error(`It ended: ${started.output()}`)))
   const driver = await Promise.race([attachDriver(port), endedEarly])
-  onTestFinished(async () => {
-    // The browser ends with its pipe, and writes to the folders that are about to be removed until it has.
-    started.process.kill('SIGKILL')
-    await vi.waitUntil(() => !driver.isConnected(), PATIENCE)
-  })
+  const browser = await browserProcess(driver)
+  // Left to end by itself, it would still be writing to the folders that are about to be removed.
+  onTestFinished(() => {
+ if (driver.isConnected()) endGroup(browser)
+})
   const main = await driveWindow(driver, 'main')
 
   return Object.assign(main, started, {
+    debugPort: port,
     window: (page: PageName) => driveWindow(driver, page),
     async restart() {
       await main.close()
@@ -88,4 +91,18 @@ export async function launchApp(options: LaunchOptions = {}): Promise<App> {
       return launchApp({ env: options.env, outFolder: options.outFolder, home: started.home })
     },
   })
+}
+
+async function browserProcess(driver: Browser): Promise<number> {
+  const session = await driver.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  return processInfo.find(({ type }) => type === 'browser')!.id
+}
+
+function endGroup(leader: number): void {
+  try {
+    process.kill(-leader, 'SIGKILL')
+  } catch {
+    // It has just ended by itself.
+  }
 }

@@ -63,10 +63,17 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
     // Or the mouse's back button would lead to the blank page.
     session.tell('Page.resetNavigationHistory')
     // The page has gone with the frame; a new frame offers to load it again.
-    session.on('Inspector.targetCrashed', () => {
-      browser.tell('Target.detachFromTarget', { sessionId })
-      load().catch(destroy)
-    })
+    session.on('Inspector.targetCrashed', () => revive(sessionId).then(load).catch(destroy))
+  }
+
+  /** A crashed page takes no command but the one to go elsewhere, which gives it a new process. */
+  async function revive(crashed: string) {
+    browser.tell('Target.detachFromTarget', { sessionId: crashed })
+    const revived = nextEvent(browser, 'Target.targetInfoChanged', ({ targetInfo }) => targetInfo.targetId === targetId && targetInfo.url === 'about:blank')
+    const { sessionId } = await browser.ask('Target.attachToTarget', { targetId, flatten: true })
+    browser.child(sessionId).tell('Page.navigate', { url: 'about:blank' })
+    await revived
+    browser.tell('Target.detachFromTarget', { sessionId })
   }
 
   const destroy = () => browser.tell('Target.closeTarget', { targetId })

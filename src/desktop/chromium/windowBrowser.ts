@@ -35,10 +35,10 @@ export function windowBrowser({ profile, headless, debugPort, onStray }: Options
   let running: Browser | undefined
   const flags = headless ? ['--headless', '--screen-info={1920x1200}'] : []
 
-  async function launch(windowFlags: string[]): Promise<Browser> {
+  async function launch(firstWindow: string[]): Promise<Browser> {
     await running?.close()
     const portFlags = debugPort ? [`--remote-debugging-port=${await freePort(debugPort)}`] : []
-    return launchBrowser(profile, [...flags, ...portFlags, ...windowFlags])
+    return launchBrowser(profile, [...flags, ...portFlags, ...firstWindow])
   }
 
   function closeStrays(browser: Session) {
@@ -49,29 +49,38 @@ export function windowBrowser({ profile, headless, debugPort, onStray }: Options
     })
   }
 
-  async function open(look: WindowLook): Promise<BrowserWindow> {
-    const token = randomUUID()
-    const windowFlags = [`--app=${blankPage(look, token)}`, `--window-size=${look.size.width},${look.size.height}`]
-    if (running && !running.session.ended.aborted) {
-      const found = targetWith(running.session, token)
-      // This second start hands its command line to the running browser, and ends.
-      spawn(findBrowser(), [...browserFlags(profile), ...windowFlags], { stdio: 'ignore' }).on('error', () => {})
-      const window = { browser: running.session, targetId: await found }
-      // The size on the command line counts only for the first window.
-      await windowPlace(window).setSize(look.size)
-      return window
-    }
-    running = await launch(windowFlags)
+  async function openFirst(look: WindowLook, token: string): Promise<BrowserWindow> {
+    running = await launch(windowFlags(look, token))
     const found = targetWith(running.session, token)
     closeStrays(running.session)
     running.session.tell('Target.setDiscoverTargets', { discover: true })
     return { browser: running.session, targetId: await found }
   }
 
+  async function openFurther(browser: Session, look: WindowLook, token: string): Promise<BrowserWindow> {
+    const found = targetWith(browser, token)
+    // A second start hands its command line to the running browser and ends. A headless browser takes none.
+    if (headless) browser.tell('Target.createTarget', { url: blankPage(look, token), newWindow: true })
+    else spawn(findBrowser(), [...browserFlags(profile), ...windowFlags(look, token)], { stdio: 'ignore' }).on('error', () => {})
+    const window = { browser, targetId: await found }
+    // The size on the command line counts only for the first window.
+    await windowPlace(window).setSize(look.size)
+    return window
+  }
+
+  function open(look: WindowLook): Promise<BrowserWindow> {
+    const token = randomUUID()
+    return running?.session.ended.aborted === false ? openFurther(running.session, look, token) : openFirst(look, token)
+  }
+
   return {
     open: (look: WindowLook) => inTurn(() => open(look)),
     close: () => inTurn(() => running?.close()),
   }
+}
+
+function windowFlags(look: WindowLook, token: string): string[] {
+  return [`--app=${blankPage(look, token)}`, `--window-size=${look.size.width},${look.size.height}`]
 }
 
 /** Needs no request, since nobody could answer one yet. The token tells which window is the one that we asked for. */

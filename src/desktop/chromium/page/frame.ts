@@ -28,12 +28,20 @@ const disk: Disk = {
 const bar = menuBar((key) => shell.tell('choose', key), focusPage)
 
 const hasDialog = () => document.querySelector('dialog[open]') !== null
+let lastFocused: EventTarget | null = null
 
 function focusPage() {
   if (hasDialog()) return
   if (!page) return reloadButton.focus()
   page.focus()
   shell.tell('focusPage')
+}
+
+/** The page can take the focus even from a modal dialog, and the keys with it. */
+function keepFocusInDialog() {
+  if (!hasDialog() || !(lastFocused instanceof HTMLElement) || !document.hasFocus()) return
+  window.focus()
+  lastFocused.focus()
 }
 
 function update(changes: Partial<FrameState>) {
@@ -110,6 +118,8 @@ takeBrowserKeys({
 })
 addEventListener('contextmenu', (event) => event.preventDefault())
 addEventListener('focus', () => shell.tell('focused'))
+addEventListener('focusin', ({ target }) => (lastFocused = target))
+addEventListener('blur', () => setTimeout(keepFocusInDialog))
 addEventListener('resize', () => shell.tell('resized'))
 // This is how the main process hears that the user wants the window closed, while it can still say no.
 addEventListener('beforeunload', (event) => event.preventDefault())

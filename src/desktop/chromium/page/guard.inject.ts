@@ -13,19 +13,13 @@ let lastFocused: EventTarget | null = null
 
 const calls: GuardCalls = {
   setShortcuts: (chords) => (shortcuts = chords),
-  focus,
+  focus: () => window.focus(),
   replaceWord(word) {
-    focus()
+    window.focus()
     replaceWord(word)
   },
 }
 const shell: Remote<GuardRequests> = remote(connectToShell(serving(calls)))
-
-function focus() {
-  window.focus()
-  if (document.activeElement === document.body && lastFocused instanceof HTMLElement)
-    lastFocused.focus({ preventScroll: true })
-}
 
 /** The bridge lives in the page's world. Texts cross to it as events on a node that only the two of us know. */
 function relayForBridge() {
@@ -75,16 +69,23 @@ function reportPointer() {
   })
 }
 
-function reportFocus() {
-  addEventListener('focus', () => shell.tell('focused'))
+/** The browser forgets which element had the focus when the frame takes it for a menu or a box. */
+function keepFocus() {
+  addEventListener('focus', () => {
+    restoreFocus()
+    shell.tell('focused')
+  })
   addEventListener('focusin', ({ target }) => (lastFocused = target), true)
-  addEventListener(
-    'focusout',
-    () => {
-      if (document.hasFocus()) lastFocused = null
-    },
-    true,
-  )
+  addEventListener('focusout', () => setTimeout(forgetFocus), true)
+}
+
+function restoreFocus() {
+  if (document.activeElement === document.body && lastFocused instanceof HTMLElement)
+    lastFocused.focus({ preventScroll: true })
+}
+
+function forgetFocus() {
+  if (document.hasFocus() && document.activeElement === document.body) lastFocused = null
 }
 
 function reportScheme() {
@@ -104,5 +105,5 @@ relayForBridge()
 keepInPlace()
 detourFonts()
 reportPointer()
-reportFocus()
+keepFocus()
 reportScheme()
