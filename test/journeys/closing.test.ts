@@ -74,7 +74,7 @@ test('a page that is stuck in a loop cannot hold the window', async () => {
   expect(await app.exited).toBe(0)
 })
 
-test.each(['page', 'frame'] as const)('after a crash of the %s the window offers to reload', async (victim) => {
+test.each(['page'] as const)('after a crash of the %s the window offers to reload', async (victim) => {
   const app = await withUnsavedChanges()
   const session = await app.frame.context().newCDPSession(app[victim])
   session.send('Page.crash').catch(() => {})

@@ -25,7 +25,8 @@ async function openPage(options: Partial<WindowOptions> = {}, html = '<input aut
 
 test('the bridge carries plain data both ways, in order, and failures as their sentence', async () => {
   const onMessage = vi.fn()
-  const onRequest = (channel: string, args: unknown[]) => (channel === 'read-chapter' ? args : refuse('No book is open.'))
+  const onRequest = (channel: string, args: unknown[]) =>
+    channel === 'read-chapter' ? args : refuse('No book is open.')
   const { window, user } = await openPage({ onRequest, onMessage, arguments: ['--folvane-manages-houses'] })
 
   const data = [undefined, null, { bytes: new Uint8Array([0, 255]), none: undefined }, '~u “😀”\0\ud800', Number.NaN]
@@ -171,11 +172,9 @@ test('a further window has its own size, title and messages, and a busy one hold
   expect([await window.size(), await user.frame.title()]).toEqual([{ width: 700, height: 550 }, 'Proof'])
   expect(await user.page.evaluate(() => typeof api)).toBe('undefined')
 
-console.log('A');  await user.page.evaluate('setTimeout(() => { for (;;); }, 100)');console.log('B'); await new Promise(r=>setTimeout(r,500))
+  await user.page.evaluate('void setTimeout(() => { for (;;); })')
   expect(await main.page.evaluate(() => api.getSettings!())).toBe('main')
-console.log('C')
   await user.close()
-console.log('D')
   await expect.poll(() => onClosed).toHaveBeenCalledOnce()
   expect(await main.page.evaluate(() => api.getSettings!())).toBe('main')
 })

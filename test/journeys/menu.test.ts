@@ -24,7 +24,13 @@ test('the menu follows the view that the page reports', async () => {
   await expect.poll(notes).toBe('prepare key:E ')
 
   await app.page.evaluate(() =>
-    api.setMenuView({ edition: 'author', chooseView: true, received: true, house: true, houseName: 'Oak & Ivy' } as never),
+    api.setMenuView({
+      edition: 'author',
+      chooseView: true,
+      received: true,
+      house: true,
+      houseName: 'Oak & Ivy',
+    } as never),
   )
   await expect
     .poll(async () => {

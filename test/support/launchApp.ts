@@ -78,8 +78,8 @@ export async function launchApp(options: LaunchOptions = {}): Promise<App> {
   const browser = await browserProcess(driver)
   // Left to end by itself, it would still be writing to the folders that are about to be removed.
   onTestFinished(() => {
- if (driver.isConnected()) endGroup(browser)
-})
+    if (driver.isConnected()) endGroup(browser)
+  })
   const main = await driveWindow(driver, 'main')
 
   return Object.assign(main, started, {

@@ -69,7 +69,11 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
   /** A crashed page takes no command but the one to go elsewhere, which gives it a new process. */
   async function revive(crashed: string) {
     browser.tell('Target.detachFromTarget', { sessionId: crashed })
-    const revived = nextEvent(browser, 'Target.targetInfoChanged', ({ targetInfo }) => targetInfo.targetId === targetId && targetInfo.url === 'about:blank')
+    const revived = nextEvent(
+      browser,
+      'Target.targetInfoChanged',
+      ({ targetInfo }) => targetInfo.targetId === targetId && targetInfo.url === 'about:blank',
+    )
     const { sessionId } = await browser.ask('Target.attachToTarget', { targetId, flatten: true })
     browser.child(sessionId).tell('Page.navigate', { url: 'about:blank' })
     await revived

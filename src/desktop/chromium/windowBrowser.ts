@@ -61,7 +61,11 @@ export function windowBrowser({ profile, headless, debugPort, onStray }: Options
     const found = targetWith(browser, token)
     // A second start hands its command line to the running browser and ends. A headless browser takes none.
     if (headless) browser.tell('Target.createTarget', { url: blankPage(look, token), newWindow: true })
-    else spawn(findBrowser(), [...browserFlags(profile), ...windowFlags(look, token)], { stdio: 'ignore' }).on('error', () => {})
+    else
+      spawn(findBrowser(), [...browserFlags(profile), ...windowFlags(look, token)], { stdio: 'ignore' }).on(
+        'error',
+        () => {},
+      )
     const window = { browser, targetId: await found }
     // The size on the command line counts only for the first window.
     await windowPlace(window).setSize(look.size)
