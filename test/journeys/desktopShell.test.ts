@@ -116,7 +116,7 @@ test('schemes serve pictures and fonts, and refuse what would end the pipe', asy
   expect([await widthOf('huge.svg'), await widthOf('gone.svg'), await widthOf('a.svg')]).toEqual([0, 0, 7])
 
   const style = await user.page.addStyleTag({ content: 'p {}' })
-  await style.evaluate((element, css) => element.replaceChildren(css), FONT_CSS)
+  await style.evaluate((element: Element, css) => element.replaceChildren(css), FONT_CSS)
   expect(await user.page.evaluate(async () => (await document.fonts.load('9px Own'))[0]?.status)).toBe('loaded')
 })
 
