@@ -70,7 +70,10 @@ export interface ContextMenuRequest {
 
 export type Resource = { status: number; type?: string; body?: Uint8Array } | { file: string }
 
-/** Answers an address of one of our schemes, such as `book-asset://book/Cover/front.png`. */
+/**
+ * Answers an address of one of our schemes, such as `book-asset://book/Cover/front.png`. A script that fetches one
+ * asks for it as a path of its own page: `/book-asset/book/Cover/front.png`.
+ */
 export type SchemeHandler = (address: string) => Resource | Promise<Resource>
 
 export type PageName = 'main' | 'proof' | 'layout'

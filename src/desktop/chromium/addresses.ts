@@ -14,10 +14,13 @@ export function pageAddress(page: PageName): string {
   return `${PAGE_ORIGIN}/renderer/${PAGE_FOLDERS[page]}/index.html`
 }
 
-/** The browser loads no font from a scheme that it doesn't know, so these addresses travel under the page's origin. */
+/** The browser loads no font and no data from a scheme that it doesn't know, so those travel under the page's origin. */
+export function detourOf(scheme: string): string {
+  return `${PAGE_ORIGIN}/${scheme}/`
+}
+
 export const FONT_SCHEME = 'book-font://'
-export const FONT_DETOUR = `${PAGE_ORIGIN}/book-font/`
 
 export function withFontDetour(css: string): string {
-  return css.replace(new RegExp(`(url\\(\\s*["']?)${FONT_SCHEME}`, 'g'), `$1${FONT_DETOUR}`)
+  return css.replace(new RegExp(`(url\\(\\s*["']?)${FONT_SCHEME}`, 'g'), `$1${detourOf('book-font')}`)
 }

@@ -4,7 +4,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { Protocol } from 'devtools-protocol'
 import type { Resource, SchemeHandler } from '../port'
-import { FONT_DETOUR, FONT_SCHEME } from './addresses'
+import { detourOf } from './addresses'
 import type { Session } from './pipe'
 import { toBase64 } from './wire'
 
@@ -58,7 +58,8 @@ export function serveRequests(session: Session, site: Site): void {
 }
 
 function resourceFor({ request, resourceType }: Protocol.Fetch.RequestPausedEvent, site: Site) {
-  const address = request.url.startsWith(FONT_DETOUR) ? request.url.replace(FONT_DETOUR, FONT_SCHEME) : request.url
+  const detoured = Object.keys(site.schemes ?? {}).find((scheme) => request.url.startsWith(detourOf(scheme)))
+  const address = detoured ? request.url.replace(detourOf(detoured), `${detoured}://`) : request.url
   const { origin, protocol, pathname } = new URL(address)
   if (resourceType === 'Document' ? site.mayShow(address) : origin === site.origin) return builtFile(pathname, site)
   return resourceType === 'Document' ? undefined : site.schemes?.[protocol.slice(0, -1)]?.(address)

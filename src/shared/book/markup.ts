@@ -67,9 +67,6 @@ export const CLASS = {
   labelCaps: 'label-caps',
   check: 'check',
 
-  /** In print, the box of a laid-out page that holds its text. */
-  pageContent: 'page-content',
-
   // On screen only
   sheet: 'paper',
   spacedSheet: 'is-spaced',
@@ -87,8 +84,6 @@ export const ATTRIBUTE = {
   entry: 'data-entry',
   /** On screen, the number that a chapter's title shows. */
   chapterNumber: 'data-chapter-number',
-  /** In print, on the later fragments of an element that runs over pages. */
-  splitFrom: 'data-split-from',
 } as const
 
 /** Custom properties. */

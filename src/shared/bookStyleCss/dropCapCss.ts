@@ -1,9 +1,7 @@
-import { ATTRIBUTE, CLASS, dropCapLinesClass } from '../book/markup'
+import { CLASS, dropCapLinesClass } from '../book/markup'
 import { type Direction, lines, rule, startSide, type Target } from './rules'
 
 const FLOATED_SIZES = { 2: '2.9em', 3: '4.4em' }
-
-const initialLetter = (size: number | string) => `-webkit-initial-letter: ${size}; initial-letter: ${size}`
 
 export function dropCapCss(depth: 2 | 3, target: Target, direction: Direction = 'ltr'): string {
   const paragraph = `p.${dropCapLinesClass(depth)}`
@@ -21,9 +19,11 @@ export function dropCapCss(depth: 2 | 3, target: Target, direction: Direction = 
   }
   return lines(
     flush,
-    rule(`${paragraph}::first-letter`, initialLetter(depth), 'margin-inline-end: 0.04em'),
-    target === 'print'
-      ? rule(`${paragraph}[${ATTRIBUTE.splitFrom}]::first-letter`, initialLetter('normal'), 'margin: 0')
-      : rule(`${paragraph} .${CLASS.dropCapSpace}`, 'display: none'),
+    rule(
+      `${paragraph}::first-letter`,
+      `-webkit-initial-letter: ${depth}; initial-letter: ${depth}`,
+      'margin-inline-end: 0.04em',
+    ),
+    target === 'screen' && rule(`${paragraph} .${CLASS.dropCapSpace}`, 'display: none'),
   )
 }

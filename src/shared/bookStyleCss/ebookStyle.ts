@@ -1,9 +1,9 @@
 import { CLASS, depthClass, fieldClass, frontClass, NAV_ID, sizeClass } from '../book/markup'
+import { PICTURE_SIZES } from '../book/pictureSizes'
 import { roleParagraph, titlePageLine } from '../bookStyle/roles'
 import { HEADING_SIZES, SPACED_GAP, SUBTITLE_SIZES, TITLE_SIZES } from '../bookStyle/sizes'
 import { lines } from './rules'
 
-const PICTURE_WIDTHS = { mark: 20, small: 40, medium: 60, large: 80, full: 100, page: 100 }
 const LIST_PADDINGS = ['2.7em', '4.1em', '5.5em', '6.9em']
 
 const listItem = `p.${CLASS.listItem}`
@@ -45,7 +45,7 @@ pre { white-space: pre-wrap; margin: 1em 0; }
 mark { color: inherit; }`
 
 const PICTURES = `img { max-width: 100%; height: auto; }
-${lines(...Object.entries(PICTURE_WIDTHS).map(([size, width]) => `img.${sizeClass(size)} { width: ${width}%; }`))}
+${lines(...PICTURE_SIZES.map(({ id, percent }) => `img.${sizeClass(id)} { width: ${percent}%; }`))}
 ${illus} { margin: 1em 0; text-align: center; page-break-inside: avoid; }
 ${illus}.${CLASS.full} img { max-height: 90vh; object-fit: contain; }
 ${illus} img.${CLASS.frameHairline} { border: 2px solid #000; }

@@ -19,8 +19,9 @@ const PUBLISHER_AT_THE_FOOT: Record<Target, string> = {
     rule(titleSheetLine('publisherMark'), 'bottom: 1.6em'),
   ),
   print: lines(
-    rule(`.${CLASS.pageContent}`, 'position: relative'),
-    rule(colophon, AT_THE_FOOT),
+    // The print sheet makes this section as tall as its page, and wider than the text by its padding.
+    rule(`.${frontClass('title')}`, 'position: relative'),
+    rule(colophon, AT_THE_FOOT, 'padding-inline: inherit'),
     rule(`${colophon} p`, 'margin: 0; text-indent: 0; text-align: center'),
   ),
   // An e-book's page has no foot.

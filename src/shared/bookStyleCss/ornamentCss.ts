@@ -2,7 +2,7 @@ import { bookAssetUrl, encodePath } from '../book/assetUrl'
 import { CLASS, sheetClass } from '../book/markup'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { TITLE_SHEET } from '../bookStyle/roles'
-import { lines, rule, type Target } from './rules'
+import { cssString, lines, rule, type Target } from './rules'
 
 const NO_BREAK_SPACE = '\u00a0'
 
@@ -48,7 +48,6 @@ function ownDrawing({ ornamentImage, ornamentText }: BookStyle, target: Target):
   return `${content(NO_BREAK_SPACE)}; height: 1.6em; background: url("${address}") center / contain no-repeat`
 }
 
-/** Every character is escaped, so that none can end the string, whatever encoding a reader takes the sheet for. */
 function content(text: string): string {
-  return `content: "${Array.from(text, (character) => `\\${character.codePointAt(0)?.toString(16)} `).join('')}"`
+  return `content: ${cssString(text)}`
 }

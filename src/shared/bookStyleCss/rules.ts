@@ -31,3 +31,8 @@ export const SMALL_CAPS = 'font-variant: small-caps; letter-spacing: 0.04em'
 export function fontFamily(list: string): string {
   return list && `font-family: ${closedFontList(list)}`
 }
+
+/** Every character is escaped, so that none can end the string, whatever encoding a reader takes the sheet for. */
+export function cssString(text: string): string {
+  return `"${Array.from(text, (character) => `\\${character.codePointAt(0)?.toString(16)} `).join('')}"`
+}

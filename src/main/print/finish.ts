@@ -1,0 +1,41 @@
+// A PDF finds its objects by their offsets, so whatever is replaced here keeps its length.
+
+import { refuse } from '../../shared/errors'
+import { decimal } from '../../shared/print/figures'
+import type { Layout } from '../../shared/print/job'
+
+// The browser begins a line with each key. In a text, such as the title, a line break is escaped.
+const MEDIA_BOX = /^\n\/MediaBox \[0 0 [\d.]+ [\d.]+\]/
+const DESTINATIONS = /^\n\/Dests \d+ 0 R/
+const LONGEST_ENTRY = 64
+
+/** Replaces each entry that begins with `key` and matches, padded to its old length. Answers how many there were. */
+function replaceEntries(pdf: Buffer, key: string, pattern: RegExp, replacement: (room: number) => string): number {
+  let count = 0
+  for (let at = pdf.indexOf(key); at >= 0; at = pdf.indexOf(key, at + 1)) {
+    const room = pattern.exec(pdf.toString('latin1', at, at + LONGEST_ENTRY))?.[0].length
+    if (!room) continue
+    pdf.write(replacement(room).padEnd(room), at, room, 'latin1')
+    count++
+  }
+  return count
+}
+
+/** As exact as there is room for. The white space that a PDF can do without makes room for two more figures. */
+function mediaBox({ width, height }: Layout['sheet'], room: number): string {
+  const boxes = [3, 2, 1, 0].map(
+    (places) => `/MediaBox[0 0 ${decimal(width * 72, places)} ${decimal(height * 72, places)}]`,
+  )
+  return boxes.find((box) => box.length <= room) ?? unknownForm()
+}
+
+function unknownForm(): never {
+  refuse('The browser wrote a kind of PDF that this version of Folvane Penmark cannot finish.')
+}
+
+/** Gives every page its exact size, which the browser cuts to 1/300 in, and takes the marks out. Works in place. */
+export function finishPdf(bytes: Uint8Array, { pages, sheet }: Pick<Layout, 'pages' | 'sheet'>): void {
+  const pdf = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  if (replaceEntries(pdf, '\n/MediaBox', MEDIA_BOX, (room) => mediaBox(sheet, room)) !== pages) unknownForm()
+  replaceEntries(pdf, '\n/Dests', DESTINATIONS, () => '')
+}

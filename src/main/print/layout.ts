@@ -1,0 +1,114 @@
+// The browser's own paged layout, printed twice. The first pass tells where everything falls. From that follow the
+// blank pages, heads, folios and contents, and with those written in, the second pass is the book.
+
+import type { HiddenPage, Shell } from '../../desktop/port'
+import { ASSET_SCHEME } from '../../shared/book/assetUrl'
+import { isOneSidedSpiral } from '../../shared/book/bindings'
+import { errorText, Refusal, refuse } from '../../shared/errors'
+import type { Layout, PageLink, PrintJob } from '../../shared/print/job'
+import { layoutChecks } from '../../shared/print/layoutChecks'
+import { planPages, sideOf, verifyPlan, verifyTrueSize } from '../../shared/print/plan'
+import type { LayoutPage, Places, Survey } from '../../shared/print/survey'
+import { logFailure } from '../logFailure'
+import { assetHandler } from '../shell/assetScheme'
+import { finishPdf } from './finish'
+import { loadPdfReader, readPlaces } from './places'
+
+export const LAYOUT_LIMIT = 300_000
+
+export interface LaidOutBook extends Layout {
+  pdf: Uint8Array
+}
+
+type Opener = Pick<Shell, 'openHiddenPage'>
+
+function call<Name extends keyof LayoutPage>(page: HiddenPage, name: Name, ...args: Parameters<LayoutPage[Name]>) {
+  return page.call<Awaited<ReturnType<LayoutPage[Name]>>>(name, ...args)
+}
+
+async function firstPass(page: HiddenPage, job: PrintJob) {
+  if (!(await call(page, 'hasMarginBoxes')))
+    refuse(
+      'Laying out pages needs version 131 or later of the Chromium browser. Please update the browser on this computer.',
+    )
+  const { title, html, css, fontCss, language } = job
+  const [survey] = await Promise.all([call(page, 'loadBook', { title, html, css, fontCss, language }), loadPdfReader()])
+  const places = await readPlaces(await page.printToPdf())
+  verifyTrueSize(survey, places)
+  const plan = planPages(survey, places, { title, oneSided: isOneSidedSpiral(job.pageSetup) })
+  return { survey, places, plan, checks: layoutChecks(survey, plan, job) }
+}
+
+function pageLinks({ links, area, filledPages }: Survey, { marks }: Places): PageLink[] {
+  const withoutMargins = new Set(filledPages.map(({ id }) => marks.get(id)?.page))
+  return links.flatMap(({ id, to, text, width, height }) => {
+    const [from, target] = [marks.get(id), marks.get(to)]
+    if (!from || !target) return []
+    const [left, top] = withoutMargins.has(from.page) ? [0, 0] : [area.left[sideOf(from.page)], area.top]
+    return {
+      page: from.page,
+      box: { left: left + from.left, top: top + from.top, width, height },
+      text,
+      to: target.page,
+    }
+  })
+}
+
+/** The whole layout, in a page that has not served another job. */
+export async function printTwice(page: HiddenPage, job: PrintJob): Promise<LaidOutBook> {
+  const { survey, places, plan, checks } = await firstPass(page, job)
+  await call(page, 'settleBook', plan.settlement)
+  const pdf = await page.printToPdf()
+  const finalPlaces = await readPlaces(pdf)
+  verifyPlan(plan, places, finalPlaces)
+  verifyTrueSize(survey, finalPlaces)
+  const layout = { pages: plan.pages, sheet: survey.sheet, links: pageLinks(survey, finalPlaces), ...checks }
+  finishPdf(pdf, layout)
+  return { ...layout, pdf }
+}
+
+/** Every job has a page of its own, so nothing of one can reach the next. Fails at once, and with a sentence. */
+async function inHiddenPage<T>(
+  shell: Opener,
+  job: PrintJob,
+  signal: AbortSignal,
+  work: (page: HiddenPage) => Promise<T>,
+): Promise<T> {
+  signal.throwIfAborted()
+  const opening = shell.openHiddenPage({ page: 'layout', schemes: { [ASSET_SCHEME]: assetHandler(() => job.folder) } })
+  let stop: (reason: unknown) => void = () => {}
+  const stopped = new Promise<never>((_, reject) => (stop = reject))
+  const onAbort = () => stop(signal.reason)
+  const timer = setTimeout(() => stop(new Refusal('Laying out the pages took too long.')), LAYOUT_LIMIT)
+  signal.addEventListener('abort', onAbort)
+  try {
+    return await Promise.race([opening.then(work), stopped])
+  } catch (failure) {
+    if (failure instanceof Refusal) throw failure
+    return refuse(`The pages could not be laid out (${errorText(failure).replace(/\.$/, '')}). Please try again.`)
+  } finally {
+    clearTimeout(timer)
+    signal.removeEventListener('abort', onAbort)
+    opening.then(
+      (page) => page.close().catch(logFailure),
+      () => {},
+    )
+  }
+}
+
+/** For the proof, the print-ready PDF and whatever else puts a book on paper. */
+export function layOut(shell: Opener, job: PrintJob, signal: AbortSignal): Promise<LaidOutBook> {
+  return inHiddenPage(shell, job, signal, (page) => printTwice(page, job))
+}
+
+/** The same layout, stopped as soon as the number of pages is known. */
+export function countPages(
+  shell: Opener,
+  job: PrintJob,
+  signal: AbortSignal,
+): Promise<Pick<Layout, 'pages' | 'problems'>> {
+  return inHiddenPage(shell, job, signal, async (page) => {
+    const { plan, checks } = await firstPass(page, job)
+    return { pages: plan.pages, problems: checks.problems }
+  })
+}

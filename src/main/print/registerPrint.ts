@@ -1,0 +1,85 @@
+import { errorText, Refusal, refuse } from '../../shared/errors'
+import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
+import { exportName } from '../../shared/exportName'
+import { cleanPrintJob, type PrintJob, type PublishPrintResult, pdfLabel } from '../../shared/print/job'
+import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
+import type { Host } from '../host'
+import { countPages, layOut } from './layout'
+import { keepPageCount } from './pageCount'
+import { makeProofWindow } from './proofWindow'
+import { writePublishFile } from './publishFile'
+
+const NO_BOOK = 'No book is open.'
+const ANOTHER_BOOK = 'Another book was opened before these pages could be laid out.'
+const BOOK_CLOSED = 'The book was closed while its pages were being laid out.'
+
+export function registerPrint(host: Host): void {
+  /** Counts and PDFs run to their end whichever book is opened meanwhile, but not past the closing of one. */
+  let untilClosed = new AbortController()
+
+  const proof = makeProofWindow(host, async (job, signal) => {
+    const isJournal = host.book.get()?.journalOnly
+    const book = await layOut(host.shell, job, signal)
+    if (!isJournal) await keepPageCount(job.folder, book.pages)
+    return book
+  })
+
+  function closePrintProof(): void {
+    proof.close()
+    untilClosed.abort(new Refusal(BOOK_CLOSED))
+    untilClosed = new AbortController()
+  }
+
+  host.window.onClosed(closePrintProof)
+  host.book.onChange((book, before) => {
+    if (!book) closePrintProof()
+    // The proof's Publish would now publish another book than the one it shows.
+    else if (book.folder !== before?.folder) proof.close()
+  })
+
+  /** Refuses unless the job's book is the open one. From here on, all is read from and written to the job's folder. */
+  function takeJob(given: unknown, inJournal: string): PrintJob {
+    const job = cleanPrintJob(given)
+    const book = host.book.get() ?? refuse(NO_BOOK)
+    if (book.folder !== job.folder) refuse(ANOTHER_BOOK)
+    return book.journalOnly ? refuse(inJournal) : job
+  }
+
+  async function toProof(given: unknown, show: (job: PrintJob) => Promise<void>): Promise<void> {
+    const job = cleanPrintJob(given)
+    const isOfOpenBook = () => job.folder === host.book.get()?.folder
+    if (isOfOpenBook() && !(await host.outputOff()) && isOfOpenBook()) await show(job)
+  }
+
+  async function publish(job: PrintJob, signal: AbortSignal): Promise<PublishPrintResult> {
+    const { pdf, pages, problems, warnings } = await layOut(host.shell, job, signal)
+    await keepPageCount(job.folder, pages)
+    if (problems[0]) refuse(problems[0])
+    const name = exportName(job.title, pdfLabel(job), new Date(), job.fileAuthor)
+    const file = await writePublishFile(job.folder, name, '.pdf', pdf)
+    return { ok: true, pages, file, ...(warnings.length > 0 && { warnings }) }
+  }
+
+  host.on('open-print-proof', (job) => toProof(job, proof.open))
+  host.on('refresh-print-proof', (job) => toProof(job, proof.refresh))
+  host.handle('print-proof-open', proof.isOpen)
+
+  host.handle('count-pages', async (given) => {
+    const job = takeJob(given, NO_BOOK)
+    const { pages, problems } = await countPages(host.shell, job, untilClosed.signal)
+    await keepPageCount(job.folder, pages)
+    return problems[0] ? refuse(problems[0]) : pages
+  })
+
+  host.handle('publish-print', async (given): Promise<PublishPrintResult> => {
+    // The rule is asked of the book that is open now, so that is the only book that may be published.
+    const asked = host.book.get()?.folder
+    if (await host.outputOff()) refuse(REVIEW_COPY_NO_OUTPUT)
+    try {
+      const job = takeJob(given, JOURNAL_PRIVATE)
+      return await (job.folder === asked ? publish(job, untilClosed.signal) : refuse(ANOTHER_BOOK))
+    } catch (failure) {
+      return { ok: false, error: errorText(failure) }
+    }
+  })
+}

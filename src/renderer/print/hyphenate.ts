@@ -1,0 +1,43 @@
+// The browser has no dictionaries for `hyphens: auto`, so the words get soft hyphens: here, never in the stored text.
+
+import { CLASS, frontClass } from '../../shared/book/markup'
+import { textsIn } from './dom'
+import { isAddress } from './longAddresses'
+
+const SOFT_HYPHEN = '\u00ad'
+
+const DICTIONARIES: Record<string, () => Promise<{ hyphenateSync(word: string): string }>> = {
+  de: () => import('hyphen/de'),
+  en: () => import('hyphen/en-us'),
+  'en-gb': () => import('hyphen/en-gb'),
+  es: () => import('hyphen/es'),
+  fr: () => import('hyphen/fr'),
+  it: () => import('hyphen/it'),
+  nl: () => import('hyphen/nl'),
+  pt: () => import('hyphen/pt'),
+}
+
+const NEVER_BROKEN = `h1, h2, h3, h4, h5, h6, pre, code, .${CLASS.runningTitle}, .${CLASS.tocList}, .${CLASS.titlePage}, .${frontClass('title')}`
+const LEAVES_TOO_LITTLE = /(?<=^.)\u00ad|\u00ad(?=.{1,2}$)/g
+
+/** Goes by the style and the language of the element that the text is meant for. Not every language has a dictionary. */
+export async function hyphenate(root: Node, home: HTMLElement): Promise<void> {
+  if (getComputedStyle(home).hyphens !== 'auto') return
+  const tag = home.ownerDocument.documentElement.lang.toLowerCase()
+  const base = tag.replace(/[-_].*/, '')
+  const dictionary = await (DICTIONARIES[tag] ?? DICTIONARIES[base])?.()
+  if (!dictionary) return
+
+  const broken = new Map<string, string>()
+  const breakWord = (word: string) => {
+    // Names are not broken; but in German every noun has a capital.
+    if (base !== 'de' && /^\p{Lu}/u.test(word)) return word
+    const result = broken.get(word) ?? dictionary.hyphenateSync(word).replace(LEAVES_TOO_LITTLE, '')
+    broken.set(word, result)
+    return result
+  }
+  // A hyphen would be taken for a part of an address, and the author's own soft hyphens are the last word.
+  const breakRun = (run: string) =>
+    run.includes(SOFT_HYPHEN) || isAddress(run.replace(/^\P{L}+/u, '')) ? run : run.replace(/\p{L}{5,}/gu, breakWord)
+  for (const text of textsIn(root, NEVER_BROKEN)) text.data = text.data.replace(/\S{5,}/g, breakRun)
+}

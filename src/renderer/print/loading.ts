@@ -1,0 +1,57 @@
+// A hidden page draws no frames, so `decode()` and animation frames never end here. Events and timers do.
+
+import { cssString } from '../../shared/bookStyleCss/rules'
+import { fontFamiliesIn } from '../../shared/fonts/missingFonts'
+import { decoded } from '../../shared/values'
+import { all } from './dom'
+
+const FONT_WAIT = 8_000
+const PICTURE_WAIT = 15_000
+const FACES = ['normal 400', 'italic 400', 'normal 700', 'italic 700']
+
+function atMost(milliseconds: number, waits: Promise<unknown>[]): Promise<unknown> {
+  return Promise.race([Promise.allSettled(waits), new Promise((done) => setTimeout(done, milliseconds))])
+}
+
+/** Loads the faces of every family that a CSS or HTML text names. One that fails counts as loaded. */
+export function loadFonts(source: string): Promise<unknown> {
+  const fonts = fontFamiliesIn(source).flatMap((family) => FACES.map((face) => `${face} 12pt ${cssString(family)}`))
+  return atMost(
+    FONT_WAIT,
+    fonts.map((font) => document.fonts.load(font)),
+  )
+}
+
+/** The margins are set only while the page is printed, too late to fetch the letters of another script. */
+export function loadMarginFont(text: string): Promise<unknown> {
+  const font = `12pt ${getComputedStyle(document.documentElement).fontFamily}`
+  return atMost(FONT_WAIT, [document.fonts.load(font, text + text.toUpperCase())])
+}
+
+/** Waits for the faces that the text turns out to need: other weights, other scripts. */
+export function fontsSettled(): Promise<unknown> {
+  // Only a layout asks for them.
+  document.body.getBoundingClientRect()
+  return atMost(FONT_WAIT, [document.fonts.ready])
+}
+
+function loaded(picture: HTMLImageElement): Promise<unknown> {
+  return new Promise((done) => {
+    picture.addEventListener('load', done)
+    picture.addEventListener('error', done)
+  })
+}
+
+/** Answers the names of the pictures that did not come. One that is still on its way would be a hole as well. */
+export async function loadPictures(root: ParentNode): Promise<string[]> {
+  const pictures = all<HTMLImageElement>(root, 'img')
+  await atMost(PICTURE_WAIT, pictures.filter((picture) => !picture.complete).map(loaded))
+  const names = new Set<string>()
+  for (const picture of pictures.filter(({ complete, naturalWidth }) => !complete || !naturalWidth)) {
+    names.add(decoded(picture.src.replace(/[?#].*/, '').replace(/.*\//, '')))
+    // It must not arrive between the two passes and move the text.
+    if (!picture.complete) picture.removeAttribute('src')
+    picture.style.visibility = 'hidden'
+  }
+  return [...names]
+}

@@ -1,0 +1,40 @@
+// The hidden page in which a book is laid out. The main process calls it, and prints it after each of the two steps.
+
+import { pageLanguage, textDirection } from '../../shared/book/languages'
+import type { BookToLay, LayoutPage, Survey } from '../../shared/print/survey'
+import { hyphenate } from './hyphenate'
+import { fontsSettled, loadFonts, loadPictures } from './loading'
+import { breakLongUrls } from './longAddresses'
+import { markBook } from './marks'
+import { fitToPage } from './measure'
+import { pageGeometry } from './pageGeometry'
+import { groupFilledPages, movePageBreaks, unlinkForPaper } from './prepare'
+import { addStyle, hideForFirstPass, settleBook } from './settle'
+
+async function loadBook({ title, html, css, fontCss, language }: BookToLay): Promise<Survey> {
+  document.title = title
+  document.documentElement.lang = pageLanguage(language)
+  document.documentElement.dir = textDirection(language)
+  addStyle(fontCss)
+  const geometry = pageGeometry(addStyle(css))
+
+  const book = Object.assign(document.createElement('template'), { innerHTML: html }).content
+  await hyphenate(book, document.body)
+  breakLongUrls(book)
+  groupFilledPages(book)
+  unlinkForPaper(book)
+
+  // With the fonts at hand before the text arrives, the text is set only once.
+  await loadFonts(css + html)
+  addStyle(`@media screen { body { width: ${geometry.area.width}in; } }`)
+  document.body.append(book)
+  movePageBreaks(document.body)
+  const missingPictures = await loadPictures(document.body)
+  await fontsSettled()
+  const marks = markBook(fitToPage(geometry))
+  hideForFirstPass()
+  return { ...geometry, ...marks, missingPictures }
+}
+
+const page: LayoutPage = { hasMarginBoxes: () => 'CSSMarginRule' in window, loadBook, settleBook }
+Object.assign(globalThis, page)

@@ -1,0 +1,100 @@
+// The browser writes the target of every link into the PDF as a named destination, with its page. So each element
+// whose page must be known becomes the target of a hidden link.
+
+import { CLASS, frontClass } from '../../shared/book/markup'
+import { PAPER } from '../../shared/print/sheets'
+import type { FilledPageMark, LinkMark, SectionMark, Survey } from '../../shared/print/survey'
+import { oneOf, squeeze } from '../../shared/values'
+import { all, PIXELS_PER_INCH } from './dom'
+import type { Misfits } from './measure'
+
+type Mark = (element: Element) => string
+
+function kindOf(section: Element): SectionMark['kind'] {
+  if (section.matches(`.${CLASS.titlePage}, .${frontClass('title')}`)) return 'title'
+  if (section.matches(`.${CLASS.partPage}`)) return 'part'
+  return section.matches(`.${CLASS.bodyPage}`) ? 'chapter' : 'plain'
+}
+
+function sections(mark: Mark): SectionMark[] {
+  return all(document, 'section').map((section) => ({
+    id: mark(section),
+    kind: kindOf(section),
+    first: section.matches(`.${CLASS.firstChapter}`),
+    head: section.querySelector(`.${CLASS.runningTitle}`)?.textContent,
+  }))
+}
+
+function starts(mark: Mark): Survey['starts'] {
+  return all(document, 'section, [style*="break-before"]').flatMap((element) => {
+    const side = oneOf(['recto', 'verso'] as const, getComputedStyle(element).breakBefore)
+    return side ? [{ id: mark(element), side }] : []
+  })
+}
+
+function filledPages(mark: Mark, overfilled: HTMLElement[]): FilledPageMark[] {
+  return all(document, `.${PAPER.filledPage}`).map((page) => {
+    const { naturalWidth: width = 0, naturalHeight: height = 0 } = page.querySelector('img') ?? {}
+    return { id: mark(page), picture: width ? { width, height } : undefined, wordsHidden: overfilled.includes(page) }
+  })
+}
+
+/** What a link inside the book leads to. */
+export function targetOf(link: Element): HTMLElement | null {
+  const address = link.getAttribute(PAPER.address)
+  return address?.startsWith('#') ? document.getElementById(address.slice(1)) : null
+}
+
+function links(mark: Mark): LinkMark[] {
+  return all(document, `a[${PAPER.address}]`).flatMap((link) => {
+    const target = targetOf(link)
+    const { width, height } = link.getBoundingClientRect()
+    if (!target || !width) return []
+    const text = squeeze(link.firstChild?.textContent ?? '')
+    return [
+      { id: mark(link), to: mark(target), text, width: width / PIXELS_PER_INCH, height: height / PIXELS_PER_INCH },
+    ]
+  })
+}
+
+/** A point out of the flow, at the page's left edge. */
+function point(top = 'auto'): HTMLElement {
+  const span = document.createElement('span')
+  span.style.cssText = `position: absolute; left: 0; top: ${top}`
+  return span
+}
+
+/** The browser tells no place for what begins outside the page, as a cell of a wide table may. */
+function pointBeside(element: HTMLElement): HTMLElement {
+  const beside = point()
+  element.insertAdjacentElement(element.matches('img, table') ? 'afterend' : 'beforeend', beside)
+  return beside
+}
+
+export function markBook({ tooWide, overfilled }: Misfits): Omit<Survey, 'sheet' | 'area' | 'missingPictures'> {
+  // Nothing changes until all is measured, or the browser would lay the book out again and again.
+  const ids = new Map<Element, string>()
+  const mark: Mark = (element) => {
+    const id = ids.get(element) ?? (element.id || `mark-${ids.size}`)
+    ids.set(element, id)
+    return id
+  }
+  const gauge = point('50%')
+  const marks = {
+    sections: sections(mark),
+    starts: starts(mark),
+    filledPages: filledPages(mark, overfilled),
+    links: links(mark),
+    tooWide: tooWide.map(pointBeside).map(mark),
+    gauge: mark(gauge),
+  }
+
+  const list = Object.assign(document.createElement('nav'), { hidden: true })
+  for (const [element, id] of ids) {
+    element.id = id
+    list.appendChild(document.createElement('a')).href = `#${id}`
+  }
+  // At the end it would get a page of its own wherever the book ends with a break.
+  document.body.prepend(gauge, list)
+  return marks
+}

@@ -1,0 +1,89 @@
+// On screen the body is as wide as the page area, so every line breaks as it will on paper.
+
+import { CLASS } from '../../shared/book/markup'
+import { PAPER } from '../../shared/print/sheets'
+import type { PageGeometry } from '../../shared/print/survey'
+import { all, block, PIXELS_PER_INCH } from './dom'
+
+/** How many pixels a box may reach past the text before it counts as running into the margin. */
+export const OVERFLOW_TOLERANCE = 3
+
+const BLOCKS = `p, li, h1, h2, h3, h4, h5, h6, td, th, dt, dd, table, img, blockquote, pre, figcaption, .${CLASS.writeLine}`
+
+export interface Misfits {
+  tooWide: HTMLElement[]
+  /** The filled pages whose words are taller than the page. */
+  overfilled: HTMLElement[]
+}
+
+type Edges = Pick<DOMRect, 'left' | 'right'>
+
+function pastTextEdge(text: Edges, box: DOMRect): boolean {
+  return box.width > 0 && (box.right > text.right + OVERFLOW_TOLERANCE || box.left < text.left - OVERFLOW_TOLERANCE)
+}
+
+function reachesPast(text: Edges, element: HTMLElement): boolean {
+  if (pastTextEdge(text, element.getBoundingClientRect())) return true
+  if (element.scrollWidth <= element.clientWidth + 1) return false
+  const content = new Range()
+  content.selectNodeContents(element)
+  return pastTextEdge(text, content.getBoundingClientRect())
+}
+
+function tooWideIn(section: HTMLElement): HTMLElement[] {
+  const { left, right } = section.getBoundingClientRect()
+  const padding = Number.parseFloat(getComputedStyle(section).paddingLeft)
+  const text = { left: left + padding, right: right - padding }
+  const wide = all(section, BLOCKS).filter(
+    (element) => reachesPast(text, element) && !element.closest(`.${PAPER.filledPage}`),
+  )
+  // The innermost tell the pages: a table begins on one, its wide cells stand on many.
+  return wide.filter((element, place) => !element.contains(wide[place + 1] ?? null))
+}
+
+function runningOverIn(section: HTMLElement): HTMLElement[] {
+  if (section.scrollWidth <= section.clientWidth) return []
+  const page = section.getBoundingClientRect()
+  return all(section, `:scope > :not(.${PAPER.filledPage})`).filter((child) => {
+    const { left, right } = child.getBoundingClientRect()
+    return child.scrollWidth > child.clientWidth || (right > left && (left < page.left || right > page.right))
+  })
+}
+
+/**
+ * One block that is wider than the page would make the browser shrink the whole book. Clipping its section would
+ * also cut the pictures there that fill their page.
+ */
+function clipToPage(element: HTMLElement): void {
+  const clip = block(PAPER.clipped)
+  element.replaceWith(clip)
+  clip.append(element)
+}
+
+function outerHeight(element: Element): number {
+  const { marginTop, marginBottom } = getComputedStyle(element)
+  return element.getBoundingClientRect().height + Number.parseFloat(marginTop) + Number.parseFloat(marginBottom)
+}
+
+/** With the headings and labels that must stay with it. */
+function keptHeight(element: Element): number {
+  const before = element.previousElementSibling
+  return outerHeight(element) + (before && getComputedStyle(before).breakAfter === 'avoid' ? keptHeight(before) : 0)
+}
+
+/** Takes off what the browser could only obey by spoiling the book, and answers what still does not fit. */
+export function fitToPage({ sheet, area }: PageGeometry): Misfits {
+  const sections = all(document, 'section')
+  const tooWide = sections.flatMap(tooWideIn)
+  const overfilled = all(document, `.${PAPER.filledPage}`).filter(
+    (page) =>
+      (page.querySelector(`.${PAPER.filledWords}`)?.clientHeight ?? 0) > (sheet.height - area.top) * PIXELS_PER_INCH,
+  )
+  const runningOver = sections.flatMap(runningOverIn)
+  const tallTables = all(document, 'table').filter(
+    (table) => getComputedStyle(table).breakInside === 'avoid' && keptHeight(table) > area.height * PIXELS_PER_INCH + 1,
+  )
+  for (const element of runningOver) clipToPage(element)
+  for (const table of tallTables) table.style.breakInside = 'auto'
+  return { tooWide, overfilled }
+}

@@ -1,0 +1,63 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { hyphenate } from './hyphenate'
+import { loadPictures } from './loading'
+import { breakLongUrls } from './longAddresses'
+import { groupFilledPages, unlinkForPaper } from './prepare'
+
+const holding = (innerHTML: string) => Object.assign(document.createElement('div'), { innerHTML })
+
+test.each([
+  'See (https://|www|.example|.org|/v1.2|/a|/?b|=cd|#top).',
+  '“a.very|.long|.name|@mail|.example|.org”, and example|.org|/one|/two|/three|/four|/five',
+  'https://example.org/a/b/c/def',
+  'this/is/long/enough/but/not/an/address',
+  '<code>https://example.org/a/very/long/address</code>',
+])('an address may break at the bars: %s', (marked) => {
+  const root = holding(marked.replaceAll('|', ''))
+  breakLongUrls(root)
+  expect(root.innerHTML.replaceAll('<wbr>', '|')).toBe(marked)
+})
+
+const FILLING = '<p class="picture fills-page"></p>'
+const BREAK = '<div class="pagebreak"></div>'
+const page = (words = '') =>
+  `<div class="filled-page">${FILLING}${words && `<div class="filled-words">${words}</div>`}</div>`
+
+test.each([
+  [`${FILLING}<p>a</p><hr>${BREAK}<p>b</p>`, `${page('<p>a</p><hr>')}${BREAK}<p>b</p>`],
+  [`${FILLING}<p>&nbsp;</p>${BREAK}`, `${page()}<p>&nbsp;</p>${BREAK}`],
+  [`${FILLING}${FILLING}<p>a</p>`, page() + page('<p>a</p>')],
+])('a picture that fills its page takes the words up to the next stop (%#)', (html, grouped) => {
+  const root = holding(html)
+  groupFilledPages(root)
+  expect(root.innerHTML).toBe(grouped)
+})
+
+test('links keep their address only as data', () => {
+  const root = holding('<a href="#a"></a><svg><a xlink:href="b"></a></svg><a></a>')
+  unlinkForPaper(root)
+  expect(root.innerHTML).toBe('<a data-href="#a"></a><svg><a data-href="b"></a></svg><a></a>')
+})
+
+test.each([
+  ['en-US', '<h1>beautiful</h1><p>beau|ti|ful Washington slowly (www.beautiful.org) own|choice</p>', 'own|choice'],
+  ['de', '<p>Sil|ben|tren|nung</p>', ''],
+  ['he', '<p>beautiful</p>', ''],
+])('in “%s” words may break at the bars: %s', async (language, marked, byHand) => {
+  document.documentElement.lang = language
+  document.body.style.setProperty('hyphens', 'auto')
+  const root = holding(marked.replace(byHand, byHand.replace('|', '\u00ad')).replaceAll('|', ''))
+  await hyphenate(root, document.body)
+  expect(root.innerHTML.replaceAll('\u00ad', '|')).toBe(marked)
+})
+
+test('a picture that is still loading at the limit is missing, and is not let in later', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const root = holding('<img src="book-asset://book/a/slow%20one.png?3">')
+  Object.defineProperties(root.firstChild, { complete: { value: false }, naturalWidth: { value: 600 } })
+  const missing = loadPictures(root)
+  vi.advanceTimersByTime(15_000)
+  expect(await missing).toEqual(['slow one.png'])
+  expect(root.querySelector('[src]')).toBeNull()
+})

@@ -1,0 +1,62 @@
+// The book's markup is made for screens and e-books too. These steps make it fit for paper.
+
+import { CLASS } from '../../shared/book/markup'
+import { PAPER } from '../../shared/print/sheets'
+import { all, block } from './dom'
+
+const FILLING_PICTURE = `.${CLASS.picture}.${CLASS.fillsPage}`
+const FILLED_PAGE_STOPS = `.${CLASS.pageBreak}, ${FILLING_PICTURE}, .${CLASS.picture}.${CLASS.alone}, .${CLASS.illus}.${CLASS.full}`
+
+/** Gives each picture that fills its page that page, with the words that follow it at the foot. */
+export function groupFilledPages(root: ParentNode): void {
+  for (const picture of all(root, FILLING_PICTURE)) {
+    const following: Element[] = []
+    for (
+      let next = picture.nextElementSibling;
+      next && !next.matches(FILLED_PAGE_STOPS);
+      next = next.nextElementSibling
+    )
+      following.push(next)
+    const page = block(PAPER.filledPage)
+    picture.replaceWith(page)
+    page.append(picture)
+    if (following.some((element) => element.textContent?.trim()))
+      page.appendChild(block(PAPER.filledWords)).append(...following)
+  }
+}
+
+/** Printers refuse files with live links. */
+export function unlinkForPaper(root: ParentNode): void {
+  for (const link of all(root, 'a, area')) {
+    const address = link.getAttribute('href') ?? link.getAttribute('xlink:href')
+    if (address === null) continue
+    link.setAttribute(PAPER.address, address)
+    link.removeAttribute('href')
+    link.removeAttribute('xlink:href')
+  }
+}
+
+function elementAfter(element: Element | null): HTMLElement | undefined {
+  if (!element || element === document.body) return undefined
+  return (element.nextElementSibling as HTMLElement | null) ?? elementAfter(element.parentElement)
+}
+
+/**
+ * Makes each page break the beginning of its page instead of the end of the one before. As an end, its empty box would
+ * take a page wherever one has just ended, as after a picture that has a page to itself.
+ */
+export function movePageBreaks(root: ParentNode): void {
+  for (const pageBreak of all(root, `.${CLASS.pageBreak}`)) {
+    const asked = getComputedStyle(pageBreak).breakAfter
+    const next = pageBreak.closest(`table, .${PAPER.filledPage}`) ? undefined : elementAfter(pageBreak)
+    const ownBreak = next && getComputedStyle(next).breakBefore
+    if (ownBreak === 'auto') {
+      // Between two in a row lies the empty page that the author asked for, and a page must hold something.
+      const height = next?.matches(`.${CLASS.pageBreak}`) ? '1px' : '0'
+      pageBreak.style.cssText = `break-before: ${asked}; break-after: avoid; height: ${height}`
+    } else {
+      pageBreak.hidden = true
+      if (next && ownBreak === 'page') next.style.breakBefore = asked
+    }
+  }
+}

@@ -1,0 +1,61 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist'
+import { memo, useEffect, useRef } from 'react'
+import type { PageLink } from '../../shared/print/job'
+
+const PIXELS_PER_POINT = 96 / 72
+
+interface Props {
+  page: number
+  /** Given only while the page is near the desk's view: a book's worth of canvases would fill the memory. */
+  pdf?: PDFDocumentProxy
+  zoom: number
+  links?: PageLink[]
+  onGo(page: number): void
+  onFailure(failure: unknown): void
+}
+
+async function paint(pdf: PDFDocumentProxy, number: number, zoom: number, signal: AbortSignal) {
+  const page = await pdf.getPage(number)
+  signal.throwIfAborted()
+  const viewport = page.getViewport({ scale: zoom * PIXELS_PER_POINT * devicePixelRatio })
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(viewport.width)
+  canvas.height = Math.round(viewport.height)
+  const task = page.render({ canvas, viewport })
+  signal.addEventListener('abort', () => task.cancel())
+  await task.promise.finally(() => page.cleanup())
+  return canvas
+}
+
+function Print({ page, pdf, zoom, onFailure }: Pick<Required<Props>, 'page' | 'pdf' | 'zoom' | 'onFailure'>) {
+  const holder = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const painting = new AbortController()
+    const { signal } = painting
+    // The old canvas stays until the new one is ready, so zooming does not flash.
+    paint(pdf, page, zoom, signal).then(
+      (canvas) => signal.aborted || holder.current?.replaceChildren(canvas),
+      (failure) => signal.aborted || onFailure(failure),
+    )
+    return () => painting.abort()
+  }, [pdf, page, zoom, onFailure])
+  return <div ref={holder} className="print" role="img" aria-label={`Page ${page}`} />
+}
+
+export const Leaf = memo(function Leaf({ page, pdf, zoom, links, onGo, onFailure }: Props) {
+  return (
+    <div className="leaf">
+      {pdf && <Print page={page} pdf={pdf} zoom={zoom} onFailure={onFailure} />}
+      {links?.map(({ box, text, to }) => (
+        <button
+          key={`${box.left} ${box.top}`}
+          type="button"
+          className="leads"
+          aria-label={text}
+          style={{ left: `${box.left}in`, top: `${box.top}in`, width: `${box.width}in`, height: `${box.height}in` }}
+          onClick={() => onGo(to)}
+        />
+      ))}
+    </div>
+  )
+})

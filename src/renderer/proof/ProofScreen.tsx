@@ -1,0 +1,134 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { errorText } from '../../shared/errors'
+import { decimal } from '../../shared/print/figures'
+import { type Proof, proofStats } from '../../shared/print/proof'
+import { clamp } from '../../shared/values'
+import { Icon } from '../design/Icon'
+import { Desk, type DeskHandle } from './Desk'
+import { PageJump } from './PageJump'
+
+const ZOOM = { first: 0.7, least: 0.3, most: 2, step: 0.1 }
+
+function checksOf(proof: Proof | undefined): { grave: boolean; sentences: string[] } {
+  if (proof?.stage === 'failed') return { grave: true, sentences: [proof.error] }
+  if (proof?.stage !== 'ready') return { grave: false, sentences: [] }
+  const { problems, warnings, notices } = proof.layout
+  return { grave: problems.length > 0, sentences: [...problems, ...warnings, ...notices] }
+}
+
+export function ProofScreen() {
+  const [proof, setProof] = useState<Proof>()
+  const [zoom, setZoom] = useState(ZOOM.first)
+  const [wanted, setWanted] = useState(1)
+  const desk = useRef<DeskHandle>(null)
+
+  useEffect(() => {
+    const stop = printApi.onPrintJob((next) => {
+      setProof(next)
+      if (!next.refresh) setWanted(1)
+    })
+    printApi.printReady()
+    return stop
+  }, [])
+
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => event.key === 'Escape' && printApi.printExit()
+    addEventListener('keydown', onKey)
+    return () => removeEventListener('keydown', onKey)
+  }, [])
+
+  const ready = proof?.stage === 'ready' ? proof : undefined
+  const layingOut = !proof || proof.stage === 'laying-out'
+  const pages = ready?.layout.pages ?? 0
+  // A refresh may have made the book shorter.
+  const page = Math.min(wanted, pages)
+  const checks = checksOf(proof)
+
+  const goTo = useCallback(
+    (asked: number) => {
+      const to = clamp(Math.round(asked) || 1, 1, pages)
+      setWanted(to)
+      desk.current?.scrollTo(to)
+    },
+    [pages],
+  )
+
+  const fail = useCallback((failure: unknown) => {
+    const error = `The pages could not be shown. ${errorText(failure)}`
+    setProof((shown) => shown && { ...shown, stage: 'failed', error })
+  }, [])
+
+  const zoomButton = (sign: string, title: string, step: number) => (
+    <button
+      type="button"
+      title={title}
+      aria-label={title}
+      disabled={!ready}
+      onClick={() => setZoom(clamp(decimal(zoom + step, 2), ZOOM.least, ZOOM.most))}
+    >
+      {sign}
+    </button>
+  )
+
+  return (
+    <div className="proof">
+      <div className="toolbar" role="toolbar" aria-label="Print Proof">
+        <h1 className="heading">Print Proof</h1>
+        <p className="say note num" role="status">
+          {layingOut ? 'Laying out pages…' : ready && proofStats(pages, ready.pageSetup)}
+        </p>
+        {ready && <PageJump page={page} pages={pages} onGo={goTo} />}
+        <div className="stepper">
+          {zoomButton('−', 'Smaller', -ZOOM.step)}
+          <span className="num">{Math.round(zoom * 100)}%</span>
+          {zoomButton('+', 'Larger', ZOOM.step)}
+        </div>
+        {proof && !proof.noPublish && (
+          <button
+            type="button"
+            className="btn primary"
+            title="Create the book PDF from these pages, in the Publish folder inside your book folder"
+            onClick={() => printApi.printPublish()}
+          >
+            Publish
+          </button>
+        )}
+        <button
+          type="button"
+          className="btn quiet"
+          title="Close Print Proof and go back to writing"
+          onClick={() => printApi.printExit()}
+        >
+          Exit
+        </button>
+      </div>
+      {checks.sentences.length > 0 && (
+        <div className={checks.grave ? 'bar failed' : 'bar warning'} role="alert">
+          <Icon name="warning" />
+          <p className="say">{checks.sentences.join('  ')}</p>
+        </div>
+      )}
+      {ready ? (
+        <Desk
+          key={ready.file.address}
+          ref={desk}
+          proof={ready}
+          zoom={zoom}
+          page={page}
+          onPage={setWanted}
+          onGo={goTo}
+          onFailure={fail}
+        />
+      ) : (
+        <div className="desk">
+          {layingOut && (
+            <div className="empty">
+              <p>Laying out the pages…</p>
+              <progress />
+            </div>
+          )}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,32 @@
+// The legacy build, because the other asks for a newer browser than the application does.
+import {
+  GlobalWorkerOptions,
+  getDocument,
+  PDFDataRangeTransport,
+  type PDFDocumentProxy,
+} from 'pdfjs-dist/legacy/build/pdf.mjs'
+import workerAddress from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'
+import type { ProofFile } from '../../shared/print/proof'
+
+GlobalWorkerOptions.workerSrc = workerAddress
+
+export interface OpenPdf {
+  document: Promise<PDFDocumentProxy>
+  close(): void
+}
+
+/** Reads only the pieces that the pages on show are made of, so a long book opens as fast as a short one. */
+export function openPdf({ address, bytes }: ProofFile, onFailure: (failure: unknown) => void): OpenPdf {
+  const range = new PDFDataRangeTransport(bytes, null)
+  range.requestDataRange = async (begin, end) => {
+    try {
+      const answer = await fetch(`${address}/${begin}-${end}`)
+      // Refused means that a newer proof is on its way, and this one will be closed.
+      if (answer.ok) range.onDataRange(begin, new Uint8Array(await answer.arrayBuffer()))
+    } catch (failure) {
+      onFailure(failure)
+    }
+  }
+  const task = getDocument({ range, disableAutoFetch: true, disableStream: true, useWasm: false })
+  return { document: task.promise, close: () => void task.destroy() }
+}

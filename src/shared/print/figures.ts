@@ -1,0 +1,95 @@
+// What printers cut from a page and what they ask of a book of so many pages. Lengths are in inches.
+
+import { isOneSidedSpiral } from '../book/bindings'
+import { isRtl } from '../book/languages'
+import { hasBleed, type PageSetup } from '../book/pageSetup'
+import type { Printer } from './job'
+import { podSpec } from './podSpec'
+import { spineWidth } from './targets'
+
+export const KDP_BLEED = 0.125
+
+export interface BleedCuts {
+  top: number
+  bottom: number
+  inside: number
+  outside: number
+}
+
+/** The shortest decimal form, without the noise that sums of decimals leave. */
+export function decimal(figure: number, places = 4): number {
+  return Number(figure.toFixed(places))
+}
+
+export function bleedCuts(setup: PageSetup, printer: Printer = 'kdp'): BleedCuts {
+  const cut = printer === 'lulu' ? podSpec().bleed : hasBleed(setup) ? KDP_BLEED : 0
+  return { top: cut, bottom: cut, inside: printer === 'lulu' ? cut : 0, outside: cut }
+}
+
+/**
+ * An inside and an outside length as they lie on a page: [left, right]. The odd pages are the "right-hand" ones
+ * also in a book that reads right to left, though that is bound on their right.
+ */
+export function leftAndRight(
+  { inside, outside }: { inside: number; outside: number },
+  page: 'odd' | 'even',
+  setup: PageSetup,
+  language: string,
+): [number, number] {
+  const boundOnLeft = isOneSidedSpiral(setup) || (page === 'odd') !== isRtl(language)
+  return boundOnLeft ? [inside, outside] : [outside, inside]
+}
+
+/** The custom properties by which the proof draws where the printer will cut; none when nothing is cut. */
+export function bleedCutVars(setup: PageSetup, language: string, printer?: Printer): Record<string, string> | null {
+  const cuts = bleedCuts(setup, printer)
+  if (Object.values(cuts).every((cut) => cut === 0)) return null
+  const even = leftAndRight(cuts, 'even', setup, language)
+  const odd = leftAndRight(cuts, 'odd', setup, language)
+  return {
+    '--cut-top': `${cuts.top}in`,
+    '--cut-bottom': `${cuts.bottom}in`,
+    '--cut-left-on-left': `${even[0]}in`,
+    '--cut-right-on-left': `${even[1]}in`,
+    '--cut-left-on-right': `${odd[0]}in`,
+    '--cut-right-on-right': `${odd[1]}in`,
+  }
+}
+
+/** The least inside margin that KDP takes. */
+export function kdpInsideMargin(pages: number): number {
+  if (pages <= 150) return 0.375
+  if (pages <= 300) return 0.5
+  if (pages <= 500) return 0.625
+  return pages <= 700 ? 0.75 : 0.875
+}
+
+export function kdpWhiteSpine(pages: number): number {
+  return spineWidth(pages, 'white', 'kdp-paperback')
+}
+
+export const SPIRAL_SHEET_THICKNESS = 0.004
+
+export const COIL_SIZES = [
+  [0.25, '1/4'],
+  [0.3125, '5/16'],
+  [0.375, '3/8'],
+  [0.4375, '7/16'],
+  [0.5, '1/2'],
+  [0.5625, '9/16'],
+  [0.625, '5/8'],
+  [0.75, '3/4'],
+  [0.875, '7/8'],
+  [1, '1'],
+  [1.25, '1 1/4'],
+  [1.5, '1 1/2'],
+  [2, '2'],
+] as const
+
+export function spiralSheets(pages: number, setup: PageSetup): { sheets: number; thickness: number; coil?: string } {
+  const sheets = isOneSidedSpiral(setup) ? pages : Math.ceil(pages / 2)
+  const thickness = sheets * SPIRAL_SHEET_THICKNESS
+  // The leaves need room to turn, and the covers come on top.
+  const needed = decimal(thickness * 1.15 + 0.08)
+  return { sheets, thickness, coil: COIL_SIZES.find(([size]) => size >= needed)?.[1] }
+}

@@ -1,0 +1,92 @@
+// What is wrong with a laid-out book, as sentences. Pages are counted as the proof counts them.
+
+import { isSpiral } from '../book/bindings'
+import { hasBleed } from '../book/pageSetup'
+import { decimal } from './figures'
+import type { Layout, PrintJob } from './job'
+import type { Plan } from './plan'
+import { printChecks, sentences } from './printerChecks'
+import { filledPageSize, KDP_DPI, printSharpness } from './sharpness'
+import type { Survey } from './survey'
+
+type Findings = Pick<Survey, 'sections' | 'filledPages' | 'tooWide' | 'missingPictures'>
+type Pages = Pick<Plan, 'pages' | 'pageOf' | 'settlement'>
+type Job = Pick<PrintJob, 'pageSetup' | 'printer' | 'missingFonts'>
+
+function pagesSaid(pages: number[]): string {
+  const more = pages.length > 8 ? ` and ${pages.length - 8} more` : ''
+  return `${pages.length > 1 ? 'pages' : 'page'} ${pages.slice(0, 8).join(', ')}${more}`
+}
+
+function hiddenTextMessage(pages: number[]): string | undefined {
+  if (pages.length === 0) return undefined
+  return `LAYOUT PROBLEM: some text did not fit and is hidden on ${pagesSaid(pages)}. Do not publish this proof.`
+}
+
+function missingPicturesMessage(names: string[]): string | undefined {
+  if (names.length === 0) return undefined
+  const count = names.length > 1 ? `${names.length} pictures` : '1 picture'
+  const listed = names.slice(0, 5).join(', ') + (names.length > 5 ? '…' : '')
+  return `PICTURES MISSING: ${count} could not be found (${listed}). The pages show empty space where they belong. Do not publish this proof: put the pictures in the book’s Illustrations folder, or open the folder that holds them as the book.`
+}
+
+function missingFontsMessage(names: string[]): string | undefined {
+  if (names.length === 0) return undefined
+  const [is, its, it] = names.length > 1 ? ['are', 'their', 'them'] : ['is', 'its', 'it']
+  return `MISSING FONT: ${names.join(', ')} ${is} not on this computer, so a similar font is shown in ${its} place. Add ${it} in Settings > Text > Fonts from Google Fonts, or set those words in another font, before publishing.`
+}
+
+function pastMarginMessage(pages: number[]): string | undefined {
+  if (pages.length === 0) return undefined
+  return `PAST THE MARGIN: something on ${pagesSaid(pages)} is wider than the text area and runs into the margin (a word with no place to break, a table or a picture). A printer may refuse the file or cut it off. Go to ${pages.length > 1 ? 'those pages' : 'that page'} in Proof Book and shorten or break what is too wide.`
+}
+
+function titlePageTooLong({ sections }: Findings, { pages, pageOf, settlement }: Pages): string | undefined {
+  const runsOn = sections.some(({ id, kind }, place) => {
+    const next = sections[place + 1]?.id
+    const end = next ? pageOf(next) - Number(settlement.blanksBefore.includes(next)) : pages + 1
+    return kind === 'title' && end - pageOf(id) > 1
+  })
+  if (!runsOn) return undefined
+  return 'The title page is too long for one page and runs onto a second. Take out blank lines on it, or make its words smaller, until it fits.'
+}
+
+function filledPictureChecks({ filledPages }: Findings, { pageOf }: Pages, { pageSetup, printer }: Job): string[] {
+  if (filledPages.length === 0 || isSpiral(pageSetup)) return []
+  const soft = filledPages.flatMap(({ id, picture }) => {
+    const dpi = picture ? printSharpness(picture, pageSetup, { page: true }).dpi : KDP_DPI
+    return dpi < KDP_DPI ? [`${pageOf(id)} (${dpi})`] : []
+  })
+  const subject = soft.length > 1 ? 'Pictures that fill their pages are' : 'A picture that fills its page is'
+  const { width, height } = filledPageSize(pageSetup)
+  const pixels = (inches: number) => Math.ceil(decimal(inches * KDP_DPI))
+  return sentences(
+    printer !== 'lulu' &&
+      !hasBleed(pageSetup) &&
+      'A picture fills its page, but the book is set to print without bleed: Amazon would leave a white edge or refuse the file. Turn on Settings → Page → “Pictures run to the page’s edge”.',
+    soft.length > 0 &&
+      `${subject} below ${KDP_DPI} dots per inch at that size, on page ${soft.join(', ')}. It will print soft: use a larger picture (${pixels(width)} × ${pixels(height)} pixels covers the page).`,
+  )
+}
+
+export function layoutChecks(
+  found: Findings,
+  plan: Pages,
+  job: Job,
+): Pick<Layout, 'problems' | 'warnings' | 'notices'> {
+  const pagesOf = (ids: string[]) => [...new Set(ids.map(plan.pageOf))].sort((a, b) => a - b)
+  const hiding = found.filledPages.filter(({ wordsHidden }) => wordsHidden).map(({ id }) => id)
+  return {
+    problems: sentences(
+      hiddenTextMessage(pagesOf(hiding)),
+      missingPicturesMessage(found.missingPictures),
+      missingFontsMessage(job.missingFonts),
+    ),
+    warnings: sentences(pastMarginMessage(pagesOf(found.tooWide))),
+    notices: sentences(
+      titlePageTooLong(found, plan),
+      ...filledPictureChecks(found, plan, job),
+      ...printChecks(plan.pages, job.pageSetup, job.printer),
+    ),
+  }
+}

@@ -1,0 +1,103 @@
+// From where things fell in the first pass to the finished book: its blank pages, folios and running heads.
+
+import { refuse } from '../errors'
+import type { Places, SectionMark, Settlement, Side, Survey } from './survey'
+
+export const LAYOUT_UNSTEADY =
+  'The pages did not come out as they were laid out, so no PDF was made of them. Please try again.'
+
+export interface Plan {
+  pages: number
+  /** The page of each mark in the finished book. */
+  pageOf(id: string): number
+  settlement: Settlement
+}
+
+interface Heads {
+  /** Stands over the versos, unless the book is printed on one side. */
+  title: string
+  oneSided: boolean
+}
+
+export function sideOf(page: number): Side {
+  return page % 2 === 1 ? 'recto' : 'verso'
+}
+
+/**
+ * The browser takes a break to a side for a plain break. This answers the pages of the first pass that need a blank
+ * one before them, each with the mark that begins it.
+ */
+function wrongSides(starts: Survey['starts'], firstPageOf: (id: string) => number): Map<number, string> {
+  const asked = new Map<number, { id: string; side: Side }>()
+  for (const { id, side } of starts) {
+    const page = firstPageOf(id)
+    // Of two that begin one page, the blank goes before the outer, and the inner has the last word on the side.
+    asked.set(page, { id: asked.get(page)?.id ?? id, side })
+  }
+  const wrong = new Map<number, string>()
+  for (const [page, { id, side }] of asked) {
+    // A book never opens on a blank page.
+    if (page > 1 && sideOf(page + wrong.size) !== side) wrong.set(page, id)
+  }
+  return wrong
+}
+
+export function planPages(
+  survey: Pick<Survey, 'sections' | 'starts' | 'filledPages'>,
+  first: Places,
+  heads: Heads,
+): Plan {
+  const firstPageOf = (id: string) => first.marks.get(id)?.page ?? refuse(LAYOUT_UNSTEADY)
+  const wrong = wrongSides(survey.starts, firstPageOf)
+  const pushed = [...wrong.keys()]
+  const pageOf = (id: string) => {
+    const page = firstPageOf(id)
+    return page + pushed.findLastIndex((start) => start <= page) + 1
+  }
+
+  const pages = first.pages + wrong.size
+  const bare = new Set([
+    ...[...wrong.values()].map((id) => pageOf(id) - 1),
+    ...survey.filledPages.map(({ id }) => pageOf(id)),
+  ])
+  const openings = new Map(survey.sections.map((section) => [pageOf(section.id), section]))
+  const firstChapter = survey.sections.find((section) => section.first)
+  const pagesBefore = firstChapter ? pageOf(firstChapter.id) - 1 : pages
+  const folioOf = (page: number) => Math.max(0, page - pagesBefore)
+
+  const settlement: Settlement = {
+    blanksBefore: [...wrong.values()],
+    heads: [],
+    folios: [],
+    sectionFolios: Object.fromEntries(survey.sections.map(({ id }) => [id, folioOf(pageOf(id))])),
+    filledVersos: survey.filledPages.map(({ id }) => id).filter((id) => sideOf(pageOf(id)) === 'verso'),
+  }
+  const bookHead = heads.title.replace(/["\\]/g, '') || 'Untitled'
+  let section: SectionMark | undefined
+  let chapterHead = ''
+  for (let page = 1; page <= pages; page++) {
+    section = openings.get(page) ?? section
+    chapterHead = section?.head ?? chapterHead
+    const kind = bare.has(page) ? undefined : section?.kind
+    const hasHead = (kind === 'chapter' || kind === 'part') && !openings.has(page)
+    const head = heads.oneSided || sideOf(page) === 'recto' ? chapterHead : bookHead
+    settlement.heads.push(hasHead ? head : '')
+    settlement.folios.push(kind === 'chapter' && folioOf(page) ? String(folioOf(page)) : '')
+  }
+  return { pages, pageOf, settlement }
+}
+
+/** Refuses unless the second pass came out as planned: the heads and the contents are right only then. */
+export function verifyPlan(plan: Plan, first: Places, second: Places): void {
+  const strayed = (id: string) => second.marks.get(id)?.page !== plan.pageOf(id)
+  if (second.pages !== plan.pages || [...first.marks.keys()].some(strayed)) refuse(LAYOUT_UNSTEADY)
+}
+
+/** Rather than cut off what is too wide for a page, the browser makes the whole book smaller, and says nothing. */
+export function verifyTrueSize({ gauge, sheet, area, filledPages }: Survey, { marks }: Places): void {
+  const middle = marks.get(gauge)?.top ?? refuse(LAYOUT_UNSTEADY)
+  const { height } = filledPages.some(({ id }) => marks.get(id)?.page === 1) ? sheet : area
+  // The page's height is rounded to whole pixels, and so is the mark's place.
+  if (Math.abs(middle - height / 2) > 2 / 96)
+    refuse('Something in the book is so much wider than the page that the text could not be set at its true size.')
+}

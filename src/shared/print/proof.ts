@@ -1,0 +1,36 @@
+// What the proof window is told of the book that it shows.
+
+import { isOneSidedSpiral, isSpiral } from '../book/bindings'
+import type { PageSetup } from '../book/pageSetup'
+import { sizeName } from '../book/pageSizes'
+import { kdpInsideMargin, kdpWhiteSpine, spiralSheets } from './figures'
+import type { Layout, PrintJob } from './job'
+
+export const PROOF_SCHEME = 'book-proof'
+
+/** The PDF stays in the main process. The page fetches what it shows from the address with "/{begin}-{end}" added. */
+export interface ProofFile {
+  address: string
+  bytes: number
+}
+
+export type ProofStage =
+  { stage: 'laying-out' } | { stage: 'failed'; error: string } | { stage: 'ready'; layout: Layout; file: ProofFile }
+
+export type Proof = ProofStage &
+  Pick<PrintJob, 'pageSetup' | 'language' | 'noPublish'> & {
+    /** The same book again after a change: the reader stays on their page. */
+    refresh: boolean
+    cutVars: Record<string, string> | null
+  }
+
+export function proofStats(pages: number, setup: PageSetup): string {
+  const book = `${pages} pages · ${sizeName(setup.size)}`
+  if (isSpiral(setup)) {
+    const { sheets, thickness, coil } = spiralSheets(pages, setup)
+    const sides = isOneSidedSpiral(setup) ? 'one side' : 'both sides'
+    return `${book} · spiral-bound, printed on ${sides} · ${sheets} sheets, about ${thickness.toFixed(2)} in thick${coil ? ` (a ${coil} in coil)` : ''}`
+  }
+  const binding = setup.binding ?? `paperback · spine ≈ ${kdpWhiteSpine(pages).toFixed(3)} in (white paper)`
+  return `${book} ${binding} · gutter needed ≥ ${kdpInsideMargin(pages)} in`
+}

@@ -1,0 +1,55 @@
+// How large a picture prints, and so how sharp. Lengths are in inches.
+
+import { hasBleed, type PageSetup } from '../book/pageSetup'
+import { PAGE_SIZES } from '../book/pageSizes'
+import { PICTURE_SIZES, type PictureSize } from '../book/pictureSizes'
+import { decimal, KDP_BLEED } from './figures'
+import type { Pixels } from './survey'
+
+/** The dots per inch that a picture needs to print sharp. */
+export const KDP_DPI = 300
+
+/** Without any of these a picture prints at its natural size. */
+export interface Placement {
+  /** It fills its page. */
+  page?: boolean
+  ownPage?: boolean
+  /** Of the text's width. */
+  share?: number
+}
+
+export function textWidthOf({ size, margins }: PageSetup): number {
+  return PAGE_SIZES[size].width - margins.left - margins.right
+}
+
+/** The sheet that a picture covers when it fills its page. */
+export function filledPageSize(setup: PageSetup): { width: number; height: number } {
+  const { width, height } = PAGE_SIZES[setup.size]
+  return hasBleed(setup) ? { width: width + KDP_BLEED, height: height + 2 * KDP_BLEED } : { width, height }
+}
+
+function printedWidth({ width, height }: Pixels, setup: PageSetup, how: Placement): number {
+  const textWidth = textWidthOf(setup)
+  if (how.page) {
+    const sheet = filledPageSize(setup)
+    return Math.max(sheet.width, (sheet.height * width) / height)
+  }
+  if (how.ownPage) {
+    const textHeight = PAGE_SIZES[setup.size].height - setup.margins.top - setup.margins.bottom - 0.5
+    return Math.min(textWidth, (textHeight * width) / height)
+  }
+  return how.share ? textWidth * how.share : Math.min(width / 96, textWidth)
+}
+
+export function printSharpness(pixels: Pixels, setup: PageSetup, how: Placement = {}): { inches: number; dpi: number } {
+  const inches = printedWidth(pixels, setup, how)
+  return { inches: decimal(inches, 2), dpi: Math.round(pixels.width / Math.max(0.01, inches)) }
+}
+
+/** The ordinary picture size that comes nearest to a printed width; of two that are as near, the smaller. */
+export function sizeForWidth(inches: number, setup: PageSetup): PictureSize['id'] {
+  const percent = (100 * inches) / textWidthOf(setup)
+  const distance = (size: { percent: number }) => decimal(Math.abs(size.percent - percent))
+  const ordinary = PICTURE_SIZES.filter(({ id }) => id !== 'mark' && id !== 'page')
+  return ordinary.reduce((nearest, size) => (distance(size) < distance(nearest) ? size : nearest)).id
+}

@@ -1,0 +1,170 @@
+// The stylesheet of the printed book. It lies between the e-book's structure and the book's own style, and sets only
+// what paper needs.
+
+import { isOneSidedSpiral } from '../book/bindings'
+import type { BookMeta } from '../book/details'
+import { textDirection } from '../book/languages'
+import { CLASS, frontClass, PROPERTY, sizeClass } from '../book/markup'
+import type { PageSetup } from '../book/pageSetup'
+import { PAGE_SIZES } from '../book/pageSizes'
+import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
+import { titlePageLine } from '../bookStyle/roles'
+import { bookStyleCss } from '../bookStyleCss/bookStyleCss'
+import { EBOOK_STYLE } from '../bookStyleCss/ebookStyle'
+import { fontFamily, lines } from '../bookStyleCss/rules'
+import { FONT_STACKS } from '../fonts/fontList'
+import { clamp } from '../values'
+import { bleedCuts, decimal, leftAndRight } from './figures'
+import type { Printer } from './job'
+
+/** The names that the sheet shares with the page that lays the book out. */
+export const PAPER = {
+  /** Counter styles with one symbol for each page of the book. */
+  heads: 'book-heads',
+  folios: 'book-folios',
+  filledPage: 'filled-page',
+  filledWords: 'filled-words',
+  onVerso: 'on-verso',
+  /** Around a block that is wider than the page. */
+  clipped: 'clipped',
+  /** Where a link keeps its address: paper has no live links. */
+  address: 'data-href',
+} as const
+
+export const PRINT_DEFAULTS = { fontSize: '11pt', headSize: '8.5pt', folioSize: '9pt' }
+
+const inches = (length: number, places?: number) => `${decimal(length, places)}in`
+
+function measuresOf(setup: PageSetup, language: string, printer: Printer) {
+  const trim = PAGE_SIZES[setup.size]
+  const { margins } = setup
+  const cuts = bleedCuts(setup, printer)
+  const sides = { inside: margins.left + cuts.inside, outside: margins.right + cuts.outside }
+  const between = trim.height - margins.top - margins.bottom
+  const textHeight = Math.max(1, between - 0.1)
+  const third = decimal(trim.height / 3, 2)
+  return {
+    cuts,
+    width: trim.width + cuts.inside + cuts.outside,
+    height: trim.height + cuts.top + cuts.bottom,
+    top: margins.top + cuts.top,
+    bottom: margins.bottom + cuts.bottom,
+    odd: leftAndRight(sides, 'odd', setup, language),
+    even: leftAndRight(sides, 'even', setup, language),
+    // The browser cuts off what leaves the page area. So the area takes in this much of both side margins, and the
+    // sections give it back as padding: what is too wide then runs into the margin for all to see.
+    overhang: Math.min(sides.inside, sides.outside),
+    textHeight: inches(textHeight, 2),
+    blockHeight: inches(between - 0.02, 2),
+    // Leaves room for a caption.
+    pictureHeight: inches(clamp(textHeight - 0.75, 2, 5), 2),
+    pagePictureHeight: inches(between - 0.5, 2),
+    titleDrop: inches(Math.max(0, trim.height / 3 - margins.top), 2),
+    startDepth: `max(0in, var(${PROPERTY.pageStart}, ${third}in) - ${margins.top}in)`,
+  }
+}
+
+type Measures = ReturnType<typeof measuresOf>
+
+function pages(m: Measures, style: BookStyle, rtl: boolean): string {
+  const margins = ([left, right]: [number, number]) =>
+    `margin-left: ${inches(left - m.overhang)}; margin-right: ${inches(right - m.overhang)};`
+  const perPage = (shown: boolean, symbols: string) => (shown ? `counter(page, ${symbols})` : 'none')
+  // In a book that reads right to left, the browser calls page 1 a left page.
+  const [left, right] = rtl ? [m.odd, m.even] : [m.even, m.odd]
+  return `@page {
+  size: ${inches(m.width)} ${inches(m.height)}; margin-top: ${inches(m.top)}; margin-bottom: ${inches(m.bottom)};
+  @top-center { content: ${perPage(style.runningHeads, PAPER.heads)}; padding: ${inches(m.cuts.top)} ${inches(m.overhang)} 0; font-size: ${PRINT_DEFAULTS.headSize}; letter-spacing: 0.08em; text-transform: uppercase; }
+  @bottom-center { content: ${perPage(style.pageNumbers, PAPER.folios)}; padding-bottom: ${inches(m.cuts.bottom)}; font-size: ${PRINT_DEFAULTS.folioSize}; }
+}
+@page :left { ${margins(left)} }
+@page :right { ${margins(right)} }
+section, .${PAPER.clipped} { padding-inline: ${inches(m.overhang)}; }
+.${PAPER.clipped} { margin-inline: ${inches(-m.overhang)}; overflow-x: clip; }`
+}
+
+function text(setup: PageSetup, style: BookStyle): string {
+  const size = setup.fontSize || PRINT_DEFAULTS.fontSize
+  // The heads and the folios take their font from `html`.
+  return `html { ${fontFamily(setup.fontFamily || FONT_STACKS.georgia)}; font-size: ${size}; ${PROPERTY.bookText}: ${size}; }
+body { margin: 0; line-height: ${style.lineSpacing}; text-align: ${style.justify ? 'justify' : 'start'}; hyphens: ${style.hyphenate ? 'auto' : 'manual'}; overflow-wrap: break-word; orphans: 2; widows: 2; }
+.${CLASS.runningTitle} { display: none; }
+[${PAPER.address}] { color: LinkText; text-decoration: underline; }`
+}
+
+/** A later rule wins over an earlier one for the same section. */
+function starts(m: Measures, style: BookStyle, oneSided: boolean): string {
+  const [recto, verso] = oneSided ? ['page', 'page'] : ['recto', 'verso']
+  const [title, copyright, dedication, epigraph, contents] = [
+    'title',
+    'copyright',
+    'dedication',
+    'epigraph',
+    'contents',
+  ].map((kind) => `.${frontClass(kind)}`)
+  return `.${CLASS.titlePage}, ${title}, ${dedication}, ${epigraph}, ${contents} { break-before: ${recto}; }
+.${CLASS.titlePage}, ${title} { box-sizing: border-box; min-height: ${m.blockHeight}; padding-top: ${m.titleDrop}; }
+${dedication}, ${epigraph} { padding-top: ${m.startDepth}; }
+${titlePageLine(CLASS.bookTitle)}, ${dedication} > :first-child, ${epigraph} > :first-child { margin-top: 0; }
+${copyright} { break-before: ${verso}; display: flex; flex-direction: column; justify-content: flex-end; min-height: ${m.textHeight}; }
+.${CLASS.bodyPage} { break-before: ${style.chapterStart === 'right' ? recto : 'page'}; padding-top: ${inches(style.chapterDrop)}; }
+.${CLASS.partPage} { break-before: ${recto}; break-after: page; padding-top: ${m.startDepth}; }
+.${CLASS.opensRight} { break-before: ${recto}; }
+.${CLASS.opensLeft} { break-before: ${verso}; }
+.${CLASS.opensNext} { break-before: page; }
+.${CLASS.breakNext} { break-after: page; }
+.${CLASS.breakRecto} { break-after: recto; }
+.${CLASS.breakVerso} { break-after: verso; }`
+}
+
+// The number's box is as wide whatever it holds: writing the numbers in must not move a line.
+const CONTENTS = `.${CLASS.tocList} a { display: flex; color: inherit; text-decoration: none; text-align: start; }
+.${CLASS.tocPage} { display: flex; flex: none; align-self: end; justify-content: end; width: 3ch; margin-inline-start: auto; padding-inline-start: 1em; white-space: nowrap; }`
+
+function pictures(m: Measures): string {
+  const illus = `.${CLASS.illus}`
+  const picture = `.${CLASS.picture}`
+  return `img { max-height: ${m.pictureHeight}; object-fit: contain; }
+${illus} img.${CLASS.frameHairline} { border: 1.5pt solid #000; }
+${illus} img.${CLASS.frameMatted} { padding: 5pt 5pt 10pt; border: 1.5pt solid #000; }
+${illus} img.${CLASS.shadow} { box-shadow: 0 3pt 9pt rgba(0, 0, 0, 0.28); }
+${picture}.${CLASS.keepNext} { break-after: avoid; }
+${illus}.${CLASS.full}, ${picture}.${CLASS.alone} { break-before: page; break-after: page; }
+${illus}.${CLASS.full} img, ${picture}.${CLASS.alone} img { max-height: ${m.pagePictureHeight}; }`
+}
+
+/** A picture can reach the sheet's edges only on a page that has no margins. */
+function filledPages(m: Measures): string {
+  const filled = `.${PAPER.filledPage}`
+  const padding = ([left, right]: [number, number]) =>
+    `padding: 0.5em ${inches(right)} ${inches(m.bottom)} ${inches(left)};`
+  return `@page whole-sheet { margin: 0; @top-center { content: none; } @bottom-center { content: none; } }
+${filled} { page: whole-sheet; break-before: page; break-after: page; position: relative; width: ${inches(m.width)}; height: ${inches(m.height)}; margin-inline: ${inches(-m.overhang)}; contain: strict; }
+section:has(> ${filled}:first-child, > .${CLASS.runningTitle} + ${filled}) { padding-top: 0; }
+${filled} > p.${CLASS.picture} { height: 0; margin: 0; line-height: 0; }
+${filled} img.${sizeClass('page')} { position: absolute; inset: 0; height: 100%; max-height: none; object-fit: cover; }
+.${PAPER.filledWords} { position: absolute; inset: auto 0 0; ${padding(m.odd)} background: #fff; box-shadow: 0 1in 0 1in #fff; }
+.${PAPER.onVerso} > .${PAPER.filledWords} { ${padding(m.even)} }
+.${PAPER.filledWords} > :first-child { margin-top: 0; }
+.${PAPER.filledWords} > :last-child { margin-bottom: 0; }`
+}
+
+export function printBookCss(
+  setup: PageSetup,
+  { language }: Pick<BookMeta, 'language'>,
+  style: BookStyle = DEFAULT_BOOK_STYLE,
+  printer: Printer = 'kdp',
+): string {
+  const direction = textDirection(language)
+  const measures = measuresOf(setup, language, printer)
+  return lines(
+    EBOOK_STYLE,
+    pages(measures, style, direction === 'rtl'),
+    text(setup, style),
+    starts(measures, style, isOneSidedSpiral(setup)),
+    CONTENTS,
+    pictures(measures),
+    filledPages(measures),
+    bookStyleCss(style, 'print', direction),
+  )
+}

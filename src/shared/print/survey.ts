@@ -1,0 +1,93 @@
+// What the hidden page and the main process tell each other while a book is laid out. The browser tells nobody on
+// which page an element fell, so the page marks those that matter, and the printed PDF says where each mark is.
+
+import type { PrintJob } from './job'
+
+/** Recto is an odd page and verso an even one, in either direction of reading. */
+export type Side = 'recto' | 'verso'
+
+export interface Pixels {
+  width: number
+  height: number
+}
+
+/** The page as the job's stylesheet sets it, in inches. */
+export interface PageGeometry {
+  sheet: { width: number; height: number }
+  /** The part of the sheet into which the text flows. */
+  area: { top: number; left: Record<Side, number>; width: number; height: number }
+}
+
+export interface SectionMark {
+  id: string
+  /** "plain" is every page without head and folio: the other front matter too. */
+  kind: 'title' | 'plain' | 'part' | 'chapter'
+  /** Folios count from this one. */
+  first?: boolean
+  head?: string
+}
+
+export interface FilledPageMark {
+  id: string
+  /** None when the picture is missing. */
+  picture?: Pixels
+  wordsHidden: boolean
+}
+
+export interface LinkMark {
+  id: string
+  /** The mark that it leads to. */
+  to: string
+  text: string
+  /** Inches. */
+  width: number
+  height: number
+}
+
+/** Every list is in the book's order. */
+export interface Survey extends PageGeometry {
+  sections: SectionMark[]
+  /** What must begin a page on a given side. */
+  starts: { id: string; side: Side }[]
+  filledPages: FilledPageMark[]
+  /** Blocks that reach into the margin. */
+  tooWide: string[]
+  links: LinkMark[]
+  /** This mark stands half-way down the first page, and so tells how large the browser took the page to be. */
+  gauge: string
+  missingPictures: string[]
+}
+
+/** Where a mark was printed: its page, and inches from the top left corner of that page's area. */
+export interface Place {
+  page: number
+  left: number
+  top: number
+}
+
+export interface Places {
+  pages: number
+  marks: Map<string, Place>
+}
+
+/** What the first pass has taught, for the page to write into the book. */
+export interface Settlement {
+  /** A blank page goes before each of these marks. */
+  blanksBefore: string[]
+  /** One for each page; empty where the page shows none. */
+  heads: string[]
+  folios: string[]
+  /** The number that the contents give for each section; 0 for none. */
+  sectionFolios: Record<string, number>
+  /** The filled pages that fall on a verso, whose margins are the other way round. */
+  filledVersos: string[]
+}
+
+export type BookToLay = Pick<PrintJob, 'title' | 'html' | 'css' | 'fontCss' | 'language'>
+
+/** The functions on the hidden page's global scope, in the order they are called. A page serves one book. */
+export interface LayoutPage {
+  hasMarginBoxes(): boolean
+  loadBook(book: BookToLay): Promise<Survey>
+  settleBook(settlement: Settlement): Promise<void>
+}

@@ -1,0 +1,203 @@
+import { describe, expect, test } from 'vitest'
+import type { HiddenPage, PageOptions } from '../../src/desktop/port'
+import { countPages, layOut } from '../../src/main/print/layout'
+import { PAGE_SIZES, type PageSizeId } from '../../src/shared/book/pageSizes'
+import { fontValue } from '../../src/shared/fonts/fontList'
+import type { PrintJob } from '../../src/shared/print/job'
+import { numberedBook } from '../support/numberedBook'
+import {
+  chapter,
+  contents,
+  frontPage,
+  greyPng,
+  type JobOptions,
+  pageBreak,
+  picture,
+  printJob,
+  prose,
+  readPdf,
+} from '../support/printedBook'
+import { realHiddenPages } from '../support/realShell'
+import { tempFolder } from '../support/tempFolder'
+
+const never = new AbortController().signal
+
+/** Lays books out in a real browser. Their folder holds the picture "p.png". */
+function press(adapt = (page: HiddenPage) => page) {
+  const pages = realHiddenPages()
+  const shell = { openHiddenPage: (options: PageOptions) => pages.open(options).then(adapt) }
+  const folder = tempFolder({ 'p.png': greyPng(300, 200) })
+  const jobOf = (html: string, options?: JobOptions): PrintJob => printJob(html, { folder, ...options })
+  return {
+    browser: pages,
+    count: (html: string, options?: JobOptions) => countPages(shell, jobOf(html, options), never),
+    async print(html: string, options?: JobOptions) {
+      const layout = await layOut(shell, jobOf(html, options), never)
+      return { ...layout, printed: await readPdf(layout.pdf) }
+    },
+  }
+}
+
+const filling = picture('p.png', 'page', 'fills-page')
+
+describe('random books of numbered words', () => {
+  const cases: [seed: number, JobOptions][] = [
+    [1, {}],
+    [2, { setup: { bleed: true }, style: { chapterStart: 'next', dropCap: 3, paragraphs: 'spaced' } }],
+    [3, { setup: { size: 'k506x781', fontSize: '12.5pt' }, style: { workbook: true, lineSpacing: 1.6 } }],
+    [4, { setup: { size: 'k825x6' }, printer: 'lulu', style: { justify: false } }],
+    [5, { language: 'he', setup: { bleed: true, margins: { top: 0.75, bottom: 0.75, left: 1, right: 0.5 } } }],
+  ]
+
+  test.each(cases)('book %i keeps every word, every side and every number of its contents', async (seed, options) => {
+    const { print, count } = press()
+    const book = numberedBook(seed)
+    const { printed, pages, problems, warnings, links } = await print(book.html, options)
+    expect({ problems, warnings, pages }).toEqual({ problems: [], warnings: [], pages: printed.length })
+    expect((await count(book.html, options)).pages).toBe(pages)
+
+    const pagesOfWords = printed.flatMap(({ body }, place) =>
+      (body.match(/w\d+x/g) ?? []).map((word) => [word, place + 1] as const),
+    )
+    expect(pagesOfWords.map(([word]) => word).sort()).toEqual(book.words.toSorted())
+    const pageOf = new Map<string, number>(pagesOfWords)
+
+    const usual = options.style?.chapterStart === 'next' ? undefined : 1
+    for (const { word, parity = usual } of book.starts)
+      if (parity !== undefined && parity !== 'any') expect(pageOf.get(word)! % 2, `the side of ${word}`).toBe(parity)
+
+    const openings = book.chapters.map(({ word }) => pageOf.get(word)!)
+    const folios = openings.map((page) => page - openings[0]! + 1)
+    const numbers = printed
+      .slice(0, openings[0]! - 1)
+      .flatMap(({ runs }) => runs.filter(({ text }) => /^\d+$/.test(text)))
+    expect(numbers.map(({ text }) => Number(text))).toEqual(folios)
+    expect(links.map(({ to }) => to)).toEqual(openings)
+    expect(openings.map((page) => printed[page - 1]!.folio)).toEqual(folios.map(String))
+  })
+})
+
+test('heads and folios stand where a book has them, and no link is live', async () => {
+  const html = [
+    frontPage('title', '<p class="book-title">Tides</p>'),
+    contents([
+      { id: 'part', title: 'Ebb' },
+      { id: 'one', title: 'One' },
+    ]),
+    '<section id="part" class="chapter body-page part-page first-chapter"><h1>Ebb</h1></section>',
+    chapter(
+      'one',
+      'The “Sea” \\ "x"',
+      `<p><a href="https://example.org">a</a></p>${pageBreak()}<p>b</p>${pageBreak()}<p>c</p>`,
+    ),
+    chapter(
+      'two',
+      'Two',
+      `<p>d</p>${filling}${pageBreak()}${picture('p.png', 'full', 'alone')}${pageBreak('verso')}<p>e</p>`,
+    ),
+    '<section class="chapter body-page part-page"><h1>Flood</h1></section>',
+  ].join('')
+  const { printed, pdf } = await press().print(html, { title: 'High "Tides"' })
+  expect(printed.map(({ head, folio }) => `${head}|${folio}`)).toEqual([
+    ...['|', '|', '|', '|', '|', '|'],
+    ...['|3', 'HIGHTIDES|4', 'THE“SEA”\\"X"|5', '|'],
+    ...['|7', '|', 'TWO|9', 'HIGHTIDES|10', '|'],
+  ])
+  expect(printed.some(({ liveLinks }) => liveLinks > 0)).toBe(false)
+  expect(Buffer.from(pdf).includes('/Dests')).toBe(false)
+})
+
+test.each([
+  ['en', [72, 36], [36, 72]],
+  ['he', [36, 72], [72, 36]],
+])('in “%s” the text keeps its margins, and the wider one lies at the binding', async (language, odd, even) => {
+  const margins = { top: 0.75, bottom: 0.75, left: 1, right: 0.5 }
+  const html = chapter('one', 'One', prose(6) + filling + prose(1) + filling + prose(1))
+  const { printed } = await press().print(html, { language, setup: { margins } })
+  expect(printed).toHaveLength(4)
+  for (const [place, { runs }] of printed.entries()) {
+    const [left, right] = place % 2 ? even : odd
+    expect(Math.abs(Math.min(...runs.map((run) => run.left)) - left!)).toBeLessThan(1)
+    expect(Math.abs(432 - Math.max(...runs.map((run) => run.right)) - right!)).toBeLessThan(1)
+  }
+})
+
+test.each(['en', 'he'])('in “%s” a long word and a wide table leave the type its size', async (language) => {
+  const long = 'W'.repeat(90)
+  const table = `<table><tr><td>${long}</td><td>${long}</td></tr></table>`
+  const html = chapter('one', 'One', `<p>${long}</p><p>plain</p>${pageBreak('recto')}${table}${filling}`)
+  const { printed, warnings } = await press().print(html, { language })
+  expect(printed[0]!.runs.find(({ text }) => text === 'plain')!.size).toBeCloseTo(11, 1)
+  expect(printed[0]!.body.match(/W/g)).toHaveLength(90)
+  expect(warnings).toEqual([expect.stringMatching(/^PAST THE MARGIN: something on page 3 is/)])
+})
+
+test('a book that the browser shrinks all the same is refused', async () => {
+  const html = `${chapter('one', 'One', prose(1))}<div style="width: 7in; height: 1in"></div>`
+  await expect(press().print(html)).rejects.toThrow('could not be set at its true size')
+})
+
+test.each([false, true])('every trim comes out at its exact size (bleed: %s)', { timeout: 180_000 }, async (bleed) => {
+  const { print } = press()
+  for (const [size, { width, height }] of Object.entries(PAGE_SIZES)) {
+    const setup = { size: size as PageSizeId, bleed: bleed || undefined }
+    const { printed } = await print(`<section class="chapter plain-page">${filling}${pageBreak()}<p>a</p></section>`, {
+      setup,
+    })
+    const exact = (bleed ? [width + 0.125, height + 0.25] : [width, height]).map((inches) =>
+      expect.closeTo(inches * 72, 3),
+    )
+    expect(
+      printed.map((page) => page.size),
+      size,
+    ).toEqual([exact, exact])
+  }
+})
+
+test('the fonts are in the file, also one that only a running head needs', async () => {
+  const html = chapter('one', 'One', `<p><em>slanted</em> <strong>bold</strong></p>${prose(6)}`)
+  const { pdf } = await press().print(html, { title: 'גאות', setup: { fontFamily: fontValue('Frank Ruhl Libre') } })
+  const descriptors = Buffer.from(pdf)
+    .toString('latin1')
+    .match(/\/Type \/FontDescriptor[^>]*/g)!
+  expect(descriptors.length).toBeGreaterThan(2)
+  for (const descriptor of descriptors)
+    expect(descriptor).toMatch(/\/FontName \/[A-Z]{6}\+FrankRuhlLibre.*\/FontFile2/s)
+})
+
+test('words are hyphenated only where the style asks for it', async () => {
+  const { print } = press()
+  const html = chapter('one', 'One', prose(8))
+  const hyphens = async (hyphenate: boolean) =>
+    (await print(html, { style: { hyphenate } })).printed.flatMap(({ body }) => body.match(/[-‐]\n/g) ?? []).length
+  expect(await hyphens(true)).toBeGreaterThan(3)
+  expect(await hyphens(false)).toBe(0)
+})
+
+test('what is missing or hidden is found, with its page', async () => {
+  const html =
+    frontPage('title', '<p class="blank"></p>'.repeat(60)) +
+    chapter('one', 'One', picture('gone%20away.png') + picture('gone%20away.png') + filling + prose(8))
+  const { problems, notices } = await press().print(html)
+  expect(problems).toEqual([
+    expect.stringMatching(/^LAYOUT PROBLEM: some text did not fit and is hidden on page 4\./),
+    expect.stringMatching(/^PICTURES MISSING: 1 picture could not be found \(gone away\.png\)/),
+  ])
+  expect(notices[0]).toMatch(/^The title page is too long/)
+})
+
+test('a hidden page that dies gives a sentence at once, and the next job is laid out', async () => {
+  let dying = true
+  const { print, browser } = press((page) => ({
+    ...page,
+    printToPdf() {
+      const printing = page.printToPdf()
+      if (dying) void browser.close()
+      return printing
+    },
+  }))
+  const html = chapter('one', 'One', prose(500))
+  await expect(print(html)).rejects.toThrow('The pages could not be laid out')
+  dying = false
+  expect((await print(chapter('one', 'One', prose(1)))).pages).toBe(1)
+})

@@ -1,0 +1,132 @@
+// Books as the print package writes them, and what a PDF of one holds.
+
+import { crc32, deflateSync } from 'node:zlib'
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { DEFAULT_PAGE_SETUP, type PageSetup } from '../../src/shared/book/pageSetup'
+import { type BookStyle, DEFAULT_BOOK_STYLE } from '../../src/shared/bookStyle/bookStyle'
+import { fontValue } from '../../src/shared/fonts/fontList'
+import type { PrintJob } from '../../src/shared/print/job'
+import { printBookCss } from '../../src/shared/print/sheets'
+
+export interface JobOptions extends Partial<Omit<PrintJob, 'pageSetup' | 'html'>> {
+  setup?: Partial<PageSetup>
+  style?: Partial<BookStyle>
+}
+
+export function printJob(html: string, { setup, style, ...given }: JobOptions = {}): PrintJob {
+  const pageSetup = { ...DEFAULT_PAGE_SETUP, fontFamily: fontValue('EB Garamond'), ...setup }
+  const { language = 'en', printer } = given
+  const css = printBookCss(pageSetup, { language }, { ...DEFAULT_BOOK_STYLE, ...style }, printer)
+  return {
+    folder: '',
+    title: 'Tides',
+    fileAuthor: '',
+    fontCss: '',
+    missingFonts: [],
+    html,
+    css,
+    pageSetup,
+    language,
+    ...given,
+  }
+}
+
+export function chapter(id: string, title: string, body: string, classes = ''): string {
+  return `<section id="${id}" class="chapter body-page ${classes}">\n<span class="running-title">${title}</span><h1>${title}</h1>${body}\n</section>`
+}
+
+export function frontPage(kind: string, body: string): string {
+  return `<section class="chapter front-matter front-${kind}">\n${body}\n</section>`
+}
+
+export function contents(entries: { id: string; title: string }[]): string {
+  const items = entries.map(
+    ({ id, title }) => `<li><a href="#${id}">${title}<span class="toc-page">000</span></a></li>`,
+  )
+  return frontPage('contents', `<ol class="toc-list">${items.join('')}</ol>`)
+}
+
+export function picture(file: string, size = 'medium', classes = 'keep-next'): string {
+  return `<p class="picture ${classes}"><img class="size-${size}" src="book-asset://book/${file}" alt=""/></p>`
+}
+
+export const pageBreak = (side = 'next') => `<div class="pagebreak pb-${side}"></div>`
+
+/** The same numbers for the same seed, each from 0 up to but not including `below`. */
+export function randomNumbers(seed: number): (below: number) => number {
+  let state = seed * 7919
+  return (below) => {
+    state = (state * 16807) % 2147483647
+    return state % below
+  }
+}
+
+const WORDS = `the lighthouse keeper went down slowly counting every stair while rain came over an unforgiving sea and
+  a lamp turned above him like some patient thought that nobody had particularly asked for before winter`.split(/\s+/)
+
+/** Paragraphs of 100 words. */
+export function prose(paragraphs: number, random = randomNumbers(1)): string {
+  const paragraph = () => `<p>Then ${Array.from({ length: 99 }, () => WORDS[random(WORDS.length)]).join(' ')}.</p>`
+  return Array.from({ length: paragraphs }, paragraph).join('')
+}
+
+/** A grey PNG. */
+export function greyPng(width: number, height: number): Buffer {
+  const number = (value: number) => Buffer.from(value.toString(16).padStart(8, '0'), 'hex')
+  const chunk = (name: string, data: Buffer) => {
+    const body = Buffer.concat([Buffer.from(name), data])
+    return Buffer.concat([number(data.length), body, number(crc32(body))])
+  }
+  const row = Buffer.concat([Buffer.of(0), Buffer.alloc(width, 0x99)])
+  return Buffer.concat([
+    Buffer.from('89504e470d0a1a0a', 'hex'),
+    chunk('IHDR', Buffer.concat([number(width), number(height), Buffer.of(8, 0, 0, 0, 0)])),
+    chunk('IDAT', deflateSync(Buffer.concat(Array(height).fill(row)))),
+    chunk('IEND', Buffer.alloc(0)),
+  ])
+}
+
+/** A run of text. Points from the page's top left corner. */
+export interface PrintedText {
+  text: string
+  left: number
+  right: number
+  baseline: number
+  size: number
+}
+
+export interface PrintedPage {
+  /** Points. */
+  size: number[]
+  /** What stands in the top margin, in the bottom margin, and between them. */
+  head: string
+  folio: string
+  body: string
+  runs: PrintedText[]
+  liveLinks: number
+}
+
+export async function readPdf(pdf: Uint8Array, margin = DEFAULT_PAGE_SETUP.margins.top): Promise<PrintedPage[]> {
+  const document = await getDocument({ data: new Uint8Array(pdf), verbosity: 0 }).promise
+  const pages: PrintedPage[] = []
+  for (let number = 1; number <= document.numPages; number++) {
+    const page = await document.getPage(number)
+    const [, , width, height] = page.view as [number, number, number, number]
+    const parts = { head: '', folio: '', body: '' }
+    const runs: PrintedText[] = []
+    for (const item of (await page.getTextContent()).items) {
+      if (!('str' in item)) continue
+      const [size, , , , left, up] = item.transform
+      const part = up < margin * 72 ? 'folio' : up > height - margin * 72 ? 'head' : 'body'
+      parts[part] += item.str + (item.hasEOL ? '\n' : '')
+      if (part === 'body' && item.str.trim())
+        runs.push({ text: item.str, left, right: left + item.width, baseline: height - up, size })
+    }
+    // The heads are letter-spaced, which reads as spaces.
+    const head = parts.head.replace(/\s/g, '')
+    const liveLinks = (await page.getAnnotations()).length
+    pages.push({ size: [width, height], head, folio: parts.folio.trim(), body: parts.body.trim(), runs, liveLinks })
+  }
+  await document.destroy()
+  return pages
+}
