@@ -1,0 +1,62 @@
+import { open, readFile, rename } from 'node:fs/promises'
+import { join } from 'node:path'
+import { test } from 'vitest'
+import { loadProject } from '../src/core/book/loadProject'
+import { readChapterFile, saveChapterFile } from '../src/core/book/pageStore'
+import { NEW_BOOK_FOLDERS } from '../src/shared/book/folders'
+import { tempBook } from '../test/support/tempBook'
+import { tempFolder } from '../test/support/tempFolder'
+import { compare } from './ratio'
+
+/** 3,000 words. */
+const TEXT = 'The tide came in over the flats, and nobody spoke.\n\n'.repeat(300)
+const ORDER = Array.from({ length: 100 }, (_, place) => `Chapter ${place + 1}.md`)
+const PAGES = Object.fromEntries(ORDER.map((entry) => [`Chapters/${entry}`, TEXT]))
+const BOOK = { ...PAGES, 'book.json': JSON.stringify({ format: 'markdown', folders: NEW_BOOK_FOLDERS, order: ORDER }) }
+
+const readPlainly = (root: string) => Promise.all(Object.keys(BOOK).map((file) => readFile(join(root, file), 'utf8')))
+
+async function writePlainly(path: string, text: string): Promise<void> {
+  const file = await open(`${path}.tmp`, 'w')
+  await file.writeFile(text)
+  await file.sync()
+  await file.close()
+  await rename(`${path}.tmp`, path)
+}
+
+test('loading a book', async () => {
+  const root = tempFolder(BOOK)
+  const unseen = Array.from({ length: 15 }, () => tempFolder(BOOK))
+  await compare('load a book of 100 pages and 300,000 words, against reading its files', {
+    ours: () => loadProject(unseen.pop()!),
+    yardstick: () => readPlainly(root),
+    limit: 3,
+    rounds: unseen.length,
+  })
+  await loadProject(root)
+  await compare('load it again, against reading its files', {
+    ours: () => loadProject(root),
+    yardstick: () => readPlainly(root),
+    limit: 1.5,
+    rounds: 51,
+  })
+})
+
+test('saving a page', async () => {
+  const { root } = await tempBook(PAGES)
+  const file = 'Chapters/Chapter 1.md'
+  let text = await readChapterFile(root, file)
+  await compare('save a page, against two plain writes with flush and rename', {
+    ours: async () => {
+      text += 'More. '
+      const result = await saveChapterFile(root, file, text)
+      if (!result.ok) throw new Error(result.error)
+    },
+    yardstick: async () => {
+      await writePlainly(join(root, 'copy.txt'), text)
+      await writePlainly(join(root, 'Chapters/page.txt'), text)
+    },
+    limit: 1.5,
+    rounds: 201,
+  })
+})

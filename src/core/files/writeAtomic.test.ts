@@ -1,0 +1,25 @@
+import { chmodSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { tempFolder } from '../../../test/support/tempFolder'
+import { createAtomic, writeAtomic } from './writeAtomic'
+
+test.skipIf(process.platform === 'win32')(
+  'a replaced file keeps its permissions unless others are asked for',
+  async () => {
+    const path = join(tempFolder({ 'a.md': 'old' }), 'a.md')
+    chmodSync(path, 0o660)
+    await writeAtomic(path, 'new')
+    expect(statSync(path).mode & 0o777).toBe(0o660)
+    await writeAtomic(path, 'secret', 0o600)
+    expect(statSync(path).mode & 0o777).toBe(0o600)
+  },
+)
+
+test('creating never replaces, and leaves no temporary file', async () => {
+  const folder = tempFolder()
+  await createAtomic(join(folder, 'a.md'), 'first')
+  await expect(createAtomic(join(folder, 'a.md'), 'second')).rejects.toMatchObject({ code: 'EEXIST' })
+  expect(readFileSync(join(folder, 'a.md'), 'utf8')).toBe('first')
+  expect(readdirSync(folder)).toEqual(['a.md'])
+})
