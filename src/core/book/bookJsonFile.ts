@@ -3,16 +3,16 @@ import { join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { BookJson } from '../../shared/book/bookJson'
 import { cleanBookJson } from '../../shared/book/cleanBookJson'
-import { BOOK_FILE } from '../../shared/book/folders'
+import { BOOK_FILE, folderGoneOnOpen } from '../../shared/book/folders'
 import type { PageMove } from '../../shared/book/pages'
 import { refuse } from '../../shared/errors'
 import { makeQueues } from '../../shared/queue'
 import { isRecord, parseJson } from '../../shared/values'
 import { ifThere } from '../files/errorCode'
 import { withFileLock } from '../files/fileLock'
+import { isFolder } from '../files/folders'
 import { keepDamaged, keepUnreadable, recordText } from '../files/recordStore'
 import { writeAtomic } from '../files/writeAtomic'
-import { assertBookIsThere } from './bookPaths'
 
 const LOOK_AGAIN_MS = 150
 const MOST_LOOKS = 8
@@ -74,7 +74,7 @@ export function writeBookJson(root: string, book: BookJson): Promise<void> {
 export function holdingBookJson<T>(root: string, work: (path: string) => Promise<T>): Promise<T> {
   const path = resolve(root, BOOK_FILE)
   return inTurn(path, async () => {
-    await assertBookIsThere(root)
+    if (!(await isFolder(root))) refuse(folderGoneOnOpen(root))
     return withFileLock(path, () => work(path))
   })
 }

@@ -1,27 +1,26 @@
 // A book's saves and page operations run one at a time. This is not the queue of book.json, which they use inside it.
 
 import { resolve } from 'node:path'
-import { fileAfter } from '../../shared/book/pageRecords'
 import type { PageMove } from '../../shared/book/pages'
 import { makeQueues } from '../../shared/queue'
 
 const inTurn = makeQueues()
 /** Requests about a page that wait for their turn. */
 const waiting = new Set<{ book: string; file: string }>()
-const movedInTurn = new Map<string, PageMove[][]>()
+const movedInTurn = new Map<string, PageMove[]>()
 
 /** Enter after the author has answered any question. Work that takes a turn must not be called from within one. */
 export function inBookTurn<T>(root: string, work: () => Promise<T>): Promise<T> {
   const book = resolve(root)
   return inTurn(book, async () => {
-    const moved: PageMove[][] = []
+    const moved: PageMove[] = []
     movedInTurn.set(book, moved)
     try {
       return await work()
     } finally {
       movedInTurn.delete(book)
-      for (const request of waiting) {
-        if (request.book === book) request.file = moved.reduce((file, moves) => fileAfter(moves, file), request.file)
+      for (const { from, to } of moved) {
+        for (const request of waiting) if (request.book === book && request.file === from) request.file = to
       }
     }
   })
@@ -40,7 +39,7 @@ export function inPageTurn<T>(root: string, file: string, work: (file: string) =
   })
 }
 
-/** Tells the waiting requests of moves that were made, all at once, in the running turn. */
-export function redirectWaiting(root: string, moves: PageMove[]): void {
-  movedInTurn.get(resolve(root))?.push(moves)
+/** Notes that the running turn renamed a file. Requests follow when it ends, since more may come until then. */
+export function redirectWaiting(root: string, move: PageMove): void {
+  movedInTurn.get(resolve(root))?.push(move)
 }

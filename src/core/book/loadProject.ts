@@ -3,7 +3,8 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { withFileLock } from '../files/fileLock'
 import { assertBookIsThere } from './bookPaths'
 import { inBookTurn } from './bookTurn'
-import { finishMoves, hasUnfinishedMoves } from './moveFiles'
+import { finishMoves } from './moveFiles'
+import { hasPlan } from './movePlan'
 import { readProject } from './readProject'
 
 /**
@@ -22,9 +23,9 @@ export function changePages<T>(root: string, operation: (project: ProjectRecord)
 
 /** Reads any folder as a book. A renaming that is under way is waited for, and one that was cut off is finished. */
 export async function loadProject(root: string): Promise<ProjectRecord> {
-  const wasMoving = await hasUnfinishedMoves(root)
+  const wasMoving = await hasPlan(root)
   const project = await readProject(root)
-  if (!wasMoving && !(await hasUnfinishedMoves(root))) return project
+  if (!wasMoving && !(await hasPlan(root))) return project
   // On a disk that can't be written the book still opens, with the pages under the names they have.
   return changePages(root, async (finished) => finished).catch(() => readProject(root))
 }

@@ -18,7 +18,8 @@ import {
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { updateBookJson } from './bookJsonFile'
 import { changePages } from './loadProject'
-import { moveFiles, type WantedName } from './moveFiles'
+import { moveFiles } from './moveFiles'
+import type { WantedName } from './movePlan'
 import { ChangedElsewhere, readPageText, rewritePage } from './pageStore'
 import { readProject } from './readProject'
 
