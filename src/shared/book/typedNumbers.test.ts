@@ -114,12 +114,12 @@ describe('going over to automatic numbers', () => {
   })
 
   test('a doubtful number counts only when most chapters have one', () => {
-    expect(plan(['A', '# 3 Wishes'], ['4 Dawn'], ['C'], ['D'], ['E'])).toMatchObject({
+    expect(plan(['A', '# 3 Wishes'], ['4 Dawn'], ['Noon'], ['D'], ['E'])).toMatchObject({
       changes: [],
       typed: 0,
       numbered: 5,
     })
-    expect(plan(['A', '# 3 Wishes'], ['4 Dawn'], ['5 C'], ['D'], ['E'])).toMatchObject({
+    expect(plan(['A', '# 3 Wishes'], ['4 Dawn'], ['5 Noon'], ['D'], ['E'])).toMatchObject({
       changes: [{ text: '# Wishes' }],
       unnumbered: ['D.md', 'E.md'],
     })
