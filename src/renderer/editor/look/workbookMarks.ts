@@ -1,7 +1,7 @@
 // A workbook has no markup of its own: its boxes, labels and check lists are told from how they are typed.
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { CLASS } from '../../../shared/book/markup'
 
@@ -58,6 +58,7 @@ export const workbookMarks = Extension.create({
   name: 'workbookMarks',
   addProseMirrorPlugins: () => [
     new Plugin<DecorationSet>({
+      key: new PluginKey('workbookMarks'),
       state: {
         init: (_, state) => workbookDecorations(state.doc),
         apply: (tr, marks) => (tr.docChanged ? workbookDecorations(tr.doc) : marks),

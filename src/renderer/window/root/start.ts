@@ -3,6 +3,7 @@ import { shallow } from 'zustand/shallow'
 import { errorText } from '../../../shared/errors'
 import { Timer } from '../../editor/session/timer'
 import { runMenuCommand } from '../menuCommands'
+import { bookFontsOf, chapterHeadOf, showChapterHead, tellMissingFonts } from './bookLook'
 import { menuViewOf } from './menuView'
 import type { Root, RootStore } from './store'
 
@@ -52,6 +53,8 @@ export function startRoot(store: RootStore): () => void {
     follow(menuViewOf, api.setMenuView),
     follow(({ settings }) => settings, showAppearance),
     follow(({ project }) => project?.folder, root().checkPictures),
+    follow(chapterHeadOf, showChapterHead),
+    follow(bookFontsOf, tellMissingFonts(root)),
     () => bookChanged.stop(),
   ]
 

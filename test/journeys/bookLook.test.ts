@@ -1,0 +1,63 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { NEW_BOOK_FOLDERS } from '../../src/shared/book/folders'
+import { THEMES } from '../../src/shared/bookStyle/themes'
+import { launchApp } from '../support/launchApp'
+import { tempFolder, writeFiles } from '../support/tempFolder'
+
+const CHAPTER = '# The Second Bell\n\nBy then the tide had decided.\n\nShe wrote down the time.\n\n**YOUR TURN**\n'
+
+function bookJson(themeId: string, changes: object, language: string): string {
+  const { fontFamily, fontSize, style } = THEMES.find(({ id }) => id === themeId)!.looks[0]!
+  return JSON.stringify({
+    version: 1,
+    format: 'markdown',
+    folders: NEW_BOOK_FOLDERS,
+    order: ['Bell.md'],
+    pageSetup: { fontFamily, fontSize },
+    style: { ...style, ...changes },
+    meta: { language },
+  })
+}
+
+/** Runs in the page. */
+function lookOnScreen() {
+  const of = (selector: string, part?: string) => getComputedStyle(document.querySelector(`.paper ${selector}`)!, part)
+  const { fontFamily, textAlign, textIndent, direction } = of('p + p')
+  return {
+    text: [fontFamily.split(',')[0], textAlign, textIndent, direction],
+    title: [of('h1').fontFamily.split(',')[0], of('h1').fontSize, of('h1').fontVariantCaps],
+    number: of('h1', '::before').content,
+    dropCap: of('p', '::first-letter').getPropertyValue('initial-letter'),
+    // The design has a label of its own, which must not show through.
+    label: [of('.label-caps').fontSize, of('.label-caps').textTransform],
+  }
+}
+
+test('the open page takes the look of book.json at once, and its file stays as it is', async () => {
+  const book = tempFolder({ 'book.json': bookJson('fiction', {}, 'en'), 'Chapters/Bell.md': CHAPTER })
+  const { page } = await launchApp({ book })
+  await page.getByText('She wrote down the time.').waitFor()
+  expect(await page.evaluate(lookOnScreen)).toEqual({
+    text: ['"EB Garamond"', 'justify', '24px', 'ltr'],
+    title: ['"EB Garamond"', '32px', 'small-caps'],
+    number: 'none',
+    dropCap: 'normal',
+    label: ['16px', 'none'],
+  })
+
+  writeFiles(book, {
+    'book.json': bookJson('self-help', { chapterNumbers: 'roman', dropCap: 3, workbook: true }, 'he'),
+  })
+  await expect
+    .poll(() => page.evaluate(lookOnScreen))
+    .toEqual({
+      text: ['"EB Garamond"', 'right', '0px', 'rtl'],
+      title: ['Poppins', '25.6px', 'normal'],
+      number: '"Chapter I"',
+      dropCap: '3',
+      label: ['12.48px', 'none'],
+    })
+  expect(readFileSync(join(book, 'Chapters/Bell.md'), 'utf8')).toBe(CHAPTER)
+})
