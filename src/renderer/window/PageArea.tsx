@@ -52,7 +52,7 @@ function PageRegion({ hidden }: { hidden: boolean }) {
           pageSetup={project.pageSetup}
           bookStyle={project.style}
           language={project.meta.language}
-          look={page && project.chapters.includes(page) ? 'book' : 'journal'}
+          look={project.chapters.some(({ file }) => file === page?.file) ? 'book' : 'journal'}
           pageKind={page?.kind}
           pageStart={page?.start}
           spaced={page?.spaced}

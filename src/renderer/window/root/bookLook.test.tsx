@@ -44,6 +44,8 @@ test('each kind of page gets its sheet, number and drop cap, also when it is ope
     await expect.poll(look).toEqual(expected)
   }
   act(() => root().pageSession.reload(PAGES['Ebb.md']))
+  main.answer({ 'refresh-project': () => structuredClone(main.project()) })
+  await act(() => root().bookSession.refresh())
   expect(look()).toEqual(chapter)
   expect(main.calls('save-chapter')).toEqual([])
 })
