@@ -74,9 +74,9 @@ test('a page that is stuck in a loop cannot hold the window', async () => {
   expect(await app.exited).toBe(0)
 })
 
-test.each(['page'] as const)('after a crash of the %s the window offers to reload', async (victim) => {
+test('after a crash of the page the window offers to reload', async () => {
   const app = await withUnsavedChanges()
-  const session = await app.frame.context().newCDPSession(app[victim])
+  const session = await app.frame.context().newCDPSession(app.page)
   session.send('Page.crash').catch(() => {})
   await app.frame.waitForEvent('crash')
 

@@ -7,12 +7,16 @@ import type { Protocol } from 'devtools-protocol'
 import { refuse } from '../../shared/errors'
 import { makeQueue } from '../../shared/queue'
 import type { WindowOptions } from '../port'
+import { FRAME_ADDRESS } from './addresses'
 import { type Browser, browserFlags, launchBrowser } from './browser'
 import { findBrowser } from './findBrowser'
 import { nextEvent, type Session } from './pipe'
 import { windowPlace } from './windowPlace'
 
 const OPEN_WAIT = 30_000
+const TARGET_EVENTS = ['Target.targetCreated', 'Target.targetInfoChanged'] as const
+/** What a window of ours shows, from its making on. */
+const OWN_ADDRESSES = ['about:blank', 'data:', FRAME_ADDRESS, 'devtools:']
 
 export type WindowLook = Pick<WindowOptions, 'title' | 'size' | 'background'>
 
@@ -42,11 +46,12 @@ export function windowBrowser({ profile, headless, debugPort, onStray }: Options
   }
 
   function closeStrays(browser: Session) {
-    browser.on('Target.targetCreated', ({ targetInfo: { type, url, targetId } }) => {
-      if (type !== 'page' || url === '' || /^(data|devtools):/.test(url)) return
-      browser.tell('Target.closeTarget', { targetId })
-      onStray()
-    })
+    for (const event of TARGET_EVENTS)
+      browser.on(event, ({ targetInfo: { type, url, targetId } }) => {
+        if (type !== 'page' || url === '' || OWN_ADDRESSES.some((own) => url.startsWith(own))) return
+        browser.tell('Target.closeTarget', { targetId })
+        onStray()
+      })
   }
 
   async function openFirst(look: WindowLook, token: string): Promise<BrowserWindow> {
@@ -98,7 +103,7 @@ function targetWith(browser: Session, token: string): Promise<string> {
   return new Promise((resolve, reject) => {
     const fail = () => reject(new Error('The browser did not open a window.'))
     const test = ({ targetInfo }: Protocol.Target.TargetCreatedEvent) => targetInfo.url.includes(token)
-    for (const event of ['Target.targetCreated', 'Target.targetInfoChanged'] as const)
+    for (const event of TARGET_EVENTS)
       nextEvent(browser, event, test).then(({ targetInfo }) => resolve(targetInfo.targetId), fail)
     setTimeout(fail, OPEN_WAIT).unref()
   })
