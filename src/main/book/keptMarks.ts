@@ -28,9 +28,7 @@ export interface KeptMarks {
 /** What we change ourselves is meant: marks move or go with their page, and take on what was written. */
 function follow(marks: Marks, { before, after, renamed, gone }: OwnChange): void {
   for (const kind of MARK_KINDS) {
-    const taken = renamed.map(({ to }) => to)
-    const staying = [...marks[kind]].filter(([file]) => fileAfter(renamed, file) !== file || !taken.includes(file))
-    const kept = new Map(staying.map(([file, on]) => [fileAfter(renamed, file), on]))
+    const kept = new Map(Array.from(marks[kind], ([file, on]) => [fileAfter(renamed, file), on]))
     const was = new Set(before[kind]?.map((file) => fileAfter(renamed, file)))
     const is = new Set(after[kind])
     for (const file of [...was, ...is]) if (was.has(file) !== is.has(file)) kept.set(file, is.has(file))

@@ -1,8 +1,8 @@
 // One plain watch for each folder. The system's recursive watch follows single files on Linux, and so goes deaf for a
 // page once it has been replaced, which every save does.
 
-import { type FSWatcher, readdirSync, watch } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, type FSWatcher, readdirSync, watch } from 'node:fs'
+import { basename, join } from 'node:path'
 import { realFolder } from '../../core/files/folders'
 import { fileNameOf, inFolder } from '../../shared/book/folders'
 
@@ -57,10 +57,16 @@ export function watchTree(root: string, onChange: (path: string) => void): () =>
   function heard(path: string, event: 'rename' | 'change'): void {
     onChange(path)
     if (event === 'change') return
-    // A watch stays with its folder, not with the name, and under this name there may now be another folder or none.
+    // The root has no watched parent: it tells of its own move under its own name. While it is away we keep its
+    // watches, since it may be put back.
+    watchAnew(path === basename(root) && existsSync(root) ? '' : path)
+  }
+
+  /** A watch stays with its folder, not with the name, and under this name there may now be another folder or none. */
+  function watchAnew(path: string): void {
     unwatch(path)
     // What a new folder holds got there before we listened.
-    if (realFolder(root, path)) for (const inside of watchFrom(path)) onChange(inside)
+    if (!path || realFolder(root, path)) for (const inside of watchFrom(path)) onChange(inside)
   }
 
   watchFrom('')

@@ -1,0 +1,161 @@
+import { mkdirSync, renameSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { describe, expect, test, vi } from 'vitest'
+import { openedBook } from '../../../test/support/openedBook'
+import { chapterFiles, tempBook } from '../../../test/support/tempBook'
+import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
+import { testHost } from '../../../test/support/testHost'
+import { existingDirOrAbove, newBooksFolder } from './dialogs'
+import { openProject } from './openBook'
+
+const id = '0a1b2c3d-0000-4000-8000-000000000001'
+const HOUSE_COPY = { '.kvlettrow/house.json': JSON.stringify({ bookId: id, houseName: 'Gull' }) }
+const SENT_BY_HOUSE = { '.kvlettrow/handoff/handoff.json': JSON.stringify({ id, house: { bookId: id, as: 'author' } }) }
+
+describe('opening', () => {
+  test('a book is named in the window, put on the shelf, and there again after a new start', async () => {
+    const { root, host, window, home } = await openedBook(chapterFiles('One'))
+    expect([window.title, window.representedFile]).toEqual(['Book — Folvane Penmark', root])
+    expect(await host.settings.get()).toMatchObject({ shelf: [root], shelfOpened: { [root]: expect.any(Number) } })
+    expect(host.book.approved).toContain(root)
+
+    const { api } = await testHost({ home })
+    expect(await api.reopenLastFolder()).toMatchObject({ folder: root, chapters: [{ name: 'One' }] })
+  })
+
+  test('a last book that is gone opens nothing, and is tried again next time', async () => {
+    const lastFolder = join(tempFolder(), 'Gone')
+    const { api, host } = await testHost({ settings: { lastFolder } })
+    expect(await api.reopenLastFolder()).toBeNull()
+    expect((await host.settings.get()).lastFolder).toBe(lastFolder)
+  })
+
+  test('a cancelled dialog or a folder that fails leaves the open book open', async () => {
+    const { api, shell, root, host } = await openedBook()
+    expect(await api.openFolder()).toBeNull()
+    shell.openAnswers.push([join(root, 'nowhere')])
+    await expect(api.openFolder()).rejects.toThrow()
+    expect(host.book.folder()).toBe(root)
+    expect(shell.openDialogs.at(-1)).toMatchObject({ title: 'Open Book', pick: 'folder', startAt: dirname(root) })
+  })
+
+  test('settings that cannot be written keep nobody from a book', async () => {
+    const { host } = await testHost()
+    const { root } = await tempBook()
+    vi.spyOn(host.settings, 'update').mockRejectedValue(new Error('The disk is full.'))
+    vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+    expect(await openProject(host, root)).toBe(host.book.current())
+  })
+
+  test.each([
+    [HOUSE_COPY, 'Book · Managed by Gull — Folvane Penmark', 0],
+    [SENT_BY_HOUSE, 'Book · Managed by Pellow Press — Folvane Penmark', 1],
+  ])('a house’s book says so in the title (%#)', async (files, title, shelved) => {
+    const { window, host } = await openedBook(files)
+    expect(window.title).toBe(title)
+    expect((await host.settings.get()).shelf).toHaveLength(shelved)
+  })
+
+  test('a journal stays off the shelf and takes entries only', async () => {
+    const { host, api } = await testHost()
+    writeFiles(host.env.journalsRoot, { 'Diary/Journal/Monday.md': '' })
+    await openProject(host, join(host.env.journalsRoot, 'Diary'))
+    expect((await host.settings.get()).shelf).toEqual([])
+
+    const page = { name: 'Tuesday', kind: 'chapter', text: '' } as const
+    await expect(api.createPage({ ...page, section: 'book' })).rejects.toThrow('A journal holds journal entries only.')
+    await expect(api.movePage('Journal/Monday.md', 'notes')).rejects.toThrow('A journal holds journal entries only.')
+    expect((await api.createPage({ ...page, section: 'journal' })).file).toBe('Journal/Tuesday.md')
+    expect(await newBooksFolder(host)).toBe(host.env.paths.documents)
+  })
+
+  test('the folder above opens when the illustrations lie there', async () => {
+    const { api, root, write } = await openedBook({ 'Chapters/One.md': '<!-- ILLUS: a.png -->' })
+    expect(await api.openBookAbove()).toBeNull()
+    write({ '../Illustrations/a.png': '' })
+    expect(await api.openBookAbove()).toMatchObject({ folder: dirname(root) })
+    expect(await api.checkPictures()).toMatchObject({ total: 1, missing: [] })
+  })
+
+  test('once the book is closed, requests are refused or answer that there is nothing', async () => {
+    const { api, window } = await openedBook(chapterFiles('One'))
+    await api.closeBook()
+    expect([window.title, window.representedFile]).toEqual(['Folvane Penmark', ''])
+    await expect(api.readChapter('Chapters/One.md')).rejects.toThrow('No book folder is open.')
+    await expect(api.renameBookFolder('New')).rejects.toThrow('Open the book first.')
+    const quiet = [api.refreshProject(), api.checkPictures(), api.openBookAbove(), api.typedChapterNumbers()]
+    expect(await Promise.all(quiet)).toEqual([null, null, null, 0])
+  })
+})
+
+describe('places', () => {
+  test('only what the author chose, or was offered, is approved', async () => {
+    const { api, host, shell } = await testHost()
+    shell.openAnswers.push(['/chosen'])
+    expect([await api.chooseFolder('Where?'), await api.chooseFolder('Where?')]).toEqual(['/chosen', null])
+    expect(await api.defaultBookLocation()).toBe(host.env.paths.documents)
+    expect([...host.book.approved]).toEqual(['/chosen', host.env.paths.documents])
+  })
+
+  test('a dialog starts in the nearest folder that still exists, but not at the root', async () => {
+    const folder = tempFolder()
+    expect(await existingDirOrAbove(join(folder, 'a', 'b'), 'fallback')).toBe(folder)
+    expect(await existingDirOrAbove('/no such/folder', 'fallback')).toBe('fallback')
+  })
+
+  test('new books go beside the first book on the shelf whose place is fit', async () => {
+    const { host } = await testHost()
+    const books = tempFolder()
+    mkdirSync(host.env.journalsRoot, { recursive: true })
+    await host.settings.update({ shelf: [join(host.env.journalsRoot, 'A'), '/gone/B', join(books, 'C')] })
+    expect(await newBooksFolder(host)).toBe(books)
+  })
+})
+
+describe('renaming the folder', () => {
+  test('the shelf, the title, the watcher and the next save follow it', async () => {
+    const { api, host, root, window, read, write } = await openedBook(chapterFiles('One'))
+    await host.settings.update({ shelf: ['/first', root, '/last'] })
+    const folder = join(dirname(root), 'Tides')
+    expect(await api.renameBookFolder('../Tides')).toMatchObject({ folder, title: 'Tides' })
+    expect(await host.settings.get()).toMatchObject({ lastFolder: folder, shelf: ['/first', folder, '/last'] })
+    expect([window.title, [...host.book.approved]]).toEqual(['Tides — Folvane Penmark', [folder]])
+
+    await api.saveChapter('Chapters/One.md', 'new')
+    expect(read('../Tides/Chapters/One.md')).toBe('new')
+    write({ '../Tides/Chapters/Two.md': '' })
+    await expect.poll(() => JSON.stringify(window.events('book-changed'))).toMatch('Chapters/Two.md')
+  })
+
+  test.each(['Book', 'Taken'])('after the name %s has changed nothing, the book is watched again', async (name) => {
+    const { api, host, root, window, write } = await openedBook({ '../Taken/a': '' })
+    await api
+      .renameBookFolder(name)
+      .catch((failure) => expect(failure.message).toMatch('already a folder named “Taken”'))
+    expect(host.book.folder()).toBe(root)
+    write({ 'new.md': '' })
+    await expect.poll(() => window.events('book-changed')).toEqual([{ files: ['new.md'] }])
+  })
+
+  test.each(['the shelf', 'book.json'])(
+    'when %s fails after the move, the open book is where the folder is',
+    async (what) => {
+      const { api, host, root, window, read } = await openedBook(chapterFiles('One'))
+      if (what === 'the shelf') vi.spyOn(host.settings, 'update').mockRejectedValueOnce(new Error('The disk is full.'))
+      else {
+        rmSync(join(root, 'book.json'))
+        renameSync(tempFolder(), join(root, 'book.json'))
+      }
+      await expect(api.renameBookFolder('Tides')).rejects.toThrow()
+      expect(window.events('book-changed')).toContainEqual({ files: ['book.json'] })
+      expect(await api.saveChapter('Chapters/One.md', 'new')).toMatchObject({ ok: true })
+      expect(read('../Tides/Chapters/One.md')).toBe('new')
+    },
+  )
+
+  test.each([HOUSE_COPY, SENT_BY_HOUSE])('a copy keeps the names that it came with (%#)', async (files) => {
+    const { api } = await openedBook(files)
+    await expect(api.renameBookFolder('Mine')).rejects.toThrow("This copy's folder is kept as it was sent.")
+    await expect(api.setBookNamed(null)).rejects.toThrow("This copy's name is kept by whoever sent it.")
+  })
+})
