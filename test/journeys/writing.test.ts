@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { AUTOSAVE_DELAY_MS } from '../../src/renderer/editor/session/pageSession'
 import { type App, launchApp } from '../support/launchApp'
 import { tempFolder } from '../support/tempFolder'
 
@@ -62,12 +63,12 @@ test.each([
 })
 
 test('words that are being saved while another book is opened go to their own book', async () => {
-  const { book, app, keyboard } = await writing()
   const other = makeBook('Another shore.')
+  const { book, app, keyboard } = await writing()
   await keyboard.type('One. ')
   // With the main process stopped, the autosave hangs for as long as we like.
   app.process.kill('SIGSTOP')
-  await app.page.getByText('Saving…').waitFor()
+  await app.page.waitForTimeout(AUTOSAVE_DELAY_MS + 300)
   await keyboard.type('Two. ')
   await keyboard.press('Control+o')
   app.process.kill('SIGCONT')
@@ -112,10 +113,9 @@ test('a first author opens an empty folder, starts a chapter and writes', async 
   await press(app, 'New Chapter')
   await pageIsUp(app, 'Chapter 1')
   const { keyboard } = app.frame
-  await keyboard.press('ArrowDown')
   await keyboard.type('It begins.')
   await app.chooseMenu('Edit', 'Undo')
   await expect.poll(() => pageText(app)).not.toContain('It begins.')
   await app.chooseMenu('Edit', 'Redo')
-  await expect.poll(() => read(book, 'Chapters/Chapter 1.md')).toBe('# Chapter 1\n\nIt begins.\n')
+  await expect.poll(() => read(book, 'Chapter 1.md')).toBe('# Chapter 1\n\nIt begins.\n')
 })

@@ -100,6 +100,7 @@ test('a burst of changes in the folder is one refresh', async () => {
   main.disk['Slack.md'] = ''
   for (const file of ['Slack.md', 'book.json']) main.emit('book-changed', { files: [file] })
   await screen.findByRole('button', { name: 'Slack' }, { timeout: 10_000 })
+  expect(page().closest('.paper')).toHaveClass('is-book')
   expect(main.calls('refresh-project')).toHaveLength(1)
 })
 

@@ -29,7 +29,7 @@ export function Sidebar() {
         </div>
       </div>
       <nav className="side-body" aria-label="Pages">
-        {project && <PageList project={project} />}
+        {project ? <PageList project={project} /> : <p className="note">A book’s pages are listed here.</p>}
       </nav>
     </aside>
   )

@@ -4,8 +4,11 @@ import { addChapter, addJournalEntry } from './pageActions'
 import { isBlocked } from './root/account'
 import type { Root } from './root/store'
 
+const NOT_YET = 'That is not in this version of the app yet.'
+
 /** What each item of the menu does. A command that fails becomes the window's notice. */
 const COMMANDS: Partial<Record<MenuCommand, (root: Root) => unknown>> = {
+  'new-book': (root) => root.showNotice(`${NOT_YET} To start a book, open an empty folder (File > Open Book…).`),
   'open-folder': (root) => root.bookSession.openFolder(),
   'new-chapter': withBook(addChapter),
   'new-journal': withBook(addJournalEntry),
@@ -28,5 +31,5 @@ export function runMenuCommand(root: Root, id: MenuCommand): void {
   if (isBlocked(root)) return
   const command = COMMANDS[id]
   if (command) command(root)
-  else root.showNotice('That is not in this version of the app yet.')
+  else root.showNotice(NOT_YET)
 }

@@ -1,6 +1,7 @@
 // The root's actions that change the book's pages.
 import type { ProjectRecord } from '../../shared/book/project'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
+import { caretNear } from '../editor/session/caret'
 import { journalEntryTemplate, numberedChapterTemplate, untitledChapterTemplate } from '../editor/templates'
 import type { Root } from './root/store'
 
@@ -10,7 +11,7 @@ function placeOfNewChapter(project: ProjectRecord, current: string | null): stri
   return page && ['chapter', 'prologue', 'part', 'plain'].includes(page.kind) ? page.file : undefined
 }
 
-export async function addChapter({ project, current, bookSession }: Root): Promise<void> {
+export async function addChapter({ project, current, bookSession, pageSession }: Root): Promise<void> {
   if (!project) return
   const after = placeOfNewChapter(project, current)
   const before = after
@@ -19,6 +20,10 @@ export async function addChapter({ project, current, bookSession }: Root): Promi
   const number = before.filter((page) => page.kind === 'chapter').length + 1
   const page = numbersOn(project.style) ? untitledChapterTemplate() : numberedChapterTemplate(number, project.format)
   await bookSession.createPage({ ...page, after })
+  // Its title is written already, so the author begins below it.
+  await pageSession.shown
+  const { editor } = pageSession.state
+  caretNear(editor, editor.state.doc.content.size)
 }
 
 export async function addJournalEntry({ bookSession }: Root): Promise<void> {

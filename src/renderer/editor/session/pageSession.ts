@@ -6,7 +6,7 @@ import { CHANGED_ELSEWHERE, type PageMove, type SaveResult } from '../../../shar
 import type { Api } from '../../../shared/channels/mainWindow'
 import { errorText, refuse } from '../../../shared/errors'
 import { makeQueue } from '../../../shared/queue'
-import { caretNear, caretToFirstText, focusPage } from './caret'
+import { caretNear, caretToFirstText } from './caret'
 import { PageView, type ParkedView } from './pageView'
 import { type Clock, Timer } from './timer'
 import type { FlushResult, UnsavedWork } from './unsavedWork'
@@ -62,6 +62,8 @@ const keyOf = ({ folder, format, file }: PagePlace) => `${folder}\n${format}\n${
 
 export class PageSession {
   state: PageSessionState
+  /** Ends when the page that was last asked for is up, or could not be read. */
+  shown = Promise.resolve()
   private view: PageView
   /** The page that was last asked for, and the page that is in the editor. They differ while one is read. */
   private wanted: PagePlace | null = null
@@ -87,15 +89,10 @@ export class PageSession {
   }
 
   /** Puts this page into the editor, or none. A page that could not be read is tried again. */
-  async show(place: PagePlace | null): Promise<void> {
+  show(place: PagePlace | null): Promise<void> {
     const isWanted = (place && keyOf(place)) === (this.wanted && keyOf(this.wanted))
-    if (isWanted && !this.state.unreadable) return
-    this.wanted = place
-    await this.withoutInput(() => this.inTurn(() => this.parkOpenPage()))
-    if (this.wanted !== place) return
-    this.publish({ ...SAVED, unreadable: false, changedElsewhere: false })
-    if (place) await this.load(place)
-    else this.view.replaceText('')
+    if (!isWanted || this.state.unreadable) this.shown = this.turnTo(place)
+    return this.shown
   }
 
   /** Saves the open page now, if it has changed. The author may go on typing. */
@@ -166,7 +163,7 @@ export class PageSession {
       entry.page.file = newFiles.get(entry.page.file) ?? entry.page.file
       this.parked.set(keyOf(entry.page), entry)
     }
-    if (!this.open) return
+    if (this.open?.file !== this.wanted.file) return
     this.open.file = newFiles.get(this.open.file) ?? this.open.file
     this.wanted = { ...this.wanted, file: this.open.file }
   }
@@ -211,6 +208,15 @@ export class PageSession {
     else this.watch.stop()
     if (live && this.state.saveState === 'unsaved') this.autosave.start(AUTOSAVE_DELAY_MS)
     else this.autosave.stop()
+  }
+
+  private async turnTo(place: PagePlace | null): Promise<void> {
+    this.wanted = place
+    await this.withoutInput(() => this.inTurn(() => this.parkOpenPage()))
+    if (this.wanted !== place) return
+    this.publish({ ...SAVED, unreadable: false, changedElsewhere: false })
+    if (place) await this.load(place)
+    else this.view.replaceText('')
   }
 
   private async parkOpenPage(): Promise<void> {
@@ -259,8 +265,8 @@ export class PageSession {
     this.open = page
     const saveState = this.view.differsFrom(page.saved) ? 'unsaved' : 'saved'
     this.publish({ saveState, loadedToken: this.state.loadedToken + 1 })
+    this.view.focusWithInput()
     this.settle()
-    focusPage(this.view.editor)
   }
 
   private async save(keepMine: boolean): Promise<FlushResult> {

@@ -3,6 +3,7 @@ import type { Node } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
 import type { BookFormat } from '../../../shared/book/formats'
 import { replaceEditorText, serializePageText } from '../formats/pageText'
+import { focusPage } from './caret'
 
 /** A page as the author left it: its words, caret, undo history and how far it was scrolled. */
 export interface ParkedView {
@@ -14,7 +15,8 @@ export interface ParkedView {
 export class PageView {
   // Documents never change, so none is written out twice, and one that is only read is never written out.
   private readonly texts = new WeakMap<Node, string>()
-  private hadFocus = false
+  /** Why the editor should have the focus when it next takes input. */
+  private focusClaim: 'had it' | 'new page' | null = null
 
   constructor(
     readonly editor: Editor,
@@ -44,10 +46,14 @@ export class PageView {
   takeInput(on: boolean): void {
     const { editor } = this
     if (editor.isEditable === on) return
-    if (!on) this.hadFocus = editor.view.hasFocus()
+    if (!on) this.focusClaim = editor.view.hasFocus() ? 'had it' : null
     editor.setEditable(on, false)
     const focusIsFree = document.activeElement === document.body || editor.view.hasFocus()
-    if (on && this.hadFocus && focusIsFree) editor.view.focus()
+    if (this.focusClaim === 'new page' || (this.focusClaim && focusIsFree)) focusPage(editor)
+  }
+
+  focusWithInput(): void {
+    this.focusClaim = 'new page'
   }
 
   park(): ParkedView {

@@ -1,0 +1,125 @@
+// Writing in the real window, beside the bare editor kit in a window of the same kind.
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { buildSync } from 'esbuild'
+import { expect, test } from 'vitest'
+import { buildWithPage } from '../test/support/builtApp'
+import { type App, launchApp } from '../test/support/launchApp'
+import { tempFolder } from '../test/support/tempFolder'
+import { compare, report } from './ratio'
+
+const SENTENCE =
+  'By the time the *second* bell went, the tide had already decided, and it filled the channel without any fuss. '
+const chapter = (name: string) => `# ${name}\n\n${`${SENTENCE.repeat(5).trim()}\n\n`.repeat(100)}`
+const NAMES = Array.from({ length: 100 }, (_, place) => `Tide ${place + 1}`)
+
+const BARE_KIT = `
+  import { Editor } from '@tiptap/core'
+  import { StarterKit } from '@tiptap/starter-kit'
+  import MarkdownIt from 'markdown-it'
+  const markdown = new MarkdownIt()
+  const editor = new Editor({ element: document.body, extensions: [StarterKit] })
+  window.openText = (text) => editor.chain().setContent(markdown.render(text)).setTextSelection(1).run() && editor.view.focus()`
+
+function launchBareKit(): Promise<App> {
+  const stdin = { contents: BARE_KIT, resolveDir: import.meta.dirname }
+  const script = buildSync({ stdin, bundle: true, minify: true, write: false }).outputFiles[0]!.text
+  const html = `<!doctype html><meta charset="utf-8"><body style="width: 4.5in; margin: auto"><script>${script}</script>`
+  return launchApp({ outFolder: buildWithPage(html) })
+}
+
+/** A hundred chapters of 10,000 words, open on a page of one line. */
+async function launchBook() {
+  const book = tempFolder({
+    'book.json': JSON.stringify({ version: 1, format: 'markdown', folders: { chapters: 'Chapters' } }),
+    'Chapters/Short.md': 'Slack water.\n',
+    ...Object.fromEntries(NAMES.map((name) => [`Chapters/${name}.md`, chapter(name)])),
+  })
+  const app = await launchApp({ book })
+  await app.page.getByText('Slack water.').waitFor()
+  return { app, book }
+}
+
+/** From the click on a page of the list, or the call of the bare kit, to the first frame that shows the text. */
+function timeOpening(app: App, name: string, text: string): Promise<number> {
+  return app.page.evaluate(
+    async ([name, text]) => {
+      const { openText } = window as { openText?(text: string): void }
+      const row = [...document.querySelectorAll<HTMLElement>('.row')].find((row) => row.textContent === name)
+      const firstWords = text.replace('# ', '').split('\n')[0]
+      const frame = () => new Promise(requestAnimationFrame)
+      // Both begin at the same point between two frames.
+      await frame().then(() => scheduler.postTask(() => {}))
+      const start = performance.now()
+      if (openText) openText(text)
+      else row!.click()
+      do await frame()
+      while (document.querySelector('.ProseMirror[contenteditable="true"] > *')?.textContent !== firstWords)
+      await scheduler.postTask(() => {})
+      return performance.now() - start
+    },
+    [name, text] as const,
+  )
+}
+
+async function timeOpeningChapter(app: App, name: string): Promise<number> {
+  await timeOpening(app, 'Short', 'Slack water.')
+  return timeOpening(app, name, chapter(name))
+}
+
+/** The mean time from a key to the end of the frame that shows it, in a paragraph in the middle of the chapter. */
+async function timeKeys(app: App): Promise<number> {
+  const keys = ' and the boats came in one by one'
+  await app.page.locator('.ProseMirror > p').nth(50).click()
+  const measuring = await app.page.evaluateHandle(() => {
+    const times: number[] = []
+    document.body.onkeydown = ({ timeStamp }) =>
+      requestAnimationFrame(() => scheduler.postTask(() => times.push(performance.now() - timeStamp)))
+    return times
+  })
+  await app.frame.keyboard.type(keys, { delay: 40 })
+  const times = await measuring.jsonValue()
+  return times.reduce((sum, time) => sum + time) / times.length
+}
+
+test('opening a chapter and typing in it', async () => {
+  const bare = await launchBareKit()
+  const { app } = await launchBook()
+  // Each round opens a chapter that is not parked yet.
+  const unread = NAMES.values()
+  await compare('opening a chapter of 10,000 words', {
+    ours: () => timeOpeningChapter(app, unread.next().value!),
+    yardstick: () => timeOpeningChapter(bare, NAMES[0]!),
+    limit: 2,
+    rounds: 15,
+  })
+  await compare('a key in a chapter of 10,000 words', {
+    ours: () => timeKeys(app),
+    yardstick: () => timeKeys(bare),
+    limit: 1.3,
+  })
+})
+
+test('an autosave in a book of 100 chapters', async () => {
+  const { app, book } = await launchBook()
+  await timeOpeningChapter(app, NAMES[0]!)
+  // The browser tells only of tasks over 50 ms. The gaps of a quick timer show the shorter ones too.
+  const gaps = await app.page.evaluateHandle(() => {
+    const gaps: number[] = []
+    let last = performance.now()
+    setInterval(() => {
+      gaps.push(performance.now() - last)
+      last = performance.now()
+    })
+    return gaps
+  })
+  for (const typed of ['a', 'ab', 'abc']) {
+    await app.frame.keyboard.press(typed.at(-1)!)
+    await expect
+      .poll(() => readFileSync(join(book, `Chapters/${NAMES[0]}.md`), 'utf8'), { timeout: 30_000 })
+      .toContain(`# ${typed}Tide`)
+    // The watcher reports the write, and the window reads the book again.
+    await app.page.waitForTimeout(1500)
+  }
+  report('the longest task around an autosave', Math.max(...(await gaps.jsonValue())), 50, 1)
+})
