@@ -2,6 +2,8 @@ import { CLASS, dropCapLinesClass } from '../book/markup'
 import { type Direction, lines, rule, startSide, type Target } from './rules'
 
 const FLOATED_SIZES = { 2: '2.9em', 3: '4.4em' }
+// 0.04 of the letter's size. An initial letter's em stays that of the text, however large it is drawn.
+const INITIAL_GAPS = { 2: '0.12em', 3: '0.18em' }
 
 export function dropCapCss(depth: 2 | 3, target: Target, direction: Direction = 'ltr'): string {
   const paragraph = `p.${dropCapLinesClass(depth)}`
@@ -22,7 +24,7 @@ export function dropCapCss(depth: 2 | 3, target: Target, direction: Direction = 
     rule(
       `${paragraph}::first-letter`,
       `-webkit-initial-letter: ${depth}; initial-letter: ${depth}`,
-      'margin-inline-end: 0.04em',
+      `margin-inline-end: ${INITIAL_GAPS[depth]}`,
     ),
     target === 'screen' && rule(`${paragraph} .${CLASS.dropCapSpace}`, 'display: none'),
   )

@@ -24,7 +24,8 @@ export function settingPlugin<T>(key: PluginKey<T | null>, decorate: (doc: Node,
 export function storeSetting<T>(key: PluginKey<T | null>): (value: T | null) => Command {
   return (value) =>
     ({ tr }) => {
-      tr.setMeta(key, value)
+      // The editor answers any transaction by closing the page with a paragraph, which is not the author's to undo.
+      tr.setMeta(key, value).setMeta('addToHistory', false)
       return true
     }
 }

@@ -11,7 +11,8 @@ export function focusPage(editor: Editor): void {
 /** Puts the caret at the nearest place to `position` that the page has. */
 export function caretNear(editor: Editor, position: number): void {
   const { doc, tr } = editor.state
-  editor.view.dispatch(tr.setSelection(Selection.near(doc.resolve(Math.min(position, doc.content.size)))))
+  tr.setSelection(Selection.near(doc.resolve(Math.min(position, doc.content.size))))
+  editor.view.dispatch(tr.setMeta('addToHistory', false))
 }
 
 function firstTextPosition(doc: Node): number | undefined {

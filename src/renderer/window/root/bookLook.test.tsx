@@ -1,4 +1,5 @@
 import { act, screen } from '@testing-library/react'
+import { undoDepth } from '@tiptap/pm/history'
 import { expect, test } from 'vitest'
 import { chapterEntry, fakeBook } from '../../../../test/support/fakeBooks'
 import { renderWindow } from '../../../../test/support/renderWindow'
@@ -8,7 +9,7 @@ import { DEFAULT_BOOK_STYLE } from '../../../shared/bookStyle/bookStyle'
 const PAGES = {
   'For.md': 'For Nell\n',
   'Before.md': 'Long ago\n',
-  'Ebb.md': '# Ebb\n\nLow water\n',
+  'Ebb.md': '# Ebb\n\nLow water\n\n---\n',
   'Day.md': 'Rain\n',
 }
 
@@ -43,10 +44,12 @@ test('each kind of page gets its sheet, number and drop cap, also when it is ope
     await act(() => root().selectPage(file))
     await expect.poll(look).toEqual(expected)
   }
+  expect(undoDepth(root().editor.state)).toBe(0)
   act(() => root().pageSession.reload(PAGES['Ebb.md']))
   main.answer({ 'refresh-project': () => structuredClone(main.project()) })
   await act(() => root().bookSession.refresh())
   expect(look()).toEqual(chapter)
+  expect(undoDepth(root().editor.state)).toBe(0)
   expect(main.calls('save-chapter')).toEqual([])
 })
 
