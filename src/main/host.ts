@@ -1,11 +1,10 @@
 import type { Shell, ShellWindow } from '../desktop/port'
-import { ACCOUNTS_OFF, type AccountStatus } from '../shared/account/status'
 import type { MainChannels } from '../shared/channels/mainWindow'
+import { type Account, makeAccount } from './account/account'
 import { type CurrentBook, makeCurrentBook } from './book/currentBook'
 import { type Channels, makeChannels } from './channels'
 import { logFailure } from './logFailure'
 import { makeSettingsStore, type SettingsStore } from './settings/settingsStore'
-import { LOCAL_SLOT } from './settings/slots'
 import type { Environment } from './shell/environment'
 import { type Opened, openInBrowser } from './shell/links'
 import { type MainWindow, makeMainWindow } from './shell/mainWindow'
@@ -16,15 +15,17 @@ import { makeQuitting, type Quitting } from './shell/quitting'
 export interface Host extends OutputRule {
   shell: Shell
   env: Environment
+  /** The one way to the network. */
+  fetch: typeof fetch
   settings: SettingsStore
+  account: Account
   window: MainWindow
   book: CurrentBook
   /** Answers a request of the main window's page. */
   handle: Channels<MainChannels>['handle']
   /** Hears a message of the main window's page. */
   on: Channels<MainChannels>['on']
-  /** Also makes that account's settings current. Only a fresh status is asked of the backend. */
-  accountStatus(fresh?: boolean): Promise<AccountStatus>
+  accountStatus: Account['accountStatus']
   /** Never fails: when nothing opens, the author is offered the address to copy. */
   openInBrowser(address: string, over?: ShellWindow): Promise<Opened>
   /** Shows a window and gives it the focus, unless the application runs quietly. */
@@ -32,16 +33,12 @@ export interface Host extends OutputRule {
   beforeQuit: Quitting['beforeQuit']
 }
 
-export function makeHost(shell: Shell, env: Environment): Host {
+export function makeHost(shell: Shell, env: Environment, fetch: Host['fetch']): Host {
   const { handle, on, dispatch } = makeChannels<MainChannels>()
   const settings = makeSettingsStore(env.dataFolder)
   const book = makeCurrentBook()
   const quitting = makeQuitting(shell)
-
-  async function accountStatus(): Promise<AccountStatus> {
-    await settings.useSettingsOf(LOCAL_SLOT)
-    return ACCOUNTS_OFF
-  }
+  const account = makeAccount({ env, fetch }, shell.secrets, settings)
 
   function showWindow(window: ShellWindow): void {
     if (!window.closed) window.show(env.quiet ? 'unseen' : 'focused')
@@ -58,14 +55,16 @@ export function makeHost(shell: Shell, env: Environment): Host {
   return {
     shell,
     env,
+    fetch,
     settings,
+    account,
     window,
     book,
     // Every area registers its requests through this one member: a guard over them wraps it here.
     handle,
     on,
-    accountStatus,
-    ...makeOutputRule(book, accountStatus),
+    accountStatus: account.accountStatus,
+    ...makeOutputRule(book, account),
     openInBrowser: (address, over) => openInBrowser(shell, address, over),
     showWindow,
     beforeQuit: quitting.beforeQuit,

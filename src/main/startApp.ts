@@ -1,8 +1,12 @@
 import { setJournalsRoot } from '../core/book/journals'
 import type { Shell } from '../desktop/port'
+import { registerAccount } from './account/registerAccount'
+import { registerProfilePhoto } from './account/registerProfilePhoto'
 import { registerBook } from './book/registerBook'
 import { type Host, makeHost } from './host'
-import { logFailure } from './logFailure'
+import { registerNews } from './news/registerNews'
+import { registerPrintSpecs } from './news/registerPrintSpecs'
+import { registerSwitches } from './news/registerSwitches'
 import { registerPrint } from './print/registerPrint'
 import { registerSettings } from './settings/registerSettings'
 import type { Environment } from './shell/environment'
@@ -10,15 +14,19 @@ import { registerLinks } from './shell/links'
 import { registerMenu } from './shell/registerMenu'
 
 /** Ends when the main window's page has loaded. Every channel is there before the page can call it. */
-export async function startApp(shell: Shell, env: Environment): Promise<Host> {
+export async function startApp(shell: Shell, env: Environment, fetch = globalThis.fetch): Promise<Host> {
   setJournalsRoot(env.journalsRoot)
-  const host = makeHost(shell, env)
+  const host = makeHost(shell, env, fetch)
   registerBook(host)
   registerSettings(host)
   registerLinks(host)
-  host.handle('account-status', (fresh) => host.accountStatus(fresh !== false))
+  registerAccount(host)
+  registerNews(host)
+  registerPrintSpecs(host)
+  registerSwitches(host)
+  registerProfilePhoto(host)
   // Without accounts the slot is known already, and nothing can land in that of nobody.
-  if (!env.accountsOn) await host.accountStatus().catch(logFailure)
+  if (!env.accountsOn) await host.accountStatus()
   registerPrint(host)
   await registerMenu(host)
   await host.window.ensure()

@@ -20,6 +20,7 @@ export interface Launch {
 export interface Environment {
   packaged: boolean
   version: string
+  edition: 'penmark' | 'typhane'
   /** The main window's title without a book. */
   title: string
   server: Server
@@ -55,6 +56,7 @@ export function makeEnvironment({ build, paths, variables, outFolder, appId }: L
   return {
     packaged,
     version,
+    edition: /typhane/i.test(APP_NAME) ? 'typhane' : 'penmark',
     title: staging ? `${APP_NAME} (staging)` : APP_NAME,
     server,
     accountsOn: accountsOn(server),

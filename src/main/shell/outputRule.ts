@@ -1,27 +1,32 @@
-import type { AccountStatus } from '../../shared/account/status'
 import { mayPublishCopy } from '../../shared/exchange/reviewCopy'
+import type { Account } from '../account/account'
 import type { CurrentBook } from '../book/currentBook'
 
 /** Whether printing, proofing and publishing are off: so in a review copy, unless its author allowed them. */
 export interface OutputRule {
   outputOff(): Promise<boolean>
-  /** Without asking for the account: a review copy is off until `outputOff` has said otherwise of its folder. */
+  /** Without asking for the account: a review copy is off until `outputOff` has said otherwise, of this folder and this account. */
   outputOffNow(): boolean
 }
 
-export function makeOutputRule(book: CurrentBook, accountStatus: () => Promise<AccountStatus>): OutputRule {
-  let allowedFolder: string | undefined
+export function makeOutputRule(
+  book: CurrentBook,
+  account: Pick<Account, 'accountStatus' | 'accountEpoch'>,
+): OutputRule {
+  let allowedFor: { folder?: string; epoch: number } | undefined
 
   return {
     async outputOff() {
       const { handoff, folder } = book.get() ?? {}
-      const allowed = !!handoff && mayPublishCopy(handoff, await accountStatus())
-      allowedFolder = allowed ? folder : undefined
+      const epoch = account.accountEpoch()
+      const allowed = !!handoff && mayPublishCopy(handoff, await account.accountStatus())
+      allowedFor = allowed ? { folder, epoch } : undefined
       return !!handoff && !allowed
     },
     outputOffNow() {
       const project = book.get()
-      return !!project?.handoff && project.folder !== allowedFolder
+      if (!project?.handoff) return false
+      return allowedFor?.folder !== project.folder || allowedFor.epoch !== account.accountEpoch()
     },
   }
 }

@@ -1,4 +1,5 @@
 import type { Shell } from '../../desktop/port'
+import { answerWithin } from '../answerWithin'
 
 const SETTLE_WAIT_MS = 6500
 
@@ -18,8 +19,7 @@ export function makeQuitting(shell: Shell): Quitting {
 
   async function settle(): Promise<void> {
     state = 'settling'
-    const done = Promise.allSettled(works.map(async (work) => work()))
-    await Promise.race([done, new Promise((resolve) => setTimeout(resolve, SETTLE_WAIT_MS).unref())])
+    await answerWithin(SETTLE_WAIT_MS, Promise.allSettled(works.map(async (work) => work())))
     state = 'running'
     shell.quit()
   }

@@ -18,6 +18,7 @@ export interface AccountStatus {
 }
 
 export const ACCOUNTS_OFF: AccountStatus = { on: false, signedIn: false, email: '', kind: 'author' }
+export const NOBODY_SIGNED_IN: AccountStatus = { ...ACCOUNTS_OFF, on: true }
 
 export function cleanKind(value: unknown): AccountKind {
   return oneOf(ACCOUNT_KINDS, value) ?? 'author'

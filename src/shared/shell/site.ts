@@ -28,9 +28,14 @@ export function hostOf(address: string): string | undefined {
   }
 }
 
-export function knownHost(address: string): boolean {
+/** On one of these hosts, or on one below it. */
+export function onHosts(address: string, hosts: string[]): boolean {
   const host = hostOf(address)
-  return OPEN_HOSTS.some((known) => host === known || host?.endsWith(`.${known}`))
+  return hosts.some((known) => host === known || host?.endsWith(`.${known}`))
+}
+
+export function knownHost(address: string): boolean {
+  return onHosts(address, OPEN_HOSTS)
 }
 
 export function onSite(value: unknown): boolean {

@@ -1,0 +1,106 @@
+import { join } from 'node:path'
+import type { SecretStore } from '../../desktop/port'
+import { NOT_AN_EMAIL } from '../../shared/account/accountError'
+import { type KeptAccount, mayKeepSeveral } from '../../shared/account/keptAccount'
+import { cleanEmail, type Profile } from '../../shared/account/profile'
+import { CODE_LENGTH, cleanCode } from '../../shared/account/signInCode'
+import type { AccountStatus } from '../../shared/account/status'
+import { refuse } from '../../shared/errors'
+import { makeQueue } from '../../shared/queue'
+import { logFailure } from '../logFailure'
+import type { SettingsStore } from '../settings/settingsStore'
+import type { Backend, BackendClient } from './backendClient'
+import { makeCurrentSession } from './currentSession'
+import { developmentSignIns, type FakeAccount } from './developmentSignIns'
+import { hostedSignIns } from './hostedSignIns'
+import { makeKeptSessions } from './keptSessions'
+import { noSignIns, refuseAccountsOff } from './noSignIns'
+import { profileFor } from './profiles'
+import { secretFile } from './secretFile'
+import { type NameOptions, sendName } from './serverName'
+import { userOfSession } from './sessionItems'
+
+/** Who is at the computer. Changes run one at a time, and questions wait for them, so nobody sees half a change. */
+export interface Account {
+  /** Also makes that account's settings current. Only a fresh status is asked of the backend. */
+  accountStatus(fresh?: boolean): Promise<AccountStatus>
+  /** The backend's client for the account in use. Ask for it each time: it ends with that account. */
+  server(): Promise<BackendClient>
+  /** Rises with every change of account. Note it before asking the backend, and drop the answer when it has moved. */
+  accountEpoch(): number
+  /** Null unless someone is signed in on the real backend. */
+  userId(): Promise<string | null>
+  /** Only while the development account is on. */
+  fakeAccount(): FakeAccount | undefined
+
+  profileKey(): Promise<string>
+  currentProfile(): Promise<Profile>
+  sendNameToServer(key: string, name: string, options?: NameOptions): Promise<void>
+
+  sendCode(email: string): Promise<void>
+  verifyCode(email: string, code: string): Promise<AccountStatus>
+  signOut(): Promise<AccountStatus>
+  keptAccounts(): Promise<KeptAccount[]>
+  switchTo(email: string): Promise<AccountStatus>
+  addAnother(): Promise<AccountStatus>
+  forget(email: string): Promise<KeptAccount[]>
+  settleAccountForQuit(): Promise<void>
+}
+
+export function makeAccount(backend: Backend, secrets: SecretStore, settings: SettingsStore): Account {
+  const { env } = backend
+  const file = (name: string) => secretFile(join(env.dataFolder, name), secrets)
+  const session = makeCurrentSession(backend, file('account.session'))
+  const others = makeKeptSessions(file('account.others'))
+  const development = env.switches.MRVA_ACCOUNT_FAKE === '1' ? developmentSignIns(env, settings) : undefined
+  const hosted = env.accountsOn && !development ? hostedSignIns(backend, session, others, settings) : undefined
+  const signIns = development ?? hosted ?? noSignIns(settings)
+  const oneAtATime = makeQueue()
+  const profileKey = () => oneAtATime(signIns.email)
+
+  async function keptNow(): Promise<KeptAccount[]> {
+    const accounts: KeptAccount[] = []
+    for (const email of await signIns.keptEmails()) {
+      const { name, picture } = await profileFor(settings, email)
+      accounts.push({ email, name, picture: picture?.kind === 'icon' ? picture : null })
+    }
+    return accounts
+  }
+
+  // The last run may have ended in the middle of a switch.
+  if (hosted) oneAtATime(hosted.tidyKept).catch(logFailure)
+
+  return {
+    // Only its start takes a turn: a slow backend must not hold up a sign-out.
+    accountStatus: (fresh) => oneAtATime(() => {}).then(() => signIns.statusNow(fresh)),
+    server: env.accountsOn ? session.server : refuseAccountsOff,
+    accountEpoch: signIns.epoch,
+    userId: async () => (hosted && userOfSession(await oneAtATime(session.items))?.id) || null,
+    fakeAccount: () => development?.fake,
+
+    profileKey,
+    currentProfile: async () => profileFor(settings, await profileKey()),
+    async sendNameToServer(key, name, options = {}) {
+      if (hosted && key && name.trim()) await sendName(await session.server(), key, name.trim(), options)
+    },
+
+    sendCode: async (email) => signIns.sendCode(cleanEmail(email) || refuse(NOT_AN_EMAIL)),
+    verifyCode: (given, typed) =>
+      oneAtATime(() => {
+        const [email, code] = [cleanEmail(given), cleanCode(typed)]
+        if (!email || code.length < CODE_LENGTH) refuse(`Enter the ${CODE_LENGTH}-digit code from the email.`)
+        return signIns.verifyCode(email, code)
+      }),
+    signOut: () => oneAtATime(signIns.signOut),
+    keptAccounts: () => oneAtATime(keptNow),
+    switchTo: (email) => oneAtATime(() => signIns.switchTo(cleanEmail(email))),
+    addAnother: () =>
+      oneAtATime(async () => {
+        if (!mayKeepSeveral(await signIns.statusNow()))
+          refuse('Only a publisher account can keep several accounts on this computer, for now.')
+        return signIns.addAnother()
+      }),
+    forget: (email) => oneAtATime(() => signIns.forget(cleanEmail(email)).then(keptNow)),
+    settleAccountForQuit: session.settleForQuit,
+  }
+}

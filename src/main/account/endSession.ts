@@ -1,0 +1,25 @@
+import { answerWithin } from '../answerWithin'
+import { type Backend, makeClient } from './backendClient'
+import type { SessionItems } from './sessionItems'
+
+const END_LIMIT_MS = 6000
+
+/** Ends one session on the backend, if that can be done in time. Never fails: nothing here depends on it. */
+export async function endSession(backend: Backend, session: SessionItems, { withVersion = false } = {}): Promise<void> {
+  const items = new Map(Object.entries(session))
+  let closed = false
+  const client = makeClient(backend, {
+    storage: {
+      getItem: (name) => items.get(name) ?? null,
+      setItem: (name, text) => void items.set(name, text),
+      removeItem: (name) => void items.delete(name),
+    },
+    withVersion,
+    isClosed: () => closed,
+  })
+  await answerWithin(
+    END_LIMIT_MS,
+    client.then(({ auth }) => auth.signOut({ scope: 'local' })),
+  )
+  closed = true
+}

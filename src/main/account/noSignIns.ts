@@ -1,0 +1,30 @@
+import { ACCOUNTS_OFF } from '../../shared/account/status'
+import { refuse } from '../../shared/errors'
+import type { SettingsStore } from '../settings/settingsStore'
+import { LOCAL_SLOT } from '../settings/slots'
+import { enterSlot, type SignIns } from './signIns'
+
+export async function refuseAccountsOff(): Promise<never> {
+  refuse('Accounts are not switched on in this copy of the app.')
+}
+
+/** For a build without a backend. */
+export function noSignIns(settings: SettingsStore): SignIns {
+  async function statusNow() {
+    await enterSlot(settings, LOCAL_SLOT)
+    return ACCOUNTS_OFF
+  }
+
+  return {
+    epoch: () => 0,
+    email: async () => '',
+    statusNow,
+    sendCode: refuseAccountsOff,
+    verifyCode: refuseAccountsOff,
+    signOut: statusNow,
+    keptEmails: async () => [],
+    switchTo: refuseAccountsOff,
+    addAnother: refuseAccountsOff,
+    forget: async () => {},
+  }
+}

@@ -1,0 +1,37 @@
+import { errorText, Refusal } from '../errors'
+import { SUPPORT_EMAIL } from '../shell/site'
+
+export const UNREACHABLE = 'The accounts server could not be reached. Check your internet connection and try again.'
+export const WRONG_CODE =
+  'That code is not right, or it has run out (codes work for 15 minutes). Check it, or ask for a new one.'
+export const EMAIL_NOT_SENT = `The sign-in email could not be sent just now. Please try again in a little while. If it keeps happening, write to ${SUPPORT_EMAIL}.`
+export const NOT_AN_EMAIL = 'That does not look like an email address.'
+
+/** The first that matches holds. */
+const RULES: [RegExp, string][] = [
+  [/fetch failed|network|enotfound|econn|etimedout|getaddrinfo/, UNREACHABLE],
+  [/^(?=.*(?:expired|invalid)).*(?:token|otp|code)/s, WRONG_CODE],
+  [
+    /email rate limit|over_email_send_rate_limit/,
+    'So many people are signing in just now that sign-in emails are paused for a little while. Please try again in about half an hour.',
+  ],
+  [/error sending.*email/s, EMAIL_NOT_SENT],
+  [/request rate limit/, 'Too many sign-ins from this network in a short time. Wait five minutes, then try again.'],
+  [
+    /rate limit|too many|only request this after|security purposes/,
+    'Too many tries in a short time. Wait a minute, then ask for a new code.',
+  ],
+  [/not allowed/, 'New accounts are not being taken just now.'],
+  [/invalid.*email|email.*invalid|validate email/s, NOT_AN_EMAIL],
+]
+
+/** The author's sentence for a text of the backend. An unknown text stays as it is, and so does a sentence from here. */
+export function accountError(message: string, offline = false): string {
+  if (RULES.some(([, sentence]) => sentence === message)) return message
+  if (offline) return UNREACHABLE
+  return RULES.find(([pattern]) => pattern.test(message.toLowerCase()))?.[1] ?? message
+}
+
+export function say(failure: unknown): Refusal {
+  return new Refusal(accountError(errorText(failure)))
+}
