@@ -41,7 +41,7 @@ async function bundleScripts(sources, values) {
   await Promise.all([
     esbuild.build({
       ...common,
-      entryPoints: ['src/main/main.ts'],
+      entryPoints: [{ in: 'src/main/main.ts', out: 'main' }, ...entries(/\.worker\.ts$/, 'workers', '.worker.ts')],
       platform: 'node',
       format: 'esm',
       target: 'node20',

@@ -73,7 +73,7 @@ test('the clipboard items act on what had the focus', async () => {
   await expect.poll(() => app.page.inputValue('textarea')).toBe('wordswords')
 })
 
-test.each(['#text', 'textarea'])('the context menu mends and learns a word in %s', async (selector) => {
+test.each(['#text', 'textarea'])('the context menu mends a word in %s', async (selector) => {
   const { app } = await launch()
   const field = app.page.locator(selector)
   const words = () => field.evaluate((element: HTMLTextAreaElement) => element.value ?? element.textContent)
@@ -83,11 +83,23 @@ test.each(['#text', 'textarea'])('the context menu mends and learns a word in %s
   await rightClick()
   await app.menuItem('receive').click()
   await expect.poll(words).toBe('receive it')
+})
 
-  await field.fill('Zorvath came')
-  await rightClick()
+test('misspelled words are underlined in English text, until they are learned for good', async () => {
+  let { app, text } = await launch()
+  const marked = () => app.page.evaluate(() => [...(CSS.highlights.get('misspelled') ?? [])].map(String))
+  const write = () =>
+    app.page.evaluate(() => {
+      document.getElementById('text')!.innerHTML =
+        '<p style="margin: 0">Zorvath didn’t re<i>cieve</i> <b>w</b>hat came 2nd</p><p lang="de">Vielleicht</p><p>Zorvath’s</p>'
+    })
+  await write()
+  await expect.poll(marked).toEqual(['Zorvath', 'recieve', 'Zorvath’s'])
+  await text.click({ button: 'right', position: { x: 12, y: 8 } })
   await app.menuItem('Learn Spelling').click()
-  await rightClick()
-  await app.menuItem('Paste').waitFor()
-  expect(await app.menuItem('Learn Spelling').count()).toBe(0)
+  await expect.poll(marked).toEqual(['recieve'])
+
+  app = await app.restart()
+  await write()
+  await expect.poll(marked).toEqual(['recieve'])
 })

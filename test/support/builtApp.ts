@@ -12,7 +12,7 @@ export function buildWithPage(html: string): string {
   const pages = ['window', 'proof', 'print'].map((page) => [`pages/renderer/${page}/index.html`, html])
   const folder = tempFolder({ 'package.json': '{ "type": "module" }', ...Object.fromEntries(pages) })
   const others = readdirSync(join(OUT_FOLDER, 'pages')).filter((name) => name !== 'renderer')
-  for (const name of ['bridge', 'inject', ...others.map((name) => join('pages', name))])
+  for (const name of ['bridge', 'inject', 'workers', ...others.map((name) => join('pages', name))])
     symlinkSync(join(OUT_FOLDER, name), join(folder, name))
   symlinkSync(join(ROOT, 'node_modules'), join(folder, 'node_modules'))
   copyFileSync(join(OUT_FOLDER, 'main.js'), join(folder, 'main.js'))

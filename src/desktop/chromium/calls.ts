@@ -63,6 +63,9 @@ export interface GuardCalls {
   /** Gives the focus back to where it was in the page. */
   focus(): void
   replaceWord(word: string): void
+  checkSpellingAnew(): void
+  /** Answered after all that the page has sent before. */
+  ping(): void
 }
 
 export interface GuardRequests {
@@ -72,6 +75,7 @@ export interface GuardRequests {
   pointed(at: Point): void
   link(address: string): void
   schemeChanged(scheme: string | undefined): void
+  misspelled(words: string[]): Promise<string[]>
   /** `word` is the one under the pointer, where spelling is checked. */
   contextMenu(place: { editable: boolean; selected: boolean; secret: boolean; word?: string }): void
 }

@@ -13,7 +13,7 @@ import type { FrameWindow } from './frameWindow'
 import { hiddenPages } from './hiddenPages'
 import { drawMenu } from './menus'
 import { claimProfile } from './profile'
-import { makeSpelling } from './spelling'
+import { spellChecker } from './spelling'
 import { type ChromiumWindow, makeWindow } from './window'
 import { windowBrowser } from './windowBrowser'
 import { workUnderWay } from './workUnderWay'
@@ -59,7 +59,7 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
     outFolder,
     menu: drawMenu([], platform === 'mac'),
     theme: 'system' as ThemeSource,
-    spelling: makeSpelling(dataFolder),
+    spelling: spellChecker(outFolder, dataFolder),
     quit: () => void quit(),
     onFocus: (window: ChromiumWindow) => (focused = window),
   }

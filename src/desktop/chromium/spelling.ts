@@ -1,34 +1,34 @@
-// The browser ships no dictionary and keeps its suggestions to itself, so spelling is checked here.
+// The browser ships no dictionary and keeps its suggestions to itself, so spelling is checked here. English only.
 
-import { appendFile, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
 import type { ContextMenuRequest } from '../port'
+import { makePeer, type Peer, type Remote, remote, serving } from './peer'
 
-export interface Spelling {
+export interface SpellingCalls {
+  misspelled(words: string[]): string[]
   /** Nothing for a word that is spelled right. */
-  judge(word: string): Promise<ContextMenuRequest['misspelled']>
-  learn(word: string): Promise<void>
+  judge(word: string): ContextMenuRequest['misspelled']
+  learn(word: string): void
 }
 
-export function makeSpelling(dataFolder: string): Spelling {
-  const learnedFile = join(dataFolder, 'learned-words.txt')
-  let loading: ReturnType<typeof load> | undefined
+/** The checker starts when it is first asked, and again after it has failed. */
+export function spellChecker(outFolder: string, dataFolder: string): Remote<SpellingCalls> {
+  let running: Peer | undefined
 
-  async function load() {
-    const [{ default: nspell }, { default: english }] = await Promise.all([import('nspell'), import('dictionary-en')])
-    const learned = await readFile(learnedFile, 'utf8').catch(() => '')
-    return nspell(Buffer.from(english.aff), Buffer.from(english.dic)).personal(learned)
+  function checker(): Peer {
+    if (running) return running
+    const workerData = join(dataFolder, 'learned-words.txt')
+    const worker = new Worker(join(outFolder, 'workers', 'spelling.js'), { workerData })
+    const peer = makePeer((piece) => worker.postMessage(piece), serving({}))
+    worker.on('message', peer.receive).on('error', (failure) => {
+      running = undefined
+      peer.end(failure.message)
+    })
+    worker.unref()
+    running = peer
+    return peer
   }
-  const checker = () => (loading ??= load())
 
-  return {
-    async judge(word) {
-      const spell = await checker()
-      return spell.correct(word) ? undefined : { word, suggestions: spell.suggest(word) }
-    },
-    async learn(word) {
-      ;(await checker()).add(word)
-      await appendFile(learnedFile, `${word}\n`).catch(console.error)
-    },
-  }
+  return remote({ request: (...call) => checker().request(...call), send: (...call) => checker().send(...call) })
 }

@@ -1,5 +1,6 @@
 // One window of the application: a frame, the page inside it, and what passes between the two.
 
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { MenuEntry } from '../menu'
 import { platform } from '../paths'
 import type { ShellWindow, ThemeSource, WindowOptions } from '../port'
@@ -8,16 +9,20 @@ import type { GuardRequests, Point } from './calls'
 import { type FrameWindow, openFrame } from './frameWindow'
 import { type GuardedPage, guardPage } from './guardedPage'
 import { type DrawnMenu, drawMenu, ROLES } from './menus'
+import type { Remote } from './peer'
 import { PAGE_GONE, type Session, whenEnded } from './pipe'
-import type { Spelling } from './spelling'
+import type { SpellingCalls } from './spelling'
 import type { BrowserWindow } from './windowBrowser'
+
+/** How long a busy page is given to catch up with the keys that were pressed before a close. */
+const CATCH_UP = 1000
 
 /** What all windows share. */
 export interface Desk {
   readonly outFolder: string
   readonly menu: DrawnMenu
   readonly theme: ThemeSource
-  readonly spelling: Spelling
+  readonly spelling: Remote<SpellingCalls>
   quit(): void
   onFocus(window: ChromiumWindow): void
 }
@@ -62,7 +67,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     else if (role === 'zoom') await frame.place.toggle('maximized')
     else if (role === 'toggleDevTools') await frame.toggleDevTools()
     else if (role === 'front') frame.bringToFront()
-    else if (role === 'close') window.close()
+    else if (role === 'close') await tryClose()
     else if (role === 'quit') desk.quit()
   }
 
@@ -73,8 +78,9 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     pointed: (at) => (pointer = at),
     link: (link) => options.onLink?.(link),
     schemeChanged: (scheme) => frame.update({ scheme }),
+    misspelled: (words) => desk.spelling.ask('misspelled', words),
     async contextMenu({ editable, selected, secret, word }) {
-      const misspelled = word ? await desk.spelling.judge(word) : undefined
+      const misspelled = word ? await desk.spelling.ask('judge', word).catch(() => undefined) : undefined
       const canCopy = selected && !secret
       options.onContextMenu?.({
         editable,
@@ -117,14 +123,18 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     frame.tell('showPage', address)
   }
 
+  function close() {
+    if (closed || options.mayClose?.() === false) return
+    closed = true
+    frame.destroy()
+  }
+
   async function tryClose() {
-    if (!closed) {
-      if (options.mayClose?.() === false) return false
-      closed = true
-      frame.destroy()
-    }
-    await gone
-    return true
+    // The page may not have said yet that the last keys left it with something to save.
+    await Promise.race([page?.guard.ask('ping').catch(() => {}), sleep(CATCH_UP)])
+    close()
+    if (closed) await gone
+    return closed
   }
 
   const frame = await openFrame(place, {
@@ -140,7 +150,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     },
     requests: { choose: (key) => void choose(desk.menu.byKey.get(key)), shortcut, focusPage, focused, reload },
     onPage,
-    onCloseAsked: () => window.close(),
+    onCloseAsked: tryClose,
     onClosed() {
       closed = true
       endLoading()
@@ -165,7 +175,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     send: (channel, payload) => page?.send(channel, payload),
     // The browser shows a window as soon as it is made, and knows no way to hide one.
     show: (how) => how !== 'unseen' && frame.bringToFront(),
-    close: () => void tryClose(),
+    close,
     tryClose,
     setTitle: (title) => frame.update({ title }),
     // The browser's title bar has no place for a file's icon.
@@ -184,7 +194,10 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
       return entry?.id
     },
     replaceMisspelling: (word) => page?.guard.tell('replaceWord', word),
-    learnSpelling: (word) => void desk.spelling.learn(word),
+    learnSpelling(word) {
+      desk.spelling.ask('learn', word).catch(console.error)
+      page?.guard.tell('checkSpellingAnew')
+    },
     followDesk() {
       frame.update(deskState())
       page?.guard.tell('setShortcuts', frame.state.shortcuts)

@@ -37,7 +37,7 @@ interface Options {
 export function windowBrowser({ profile, headless, debugPort, onStray }: Options) {
   const inTurn = makeQueue()
   let running: Browser | undefined
-  const flags = headless ? ['--headless', '--screen-info={1920x1200}'] : []
+  const flags = headless ? ['--headless', '--screen-info={1920x1200}'] : ['--class=folvane-penmark']
 
   async function launch(firstWindow: string[]): Promise<Browser> {
     await running?.close()
@@ -95,8 +95,8 @@ function windowFlags(look: WindowLook, token: string): string[] {
 /** Needs no request, since nobody could answer one yet. The token tells which window is the one that we asked for. */
 function blankPage({ title, background }: WindowLook, token: string): string {
   const style = `color-scheme: light dark; background: light-dark(${background.light}, ${background.dark})`
-  const html = `<html id="${token}" style="${style}"><title>${title.replace(/[<&]/g, ' ')}</title>`
-  return `data:text/html;charset=utf-8,${encodeURIComponent(html)}`
+  const html = `<html style="${style}"><title>${title.replace(/[<&]/g, ' ')}</title>`
+  return `data:text/html;charset=utf-8,${encodeURIComponent(html)}#${token}`
 }
 
 function targetWith(browser: Session, token: string): Promise<string> {

@@ -1,36 +1,51 @@
 import type { GuardRequests } from '../calls'
+import { blockOf, isChecked, wordsIn, wordsOf } from './words'
 
-const WORD = /\p{L}[\p{L}\p{M}]*(?:['’][\p{L}\p{M}]+)*/gu
+interface PointedWord {
+  text: string
+  /** False when the word is no longer there: a page can be read anew from the disk under an open menu. */
+  select(): boolean
+}
 
-/** Selects the word that the last context menu was opened on. */
-let selectWord: (() => void) | undefined
+/** The word that the last context menu was opened on. */
+let pointed: PointedWord | undefined
 
 /** What there is to know of the place where a context menu is wanted. */
 export function placeOf({ target, clientX, clientY }: MouseEvent): Parameters<GuardRequests['contextMenu']>[0] {
+  const element = target instanceof Element ? target : null
   const field = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement ? target : undefined
-  const editable = target instanceof HTMLElement && target.matches(':read-write')
   const secret = field?.type === 'password'
-  const selected = Boolean(getSelection()?.toString())
-  const caret = editable && !secret && target.spellcheck ? document.caretPositionFromPoint(clientX, clientY) : null
-  const word = caret ? wordAt(field ? field.value : (caret.offsetNode.nodeValue ?? ''), caret.offset) : undefined
-
-  selectWord = undefined
-  if (caret && word) {
-    const [node, from, to] = [caret.offsetNode, word.index, word.index + word[0].length]
-    selectWord = () =>
-      field ? field.setSelectionRange(from, to) : getSelection()?.setBaseAndExtent(node, from, node, to)
-  }
-  return { editable, selected, secret, word: word?.[0] }
+  const caret = isChecked(element) && !secret ? document.caretPositionFromPoint(clientX, clientY) : null
+  pointed = caret ? (field ? wordInField(field, caret.offset) : wordInText(caret)) : undefined
+  const editable = element?.matches(':read-write') === true
+  return { editable, selected: Boolean(getSelection()?.toString()), secret, word: pointed?.text }
 }
 
 /** As typing would, so that the editor hears of it and can undo it. */
 export function replaceWord(word: string): void {
-  if (!selectWord) return
-  selectWord()
-  selectWord = undefined
-  document.execCommand('insertText', false, word)
+  if (pointed?.select()) document.execCommand('insertText', false, word)
+  pointed = undefined
 }
 
-function wordAt(text: string, offset: number): RegExpExecArray | undefined {
-  return [...text.matchAll(WORD)].find((word) => word.index <= offset && offset <= word.index + word[0].length)
+function wordInField(field: HTMLInputElement | HTMLTextAreaElement, offset: number): PointedWord | undefined {
+  const word = wordsOf(field.value).find(({ from, to }) => from <= offset && offset <= to)
+  if (!word) return undefined
+  const { text, from, to } = word
+  function select() {
+    field.setSelectionRange(from, to)
+    return field.value.slice(from, to) === text
+  }
+  return { text, select }
+}
+
+function wordInText({ offsetNode, offset }: CaretPosition): PointedWord | undefined {
+  const block = blockOf(offsetNode)
+  const word = block && wordsIn(block).find(({ range }) => range().isPointInRange(offsetNode, offset))
+  if (!word) return undefined
+  const range = word.range()
+  function select() {
+    getSelection()?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset)
+    return range.toString() === word?.text
+  }
+  return { text: word.text, select }
 }

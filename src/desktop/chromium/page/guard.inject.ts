@@ -7,12 +7,15 @@ import { takeBrowserKeys } from './browserKeys'
 import { placeOf, replaceWord } from './contextPlace'
 import { detourFonts } from './fontDetour'
 import { connectToShell, takeLine } from './pageLine'
+import { markMisspellings } from './spellingMarks'
 
 let shortcuts: string[] = []
 let lastFocused: EventTarget | null = null
 
 const calls: GuardCalls = {
   setShortcuts: (chords) => (shortcuts = chords),
+  ping() {},
+  checkSpellingAnew: markMisspellings((words) => shell.ask('misspelled', words)),
   focus: () => window.focus(),
   replaceWord(word) {
     window.focus()
