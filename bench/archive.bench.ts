@@ -1,6 +1,6 @@
 import { execFile, spawnSync } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
-import { writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { promisify } from 'node:util'
@@ -30,11 +30,9 @@ test.runIf(hasZip)('an archive of 200 MB', async () => {
   const entries = largeBook()
   const folder = tempFolder(Object.fromEntries(entries.map(({ name, data }) => [name, data])))
   const out = tempFolder()
-  let round = 0
-  const ours = async () => writeFile(join(out, 'ours.zip'), await createZip(entries))
-  const yardstick = async () => {
-    await promisify(execFile)('zip', ['-9qr', join(out, `${round++}.zip`), '.'], { cwd: folder })
-  }
+  const zip = join(out, 'book.zip')
+  const ours = async () => writeFile(zip, await createZip(entries)).then(() => rm(zip))
+  const yardstick = () => promisify(execFile)('zip', ['-9qr', zip, '.'], { cwd: folder }).then(() => rm(zip))
   await compare('making a ZIP of 200 MB, against zip -9', { ours, yardstick, limit: 1.2, rounds: 3 })
 
   /** The time within which 19 of 20 saves are done while the work runs. */

@@ -1,6 +1,7 @@
 import { promisify } from 'node:util'
 import { crc32, deflateRaw } from 'node:zlib'
 import { refuse } from '../../shared/errors'
+import { makeQueues } from '../../shared/queue'
 import { clamp } from '../../shared/values'
 import {
   CENTRAL_HEADER,
@@ -20,6 +21,10 @@ const MAX_16_BITS = 0xffff
 const MAX_32_BITS = 0xffffffff
 const TOO_LARGE = 'This is too much to go into one file.'
 
+/** zlib shares its four threads with the file system, and a save must always find one free. */
+const LANES = 2
+
+const inLane = makeQueues()
 const deflate = promisify(deflateRaw)
 
 /** In local time. The format knows the years 1980 to 2107 only. */
@@ -46,6 +51,11 @@ async function checksum(data: Uint8Array): Promise<number> {
   return crc
 }
 
+async function pack(entry: ZipEntry): Promise<{ entry: ZipEntry; data: Uint8Array; crc: number }> {
+  const data = entry.store ? entry.data : await deflate(entry.data, { level: 9, ...roomFor(entry.data.length) })
+  return { entry, data, crc: await checksum(entry.data) }
+}
+
 /** The data must not change until the archive is made. */
 export async function createZip(entries: readonly ZipEntry[], now = new Date()): Promise<Buffer> {
   const { time, date } = dosDateTime(now)
@@ -54,14 +64,9 @@ export async function createZip(entries: readonly ZipEntry[], now = new Date()):
   const directory: Buffer[] = []
   let offset = 0
 
-  // One entry at a time: zlib shares its few threads with the file system, and a save must find one free.
-  for (const entry of entries) {
-    const size = u32(entry.data.length)
+  const packed = await Promise.all(entries.map((entry, index) => inLane(String(index % LANES), () => pack(entry))))
+  for (const { entry, data, crc } of packed) {
     const name = Buffer.from(entry.name)
-    const [data, crc] = await Promise.all([
-      entry.store ? entry.data : deflate(entry.data, { level: 9, ...roomFor(entry.data.length) }),
-      checksum(entry.data),
-    ])
     const inBothHeaders = [
       u16(VERSION),
       u16(name.length === entry.name.length ? 0 : NAME_IN_UTF8),
@@ -70,7 +75,7 @@ export async function createZip(entries: readonly ZipEntry[], now = new Date()):
       u16(date),
       u32(crc),
       u32(data.length),
-      size,
+      u32(entry.data.length),
       u16(name.length),
       u16(0), // No extra field
     ]

@@ -16,7 +16,7 @@ export const END_RECORD = { signature: 0x06054b50, size: 22 }
 export const STORED = 0
 export const DEFLATED = 8
 
-const SLICE_BYTES = 256 * 1024
+const SLICE_BYTES = 64 * 1024
 
 /** For the work on bytes that only this thread can do. Between slices it answers requests and saves pages. */
 export async function* slicesOf(data: Uint8Array): AsyncGenerator<Uint8Array> {
