@@ -35,7 +35,7 @@ test.runIf(hasZip)('an archive of 200 MB', async () => {
   const yardstick = () => promisify(execFile)('zip', ['-9qr', zip, '.'], { cwd: folder }).then(() => rm(zip))
   await compare('making a ZIP of 200 MB, against zip -9', { ours, yardstick, limit: 1.2, rounds: 3 })
 
-  /** The time within which 19 of 20 saves are done while the work runs. */
+  /** The mean time of a save while the work runs, counted from when it was due: one long stall would swamp it. */
   const savesDuring = (work: () => Promise<unknown>) => async () => {
     const times: number[] = []
     let working = true
@@ -49,7 +49,7 @@ test.runIf(hasZip)('an archive of 200 MB', async () => {
       times.push(performance.now() - due)
     }
     await done
-    return times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.95)]
+    return times.reduce((sum, time) => sum + time) / times.length
   }
   await compare('saving a page meanwhile, against saving while zip runs in another process', {
     ours: savesDuring(() => createZip(entries)),
