@@ -82,6 +82,24 @@ async function timeKeys(app: App): Promise<number> {
   return times.reduce((sum, time) => sum + time) / times.length
 }
 
+/**
+ * From when a key has been drawn, through the save, until the window has read the book again on the watcher's word.
+ * The browser itself tells only of tasks over 50 ms; the gaps of a quick timer show the shorter ones too.
+ */
+function longestTask(app: App): Promise<number> {
+  return app.page.evaluate(async () => {
+    const pause = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms))
+    await pause(500)
+    let longest = 0
+    for (const end = performance.now() + 2500; performance.now() < end; ) {
+      const before = performance.now()
+      await pause()
+      longest = Math.max(longest, performance.now() - before)
+    }
+    return longest
+  })
+}
+
 test('opening a chapter and typing in it', async () => {
   const bare = await launchBareKit()
   const { app } = await launchBook()
@@ -103,23 +121,11 @@ test('opening a chapter and typing in it', async () => {
 test('an autosave in a book of 100 chapters', async () => {
   const { app, book } = await launchBook()
   await timeOpeningChapter(app, NAMES[0]!)
-  // The browser tells only of tasks over 50 ms. The gaps of a quick timer show the shorter ones too.
-  const gaps = await app.page.evaluateHandle(() => {
-    const gaps: number[] = []
-    let last = performance.now()
-    setInterval(() => {
-      gaps.push(performance.now() - last)
-      last = performance.now()
-    })
-    return gaps
-  })
+  const longest: number[] = []
   for (const typed of ['a', 'ab', 'abc']) {
-    await app.frame.keyboard.press(typed.at(-1)!)
-    await expect
-      .poll(() => readFileSync(join(book, `Chapters/${NAMES[0]}.md`), 'utf8'), { timeout: 30_000 })
-      .toContain(`# ${typed}Tide`)
-    // The watcher reports the write, and the window reads the book again.
-    await app.page.waitForTimeout(1500)
+    await app.frame.keyboard.press(typed.slice(-1))
+    longest.push(await longestTask(app))
+    expect(readFileSync(join(book, `Chapters/${NAMES[0]}.md`), 'utf8')).toContain(`# ${typed}Tide`)
   }
-  report('the longest task around an autosave', Math.max(...(await gaps.jsonValue())), 50, 1)
+  report('the longest task around an autosave', Math.max(...longest), 50, 1)
 })

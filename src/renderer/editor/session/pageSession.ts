@@ -204,10 +204,12 @@ export class PageSession {
   private settle(): void {
     const live = this.open !== null && this.holds === 0
     this.view.takeInput(live)
-    if (live) this.watch.start(FIRST_CHECK_MS)
-    else this.watch.stop()
-    if (live && this.state.saveState === 'unsaved') this.autosave.start(AUTOSAVE_DELAY_MS)
-    else this.autosave.stop()
+    this.watch.stop()
+    this.autosave.stop()
+    if (!live) return
+    this.view.takeClaimedFocus()
+    this.watch.start(FIRST_CHECK_MS)
+    if (this.state.saveState === 'unsaved') this.autosave.start(AUTOSAVE_DELAY_MS)
   }
 
   private async turnTo(place: PagePlace | null): Promise<void> {
@@ -240,19 +242,24 @@ export class PageSession {
     const parked = this.parked.get(keyOf(place))
     if (parked) {
       this.parked.delete(keyOf(place))
-      this.view.restore(parked.view)
-      return this.opened(parked.page)
+      return this.openWith(() => {
+        this.view.restore(parked.view)
+        return parked.page
+      })
     }
     try {
       const text = await this.needs.api.readChapter(place.file)
       if (this.wanted !== place) return
-      this.view.replaceText(text)
-      this.view.scrollTo(0)
-      caretToFirstText(this.view.editor)
-      this.opened({ ...place, saved: this.view.doc })
+      this.openWith(() => {
+        this.view.replaceText(text)
+        this.view.scrollTo(0)
+        caretToFirstText(this.view.editor)
+        return { ...place, saved: this.view.doc }
+      })
     } catch (failure) {
       if (this.wanted !== place) return
       this.view.replaceText('')
+      this.settle()
       this.publish({
         saveState: 'error',
         saveError: `Could not open this page: ${errorText(failure)}`,
@@ -261,11 +268,14 @@ export class PageSession {
     }
   }
 
-  private opened(page: Page): void {
+  private openWith(fill: () => Page): void {
+    // Before the text is in, because the browser lays a text out anew when it turns editable.
+    this.view.takeInput(this.holds === 0)
+    const page = fill()
     this.open = page
     const saveState = this.view.differsFrom(page.saved) ? 'unsaved' : 'saved'
     this.publish({ saveState, loadedToken: this.state.loadedToken + 1 })
-    this.view.focusWithInput()
+    this.view.claimFocus()
     this.settle()
   }
 

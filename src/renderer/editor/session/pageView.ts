@@ -33,27 +33,31 @@ export class PageView {
     return text
   }
 
-  /** Whether the page now would be another file than `doc` would. */
+  /** Whether the page has other words than `doc`, or would be another file. The first is quickly told. */
   differsFrom(doc: Node): boolean {
-    return this.doc !== doc && this.textOf(this.doc) !== this.textOf(doc)
+    if (this.doc === doc) return false
+    return this.doc.textContent !== doc.textContent || this.textOf(this.doc) !== this.textOf(doc)
   }
 
   replaceText(text: string): void {
     replaceEditorText(this.editor, text, this.format)
   }
 
-  /** A read-only editor loses the focus. It gets it back afterwards, unless the author has put it elsewhere. */
   takeInput(on: boolean): void {
-    const { editor } = this
-    if (editor.isEditable === on) return
-    if (!on) this.focusClaim = editor.view.hasFocus() ? 'had it' : null
-    editor.setEditable(on, false)
-    const focusIsFree = document.activeElement === document.body || editor.view.hasFocus()
-    if (this.focusClaim === 'new page' || (this.focusClaim && focusIsFree)) focusPage(editor)
+    if (this.editor.isEditable === on) return
+    if (!on) this.focusClaim = this.editor.view.hasFocus() ? 'had it' : null
+    this.editor.setEditable(on, false)
   }
 
-  focusWithInput(): void {
+  claimFocus(): void {
     this.focusClaim = 'new page'
+  }
+
+  /** A read-only editor loses the focus. It gets it back afterwards, unless the author has put it elsewhere. */
+  takeClaimedFocus(): void {
+    const focusIsFree = document.activeElement === document.body || this.editor.view.hasFocus()
+    if (this.focusClaim === 'new page' || (this.focusClaim && focusIsFree)) focusPage(this.editor)
+    this.focusClaim = null
   }
 
   park(): ParkedView {
