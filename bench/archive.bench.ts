@@ -8,7 +8,7 @@ import { test } from 'vitest'
 import { createZip } from '../src/core/archive/createZip'
 import { writeAtomic } from '../src/core/files/writeAtomic'
 import { tempFolder } from '../test/support/tempFolder'
-import { compare } from './ratio'
+import { compare, report } from './ratio'
 
 const MB = 1024 * 1024
 const hasZip = spawnSync('zip', ['-v']).status === 0
@@ -34,27 +34,25 @@ test.runIf(hasZip)('an archive of 200 MB', async () => {
   const ours = async () => writeFile(zip, await createZip(entries)).then(() => rm(zip))
   const yardstick = () => promisify(execFile)('zip', ['-9qr', zip, '.'], { cwd: folder }).then(() => rm(zip))
   await compare('making a ZIP of 200 MB, against zip -9', { ours, yardstick, limit: 1.2, rounds: 3 })
+})
 
-  /** The mean time of a save while the work runs, counted from when it was due: one long stall would swamp it. */
-  const savesDuring = (work: () => Promise<unknown>) => async () => {
-    const times: number[] = []
-    let working = true
-    const done = work().finally(() => {
-      working = false
-    })
+test('saving a page while an archive is made', async () => {
+  const entries = largeBook()
+  const page = join(tempFolder(), 'page.md')
+  const start = performance.now()
+  let working = true
+  let longest = 0
+  const saving = (async () => {
     while (working) {
       const due = performance.now() + 20
       await pause(20)
-      await writeAtomic(join(out, 'page.md'), 'words '.repeat(3000))
-      times.push(performance.now() - due)
+      await writeAtomic(page, 'words '.repeat(3000))
+      longest = Math.max(longest, performance.now() - due)
     }
-    await done
-    return times.reduce((sum, time) => sum + time) / times.length
-  }
-  await compare('saving a page meanwhile, against saving while zip runs in another process', {
-    ours: savesDuring(() => createZip(entries)),
-    yardstick: savesDuring(yardstick),
-    limit: 2,
-    rounds: 3,
-  })
+  })()
+  await createZip(entries)
+  working = false
+  await saving
+  // A save that had to wait for the archive would come out at 1.
+  report('the slowest save meanwhile, against making the ZIP', longest, performance.now() - start, 0.1)
 })
