@@ -27,6 +27,10 @@ export function squeeze(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
+export function capitalized(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1)
+}
+
 /** Percent-decoded, or as it is when it can't be. */
 export function decoded(text: string): string {
   try {

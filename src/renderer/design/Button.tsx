@@ -27,3 +27,17 @@ export function IconButton({
     </button>
   )
 }
+
+/** The X in the corner of a dialog. */
+export function CloseButton(props: ButtonProps) {
+  return (
+    <button type="button" className="btn icon-only close" title="Close (Esc)" aria-label="Close" {...props}>
+      <Icon name="close" />
+    </button>
+  )
+}
+
+/** A button that reads as a link, in or beside a sentence. */
+export function LinkButton(props: ButtonProps) {
+  return <button type="button" className="link" {...props} />
+}

@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { ProfileButton, RailProfileButton } from '../account/ProfileButton'
 import { IconButton } from '../design/Button'
 import { PageList } from './PageList'
 import { bookTitle } from './root/book'
@@ -13,6 +14,7 @@ export function Sidebar() {
   if (!sidebarVisible)
     return (
       <aside className="side rail" aria-label="Sidebar (hidden)">
+        <RailProfileButton />
         <IconButton icon="sidebar" label="Show the sidebar" keys="⌘\" onClick={toggleSidebar} />
       </aside>
     )
@@ -21,6 +23,7 @@ export function Sidebar() {
   return (
     <aside className="side sidebar" aria-label="Sidebar" style={style}>
       <div className="side-head">
+        <ProfileButton />
         <div className="sb-title">
           <h2 className="heading cut" title={project?.folder}>
             {title ?? 'No book open'}

@@ -1,10 +1,13 @@
 import type { ComponentType } from 'react'
+import { ProfileScreen } from '../account/ProfileScreen'
 
 /** A dialog reads what it shows from the root itself, and is drawn on a `ModalDialog`. */
 export type Dialog = ComponentType<{ onClose: () => void }>
 
 /** The dialogs of the window, by the id that `openDialog` takes. */
-const DIALOGS = {}
+const DIALOGS = {
+  profile: ProfileScreen,
+}
 
 export type DialogId = keyof typeof DIALOGS
 

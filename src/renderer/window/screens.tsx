@@ -1,4 +1,6 @@
 import type { ComponentType } from 'react'
+import { SignInScreen } from '../account/SignInScreen'
+import { needsSignIn } from './root/account'
 import type { Root } from './root/store'
 
 function BusyScreen() {
@@ -8,6 +10,7 @@ function BusyScreen() {
 /** The screens that cover the whole window. The first whose condition holds is shown. */
 const SCREENS: { when(root: Root): boolean; Screen: ComponentType }[] = [
   { when: (root) => !root.accountKnown, Screen: BusyScreen },
+  { when: needsSignIn, Screen: SignInScreen },
 ]
 
 export function screenOf(root: Root): ComponentType | undefined {

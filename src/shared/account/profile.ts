@@ -74,6 +74,23 @@ export interface ChosenPhoto {
 
 export const EMPTY_PROFILE: Profile = { name: '', email: '', company: '', role: '' }
 
+export const DEFAULT_EDIT_COLOR: EditColor = 'blue'
+
+export function editColorOf({ editColor = DEFAULT_EDIT_COLOR }: Profile): string {
+  return EDIT_COLORS[editColor]
+}
+
+export function profileRoleLabel(role: Profile['role']): string {
+  return PROFILE_ROLES.find(({ id }) => id === role)?.label ?? ''
+}
+
+/** Of the first and the last name, else of the e-mail address. */
+export function initialsOf({ name, email }: Pick<Profile, 'name' | 'email'>): string {
+  const [first = email, ...others] = name.split(' ').filter(Boolean)
+  const initial = (word = '') => [...word][0] ?? ''
+  return (initial(first) + initial(others.at(-1))).toUpperCase()
+}
+
 export function cleanLine(value: unknown, most: number): string {
   return squeeze(asText(value).replace(/[\0-\x1f\x7f]/g, ' ')).slice(0, most)
 }

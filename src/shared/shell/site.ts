@@ -4,6 +4,12 @@ export const APP_NAME = 'Folvane Penmark'
 export const COPYRIGHT = 'Copyright © Pellow Press'
 export const MAKER_SITE = 'https://pellowpress.example'
 export const APP_SITE = 'https://folvane.example'
+export const ACCOUNT_SITE = 'https://account.pellowpress.example'
+export const TERMS_PAGE = `${MAKER_SITE}/terms`
+export const PRIVACY_PAGE = `${MAKER_SITE}/privacy`
+/** As the Terms ask. */
+export const MINIMUM_AGE = 16
+export const WEBINARS_PLAYLIST = 'https://www.youtube.com/playlist?list=pellow-press-webinars'
 export const SUPPORT_EMAIL = 'support@pellowpress.example'
 export const KDP_BOOKSHELF = 'https://kdp.amazon.com/bookshelf'
 

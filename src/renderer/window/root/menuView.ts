@@ -1,7 +1,7 @@
 import { mayChooseView, translationRights } from '../../../shared/account/views'
 import type { MenuView } from '../../../shared/shell/menu'
-import { viewOf } from './account'
 import type { Root } from './store'
+import { viewOf } from './view'
 
 /** What the main process needs to know to offer the right menu. */
 export function menuViewOf(root: Root): Partial<MenuView> {

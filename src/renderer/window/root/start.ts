@@ -1,10 +1,13 @@
 // Everything that the root listens to, follows and asks for when the window starts.
 import { shallow } from 'zustand/shallow'
 import { errorText } from '../../../shared/errors'
+import { setNoteAuthor } from '../../editor/noteAuthor'
 import { Timer } from '../../editor/session/timer'
 import { runMenuCommand } from '../menuCommands'
 import { bookFontsOf, chapterHeadOf, showChapterHead, tellMissingFonts } from './bookLook'
 import { menuViewOf } from './menuView'
+import { newsShown } from './news'
+import { noteAuthorOf } from './profile'
 import type { Root, RootStore } from './store'
 
 const BOOK_CHANGED_MS = 400
@@ -28,6 +31,12 @@ export function startRoot(store: RootStore): () => void {
     })
   }
 
+  function readAccount(): void {
+    if (!root().accountKnown) return
+    void root().loadProfile()
+    void root().reloadKeptAccounts()
+  }
+
   const refreshBook = () => void bookSession.refresh().catch(() => {})
   const bookChanged = new Timer(window, refreshBook)
 
@@ -43,6 +52,7 @@ export function startRoot(store: RootStore): () => void {
     listen('focus', () => {
       void pageSession.checkDisk()
       refreshBook()
+      if (root().account.signedIn) void root().refreshAccount()
     }),
     // So an operation need not catch a refusal only to show it.
     listen('unhandledrejection', (event) => {
@@ -55,11 +65,14 @@ export function startRoot(store: RootStore): () => void {
     follow(({ project }) => project?.folder, root().checkPictures),
     follow(chapterHeadOf, showChapterHead),
     follow(bookFontsOf, tellMissingFonts(root)),
+    follow(({ accountEpoch }) => accountEpoch, root().loadSettings),
+    follow(({ accountKnown, accountEpoch }) => [accountKnown, accountEpoch], readAccount),
+    follow(newsShown, (shown) => shown && root().loadNews()),
+    follow(noteAuthorOf, setNoteAuthor),
     () => bookChanged.stop(),
   ]
 
-  void bookSession.start()
-  void root().loadSettings()
+  root().reopenLastBook()
   void root().loadAccount()
 
   return () => {

@@ -2,20 +2,28 @@
 import { createStore, type StoreApi } from 'zustand'
 import type { Api } from '../../../shared/channels/mainWindow'
 import { type AccountSlice, accountSlice } from './account'
+import { type AccountFlowsSlice, accountFlowsSlice } from './accountFlows'
 import { type BookSlice, bookSlice } from './book'
 import { type BookNoticesSlice, bookNoticesSlice } from './bookNotices'
 import { type DialogSlice, dialogSlice } from './dialog'
+import { type NewsSlice, newsSlice } from './news'
 import { type NoticesSlice, noticesSlice } from './notices'
+import { type ProfileSlice, profileSlice } from './profile'
 import { type SettingsSlice, settingsSlice } from './settings'
+import { type ViewSlice, viewSlice } from './view'
 import { type ZoomSlice, zoomSlice } from './zoom'
 
 export interface Root
   extends AccountSlice,
+    AccountFlowsSlice,
     BookSlice,
     BookNoticesSlice,
     DialogSlice,
+    NewsSlice,
     NoticesSlice,
+    ProfileSlice,
     SettingsSlice,
+    ViewSlice,
     ZoomSlice {
   api: Api
 }
@@ -35,11 +43,15 @@ export function createRootStore(api: Api): RootStore {
     return {
       api,
       ...accountSlice(tools),
+      ...accountFlowsSlice(tools),
       ...bookSlice(tools),
       ...bookNoticesSlice(tools),
       ...dialogSlice(tools),
+      ...newsSlice(tools),
       ...noticesSlice(tools),
+      ...profileSlice(tools),
       ...settingsSlice(tools),
+      ...viewSlice(tools),
       ...zoomSlice(tools),
     }
   })

@@ -1,0 +1,35 @@
+import { bookTitle } from '../window/root/book'
+import { useRoot } from '../window/root/useRoot'
+
+export function BookEditorsSection() {
+  return (
+    <section>
+      <h3 className="heading">Editors and publishers</h3>
+      <WhoEdits />
+      <p className="note">
+        Invite or remove a book’s editors in Editing &gt; Send to Editor. The Dashboard shows what has gone back and
+        forth.
+      </p>
+    </section>
+  )
+}
+
+function WhoEdits() {
+  const project = useRoot((root) => root.project)
+  const title = useRoot(bookTitle)
+  if (!project) return <p>No book is open.</p>
+  const { handoff, sentVersion } = project
+  if (handoff)
+    return (
+      <p>
+        You are the editor of <b>version</b> {handoff.version} of “{handoff.title}”, for{' '}
+        <b>{handoff.author || 'its author'}</b>.
+      </p>
+    )
+  if (!sentVersion) return <p>“{title}” has not been sent to an editor.</p>
+  return (
+    <p>
+      <b>Version</b> {sentVersion} of “{title}” has gone to an editor.
+    </p>
+  )
+}

@@ -1,0 +1,62 @@
+import { useState } from 'react'
+import { Button, LinkButton } from '../design/Button'
+import { Problem } from '../design/Problem'
+import { useAttempt } from '../design/useAttempt'
+import { useGetRoot, useRoot } from '../window/root/useRoot'
+import { Avatar } from './Avatar'
+
+interface Props {
+  action: 'Switch' | 'Continue'
+  /** Each account can be signed out from here. */
+  forgetting?: boolean
+}
+
+export function KeptAccountsList({ action, forgetting = false }: Props) {
+  const root = useGetRoot()
+  const accounts = useRoot((root) => root.keptAccounts)
+  const changing = useRoot((root) => root.changingAccount)
+  const { busy, problem, attempt } = useAttempt()
+  const [running, setRunning] = useState<string>()
+  const disabled = busy || changing
+
+  function run(step: (email: string) => Promise<void>, email: string) {
+    setRunning(email)
+    void attempt(() => step(email))
+  }
+
+  // The sentence outlasts the list: a failed switch may take the last account off it.
+  return (
+    <>
+      {accounts.length > 0 && (
+        <ul className="entries">
+          {accounts.map(({ email, name, picture }) => (
+            <li key={email}>
+              <Avatar profile={{ name, email, picture }} size={26} />
+              <span className="say cut" title={name ? `${name} (${email})` : email}>
+                {name && <b>{name} </b>}
+                <span className={name ? 'quiet' : undefined}>{email}</span>
+              </span>
+              {forgetting && (
+                <LinkButton
+                  title={`Sign ${email} out of this computer. Its books stay here, as ordinary files.`}
+                  disabled={disabled}
+                  onClick={() => run(root().forgetAccount, email)}
+                >
+                  Sign out
+                </LinkButton>
+              )}
+              <Button
+                aria-label={`${action} to ${email}`}
+                disabled={disabled}
+                onClick={() => run(root().switchAccount, email)}
+              >
+                {busy && running === email ? 'One moment…' : action}
+              </Button>
+            </li>
+          ))}
+        </ul>
+      )}
+      <Problem says={problem} />
+    </>
+  )
+}

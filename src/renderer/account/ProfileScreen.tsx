@@ -1,0 +1,19 @@
+import { useRoot } from '../window/root/useRoot'
+import { AccountCard } from './AccountCard'
+import { BookEditorsSection } from './BookEditorsSection'
+import { ProfilePanel } from './ProfilePanel'
+
+export function ProfileScreen({ onClose }: { onClose: () => void }) {
+  const firstName = useRoot((root) => root.profile.name.split(' ')[0])
+  const changing = useRoot((root) => root.changingAccount)
+  return (
+    <AccountCard
+      heading={firstName ? `Hello, ${firstName}` : 'Your profile'}
+      aboveNews={<BookEditorsSection />}
+      // It stays while the account changes, to say so if that fails.
+      onClose={() => changing || onClose()}
+    >
+      <ProfilePanel />
+    </AccountCard>
+  )
+}

@@ -1,0 +1,120 @@
+// biome-ignore-all lint/a11y/noAutofocus: each step is one field, and the screen is there for nothing else
+import { type FormEvent, useId, useRef, useState } from 'react'
+import { isEmail } from '../../shared/account/profile'
+import { CODE_LENGTH, cleanCode } from '../../shared/account/signInCode'
+import { MINIMUM_AGE, PRIVACY_PAGE, TERMS_PAGE } from '../../shared/shell/site'
+import { Button, LinkButton } from '../design/Button'
+import { Problem } from '../design/Problem'
+import { useAttempt } from '../design/useAttempt'
+import { useRoot } from '../window/root/useRoot'
+
+/** `firstEmail` may come after the form has: it stands in the field until something is typed. */
+export function SignInForm({ firstEmail }: { firstEmail: string }) {
+  const { api, signIn, changingAccount } = useRoot(({ api, signIn, changingAccount }) => ({
+    api,
+    signIn,
+    changingAccount,
+  }))
+  const { busy, problem, attempt, clearProblem } = useAttempt()
+  const [typed, setTyped] = useState<string>()
+  const [sentTo, setSentTo] = useState<string>()
+  const [code, setCode] = useState('')
+  const codeRef = useRef<HTMLInputElement>(null)
+  const id = useId()
+
+  const email = (typed ?? firstEmail).trim().toLowerCase()
+  const waiting = busy || changingAccount
+  const ready = !waiting && (sentTo ? code.length === CODE_LENGTH : isEmail(email))
+
+  function sendCode(to: string) {
+    void attempt(async () => {
+      await api.accountSendCode(to)
+      setSentTo(to)
+      setCode('')
+      codeRef.current?.focus()
+    })
+  }
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (!ready) return
+    if (sentTo) void attempt(() => signIn(sentTo, code))
+    else sendCode(email)
+  }
+
+  function startAgain() {
+    setSentTo(undefined)
+    clearProblem()
+  }
+
+  if (!sentTo)
+    return (
+      <form key="email" className="stack" noValidate onSubmit={submit}>
+        <div className="field">
+          <label htmlFor={id}>Email address</label>
+          <span className="inline">
+            <input
+              id={id}
+              className="input"
+              type="email"
+              autoComplete="email"
+              autoFocus
+              placeholder="you@example.com"
+              value={typed ?? firstEmail}
+              onChange={(event) => setTyped(event.target.value)}
+            />
+            <Button type="submit" look="primary" disabled={!ready}>
+              {busy ? 'Sending…' : 'Email Me a Code'}
+            </Button>
+          </span>
+          <Problem says={problem} />
+        </div>
+        <p className="note">
+          We email you a six-digit code. There is no password to forget, reset or have stolen. A new address makes a new
+          account.
+        </p>
+        <p className="note">
+          By signing in you confirm that you are {MINIMUM_AGE} or older and agree to the{' '}
+          <LinkButton onClick={() => api.openSite(TERMS_PAGE)}>Terms</LinkButton> and the{' '}
+          <LinkButton onClick={() => api.openSite(PRIVACY_PAGE)}>Privacy Policy</LinkButton>.
+        </p>
+      </form>
+    )
+
+  return (
+    <form key="code" className="stack" noValidate onSubmit={submit}>
+      <div className="field">
+        <label htmlFor={id}>
+          The code sent to <b>{sentTo}</b>
+        </label>
+        <span className="inline">
+          <input
+            id={id}
+            ref={codeRef}
+            className="input num"
+            inputMode="numeric"
+            autoComplete="one-time-code"
+            autoFocus
+            placeholder="000000"
+            value={code}
+            onChange={(event) => setCode(cleanCode(event.target.value))}
+          />
+          <Button type="submit" look="primary" disabled={!ready}>
+            {busy && changingAccount ? 'Signing in…' : 'Sign In'}
+          </Button>
+        </span>
+        <Problem says={problem} />
+      </div>
+      <p className="note">
+        It can take a minute to arrive; look in Junk too. The code works for 15 minutes.{' '}
+        <LinkButton disabled={waiting} onClick={() => sendCode(sentTo)}>
+          Send another
+        </LinkButton>
+        {' · '}
+        <LinkButton disabled={waiting} onClick={startAgain}>
+          Use a different address
+        </LinkButton>
+      </p>
+    </form>
+  )
+}

@@ -1,0 +1,68 @@
+import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { nextFocus } from './nextFocus'
+
+interface Props extends Omit<ComponentProps<'div'>, 'ref'> {
+  /** Called on Escape and on a press outside the box. */
+  onClose?: () => void
+  /** Nothing of the window shows behind it. */
+  whole?: boolean
+  /** Stands below the box. */
+  below?: ReactNode
+}
+
+/** The box that was opened last, and so has the keyboard. */
+export function topModal(): HTMLElement | undefined {
+  return [...document.querySelectorAll<HTMLElement>('body > .overlay > [aria-modal]')].at(-1)
+}
+
+/** A bare box in front of the window, which holds the focus and gives it back. Most want `ModalDialog`. */
+export function Modal({ onClose, whole = false, below, ...box }: Props) {
+  const boxRef = useRef<HTMLDivElement>(null)
+  // Noted while rendering: by the time of an effect, a field with `autoFocus` has taken the focus.
+  const [opener] = useState(() => document.activeElement)
+
+  useEffect(() => {
+    if (!boxRef.current?.contains(document.activeElement)) boxRef.current?.focus()
+    return () => {
+      const focusIsNowhere = !document.activeElement || document.activeElement === document.body
+      if (focusIsNowhere && opener instanceof HTMLElement && opener.isConnected) opener.focus()
+    }
+  }, [opener])
+
+  useEffect(() => {
+    function onKeyDown(event: KeyboardEvent) {
+      const box = boxRef.current
+      if (!box || event.defaultPrevented || box !== topModal()) return
+      if (event.key === 'Escape') {
+        // Marked as taken, or the dialog below would find itself on top and close on the same key.
+        event.preventDefault()
+        onClose?.()
+      } else if (event.key === 'Tab' && !event.altKey && !event.ctrlKey && !event.metaKey) {
+        const next = nextFocus(box, document.activeElement, event.shiftKey)
+        if (!next) return
+        event.preventDefault()
+        next.focus()
+      }
+    }
+    document.addEventListener('keydown', onKeyDown)
+    return () => document.removeEventListener('keydown', onKeyDown)
+  }, [onClose])
+
+  return createPortal(
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape for this
+    <div
+      className={whole ? 'overlay whole' : 'overlay'}
+      onMouseDown={(event) => {
+        if (event.target !== event.currentTarget) return
+        // The press would take the focus from where closing has just put it back.
+        event.preventDefault()
+        onClose?.()
+      }}
+    >
+      <div ref={boxRef} role="dialog" aria-modal="true" tabIndex={-1} {...box} />
+      {below}
+    </div>,
+    document.body,
+  )
+}

@@ -1,0 +1,30 @@
+import { useEffect, useRef, useState } from 'react'
+import { errorText } from '../../shared/errors'
+
+/** For a step whose failure is told where it was asked for: whether it is running, and its sentence if it failed. */
+export function useAttempt() {
+  const [busy, setBusy] = useState(false)
+  const [problem, setProblem] = useState<string | null>(null)
+  const pressed = useRef<Element | null>(null)
+
+  // A button loses the focus while it is disabled.
+  useEffect(() => {
+    if (busy) return
+    if (document.activeElement === document.body && pressed.current instanceof HTMLElement) pressed.current.focus()
+    pressed.current = null
+  }, [busy])
+
+  async function attempt(step: () => Promise<unknown>): Promise<void> {
+    pressed.current = document.activeElement
+    setBusy(true)
+    setProblem(null)
+    try {
+      await step()
+    } catch (failure) {
+      setProblem(errorText(failure))
+    }
+    setBusy(false)
+  }
+
+  return { busy, problem, attempt, clearProblem: () => setProblem(null) }
+}

@@ -1,0 +1,10 @@
+import { isUuid } from '../ids'
+import type { ServerName } from '../shell/backend'
+import { ACCOUNT_SITE } from '../shell/site'
+import type { AccountStatus } from './status'
+
+/** Who it is for stands after the `#`, which a browser sends to no server. */
+export function accountSiteLink({ signedIn, id }: AccountStatus, server: ServerName, page?: string): string {
+  const parts = [page, signedIn && isUuid(id) && `for=${id}`, `server=${server}`]
+  return `${ACCOUNT_SITE}/#${parts.filter(Boolean).join('&')}`
+}
