@@ -11,7 +11,7 @@ import { classicTable, illustration, pageBreak, rawBlock, writeLine } from './mo
 import { classicListLines } from './model/classicListLines'
 import { codeBlock } from './model/codeBlock'
 import { field } from './model/field'
-import { adjoiningParagraphs, lineWrap, rawInline } from './model/foreignMarkdown'
+import { lineWrap, rawInline, writtenForms } from './model/foreignMarkdown'
 import { image } from './model/image'
 import { code, color, fontFamily, fontSize, highlight, link } from './model/marks'
 import { note } from './model/note'
@@ -64,7 +64,7 @@ function markdownExtensions(): Extensions {
     ...tableExtensions,
     rawInline,
     lineWrap,
-    adjoiningParagraphs,
+    writtenForms,
   ]
 }
 

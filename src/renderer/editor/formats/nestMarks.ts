@@ -20,14 +20,18 @@ export interface MarkWriter {
 /** Writes inline nodes with their marks nested: the mark that reaches furthest opens first. */
 export function nestMarks(nodes: readonly Node[], writer: MarkWriter): string {
   const marks = nodes.map(writer.marksOf)
+  const hasOutermost = (index: number) => marks[index]?.some((mark) => mark.type.name === writer.outermost)
 
   function widestAt(from: number, end: number, open: readonly Mark[]): Stretch | undefined {
     let widest: Stretch | undefined
     for (const mark of marks[from] ?? []) {
       if (mark.isInSet(open)) continue
+      const isOutermost = mark.type.name === writer.outermost
+      const reaches = (index: number) =>
+        mark.isInSet(marks[index] ?? []) && (isOutermost || hasOutermost(index) === hasOutermost(from))
       let to = from + 1
-      while (to < end && mark.isInSet(marks[to] ?? [])) to++
-      if (mark.type.name === writer.outermost) return { mark, from, to }
+      while (to < end && reaches(to)) to++
+      if (isOutermost) return { mark, from, to }
       if (!widest || to > widest.to) widest = { mark, from, to }
     }
     return widest

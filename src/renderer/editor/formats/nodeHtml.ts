@@ -1,8 +1,9 @@
 // The HTML forms of nodes and marks as text, for Markdown pages and for the book's XHTML.
 
-import type { Attrs, DOMOutputSpec, Mark, Node } from '@tiptap/pm/model'
+import { type Attrs, type DOMOutputSpec, Mark, type Node } from '@tiptap/pm/model'
 import { escapeAttribute, escapeHtml } from '../../../shared/escapeHtml'
 import { isRecord } from '../../../shared/values'
+import { isWrapMark } from '../model/foreignMarkdown'
 
 export interface HtmlOptions {
   /** Changes a text before it is escaped. */
@@ -61,19 +62,18 @@ export function nodeHtml(node: Node, options: HtmlOptions = {}): string {
 
 /** The HTML of the node's children. */
 export function inlineHtml(node: Node, options: HtmlOptions = {}): string {
-  let html = ''
+  const runs: { marks: readonly Mark[]; html: string }[] = []
   node.forEach((child, _, index) => {
     if (options.skip?.(child)) return
-    const own =
+    const html =
       options.render?.(child) ??
       (child.text ? escapeHtml(options.text?.(child.text, node, index) ?? child.text) : nodeHtml(child, options))
-    html += child.marks.reduceRight((inner, mark) => markHtml(mark, inner, options), own)
+    // Where the lines of a file end is no part of the book, and does not cut a text in two.
+    const marks = child.marks.filter((mark) => !isWrapMark(mark))
+    const run = runs.at(-1)
+    if (run && child.isText && node.child(index - 1).isText && Mark.sameSet(run.marks, marks)) run.html += html
+    else runs.push({ marks, html })
   })
-  return html
-}
-
-function markHtml(mark: Mark, content: string, options: HtmlOptions): string {
-  // Where the lines of a file end is no part of the book.
-  if (mark.type.name === 'lineWrap') return content
-  return domSpecHtml(mark.type.spec.toDOM?.(mark, true), content, mark, options)
+  const wrap = (inner: string, mark: Mark) => domSpecHtml(mark.type.spec.toDOM?.(mark, true), inner, mark, options)
+  return runs.map(({ marks, html }) => marks.reduceRight(wrap, html)).join('')
 }

@@ -40,7 +40,7 @@ export const pageBreak = Node.create({
   ...atomBlock('data-pagebreak', PAGE_BREAK),
   renderHTML: ({ node, HTMLAttributes }) => [
     'div',
-    { ...HTMLAttributes, class: CLASS.pageBreakLine },
+    { ...HTMLAttributes, class: CLASS.pageBreakBlock },
     PAGE_BREAK_LABELS[pageBreakSide(node.attrs.raw)],
   ],
 })

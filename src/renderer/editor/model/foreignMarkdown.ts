@@ -1,6 +1,7 @@
 // What the document remembers of Markdown that another program wrote, so that saving the page does not change it.
 
 import { Extension, Mark, Node } from '@tiptap/core'
+import type { Mark as PageMark } from '@tiptap/pm/model'
 import { CLASS } from '../../../shared/book/markup'
 import { textAttribute } from './attributes'
 
@@ -30,14 +31,29 @@ export const lineWrap = Mark.create({
   renderHTML: () => ['span', { 'data-md-wrap': '' }, 0],
 })
 
-/** `adjoins`: in the file this paragraph begins with a tab on the very next line after the one before it. */
-export const adjoiningParagraphs = Extension.create({
-  name: 'adjoiningParagraphs',
+export function isWrapMark(mark: PageMark): boolean {
+  return mark.type.name === 'lineWrap'
+}
+
+export const writtenForms = Extension.create({
+  name: 'writtenForms',
   addGlobalAttributes: () => [
     {
       types: ['paragraph'],
       attributes: {
+        // It begins with a tab, on the very next line after the paragraph before it.
         adjoins: { default: false, rendered: false, parseHTML: (element) => element.hasAttribute('data-md-adjoins') },
+      },
+    },
+    {
+      types: ['link', 'image'],
+      attributes: {
+        // Its ending, such as "][name]", when a definition elsewhere on the page has the address.
+        reference: {
+          default: null,
+          rendered: false,
+          parseHTML: (element) => element.getAttribute('data-md-reference'),
+        },
       },
     },
   ],

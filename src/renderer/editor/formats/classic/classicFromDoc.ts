@@ -35,12 +35,17 @@ function textLine(block: Node, quoted: boolean): string {
     .map((prefix) => (prefix ? `:${prefix}: ` : ''))
     .join('')
   if (quoted || hanging) return prefixes + (quoted ? '> ' : ': ') + lead + text
-  return prefixes + lead + (lead || !startsWithItalicSpace(block, text) ? text : text.replace(/\*( +)/, '$1*'))
+  // An italic space at the start would be read as a bullet.
+  const looksLikeBullet = !lead && /^[ \t]*\* /.test(text)
+  return prefixes + lead + (looksLikeBullet ? markedText(withUprightIndent(block.children)) : text)
 }
 
-/** Such a line would be read as a bullet, so its spaces go before the asterisk. */
-function startsWithItalicSpace(block: Node, text: string): boolean {
-  return /^[ \t]*\* /.test(text) && !/^[ \t]*\*/.test(block.textContent)
+function withUprightIndent([first, ...rest]: readonly Node[]): Node[] {
+  const indent = /^[ \t]+/.exec(first?.text ?? '')?.[0]
+  if (!first || !indent) return first ? [first, ...rest] : []
+  const marks = first.marks.filter((mark) => mark.type.name !== 'italic')
+  const upright = first.type.schema.text(indent, marks)
+  return [upright, ...(indent === first.text ? withUprightIndent(rest) : [first.cut(indent.length), ...rest])]
 }
 
 function markedText(nodes: readonly Node[]): string {

@@ -80,9 +80,9 @@ export function linkTarget(href: string, title: string | null | undefined): stri
   return title ? `(${address} "${escapeValue(title, /"/g)}")` : `(${address})`
 }
 
-export function pictureMarkdown({ src, alt, title }: Attrs): string {
+export function pictureMarkdown({ src, alt, title }: Attrs, reference?: string): string {
   const path = String(src ?? '').replace(/[ ()]/g, (char) => `%${char.charCodeAt(0).toString(16)}`)
-  return `![${escapeValue(String(alt ?? ''), /[`*[\]<]/g)}]${linkTarget(path, title)}`
+  return `![${escapeValue(String(alt ?? ''), /[`*[\]<]/g)}${reference ?? `]${linkTarget(path, title)}`}`
 }
 
 /** A run of the sign that is longer than any in the code. */

@@ -9,6 +9,7 @@ import { marksInOrder, nestMarks, type Stretch } from '../nestMarks'
 import { domSpecHtml } from '../nodeHtml'
 import { escapeText, fenceFor, linkTarget, pictureMarkdown } from './escapes'
 import { DELIMITERS, inlineNodes, isHardBreak, isWrap } from './inlineNodes'
+import { withoutReferences } from './inlineRules'
 import { type Definitions, inlineMarkdownToHtml, markdownToHtml } from './markdownToHtml'
 
 const MARKS = ['link', 'textStyle', 'bold', 'italic', 'strike', 'underline', 'highlight', 'code']
@@ -19,8 +20,18 @@ const STYLE_PROPERTIES: Readonly<Record<string, string>> = {
   fontSize: 'font-size',
 }
 
-/** `sparing` is what a person would write, `cautious` has every escape, `tags` has HTML for every mark as well. */
-type Manner = 'sparing' | 'cautious' | 'tags'
+interface Manner {
+  /** Links that went by a definition still do. It may have gone, or name another address by now. */
+  references?: boolean
+  /** Every escape that might be needed. */
+  cautious?: boolean
+  /** HTML for every mark. */
+  tags?: boolean
+}
+
+const AS_A_PERSON_WOULD: Manner = { references: true }
+const SAFEST: Manner = { cautious: true, tags: true }
+const FURTHER_TRIES: Manner[] = [{ references: true, cautious: true }, {}, { cautious: true }, SAFEST]
 
 export interface InlinePlace {
   kind: 'paragraph' | 'heading' | 'cell'
@@ -33,17 +44,15 @@ export interface InlinePlace {
 export function inlineMarkdown(block: Node, place: InlinePlace): string | undefined {
   const { kind, definitions } = place
   const nodes = inlineNodes(block, kind !== 'paragraph')
-  const sparing = write(nodes, place, 'sparing')
-  if (isPlainProse(nodes)) return sparing
+  const text = write(nodes, place, AS_A_PERSON_WOULD)
+  if (isPlainProse(nodes)) return text
 
-  const safest = write(nodes, place, 'tags')
-  const meant = inlineMarkdownToHtml(safest, definitions)
-  const readsBack = (text: string) =>
-    kind === 'paragraph'
-      ? markdownToHtml(text, { ...definitions }) === `<p>${meant}</p>`
-      : inlineMarkdownToHtml(text, definitions) === meant
-  if (readsBack(sparing)) return sparing
-  return [write(nodes, place, 'cautious'), safest].find(readsBack)
+  const meant = inlineMarkdownToHtml(write(nodes, place, SAFEST), definitions)
+  const readsBack = (text: string) => {
+    const html = kind === 'paragraph' ? markdownToHtml(text, definitions) : inlineMarkdownToHtml(text, definitions)
+    return withoutReferences(html) === (kind === 'paragraph' ? `<p>${meant}</p>` : meant)
+  }
+  return readsBack(text) ? text : FURTHER_TRIES.map((manner) => write(nodes, place, manner)).find(readsBack)
 }
 
 /** Text without brackets and stray delimiters, in which marked words have one mark and stand apart. */
@@ -60,7 +69,7 @@ function isPlainProse(nodes: readonly Node[]): boolean {
 function write(nodes: readonly Node[], { kind, takesTab }: InlinePlace, manner: Manner): string {
   const endsLine = (node: Node | undefined) => isWrap(node) || (isHardBreak(node) && kind === 'paragraph')
   const inBackticks = (node: Node) =>
-    manner !== 'tags' && node.marks.some(isCode) && node.text !== undefined && !node.text.includes('\n')
+    !manner.tags && node.marks.some(isCode) && node.text !== undefined && !node.text.includes('\n')
 
   function text(node: Node, index: number, opensMark: boolean): string {
     if (inBackticks(node)) return codeSpan(node.textContent)
@@ -71,7 +80,7 @@ function write(nodes: readonly Node[], { kind, takesTab }: InlinePlace, manner: 
       endsLine: next ? isWrap(next) : node.marks.length === 0,
       paragraphLine: kind !== 'paragraph' ? undefined : index === 0 ? 'first' : 'later',
       keepsIndent: index === 0 && takesTab === true && /^\t\s*\S/.test(node.textContent),
-      cautious: manner !== 'sparing',
+      cautious: manner.cautious === true,
     })
   }
 
@@ -80,10 +89,10 @@ function write(nodes: readonly Node[], { kind, takesTab }: InlinePlace, manner: 
     node: (node, index, opensMark) => {
       if (isWrap(node)) return '\n'
       if (isHardBreak(node)) return kind === 'heading' ? '<br>' : '\\\n'
-      return node.isText ? text(node, index, opensMark) : atomMarkdown(node)
+      return node.isText ? text(node, index, opensMark) : atomMarkdown(node, manner)
     },
     stretch: (stretch, inside) =>
-      (manner !== 'tags' && delimited(nodes, stretch, inside)) || tagged(stretch.mark, inside),
+      (!manner.tags && delimited(nodes, stretch, inside, manner)) || tagged(stretch.mark, inside),
   })
 }
 
@@ -98,26 +107,30 @@ function codeSpan(code: string): string {
   return backticks + space + code + space + backticks
 }
 
-function atomMarkdown({ type, attrs }: Node): string {
+function atomMarkdown({ type, attrs }: Node, manner: Manner): string {
   if (type.name === 'field') return fieldText(attrs.name)
   if (type.name !== 'image') return attrs.raw
   const { src, alt, title, width, height, size, loose, alone } = attrs
-  if (!(width || height || size || loose || alone)) return pictureMarkdown(attrs)
+  if (!(width || height || size || loose || alone)) return pictureMarkdown(attrs, referenceOf(attrs, manner))
   const print = { 'data-size': size, 'data-keep': loose && 'no', 'data-alone': alone && '' }
   return domSpecHtml(['img', { src, alt, title, width, height, ...print }])
 }
 
 /** The stretch in Markdown's own signs, where its mark has some and they work there. */
-function delimited(nodes: readonly Node[], stretch: Stretch, inside: string): string | undefined {
+function delimited(nodes: readonly Node[], stretch: Stretch, inside: string, manner: Manner): string | undefined {
   const { mark, from, to } = stretch
   if (mark.type.name === 'link') {
     const { href, title } = mark.attrs
     const only = to === from + 1 && nodes[from]?.marks.length === 1 ? nodes[from].text : undefined
-    if (!title && only && isAutolink(only, href)) return `<${only}>`
-    return `[${inside}]${linkTarget(href ?? '', title)}`
+    if (!title && !mark.attrs.reference && only && isAutolink(only, href)) return `<${only}>`
+    return `[${inside}${referenceOf(mark.attrs, manner) ?? `]${linkTarget(href ?? '', title)}`}`
   }
   const delimiter = DELIMITERS[mark.type.name]
   return delimiter && canUseMarkdownDelimiter(nodes, stretch) ? delimiter + inside + delimiter : undefined
+}
+
+function referenceOf(attrs: Attrs, manner: Manner): string | undefined {
+  return (manner.references && attrs.reference) || undefined
 }
 
 function isAutolink(text: string, href: string): boolean {

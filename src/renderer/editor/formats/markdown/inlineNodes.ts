@@ -1,6 +1,7 @@
 // The content of a text block, brought into a shape that Markdown can hold.
 
 import { Fragment, type Mark, type Node } from '@tiptap/pm/model'
+import { isWrapMark } from '../../model/foreignMarkdown'
 
 /** The marks that Markdown has delimiters for. Those do not work beside white space. */
 export const DELIMITERS: Readonly<Record<string, string>> = { bold: '**', italic: '*', strike: '~~' }
@@ -12,10 +13,6 @@ export function isHardBreak(node: Node | undefined): boolean {
 /** Among the nodes that `inlineNodes` answers, a text that is one line feed ends a line of the file. */
 export function isWrap(node: Node | undefined): boolean {
   return node?.text === '\n' && node.marks.some(isWrapMark)
-}
-
-function isWrapMark(mark: Mark): boolean {
-  return mark.type.name === 'lineWrap'
 }
 
 /** `oneLine`: the block is a heading or a cell. */

@@ -1,11 +1,10 @@
-import MarkdownIt, { type Env, type StateInline, type Token } from 'markdown-it'
-import { FIELD_RE } from '../../../../shared/book/fields'
+import MarkdownIt, { type Env, type Token } from 'markdown-it'
 import { escapeHtml } from '../../../../shared/escapeHtml'
 import { attributesHtml, domSpecHtml } from '../nodeHtml'
-import { fieldHtml } from '../specialBlocks'
 import { addBlockRules } from './blockRules'
 import { linkTarget, pictureMarkdown } from './escapes'
-import { FOOTNOTE_MARK, LINE_WRAP_HTML, rawInlineHtml, readableTagHtml } from './htmlBlock'
+import { LINE_WRAP_HTML, rawInlineHtml, readableTagHtml } from './htmlBlock'
+import { addInlineRules, REFERENCE } from './inlineRules'
 import { isKnownAddress, isKnownPicture, readableTags, readTag } from './knownTags'
 
 /** The page's link definitions, which decide whether words in brackets are a link. */
@@ -13,37 +12,15 @@ export type Definitions = Env['references']
 
 const parser = new MarkdownIt({ html: true })
 addBlockRules(parser)
-parser.inline.ruler.before(
-  'link',
-  'field',
-  atomRule('{{', FIELD_RE, ([, name = '']) => fieldHtml(name)),
-)
-parser.inline.ruler.before(
-  'link',
-  'footnote',
-  atomRule('[^', FOOTNOTE_MARK, ([mark]) => rawInlineHtml(mark)),
-)
+addInlineRules(parser)
 // Addresses stay as they were written. One that the schema refuses is kept as raw text, and never followed.
 parser.validateLink = () => true
 parser.normalizeLink = (address) => address
 parser.normalizeLinkText = (address) => address
 
-function atomRule(opening: string, pattern: RegExp, html: (match: RegExpExecArray) => string) {
-  const here = new RegExp(pattern.source, 'y')
-  return (state: StateInline, silent: boolean): boolean => {
-    if (!state.src.startsWith(opening, state.pos)) return false
-    here.lastIndex = state.pos
-    const match = here.exec(state.src)
-    if (!match || here.lastIndex > state.posMax) return false
-    if (!silent) state.push('atom', '', 0).content = html(match)
-    state.pos = here.lastIndex
-    return true
-  }
-}
-
 /** HTML for the Markdown schema's parser. All white space in it is text: none stands between its blocks. */
 export function markdownToHtml(text: string, references?: Definitions): string {
-  const tokens = parser.parse(text, { references })
+  const tokens = parser.parse(text, { references: references && Object.create(references) })
   return tokens.map((token, index) => blockHtml(token, tokens[index + 1])).join('')
 }
 
@@ -70,6 +47,13 @@ function blockHtml(token: Token, next: Token | undefined): string {
     case 'list_item_open':
       // An item begins with a paragraph. Any other first block would be moved out of the list.
       return next?.type === 'paragraph_open' || /^<p[\s>]/i.test(next?.content ?? '') ? '<li>' : '<li><p></p>'
+    // Without a paragraph, a cell of white space would be read as empty.
+    case 'th_open':
+    case 'td_open':
+      return `${tagHtml(token)}<p>`
+    case 'th_close':
+    case 'td_close':
+      return `</p>${tagHtml(token)}`
     default:
       return tagHtml(token)
   }
@@ -129,7 +113,8 @@ function linkHtml(token: Token, isEmpty: boolean): [string, string] {
   const href = attribute(token, 'href') ?? ''
   if (isKnownAddress(href) && !isEmpty) return [tagHtml(token), '</a>']
   if (token.markup === 'autolink') return [rawInlineHtml('<'), rawInlineHtml('>')]
-  return [rawInlineHtml('['), rawInlineHtml(`]${linkTarget(href, attribute(token, 'title'))}`)]
+  const ending = attribute(token, REFERENCE) ?? `]${linkTarget(href, attribute(token, 'title'))}`
+  return [rawInlineHtml('['), rawInlineHtml(ending)]
 }
 
 function pictureHtml(token: Token): string {
@@ -138,5 +123,7 @@ function pictureHtml(token: Token): string {
     alt: parser.utils.unescapeAll(token.content),
     title: attribute(token, 'title'),
   }
-  return isKnownPicture(picture.src) ? domSpecHtml(['img', picture]) : rawInlineHtml(pictureMarkdown(picture))
+  const reference = attribute(token, REFERENCE)
+  if (!isKnownPicture(picture.src)) return rawInlineHtml(pictureMarkdown(picture, reference))
+  return domSpecHtml(['img', { ...picture, [REFERENCE]: reference }])
 }

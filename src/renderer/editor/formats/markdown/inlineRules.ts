@@ -1,0 +1,58 @@
+// Our rules for the inside of a Markdown paragraph.
+
+import MarkdownIt, { type MarkdownIt as Parser, type StateInline } from 'markdown-it'
+import { FIELD_RE } from '../../../../shared/book/fields'
+import { fieldHtml } from '../specialBlocks'
+import { FOOTNOTE_MARK, rawInlineHtml } from './htmlBlock'
+
+type Rule = (state: StateInline, silent: boolean) => boolean
+
+export const REFERENCE = 'data-md-reference'
+
+const REFERENCES = new RegExp(`(<(?:a|img) [^>]*) ${REFERENCE}="[^"]*"`, 'g')
+
+/** The HTML that the same links and pictures would give with their addresses written out. */
+export function withoutReferences(html: string): string {
+  return html.replace(REFERENCES, '$1')
+}
+
+export function addInlineRules(parser: Parser): void {
+  const { ruler } = parser.inline
+  const field = atom('{{', FIELD_RE, ([, name = '']) => fieldHtml(name))
+  const footnoteMark = atom('[^', FOOTNOTE_MARK, ([mark]) => rawInlineHtml(mark))
+  ruler.before('link', 'field', field)
+  ruler.before('link', 'footnote_mark', footnoteMark)
+  ruler.at('link', keepingReference('link'))
+  ruler.at('image', keepingReference('image'))
+}
+
+function atom(opening: string, pattern: RegExp, html: (match: RegExpExecArray) => string): Rule {
+  const here = new RegExp(pattern.source, 'y')
+  return (state, silent) => {
+    if (!state.src.startsWith(opening, state.pos)) return false
+    here.lastIndex = state.pos
+    const match = here.exec(state.src)
+    if (!match || here.lastIndex > state.posMax) return false
+    if (!silent) state.push('atom', '', 0).content = html(match)
+    state.pos = here.lastIndex
+    return true
+  }
+}
+
+/** The standard rule, which also notes how a link or picture that goes by a definition ends: "][name]", or "]". */
+function keepingReference(name: 'link' | 'image'): Rule {
+  const { ruler } = new MarkdownIt().inline
+  ruler.enableOnly(name)
+  const standard = ruler.getRules('')[0] as Rule
+  return (state, silent) => {
+    const { pos, tokens } = state
+    const before = tokens.length
+    if (!standard(state, silent)) return false
+    const token = tokens.slice(before).find(({ type }) => type !== 'text')
+    if (token?.meta?.label) {
+      const closing = state.md.helpers.parseLinkLabel(state, state.src.indexOf('[', pos))
+      token.attrSet(REFERENCE, state.src.slice(closing, state.pos))
+    }
+    return true
+  }
+}
