@@ -9,6 +9,7 @@ import { PARAGRAPH_ROLES } from '../../src/shared/book/paragraphRoles'
 export const PROPERTY_RUN = {
   numRuns: Number(process.env.PROPERTY_RUNS ?? 250),
   seed: Number(process.env.PROPERTY_SEED ?? 1),
+  includeErrorInReport: true,
 }
 export const PROPERTY_TIMEOUT = 60_000 + PROPERTY_RUN.numRuns * 100
 
@@ -182,7 +183,9 @@ export function markdownPages(): Arbitrary<Node> {
 
   // Empty paragraphs at a page's end are not written.
   const end = schema.node('paragraph', null, schema.text('End'))
-  return some(blocks(2), 4).map((content) => schema.node('doc', null, [...content, end]))
+  // Underscores alone become a line to write on.
+  const block = blocks(2).filter((each) => !/^_{3,}$/.test(each.textContent))
+  return some(block, 4).map((content) => schema.node('doc', null, [...content, end]))
 }
 
 export function classicPages(): Arbitrary<Node> {
@@ -221,6 +224,55 @@ export function classicPages(): Arbitrary<Node> {
   )
   return some(blocks, 5).map((content) => schema.node('doc', null, content.flat()))
 }
+
+/** Signs in any order, with numbered words between them: w0w, w1w and so on. */
+export function soupOf(signs: string[]): Arbitrary<string> {
+  const piece = fc.oneof(
+    { arbitrary: fc.constantFrom(...signs), weight: 3 },
+    fc.constantFrom('\n', ' '),
+    fc.constant(''),
+  )
+  return fc
+    .array(piece, { maxLength: 16, size: 'max' })
+    .map((pieces) => pieces.map((each, at) => each || `w${at}w`).join(''))
+}
+
+export const MARKDOWN_SIGNS = [
+  ...SIGNS,
+  ...[
+    '\n\n',
+    '\n\t',
+    '\n    ',
+    '  \n',
+    '\n> ',
+    '\n- ',
+    '\n1. ',
+    '\n|-|-|\n',
+    '| ',
+    '](',
+    ')',
+    '"',
+    '\n[ref]: ',
+    '\n[^1]: ',
+  ],
+  ...[
+    '<p>',
+    '<div>',
+    '</div>',
+    '<u>',
+    '</u>',
+    '</b>',
+    '<br>',
+    '<span>',
+    '</span>',
+    '<x y="',
+    '">',
+    '<a href="',
+    '</a>',
+  ],
+  ...['<img src="', '<pre>', '</pre>', '<table><tr><td>', '</td></tr></table>', '<ul><li>', '</li></ul>', '<script>'],
+  ...['<!-- NOTE: ', '<irc:', '<h1>', '</h1>', '&nbsp;', '\r\n'],
+]
 
 /** The document with these marks taken off its white space and its breaks, where they do not show. */
 export function withBareSpaces(node: Node, marks: string[]): Node {

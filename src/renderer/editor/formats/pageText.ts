@@ -10,11 +10,14 @@ import { classicToHtml } from './classic/classicToHtml'
 import { markdownFromDoc } from './markdown/markdownFromDoc'
 import { markdownToHtml } from './markdown/markdownToHtml'
 
+// Pages come from other people. In a document without a window nothing runs and nothing is fetched.
+const inertDocument = document.implementation.createHTMLDocument('')
+
 export function parsePageText(text: string, format: BookFormat | undefined, schema: Schema): PageDocument {
   const lines = text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n')
   const html = format === 'classic' ? classicToHtml(lines) : markdownToHtml(lines)
-  // Pages come from other people. In a document made this way nothing runs and nothing is fetched.
-  const { body } = new DOMParser().parseFromString(`<!doctype html><body>${html}`, 'text/html')
+  const body = inertDocument.createElement('body')
+  body.innerHTML = html
   return SchemaParser.fromSchema(schema).parse(body, { preserveWhitespace: 'full' })
 }
 

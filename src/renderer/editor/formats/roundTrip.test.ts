@@ -26,7 +26,7 @@ test.each([
       expect(comparable(read), JSON.stringify(text)).toEqual(comparable(doc))
       expect(serializePageText(read, format)).toBe(text)
     }
-    fc.assert(fc.property(pages, readsBack), { ...PROPERTY_RUN, includeErrorInReport: true })
+    fc.assert(fc.property(pages, readsBack), PROPERTY_RUN)
   },
   PROPERTY_TIMEOUT,
 )

@@ -8,12 +8,17 @@ import { isKnownBlockTag, isKnownInlineTag, readTag } from './knownTags'
 type Rule = (state: StateBlock, line: number, end: number, silent: boolean) => boolean
 
 const FOOTNOTE = new RegExp(`^${FOOTNOTE_MARK.source}:`)
+const FRONT_MATTER = /^(---|\+\+\+)[ \t]*\n((?:[^\n]*\n)*?)(?:\1|\.\.\.)[ \t]*(?=\n|$)/
 const CODE_INDENT = 4
 // The parser gives up on what lies a hundred levels deep, and leaves it out.
 const DEEPEST = 80
 
 export function isFootnote(text: string): boolean {
   return FOOTNOTE.test(text)
+}
+
+export function isWriteLine(text: string): boolean {
+  return /^_{3,}$/.test(text)
 }
 
 export function addBlockRules(parser: Parser): void {
@@ -67,11 +72,11 @@ function emitRaw(state: StateBlock, from: number, to: number): true {
   return emit(state, to, atomBlockHtml('data-md-raw', sourceOf(state, from, to)))
 }
 
-/** A page may also begin with a rule, but then no key follows on the next line. */
 const frontMatter: Rule = (state, line) => {
   if (line > 0 || state.level > 0) return false
-  const [matter] = /^(---|\+\+\+)[ \t]*\n(?=\S)(?:.*\n)*?(?:\1|\.\.\.)[ \t]*(?=\n|$)/.exec(state.src) ?? []
-  if (!matter || !/[:=]/.test(matter)) return false
+  const [matter, , keys = ''] = FRONT_MATTER.exec(state.src) ?? []
+  // A page may also begin with a rule. Then no keys follow, or a blank line does and another ends the block after it.
+  if (!matter || (keys && !/[:=]/.test(keys)) || /^[ \t]*\n.*\n[ \t]*\n/s.test(keys)) return false
   return emit(state, matter.split('\n').length, atomBlockHtml('data-md-raw', matter))
 }
 
@@ -135,7 +140,7 @@ const footnote: Rule = (state, line, end, silent) => {
 
 const writeLine: Rule = (state, line) => {
   const text = textAt(state, line).trimEnd()
-  return /^_{3,}$/.test(text) && emit(state, line + 1, atomBlockHtml('data-write-line', text))
+  return isWriteLine(text) && emit(state, line + 1, atomBlockHtml('data-write-line', text))
 }
 
 /** A row with more cells than the header would lose them. */

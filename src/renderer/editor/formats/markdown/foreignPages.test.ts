@@ -6,7 +6,7 @@ import { tests as examples } from 'commonmark-spec'
 import fc from 'fast-check'
 import MarkdownIt from 'markdown-it'
 import { expect, test } from 'vitest'
-import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../../../test/support/randomPages'
+import { MARKDOWN_SIGNS, PROPERTY_RUN, PROPERTY_TIMEOUT, soupOf } from '../../../../../test/support/randomPages'
 import { schemaFor } from '../../model/schema'
 import { parsePageText, serializePageText } from '../pageText'
 
@@ -67,7 +67,22 @@ test(
   'nor does a page made of several of them',
   () => {
     const page = fc.array(fc.constantFrom(...pages), { minLength: 2, maxLength: 4 }).map((parts) => parts.join('\n'))
-    fc.assert(fc.property(page, expectNothingLost), { ...PROPERTY_RUN, includeErrorInReport: true })
+    fc.assert(fc.property(page, expectNothingLost), PROPERTY_RUN)
+  },
+  PROPERTY_TIMEOUT,
+)
+
+test(
+  'any jumble of signs keeps its words in their order, and settles with the first save',
+  () => {
+    const keepsWords = (page: string) => {
+      const first = typeAndSave(page)
+      const said = JSON.stringify({ page, first })
+      const words = (text: string) => [...new Set(text.match(/w\d+w/g))]
+      expect(words(first), said).toEqual(words(page))
+      expect(typeAndSave(first), said).toBe(first.replace(LETTER, LETTER + LETTER))
+    }
+    fc.assert(fc.property(soupOf(MARKDOWN_SIGNS), keepsWords), PROPERTY_RUN)
   },
   PROPERTY_TIMEOUT,
 )

@@ -7,6 +7,7 @@ export const FOOTNOTE_MARK = /\[\^[^\s[\]]+\]/
 export const LINE_WRAP_HTML = '<span data-md-wrap> </span>'
 
 const PIECES = new RegExp(`<!--.*?-->|<[!?][^>]*>|${TAG.source}|${FOOTNOTE_MARK.source}|[^<[]+|.`, 'gis')
+const RAW_PIECE = /^(<.|\[\^)/s
 const TEXT_BLOCK = /^(p|h[1-6])$/
 const LITERAL_BLOCK = /^(pre|div)$/
 
@@ -30,7 +31,7 @@ export function readHtmlBlock(source: string): string | undefined {
     const tag = tags[index]
     if (!tag) {
       const isLiteral = open.some((name) => LITERAL_BLOCK.test(name))
-      if (/^<[!?]/.test(piece) || (open.length === 0 && piece.trim())) return undefined
+      if (RAW_PIECE.test(piece) || (open.length === 0 && piece.trim())) return undefined
       html += isLiteral ? piece : looseText(piece, tags[index - 1], tags[index + 1])
     } else if (tag.closes) {
       if (open.pop() !== tag.name) return undefined
@@ -70,7 +71,7 @@ function textBlockHtml(pieces: readonly string[], tags: readonly (Tag | undefine
   const readable = readableTags(tags)
   const html = pieces.map((piece, index) => {
     if (readable.has(index)) return readableTagHtml(piece)
-    if (/^(<.|\[\^)/s.test(piece)) return rawInlineHtml(piece.replaceAll('&#10;', '\n'))
+    if (RAW_PIECE.test(piece)) return rawInlineHtml(piece.replaceAll('&#10;', '\n'))
     // A line's end in HTML is a space, and nothing at the block's edges or after a break.
     return piece.replace('<', '&lt;').replace(/[ \t]*\n[ \t\n]*/g, (space, at: number) => {
       const opens = at === 0 && (index === 0 || tags[index - 1]?.name === 'br')

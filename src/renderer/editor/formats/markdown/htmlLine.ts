@@ -12,7 +12,7 @@ const AS_WRITTEN: HtmlOptions = {
   render: (node) => {
     if (node.type.name === 'rawInline') return node.attrs.raw
     // Typed text that looks like a footnote's mark has to stay text.
-    return node.text && escapeHtml(node.text).replaceAll('[', '&#91;')
+    return node.text && escapeHtml(node.text).replaceAll('[^', '&#91;^')
   },
 }
 

@@ -9,7 +9,7 @@ import { marksInOrder, nestMarks, type Stretch } from '../nestMarks'
 import { domSpecHtml } from '../nodeHtml'
 import { escapeText, fenceFor, linkTarget, pictureMarkdown } from './escapes'
 import { DELIMITERS, inlineNodes, isHardBreak, isWrap } from './inlineNodes'
-import { withoutReferences } from './inlineRules'
+import { AUTOLINK, withoutReferences } from './inlineRules'
 import { type Definitions, inlineMarkdownToHtml, markdownToHtml } from './markdownToHtml'
 
 const MARKS = ['link', 'textStyle', 'bold', 'italic', 'strike', 'underline', 'highlight', 'code']
@@ -42,8 +42,15 @@ export interface InlinePlace {
 
 /** Undefined for a paragraph that would be read as some other block, however it is escaped. */
 export function inlineMarkdown(block: Node, place: InlinePlace): string | undefined {
+  // A comment or a tag at the start of a wrapped line can end the paragraph, so the last resort is one long line.
+  return (
+    writeReadably(inlineNodes(block, place.kind !== 'paragraph'), place) ??
+    writeReadably(inlineNodes(block, true), place)
+  )
+}
+
+function writeReadably(nodes: readonly Node[], place: InlinePlace): string | undefined {
   const { kind, definitions } = place
-  const nodes = inlineNodes(block, kind !== 'paragraph')
   const text = write(nodes, place, AS_A_PERSON_WOULD)
   if (isPlainProse(nodes)) return text
 
@@ -75,11 +82,13 @@ function write(nodes: readonly Node[], { kind, takesTab }: InlinePlace, manner: 
     if (inBackticks(node)) return codeSpan(node.textContent)
     const startsLine = !opensMark && (index === 0 || endsLine(nodes[index - 1]))
     const next = nodes[index + 1]
+    const goesOn = next !== undefined && !isHardBreak(next)
     return escapeText(node.textContent, {
       startsLine,
       endsLine: next ? isWrap(next) : node.marks.length === 0,
       paragraphLine: kind !== 'paragraph' ? undefined : index === 0 ? 'first' : 'later',
-      keepsIndent: index === 0 && takesTab === true && /^\t\s*\S/.test(node.textContent),
+      keepsIndent:
+        index === 0 && takesTab === true && node.textContent[0] === '\t' && (goesOn || /\S/.test(node.textContent)),
       cautious: manner.cautious === true,
     })
   }
@@ -134,7 +143,7 @@ function referenceOf(attrs: Attrs, manner: Manner): string | undefined {
 }
 
 function isAutolink(text: string, href: string): boolean {
-  return text === href && /^[a-z][a-z\d+.-]{1,31}:[^<>\0- ]*$/i.test(href)
+  return text === href && AUTOLINK.exec(`<${href}>`)?.[1] === href
 }
 
 /** A delimiter with punctuation on its inside and a letter on its outside is read as text. */

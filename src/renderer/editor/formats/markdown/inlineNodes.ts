@@ -15,7 +15,7 @@ export function isWrap(node: Node | undefined): boolean {
   return node?.text === '\n' && node.marks.some(isWrapMark)
 }
 
-/** `oneLine`: the block is a heading or a cell. */
+/** `oneLine`: where the file's lines ended is forgotten. */
 export function inlineNodes(block: Node, oneLine: boolean): readonly Node[] {
   const { children } = block
   const nodes = block.type.name === 'heading' ? children : children.slice(0, children.findLastIndex(isNoBreak) + 1)

@@ -4,9 +4,11 @@ import MarkdownIt, { type MarkdownIt as Parser, type StateInline } from 'markdow
 import { FIELD_RE } from '../../../../shared/book/fields'
 import { fieldHtml } from '../specialBlocks'
 import { FOOTNOTE_MARK, rawInlineHtml } from './htmlBlock'
+import { isKnownAddress } from './knownTags'
 
 type Rule = (state: StateInline, silent: boolean) => boolean
 
+export const AUTOLINK = /<([a-zA-Z][a-zA-Z\d+.-]{1,31}:[^<>\0- ]*)>/
 export const REFERENCE = 'data-md-reference'
 
 const REFERENCES = new RegExp(`(<(?:a|img) [^>]*) ${REFERENCE}="[^"]*"`, 'g')
@@ -20,20 +22,23 @@ export function addInlineRules(parser: Parser): void {
   const { ruler } = parser.inline
   const field = atom('{{', FIELD_RE, ([, name = '']) => fieldHtml(name))
   const footnoteMark = atom('[^', FOOTNOTE_MARK, ([mark]) => rawInlineHtml(mark))
+  const unknownAddress = atom('<', AUTOLINK, ([link, href]) => (isKnownAddress(href) ? undefined : rawInlineHtml(link)))
   ruler.before('link', 'field', field)
   ruler.before('link', 'footnote_mark', footnoteMark)
+  ruler.before('autolink', 'unknown_address', unknownAddress)
   ruler.at('link', keepingReference('link'))
   ruler.at('image', keepingReference('image'))
 }
 
-function atom(opening: string, pattern: RegExp, html: (match: RegExpExecArray) => string): Rule {
+function atom(opening: string, pattern: RegExp, html: (match: RegExpExecArray) => string | undefined): Rule {
   const here = new RegExp(pattern.source, 'y')
   return (state, silent) => {
     if (!state.src.startsWith(opening, state.pos)) return false
     here.lastIndex = state.pos
     const match = here.exec(state.src)
-    if (!match || here.lastIndex > state.posMax) return false
-    if (!silent) state.push('atom', '', 0).content = html(match)
+    const content = match && here.lastIndex <= state.posMax && html(match)
+    if (!content) return false
+    if (!silent) state.push('atom', '', 0).content = content
     state.pos = here.lastIndex
     return true
   }

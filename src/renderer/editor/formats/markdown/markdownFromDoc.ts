@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { formatNote } from '../../../../shared/book/notes'
 import { noteOf } from '../../model/note'
-import { isFootnote } from './blockRules'
+import { isFootnote, isWriteLine } from './blockRules'
 import { fenceFor } from './escapes'
 import { htmlLine, needsHtml } from './htmlLine'
 import { inlineMarkdown } from './inlineMarkdown'
@@ -108,6 +108,8 @@ function takesIndentedLines(block: Written | undefined): boolean {
 function paragraphMarkdown(node: Node, { definitions, top, previous }: Place): string {
   if (needsHtml(node)) return htmlLine(node)
   if (isEmptyParagraph(node)) return EMPTY_PARAGRAPH
+  // Underscores alone are a line to write on, whoever typed them.
+  if (top && node.childCount === 1 && isWriteLine(node.textContent)) return node.textContent
   const takesTab = top && !takesIndentedLines(previous)
   return inlineMarkdown(node, { kind: 'paragraph', definitions, takesTab }) ?? htmlLine(node)
 }

@@ -112,7 +112,6 @@ function attribute(token: Token, name: string): string | undefined {
 function linkHtml(token: Token, isEmpty: boolean): [string, string] {
   const href = attribute(token, 'href') ?? ''
   if (isKnownAddress(href) && !isEmpty) return [tagHtml(token), '</a>']
-  if (token.markup === 'autolink') return [rawInlineHtml('<'), rawInlineHtml('>')]
   const ending = attribute(token, REFERENCE) ?? `]${linkTarget(href, attribute(token, 'title'))}`
   return [rawInlineHtml('['), rawInlineHtml(ending)]
 }

@@ -9,8 +9,10 @@ export function tableMarkdown(table: Node, definitions?: Definitions): string {
   return pipeTable(table, definitions) ?? htmlTable(table)
 }
 
-export function markdownCell(paragraph: Node, definitions?: Definitions): string {
-  return (inlineMarkdown(paragraph, { kind: 'cell', definitions }) ?? '').replaceAll('|', '\\|')
+/** Undefined when the paragraph does not fit on one line. */
+export function markdownCell(paragraph: Node, definitions?: Definitions): string | undefined {
+  const text = inlineMarkdown(paragraph, { kind: 'cell', definitions })
+  return text?.includes('\n') ? undefined : text?.replaceAll('|', '\\|')
 }
 
 /** Undefined when the table is more than a grid of single lines under a header. */
@@ -27,7 +29,7 @@ function pipeTable(table: Node, definitions?: Definitions): string | undefined {
   if (header.length === 0 || !table.children.every(isSimple)) return undefined
 
   const rows = table.children.map((row) => row.children.map((cell) => markdownCell(cell.child(0), definitions)))
-  if (rows.flat().some((cell) => cell.includes('\n'))) return undefined
+  if (rows.flat().includes(undefined)) return undefined
   const separators = header.map((cell) => SEPARATORS[cell.attrs.align] ?? '---')
   return rows
     .toSpliced(1, 0, separators)

@@ -1,0 +1,25 @@
+import { fireEvent } from '@testing-library/dom'
+import { expect, test } from 'vitest'
+import { editorWith } from '../../../test/support/editorWith'
+import { pagePictureUrl, setAssetBase } from './pictureAddresses'
+
+test.each([
+  { key: 'Enter', keyCode: 13 },
+  { key: 'B', keyCode: 66, shiftKey: true },
+  { key: 'H', keyCode: 72, shiftKey: true },
+])('the shortcut %j is left to the menu', (key) => {
+  const editor = editorWith('<p>Words</p>')
+  editor.commands.setTextSelection({ from: 1, to: 3 })
+  const goesOn = fireEvent.keyDown(editor.view.dom, { ...key, ctrlKey: true })
+  expect([goesOn, editor.getHTML()]).toEqual([true, '<p>Words</p>'])
+})
+
+test('a picture shows from the book, and keeps its path in the page', () => {
+  setAssetBase('My Chapters')
+  const editor = editorWith('<p><img src="images/a%20b.png" data-size="small"></p>')
+  const picture = editor.view.dom.querySelector('img')!
+  expect(picture.src).toMatch(/^book-asset:\/\/book\/My%20Chapters\/images\/a%20b\.png\?\d+$/)
+  expect(picture.style.width).toBe('40%')
+  expect(editor.getHTML()).toContain('src="images/a%20b.png"')
+  expect(['', 'https://a.b/c d'].map(pagePictureUrl)).toEqual(['', 'https://a.b/c d'])
+})
