@@ -72,6 +72,7 @@ export const CLASS = {
   spacedSheet: 'is-spaced',
   illustration: 'book-illus',
   chapterNumberOnly: 'chapter-number-only',
+  pageBreakLine: 'book-pagebreak',
   rawBlock: 'md-raw',
   rawInline: 'md-raw-inline',
   dropCapSpace: 'drop-cap-space',

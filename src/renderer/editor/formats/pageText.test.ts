@@ -1,3 +1,4 @@
+import { undoDepth } from '@tiptap/pm/history'
 import { expect, test, vi } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import { replaceEditorText, serializePageText } from './pageText'
@@ -11,7 +12,7 @@ test('a text put into the editor is no change, cannot be undone and starts with 
   replaceEditorText(editor, '# New\n\nwords\n', 'markdown')
 
   expect(changed).not.toHaveBeenCalled()
-  expect(editor.commands.undo()).toBe(false)
+  expect(undoDepth(editor.state)).toBe(0)
   expect(editor.state.selection.from).toBe(1)
   expect(editor.getHTML()).toBe('<h1>New</h1><p>words</p>')
 })

@@ -40,7 +40,7 @@ export const pageBreak = Node.create({
   ...atomBlock('data-pagebreak', PAGE_BREAK),
   renderHTML: ({ node, HTMLAttributes }) => [
     'div',
-    { ...HTMLAttributes, class: CLASS.pageBreakBlock },
+    { ...HTMLAttributes, class: CLASS.pageBreakLine },
     PAGE_BREAK_LABELS[pageBreakSide(node.attrs.raw)],
   ],
 })

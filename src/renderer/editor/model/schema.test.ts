@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { docFromHtml } from '../../../../test/support/docFromHtml'
 import { editorWith } from '../../../../test/support/editorWith'
 import { firstTitleHeading } from './firstTitleHeading'
+import type {} from './paragraphFormat'
 import { schemaFor } from './schema'
 
 test('each format has one schema, with only what its files can hold', () => {

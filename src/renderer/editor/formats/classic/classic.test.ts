@@ -89,7 +89,9 @@ test(
       '- ',
     ]
     const words = (text: string) => [...new Set(text.match(/w\d+w/g))]
-    const keepsWords = (page: string) => expect(words(write(read(page)))).toEqual(words(page))
+    const keepsWords = (page: string) => {
+      expect(words(write(read(page)))).toEqual(words(page))
+    }
     fc.assert(fc.property(soupOf([...markers, ...others]), keepsWords), PROPERTY_RUN)
   },
   PROPERTY_TIMEOUT,

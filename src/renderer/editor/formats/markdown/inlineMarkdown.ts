@@ -54,12 +54,18 @@ function writeReadably(nodes: readonly Node[], place: InlinePlace): string | und
   const text = write(nodes, place, AS_A_PERSON_WOULD)
   if (isPlainProse(nodes)) return text
 
-  const meant = inlineMarkdownToHtml(write(nodes, place, SAFEST), definitions)
+  const meant = comparable(inlineMarkdownToHtml(write(nodes, place, SAFEST), definitions))
   const readsBack = (text: string) => {
     const html = kind === 'paragraph' ? markdownToHtml(text, definitions) : inlineMarkdownToHtml(text, definitions)
-    return withoutReferences(html) === (kind === 'paragraph' ? `<p>${meant}</p>` : meant)
+    return comparable(html) === (kind === 'paragraph' ? `<p>${meant}</p>` : meant)
   }
   return readsBack(text) ? text : FURTHER_TRIES.map((manner) => write(nodes, place, manner)).find(readsBack)
+}
+
+/** Without what makes no difference: how a link came by its address, and whether bold or italic is the outer one. */
+function comparable(html: string): string {
+  const sorted = (tags: string) => tags.split(/(?=<)/).sort().join('')
+  return withoutReferences(html).replace(/(<(em|strong)>){2}|(<\/(em|strong)>){2}/g, sorted)
 }
 
 /** Text without brackets and stray delimiters, in which marked words have one mark and stand apart. */

@@ -24,7 +24,7 @@ const INLINE_TAGS = vocabulary({
   'strong b em i s del strike u br': '',
   code: 'class',
   mark: 'data-color :background-color :color',
-  span: 'data-field :font-family :font-size :color',
+  span: 'data-field data-md-inline :font-family :font-size :color',
   a: 'href title target rel',
   img: 'src alt title width height data-size data-keep data-alone',
 })
@@ -100,7 +100,8 @@ export function readableTags(pieces: readonly (Tag | undefined)[]): Set<number> 
       const depth = open.findLastIndex((opening) => opening.tag.name === tag.name)
       const [opening] = depth < 0 ? [] : open.splice(depth, 1)
       if (!opening || !isKnownInlineTag(opening.tag)) continue
-      if (index > opening.index + 1 || opening.tag.attributes.has('data-field')) readable.add(opening.index).add(index)
+      const isAtom = opening.tag.attributes.has('data-field') || opening.tag.attributes.has('data-md-inline')
+      if (isAtom || index > opening.index + 1) readable.add(opening.index).add(index)
     }
   }
   return readable
