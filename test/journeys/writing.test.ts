@@ -113,9 +113,21 @@ test('a first author opens an empty folder, starts a chapter and writes', async 
   await press(app, 'New Chapter')
   await pageIsUp(app, 'Chapter 1')
   const { keyboard } = app.frame
+  await press(app, 'Hide the sidebar')
   await keyboard.type('It begins.')
   await app.chooseMenu('Edit', 'Undo')
   await expect.poll(() => pageText(app)).not.toContain('It begins.')
   await app.chooseMenu('Edit', 'Redo')
   await expect.poll(() => read(book, 'Chapter 1.md')).toBe('# Chapter 1\n\nIt begins.\n')
+})
+
+test('a screen that fails saves the last key, and Reload brings the window back', async () => {
+  const { app, keyboard } = await writing()
+  // The status bar needs this to show the count of words.
+  await app.page.evaluate(() => Object.defineProperty(Number.prototype, 'toLocaleString', { value: null }) && null)
+  await keyboard.type('A')
+  await keyboard.press('Space')
+  await app.page.getByText('Something went wrong on this screen').waitFor()
+  await press(app, 'Reload')
+  await pageIsUp(app, 'A Low water.')
 })

@@ -12,9 +12,9 @@ interface Trouble {
 
 async function rescuePage({ api, pageSession }: Root): Promise<Trouble | null> {
   const result = await pageSession.flush()
-  const page = result.ok ? null : pageSession.openText()
-  if (result.ok || !page) return null
-  const failed = `Your latest changes could not be saved. ${result.error}`
+  const page = !result.ok && pageSession.openText()
+  if (!page) return null
+  const failed = 'Your latest changes could not be saved.'
   try {
     await api.keepCopy(page.file, page.text)
     return { says: `${failed} A copy of them is kept in the page’s History.` }
@@ -40,7 +40,7 @@ export function CrashScreen({ error }: { error: unknown }) {
       <p role={trouble ? 'alert' : undefined}>
         {trouble?.says ?? 'Your writing is saved as you go. Reloading brings the window back.'}
       </p>
-      {trouble?.text && <textarea className="input" aria-label="Page text" rows={10} readOnly value={trouble.text} />}
+      {trouble?.text && <textarea className="input" aria-label="Page text" rows={8} readOnly value={trouble.text} />}
       <div className="actions">
         <button
           type="button"

@@ -170,7 +170,7 @@ describe('when a screen fails', () => {
     main.answer(DISK_FULL)
     await crash(main)
     expect(main.calls('keep-copy')).toEqual([['Ebb.md', 'ALow water\n']])
-    expect(screen.getByRole('alert')).toHaveTextContent('The disk is full. A copy of them is kept')
+    expect(screen.getByRole('alert')).toHaveTextContent('could not be saved. A copy of them is kept')
   })
 
   test('words that cannot be kept anywhere are shown', async () => {

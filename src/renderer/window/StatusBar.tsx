@@ -56,7 +56,7 @@ function Zoom() {
   const zoomStep = useRoot((root) => root.zoomStep)
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
-    <span className="zoom" role="group" aria-label="Zoom" onMouseDown={(event) => event.preventDefault()}>
+    <span className="zoom" role="group" aria-label="Zoom">
       <button type="button" title="Zoom out (⌘−)" aria-label="Zoom out" onClick={() => zoomStep('out')}>
         −
       </button>

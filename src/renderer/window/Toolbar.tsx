@@ -8,8 +8,7 @@ import { useGetRoot, useRoot } from './root/useRoot'
 export function Toolbar() {
   const shown = useRoot(pageShown)
   return (
-    // A press on a tool leaves the caret in the page.
-    <div className="toolbar" role="toolbar" aria-label="Tools" onMouseDown={(event) => event.preventDefault()}>
+    <div className="toolbar" role="toolbar" aria-label="Tools">
       {shown && <HistoryTools />}
       {shown && <FitChoice />}
     </div>

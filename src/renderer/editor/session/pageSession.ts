@@ -1,13 +1,13 @@
 // The one place where the page in the editor meets its file.
 import type { Editor } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
 import type { BookFormat } from '../../../shared/book/formats'
 import { CHANGED_ELSEWHERE, type PageMove, type SaveResult } from '../../../shared/book/pages'
 import type { Api } from '../../../shared/channels/mainWindow'
 import { errorText, refuse } from '../../../shared/errors'
 import { makeQueue } from '../../../shared/queue'
 import { caretNear, caretToFirstText } from './caret'
-import { PageView, type ParkedView } from './pageView'
+import { PageView } from './pageView'
+import { keyOf, type Page, type PagePlace, ParkedPages } from './parkedPages'
 import { type Clock, Timer } from './timer'
 import type { FlushResult, UnsavedWork } from './unsavedWork'
 
@@ -33,21 +33,6 @@ export interface PageSessionState {
   updatedFromDisk: number
 }
 
-export interface PagePlace {
-  folder: string
-  format: BookFormat
-  file: string
-}
-
-interface Page extends PagePlace {
-  /** What the file holds, as far as we know. Not the file's own text, or opening a page could rewrite it. */
-  saved: Node
-  /** The store has been shown a version that the author has not, so it would no longer guard that version. */
-  unguarded?: true
-  /** Not to be parked when it is left: a new page may get its name. */
-  forgotten?: true
-}
-
 interface Needs {
   api: Pick<Api, 'readChapter' | 'saveChapter' | 'chapterChangedOnDisk' | 'keepCopy'>
   clock: Clock
@@ -58,8 +43,6 @@ interface Needs {
 
 const SAVED = { saveState: 'saved', saveError: null } as const
 
-const keyOf = ({ folder, format, file }: PagePlace) => `${folder}\n${format}\n${file}`
-
 export class PageSession {
   state: PageSessionState
   /** Ends when the page that was last asked for is up, or could not be read. */
@@ -68,7 +51,7 @@ export class PageSession {
   /** The page that was last asked for, and the page that is in the editor. They differ while one is read. */
   private wanted: PagePlace | null = null
   private open: Page | null = null
-  private readonly parked = new Map<string, { page: Page; view: ParkedView }>()
+  private parked = new ParkedPages()
   /** Saves, checks and changes of page take turns, so that none finds the open page changed under it. */
   private readonly inTurn = makeQueue()
   private holds = 0
@@ -143,7 +126,7 @@ export class PageSession {
   /** Drops what is kept of a page, so that it is read afresh when it is next opened. */
   forget(file: string): void {
     if (!this.wanted) return
-    this.parked.delete(keyOf({ ...this.wanted, file }))
+    this.parked.take({ ...this.wanted, file })
     if (this.open?.file === file) this.open.forgotten = true
   }
 
@@ -151,21 +134,13 @@ export class PageSession {
     this.renamedAll([{ from, to }])
   }
 
-  /** All at once, so that in a chain (a to b, b to c) no page takes another's state. */
   renamedAll(moves: PageMove[]): void {
     if (!this.wanted) return
-    const newFiles = new Map(moves.map(({ from, to }) => [from, to]))
-    const { folder } = this.wanted
-    const moved = [...this.parked.values()].filter(({ page }) => page.folder === folder && newFiles.has(page.file))
-    for (const { page } of moved) this.parked.delete(keyOf(page))
-    for (const { to } of moves) this.parked.delete(keyOf({ ...this.wanted, file: to }))
-    for (const entry of moved) {
-      entry.page.file = newFiles.get(entry.page.file) ?? entry.page.file
-      this.parked.set(keyOf(entry.page), entry)
-    }
-    if (this.open?.file !== this.wanted.file) return
-    this.open.file = newFiles.get(this.open.file) ?? this.open.file
-    this.wanted = { ...this.wanted, file: this.open.file }
+    this.parked.move(this.wanted, moves)
+    const move = moves.find(({ from }) => from === this.wanted?.file)
+    if (!move || this.open?.file !== move.from) return
+    this.open.file = move.to
+    this.wanted = { ...this.wanted, file: move.to }
   }
 
   /** Looks whether another program has changed the open page. `files`, when it names any, is what changed. */
@@ -227,7 +202,7 @@ export class PageSession {
     // Once another book is open, a save would land in that book's page of the same name.
     if (this.wanted?.folder === page.folder && !(await this.save(false)).ok)
       await this.needs.api.keepCopy(page.file, this.view.textOf(this.view.doc)).catch(() => {})
-    if (!page.forgotten) this.parked.set(keyOf(page), { page, view: this.view.park() })
+    this.parked.put({ page, view: this.view.park() })
     this.open = null
   }
 
@@ -235,13 +210,12 @@ export class PageSession {
     if (place.format !== this.view.format) {
       const { editor } = this.view
       this.view = this.makeView(place.format)
-      this.parked.clear()
+      this.parked = new ParkedPages()
       this.publish({ editor: this.view.editor })
       editor.destroy()
     }
-    const parked = this.parked.get(keyOf(place))
+    const parked = this.parked.take(place)
     if (parked) {
-      this.parked.delete(keyOf(place))
       return this.openWith(() => {
         this.view.restore(parked.view)
         return parked.page

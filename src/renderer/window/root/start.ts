@@ -54,6 +54,11 @@ export function startRoot(store: RootStore): () => void {
       refreshBook()
       if (root().account.signedIn) void root().refreshAccount()
     }),
+    // A press on a button of the window leaves the caret in the page, so that the next key is not lost.
+    listen('mousedown', (event) => {
+      const onButton = event.target instanceof Element && event.target.closest('button')
+      if (onButton && root().editor.view.hasFocus()) event.preventDefault()
+    }),
     // So an operation need not catch a refusal only to show it.
     listen('unhandledrejection', (event) => {
       event.preventDefault()
@@ -72,6 +77,8 @@ export function startRoot(store: RootStore): () => void {
     () => bookChanged.stop(),
   ]
 
+  // The page before a reload may have left the window marked.
+  api.setDirty(false)
   root().reopenLastBook()
   void root().loadAccount()
 

@@ -1,0 +1,53 @@
+import type { Node } from '@tiptap/pm/model'
+import type { BookFormat } from '../../../shared/book/formats'
+import type { PageMove } from '../../../shared/book/pages'
+import type { ParkedView } from './pageView'
+
+export interface PagePlace {
+  folder: string
+  format: BookFormat
+  file: string
+}
+
+/** A page that has been read, with what is known of its file. */
+export interface Page extends PagePlace {
+  /** What the file holds, as far as we know. Not the file's own text, or opening a page could rewrite it. */
+  saved: Node
+  /** The store has been shown a version that the author has not, so it would no longer guard that version. */
+  unguarded?: true
+  /** Not to be parked when it is left: a new page may get its name. */
+  forgotten?: true
+}
+
+interface Parked {
+  page: Page
+  view: ParkedView
+}
+
+export function keyOf({ folder, format, file }: PagePlace): string {
+  return `${folder}\n${format}\n${file}`
+}
+
+/** The pages that were open in one editor, so that going back to one needs no read. */
+export class ParkedPages {
+  private readonly entries = new Map<string, Parked>()
+
+  put(entry: Parked): void {
+    if (!entry.page.forgotten) this.entries.set(keyOf(entry.page), entry)
+  }
+
+  take(place: PagePlace): Parked | undefined {
+    const entry = this.entries.get(keyOf(place))
+    this.entries.delete(keyOf(place))
+    return entry
+  }
+
+  /** All are taken out first, so that in a chain (a to b, b to c) no page gets another's state. */
+  move(book: Omit<PagePlace, 'file'>, moves: PageMove[]): void {
+    const taken = moves.map(({ from, to }) => ({ to, entry: this.take({ ...book, file: from }) }))
+    for (const { to, entry } of taken) {
+      this.take({ ...book, file: to })
+      if (entry) this.put({ ...entry, page: { ...entry.page, file: to } })
+    }
+  }
+}
