@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, realpathSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { onTestFinished } from 'vitest'
@@ -15,7 +16,8 @@ export function writeFiles(folder: string, files: FileTree): void {
 /** A new folder with these files in it, removed when the test ends. */
 export function tempFolder(files: FileTree = {}): string {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'penmark-')))
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+  // Only this form looks again for what a browser that is just ending has written meanwhile.
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 10 }))
   writeFiles(folder, files)
   return folder
 }

@@ -27,10 +27,6 @@ function call<Name extends keyof LayoutPage>(page: HiddenPage, name: Name, ...ar
 }
 
 async function firstPass(page: HiddenPage, job: PrintJob) {
-  if (!(await call(page, 'hasMarginBoxes')))
-    refuse(
-      'Laying out pages needs version 131 or later of the Chromium browser. Please update the browser on this computer.',
-    )
   const { title, html, css, fontCss, language } = job
   const [survey] = await Promise.all([call(page, 'loadBook', { title, html, css, fontCss, language }), loadPdfReader()])
   const places = await readPlaces(await page.printToPdf())

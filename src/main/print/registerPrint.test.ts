@@ -37,13 +37,12 @@ const REVIEW_COPY = { handoff: {} as Handoff }
 async function printShop(record: Partial<ProjectRecord> = {}) {
   const { host, shell, api, window } = await testHost()
   const pages: { options: PageOptions; closed: boolean; find(found?: Partial<Survey>): void }[] = []
-  const browser = { isRecent: true }
   shell.openHiddenPage = async (options) => {
     const page = { options, closed: false, find: (_?: Partial<Survey>) => {} }
     const survey = new Promise((found) => (page.find = (more) => found({ ...SURVEY, ...more })))
     pages.push(page)
     return {
-      call: async (name) => (name === 'loadBook' ? survey : browser.isRecent) as never,
+      call: () => survey as never,
       printToPdf: async () => new TextEncoder().encode(ONE_PAGE),
       close: async () => void Object.assign(page, { closed: true }),
     }
@@ -54,7 +53,7 @@ async function printShop(record: Partial<ProjectRecord> = {}) {
     return printJob('', { folder })
   }
   const page = (place = 0) => vi.waitUntil(() => pages[place], { timeout: 10_000, interval: 5 })
-  return { host, shell, api, window, pages, page, browser, openBook, job: await openBook(record) }
+  return { host, shell, api, window, pages, page, openBook, job: await openBook(record) }
 }
 
 describe('counting and publishing', () => {
@@ -123,15 +122,13 @@ describe('counting and publishing', () => {
     await expect.poll(() => hidden.closed).toBe(true)
   })
 
-  test('a layout that never ends, and a browser that is too old, are said in a sentence', async () => {
-    const { api, job, browser } = await printShop()
+  test('a layout that never ends is given up', async () => {
+    const { api, job } = await printShop()
     vi.useFakeTimers({ toFake: ['setTimeout'] })
     onTestFinished(() => void vi.useRealTimers())
     const counting = api.countPages(job)
     vi.advanceTimersByTime(LAYOUT_LIMIT)
     await expect(counting).rejects.toThrow('Laying out the pages took too long.')
-    browser.isRecent = false
-    await expect(api.countPages(job)).rejects.toThrow('version 131 or later')
   })
 })
 

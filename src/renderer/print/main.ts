@@ -36,5 +36,5 @@ async function loadBook({ title, html, css, fontCss, language }: BookToLay): Pro
   return { ...geometry, ...marks, missingPictures }
 }
 
-const page: LayoutPage = { hasMarginBoxes: () => 'CSSMarginRule' in window, loadBook, settleBook }
+const page: LayoutPage = { loadBook, settleBook }
 Object.assign(globalThis, page)

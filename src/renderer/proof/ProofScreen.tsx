@@ -42,6 +42,7 @@ export function ProofScreen() {
   const pages = ready?.layout.pages ?? 0
   // A refresh may have made the book shorter.
   const page = Math.min(wanted, pages)
+  const stats = ready && proofStats(pages, ready.pageSetup)
   const checks = checksOf(proof)
 
   const goTo = useCallback(
@@ -74,8 +75,8 @@ export function ProofScreen() {
     <div className="proof">
       <div className="toolbar" role="toolbar" aria-label="Print Proof">
         <h1 className="heading">Print Proof</h1>
-        <p className="say note num" role="status">
-          {layingOut ? 'Laying out pages…' : ready && proofStats(pages, ready.pageSetup)}
+        <p className="say note num" role="status" title={stats}>
+          {layingOut ? 'Laying out pages…' : stats}
         </p>
         {ready && <PageJump page={page} pages={pages} onGo={goTo} />}
         <div className="stepper">

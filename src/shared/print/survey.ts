@@ -87,7 +87,6 @@ export type BookToLay = Pick<PrintJob, 'title' | 'html' | 'css' | 'fontCss' | 'l
 
 /** The functions on the hidden page's global scope, in the order they are called. A page serves one book. */
 export interface LayoutPage {
-  hasMarginBoxes(): boolean
   loadBook(book: BookToLay): Promise<Survey>
   settleBook(settlement: Settlement): Promise<void>
 }
