@@ -20,25 +20,25 @@ test('laying a book out', async () => {
   const pages = realHiddenPages()
   const [short, long] = [novel(100_000), novel(400_000)]
 
-  /** Times only the step that `prepare` answers. */
-  const inFreshPage = (prepare: (page: HiddenPage) => Promise<() => Promise<unknown>>) => async () => {
+  /** The time from the moment that the book stands loaded in a fresh page. */
+  const onceLoaded = (work: (page: HiddenPage) => Promise<unknown>) => async () => {
     const page = await pages.open({ page: 'layout', schemes: {} })
-    const step = await prepare(page)
-    const start = performance.now()
-    await step()
-    const time = performance.now() - start
+    let loadedAt: number | undefined
+    const call: HiddenPage['call'] = async (name, ...args) => {
+      const answer = await page.call<never>(name, ...args)
+      loadedAt ??= performance.now()
+      return answer
+    }
+    await work({ ...page, call })
+    const time = performance.now() - loadedAt!
     await page.close()
     return time
   }
-  const layout = (job: PrintJob) => inFreshPage(async (page) => () => printTwice(page, job))
-  const singlePrint = inFreshPage(async (page) => {
-    await page.call('loadBook', short)
-    await page.call('settleBook', { blanksBefore: [], heads: [''], folios: [''], sectionFolios: {}, filledVersos: [] })
-    return page.printToPdf
-  })
+  const layout = (job: PrintJob) => onceLoaded((page) => printTwice(page, job))
+  const singlePrint = onceLoaded((page) => page.call('loadBook', short).then(page.printToPdf))
 
   await layout(novel(4000))()
-  await compare('laying out 100,000 words, against one print of the loaded text', {
+  await compare('laying out 100,000 words, against one print of them', {
     ours: layout(short),
     yardstick: singlePrint,
     limit: 3,

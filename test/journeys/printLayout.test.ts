@@ -107,6 +107,15 @@ test('heads and folios stand where a book has them, and no link is live', async 
   expect(Buffer.from(pdf).includes('/Dests')).toBe(false)
 })
 
+test('page breaks in a row leave a page empty, and one at a chapter’s end chooses the next one’s side', async () => {
+  const table = `<table><tr><td><p>c</p>${pageBreak('recto')}</td></tr></table>`
+  const html =
+    chapter('one', 'One', `<p>a</p>${pageBreak()}${pageBreak()}<p>b</p>${table}${pageBreak('recto')}`) +
+    chapter('two', 'Two', `<p>d</p>${pageBreak()}`, 'opens-next')
+  const { printed } = await press().print(html)
+  expect(printed.map(({ body }) => body.replace(/\s/g, ''))).toEqual(['Onea', '', 'bc', '', 'Twod'])
+})
+
 test.each([
   ['en', [72, 36], [36, 72]],
   ['he', [36, 72], [72, 36]],

@@ -7,7 +7,7 @@ import { isOneSidedSpiral } from '../../shared/book/bindings'
 import { errorText, Refusal, refuse } from '../../shared/errors'
 import type { Layout, PageLink, PrintJob } from '../../shared/print/job'
 import { layoutChecks } from '../../shared/print/layoutChecks'
-import { planPages, sideOf, verifyPlan, verifyTrueSize } from '../../shared/print/plan'
+import { planPages, sideOf, verifyPlan, verifyRoomForText, verifyTrueSize } from '../../shared/print/plan'
 import type { LayoutPage, Places, Survey } from '../../shared/print/survey'
 import { logFailure } from '../logFailure'
 import { assetHandler } from '../shell/assetScheme'
@@ -28,7 +28,8 @@ function call<Name extends keyof LayoutPage>(page: HiddenPage, name: Name, ...ar
 
 async function firstPass(page: HiddenPage, job: PrintJob) {
   const { title, html, css, fontCss, language } = job
-  const [survey] = await Promise.all([call(page, 'loadBook', { title, html, css, fontCss, language }), loadPdfReader()])
+  const [loaded] = await Promise.all([call(page, 'loadBook', { title, html, css, fontCss, language }), loadPdfReader()])
+  const survey = { ...loaded, ...(await call(page, 'measureBook', loaded)) }
   const places = await readPlaces(await page.printToPdf())
   verifyTrueSize(survey, places)
   const plan = planPages(survey, places, { title, oneSided: isOneSidedSpiral(job.pageSetup) })
@@ -71,6 +72,7 @@ async function inHiddenPage<T>(
   work: (page: HiddenPage) => Promise<T>,
 ): Promise<T> {
   signal.throwIfAborted()
+  verifyRoomForText(job.pageSetup)
   const opening = shell.openHiddenPage({ page: 'layout', schemes: { [ASSET_SCHEME]: assetHandler(() => job.folder) } })
   let stop: (reason: unknown) => void = () => {}
   const stopped = new Promise<never>((_, reject) => (stop = reject))

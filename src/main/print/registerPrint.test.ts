@@ -113,6 +113,12 @@ describe('counting and publishing', () => {
     expect([await api.printProofOpen(), pages]).toEqual([false, []])
   })
 
+  test('margins that leave no room are named as the fault', async () => {
+    const { api, job } = await printShop()
+    const pageSetup = { ...job.pageSetup, margins: { top: 1, bottom: 1, left: 3, right: 3 } }
+    await expect(api.countPages({ ...job, pageSetup })).rejects.toThrow('The margins leave no room for text')
+  })
+
   test('closing the book answers at once', async () => {
     const { api, host, job, page } = await printShop()
     const publishing = api.publishPrint(job)

@@ -1,7 +1,7 @@
-// The hidden page in which a book is laid out. The main process calls it, and prints it after each of the two steps.
+// The hidden page in which a book is laid out. The main process prints it once measured, and again once settled.
 
 import { pageLanguage, textDirection } from '../../shared/book/languages'
-import type { BookToLay, LayoutPage, Survey } from '../../shared/print/survey'
+import type { BookToLay, LayoutPage, LoadedBook, Marks, PageGeometry } from '../../shared/print/survey'
 import { hyphenate } from './hyphenate'
 import { fontsSettled, loadFonts, loadPictures } from './loading'
 import { breakLongUrls } from './longAddresses'
@@ -11,7 +11,7 @@ import { pageGeometry } from './pageGeometry'
 import { groupFilledPages, movePageBreaks, unlinkForPaper } from './prepare'
 import { addStyle, hideForFirstPass, settleBook } from './settle'
 
-async function loadBook({ title, html, css, fontCss, language }: BookToLay): Promise<Survey> {
+async function loadBook({ title, html, css, fontCss, language }: BookToLay): Promise<LoadedBook> {
   document.title = title
   document.documentElement.lang = pageLanguage(language)
   document.documentElement.dir = textDirection(language)
@@ -31,10 +31,14 @@ async function loadBook({ title, html, css, fontCss, language }: BookToLay): Pro
   movePageBreaks(document.body)
   const missingPictures = await loadPictures(document.body)
   await fontsSettled()
-  const marks = markBook(fitToPage(geometry))
-  hideForFirstPass()
-  return { ...geometry, ...marks, missingPictures }
+  return { ...geometry, missingPictures }
 }
 
-const page: LayoutPage = { loadBook, settleBook }
+function measureBook(geometry: PageGeometry): Marks {
+  const marks = markBook(fitToPage(geometry))
+  hideForFirstPass()
+  return marks
+}
+
+const page: LayoutPage = { loadBook, measureBook, settleBook }
 Object.assign(globalThis, page)

@@ -3,7 +3,7 @@
 
 import { CLASS, frontClass } from '../../shared/book/markup'
 import { PAPER } from '../../shared/print/sheets'
-import type { FilledPageMark, LinkMark, SectionMark, Survey } from '../../shared/print/survey'
+import type { FilledPageMark, LinkMark, Marks, SectionMark } from '../../shared/print/survey'
 import { oneOf, squeeze } from '../../shared/values'
 import { all, PIXELS_PER_INCH } from './dom'
 import type { Misfits } from './measure'
@@ -25,7 +25,7 @@ function sections(mark: Mark): SectionMark[] {
   }))
 }
 
-function starts(mark: Mark): Survey['starts'] {
+function starts(mark: Mark): Marks['starts'] {
   return all(document, 'section, [style*="break-before"]').flatMap((element) => {
     const side = oneOf(['recto', 'verso'] as const, getComputedStyle(element).breakBefore)
     return side ? [{ id: mark(element), side }] : []
@@ -71,7 +71,7 @@ function pointBeside(element: HTMLElement): HTMLElement {
   return beside
 }
 
-export function markBook({ tooWide, overfilled }: Misfits): Omit<Survey, 'sheet' | 'area' | 'missingPictures'> {
+export function markBook({ tooWide, overfilled }: Misfits): Marks {
   // Nothing changes until all is measured, or the browser would lay the book out again and again.
   const ids = new Map<Element, string>()
   const mark: Mark = (element) => {

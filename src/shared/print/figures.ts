@@ -3,6 +3,7 @@
 import { isOneSidedSpiral } from '../book/bindings'
 import { isRtl } from '../book/languages'
 import { hasBleed, type PageSetup } from '../book/pageSetup'
+import { PAGE_SIZES } from '../book/pageSizes'
 import type { Printer } from './job'
 import { podSpec } from './podSpec'
 import { spineWidth } from './targets'
@@ -19,6 +20,14 @@ export interface BleedCuts {
 /** The shortest decimal form, without the noise that sums of decimals leave. */
 export function decimal(figure: number, places = 4): number {
   return Number(figure.toFixed(places))
+}
+
+export function textWidthOf({ size, margins }: PageSetup): number {
+  return PAGE_SIZES[size].width - margins.left - margins.right
+}
+
+export function textHeightOf({ size, margins }: PageSetup): number {
+  return PAGE_SIZES[size].height - margins.top - margins.bottom
 }
 
 export function bleedCuts(setup: PageSetup, printer: Printer = 'kdp'): BleedCuts {

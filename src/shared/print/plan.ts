@@ -1,9 +1,12 @@
 // From where things fell in the first pass to the finished book: its blank pages, folios and running heads.
 
+import type { PageSetup } from '../book/pageSetup'
 import { refuse } from '../errors'
+import { textHeightOf, textWidthOf } from './figures'
 import type { Places, SectionMark, Settlement, Side, Survey } from './survey'
 
-export const LAYOUT_UNSTEADY =
+const LEAST_TEXT_INCHES = 0.5
+const LAYOUT_UNSTEADY =
   'The pages did not come out as they were laid out, so no PDF was made of them. Please try again.'
 
 export interface Plan {
@@ -100,4 +103,10 @@ export function verifyTrueSize({ gauge, sheet, area, filledPages }: Survey, { ma
   // The page's height is rounded to whole pixels, and so is the mark's place.
   if (Math.abs(middle - height / 2) > 2 / 96)
     refuse('Something in the book is so much wider than the page that the text could not be set at its true size.')
+}
+
+/** The browser would put such margins aside, or make a page of every word. */
+export function verifyRoomForText(setup: PageSetup): void {
+  if (Math.min(textWidthOf(setup), textHeightOf(setup)) < LEAST_TEXT_INCHES)
+    refuse('The margins leave no room for text on a page of this size (Settings → Page → Margins).')
 }

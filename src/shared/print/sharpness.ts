@@ -3,7 +3,7 @@
 import { hasBleed, type PageSetup } from '../book/pageSetup'
 import { PAGE_SIZES } from '../book/pageSizes'
 import { PICTURE_SIZES, type PictureSize } from '../book/pictureSizes'
-import { decimal, KDP_BLEED } from './figures'
+import { decimal, KDP_BLEED, textHeightOf, textWidthOf } from './figures'
 import type { Pixels } from './survey'
 
 /** The dots per inch that a picture needs to print sharp. */
@@ -18,14 +18,12 @@ export interface Placement {
   share?: number
 }
 
-export function textWidthOf({ size, margins }: PageSetup): number {
-  return PAGE_SIZES[size].width - margins.left - margins.right
-}
-
 /** The sheet that a picture covers when it fills its page. */
 export function filledPageSize(setup: PageSetup): { width: number; height: number } {
   const { width, height } = PAGE_SIZES[setup.size]
-  return hasBleed(setup) ? { width: width + KDP_BLEED, height: height + 2 * KDP_BLEED } : { width, height }
+  return hasBleed(setup)
+    ? { width: width + KDP_BLEED, height: height + 2 * KDP_BLEED, textHeightOf, textWidthOf }
+    : { width, height }
 }
 
 function printedWidth({ width, height }: Pixels, setup: PageSetup, how: Placement): number {
@@ -35,7 +33,7 @@ function printedWidth({ width, height }: Pixels, setup: PageSetup, how: Placemen
     return Math.max(sheet.width, (sheet.height * width) / height)
   }
   if (how.ownPage) {
-    const textHeight = PAGE_SIZES[setup.size].height - setup.margins.top - setup.margins.bottom - 0.5
+    const textHeight = textHeightOf(setup) - 0.5
     return Math.min(textWidth, (textHeight * width) / height)
   }
   return how.share ? textWidth * how.share : Math.min(width / 96, textWidth)

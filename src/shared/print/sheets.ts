@@ -14,7 +14,7 @@ import { EBOOK_STYLE } from '../bookStyleCss/ebookStyle'
 import { fontFamily, lines } from '../bookStyleCss/rules'
 import { FONT_STACKS } from '../fonts/fontList'
 import { clamp } from '../values'
-import { bleedCuts, decimal, leftAndRight } from './figures'
+import { bleedCuts, decimal, leftAndRight, textHeightOf } from './figures'
 import type { Printer } from './job'
 
 /** The names that the sheet shares with the page that lays the book out. */
@@ -40,7 +40,7 @@ function measuresOf(setup: PageSetup, language: string, printer: Printer) {
   const { margins } = setup
   const cuts = bleedCuts(setup, printer)
   const sides = { inside: margins.left + cuts.inside, outside: margins.right + cuts.outside }
-  const between = trim.height - margins.top - margins.bottom
+  const between = textHeightOf(setup)
   const textHeight = Math.max(1, between - 0.1)
   const third = decimal(trim.height / 3, 2)
   return {

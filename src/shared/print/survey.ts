@@ -44,8 +44,12 @@ export interface LinkMark {
   height: number
 }
 
+export interface LoadedBook extends PageGeometry {
+  missingPictures: string[]
+}
+
 /** Every list is in the book's order. */
-export interface Survey extends PageGeometry {
+export interface Marks {
   sections: SectionMark[]
   /** What must begin a page on a given side. */
   starts: { id: string; side: Side }[]
@@ -55,8 +59,9 @@ export interface Survey extends PageGeometry {
   links: LinkMark[]
   /** This mark stands half-way down the first page, and so tells how large the browser took the page to be. */
   gauge: string
-  missingPictures: string[]
 }
+
+export type Survey = LoadedBook & Marks
 
 /** Where a mark was printed: its page, and inches from the top left corner of that page's area. */
 export interface Place {
@@ -87,6 +92,7 @@ export type BookToLay = Pick<PrintJob, 'title' | 'html' | 'css' | 'fontCss' | 'l
 
 /** The functions on the hidden page's global scope, in the order they are called. A page serves one book. */
 export interface LayoutPage {
-  loadBook(book: BookToLay): Promise<Survey>
+  loadBook(book: BookToLay): Promise<LoadedBook>
+  measureBook(geometry: PageGeometry): Marks
   settleBook(settlement: Settlement): Promise<void>
 }
