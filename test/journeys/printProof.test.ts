@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import type { Api } from '../../src/shared/channels/mainWindow'
 import type { PrintJob } from '../../src/shared/print/job'
 import { PATIENCE } from '../support/drivenWindow'
 import { type App, launchApp } from '../support/launchApp'
@@ -13,8 +14,12 @@ const HTML =
     chapter(id, title, picture('p.png') + prose(30), place ? '' : 'first-chapter'),
   ).join('')
 
-function ask(app: App, method: string, ...args: unknown[]) {
-  return app.page.evaluate(([method, args]) => Reflect.get(globalThis, 'api')[method](...args), [method, args] as const)
+/** Calls the main window's bridge, as its page would. */
+function ask<Answer = void>(app: App, method: keyof Api, job?: PrintJob): Promise<Answer> {
+  return app.page.evaluate(([method, job]) => Reflect.apply(api[method] as () => never, api, [job]), [
+    method,
+    job,
+  ] as const)
 }
 
 test('the proof shows the finished pages, keeps its place through a refresh, and they can be published', async () => {
@@ -35,7 +40,7 @@ test('the proof shows the finished pages, keeps its place through a refresh, and
     })
 
   expect([await hasInk(1), await hasInk(2), await hasInk(3)]).toEqual([true, false, true])
-  const pages = await ask(app, 'countPages', job())
+  const pages = await ask<number>(app, 'countPages', job())
   expect(await page.getByRole('status').innerText()).toMatch(`${pages} pages · 6 × 9 in paperback`)
 
   await page.getByRole('button', { name: 'One', exact: true }).click()
@@ -58,13 +63,14 @@ test('the proof shows the finished pages, keeps its place through a refresh, and
   await box.press('Escape')
   await pageNow().toBe('12')
   await page.getByRole('button', { name: 'Larger' }).click()
-  await ask(app, 'refreshPrintProof', job({ missingFonts: ['Gone'] }))
+  await ask(app, 'refreshPrintProof', job({ missingFonts: ['Gone'], noPublish: true }))
   expect(await page.getByRole('alert').innerText()).toMatch(/^MISSING FONT: Gone/)
   expect(await hasInk(12)).toBe(true)
+  expect(await page.getByRole('toolbar').innerText()).toMatch(/80%\s+\+\s+Exit$/)
   await pageNow().toBe('12')
 
   await frame.keyboard.press('Escape').catch(() => {})
   await expect.poll(() => ask(app, 'printProofOpen'), PATIENCE).toBe(false)
-  const published = await ask(app, 'publishPrint', job())
+  const published = await ask<{ pages: number; file: string }>(app, 'publishPrint', job())
   expect([published.pages, existsSync(published.file)]).toEqual([pages, true])
 })

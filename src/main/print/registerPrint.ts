@@ -1,3 +1,4 @@
+import type { ProjectRecord } from '../../shared/book/project'
 import { errorText, Refusal, refuse } from '../../shared/errors'
 import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
 import { exportName } from '../../shared/exportName'
@@ -12,6 +13,14 @@ import { writePublishFile } from './publishFile'
 const NO_BOOK = 'No book is open.'
 const ANOTHER_BOOK = 'Another book was opened before these pages could be laid out.'
 const BOOK_CLOSED = 'The book was closed while its pages were being laid out.'
+
+/** Refuses unless the job's book is the open one. From here on, all is read from and written to the job's folder. */
+function takeJob(given: unknown, book: ProjectRecord | undefined, inJournal: string): PrintJob {
+  const job = cleanPrintJob(given)
+  if (!book) refuse(NO_BOOK)
+  if (book.folder !== job.folder) refuse(ANOTHER_BOOK)
+  return book.journalOnly ? refuse(inJournal) : job
+}
 
 export function registerPrint(host: Host): void {
   /** Counts and PDFs run to their end whichever book is opened meanwhile, but not past the closing of one. */
@@ -37,14 +46,6 @@ export function registerPrint(host: Host): void {
     else if (book.folder !== before?.folder) proof.close()
   })
 
-  /** Refuses unless the job's book is the open one. From here on, all is read from and written to the job's folder. */
-  function takeJob(given: unknown, inJournal: string): PrintJob {
-    const job = cleanPrintJob(given)
-    const book = host.book.get() ?? refuse(NO_BOOK)
-    if (book.folder !== job.folder) refuse(ANOTHER_BOOK)
-    return book.journalOnly ? refuse(inJournal) : job
-  }
-
   async function toProof(given: unknown, show: (job: PrintJob) => Promise<void>): Promise<void> {
     const job = cleanPrintJob(given)
     const isOfOpenBook = () => job.folder === host.book.get()?.folder
@@ -65,19 +66,18 @@ export function registerPrint(host: Host): void {
   host.handle('print-proof-open', proof.isOpen)
 
   host.handle('count-pages', async (given) => {
-    const job = takeJob(given, NO_BOOK)
+    const job = takeJob(given, host.book.get(), NO_BOOK)
     const { pages, problems } = await countPages(host.shell, job, untilClosed.signal)
     await keepPageCount(job.folder, pages)
     return problems[0] ? refuse(problems[0]) : pages
   })
 
   host.handle('publish-print', async (given): Promise<PublishPrintResult> => {
-    // The rule is asked of the book that is open now, so that is the only book that may be published.
-    const asked = host.book.get()?.folder
+    // Both speak of the book that is open as the job arrives, however long the account takes to answer.
+    const [book, signal] = [host.book.get(), untilClosed.signal]
     if (await host.outputOff()) refuse(REVIEW_COPY_NO_OUTPUT)
     try {
-      const job = takeJob(given, JOURNAL_PRIVATE)
-      return await (job.folder === asked ? publish(job, untilClosed.signal) : refuse(ANOTHER_BOOK))
+      return await publish(takeJob(given, book, JOURNAL_PRIVATE), signal)
     } catch (failure) {
       return { ok: false, error: errorText(failure) }
     }

@@ -105,6 +105,10 @@ export function Desk({ ref, proof, zoom, page, onPage, onGo, onFailure }: Props)
   // Finds the page at first, and again when the zoom has moved it.
   useLayoutEffect(() => scrollTo(page), [zoom])
   useEffect(() => {
+    // So that the arrow keys and the space bar scroll.
+    if (document.activeElement === document.body) desk.current?.focus()
+  }, [])
+  useEffect(() => {
     addEventListener('resize', look)
     return () => removeEventListener('resize', look)
   })
@@ -117,7 +121,7 @@ export function Desk({ ref, proof, zoom, page, onPage, onGo, onFailure }: Props)
   }
   const classes = ['leaves', cutVars && 'shows-bleed', isOneSidedSpiral(proof.pageSetup) && 'one-sided']
   return (
-    <div ref={desk} className="desk" onScroll={onScroll}>
+    <div ref={desk} className="desk" tabIndex={-1} onScroll={onScroll}>
       <div
         ref={leaves}
         className={classes.filter(Boolean).join(' ')}

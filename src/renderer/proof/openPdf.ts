@@ -4,11 +4,14 @@ import {
   getDocument,
   PDFDataRangeTransport,
   type PDFDocumentProxy,
+  PDFWorker,
 } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import workerAddress from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'
 import type { ProofFile } from '../../shared/print/proof'
 
 GlobalWorkerOptions.workerSrc = workerAddress
+/** Starts while the first book is still being laid out, and serves every later one. */
+const worker = new PDFWorker()
 
 export interface OpenPdf {
   document: Promise<PDFDocumentProxy>
@@ -27,6 +30,6 @@ export function openPdf({ address, bytes }: ProofFile, onFailure: (failure: unkn
       onFailure(failure)
     }
   }
-  const task = getDocument({ range, disableAutoFetch: true, disableStream: true, useWasm: false })
+  const task = getDocument({ worker, range, disableAutoFetch: true, disableStream: true, useWasm: false })
   return { document: task.promise, close: () => void task.destroy() }
 }

@@ -21,9 +21,7 @@ export interface Placement {
 /** The sheet that a picture covers when it fills its page. */
 export function filledPageSize(setup: PageSetup): { width: number; height: number } {
   const { width, height } = PAGE_SIZES[setup.size]
-  return hasBleed(setup)
-    ? { width: width + KDP_BLEED, height: height + 2 * KDP_BLEED, textHeightOf, textWidthOf }
-    : { width, height }
+  return hasBleed(setup) ? { width: width + KDP_BLEED, height: height + 2 * KDP_BLEED } : { width, height }
 }
 
 function printedWidth({ width, height }: Pixels, setup: PageSetup, how: Placement): number {

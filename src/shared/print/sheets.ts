@@ -133,7 +133,10 @@ ${illus}.${CLASS.full}, ${picture}.${CLASS.alone} { break-before: page; break-af
 ${illus}.${CLASS.full} img, ${picture}.${CLASS.alone} img { max-height: ${m.pagePictureHeight}; }`
 }
 
-/** A picture can reach the sheet's edges only on a page that has no margins. */
+/**
+ * A picture can reach the sheet's edges only on a page that has no margins. The white shadow keeps it from showing
+ * along the edges of the words' band.
+ */
 function filledPages(m: Measures): string {
   const filled = `.${PAPER.filledPage}`
   const padding = ([left, right]: [number, number]) =>
