@@ -196,17 +196,17 @@ test('what is missing or hidden is found, with its page', async () => {
 })
 
 test('a hidden page that dies gives a sentence at once, and the next job is laid out', async () => {
-  let dying = true
+  let death: Promise<void> | undefined
   const { print, browser } = press((page) => ({
     ...page,
     printToPdf() {
       const printing = page.printToPdf()
-      if (dying) void browser.close()
+      death ??= browser.close()
       return printing
     },
   }))
   const html = chapter('one', 'One', prose(500))
   await expect(print(html)).rejects.toThrow('The pages could not be laid out')
-  dying = false
+  await death
   expect((await print(chapter('one', 'One', prose(1)))).pages).toBe(1)
 })
