@@ -170,7 +170,7 @@ export interface Shell {
   setThemeSource(source: ThemeSource): void
   showAbout(about: About): void
 
-  /** Boxes and dialogs stand over the given window, else over the one that has the focus. */
+  /** Boxes and dialogs stand over the given window, else over the one that has the focus. Without one they cancel. */
   showBox(box: Box, over?: ShellWindow): Promise<BoxAnswer>
   /** Nothing chosen is the empty list. */
   showOpenDialog(dialog: OpenDialog, over?: ShellWindow): Promise<string[]>

@@ -9,6 +9,7 @@ import { showAbout, showBox } from './widgets/box'
 import { showOpenDialog, showSaveDialog } from './widgets/fileDialog'
 import { popUpMenu } from './widgets/menu'
 import { menuBar } from './widgets/menuBar'
+import { showWindowIcon } from './windowIcon'
 
 const root = document.documentElement
 const room = document.querySelector('.frame-room') as HTMLElement
@@ -110,6 +111,7 @@ const calls: FrameCalls = {
 const shell: Remote<FrameRequests> = remote(connectToShell(serving(calls)))
 
 document.body.prepend(bar.element)
+showWindowIcon()
 reloadButton.addEventListener('click', () => shell.tell('reload'))
 takeBrowserKeys({
   shortcuts: () => (hasDialog() ? [] : (state.shortcuts ?? [])),

@@ -1,0 +1,61 @@
+import { chmodSync, existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { tempFolder } from '../../../test/support/tempFolder'
+import { platform } from '../paths'
+import { openAddress, showInFolder } from './open'
+import { systemSecrets } from './secrets'
+import { trash } from './trash'
+
+afterEach(() => vi.unstubAllEnvs())
+
+/** Puts these scripts before the system's programs. Each may keep a file at "$0.kept". */
+function withPrograms(scripts: Record<string, string>): (name: string) => string {
+  const folder = tempFolder(
+    Object.fromEntries(Object.entries(scripts).map(([name, text]) => [name, `#!/bin/sh\n${text}`])),
+  )
+  for (const name of Object.keys(scripts)) chmodSync(join(folder, name), 0o755)
+  vi.stubEnv('PATH', folder + delimiter + process.env.PATH)
+  return (name) => readFileSync(join(folder, `${name}.kept`), 'utf8')
+}
+
+describe.runIf(platform === 'linux')('on Linux', () => {
+  test('the trash keeps both of two namesakes, says where they were, and takes a link rather than its target', async () => {
+    const home = tempFolder({ 'a/Tide 1.md': 'first', 'b/Tide 1.md': 'second', 'Book/book.json': '{}' })
+    vi.stubEnv('XDG_DATA_HOME', home)
+    symlinkSync(join(home, 'Book'), join(home, 'link'))
+    for (const path of ['a/Tide 1.md', 'b/Tide 1.md', 'link']) await trash(join(home, path))
+    await expect(trash(join(home, 'gone.md'))).rejects.toThrow('“gone.md” could not be moved to the Trash.')
+
+    const read = (file: string) => readFileSync(join(home, 'Trash', file), 'utf8')
+    expect([read('files/Tide 1.md'), read('files/Tide 1.2.md')]).toEqual(['first', 'second'])
+    expect(read('info/Tide 1.2.md.trashinfo')).toContain(`\nPath=${home}/b/Tide%201.md\n`)
+    expect(readdirSync(join(home, 'Trash/info'))).toHaveLength(3)
+    expect(['a/Tide 1.md', 'Book/book.json'].map((path) => existsSync(join(home, path)))).toEqual([false, true])
+  })
+
+  test('a secret is read back in a later run, and not once it was tampered with', async () => {
+    withPrograms({ 'secret-tool': 'if [ "$1" = store ]; then cat > "$0.kept"; else cat "$0.kept" 2>/dev/null; fi' })
+    const sealed = await systemSecrets('').encrypt('the session')
+    expect(Buffer.from(sealed).includes('session')).toBe(false)
+    expect(await systemSecrets('').decrypt(sealed)).toBe('the session')
+    sealed[14]! ^= 1
+    await expect(systemSecrets('').decrypt(sealed)).rejects.toThrow()
+  })
+
+  test('a key ring that cannot be read encrypts nothing, and its key is not replaced', async () => {
+    const kept = withPrograms({ 'secret-tool': 'echo "$1" >> "$0.kept"; echo locked >&2; exit 1' })
+    const secrets = systemSecrets('')
+    expect(await secrets.canEncrypt()).toBe(false)
+    await expect(secrets.encrypt('the session')).rejects.toThrow('no store for secrets')
+    expect(kept('secret-tool')).toBe('lookup\n')
+  })
+
+  test('without a file manager the folder is opened, and an opener that gives up is a failure', async () => {
+    const folder = tempFolder({ 'Book.pdf': '' })
+    const kept = withPrograms({ 'dbus-send': 'exit 1', 'xdg-open': 'echo "$1" > "$0.kept"; test -d "$1"' })
+    await showInFolder(join(folder, 'Book.pdf'))
+    expect(kept('xdg-open')).toBe(`${folder}\n`)
+    await expect(openAddress('https://example.com')).rejects.toThrow('No program')
+  })
+})
