@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { launchBrowser } from '../src/desktop/chromium/browser'
 import { buildWithPage } from '../test/support/builtApp'
 import { attachDriver, driveWindow, freePort } from '../test/support/drivenWindow'
-import { startApp } from '../test/support/launchApp'
+import { spawnApp } from '../test/support/launchApp'
 import { realShell } from '../test/support/realShell'
 import { tempBook } from '../test/support/tempBook'
 import { tempFolder } from '../test/support/tempFolder'
@@ -35,7 +35,7 @@ test('launch', async () => {
     rounds: 5,
     async ours() {
       const [port, start] = [await freePort(), Date.now()]
-      const app = startApp(['--debug-port', String(port)], { book: book.root, home })
+      const app = spawnApp(['--debug-port', String(port)], { book: book.root, home })
       await sleep(UNDISTURBED)
       const window = await driveWindow(await attachDriver(port), 'main')
       const time = (await paintedAt(window.page)) - start

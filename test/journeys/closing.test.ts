@@ -34,6 +34,22 @@ test.each<[string, (app: App) => unknown]>([
   expect(await app.exited).toBe(0)
 })
 
+test('a busy page is heard out before it counts as having nothing to save', async () => {
+  const app = await launchApp({ outFolder: buildWithPage('<p>') })
+  const busy = app.frame.waitForEvent('console')
+  await app.page.evaluate(() => {
+    api.onFlushAndClose(() => document.body.append('flush;'))
+    setTimeout(() => {
+      console.log('busy')
+      for (const end = Date.now() + 300; Date.now() < end; );
+      api.setDirty(true)
+    })
+  })
+  await busy
+  app.process.kill('SIGTERM')
+  await flushAsked(app)
+})
+
 test('a page that could not save keeps its window until the author says otherwise', async () => {
   const app = await withUnsavedChanges()
   await app.close()

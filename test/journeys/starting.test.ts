@@ -3,7 +3,7 @@ import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { freePort } from '../support/drivenWindow'
-import { type AppProcess, launchApp, startApp } from '../support/launchApp'
+import { type AppProcess, launchApp, spawnApp } from '../support/launchApp'
 import { tempFolder } from '../support/tempFolder'
 
 /** Answers every command on the pipe as version 120 would answer the first. */
@@ -26,11 +26,11 @@ function oldBrowser(): string {
 }
 
 test.each<[string, () => AppProcess | Promise<AppProcess>, RegExp]>([
-  ['no browser', () => startApp([], { env: { CHROMIUM: '', PATH: '' } }), /^Please install Chromium/],
-  ['a browser that does not run', () => startApp([], { env: { CHROMIUM: 'no-such' } }), /no-such did not start/],
-  ['an old browser', () => startApp([], { env: { CHROMIUM: oldBrowser() } }), /is version 120: update it/],
-  ['a taken port', async () => startApp(['--debug-port', await takenPort()]), /^Port \d+ is taken/],
-  ['no room for a profile', () => startApp([], { home: tempFolder({ 'data/Browser': '' }) }), /cannot be written to/],
+  ['no browser', () => spawnApp([], { env: { CHROMIUM: '', PATH: '' } }), /^Please install Chromium/],
+  ['a browser that does not run', () => spawnApp([], { env: { CHROMIUM: 'no-such' } }), /no-such did not start/],
+  ['an old browser', () => spawnApp([], { env: { CHROMIUM: oldBrowser() } }), /is version 120: update it/],
+  ['a taken port', async () => spawnApp(['--debug-port', await takenPort()]), /^Port \d+ is taken/],
+  ['no room for a profile', () => spawnApp([], { home: tempFolder({ 'data/Browser': '' }) }), /cannot be written to/],
 ])('%s ends the start with one sentence', async (_, start, sentence) => {
   const app = await start()
   expect(await app.exited).toBe(1)
@@ -39,7 +39,7 @@ test.each<[string, () => AppProcess | Promise<AppProcess>, RegExp]>([
 
 test('without a display it says so, and can still show its window in a picture', async () => {
   const file = join(tempFolder(), 'window.png')
-  const app = startApp(['--screenshot', file])
+  const app = spawnApp(['--screenshot', file])
   expect(await app.exited).toBe(0)
   expect(app.output()).toMatch(/^There is no display.*\n$/)
   const png = readFileSync(file)

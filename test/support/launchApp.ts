@@ -39,7 +39,7 @@ export interface App extends AppProcess, DrivenWindow {
 }
 
 /** Starts the built application without a display and in a home of its own. It is ended with the test. */
-export function startApp(args: string[], options: LaunchOptions = {}): AppProcess {
+export function spawnApp(args: string[], options: LaunchOptions = {}): AppProcess {
   const { book, settings, home = tempFolder(), outFolder = OUT_FOLDER } = options
   const dataFolder = join(home, 'data')
   const temp = tempFolder()
@@ -72,7 +72,7 @@ export function startApp(args: string[], options: LaunchOptions = {}): AppProces
 /** Starts the built application, and ends when its main window's page has loaded. */
 export async function launchApp(options: LaunchOptions = {}): Promise<App> {
   const port = await freePort()
-  const started = startApp(['--debug-port', String(port)], options)
+  const started = spawnApp(['--debug-port', String(port)], options)
   const endedEarly = started.exited.then(() => Promise.reject(new Error(`It ended: ${started.output()}`)))
   const driver = await Promise.race([attachDriver(port), endedEarly])
   const browser = await browserProcess(driver)

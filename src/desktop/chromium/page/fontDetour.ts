@@ -1,6 +1,9 @@
 import { FONT_SCHEME, withFontDetour } from '../addresses'
 
-/** Sends the fonts of every style element the way that the browser accepts, as soon as it enters or changes. */
+/**
+ * Sends the fonts of every style element the way that the browser accepts, when it enters or changes. That takes a
+ * microtask, so a page awaits something between adding such a style and loading its fonts.
+ */
 export function detourFonts(): void {
   const styles = document.getElementsByTagName('style')
   const seen = new WeakSet<Element>()

@@ -1,5 +1,5 @@
 // Underlines misspelled words with highlights, which leave the editor's document alone. Only what is in view, and only
-// at a pause, so typing costs nothing.
+// at a pause, to stay out of the way of typing.
 
 import { wordsIn } from './words'
 
