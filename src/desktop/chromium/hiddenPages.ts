@@ -1,5 +1,6 @@
 // Pages that nobody sees live in a second, headless browser: in the first, each would be a window before the author.
 
+import { makeQueue } from '../../shared/queue'
 import type { HiddenPage, PageOptions, Pictures } from '../port'
 import { PAGE_ORIGIN, pageAddress } from './addresses'
 import { type Browser, launchBrowser } from './browser'
@@ -7,10 +8,11 @@ import type { PictureCalls } from './calls'
 import { openLine } from './line'
 import { serving } from './peer'
 import type { Session } from './pipe'
-import { passingProfile } from './profile'
+import { type PassingProfile, passingProfile } from './profile'
 import { injectedScript } from './scripts'
 import { serveRequests } from './serve'
 
+const FLAGS = ['--headless', '--disable-gpu', '--no-startup-window']
 const PDF_PIECE = 4 << 20
 const BLANK_PAGE = 'data:text/html,'
 
@@ -22,22 +24,26 @@ export interface HiddenPages {
 
 /** The browser starts at first use, and again when it has died. */
 export function hiddenPages(outFolder: string): HiddenPages {
-  let profile: string | undefined
-  let running: Promise<Browser | undefined> = Promise.resolve(undefined)
+  const inTurn = makeQueue()
+  let running: { browser: Browser; profile: PassingProfile } | undefined
 
-  function browser(): Promise<Browser> {
-    const next = running.then(async (last) => {
-      if (last && !last.session.ended.aborted) return last
-      await last?.close()
-      profile ??= passingProfile()
-      return launchBrowser(profile, ['--headless', '--disable-gpu', '--no-startup-window'])
-    })
-    running = next.catch(() => undefined)
-    return next
+  async function stop() {
+    await running?.browser.close()
+    running?.profile.remove()
+    running = undefined
+  }
+
+  async function start(): Promise<Session> {
+    if (!running || running.browser.session.ended.aborted) {
+      await stop()
+      const profile = passingProfile()
+      running = { profile, browser: await launchBrowser(profile.folder, FLAGS) }
+    }
+    return running.browser.session
   }
 
   async function openAt(url: string, scripts: string[], schemes?: PageOptions['schemes']): Promise<HiddenPage> {
-    const { session: root } = await browser()
+    const root = await inTurn(start)
     const { targetId } = await root.ask('Target.createTarget', { url: 'about:blank', newWindow: true })
     const close = async () => void (await root.ask('Target.closeTarget', { targetId }).catch(() => {}))
     try {
@@ -69,7 +75,7 @@ export function hiddenPages(outFolder: string): HiddenPages {
       size: (bytes) => onPicturePage('pictureSize', bytes),
       toJpeg: (bytes, to) => onPicturePage('pictureToJpeg', bytes, to),
     },
-    close: async () => (await running)?.close(),
+    close: () => inTurn(stop),
   }
 }
 

@@ -11,26 +11,31 @@ import { platform } from '../paths'
 /** The first copy gets the lasting profile, which holds the pages' local storage; any other gets a passing one. */
 export async function claimProfile(dataFolder: string): Promise<string> {
   const lasting = writableFolder(dataFolder, 'Browser')
-  if (!(await claim(lasting))) return passingProfile()
+  if (!(await claim(lasting))) return passingProfile().folder
   // Left by a crash. Under another host name the browser would take them for a copy running elsewhere.
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie'])
     rmSync(join(lasting, name), { force: true })
   return lasting
 }
 
-/** Removed when the process ends. */
-export function passingProfile(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'browser-profile-'))
-  process.once('exit', () => removeProfile(folder))
-  return folder
+export interface PassingProfile {
+  folder: string
+  /** Happens by itself when the process ends. */
+  remove(): void
 }
 
-function removeProfile(folder: string): void {
-  try {
-    rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
-  } catch {
-    // The system clears its temporary folder by itself.
+export function passingProfile(): PassingProfile {
+  const folder = mkdtempSync(join(tmpdir(), 'browser-profile-'))
+  function remove() {
+    process.off('exit', remove)
+    try {
+      rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+    } catch {
+      // The system clears its temporary folder by itself.
+    }
   }
+  process.on('exit', remove)
+  return { folder, remove }
 }
 
 function writableFolder(dataFolder: string, name: string): string {
