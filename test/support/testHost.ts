@@ -25,6 +25,8 @@ export interface TestHostOptions extends TestLaunch {
   settings?: object
   /** One that is scripted already, for what start-up itself asks. */
   shell?: MemoryShell
+  /** Without it there is no network. */
+  fetch?: typeof fetch
 }
 
 /** The environment of a user whose home is a temporary folder. */
@@ -50,15 +52,17 @@ export function testEnvironment({
   })
 }
 
+const noNetwork: typeof fetch = () => Promise.reject(new TypeError('fetch failed'))
+
 /** The real application on a shell in memory. `api` is what the main window's page has. */
-export async function testHost({ data, settings, shell, ...launch }: TestHostOptions = {}) {
+export async function testHost({ data, settings, shell, fetch = noNetwork, ...launch }: TestHostOptions = {}) {
   shell ??= new MemoryShell(launch.platform)
   const env = testEnvironment(launch)
   prepareDataFolder(env)
   mkdirSync(env.paths.documents, { recursive: true })
   writeFiles(env.dataFolder, { ...data, ...(settings && { 'settings.json': JSON.stringify(settings) }) })
 
-  const host = await startApp(shell, env)
+  const host = await startApp(shell, env, fetch)
   onTestFinished(async () => {
     // Whatever follows the open book lets go of it before the folders are removed.
     host.book.set(undefined)

@@ -2,7 +2,7 @@
 // that a crash at any moment loses no sign-in; at worst one is in both, which the next start puts right.
 
 import type { AuthError } from '@supabase/supabase-js'
-import { accountError, EMAIL_NOT_SENT } from '../../shared/account/accountError'
+import { EMAIL_NOT_SENT, say } from '../../shared/account/accountError'
 import type { AccountStatus } from '../../shared/account/status'
 import { refuse } from '../../shared/errors'
 import { answerWithin } from '../answerWithin'
@@ -21,9 +21,9 @@ import { refuseNotKept, type SignIns } from './signIns'
 const SWITCH_LIMIT_MS = 12_000
 const WELCOME_WAIT_MS = 8000
 
-/** Of a failure of the network or inside the server, the client passes on no text that could be read. */
+/** Only the backend's own refusals come with a text to go by: not its breakdowns, nor a hotel's log-in page. */
 function refuseWith(error: AuthError): never {
-  refuse(accountError(error.message, error.name === 'AuthRetryableFetchError'))
+  throw say(error, error.name !== 'AuthApiError')
 }
 
 export function hostedSignIns(

@@ -32,6 +32,6 @@ export function accountError(message: string, offline = false): string {
   return RULES.find(([pattern]) => pattern.test(message.toLowerCase()))?.[1] ?? message
 }
 
-export function say(failure: unknown): Refusal {
-  return new Refusal(accountError(errorText(failure)))
+export function say(failure: unknown, offline = false): Refusal {
+  return new Refusal(accountError(errorText(failure), offline))
 }
