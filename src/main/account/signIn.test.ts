@@ -139,12 +139,14 @@ describe('signing in', () => {
 describe('the session', () => {
   test('old tokens are refreshed, and the new ones kept', async () => {
     fastForwardTimers()
-    const { backend, home, signIn } = await onlineHost()
-    await signIn(ADA)
+    let run = await onlineHost()
+    const { backend, home } = run
+    await run.signIn(ADA)
     for (const refreshes of [1, 2]) {
+      await run.host.account.settleAccountForQuit()
       vi.setSystemTime(Date.now() + 2 * HOUR)
-      const { api } = await onlineHost({ home, backend })
-      expect(await api.accountStatus()).toMatchObject({ email: ADA })
+      run = await onlineHost({ home, backend })
+      expect(await run.api.accountStatus()).toMatchObject({ email: ADA })
       expect(backend.calls('token')).toHaveLength(refreshes)
     }
   })
@@ -364,6 +366,26 @@ describe('signing out', () => {
     await vi.advanceTimersByTimeAsync(40_000)
     expect(await api.accountStatus()).toEqual(NOBODY_SIGNED_IN)
     expect(backend.log.filter(({ path, token }) => token || path.startsWith('/auth'))).toEqual([])
+  })
+
+  test('a refresh that fails late touches neither the next session nor its settings', async () => {
+    fastForwardTimers()
+    const { api, host, backend, signIn } = await onlineHost()
+    await signIn(ADA)
+    backend.auth.sessions[0]!.ended = true
+    vi.setSystemTime(Date.now() + 2 * HOUR)
+    const refresh = backend.hold('token')
+    const stale = api.accountStatus()
+    await refresh.arrived
+    await api.accountSignOut()
+    backend.profileOf(BO).kind = 'editor'
+    const status = await signIn(BO)
+
+    const useSettingsOf = vi.spyOn(host.settings, 'useSettingsOf')
+    refresh.letGo()
+    expect(await stale).not.toHaveProperty('id')
+    expect(useSettingsOf).not.toHaveBeenCalled()
+    expect(await api.accountStatus()).toEqual(status)
   })
 
   test('removes the session of an earlier run even when nothing can be encrypted now', async () => {
