@@ -32,10 +32,10 @@ export function KeptAccountsList({ action, forgetting = false }: Props) {
           {accounts.map(({ email, name, picture }) => (
             <li key={email}>
               <Avatar profile={{ name, email, picture }} size={26} />
-              <span className="say cut" title={name ? `${name} (${email})` : email}>
-                {name && <b>{name} </b>}
-                <span className={name ? 'quiet' : undefined}>{email}</span>
-              </span>
+              <div className="say" title={name ? `${name} (${email})` : email}>
+                {name && <p className="strong cut">{name}</p>}
+                <p className={name ? 'note cut' : 'cut'}>{email}</p>
+              </div>
               {forgetting && (
                 <LinkButton
                   title={`Sign ${email} out of this computer. Its books stay here, as ordinary files.`}

@@ -60,7 +60,9 @@ function You() {
         {facts.map(([name, value, none]) => (
           <div className="set" key={name}>
             <dt className="name quiet">{name}</dt>
-            <dd className={value ? 'value' : 'value quiet'}>{value || none}</dd>
+            <dd className={value ? 'cut' : 'quiet'} title={value || undefined}>
+              {value || none}
+            </dd>
           </div>
         ))}
       </dl>

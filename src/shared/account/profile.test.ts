@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanPicture, cleanProfile, EMPTY_PROFILE, hasProfile, isEmail } from './profile'
+import { cleanPicture, cleanProfile, EMPTY_PROFILE, hasProfile, initialsOf, isEmail } from './profile'
 
 test('a profile is put on single lines, and keeps only what is known', () => {
   const given = {
@@ -49,4 +49,13 @@ test.each([
   [{ kind: 'icon', icon: 'owl', color: 'sea' }, undefined],
 ])('the picture %j', (given, kept) => {
   expect(cleanPicture(given)).toEqual(kept)
+})
+
+test.each([
+  ['marian de la Vale', 'x@y.example', 'MV'],
+  ['𠮷田', '', '𠮷'],
+  ['', 'hello@saltmarsh.example', 'H'],
+  ['', '', ''],
+])('the initials of %j and %j', (name, email, initials) => {
+  expect(initialsOf({ name, email })).toBe(initials)
 })
