@@ -47,7 +47,9 @@ export function fakeAccounts({ email = MARIAN, kind = 'publisher' as AccountKind
     'get-profile': () => cleanProfile(profiles[state.email]),
     'set-profile': (profile) => (profiles[state.email] = profile),
     'get-settings': () => pageSettings(slots[state.email]),
-    'set-layout': ({ edition }) => void (slots[state.email] = { edition }),
+    'set-layout'({ edition }) {
+      slots[state.email] = { edition }
+    },
     'reopen-last-folder': () => (state.email === MARIAN ? main.project() : null),
     'close-book': () => {},
     'product-news': () => BUILT_IN_LIST,

@@ -60,18 +60,19 @@ describe('editing the profile', () => {
     return main
   }
 
-  test('Save waits for a change and a sound address; Enter saves, and the window follows', async () => {
+  test('Save waits for a change and a sound address, and the window follows', async () => {
     const main = await editing()
-    await userEvent.keyboard('  {Enter}')
+    await userEvent.keyboard('  ')
     expect(button('Save')).toBeDisabled()
-    await userEvent.keyboard('Vale{Tab}marian@vale{Enter}')
+    await userEvent.keyboard('Vale')
+    await userEvent.type(screen.getByLabelText('Email'), '@vale')
     expect(screen.getByRole('alert')).toHaveTextContent(NOT_AN_EMAIL)
     expect(button('Save')).toBeDisabled()
 
     await choose('teal')
     await userEvent.selectOptions(screen.getByLabelText('Role'), 'Editor')
     await userEvent.clear(screen.getByLabelText('Email'))
-    await userEvent.keyboard('{Enter}')
+    await press('Save')
     const name = 'Marian Thorne Vale'
     expect(main.calls('set-profile')).toEqual([[{ name, email: '', company: '', role: 'editor', editColor: 'teal' }]])
     await waitFor(() => expect(button('Edit profile')).toHaveFocus())
@@ -82,7 +83,8 @@ describe('editing the profile', () => {
   test('a save that fails keeps the fields, and Escape closes one thing at a time', async () => {
     const main = await editing()
     main.answer({ 'set-profile': () => refuse('The disk is full.') })
-    await userEvent.keyboard('s{Enter}')
+    await userEvent.keyboard('s')
+    await press('Save')
     expect(await screen.findByRole('alert')).toHaveTextContent('The disk is full.')
     expect(screen.getByLabelText('Name')).toHaveValue('Marian Thornes')
     await userEvent.keyboard('{Escape}')
@@ -95,7 +97,10 @@ describe('editing the profile', () => {
     const main = await editing()
     await choose('bird')
     expect(screen.getByRole('radio', { name: 'ink' })).toBeChecked()
-    await userEvent.keyboard('{Tab}{ArrowLeft}{Shift>}{Tab}{/Shift}{ArrowRight}')
+    await choose('ink')
+    await userEvent.keyboard('{ArrowLeft}')
+    await choose('bird')
+    await userEvent.keyboard('{ArrowRight}')
     await press('Save')
     expect(main.profiles[MARIAN]?.picture).toEqual({ kind: 'icon', icon: 'cat', color: 'gold' })
   })

@@ -30,6 +30,8 @@ type Answer = ProjectRecord | null | undefined
 
 export class BookSession {
   state: BookSessionState = { project: null, current: null }
+  /** Ends when every book that was asked for has come, or failed to. */
+  opening: Promise<unknown> = Promise.resolve()
   private readonly api: Api
   private readonly page: PageHooks
 
@@ -40,7 +42,7 @@ export class BookSession {
 
   /** Opens the book that was open last, unless the author is quicker with another. */
   async start(): Promise<void> {
-    const project = await this.api.reopenLastFolder()
+    const project = await this.expecting(this.api.reopenLastFolder())
     if (project && !this.state.project) this.opened(project)
   }
 
@@ -50,7 +52,7 @@ export class BookSession {
    */
   open(request: () => Promise<Answer>): Promise<Answer> {
     return this.page.leave(async () => {
-      const project = await request()
+      const project = await this.expecting(request())
       if (project) this.opened(project)
       return project
     })
@@ -169,6 +171,11 @@ export class BookSession {
       this.adoptProject(project)
       return project
     }
+  }
+
+  private expecting(answer: Promise<Answer>): Promise<Answer> {
+    this.opening = Promise.allSettled([this.opening, answer]).then(() => {})
+    return answer
   }
 
   private isOpen(project: Answer): project is ProjectRecord {

@@ -117,10 +117,12 @@ describe('an answer for the last account', () => {
     expect(root().keptAccounts).toEqual([])
   })
 
-  test('opens no book in the next one', async () => {
+  test.each(['reopen-last-folder', 'open-folder'] as const)('opens no book in the next one: %s', async (channel) => {
     const main = fakeAccounts()
-    const letGo = main.hold('reopen-last-folder')
-    const { root } = await renderWindow(main)
+    main.answer({ 'open-folder': main.project })
+    const letGo = main.hold(channel)
+    const { root, menu } = await renderWindow(main)
+    if (channel === 'open-folder') await menu('open-folder')
     await act(async () => {
       const switched = root().switchAccount(PRESS)
       setTimeout(letGo)

@@ -11,8 +11,6 @@ export interface AccountFlowsSlice {
   signInReason: SignInReason
   keptAccounts: KeptAccount[]
   reloadKeptAccounts(): Promise<void>
-  /** Opens the book that the account had open last. */
-  reopenLastBook(): void
   signIn(email: string, code: string): Promise<void>
   signOut(): Promise<void>
   switchAccount(email: string): Promise<void>
@@ -21,9 +19,6 @@ export interface AccountFlowsSlice {
 }
 
 export function accountFlowsSlice({ api, get, set }: SliceTools): AccountFlowsSlice {
-  /** A change of account waits for it, or the last account's book would open in the next. */
-  let reopening = Promise.resolve()
-
   const takeKept = (keptAccounts: KeptAccount[]) => set({ keptAccounts })
 
   async function closeBook(): Promise<void> {
@@ -33,7 +28,8 @@ export function accountFlowsSlice({ api, get, set }: SliceTools): AccountFlowsSl
 
   function become(request: () => Promise<AccountStatus>, signInReason: SignInReason = 'start'): Promise<void> {
     return get().changeAccount(async () => {
-      await reopening
+      // Or the last account's book would open in the next.
+      await get().bookSession.opening
       const status = await request()
       set({ signInReason, keptAccounts: get().keptAccounts.filter(({ email }) => email !== status.email) })
       return status
@@ -50,10 +46,15 @@ export function accountFlowsSlice({ api, get, set }: SliceTools): AccountFlowsSl
       })
   }
 
-  async function openLastBook(): Promise<void> {
-    // A session that the server ended has left its book open behind the sign-in screen.
-    if (get().project) await get().leavePage(closeBook)
-    await get().bookSession.start()
+  function reopenLastBook(): void {
+    const { bookSession, showNotice } = get()
+    bookSession
+      .open(async () => {
+        // A session that the server ended has left its book open behind the sign-in screen.
+        if (get().project) await closeBook()
+        return api.reopenLastFolder()
+      })
+      .catch((failure) => showNotice(errorText(failure)))
   }
 
   return {
@@ -65,14 +66,10 @@ export function accountFlowsSlice({ api, get, set }: SliceTools): AccountFlowsSl
         .forThisAccount(api.accountsKept(), takeKept)
         .catch(() => {}),
 
-    reopenLastBook() {
-      reopening = openLastBook().catch((failure) => get().showNotice(errorText(failure)))
-    },
-
     // It does not leave the page first: one that cannot be saved must not lock its author out.
     async signIn(email, code) {
       await become(() => api.accountVerify(email, code))
-      get().reopenLastBook()
+      reopenLastBook()
     },
 
     signOut: () => become(leavingBook(api.accountSignOut), 'signed-out'),
@@ -87,7 +84,7 @@ export function accountFlowsSlice({ api, get, set }: SliceTools): AccountFlowsSl
         void get().reloadKeptAccounts()
         throw failure
       }
-      get().reopenLastBook()
+      reopenLastBook()
     },
 
     forgetAccount: (email) => get().forThisAccount(api.accountForget(email), takeKept),

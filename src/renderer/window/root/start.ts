@@ -79,7 +79,7 @@ export function startRoot(store: RootStore): () => void {
 
   // The page before a reload may have left the window marked.
   api.setDirty(false)
-  root().reopenLastBook()
+  void bookSession.start()
   void root().loadAccount()
 
   return () => {
