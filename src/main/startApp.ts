@@ -8,6 +8,7 @@ import { registerNews } from './news/registerNews'
 import { registerPrintSpecs } from './news/registerPrintSpecs'
 import { registerSwitches } from './news/registerSwitches'
 import { registerPrint } from './print/registerPrint'
+import { registerPublish } from './publish/registerPublish'
 import { registerSettings } from './settings/registerSettings'
 import type { Environment } from './shell/environment'
 import { registerLinks } from './shell/links'
@@ -28,6 +29,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   // Without accounts the slot is known already, and nothing can land in that of nobody.
   if (!env.accountsOn) await host.accountStatus()
   registerPrint(host)
+  registerPublish(host)
   await registerMenu(host)
   await host.window.ensure()
   return host

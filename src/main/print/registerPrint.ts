@@ -1,26 +1,14 @@
-import type { ProjectRecord } from '../../shared/book/project'
-import { errorText, Refusal, refuse } from '../../shared/errors'
-import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
+import { Refusal, refuse } from '../../shared/errors'
 import { exportName } from '../../shared/exportName'
 import { cleanPrintJob, type PrintJob, type PublishPrintResult, pdfLabel } from '../../shared/print/job'
-import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
 import type { Host } from '../host'
+import { assertJobBook, publishOpenBook } from './jobBook'
 import { countPages, layOut } from './layout'
 import { keepPageCount } from './pageCount'
 import { makeProofWindow } from './proofWindow'
 import { writePublishFile } from './publishFile'
 
-const NO_BOOK = 'No book is open.'
-const ANOTHER_BOOK = 'Another book was opened before these pages could be laid out.'
 const BOOK_CLOSED = 'The book was closed while its pages were being laid out.'
-
-/** Refuses unless the job's book is the open one. From here on, all is read from and written to the job's folder. */
-function takeJob(given: unknown, book: ProjectRecord | undefined, inJournal: string): PrintJob {
-  const job = cleanPrintJob(given)
-  if (!book) refuse(NO_BOOK)
-  if (book.folder !== job.folder) refuse(ANOTHER_BOOK)
-  return book.journalOnly ? refuse(inJournal) : job
-}
 
 export function registerPrint(host: Host): void {
   /** Counts and PDFs run to their end whichever book is opened meanwhile, but not past the closing of one. */
@@ -66,20 +54,16 @@ export function registerPrint(host: Host): void {
   host.handle('print-proof-open', proof.isOpen)
 
   host.handle('count-pages', async (given) => {
-    const job = takeJob(given, host.book.get(), NO_BOOK)
+    const job = cleanPrintJob(given)
+    assertJobBook(host.book.get(), job.folder)
     const { pages, problems } = await countPages(host.shell, job, untilClosed.signal)
     await keepPageCount(job.folder, pages)
     return problems[0] ? refuse(problems[0]) : pages
   })
 
-  host.handle('publish-print', async (given): Promise<PublishPrintResult> => {
-    // Both speak of the book that is open as the job arrives, however long the account takes to answer.
-    const [book, signal] = [host.book.get(), untilClosed.signal]
-    if (await host.outputOff()) refuse(REVIEW_COPY_NO_OUTPUT)
-    try {
-      return await publish(takeJob(given, book, JOURNAL_PRIVATE), signal)
-    } catch (failure) {
-      return { ok: false, error: errorText(failure) }
-    }
+  host.handle('publish-print', (given) => {
+    const job = cleanPrintJob(given)
+    const { signal } = untilClosed
+    return publishOpenBook(host, job.folder, () => publish(job, signal))
   })
 }

@@ -4,6 +4,14 @@ import type { NewPage } from '../../shared/book/pages'
 import { serializePageText } from './formats/pageText'
 import { schemaFor } from './model/schema'
 
+/** The sample lines of new pages. One that the author has not replaced is left out of the book. */
+export const TEMPLATE_PLACEHOLDERS: readonly string[] = [
+  'For …',
+  'Type the quotation here.',
+  '— Its author, Source',
+  'Cover design by …',
+]
+
 /** For a book whose style gives the chapters their numbers. */
 export function untitledChapterTemplate(): NewPage {
   return { section: 'book', kind: 'chapter', name: 'Untitled', text: '' }

@@ -1,3 +1,4 @@
+import { Suspense } from 'react'
 import { dialogOf } from './dialogs'
 import { FloatingNotices } from './Notices'
 import { PageArea } from './PageArea'
@@ -32,5 +33,5 @@ export function AppShell() {
 function OpenDialog() {
   const Dialog = useRoot(({ dialog }) => (dialog === null ? undefined : dialogOf(dialog)))
   const closeDialog = useRoot((root) => root.closeDialog)
-  return Dialog && <Dialog onClose={closeDialog} />
+  return <Suspense>{Dialog && <Dialog onClose={closeDialog} />}</Suspense>
 }

@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, lazy } from 'react'
 import { ProfileScreen } from '../account/ProfileScreen'
 
 /** A dialog reads what it shows from the root itself, and is drawn on a `ModalDialog`. */
@@ -7,6 +7,7 @@ export type Dialog = ComponentType<{ onClose: () => void }>
 /** The dialogs of the window, by the id that `openDialog` takes. */
 const DIALOGS = {
   profile: ProfileScreen,
+  publish: lazy(() => import('../publish/PublishDialog')),
 }
 
 export type DialogId = keyof typeof DIALOGS

@@ -9,6 +9,7 @@ export const LANGUAGES = [
   { code: 'he', label: 'Hebrew' },
   { code: 'ja', label: 'Japanese' },
 ] as const
+export type LanguageCode = (typeof LANGUAGES)[number]['code']
 
 export const RTL: ReadonlySet<string> = new Set(['he', 'iw', 'ar', 'fa', 'ur', 'yi', 'ji'])
 
@@ -16,12 +17,16 @@ export function isLanguageTag(value: unknown): value is string {
   return typeof value === 'string' && /^[a-z]{2,3}(-[a-z\d]{2,8})*$/i.test(value)
 }
 
+/** "pt" of "pt-BR"; empty without a code. */
+export function languageBase(language?: string | null): string {
+  return (language ?? '')
+    .trim()
+    .toLowerCase()
+    .replace(/[-_].*/s, '')
+}
+
 export function isRtl(language?: string | null): boolean {
-  return RTL.has(
-    pageLanguage(language)
-      .toLowerCase()
-      .replace(/[-_].*/s, ''),
-  )
+  return RTL.has(languageBase(language))
 }
 
 export function textDirection(language?: string | null): 'ltr' | 'rtl' {

@@ -24,7 +24,9 @@ export const CLASS = {
   bookMark: 'book-mark',
 
   // Paragraphs and blocks
+  chapterTitle: 'chapter-title',
   chapterNumber: 'chapter-number',
+  chapterNumberOnly: 'chapter-number-only',
   runningTitle: 'running-title',
   dropCap: 'drop-cap',
   blank: 'blank',
@@ -32,6 +34,7 @@ export const CLASS = {
   spaced: 'spaced',
   entry: 'entry',
   listItem: 'list-item',
+  marker: 'marker',
   writeLine: 'write-line',
   bookNote: 'book-note',
   keep: 'keep',
@@ -71,7 +74,6 @@ export const CLASS = {
   sheet: 'paper',
   spacedSheet: 'is-spaced',
   illustration: 'book-illus',
-  chapterNumberOnly: 'chapter-number-only',
   pageBreakLine: 'book-pagebreak',
   rawBlock: 'md-raw',
   rawInline: 'md-raw-inline',

@@ -84,6 +84,10 @@ export function readsAsChapter(kind: PageKind): boolean {
   return kind === 'chapter' || kind === 'prologue'
 }
 
+export function isInContents(kind: PageKind): boolean {
+  return readsAsChapter(kind) || kind === 'part'
+}
+
 export function notLeftOut(page: Pick<PageEntry, 'leftOut'>): boolean {
   return !page.leftOut
 }

@@ -18,7 +18,17 @@ export function chapterLabel(n: number, style: Numbering): string {
 export function chapterHeadLabel(n: number, style: Numbering & Pick<BookStyle, 'chapterNumberPlace'>): string {
   const label = chapterLabel(n, style)
   if (!label || style.chapterNumberPlace === 'above') return label
-  return label + (style.chapterNumberLabel ? ':' : '.')
+  return label + labelEnd(style)
+}
+
+/** "Chapter 3: The Sea" or "3. The Sea"; either half alone when the other is empty. */
+export function numberedTitle(n: number, title: string, style: Numbering): string {
+  const label = chapterLabel(n, style)
+  return label && title.trim() ? `${label}${labelEnd(style)} ${title}` : label || title
+}
+
+function labelEnd(style: Numbering): string {
+  return style.chapterNumberLabel ? ':' : '.'
 }
 
 /** The number of every page that takes one, by its file. */

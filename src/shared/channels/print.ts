@@ -1,11 +1,12 @@
 import type { PrintJob, PublishPrintResult } from '../print/job'
+import type { KindleJob, PublishResult } from '../publish/bookPackage'
 import { message, request, type Unbuilt } from './kinds'
 
 export const requests = {
   'print-proof-open': request<() => boolean>(),
   'count-pages': request<(job: PrintJob) => number>(),
   'publish-print': request<(job: PrintJob) => PublishPrintResult>(),
-  'publish-kindle': request<Unbuilt>(),
+  'publish-kindle': request<(job: KindleJob) => PublishResult>(),
 }
 
 export const messages = {

@@ -14,3 +14,7 @@ export function houseSaid(name: unknown): string {
 export function managedBadge(name: unknown): string {
   return `Managed by ${houseSaid(name)}`
 }
+
+export function houseManagedSays(name: unknown): string {
+  return `This book is managed by ${houseSaid(name)}, so Print, Proof Book, the Kindle preview, Publish and cover exports are switched off in your copy: printing and publishing it are the house’s to do.`
+}

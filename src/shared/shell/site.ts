@@ -11,7 +11,9 @@ export const PRIVACY_PAGE = `${MAKER_SITE}/privacy`
 export const MINIMUM_AGE = 16
 export const WEBINARS_PLAYLIST = 'https://www.youtube.com/playlist?list=pellow-press-webinars'
 export const SUPPORT_EMAIL = 'support@pellowpress.example'
-export const KDP_BOOKSHELF = 'https://kdp.amazon.com/bookshelf'
+export const KDP_HOST = 'kdp.amazon.com'
+export const KDP_SITE = `https://${KDP_HOST}`
+export const KDP_BOOKSHELF = `${KDP_SITE}/bookshelf`
 
 /** These hosts, and those below them, open without a question. */
 export const OPEN_HOSTS = [

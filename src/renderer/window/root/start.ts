@@ -8,6 +8,7 @@ import { bookFontsOf, chapterHeadOf, showChapterHead, tellMissingFonts } from '.
 import { menuViewOf } from './menuView'
 import { newsShown } from './news'
 import { noteAuthorOf } from './profile'
+import { proofKeeper } from './publishing'
 import type { Root, RootStore } from './store'
 
 const BOOK_CHANGED_MS = 400
@@ -39,6 +40,7 @@ export function startRoot(store: RootStore): () => void {
 
   const refreshBook = () => void bookSession.refresh().catch(() => {})
   const bookChanged = new Timer(window, refreshBook)
+  const proof = proofKeeper(root)
 
   const stops = [
     api.onMenu((command) => runMenuCommand(root(), command)),
@@ -74,7 +76,10 @@ export function startRoot(store: RootStore): () => void {
     follow(({ accountKnown, accountEpoch }) => [accountKnown, accountEpoch], readAccount),
     follow(newsShown, (shown) => shown && root().loadNews()),
     follow(noteAuthorOf, setNoteAuthor),
+    follow(({ project }) => project, proof.follow),
+    follow(({ project }) => project?.folder, root().leavePublish),
     () => bookChanged.stop(),
+    proof.stop,
   ]
 
   // The page before a reload may have left the window marked.

@@ -9,6 +9,7 @@ import { type DialogSlice, dialogSlice } from './dialog'
 import { type NewsSlice, newsSlice } from './news'
 import { type NoticesSlice, noticesSlice } from './notices'
 import { type ProfileSlice, profileSlice } from './profile'
+import { type PublishingSlice, publishingSlice } from './publishing'
 import { type SettingsSlice, settingsSlice } from './settings'
 import { type ViewSlice, viewSlice } from './view'
 import { type ZoomSlice, zoomSlice } from './zoom'
@@ -22,6 +23,7 @@ export interface Root
     NewsSlice,
     NoticesSlice,
     ProfileSlice,
+    PublishingSlice,
     SettingsSlice,
     ViewSlice,
     ZoomSlice {
@@ -50,6 +52,7 @@ export function createRootStore(api: Api): RootStore {
       ...newsSlice(tools),
       ...noticesSlice(tools),
       ...profileSlice(tools),
+      ...publishingSlice(tools),
       ...settingsSlice(tools),
       ...viewSlice(tools),
       ...zoomSlice(tools),

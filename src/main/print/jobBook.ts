@@ -1,0 +1,34 @@
+// A job names the book that it was built from, and is taken only while that is the open one. From then on, all is
+// read from and written to the job's folder, whichever book is opened meanwhile.
+
+import type { ProjectRecord } from '../../shared/book/project'
+import { errorText, refuse } from '../../shared/errors'
+import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
+import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
+import type { Host } from '../host'
+
+const NO_BOOK = 'No book is open.'
+const ANOTHER_BOOK = 'Another book was opened before these pages could be laid out.'
+
+export function assertJobBook(book: ProjectRecord | undefined, folder: string, inJournal = NO_BOOK): void {
+  if (!book) refuse(NO_BOOK)
+  if (book.folder !== folder) refuse(ANOTHER_BOOK)
+  if (book.journalOnly) refuse(inJournal)
+}
+
+/** Fails in a review copy. Whatever else goes wrong is answered. */
+export async function publishOpenBook<Made>(
+  host: Host,
+  folder: string,
+  make: () => Promise<Made>,
+): Promise<Made | { ok: false; error: string }> {
+  // The book that is open as the job arrives, however long the account takes to answer.
+  const book = host.book.get()
+  if (await host.outputOff()) refuse(REVIEW_COPY_NO_OUTPUT)
+  try {
+    assertJobBook(book, folder, JOURNAL_PRIVATE)
+    return await make()
+  } catch (failure) {
+    return { ok: false, error: errorText(failure) }
+  }
+}

@@ -1,0 +1,71 @@
+import { isOneSidedSpiral, isSpiral } from '../../shared/book/bindings'
+import { ISBN_HELP } from '../../shared/book/isbn'
+import { hasBleed, type PageSetup } from '../../shared/book/pageSetup'
+import { madeFileName } from '../../shared/publish/bookPackage'
+import { KDP_HOST, KDP_SITE } from '../../shared/shell/site'
+import { Icon } from '../design/Icon'
+import type { PublishTarget } from '../window/root/publishing'
+import { bindingName, paperName } from './publishTexts'
+
+const BLEED =
+  "“Bleed” (this book's pictures run to the page's edge, so its pages are an eighth of an inch larger at the top, the bottom and the outside edge)"
+
+interface Output {
+  target: PublishTarget
+  setup: PageSetup
+}
+
+/** Where the file is, what to do with it, and what to know first. */
+export function MadeFile({ file, warnings, target, setup }: Output & { file: string; warnings: string[] }) {
+  return (
+    <>
+      <p className="problem good">
+        <Icon name="good" />
+        <span>{madeFileName(file)}</span>
+      </p>
+      <p>
+        Saved in the <b>Publish</b> folder inside your book folder. <NextStep target={target} setup={setup} />
+      </p>
+      {warnings.length > 0 && (
+        <section>
+          <h3 className="strong">{target === 'print' ? 'About this interior:' : 'Worth a look:'}</h3>
+          <ul className="entries">
+            {[...new Set(warnings)].map((warning) => (
+              <li key={warning}>
+                <p className="say">
+                  {warning.replace(ISBN_HELP, '')}
+                  {warning.endsWith(ISBN_HELP) && <span className="note">{ISBN_HELP}</span>}
+                </p>
+              </li>
+            ))}
+          </ul>
+        </section>
+      )}
+    </>
+  )
+}
+
+function NextStep({ target, setup }: Output) {
+  if (target === 'print' && isSpiral(setup)) {
+    const [sides, pages] = isOneSidedSpiral(setup)
+      ? ['on one side of each sheet', 'every page']
+      : ['on both sides, flipped on the long edge', 'each right-hand page']
+    return (
+      <>
+        Print it on {paperName(setup)} paper at <b>actual size (100%)</b>, not “fit to page”, {sides}. The binding edge
+        is the left of {pages}; a copy shop can print, punch and bind it from this file.
+      </>
+    )
+  }
+  return (
+    <>
+      Upload it at{' '}
+      <a href={KDP_SITE} target="_blank" rel="noreferrer">
+        {KDP_HOST}
+      </a>{' '}
+      {target === 'kindle'
+        ? "under Kindle eBook Content. For a final check you can open it in Amazon's free Kindle Previewer app."
+        : `under ${bindingName(setup)} Content → Manuscript, with trim size set to match this book’s size (Book Details shows it; an editor changes it under Publishing → Page) and ${hasBleed(setup) ? BLEED : '“No bleed”'}. KDP's previewer shows it page by page.`}
+    </>
+  )
+}

@@ -1,0 +1,100 @@
+import type { ReactNode } from 'react'
+import { isSpiral } from '../../shared/book/bindings'
+import { PUBLIC_DOMAIN_HELP } from '../../shared/book/copyright'
+import type { BookMeta } from '../../shared/book/details'
+import { BOOK_FILE, fileNameOf } from '../../shared/book/folders'
+import { ISBN_HELP, isbnProblem } from '../../shared/book/isbn'
+import type { ProjectRecord } from '../../shared/book/project'
+import { KDP_SITE } from '../../shared/shell/site'
+import { Icon } from '../design/Icon'
+import type { PublishTarget } from '../window/root/publishing'
+import { printTarget } from './publishTexts'
+
+const KINDLE = {
+  title: 'Kindle eBook (KDP)',
+  description: 'An EPUB file, the format Amazon KDP takes for Kindle eBooks.',
+}
+
+interface Props {
+  project: ProjectRecord
+  target: PublishTarget
+  onChoose(target: PublishTarget): void
+  busy: boolean
+}
+
+/** What can be made, and what will go out with it. */
+export function PublishChoice({ project: { meta, pageSetup }, target, onChoose, busy }: Props) {
+  const printsIsbn = target === 'print' && !isSpiral(pageSetup)
+  const targets = [['print', printTarget(pageSetup)] as const, ['kindle', KINDLE] as const]
+  return (
+    <>
+      <div className="stack publish-targets" role="radiogroup" aria-label="What to make">
+        {targets.map(([id, { title, description }]) => (
+          // biome-ignore lint/a11y/useSemanticElements: the design's cards are buttons
+          <button
+            key={id}
+            type="button"
+            className="card"
+            role="radio"
+            aria-checked={id === target}
+            disabled={busy && id !== target}
+            onClick={() => onChoose(id)}
+          >
+            <span className="strong">{title}</span>
+            <span className="note">{description}</span>
+          </button>
+        ))}
+      </div>
+      {printsIsbn && !meta.isbn.trim() && (
+        <p className="note">
+          No paperback ISBN in Book Details, so the copyright page will go out without one. {ISBN_HELP}{' '}
+          <a href={KDP_SITE} target="_blank" rel="noreferrer">
+            Open KDP
+          </a>
+        </p>
+      )}
+      {meta.publicDomain && <p className="note">{PUBLIC_DOMAIN_HELP}</p>}
+      <IsbnFault meta={meta} target={target} />
+      <div className="facts publish-facts">
+        <Fact name="Title">{meta.title.trim() || <i>not set</i>}</Fact>
+        {meta.subtitle.trim() && <Fact name="Subtitle">{meta.subtitle}</Fact>}
+        <Fact name="Author">{meta.author.trim() || <i>not set</i>}</Fact>
+        <Fact name="Cover">{coverName(meta, target) || <i>none</i>}</Fact>
+        {printsIsbn && <Fact name="ISBN">{meta.isbn.trim() || <i>none yet</i>}</Fact>}
+      </div>
+      <p className="note">
+        Book Details and covers cannot be edited in this version of the app yet. What is shown here comes from{' '}
+        {BOOK_FILE} in your book folder, and the file can be made without what is missing.
+      </p>
+    </>
+  )
+}
+
+function coverName({ cover, printCover }: BookMeta, target: PublishTarget): string {
+  if (target === 'kindle' || !printCover) return fileNameOf(cover)
+  return `${fileNameOf(printCover)} (your own, in the Cover folder: upload it with the interior)`
+}
+
+function Fact({ name, children }: { name: string; children: ReactNode }) {
+  return (
+    <div className="set">
+      <span className="name quiet">{name}</span>
+      <span className="value">{children}</span>
+    </div>
+  )
+}
+
+function IsbnFault({ meta, target }: { meta: BookMeta; target: PublishTarget }) {
+  const fault = isbnProblem(target === 'print' ? meta.isbn : meta.ebookIsbn)
+  if (!fault) return null
+  return (
+    <p className="problem warning">
+      <Icon name="warning" />
+      <span>
+        {target === 'print'
+          ? `Paperback ISBN: ${fault} It would print on the copyright page as it is.`
+          : `eBook ISBN: ${fault}`}
+      </span>
+    </p>
+  )
+}

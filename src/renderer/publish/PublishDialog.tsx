@@ -1,0 +1,123 @@
+import { useState } from 'react'
+import { isSpiral } from '../../shared/book/bindings'
+import type { ProjectRecord } from '../../shared/book/project'
+import { KDP_BOOKSHELF } from '../../shared/shell/site'
+import { Button } from '../design/Button'
+import { Icon } from '../design/Icon'
+import { ModalDialog } from '../design/ModalDialog'
+import type { PublishTarget } from '../window/root/publishing'
+import { useGetRoot, useRoot } from '../window/root/useRoot'
+import { MadeFile } from './MadeFile'
+import { PublishChoice } from './PublishChoice'
+import { bindingName } from './publishTexts'
+import './publish.css'
+
+const WIDTH = 480
+
+interface Props {
+  onClose: () => void
+}
+
+export default function PublishDialog({ onClose }: Props) {
+  const project = useRoot((root) => root.project)
+  return project && <Publish project={project} onClose={onClose} />
+}
+
+function Publish({ project, onClose }: Props & { project: ProjectRecord }) {
+  const root = useGetRoot()
+  const publishing = useRoot((root) => root.publishing)
+  const makeNow = useRoot((root) => root.publishNow)
+  const [chosen, choose] = useState<PublishTarget>(publishing?.target ?? 'print')
+  const { api, openProof, publish } = root()
+  const result = publishing?.result
+  const busy = !!publishing && !result
+  const spiral = isSpiral(project.pageSetup)
+
+  if (publishing && result?.ok) {
+    const kindle = publishing.target === 'kindle'
+    const made = kindle ? 'Kindle file' : spiral ? 'Print PDF' : `${bindingName(project.pageSetup)} interior`
+    const footer = (
+      <>
+        <Button look="quiet" onClick={() => api.showInFolder(result.file)}>
+          Show in Finder
+        </Button>
+        {(kindle || !spiral) && (
+          <a
+            className="btn quiet"
+            href={KDP_BOOKSHELF}
+            target="_blank"
+            rel="noreferrer"
+            title="Your Bookshelf on Amazon KDP, where this file is uploaded"
+          >
+            Open Amazon KDP
+          </a>
+        )}
+        <span className="spacer" />
+        <Button look="primary" autoFocus onClick={onClose}>
+          Done
+        </Button>
+      </>
+    )
+    return (
+      <ModalDialog key="done" title={`${made} created`} width={WIDTH} onClose={onClose} footer={footer}>
+        <MadeFile {...result} target={publishing.target} setup={project.pageSetup} />
+      </ModalDialog>
+    )
+  }
+
+  if (busy && makeNow && publishing.target === 'print')
+    return (
+      <ModalDialog
+        key="working"
+        title={`Creating the ${spiral ? 'print' : 'book'} PDF`}
+        width={WIDTH}
+        onClose={onClose}
+      >
+        <p role="status">
+          Laying out the pages and saving the PDF in the <b>Publish</b> folder inside your book folder…
+        </p>
+        <progress className="publish-wait" aria-hidden="true" />
+      </ModalDialog>
+    )
+
+  const create = chosen === 'kindle' ? 'Create Kindle File' : spiral ? 'Create Print PDF' : 'Create Book PDF'
+  const footer = (
+    <>
+      <Button look="quiet" onClick={openProof}>
+        Proof…
+      </Button>
+      <Button
+        look="quiet"
+        title="The files Publish made before, in Finder (the Publish folder inside your book folder)"
+        onClick={() => api.showPublished()}
+      >
+        Saved Versions
+      </Button>
+      <span className="spacer" />
+      <Button onClick={onClose}>Cancel</Button>
+      <Button look="primary" disabled={busy} onClick={() => publish(chosen)}>
+        {busy ? 'Creating…' : create}
+      </Button>
+    </>
+  )
+  return (
+    <ModalDialog title="Publish" width={WIDTH} onClose={onClose} footer={footer}>
+      <PublishChoice project={project} target={chosen} onChoose={choose} busy={busy} />
+      {result?.ok === false && <Failure error={result.error} />}
+    </ModalDialog>
+  )
+}
+
+/** It stands last in a body that may scroll. */
+function bringIntoView(line: HTMLElement | null): void {
+  line?.scrollIntoView({ block: 'nearest' })
+}
+
+function Failure({ error }: { error: string }) {
+  return (
+    <p className="problem" role="alert" ref={bringIntoView}>
+      <Icon name="warning" />
+      <span>Could not create the file: {error}</span>
+    </p>
+  )
+}

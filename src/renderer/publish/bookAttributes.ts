@@ -1,0 +1,92 @@
+// The editor's attributes as the book has them. The classes are those that the book's stylesheets address.
+
+import { type Attrs, type Mark, Node } from '@tiptap/pm/model'
+import { ATTRIBUTE, CLASS, sizeClass } from '../../shared/book/markup'
+import { dropCapClass } from '../editor/look/dropCap'
+import { workbookClass } from '../editor/look/workbookMarks'
+import { hasScheme } from '../editor/pictureAddresses'
+import { beforeWriteLines, is, titlePageRoles } from './blockTests'
+import { bookPath } from './bookPath'
+import { classes } from './element'
+import { inlineStyleToEm } from './inlineStyle'
+import type { KeptPage } from './keptPages'
+import type { BookContext } from './packageOptions'
+
+const EDITOR_ONLY = new Set([
+  ATTRIBUTE.entry,
+  ...'data-size data-keep data-alone data-marker data-label data-depth data-write-line colwidth target rel'.split(' '),
+])
+
+/** The blocks that open a chapter, where they are set apart. */
+export interface Opening {
+  titleHeading?: Node
+  dropCapParagraph?: Node
+}
+
+/** Makes the function that rewrites the attributes of each element of this page. */
+export function bookAttributes(page: KeptPage, opening: Opening, book: BookContext) {
+  const print = book.target === 'print'
+  const roles = titlePageRoles(page.doc, page.kind, book.values)
+  const keptWithNext = new Set(print ? beforeWriteLines(page.doc) : [])
+
+  function blockClasses(tag: string, block: Node, given: string | undefined): string | undefined {
+    const paragraph = is(block, 'paragraph')
+    const own = classes(
+      paragraph ? paragraphClass(block, book) : block.attrs.hanging ? CLASS.entry : given,
+      workbookClass(block),
+      keptWithNext.has(block) && (tag === 'p' || tag === 'div') && CLASS.keepNext,
+    )
+    const isRunningText =
+      paragraph && !roles.has(block) && !block.attrs.role && (!own || own === CLASS.noIndent || own === CLASS.keepNext)
+    return classes(
+      own,
+      page.spaced && isRunningText && CLASS.spaced,
+      /^(p|h\d)$/.test(tag) && roles.get(block),
+      block === opening.dropCapParagraph && dropCapClass(book.style.dropCap || 0),
+      block === opening.titleHeading && CLASS.chapterTitle,
+    )
+  }
+
+  return (tag: string, given: Attrs, source: Node | Mark | undefined): Attrs => {
+    const attrs = Object.fromEntries(Object.entries(given).filter(([name]) => !EDITOR_ONLY.has(name)))
+    if (attrs.style) attrs.style = inlineStyleToEm(attrs.style, tag, print) || null
+    for (const span of ['colspan', 'rowspan']) if (Number(attrs[span]) === 1) attrs[span] = null
+    if (tag === 'a') return { ...attrs, class: null, href: print ? attrs.href : ebookHref(attrs.href ?? '') }
+    if (tag === 'img') return { ...attrs, ...pictureAttributes(given, book) }
+    if (source instanceof Node) attrs.class = blockClasses(tag, source, attrs.class)
+    return attrs
+  }
+}
+
+function paragraphClass(paragraph: Node, { format, target }: BookContext): string | undefined {
+  const { childCount, firstChild, attrs } = paragraph
+  if (childCount === 0) return CLASS.blank
+  // A classic page indents a paragraph by a tab.
+  if (format === 'classic' && !attrs.hanging) return firstChild?.text?.startsWith('\t') ? undefined : CLASS.noIndent
+  if (childCount > 1 || !firstChild || !is(firstChild, 'image')) return attrs.hanging ? CLASS.entry : undefined
+  const { src, size, alone, loose } = firstChild.attrs
+  // This picture is left out, and must not take a page.
+  if (hasScheme(src ?? '')) return CLASS.blank
+  if (target === 'print' && size === 'page') return classes(CLASS.picture, CLASS.fillsPage)
+  return classes(CLASS.picture, alone ? CLASS.alone : !loose && CLASS.keepNext)
+}
+
+function pictureAttributes(given: Attrs, { folders, imageSrc }: BookContext): Attrs {
+  const { src, alt, width, height, 'data-size': size } = given
+  // As attributes, XHTML takes whole pixels only.
+  const isShare = /^[\d.]+%$/.test(width)
+  const pixels = (length: string) => (/%/.test(length) ? null : Number.parseInt(length, 10) || null)
+  return {
+    src: src && imageSrc(bookPath(folders.chapters, src)),
+    alt: alt ?? '',
+    width: pixels(width),
+    height: pixels(height),
+    style: isShare && !size && `width:${width}`,
+    class: classes(given.class, size && sizeClass(size)),
+  }
+}
+
+/** A link to a file or an anchor would lead nowhere in the e-book, which a store refuses. Its words stay. */
+function ebookHref(href: string): string | undefined {
+  return URL.parse(href)?.href.replace(/%(?![\da-f]{2})|[ "<>\\^`{|}]/gi, encodeURIComponent)
+}

@@ -1,0 +1,73 @@
+import type { Schema } from '@tiptap/pm/model'
+import type { BookMeta } from '../../shared/book/details'
+import { fieldValues } from '../../shared/book/fieldValues'
+import { textDirection } from '../../shared/book/languages'
+import { CLASS } from '../../shared/book/markup'
+import { bookStyleCss } from '../../shared/bookStyleCss/bookStyleCss'
+import { EBOOK_STYLE } from '../../shared/bookStyleCss/ebookStyle'
+import type { BookPackage, Section } from '../../shared/publish/bookPackage'
+import { xmlSafe } from '../../shared/publish/xmlSafe'
+import { wordCount } from '../editor/wordCount'
+import { type ContentsEntry, contentsOf, contentsXhtml } from './contents'
+import { type InputPage, keptPages } from './keptPages'
+import type { BookContext, PackageOptions } from './packageOptions'
+import { sectionXhtml, titlePageXhtml } from './sectionXhtml'
+
+// Some readers heed only a break after an element, others only one before.
+const PAGE_BREAK_CSS = `div.${CLASS.pageBreak} { height: 0; margin: 0; padding: 0; page-break-after: always; break-after: page; }
+div.${CLASS.pageBreak} + * { page-break-before: always; break-before: page; }
+`
+
+export interface BuiltBook {
+  pkg: BookPackage
+  /** What was left out, in sentences for the author. */
+  warnings: string[]
+  words: number
+  contents: ContentsEntry[]
+}
+
+/** Reads no file and refuses no page. The pages are those that are not left out, in the book's order. */
+export function buildBookXhtml(
+  schema: Schema,
+  meta: BookMeta,
+  pages: readonly InputPage[],
+  options: PackageOptions,
+): BuiltBook {
+  const { style, target } = options
+  const warnings: string[] = []
+  const warn = (sentence: string) => void warnings.push(sentence)
+  const images = new Set<string>()
+  if (style.headingOrnament && style.ornament === 'own' && style.ornamentImage) images.add(style.ornamentImage)
+
+  const values = fieldValues(meta)
+  const kept = keptPages(schema, pages, options, values, warn)
+  const contents = contentsOf(kept, options, values)
+  const book: BookContext = {
+    ...options,
+    values,
+    warn,
+    contentsList: contentsXhtml(contents, options),
+    imageSrc(path) {
+      images.add(path)
+      return options.imageSrc(path)
+    },
+  }
+
+  const chapters = kept.map((page): Section => {
+    const { title, kind, file, id } = page
+    const xhtml = xmlSafe(sectionXhtml(page, id === contents[0]?.id, book))
+    return { title, kind, xhtml, file, ...(target === 'print' && { id }) }
+  })
+  const titlePage = kept.some(({ kind }) => kind === 'title') ? null : xmlSafe(titlePageXhtml(meta))
+  const breaksPages =
+    target === 'ebook' && chapters.some(({ xhtml }) => xhtml.includes(`<div class="${CLASS.pageBreak} `))
+  const css =
+    EBOOK_STYLE + (breaksPages ? PAGE_BREAK_CSS : '') + bookStyleCss(style, 'ebook', textDirection(meta.language))
+
+  return {
+    pkg: { meta, titlePage, chapters, css, images: [...images] },
+    warnings,
+    words: kept.reduce((sum, { doc }) => sum + wordCount(doc), 0),
+    contents,
+  }
+}

@@ -1,0 +1,35 @@
+import type { BookValues } from '../../shared/book/fieldValues'
+import { CLASS } from '../../shared/book/markup'
+import { isInContents } from '../../shared/book/pages'
+import { escapeHtml } from '../../shared/escapeHtml'
+import { element } from './element'
+import type { KeptPage } from './keptPages'
+import type { PackageOptions } from './packageOptions'
+import { chapterSubtitleOf } from './pageTitle'
+
+export interface ContentsEntry {
+  title: string
+  id: string
+  part: boolean
+  byline: string
+}
+
+export function contentsOf(pages: KeptPage[], { style }: PackageOptions, values: BookValues): ContentsEntry[] {
+  return pages
+    .filter(({ kind }) => isInContents(kind))
+    .map(({ title, id, kind, doc }) => {
+      const part = kind === 'part'
+      return { title, id, part, byline: style.contentsBylines && !part ? chapterSubtitleOf(doc, values) : '' }
+    })
+}
+
+export function contentsXhtml(entries: ContentsEntry[], { target, pageHref }: PackageOptions): string {
+  // The layout writes the page's number here.
+  const folio = target === 'print' ? element('span', { class: CLASS.tocPage }, '000') : ''
+  const items = entries.map(({ title, id, part, byline }) => {
+    const words = escapeHtml(title) + (byline && element('span', { class: CLASS.tocByline }, escapeHtml(byline)))
+    const line = pageHref ? element('a', { href: pageHref(id) }, words + folio) : words
+    return element('li', { class: part && CLASS.tocPart }, line)
+  })
+  return element('ol', { class: CLASS.tocList }, items.join(''))
+}

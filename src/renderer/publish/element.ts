@@ -1,0 +1,12 @@
+import type { Attrs } from '@tiptap/pm/model'
+import { domSpecHtml } from '../editor/formats/nodeHtml'
+
+/** An element as XHTML. `content` is XHTML already. */
+export function element(tag: string, attrs: Attrs, content = ''): string {
+  return domSpecHtml([tag, attrs, 0], content, undefined, { xhtml: true })
+}
+
+/** A `class` attribute of those names that are there, each once. */
+export function classes(...names: (string | false | null | undefined)[]): string | undefined {
+  return [...new Set(names)].filter(Boolean).join(' ') || undefined
+}

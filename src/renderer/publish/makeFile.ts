@@ -1,0 +1,33 @@
+import { isSpiral } from '../../shared/book/bindings'
+import type { ProjectRecord } from '../../shared/book/project'
+import { printChecks } from '../../shared/print/printerChecks'
+import type { PublishResult } from '../../shared/publish/bookPackage'
+import type { Root } from '../window/root/store'
+import { makeKindleJob, makePrintJob } from './jobs'
+import { isbnAfterwards, pageLine } from './publishTexts'
+
+export async function makeKindleFile(root: Root, project: ProjectRecord): Promise<PublishResult> {
+  const { job, warnings } = await makeKindleJob(root, project)
+  const made = await root.api.publishKindle(job)
+  return { ...made, warnings: [...warnings, ...made.warnings] }
+}
+
+export async function makePrintFile(root: Root, project: ProjectRecord): Promise<PublishResult> {
+  const { meta, pageSetup } = project
+  const { job, warnings } = await makePrintJob(root, project)
+  const made = await root.api.publishPrint(job)
+  if (!made.ok) return { ...made, warnings: [] }
+  // Who comes straight from the proof has not seen the dialog's notes.
+  const isbn = root.publishNow && !isSpiral(pageSetup) ? isbnAfterwards(meta.isbn) : undefined
+  return {
+    ok: true,
+    file: made.file,
+    warnings: [
+      pageLine(made.pages, pageSetup),
+      ...(isbn ? [isbn] : []),
+      ...warnings,
+      ...(made.warnings ?? []),
+      ...printChecks(made.pages, pageSetup),
+    ],
+  }
+}

@@ -1,0 +1,22 @@
+import type { BookValues } from '../../shared/book/fieldValues'
+import type { BookFolders } from '../../shared/book/folders'
+import type { BookFormat } from '../../shared/book/formats'
+import type { BookStyle } from '../../shared/bookStyle/bookStyle'
+
+export interface PackageOptions {
+  format: BookFormat
+  folders: BookFolders
+  target: 'ebook' | 'print'
+  style: BookStyle
+  /** The `src` of a picture, from its path in the book folder. */
+  imageSrc(path: string): string
+  /** Where the contents link to for a section. Without it they have no links. */
+  pageHref?(id: string): string
+}
+
+/** What writing a page needs to know of the whole book. Its `imageSrc` also notes that the picture is used. */
+export interface BookContext extends PackageOptions {
+  values: BookValues
+  contentsList: string
+  warn(sentence: string): void
+}

@@ -1,0 +1,68 @@
+// What a page is called in the contents and in the running heads.
+
+import type { Node } from '@tiptap/pm/model'
+import type { BookValues } from '../../shared/book/fieldValues'
+import { displayName } from '../../shared/book/names'
+import { isNumberOnlyName } from '../../shared/book/typedNumbers'
+import type { BookStyle } from '../../shared/bookStyle/bookStyle'
+import { chapterLabel, numberedTitle } from '../../shared/bookStyle/chapterNumbers'
+import { squeeze } from '../../shared/values'
+import { firstTitleHeading } from '../editor/model/firstTitleHeading'
+import { findNode, is, isField, valueOfField } from './blockTests'
+
+const CHAPTER_LABEL_NAME = /^(chapter|appendix|part|book)\s+[\w.-]+$/i
+
+/** The words of a text block as a reader gets them, on one line. */
+function lineOf(block: Node, values: BookValues): string {
+  const pieces = block.children.map((child) => {
+    if (is(child, 'field')) return isField(child, 'publisherMark') ? '' : valueOfField(child, values)
+    return child.text ?? (is(child, 'hardBreak') ? ' ' : '')
+  })
+  return squeeze(pieces.join(''))
+}
+
+const hasText = (block: Node) => /\S/.test(block.textContent)
+
+/** A manuscript without headings has its titles as centred lines. */
+function centredTitle(doc: Node): Node | undefined {
+  for (const block of doc.children) {
+    if (!is(block, 'paragraph') || !hasText(block)) continue
+    if (block.attrs.textAlign !== 'center') return undefined
+    if (/\p{L}/u.test(block.textContent) && !CHAPTER_LABEL_NAME.test(block.textContent.trim())) return block
+  }
+  return undefined
+}
+
+function withoutNumberPrefix(name: string): string {
+  return name.replace(/^\d+[a-z]?[ ._-]+/i, '') || name
+}
+
+export function pageTitleOf(doc: Node, name: string, values: BookValues): string {
+  const line =
+    findNode(doc, (node) => is(node, 'heading') && node.attrs.level <= 3 && hasText(node)) ?? centredTitle(doc)
+  return line ? lineOf(line, values) : withoutNumberPrefix(displayName(name))
+}
+
+export function chapterSubtitleOf(doc: Node, values: BookValues): string {
+  const subtitle = findNode(doc, (node) => is(node, 'paragraph') && node.attrs.role === 'chapter_subtitle')
+  return subtitle ? lineOf(subtitle, values) : ''
+}
+
+export interface PageTitles {
+  /** "Chapter 3: The Sea" */
+  title: string
+  /** "The Sea" */
+  runningTitle: string
+}
+
+/** `number` is that of a chapter which shows one. */
+export function pageTitles(
+  doc: Node,
+  { name, number }: { name: string; number?: number },
+  style: BookStyle,
+  values: BookValues,
+): PageTitles {
+  const own = number && !firstTitleHeading(doc) && isNumberOnlyName(name) ? '' : pageTitleOf(doc, name, values)
+  if (!number) return { title: own, runningTitle: own }
+  return { title: numberedTitle(number, own, style), runningTitle: own || chapterLabel(number, style) }
+}

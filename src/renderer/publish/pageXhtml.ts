@@ -1,0 +1,108 @@
+// A page's document as the XHTML inside its section: the editor's own rendering, with the book's rules laid over it.
+
+import { Fragment, type Node } from '@tiptap/pm/model'
+import { classicListDepth, classicListLabel } from '../../shared/book/classicLines'
+import { CLASS, depthClass } from '../../shared/book/markup'
+import { readsAsChapter } from '../../shared/book/pages'
+import { chapterHeadLabel, chapterLabel } from '../../shared/bookStyle/chapterNumbers'
+import { escapeHtml } from '../../shared/escapeHtml'
+import { domSpecHtml, type HtmlOptions, inlineHtml, nodeHtml } from '../editor/formats/nodeHtml'
+import { dropCapLead, dropCapParagraph } from '../editor/look/dropCap'
+import { firstTitleHeading } from '../editor/model/firstTitleHeading'
+import { hasScheme } from '../editor/pictureAddresses'
+import { atomXhtml } from './atomXhtml'
+import {
+  emptyEdgeBlocks,
+  fieldsAllEmpty,
+  is,
+  isEmptyTextblock,
+  isField,
+  isPrivate,
+  leadingPageBreaks,
+} from './blockTests'
+import { bookAttributes, type Opening } from './bookAttributes'
+import { classes, element } from './element'
+import type { KeptPage } from './keptPages'
+import type { BookContext } from './packageOptions'
+
+export function pageXhtml(page: KeptPage, book: BookContext): string {
+  const { doc, number } = page
+  const { style } = book
+  const leftOut = new Set([...leadingPageBreaks(doc), ...emptyEdgeBlocks(doc, page.kind)])
+  const opening: Opening = {
+    titleHeading: number ? firstTitleHeading(doc) : undefined,
+    dropCapParagraph: style.dropCap && readsAsChapter(page.kind) ? dropCapParagraph(doc) : undefined,
+  }
+
+  const options: HtmlOptions = {
+    xhtml: true,
+    dropTags: ['colgroup'],
+    emptyTextblock: '&#160;',
+    attrs: bookAttributes(page, opening, book),
+    text: (text, parent, index) =>
+      book.format === 'classic' && index === 0 && is(parent, 'paragraph') ? text.replace(/^\t+/, '') : text,
+
+    skip(node) {
+      if (is(node, 'image') && hasScheme(node.attrs.src ?? '')) {
+        const { src } = node.attrs
+        book.warn(`“${page.name}”: a picture from the internet was left out (${src}). Insert it from a file instead.`)
+        return true
+      }
+      return isPrivate(node) || leftOut.has(node) || (is(node, 'paragraph') && fieldsAllEmpty(node, book.values))
+    },
+
+    render(node) {
+      if (node.text) {
+        // In print the paragraph's class is enough.
+        const opensText = book.target === 'ebook' && node === opening.dropCapParagraph?.firstChild
+        return opensText ? withDropCap(node.text) : undefined
+      }
+      if (number && node === opening.titleHeading) return numberedHeading(node, number, book, options)
+      if (node.children.some((child) => isField(child, 'contents'))) return aroundContents(node, book, options)
+      return node.attrs.marker ? classicListLine(node, options) : atomXhtml(node, book)
+    },
+  }
+
+  const content = inlineHtml(doc, options)
+  if (!number || opening.titleHeading) return content
+  const onlyNumber = classes(CLASS.chapterTitle, CLASS.chapterNumberOnly)
+  return element('h1', { class: onlyNumber }, chapterLabel(number, style)) + content
+}
+
+function withDropCap(text: string): string {
+  const { space = '', lead = '' } = dropCapLead(text) ?? {}
+  return (
+    element('span', { class: CLASS.dropCap }, escapeHtml(lead)) + escapeHtml(text.slice(space.length + lead.length))
+  )
+}
+
+/** The block's own element, with `lead` before its words. */
+function withLead(lead: string, block: Node, options: HtmlOptions, attrs = options.attrs): string {
+  return domSpecHtml(block.type.spec.toDOM?.(block), lead + inlineHtml(block, options), block, { ...options, attrs })
+}
+
+function numberedHeading(heading: Node, number: number, { style }: BookContext, options: HtmlOptions): string {
+  const label = (tag: string) => element(tag, { class: CLASS.chapterNumber }, chapterHeadLabel(number, style))
+  if (style.chapterNumberPlace === 'inline') return withLead(`${label('span')} `, heading, options)
+  return label('p') + nodeHtml(heading, options)
+}
+
+function classicListLine(line: Node, options: HtmlOptions): string {
+  const { marker } = line.attrs
+  const label = element('span', { class: CLASS.marker }, escapeHtml(classicListLabel(marker)))
+  return withLead(`${label} `, line, options, (...given) => ({
+    ...options.attrs?.(...given),
+    class: classes(CLASS.listItem, depthClass(classicListDepth(marker))),
+  }))
+}
+
+/** A list cannot stand inside a paragraph, so the words before and after the contents become lines of their own. */
+function aroundContents(block: Node, { contentsList }: BookContext, options: HtmlOptions): string {
+  const stretches: Node[][] = [[]]
+  for (const child of block.children) {
+    if (isField(child, 'contents')) stretches.push([])
+    else stretches.at(-1)?.push(child)
+  }
+  const lines = stretches.map((children) => block.copy(Fragment.from(children)))
+  return lines.map((line) => (isEmptyTextblock(line) ? '' : nodeHtml(line, options))).join(contentsList)
+}

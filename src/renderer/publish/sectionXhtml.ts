@@ -1,0 +1,76 @@
+import type { Attrs } from '@tiptap/pm/model'
+import type { BookMeta } from '../../shared/book/details'
+import { CLASS, frontClass, PROPERTY } from '../../shared/book/markup'
+import { isInContents, type PageKind, readsAsChapter } from '../../shared/book/pages'
+import { escapeHtml } from '../../shared/escapeHtml'
+import { titleOrUntitled } from '../../shared/publish/bookPackage'
+import { classes, element } from './element'
+import type { KeptPage } from './keptPages'
+import type { BookContext } from './packageOptions'
+import { pageXhtml } from './pageXhtml'
+
+const SIDE_CLASSES = { right: CLASS.opensRight, next: CLASS.opensNext, left: CLASS.opensLeft }
+
+// These search XHTML that we wrote, in which "<" and ">" are always those of tags.
+const paragraphOf = (name: string) => `<p [^>]*class="(?:[^"]* )?${name}[ "][^>]*>(?:(?!</p>)[^])*</p>`
+const COLOPHON = new RegExp(`(?:${paragraphOf(CLASS.bookPublisher)})+`, 'g')
+const PROMPT_WITH_LINES = new RegExp(
+  `${paragraphOf(CLASS.keepNext)}(?:<div class="${CLASS.writeLine}[^>]*></div>)+`,
+  'g',
+)
+
+function wrapped(xhtml: string, blocks: RegExp, name: string): string {
+  return xhtml.replace(blocks, (found) => element('div', { class: name }, found))
+}
+
+function kindAttributes(kind: PageKind): Attrs {
+  if (isInContents(kind)) {
+    const names = classes(CLASS.chapter, CLASS.bodyPage, kind === 'part' && CLASS.partPage)
+    return { 'epub:type': kind, role: `doc-${kind}`, class: names }
+  }
+  if (kind === 'plain') return { 'epub:type': 'chapter', class: classes(CLASS.chapter, CLASS.plainPage) }
+  const type = kind === 'title' ? 'titlepage' : kind === 'contents' ? 'toc' : kind
+  return { 'epub:type': type, class: classes(CLASS.chapter, CLASS.frontMatter, frontClass(kind)) }
+}
+
+/** Where and how the section begins on paper. The folios count from the `first` one. */
+function printAttributes({ id, kind, start, side }: KeptPage, first: boolean): Attrs {
+  const own = kindAttributes(kind)
+  return {
+    id,
+    style: start !== undefined && `${PROPERTY.pageStart}: ${start}in`,
+    ...own,
+    class: classes(own.class, first && CLASS.firstChapter, side && kind !== 'part' && SIDE_CLASSES[side]),
+  }
+}
+
+/** The content of a page that is laid out as a picture book's spread. No page is one yet. */
+function spreadOf(_page: KeptPage): string | undefined {
+  return undefined
+}
+
+function contentOf(page: KeptPage, book: BookContext): string {
+  const content = spreadOf(page) ?? (page.blank ? '' : pageXhtml(page, book))
+  if (page.kind === 'plain' && !content) return element('p', { class: CLASS.blank })
+  return page.kind === 'title' ? wrapped(content, COLOPHON, CLASS.bookColophon) : content
+}
+
+export function sectionXhtml(page: KeptPage, first: boolean, book: BookContext): string {
+  const content = contentOf(page, book)
+  if (book.target === 'ebook') return element('section', kindAttributes(page.kind), `\n${content}\n`)
+  const head = readsAsChapter(page.kind)
+    ? element('span', { class: CLASS.runningTitle }, escapeHtml(page.runningTitle))
+    : ''
+  return element(
+    'section',
+    printAttributes(page, first),
+    `\n${head}${wrapped(content, PROMPT_WITH_LINES, CLASS.keep)}\n`,
+  )
+}
+
+/** For a book that has no title page of its own. */
+export function titlePageXhtml(meta: BookMeta): string {
+  const line = (name: string, text: string) => text && `${element('p', { class: name }, escapeHtml(text))}\n`
+  const lines = line(CLASS.bookTitle, titleOrUntitled(meta)) + line(CLASS.bookAuthor, meta.author.trim())
+  return element('section', { class: CLASS.titlePage, 'epub:type': 'titlepage' }, `\n${lines}`)
+}

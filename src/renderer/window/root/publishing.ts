@@ -1,0 +1,129 @@
+// Proof Book and Publish. What builds the book is loaded when it is first needed.
+import type { ProjectRecord } from '../../../shared/book/project'
+import { errorText } from '../../../shared/errors'
+import { mayPublishCopy, REVIEW_COPY_NO_OUTPUT } from '../../../shared/exchange/reviewCopy'
+import { houseManagedSays } from '../../../shared/house/houseName'
+import type { PrintJob } from '../../../shared/print/job'
+import { madeFileName, type PublishResult } from '../../../shared/publish/bookPackage'
+import { JOURNAL_PRIVATE } from '../../../shared/shelf/journals'
+import { Timer } from '../../editor/session/timer'
+import type { Root, SliceTools } from './store'
+
+const PROOF_REFRESH_MS = 600
+
+export type PublishTarget = 'print' | 'kindle'
+
+export interface PublishingSlice {
+  /** The dialog was opened from the proof, to make the print file at once. */
+  publishNow: boolean
+  /** The file that the dialog asked for last. It has no result while it is being made. */
+  publishing: { folder: string; target: PublishTarget; result?: PublishResult } | null
+  openProof(): Promise<void>
+  openPublish(printNow?: boolean): void
+  publish(target: PublishTarget): Promise<void>
+  /** The dialog belongs to the book that it was opened for. */
+  leavePublish(): void
+}
+
+/** Why the open book may not be proofed, printed or published. */
+export function outputRefusal({ project, account }: Root): string | undefined {
+  const handoff = project?.handoff
+  if (!handoff || mayPublishCopy(handoff, account)) return undefined
+  return handoff.house ? houseManagedSays(handoff.house.houseName) : REVIEW_COPY_NO_OUTPUT
+}
+
+async function printJobOf(root: Root, project: ProjectRecord): Promise<PrintJob> {
+  const { makePrintJob } = await import('../../publish/jobs')
+  return (await makePrintJob(root, project)).job
+}
+
+async function makeFile(root: Root, project: ProjectRecord, target: PublishTarget): Promise<PublishResult> {
+  try {
+    const { makeKindleFile, makePrintFile } = await import('../../publish/makeFile')
+    return await (target === 'kindle' ? makeKindleFile : makePrintFile)(root, project)
+  } catch (failure) {
+    return { ok: false, error: errorText(failure), warnings: [] }
+  }
+}
+
+export function publishingSlice({ api, get, set }: SliceTools): PublishingSlice {
+  /** The open book, when it has pages and they may go out. */
+  function bookToGoOut(): ProjectRecord | undefined {
+    const { project, showNotice } = get()
+    const refusal = outputRefusal(get())
+    if (refusal) showNotice(refusal)
+    return !refusal && project?.chapters.length ? project : undefined
+  }
+
+  function isMaking({ folder }: ProjectRecord): boolean {
+    const { publishing } = get()
+    return publishing?.folder === folder && !publishing.result
+  }
+
+  return {
+    publishNow: false,
+    publishing: null,
+
+    async openProof() {
+      const project = bookToGoOut()
+      if (project) api.openPrintProof(await printJobOf(get(), project))
+    },
+
+    openPublish(printNow = false) {
+      if (get().project?.journalOnly) return get().showNotice(JOURNAL_PRIVATE)
+      const project = bookToGoOut()
+      if (!project) return
+      // A file that is still being made is waited for, not made again.
+      if (!isMaking(project)) {
+        set({ publishNow: printNow, publishing: null })
+        if (printNow) void get().publish('print')
+      }
+      get().openDialog('publish')
+    },
+
+    async publish(target) {
+      const project = bookToGoOut()
+      if (!project || isMaking(project)) return
+      const publishing = { folder: project.folder, target }
+      set({ publishing })
+      const result = await makeFile(get(), project, target)
+      const isLatest = get().publishing === publishing
+      if (isLatest) set({ publishing: { ...publishing, result } })
+      if (isLatest && get().dialog === 'publish') return
+      // The dialog was closed meanwhile, and the author must still hear what came of it.
+      if (result.ok)
+        get().showGoodNews(`“${madeFileName(result.file)}” is in the Publish folder inside your book folder.`)
+      else get().showNotice(`Could not create the file: ${result.error}`)
+    },
+
+    leavePublish() {
+      if (get().dialog === 'publish') get().closeDialog()
+    },
+  }
+}
+
+/** All of a book's record that shows in print. */
+function proofKey({ style, pageSetup, meta, chapters }: ProjectRecord): string {
+  return JSON.stringify([style, pageSetup, meta, chapters.map(({ status: _, ...marks }) => marks)])
+}
+
+/** `follow` is told of every new record of the open book, and keeps an open proof up with it. */
+export function proofKeeper(root: () => Root) {
+  let last: ProjectRecord | null = null
+  const timer = new Timer(window, () => void refresh().catch(() => {}))
+
+  async function refresh(): Promise<void> {
+    if (!(await root().api.printProofOpen())) return
+    const { api, project } = root()
+    if (project?.chapters.length && !outputRefusal(root())) api.refreshPrintProof(await printJobOf(root(), project))
+  }
+
+  return {
+    follow(project: ProjectRecord | null): void {
+      if (!project || project.folder !== last?.folder) timer.stop()
+      else if (proofKey(project) !== proofKey(last)) timer.start(PROOF_REFRESH_MS)
+      last = project
+    },
+    stop: () => timer.stop(),
+  }
+}
