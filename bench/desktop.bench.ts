@@ -1,9 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Frame, Page } from 'playwright-core'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { launchBrowser } from '../src/desktop/chromium/browser'
 import { buildWithPage } from '../test/support/builtApp'
-import { attachDriver, driveWindow, freePort } from '../test/support/drivenWindow'
+import { attachDriver, driveWindow, freePort, PATIENCE } from '../test/support/drivenWindow'
 import { spawnApp } from '../test/support/launchApp'
 import { realShell } from '../test/support/realShell'
 import { tempBook } from '../test/support/tempBook'
@@ -13,17 +13,15 @@ import { compare } from './ratio'
 /** A driver would slow down what is measured, so it comes when all is over and reads the page's own clock. */
 const UNDISTURBED = 5000
 
-/** When the page's largest text was painted. */
-function paintedAt(page: Page | Frame): Promise<number> {
-  return page.evaluate(
-    () =>
-      new Promise<number>((tell) =>
-        new PerformanceObserver((list) => tell(performance.timeOrigin + list.getEntries().at(-1)!.startTime)).observe({
-          type: 'largest-contentful-paint',
-          buffered: true,
-        }),
-      ),
-  )
+/** When text within this element was first painted. */
+function paintedAt(page: Page | Frame, selector: string): Promise<number> {
+  function find(selector: string) {
+    const paints = new PerformanceObserver(() => {})
+    paints.observe({ type: 'largest-contentful-paint', buffered: true })
+    const first = (paints.takeRecords() as LargestContentfulPaint[]).find(({ element }) => element?.closest(selector))
+    return first && performance.timeOrigin + first.startTime
+  }
+  return vi.waitUntil(() => page.evaluate(find, selector), PATIENCE)
 }
 
 test('launch', async () => {
@@ -32,13 +30,13 @@ test('launch', async () => {
 
   await compare('launch to a page of the book that takes typing, against the browser with an empty page', {
     limit: 2,
-    rounds: 5,
+    rounds: 7,
     async ours() {
       const [port, start] = [await freePort(), Date.now()]
       const app = spawnApp(['--debug-port', String(port)], { book: book.root, home })
       await sleep(UNDISTURBED)
       const window = await driveWindow(await attachDriver(port), 'main')
-      const time = (await paintedAt(window.page)) - start
+      const time = (await paintedAt(window.page, '[contenteditable]')) - start
       expect(await window.page.evaluate(() => document.activeElement?.matches(':read-write'))).toBe(true)
       await window.close()
       await app.exited
@@ -54,7 +52,7 @@ test('launch', async () => {
       ]
       const browser = await launchBrowser(profile, flags)
       await sleep(UNDISTURBED)
-      const time = (await paintedAt((await attachDriver(port)).contexts()[0]!.pages()[0]!)) - start
+      const time = (await paintedAt((await attachDriver(port)).contexts()[0]!.pages()[0]!, 'body')) - start
       await browser.close()
       return time
     },
