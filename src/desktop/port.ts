@@ -1,6 +1,7 @@
 // The desktop shell as the main process sees it. `chromium/` is the adapter that ships; tests use one in memory.
 
 import type { MenuItem } from './menu'
+import type { Updater } from './updater'
 
 export type Platform = 'mac' | 'windows' | 'linux'
 export type ThemeSource = 'system' | 'light' | 'dark'
@@ -162,6 +163,8 @@ export interface Shell {
   readonly platform: Platform
   readonly secrets: SecretStore
   readonly pictures: Pictures
+  /** Without one, this copy learns of a new version only from the news. */
+  readonly updater?: Updater
 
   openWindow(options: WindowOptions): Promise<ShellWindow>
   openHiddenPage(options: PageOptions): Promise<HiddenPage>

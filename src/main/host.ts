@@ -31,6 +31,7 @@ export interface Host extends OutputRule {
   /** Shows a window and gives it the focus, unless the application runs quietly. */
   showWindow(window: ShellWindow): void
   beforeQuit: Quitting['beforeQuit']
+  quit: Quitting['quit']
 }
 
 export function makeHost(shell: Shell, env: Environment, fetch: Host['fetch']): Host {
@@ -68,5 +69,6 @@ export function makeHost(shell: Shell, env: Environment, fetch: Host['fetch']): 
     openInBrowser: (address, over) => openInBrowser(shell, address, over),
     showWindow,
     beforeQuit: quitting.beforeQuit,
+    quit: quitting.quit,
   }
 }

@@ -13,6 +13,7 @@ import { developmentOptions } from './shell/commandLine'
 import { makeEnvironment } from './shell/environment'
 import { prepareDataFolder } from './shell/prepareDataFolder'
 import { startApp } from './startApp'
+import { builtInAppId } from './updates/bundle'
 
 declare const __BUILD__: Build
 
@@ -26,7 +27,9 @@ function tell(failure: unknown): void {
 async function main(): Promise<void> {
   const options = __BUILD__.packaged ? {} : developmentOptions(process.argv.slice(2))
   const outFolder = dirname(fileURLToPath(import.meta.url))
-  const env = makeEnvironment({ build: __BUILD__, paths: systemPaths(), variables: process.env, outFolder })
+  const paths = systemPaths()
+  const appId = __BUILD__.packaged && paths.platform === 'mac' ? builtInAppId(process.execPath) : ''
+  const env = makeEnvironment({ build: __BUILD__, paths, variables: process.env, outFolder, appId })
   prepareDataFolder(env)
   await startApp(await startChromiumShell({ dataFolder: env.dataFolder, outFolder, ...options }), env)
 }

@@ -13,6 +13,7 @@ import { registerSettings } from './settings/registerSettings'
 import type { Environment } from './shell/environment'
 import { registerLinks } from './shell/links'
 import { registerMenu } from './shell/registerMenu'
+import { registerUpdates } from './updates/registerUpdates'
 
 /** Ends when the main window's page has loaded. Every channel is there before the page can call it. */
 export async function startApp(shell: Shell, env: Environment, fetch = globalThis.fetch): Promise<Host> {
@@ -28,6 +29,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerProfilePhoto(host)
   // Without accounts the slot is known already, and nothing can land in that of nobody.
   if (!env.accountsOn) await host.accountStatus()
+  void registerUpdates(host)
   registerPrint(host)
   registerPublish(host)
   await registerMenu(host)

@@ -19,6 +19,7 @@ import type {
   ThemeSource,
   WindowOptions,
 } from '../../src/desktop/port'
+import type { Updater } from '../../src/desktop/updater'
 import type { Transport } from '../../src/shared/channels/api'
 import { errorText } from '../../src/shared/errors'
 
@@ -166,6 +167,7 @@ export class MemoryShell implements Shell {
   menus: MenuItem[] = []
   themeSource: ThemeSource = 'system'
   about?: About
+  updater?: Updater
   readonly boxes: Box[] = []
   readonly openDialogs: OpenDialog[] = []
   readonly saveDialogs: SaveDialog[] = []

@@ -3,7 +3,7 @@
 import { onTestFinished } from 'vitest'
 import { type HiddenPages, hiddenPages } from '../../src/desktop/chromium/hiddenPages'
 import { startChromiumShell } from '../../src/desktop/chromium/shell'
-import type { Shell, WindowOptions } from '../../src/desktop/port'
+import type { PageName, Shell, WindowOptions } from '../../src/desktop/port'
 import { OUT_FOLDER } from './builtApp'
 import { attachDriver, driveWindow, freePort } from './drivenWindow'
 import { tempFolder } from './tempFolder'
@@ -33,6 +33,11 @@ export async function realShell(outFolder = OUT_FOLDER) {
     await exited
   })
 
+  async function drive(page: PageName) {
+    driver ??= attachDriver(debugPort)
+    return driveWindow(await driver, page)
+  }
+
   /** Opens and loads a window, and gives it from both sides. */
   async function open(options: Partial<WindowOptions> = {}) {
     const window = await shell.openWindow({
@@ -46,8 +51,7 @@ export async function realShell(outFolder = OUT_FOLDER) {
       ...options,
     })
     await window.load()
-    driver ??= attachDriver(debugPort)
-    return { window, user: await driveWindow(await driver, options.page ?? 'main') }
+    return { window, user: await drive(options.page ?? 'main') }
   }
-  return { shell, open }
+  return { shell, open, drive, exited }
 }

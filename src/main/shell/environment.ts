@@ -3,6 +3,7 @@ import { dataFolder } from '../../core/files/dataFolder'
 import type { SystemPaths } from '../../desktop/paths'
 import { accountsOn, type Build, type Server, serverOf } from '../../shared/shell/backend'
 import { APP_NAME } from '../../shared/shell/site'
+import { UPDATE_TEST_APP_ID } from '../../shared/updates/feed'
 
 type Variables = Record<string, string | undefined>
 
@@ -20,6 +21,8 @@ export interface Launch {
 export interface Environment {
   packaged: boolean
   version: string
+  /** Empty outside a macOS bundle. */
+  appId: string
   edition: 'penmark' | 'typhane'
   /** The main window's title without a book. */
   title: string
@@ -39,23 +42,23 @@ export interface Environment {
   journalsRoot: string
 }
 
-const UPDATE_TEST_ID = 'app.folvane.penmark.updatetest'
 const LEGACY_NAMES = ['Folvane', 'PellowPressLettrow']
 
-export function makeEnvironment({ build, paths, variables, outFolder, appId }: Launch): Environment {
+export function makeEnvironment({ build, paths, variables, outFolder, appId = '' }: Launch): Environment {
   const { packaged, version } = build
   const server = serverOf(build)
   const staging = server.name === 'staging'
   const switches = packaged
     ? {}
     : Object.fromEntries(Object.entries(variables).filter(([name]) => name.startsWith('MRVA_')))
-  const dataName = appId === UPDATE_TEST_ID ? `${APP_NAME} Update Test` : APP_NAME
+  const dataName = appId === UPDATE_TEST_APP_ID ? `${APP_NAME} Update Test` : APP_NAME
   // Whoever names a data folder wants none of their real data, even from a build that does not take the name.
   const startsEmpty = variables.MRVA_USER_DATA || (packaged && staging)
 
   return {
     packaged,
     version,
+    appId,
     edition: /typhane/i.test(APP_NAME) ? 'typhane' : 'penmark',
     title: staging ? `${APP_NAME} (staging)` : APP_NAME,
     server,

@@ -27,6 +27,7 @@ export interface MainWindow {
   setTitle(book?: { title: string; folder: string }): void
   /** Lets the page save first. */
   reload(): void
+  onShown(follower: () => void): void
   onClosed(follower: () => void): void
 }
 
@@ -44,7 +45,7 @@ export function makeMainWindow(
 ): MainWindow {
   let live: { window: ShellWindow; protocol: CloseProtocol } | undefined
   let creating: Promise<void> | undefined
-  const followers: (() => void)[] = []
+  const followers: Record<'shown' | 'closed', (() => void)[]> = { shown: [], closed: [] }
 
   async function createWindow(): Promise<void> {
     shell.setThemeSource((await settings.get()).theme)
@@ -67,12 +68,13 @@ export function makeMainWindow(
     live = { window, protocol: closeProtocol(shell, window, quitting.abandon) }
     await window.load()
     showWindow(window)
+    for (const follower of followers.shown) follower()
   }
 
   function onClosed(): void {
     live?.protocol.end()
     live = undefined
-    for (const follower of followers) follower()
+    for (const follower of followers.closed) follower()
     quitting.resume()
   }
 
@@ -94,6 +96,7 @@ export function makeMainWindow(
       live?.window.setRepresentedFile(book?.folder ?? '')
     },
     reload: () => live?.protocol.reload(),
-    onClosed: (follower) => void followers.push(follower),
+    onShown: (follower) => void followers.shown.push(follower),
+    onClosed: (follower) => void followers.closed.push(follower),
   }
 }

@@ -6,6 +6,8 @@ const SETTLE_WAIT_MS = 6500
 export interface Quitting {
   /** The first quit waits for this work, but only for some seconds. A failure counts as done. */
   beforeQuit(work: () => Promise<unknown>): void
+  /** The ordinary quit, for someone who has to know when the author calls it off. */
+  quit(onAbandoned: () => void): void
   mayQuit(): boolean
   /** The main window stays after all. */
   abandon(): void
@@ -15,6 +17,7 @@ export interface Quitting {
 
 export function makeQuitting(shell: Shell): Quitting {
   const works: (() => Promise<unknown>)[] = []
+  const waiting: (() => void)[] = []
   let state: 'unsettled' | 'settling' | 'running' | 'quitting' = 'unsettled'
 
   async function settle(): Promise<void> {
@@ -26,13 +29,19 @@ export function makeQuitting(shell: Shell): Quitting {
 
   return {
     beforeQuit: (work) => void works.push(work),
+    quit(onAbandoned) {
+      waiting.push(onAbandoned)
+      shell.quit()
+    },
     mayQuit() {
       if (state === 'unsettled') void settle()
       else if (state === 'running') state = 'quitting'
       return state === 'quitting'
     },
     abandon() {
-      if (state === 'quitting') state = 'running'
+      if (state !== 'quitting') return
+      state = 'running'
+      for (const onAbandoned of waiting.splice(0)) onAbandoned()
     },
     resume() {
       if (state === 'quitting') shell.quit()

@@ -4,6 +4,7 @@ import { CloseButton } from '../design/Button'
 import { AppMark } from '../design/Icon'
 import { Modal, topModal } from '../design/Modal'
 import { NewsPanel } from '../news/NewsPanel'
+import { UpdateNotice } from '../updates/UpdateNotice'
 import { useRoot } from '../window/root/useRoot'
 import './account.css'
 
@@ -41,6 +42,7 @@ export function AccountCard({ heading, children, aboveNews, below, onClose }: Pr
           <span className="heading">Folvane</span>
           <span className="note">{HOUSE_NAME}</span>
         </p>
+        <UpdateNotice />
         <h2 className="title" id={headingId}>
           {heading}
         </h2>
@@ -58,6 +60,7 @@ export function AccountCard({ heading, children, aboveNews, below, onClose }: Pr
 function takeFocusBack({ target }: FocusEvent): void {
   if (target instanceof Element && target.closest('[aria-modal]')) return
   const box = topModal()
-  const first = box?.querySelector<HTMLElement>('input:enabled, button:enabled') ?? box
+  // Not the update notice's, or the next space would restart the application.
+  const first = box?.querySelector<HTMLElement>('input:enabled, button:enabled:not(.bar *)') ?? box
   first?.focus()
 }

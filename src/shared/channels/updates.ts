@@ -1,14 +1,17 @@
-import { event, request, type Unbuilt } from './kinds'
+import type { UpdatesState } from '../updates/state'
+import { event, request } from './kinds'
 
 export const requests = {
-  'updates-state': request<Unbuilt>(),
-  'updates-check': request<Unbuilt>(),
-  'updates-set-auto': request<Unbuilt>(),
-  'updates-later': request<Unbuilt>(),
-  'updates-install': request<Unbuilt>(),
-  'updates-move': request<Unbuilt>(),
+  'updates-state': request<() => UpdatesState>(),
+  'updates-check': request<() => void>(),
+  /** On unless exactly false. */
+  'updates-set-auto': request<(auto?: boolean) => UpdatesState>(),
+  'updates-later': request<() => void>(),
+  'updates-install': request<() => void>(),
+  /** The sentence that says why the application was not moved. */
+  'updates-move': request<() => string | null>(),
 }
 
 export const events = {
-  'updates-state': event<unknown>(),
+  'updates-state': event<UpdatesState>(),
 }

@@ -1,0 +1,47 @@
+// What a shell offers when it runs from a signed macOS bundle and has an update client. Nothing in here ends the
+// process: only `Shell.quit` does, which lets every page save first.
+
+export type UpdateReport =
+  | { kind: 'checking' }
+  | { kind: 'none' }
+  | { kind: 'available'; version: string }
+  | { kind: 'progress'; percent: number }
+  | { kind: 'error'; failure: unknown }
+  /** From the system's own updater, once it has checked the download's signature. */
+  | { kind: 'downloaded' }
+
+export type UpdateLog = Record<'info' | 'warn' | 'error', (message: unknown) => void>
+
+export interface UpdateClientOptions {
+  feed: string
+  /** For every request that the client makes. */
+  headers: Record<string, string>
+  log: UpdateLog
+  onReport(report: UpdateReport): void
+}
+
+/**
+ * Downloads a newer version as soon as it finds one, never an older one, and puts it in when the process ends.
+ * Nothing goes in that is not signed by whoever signed the running bundle.
+ */
+export interface UpdateClient {
+  /** Ends when the feed has answered. */
+  check(): Promise<void>
+}
+
+export interface Updater {
+  readonly executable: string
+  readonly resourcesFolder: string
+  /** Nothing of the client runs before this. */
+  loadClient(options: UpdateClientOptions): Promise<UpdateClient>
+  /** What to run when this process has ended and a downloaded update has gone in. Undefined takes that back. */
+  runAfterQuit(executable: string | undefined): void
+  /** The computer has woken from sleep. */
+  onWake(follower: () => void): void
+
+  canWrite(folder: string): Promise<boolean>
+  /** Moves the running bundle into /Applications. False when that needs a password and the user gives none. */
+  moveToApplications(): Promise<boolean>
+  /** As `/usr/bin/ditto` does, with the links and attributes that the bundle's signature covers. */
+  copyBundle(bundle: string, destination: string): Promise<void>
+}
