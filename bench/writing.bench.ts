@@ -83,21 +83,26 @@ async function timeKeys(app: App): Promise<number> {
 }
 
 /**
- * From when a key has been drawn, through the save, until the window has read the book again on the watcher's word.
- * The browser itself tells only of tasks over 50 ms; the gaps of a quick timer show the shorter ones too.
+ * From a key, through its save, until the window has read the book again on the watcher's word.
+ * It counts the time that a task has the processor: on a busy machine any task may be kept waiting for longer.
  */
-function longestTask(app: App): Promise<number> {
-  return app.page.evaluate(async () => {
-    const pause = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms))
-    await pause(500)
-    let longest = 0
-    for (const end = performance.now() + 2500; performance.now() < end; ) {
-      const before = performance.now()
-      await pause()
-      longest = Math.max(longest, performance.now() - before)
-    }
-    return longest
-  })
+async function longestTask(app: App, key: string): Promise<number> {
+  const browser = app.frame.context().browser()!
+  await browser.startTracing(undefined, { categories: ['toplevel'] })
+  await app.frame.keyboard.press(key)
+  await app.page.waitForTimeout(4000)
+  const events: TraceEvent[] = JSON.parse((await browser.stopTracing()).toString()).traceEvents
+  const pageThreads = events.filter(({ args }) => args?.name === 'CrRendererMain').map(({ tid }) => tid)
+  const tasks = events.filter(({ tid, tdur }) => tdur && pageThreads.includes(tid))
+  expect(tasks.length).toBeGreaterThan(0)
+  return Math.max(...tasks.map(({ tdur }) => tdur! / 1000))
+}
+
+interface TraceEvent {
+  tid: number
+  /** Microseconds of the thread's own time. */
+  tdur?: number
+  args?: { name?: string }
 }
 
 test('opening a chapter and typing in it', async () => {
@@ -123,9 +128,8 @@ test('an autosave in a book of 100 chapters', async () => {
   await timeOpeningChapter(app, NAMES[0]!)
   const longest: number[] = []
   for (const typed of ['a', 'ab', 'abc']) {
-    await app.frame.keyboard.press(typed.slice(-1))
-    longest.push(await longestTask(app))
+    longest.push(await longestTask(app, typed.slice(-1)))
     expect(readFileSync(join(book, `Chapters/${NAMES[0]}.md`), 'utf8')).toContain(`# ${typed}Tide`)
   }
-  report('the longest task around an autosave', Math.max(...longest), 50, 1)
+  report('the longest task from a key to its autosave, in processor time', Math.max(...longest), 50, 1)
 })

@@ -1,7 +1,6 @@
 import { readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { AUTOSAVE_DELAY_MS } from '../../src/renderer/editor/session/pageSession'
 import { type App, launchApp } from '../support/launchApp'
 import { tempFolder } from '../support/tempFolder'
 
@@ -68,7 +67,7 @@ test('words that are being saved while another book is opened go to their own bo
   await keyboard.type('One. ')
   // With the main process stopped, the autosave hangs for as long as we like.
   app.process.kill('SIGSTOP')
-  await app.page.waitForTimeout(AUTOSAVE_DELAY_MS + 300)
+  await app.page.waitForTimeout(2000)
   await keyboard.type('Two. ')
   await keyboard.press('Control+o')
   app.process.kill('SIGCONT')
