@@ -31,8 +31,13 @@ She read the rest of it by the window of the chandler’s, where the [tide table
 
 `
 
-const NOVEL = SCENE.repeat(Math.ceil(100_000 / SCENE.split(/\s+/).length))
-const TEXTS = { 'a paragraph a line': NOVEL, 'wrapped by another program': NOVEL.replace(/(.{64}\S*) (?=\w)/g, '$1\n') }
+// In chapters: the bare serialiser's time grows with the square of a page's length, and one huge page would flatter us.
+const CHAPTERS = 40
+const CHAPTER = SCENE.repeat(Math.ceil(100_000 / CHAPTERS / SCENE.split(/\s+/).length))
+const TEXTS = {
+  'a paragraph a line': CHAPTER,
+  'wrapped by another program': CHAPTER.replace(/(.{64}\S*) (?=\w)/g, '$1\n'),
+}
 
 type Page = Record<'ours' | 'bare', (text: string) => string>
 
@@ -43,12 +48,12 @@ test('parse and serialise', async () => {
   await page.evaluate(script)
   const time = (who: keyof Page, text: string) =>
     page.evaluate(
-      ([who, text]) => {
+      ([who, text, chapters]) => {
         const start = performance.now()
-        ;(window as unknown as Page)[who](text)
+        for (let chapter = 0; chapter < chapters; chapter++) (window as unknown as Page)[who](text)
         return performance.now() - start
       },
-      [who, text] as const,
+      [who, text, CHAPTERS] as const,
     )
   for (const [name, text] of Object.entries(TEXTS)) {
     await compare(`parse and serialise 100,000 words of Markdown, ${name}`, {

@@ -8,7 +8,9 @@ import MarkdownIt from 'markdown-it'
 import { expect, test } from 'vitest'
 import { MARKDOWN_SIGNS, PROPERTY_RUN, PROPERTY_TIMEOUT, soupOf } from '../../../../../test/support/randomPages'
 import { schemaFor } from '../../model/schema'
+import { htmlToDoc } from '../htmlToDoc'
 import { parsePageText, serializePageText } from '../pageText'
+import { markdownToHtml } from './markdownToHtml'
 
 const schema = schemaFor('markdown')
 const pages = examples.map(({ markdown }) => markdown.replaceAll('→', '\t'))
@@ -18,6 +20,8 @@ const LETTER = 'ж'
 function read(text: string): Node {
   const doc = parsePageText(text, 'markdown', schema)
   doc.check()
+  // Plain blocks take a short cut, which has to arrive at the same document.
+  expect(doc.toJSON(), JSON.stringify(text)).toEqual(htmlToDoc(markdownToHtml(text), schema).toJSON())
   return doc
 }
 

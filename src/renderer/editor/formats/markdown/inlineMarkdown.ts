@@ -8,6 +8,7 @@ import { fieldText } from '../../../../shared/book/fields'
 import { marksInOrder, nestMarks, type Stretch } from '../nestMarks'
 import { domSpecHtml } from '../nodeHtml'
 import { escapeText, fenceFor, linkTarget, pictureMarkdown } from './escapes'
+import { rawInlineHtml } from './htmlBlock'
 import { DELIMITERS, inlineNodes, isHardBreak, isWrap } from './inlineNodes'
 import { AUTOLINK, withoutReferences } from './inlineRules'
 import { type Definitions, inlineMarkdownToHtml, markdownToHtml } from './markdownToHtml'
@@ -27,11 +28,19 @@ interface Manner {
   cautious?: boolean
   /** HTML for every mark. */
   tags?: boolean
+  /** Raw pieces as the elements that they are read into. */
+  atoms?: boolean
 }
 
 const AS_A_PERSON_WOULD: Manner = { references: true }
-const SAFEST: Manner = { cautious: true, tags: true }
-const FURTHER_TRIES: Manner[] = [{ references: true, cautious: true }, {}, { cautious: true }, SAFEST]
+const FURTHER_TRIES: Manner[] = [
+  { references: true, cautious: true },
+  {},
+  { cautious: true },
+  { cautious: true, tags: true },
+]
+/** Never saved: it cannot be misread, so it is what the tries are held against. */
+const UNMISTAKABLE: Manner = { cautious: true, tags: true, atoms: true }
 
 export interface InlinePlace {
   kind: 'paragraph' | 'heading' | 'cell'
@@ -40,7 +49,7 @@ export interface InlinePlace {
   takesTab?: boolean
 }
 
-/** Undefined for a paragraph that would be read as some other block, however it is escaped. */
+/** Undefined when the block would be misread, however it is escaped. */
 export function inlineMarkdown(block: Node, place: InlinePlace): string | undefined {
   // A comment or a tag at the start of a wrapped line can end the paragraph, so the last resort is one long line.
   return (
@@ -54,7 +63,7 @@ function writeReadably(nodes: readonly Node[], place: InlinePlace): string | und
   const text = write(nodes, place, AS_A_PERSON_WOULD)
   if (isPlainProse(nodes)) return text
 
-  const meant = comparable(inlineMarkdownToHtml(write(nodes, place, SAFEST), definitions))
+  const meant = comparable(inlineMarkdownToHtml(write(nodes, place, UNMISTAKABLE), definitions))
   const readsBack = (text: string) => {
     const html = kind === 'paragraph' ? markdownToHtml(text, definitions) : inlineMarkdownToHtml(text, definitions)
     return comparable(html) === (kind === 'paragraph' ? `<p>${meant}</p>` : meant)
@@ -75,7 +84,11 @@ function isPlainProse(nodes: readonly Node[]): boolean {
     if (!node.text || /[*_[\]~]/.test(node.text)) return false
     const [mark, second] = node.marks
     const next = nodes[index + 1]
-    return !mark || (mark.type.name in DELIMITERS && !second && (!next?.marks.length || isWrap(next)))
+    if (!mark) return true
+    if (second || (next?.marks.length && !isWrap(next))) return false
+    if (mark.type.name !== 'link') return mark.type.name in DELIMITERS
+    // These would make a picture of the link, or a footnote's mark.
+    return !mark.attrs.reference && !nodes[index - 1]?.text?.endsWith('!') && !node.text.startsWith('^')
   })
 }
 
@@ -124,7 +137,7 @@ function codeSpan(code: string): string {
 
 function atomMarkdown({ type, attrs }: Node, manner: Manner): string {
   if (type.name === 'field') return fieldText(attrs.name)
-  if (type.name !== 'image') return attrs.raw
+  if (type.name !== 'image') return manner.atoms ? rawInlineHtml(attrs.raw) : attrs.raw
   const { src, alt, title, width, height, size, loose, alone } = attrs
   if (!(width || height || size || loose || alone)) return pictureMarkdown(attrs, referenceOf(attrs, manner))
   const print = { 'data-size': size, 'data-keep': loose && 'no', 'data-alone': alone && '' }

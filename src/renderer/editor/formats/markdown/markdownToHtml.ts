@@ -20,11 +20,19 @@ parser.normalizeLinkText = (address) => address
 
 /** HTML for the Markdown schema's parser. All white space in it is text: none stands between its blocks. */
 export function markdownToHtml(text: string, references?: Definitions): string {
-  const tokens = parser.parse(text, { references: references && Object.create(references) })
+  return tokensToHtml(markdownTokens(text, references))
+}
+
+export function markdownTokens(text: string, references?: Definitions): Token[] {
+  // The parser adds the definitions that it meets, and they must not reach the caller's.
+  return parser.parse(text, { references: references && Object.create(references) })
+}
+
+export function tokensToHtml(tokens: readonly Token[]): string {
   return tokens.map((token, index) => blockHtml(token, tokens[index + 1])).join('')
 }
 
-/** The same for the inside of a heading or a cell. */
+/** The HTML of the inside of a heading or a cell. */
 export function inlineMarkdownToHtml(text: string, references?: Definitions): string {
   return inlineHtml(parser.parseInline(text, { references })[0]?.children ?? [])
 }
