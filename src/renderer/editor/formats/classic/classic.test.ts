@@ -21,6 +21,7 @@ test.each([
   ['> A\n> # B\nC', '<blockquote><p>A</p><p># B</p></blockquote><p>C</p>'],
   ['\t\t12)  A', '<p data-marker="\t\t12)  " data-label="12)" data-depth="2">A</p>'],
   [':c: * * *\n***\n* * *', '<p style="text-align: center">* * *</p><p>***</p><p>* * *</p>'],
+  ['\t* * *\n- * *', '<p>\t* * *</p><p data-marker="- " data-label="•" data-depth="0">* *</p>'],
   ['***A*** ~~B~~ <u>C</u>', '<p><strong><em>A</em></strong> <s>B</s> <u>C</u></p>'],
   ['**{{title}}** {{a b}}', '<p><strong><span data-field="title">{{title}}</span></strong> {{a b}}</p>'],
   ['<span style="font-family: Söhne">A</span>', '<p><span style="font-family: Söhne">A</span></p>'],

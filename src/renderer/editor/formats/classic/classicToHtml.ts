@@ -56,6 +56,7 @@ function readLine(line: string): Line {
   const prefixes = PREFIXES.exec(line)
   const { role, letter, lineHeight, quoted, entry, hashes, marker = '' } = prefixes?.groups ?? {}
   const rest = line.slice(prefixes?.[0].length)
+  // The first asterisk of such a row is no bullet.
   const isRow = isAsteriskRow(marker + rest)
   const alignment = Object.keys(ALIGNMENT_LETTERS).find((name) => ALIGNMENT_LETTERS[name] === letter)
   const style = [alignment && `text-align: ${alignment}`, lineHeight && `line-height: ${lineHeight}`]
@@ -65,7 +66,7 @@ function readLine(line: string): Line {
     'data-entry': entry && '',
     'data-marker': isRow ? null : marker || null,
   }
-  const content = isRow ? marker + rest : markersToHtml(rest)
+  const content = isRow ? marker + rest : isAsteriskRow(rest) ? rest : markersToHtml(rest)
   const text = domSpecHtml([hashes ? `h${hashes.length}` : 'p', attributes, 0], content)
   return { kind: quoted ? 'quoted' : 'block', text }
 }

@@ -8,5 +8,5 @@ export const FONT_FAMILY = /[\p{L}\p{N}_ '.,-]+/u
 
 /** A row such as "* * *" is a scene break. Read as markers, it would come out as one asterisk. */
 export function isAsteriskRow(text: string): boolean {
-  return /^ *\* *\*[ *]*$/.test(text)
+  return /^[ \t]*\*[ \t]*\*[ \t*]*$/.test(text)
 }
