@@ -1,5 +1,6 @@
 import { redoDepth, undoDepth } from '@tiptap/pm/history'
 import { IconButton } from '../design/Button'
+import { OneOf } from '../design/OneOf'
 import { runMenuCommand } from './menuCommands'
 import { pageShown } from './root/book'
 import { useEditorValue } from './root/useEditorValue'
@@ -28,9 +29,9 @@ function HistoryTools() {
 }
 
 const FITS = [
-  ['page', 'Fit Page'],
-  ['width', 'Fit Width'],
-  ['full', '100%'],
+  { value: 'page', children: 'Fit Page' },
+  { value: 'width', children: 'Fit Width' },
+  { value: 'full', children: '100%' },
 ] as const
 
 function FitChoice() {
@@ -38,20 +39,13 @@ function FitChoice() {
   const chosen = useRoot(({ pageFit, zoom }) => (pageFit === 'none' && zoom === 1 ? 'full' : pageFit))
   return (
     <div className="group tail">
-      <div className="choices" role="radiogroup" aria-label="Page fit">
-        {FITS.map(([fit, label]) => (
-          // biome-ignore lint/a11y/useSemanticElements: the design's choices are buttons
-          <button
-            key={fit}
-            type="button"
-            role="radio"
-            aria-checked={fit === chosen}
-            onClick={() => (fit === 'full' ? root().zoomStep('reset') : root().setPageFit(fit))}
-          >
-            {label}
-          </button>
-        ))}
-      </div>
+      <OneOf
+        className="choices"
+        label="Page fit"
+        options={FITS}
+        value={chosen}
+        onChange={(fit) => (fit === 'page' || fit === 'width' ? root().setPageFit(fit) : root().zoomStep('reset'))}
+      />
     </div>
   )
 }
