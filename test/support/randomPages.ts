@@ -98,7 +98,16 @@ function markdownInline(schema: Schema): Arbitrary<Node[]> {
     loose: rarely(true),
     alone: rarely(true),
   })
-  const raw = fc.constantFrom('<!-- a *b* -->', '[^note]', '<kbd class="a">', '</kbd>', '<div>', '</p>', '<?x y?>')
+  const raw = fc.constantFrom(
+    '<!-- a *b* -->',
+    '[^note]',
+    '<kbd class="a">',
+    '</kbd>',
+    '<div>',
+    '</p>',
+    '<irc:x>',
+    '<?x y?>',
+  )
   const node = fc.oneof(
     { arbitrary: anyText.map((text) => schema.text(text)), weight: 12 },
     fc.constant(schema.text('https://a.b')),

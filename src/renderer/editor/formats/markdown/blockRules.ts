@@ -200,6 +200,11 @@ const ENDINGS: [RegExp, RegExp][] = [
   [/^<![a-z]/i, />/],
 ]
 
+/** Whether the line is text or the start of such a block depends on what follows it, however far down the page. */
+export function mayOpenLongBlock(line: string): boolean {
+  return ENDINGS.some(([opening]) => opening.test(line))
+}
+
 /** These blocks run on over blank lines. Left open, one would swallow all that the author writes below it. */
 function neverCloses(state: StateBlock, line: number, end: number): boolean {
   const ending = ENDINGS.find(([opening]) => opening.test(textAt(state, line)))?.[1]

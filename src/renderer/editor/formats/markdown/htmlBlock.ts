@@ -15,6 +15,14 @@ export function rawInlineHtml(raw: string): string {
   return domSpecHtml(['span', { 'data-md-inline': raw }])
 }
 
+/** A raw piece for a block that is written as HTML: as it was, unless it would be text there, or end the block. */
+export function rawInsideHtml(raw: string): string {
+  const tag = readTag(raw)
+  const staysRaw = RAW_PIECE.test(raw) && raw.match(PIECES)?.length === 1 && !(tag?.closes && TEXT_BLOCK.test(tag.name))
+  // On one line a tag would have a reference in the place of its line feed, and be no tag.
+  return staysRaw && !(tag && raw.includes('\n')) ? raw : rawInlineHtml(raw)
+}
+
 /** A text style with nothing set is written as a bare span, which the schema would pass over. */
 export function readableTagHtml(html: string): string {
   return html === '<span>' ? '<span style="">' : html

@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { escapeHtml } from '../../../../shared/escapeHtml'
 import { type HtmlOptions, nodeHtml } from '../nodeHtml'
-import { rawInlineHtml } from './htmlBlock'
+import { rawInsideHtml } from './htmlBlock'
 
 /** Whether a paragraph or heading has a format for which Markdown has no signs. */
 export function needsHtml({ attrs }: Node): boolean {
@@ -15,11 +15,6 @@ const AS_WRITTEN: HtmlOptions = {
     // Typed text that looks like a footnote's mark has to stay text.
     return node.text && escapeHtml(node.text).replaceAll('[^', '&#91;^')
   },
-}
-
-/** A stray closing tag would end the block that it stands in. */
-function rawInsideHtml(raw: string): string {
-  return /^<\/(p|h\d)\s*>/i.test(raw) ? rawInlineHtml(raw) : raw
 }
 
 /** The block as HTML on one line: programs that go through a page line by line take it as one unit. */

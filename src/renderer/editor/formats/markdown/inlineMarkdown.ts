@@ -7,6 +7,7 @@ import type { Attrs, Mark, Node } from '@tiptap/pm/model'
 import { fieldText } from '../../../../shared/book/fields'
 import { marksInOrder, nestMarks, type Stretch } from '../nestMarks'
 import { domSpecHtml } from '../nodeHtml'
+import { mayOpenLongBlock } from './blockRules'
 import { escapeText, fenceFor, linkTarget, pictureMarkdown } from './escapes'
 import { rawInlineHtml } from './htmlBlock'
 import { DELIMITERS, inlineNodes, isHardBreak, isWrap } from './inlineNodes'
@@ -65,6 +66,7 @@ function writeReadably(nodes: readonly Node[], place: InlinePlace): string | und
 
   const meant = comparable(inlineMarkdownToHtml(write(nodes, place, UNMISTAKABLE), definitions))
   const readsBack = (text: string) => {
+    if (kind === 'paragraph' && text.split('\n').some(mayOpenLongBlock)) return false
     const html = kind === 'paragraph' ? markdownToHtml(text, definitions) : inlineMarkdownToHtml(text, definitions)
     return comparable(html) === (kind === 'paragraph' ? `<p>${meant}</p>` : meant)
   }

@@ -30,9 +30,12 @@ function isNoBreak(node: Node): boolean {
 function settleWraps(nodes: readonly Node[], oneLine: boolean): readonly Node[] {
   const mayWrap = (node: Node) => node.text?.includes('\n') || node.marks.some(isWrapMark)
   if (!nodes.some(mayWrap)) return nodes
-  const pieces = nodes.flatMap((node) => (node.text ? node.text.split(/(\n)/).flatMap(withText(node)) : node))
+  const pieces = nodes.flatMap((node) =>
+    node.text?.includes('\n') ? node.text.split(/(\n)/).flatMap(withText(node)) : node,
+  )
   const isSolid = (node: Node | undefined, at: number) => node && !isHardBreak(node) && node.text?.at(at)?.trim() !== ''
   const settled = pieces.map((node, index) => {
+    if (!mayWrap(node)) return node
     const { schema } = node.type
     const marks = node.marks.filter((mark) => !isWrapMark(mark))
     const wraps =
