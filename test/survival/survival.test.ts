@@ -5,11 +5,19 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { build } from 'esbuild'
 import { expect, test } from 'vitest'
+import { clearLeftovers } from '../../src/core/book/leftovers'
+import { loadProject } from '../../src/core/book/loadProject'
+import { isRunning } from '../../src/core/files/isRunning'
 import { tempBook } from '../support/tempBook'
 import { tempFolder } from '../support/tempFolder'
 import { pageBody, type Report, stateOf } from './bookState'
 
 const PAGES_EACH = 5
+
+/** On a busy machine, a killed process's id may be another's by the end. */
+function isLeftByTheDead(name: string): boolean {
+  return name.endsWith('.kvl-tmp') && !isRunning(Number(/(\d+)-\w+\.kvl-tmp$/.exec(name)?.[1]))
+}
 
 async function bundleAuthor(): Promise<string> {
   const outfile = join(tempFolder(), 'author.mjs')
@@ -95,6 +103,8 @@ test('a book survives its writers being killed, a full disk and a second process
   expect(tallies.every(({ done }) => done > 0)).toBe(true)
   expect(tallies.some(({ cutOffMoves }) => cutOffMoves > 0)).toBe(true)
   for (const root of [first, second, third, onFullDisk, shared]) {
-    expect(readdirSync(join(root, 'Chapters')).filter((name) => /^~.*\.md$/.test(name))).toEqual([])
+    await clearLeftovers(await loadProject(root))
+    const names = [...readdirSync(root), ...readdirSync(join(root, 'Chapters'))]
+    expect(names.filter((name) => /^~.*\.md$/.test(name) || isLeftByTheDead(name))).toEqual([])
   }
 })

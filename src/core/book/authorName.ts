@@ -2,6 +2,7 @@
 
 import { readFile } from 'node:fs/promises'
 import { MAX_META_LINE } from '../../shared/book/cleanMeta'
+import { NOT_SET_UP } from '../../shared/book/folders'
 import { refuse } from '../../shared/errors'
 import { asRecord, isRecord, parseJson, plainText, squeeze } from '../../shared/values'
 import { recordText } from '../files/recordStore'
@@ -16,9 +17,7 @@ export function withAuthorName(text: string, name: string): string {
 
 export function setAuthorName(root: string, expected: string, name: string): Promise<void> {
   return holdingBookJson(root, async (path) => {
-    const text = await readFile(path, 'utf8').catch(() =>
-      refuse('Open this book once first: the app has not set it up yet.'),
-    )
+    const text = await readFile(path, 'utf8').catch(() => refuse(NOT_SET_UP))
     const now = squeeze(plainText(asRecord(asRecord(parseJson(text)).meta).author))
     if (now !== squeeze(expected)) {
       refuse(`Its author is “${now || 'not named'}” now, not “${squeeze(expected)}”: nothing was changed.`)

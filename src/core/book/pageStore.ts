@@ -12,7 +12,7 @@ import { writeAtomic, writeAtomicAfter } from '../files/writeAtomic'
 import { realPathInBook } from './bookPaths'
 import { inPageTurn } from './bookTurn'
 import { memoryOf } from './pageMemory'
-import { ownDir } from './recordsFolder'
+import { ownDir, RECOVERY_FOLDER } from './recordsFolder'
 import { pageKey, readSnapshot, takeSnapshot } from './snapshots'
 
 export const SNAPSHOT_EVERY_MS = 10 * 60_000
@@ -55,7 +55,7 @@ export function changedOnDisk(root: string, file: string): Promise<boolean> {
 }
 
 async function keepRecoveryCopy(root: string, file: string, bytes: Buffer): Promise<void> {
-  await writeAtomic(join(await ownDir(root, 'recovery'), `${pageKey(file)}.md`), bytes)
+  await writeAtomic(join(await ownDir(root, RECOVERY_FOLDER), `${pageKey(file)}.md`), bytes)
 }
 
 /**

@@ -8,6 +8,8 @@ import { parseJson } from '../../shared/values'
 import { ifThere } from '../files/errorCode'
 import { makeFolder, realFolder } from '../files/folders'
 
+export const RECOVERY_FOLDER = 'recovery'
+
 export class LinkedFolderError extends Refusal {
   constructor(where: string) {
     super(

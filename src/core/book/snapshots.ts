@@ -25,13 +25,22 @@ export function stampNow(now = Date.now()): string {
 
 let lastStampAt = 0
 
-/** Give a page's bytes where you have them: they may not be UTF-8, and this is then their only copy. */
-export async function takeSnapshot(root: string, file: string, content: string | Uint8Array): Promise<void> {
+async function newSnapshotPath(root: string, file: string): Promise<string> {
   const folder = await ownDir(root, SNAPSHOTS, pageKey(file))
   // Two snapshots within a millisecond must not share a name.
   lastStampAt = Math.max(Date.now(), lastStampAt + 1)
-  await writeAtomic(join(folder, `${stampNow(lastStampAt)}.md`), content)
+  return join(folder, `${stampNow(lastStampAt)}.md`)
+}
+
+/** Give a page's bytes where you have them: they may not be UTF-8, and this is then their only copy. */
+export async function takeSnapshot(root: string, file: string, content: string | Uint8Array): Promise<void> {
+  await writeAtomic(await newSnapshotPath(root, file), content)
   memoryOf(root, file).lastSnapshotAt = Date.now()
+}
+
+/** Makes the file at `path` a snapshot of the page, as of the time when it was written. */
+export async function moveIntoHistory(root: string, file: string, path: string): Promise<void> {
+  await renameOver(path, await newSnapshotPath(root, file))
 }
 
 /** Newest first. */

@@ -2,26 +2,18 @@
 // files of others: of two who do so at once, at least one sees the other and steps back. As no name is used twice,
 // anyone may remove the file of a process that is gone without the risk of removing a live lock.
 
-import { randomBytes } from 'node:crypto'
 import { lstat, readdir, rm, utimes, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { refuse } from '../../shared/errors'
-import { errorCode, ifThere } from './errorCode'
-import { TEMP_SUFFIX } from './writeAtomic'
+import { ifThere } from './errorCode'
+import { isRunning } from './isRunning'
+import { TEMP_SUFFIX, tempTail } from './writeAtomic'
 
 const TOUCH_EVERY_MS = 2000
 /** A process id may be someone else's after a restart, or come from another computer through a synced folder. */
 const ABANDONED_AFTER_MS = 20_000
 const GIVE_UP_AFTER_MS = 30_000
-
-function isRunning(pid: number): boolean {
-  try {
-    return pid > 0 && process.kill(pid, 0)
-  } catch (failure) {
-    return errorCode(failure) === 'EPERM'
-  }
-}
 
 async function isHeld(lock: string, pid: number): Promise<boolean> {
   const touched = isRunning(pid) && (await ifThere(lstat(lock)))?.mtimeMs
@@ -48,7 +40,7 @@ export async function withFileLock<T>(path: string, work: () => Promise<T>): Pro
   const prefix = `${basename(path)}.lock-`
   const deadline = Date.now() + GIVE_UP_AFTER_MS
   do {
-    const name = `${prefix}${process.pid}-${randomBytes(4).toString('hex')}${TEMP_SUFFIX}`
+    const name = prefix + tempTail()
     const lock = join(folder, name)
     await writeFile(lock, '', { flag: 'wx' })
     const touching = setInterval(() => utimes(lock, new Date(), new Date()).catch(() => {}), TOUCH_EVERY_MS)

@@ -23,8 +23,19 @@ export function fitName(name: string, mostBytes: number): string {
   return cutToBytes(name, mostBytes - tag.length) + tag
 }
 
+/** How the names of temporary files and locks end. No two are alike, and each tells its process. */
+export function tempTail(): string {
+  return `${process.pid}-${randomBytes(4).toString('hex')}${TEMP_SUFFIX}`
+}
+
+/** What a temporary file or a lock is for and who made it. Undefined for any other name. */
+export function parseTempName(name: string): { target: string; pid: number } | undefined {
+  const [, target, pid] = /^(.+)[.-](\d+)-[0-9a-f]{8}\.kvl-tmp$/s.exec(name) ?? []
+  return target ? { target, pid: Number(pid) } : undefined
+}
+
 export function tempPathFor(path: string): string {
-  const tail = `.${process.pid}-${randomBytes(4).toString('hex')}${TEMP_SUFFIX}`
+  const tail = `.${tempTail()}`
   return join(dirname(path), fitName(basename(path), MAX_NAME_BYTES - tail.length) + tail)
 }
 

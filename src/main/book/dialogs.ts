@@ -40,11 +40,19 @@ export async function chooseOne({ shell, window }: Host, dialog: OpenDialog): Pr
   return over && (await shell.showOpenDialog(dialog, over))[0]
 }
 
-export async function chooseFolder(
-  host: Host,
-  dialog: Pick<OpenDialog, 'title' | 'message' | 'buttonLabel'>,
-): Promise<string | undefined> {
-  return chooseOne(host, { ...dialog, pick: 'folder', startAt: await openDialogStart(host) })
+/** The folder of a book to open. */
+export async function pickFolder(host: Host): Promise<string | undefined> {
+  const startAt = await openDialogStart(host)
+  return chooseOne(host, { title: 'Open Book', message: 'Choose the book’s folder.', pick: 'folder', startAt })
+}
+
+export async function chooseFolder(host: Host, title: string, buttonLabel?: string): Promise<string | undefined> {
+  return chooseOne(host, { title, buttonLabel, pick: 'folder', startAt: await openDialogStart(host) })
+}
+
+/** A file that came from an editor. The extension has no dot. */
+export function pickFile(host: Host, title: string, extension: string): Promise<string | undefined> {
+  return chooseOne(host, { title, pick: 'file', filters: [{ name: 'Book from an editor', extensions: [extension] }] })
 }
 
 /** Whether the first of two buttons was pressed. Escape and closing the box count as the second. */
@@ -54,4 +62,13 @@ export async function confirmed({ shell, window }: Host, question: Question): Pr
     window.get(),
   )
   return button === 0
+}
+
+/** For things that the author did not ask to be rid of: Return and Escape both keep them. */
+export async function askToTrash({ shell, window }: Host, message: string, detail: string): Promise<boolean> {
+  const { button } = await shell.showBox(
+    { kind: 'question', message, detail, buttons: ['Keep Them', 'Move to Trash'], defaultButton: 0, cancelButton: 0 },
+    window.get(),
+  )
+  return button === 1
 }

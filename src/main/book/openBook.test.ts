@@ -23,6 +23,12 @@ describe('opening', () => {
     expect(await api.reopenLastFolder()).toMatchObject({ folder: root, chapters: [{ name: 'One' }] })
   })
 
+  test('words that a crash kept from being saved are in History when the book is next opened', async () => {
+    const { api } = await openedBook({ ...chapterFiles('One'), 'Chapters/One.md.99999999-0123abcd.kvl-tmp': 'last' })
+    const [snapshot] = await api.listSnapshots('Chapters/One.md')
+    expect(await api.restoreSnapshot('Chapters/One.md', snapshot!.id)).toBe('last')
+  })
+
   test('a last book that is gone opens nothing, and is tried again next time', async () => {
     const lastFolder = join(tempFolder(), 'Gone')
     const { api, host } = await testHost({ settings: { lastFolder } })
@@ -57,7 +63,7 @@ describe('opening', () => {
   })
 
   test('a journal stays off the shelf and takes entries only', async () => {
-    const { host, api } = await testHost()
+    const { host, api, window } = await testHost()
     writeFiles(host.env.journalsRoot, { 'Diary/Journal/Monday.md': '' })
     await openProject(host, join(host.env.journalsRoot, 'Diary'))
     expect((await host.settings.get()).shelf).toEqual([])
@@ -65,6 +71,8 @@ describe('opening', () => {
     const page = { name: 'Tuesday', kind: 'chapter', text: '' } as const
     await expect(api.createPage({ ...page, section: 'book' })).rejects.toThrow('A journal holds journal entries only.')
     await expect(api.movePage('Journal/Monday.md', 'notes')).rejects.toThrow('A journal holds journal entries only.')
+    await api.chapterContextMenu('Journal/Monday.md')
+    expect(window.popUps[0]).toMatchObject([{ id: 'rename' }, { id: 'history' }, 'separator', { id: 'delete' }])
     expect((await api.createPage({ ...page, section: 'journal' })).file).toBe('Journal/Tuesday.md')
     expect(await newBooksFolder(host)).toBe(host.env.paths.documents)
   })

@@ -1,4 +1,5 @@
 import { bookAbove } from '../../core/book/checkPictures'
+import { clearLeftovers } from '../../core/book/leftovers'
 import { loadProject } from '../../core/book/loadProject'
 import type { ProjectRecord } from '../../shared/book/project'
 import { managedBadge } from '../../shared/house/houseName'
@@ -6,7 +7,7 @@ import { plainText } from '../../shared/values'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { rememberBook } from '../shelf/shelfList'
-import { chooseFolder, openDialogStart } from './dialogs'
+import { chooseFolder, openDialogStart, pickFolder } from './dialogs'
 
 async function rememberOpened({ settings }: Host, { folder, journalOnly, house }: ProjectRecord): Promise<void> {
   await settings.update({ lastFolder: folder })
@@ -16,6 +17,7 @@ async function rememberOpened({ settings }: Host, { folder, journalOnly, house }
 /** Makes a folder the open book. When it fails, the book that was open stays open. */
 export async function openProject(host: Host, folder: string): Promise<ProjectRecord> {
   const project = await loadProject(folder)
+  await clearLeftovers(project)
   // Settings that cannot be written are no reason to keep an author from the book.
   await rememberOpened(host, project).catch(logFailure)
   // Last, and with the answer: until the page has it, the page's saves are meant for the book before.
@@ -42,7 +44,7 @@ export function registerOpening(host: Host): void {
   }
 
   host.handle('open-folder', async () => {
-    const folder = await chooseFolder(host, { title: 'Open Book', message: 'Choose the book’s folder.' })
+    const folder = await pickFolder(host)
     return folder ? openProject(host, folder) : null
   })
 
@@ -60,7 +62,7 @@ export function registerOpening(host: Host): void {
   })
 
   host.handle('choose-folder', async (title) => {
-    const folder = await chooseFolder(host, { title: plainText(title) })
+    const folder = await chooseFolder(host, plainText(title))
     return folder ? approve(folder) : null
   })
 

@@ -81,10 +81,11 @@ export function pageMenu(project: ProjectRecord, file: string, leftShown: boolea
   const page = among(project.chapters)
   // The journal's list also has the working pages of the chapters folder, which stay there.
   const isEntry = among(project.journal) && file.startsWith(`${project.folders.journal}/`)
+  const mayBecomeNote = !project.journalOnly && (isEntry || page?.kind === 'chapter' || page?.kind === 'part')
   return [
     item('rename', 'Rename…'),
     ...(page ? bookPageItems(page, project, leftShown) : []),
-    ...when(isEntry || page?.kind === 'chapter' || page?.kind === 'part', item('to-notes', 'Move to Production Notes')),
+    ...when(mayBecomeNote, item('to-notes', 'Move to Production Notes')),
     ...when(among(project.notes) !== undefined, item('to-journal', 'Move to Journal')),
     item('history', 'History…'),
     'separator',

@@ -24,6 +24,7 @@ export const NEW_BOOK_FOLDERS: Readonly<BookFolders> = {
   cover: 'Cover',
 }
 
+export const NOT_SET_UP = 'Open this book once first: the app has not set it up yet.'
 export const FOLDER_GONE = 'This book’s folder is not where it was'
 
 export function folderGoneOnOpen(folder: string): string {

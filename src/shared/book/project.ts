@@ -73,12 +73,19 @@ export function allPages(project: ProjectRecord): PageEntry[] {
   return [...project.chapters, ...project.journal, ...project.notes, ...project.extras.flatMap((extra) => extra.pages)]
 }
 
+export function pageFolders({ folders, extras }: ProjectRecord): string[] {
+  return [
+    folders.chapters,
+    ...partFolders(folders),
+    folders.journal,
+    folders.notes,
+    ...extras.map(({ folder }) => folder),
+  ]
+}
+
 /** Whether the path names a page in one of the book's page folders. The page need not exist. */
-export function isBookFile({ folders, extras }: ProjectRecord, file: string): boolean {
-  const pageFolders = [folders.chapters, ...partFolders(folders), folders.journal, folders.notes]
-  return (
-    isPageName(fileNameOf(file)) && [...pageFolders, ...extras.map((extra) => extra.folder)].includes(folderOf(file))
-  )
+export function isBookFile(project: ProjectRecord, file: string): boolean {
+  return isPageName(fileNameOf(file)) && pageFolders(project).includes(folderOf(file))
 }
 
 /** The entry of a page of the book itself; a private page or a note has none. */

@@ -1,0 +1,46 @@
+import { spawnSync } from 'node:child_process'
+import { readdirSync, symlinkSync, utimesSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { chapterFiles, historyOf, tempBook } from '../../../test/support/tempBook'
+import { tempFolder } from '../../../test/support/tempFolder'
+import { clearLeftovers } from './leftovers'
+
+const DEAD = `${spawnSync(process.execPath, ['-v']).pid}-0123abcd.kvl-tmp`
+const LIVE = `${process.pid}-0123abcd.kvl-tmp`
+
+const tempsIn = (root: string) =>
+  readdirSync(root, { recursive: true, encoding: 'utf8' }).filter((path) => path.endsWith('.kvl-tmp'))
+
+test('what a crash left is cleared away, and the words of a save that was cut off go to History', async () => {
+  const { root, project, read } = await tempBook({
+    ...chapterFiles('One', 'Two'),
+    [`Chapters/One.md.${DEAD}`]: 'the last words',
+    [`Chapters/Two.md.${DEAD}`]: '',
+    [`Chapters/images/sea.png.${DEAD}`]: 'half a picture',
+    [`book.json.${DEAD}`]: '{',
+    [`pages.lock-${DEAD}`]: '',
+    [`.kvlettrow/recovery/Chapters - One.md.${DEAD}`]: 'text of',
+    [`Publish/Book.pdf.${LIVE}`]: 'from before a restart',
+  })
+  utimesSync(join(root, `Publish/Book.pdf.${LIVE}`), 1000, 1000)
+  await clearLeftovers(project)
+  expect(tempsIn(root)).toEqual([])
+  expect([read('Chapters/One.md'), await historyOf(root, 'Chapters/One.md')]).toEqual([
+    'text of One',
+    ['the last words'],
+  ])
+  expect(await historyOf(root, 'Chapters/Two.md')).toEqual([])
+})
+
+test('a write under way, a name that we never give, what lies outside and words with nowhere to go all stay', async () => {
+  const staying = [`book.json.${LIVE}`, 'mine.kvl-tmp', `Chapters/One.md.${DEAD}`]
+  const { root, project, read } = await tempBook({
+    ...Object.fromEntries(staying.map((file) => [file, 'words'])),
+    '.kvlettrow': 'not a folder',
+  })
+  const outside = tempFolder({ [`a.png.${DEAD}`]: 'words' })
+  symlinkSync(outside, join(root, 'Cover'), 'junction')
+  await clearLeftovers(project)
+  for (const file of [...staying, `Cover/a.png.${DEAD}`]) expect(read(file)).toBe('words')
+})

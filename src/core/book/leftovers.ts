@@ -1,0 +1,55 @@
+// A crash leaves its temporary files and locks behind, in folders that the author looks into.
+
+import { lstat, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { inFolder, PUBLISH_FOLDER } from '../../shared/book/folders'
+import { IMAGES_FOLDER } from '../../shared/book/pictures'
+import { isBookFile, type ProjectRecord, pageFolders } from '../../shared/book/project'
+import { namesIn } from '../files/freeName'
+import { realPathInside } from '../files/insideFolder'
+import { isRunning } from '../files/isRunning'
+import { parseTempName } from '../files/writeAtomic'
+import { inBookTurn } from './bookTurn'
+import { ownDirIfThere, RECOVERY_FOLDER } from './recordsFolder'
+import { moveIntoHistory } from './snapshots'
+
+/** No write takes this long, whoever has the process id by now. */
+const ABANDONED_AFTER_MS = 60 * 60_000
+
+/** Answers the abandoned files of a folder, each with the name that it was to get. */
+async function leftoversIn(folder: string | undefined): Promise<{ path: string; target: string; size: number }[]> {
+  if (!folder) return []
+  const found = []
+  for (const name of await namesIn(folder)) {
+    const temp = parseTempName(name)
+    const entry = temp && (await lstat(join(folder, name)).catch(() => undefined))
+    if (entry?.isFile() && temp && (!isRunning(temp.pid) || Date.now() - entry.mtimeMs > ABANDONED_AFTER_MS))
+      found.push({ path: join(folder, name), target: temp.target, size: entry.size })
+  }
+  return found
+}
+
+async function clearFolder(project: ProjectRecord, folder: string): Promise<void> {
+  const root = project.folder
+  for (const { path, target, size } of await leftoversIn(folder ? await realPathInside(root, folder) : root)) {
+    const file = inFolder(folder, target)
+    // A save that was cut off holds the last words that were typed, and they are nowhere else.
+    if (size > 0 && isBookFile(project, file)) await inBookTurn(root, () => moveIntoHistory(root, file, path))
+    else await rm(path)
+  }
+}
+
+async function clearRecords(root: string, ...names: string[]): Promise<void> {
+  for (const { path } of await leftoversIn(await ownDirIfThere(root, ...names))) await rm(path)
+}
+
+/** Never fails: what cannot be cleared now is met again when the book is next opened. */
+export async function clearLeftovers(project: ProjectRecord): Promise<void> {
+  const { chapters, illustrations, cover } = project.folders
+  const others = ['', inFolder(chapters, IMAGES_FOLDER), illustrations, cover, PUBLISH_FOLDER]
+  await Promise.allSettled([
+    ...Array.from(new Set([...pageFolders(project), ...others]), (folder) => clearFolder(project, folder)),
+    clearRecords(project.folder),
+    clearRecords(project.folder, RECOVERY_FOLDER),
+  ])
+}
