@@ -6,7 +6,8 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { test } from 'vitest'
 import { createZip } from '../src/core/archive/createZip'
-import { writeAtomic } from '../src/core/files/writeAtomic'
+import { saveChapterFile } from '../src/core/book/pageStore'
+import { chapterFiles, tempBook } from '../test/support/tempBook'
 import { tempFolder } from '../test/support/tempFolder'
 import { compare, report } from './ratio'
 
@@ -26,33 +27,50 @@ function largeBook() {
   ]
 }
 
-test.runIf(hasZip)('an archive of 200 MB', async () => {
+/** The same book packed by us, and by the system's zip in a process of its own. */
+function packers() {
   const entries = largeBook()
   const folder = tempFolder(Object.fromEntries(entries.map(({ name, data }) => [name, data])))
-  const out = tempFolder()
-  const zip = join(out, 'book.zip')
-  const ours = async () => writeFile(zip, await createZip(entries)).then(() => rm(zip))
-  const yardstick = () => promisify(execFile)('zip', ['-9qr', zip, '.'], { cwd: folder }).then(() => rm(zip))
-  await compare('making a ZIP of 200 MB, against zip -9', { ours, yardstick, limit: 1.2, rounds: 3 })
+  const zip = join(tempFolder(), 'book.zip')
+  return {
+    ours: async () => writeFile(zip, await createZip(entries)).then(() => rm(zip)),
+    yardstick: () => promisify(execFile)('zip', ['-9qr', zip, '.'], { cwd: folder }).then(() => rm(zip)),
+  }
+}
+
+/** The times of the saves made while the work runs, each counted from when it was due. */
+async function savesDuring(root: string, work: () => Promise<unknown>): Promise<number[]> {
+  const times: number[] = []
+  let working = true
+  const done = work().finally(() => {
+    working = false
+  })
+  while (working) {
+    const due = performance.now() + 20
+    await pause(20)
+    const result = await saveChapterFile(root, 'Chapters/One.md', `${due} ${'words '.repeat(3000)}`)
+    if (!result.ok) throw new Error(result.error)
+    times.push(performance.now() - due)
+  }
+  await done
+  return times
+}
+
+test.runIf(hasZip)('an archive of 200 MB', async () => {
+  await compare('making a ZIP of 200 MB, against zip -9', { ...packers(), limit: 1.2, rounds: 3 })
 })
 
-test('saving a page while an archive is made', async () => {
-  const entries = largeBook()
-  const page = join(tempFolder(), 'page.md')
-  const start = performance.now()
-  let working = true
-  let longest = 0
-  const saving = (async () => {
-    while (working) {
-      const due = performance.now() + 20
-      await pause(20)
-      await writeAtomic(page, 'words '.repeat(3000))
-      longest = Math.max(longest, performance.now() - due)
-    }
-  })()
-  await createZip(entries)
-  working = false
-  await saving
-  // A save that had to wait for the archive would come out at 1.
-  report('the slowest save meanwhile, against making the ZIP', longest, performance.now() - start, 0.1)
+// Another process cannot hold a save up, but it takes as much of the machine.
+test.runIf(hasZip)('saving a page while an archive is made', async () => {
+  const { root } = await tempBook(chapterFiles('One'))
+  const { ours, yardstick } = packers()
+  const besideOurs: number[] = []
+  const besideZip: number[] = []
+  for (let round = 0; round < 3; round++) {
+    besideZip.push(...(await savesDuring(root, yardstick)))
+    besideOurs.push(...(await savesDuring(root, ours)))
+  }
+  const mean = (times: number[]) => times.reduce((sum, time) => sum + time) / times.length
+  report('a save meanwhile, against one beside zip', mean(besideOurs), mean(besideZip), 2)
+  report('the slowest save meanwhile, against that beside zip', Math.max(...besideOurs), Math.max(...besideZip), 2)
 })
