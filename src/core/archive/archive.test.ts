@@ -102,6 +102,13 @@ describe('reading', () => {
     await expect(readZip(await forged(change))).rejects.toThrow(sentence)
   })
 
+  test('entries that share their data are refused: they could keep the reader busy without end', async () => {
+    const zip = await createZip(['a', 'b'].map((name) => ({ name, data: randomBytes(name === 'a' ? 5000 : 0) })))
+    const first = zip.subarray(zip.readUInt32LE(zip.length - 6))
+    first.copy(first, 47, 0, 47)
+    await expect(readZip(zip)).rejects.toThrow('damaged')
+  })
+
   test('whatever is damaged, the failure is a sentence and the limits hold', async () => {
     const sound = await forged(() => {})
     const damage = fc.array(fc.tuple(fc.nat(sound.length - 1), fc.nat(255)), { minLength: 1, maxLength: 6 })

@@ -48,6 +48,7 @@ export async function readZip(bytes: Uint8Array, limits = ZIP_LIMITS): Promise<{
   const entries = []
   let at = end.readUInt32LE(16)
   let total = 0
+  let packedTotal = 0
   while (entries.length < count) {
     const central = headerAt(archive, at, CENTRAL_HEADER)
     const method = central.readUInt16LE(10)
@@ -62,9 +63,13 @@ export async function readZip(bytes: Uint8Array, limits = ZIP_LIMITS): Promise<{
 
     const local = headerAt(archive, central.readUInt32LE(42), LOCAL_HEADER)
     const start = LOCAL_HEADER.size + local.readUInt16LE(26) + local.readUInt16LE(28)
+    const packed = local.subarray(start, start + packedSize)
+    // Entries that share their data could have us go through the whole archive once for each.
+    packedTotal += packed.length
+    if (packedTotal > archive.length) refuse(DAMAGED)
     entries.push({
       name: central.toString('utf8', CENTRAL_HEADER.size, nameEnd),
-      data: await unpack(local.subarray(start, start + packedSize), method, size),
+      data: await unpack(packed, method, size),
     })
   }
   return entries
