@@ -2,8 +2,11 @@
 
 import { readFile, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
+import { META_PICTURES } from '../../shared/book/cleanBookJson'
 import { SIDE_FOLDER_NAMES } from '../../shared/book/folderNames'
 import { BOOK_FILE, type BookFolders, inFolder } from '../../shared/book/folders'
+import { isIllustration, parseIllustration } from '../../shared/book/illustrations'
+import { COMMENT_RE } from '../../shared/book/looksClassic'
 import type { PictureCheck } from '../../shared/book/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
 import { asRecord, isRecord } from '../../shared/values'
@@ -14,12 +17,12 @@ import { listerOf } from './listing'
 import { readPageText } from './pageStore'
 
 const MAX_MISSING = 200
-const ILLUSTRATION = /<!--\s*ILLUS:([^|]*?)(?:\||-->)/g
 const LEAVES_FOLDER = /\\|^\/|\.\.(\/|$)/
 
 async function wanted({ folder, chapters, notes }: ProjectRecord): Promise<string[]> {
   const texts = await Promise.all([...chapters, ...notes].map(({ file }) => readPageText(folder, file).catch(() => '')))
-  const names = texts.flatMap((text) => Array.from(text.matchAll(ILLUSTRATION), ([, name = '']) => name.trim()))
+  const comments = texts.flatMap((text) => text.match(COMMENT_RE) ?? [])
+  const names = comments.filter(isIllustration).map((comment) => parseIllustration(comment).file)
   return [...new Set(names)].filter((name) => name && !LEAVES_FOLDER.test(name))
 }
 
@@ -74,9 +77,9 @@ function withPathsIn(name: string, stored: Record<string, unknown>): Record<stri
     if (Array.isArray(list)) book[key] = list.map(moved)
   }
   const meta = asRecord(book.meta)
-  for (const key of ['cover', 'printCover', 'publisherMark']) meta[key] = moved(meta[key])
+  for (const key of META_PICTURES) meta[key] = moved(meta[key])
   const style = asRecord(book.style)
-  style.ornamentImage = moved(style.ornamentImage)
+  for (const key of ['ornamentImage', 'sceneBreakImage']) style[key] = moved(style[key])
   return book
 }
 

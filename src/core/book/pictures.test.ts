@@ -139,7 +139,7 @@ describe('missing illustrations', () => {
   test('the pages of the book and the notes are checked, each name once', async () => {
     const { project } = await tempBook({
       'Chapters/One.md': naming('here.png | A caption', 'maps/b.png', '../out.png', '/out.png', ''),
-      'Production Notes/Note.md': naming('maps/b.png', 'c.png'),
+      'Production Notes/Note.md': `${naming('maps/b.png')}\n<!-- illus: c.png -->`,
       'Journal/Private.md': naming('private.png'),
       'Illustrations/here.png': '',
       '../ILLUSTRATIONS/other.png': '',
@@ -160,7 +160,7 @@ describe('missing illustrations', () => {
         leftOut: ['Text/Part 1/One.md'],
         status: { 'Text/Part 1/One.md': 'review' },
         meta: { cover: 'Cover/front.png', printCover: '' },
-        style: { ornamentImage: 'Cover/leaf.png' },
+        style: { ornamentImage: 'Cover/leaf.png', sceneBreakImage: 'Cover/star.png' },
       },
     )
     expect((await checkPictures(project)).above).toMatch('penmark-')
@@ -172,7 +172,7 @@ describe('missing illustrations', () => {
       notes: [{ file: 'production_notes/Note.md' }],
       extras: [],
       meta: { cover: 'Book/Cover/front.png', printCover: '' },
-      style: { ornamentImage: 'Book/Cover/leaf.png' },
+      style: { ornamentImage: 'Book/Cover/leaf.png', sceneBreakImage: 'Book/Cover/star.png' },
     })
   })
 

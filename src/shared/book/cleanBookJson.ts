@@ -9,7 +9,8 @@ import { cleanPageSetup } from './pageSetup'
 import { cleanPageStart, FRONT_ORDER, PAGE_SIDES, PAGE_STATUSES } from './pages'
 
 const MAX_SENT_VERSION = 9999
-const META_PICTURES = ['cover', 'printCover', 'publisherMark']
+/** The Book Details that are paths from the book folder. */
+export const META_PICTURES = ['cover', 'printCover', 'publisherMark']
 
 function cleanNames(value: unknown): string[] {
   return asList(value).filter((name) => typeof name === 'string')
