@@ -2,7 +2,7 @@ import { open, readFile, rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { test } from 'vitest'
 import { loadProject } from '../src/core/book/loadProject'
-import { readChapterFile, saveChapterFile } from '../src/core/book/pageStore'
+import { readAllChapters, readChapterFile, saveChapterFile } from '../src/core/book/pageStore'
 import { NEW_BOOK_FOLDERS } from '../src/shared/book/folders'
 import { tempBook } from '../test/support/tempBook'
 import { tempFolder } from '../test/support/tempFolder'
@@ -16,6 +16,9 @@ const BOOK = { ...PAGES, 'book.json': JSON.stringify({ format: 'markdown', folde
 
 const readPlainly = (root: string) => Promise.all(Object.keys(BOOK).map((file) => readFile(join(root, file), 'utf8')))
 
+/** Loading alone reads no page, so against reading them all it would win without a contest. */
+const loadWithTexts = (root: string) => loadProject(root).then(readAllChapters)
+
 async function writePlainly(path: string, text: string): Promise<void> {
   const file = await open(`${path}.tmp`, 'w')
   await file.writeFile(text)
@@ -27,15 +30,15 @@ async function writePlainly(path: string, text: string): Promise<void> {
 test('loading a book', async () => {
   const root = tempFolder(BOOK)
   const unseen = Array.from({ length: 15 }, () => tempFolder(BOOK))
-  await compare('load a book of 100 pages and 300,000 words, against reading its files', {
-    ours: () => loadProject(unseen.pop()!),
+  await compare('load a book of 100 pages and 300,000 words with every text, against reading its files', {
+    ours: () => loadWithTexts(unseen.pop()!),
     yardstick: () => readPlainly(root),
     limit: 3,
     rounds: unseen.length,
   })
-  await loadProject(root)
+  await loadWithTexts(root)
   await compare('load it again, against reading its files', {
-    ours: () => loadProject(root),
+    ours: () => loadWithTexts(root),
     yardstick: () => readPlainly(root),
     limit: 1.5,
     rounds: 51,

@@ -1,14 +1,17 @@
 import { join } from 'node:path'
+import { makeQueue } from '../../shared/queue'
 import { asRecord, asText } from '../../shared/values'
 import { writeAtomic } from '../files/writeAtomic'
-import { inBookTurn } from './bookTurn'
 import { ownDir, peekRecord } from './recordsFolder'
 
 const LAST_PAGE_FILE = 'last-page.json'
 
+/** Not the book's turn: the page that is being opened would wait for this flush before it is read. */
+const inOrder = makeQueue()
+
 /** A convenience that must never stand in the author's way, so it never fails. */
 export async function rememberPage(root: string, file: string): Promise<void> {
-  await inBookTurn(root, async () => {
+  await inOrder(async () => {
     await writeAtomic(join(await ownDir(root), LAST_PAGE_FILE), JSON.stringify({ file }))
   }).catch(() => {})
 }

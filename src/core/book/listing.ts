@@ -1,31 +1,33 @@
 import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { compareNames, isPageName, isWorkingName } from '../../shared/book/names'
+import { inNameOrder, isMd, isWorkingName } from '../../shared/book/names'
+import { ifThere } from '../files/errorCode'
 
 /** What a folder of a book holds, in name order. Links and hidden entries are neither pages nor subfolders. */
 export interface Listing {
   pages: string[]
   subfolders: string[]
+  /** It is there, but could not be listed: nothing may be concluded from its being empty. */
+  unreadable?: true
 }
 
 /** Lists a folder by its path from the book folder. One that cannot be listed holds nothing. */
 export type Lister = (folder: string) => Promise<Listing>
 
 function listingOf(entries: Dirent[]): Listing {
-  const names = (keep: (entry: Dirent) => boolean) =>
-    entries
-      .filter(keep)
-      .map((entry) => entry.name)
-      .sort(compareNames)
+  const names = (keep: (entry: Dirent) => boolean) => inNameOrder(entries.filter(keep).map((entry) => entry.name))
   return {
-    pages: names((entry) => entry.isFile() && isPageName(entry.name)),
+    pages: names((entry) => entry.isFile() && isMd(entry.name)),
     subfolders: names((entry) => entry.isDirectory() && !entry.name.startsWith('.')),
   }
 }
 
 async function listFolder(path: string): Promise<Listing> {
-  return listingOf(await readdir(path, { withFileTypes: true }).catch(() => []))
+  return ifThere(readdir(path, { withFileTypes: true })).then(
+    (entries = []) => listingOf(entries),
+    () => ({ pages: [], subfolders: [], unreadable: true }),
+  )
 }
 
 export async function mdFiles(path: string): Promise<string[]> {

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, symlinkSync, utimesSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, pageNames, tempBook } from '../../../test/support/tempBook'
 import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
 import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
@@ -148,4 +148,13 @@ test('the latest output is the newest file that is not hidden', async () => {
   for (const [name, time] of Object.entries({ a: 1, b: 3, c: 2 }))
     utimesSync(join(root, `Publish/${name}.pdf`), time, time)
   expect(await latestPublished(root)).toBe(join(root, 'Publish/b.pdf'))
+})
+
+test('a received copy whose record has no time of sending still loads the same each time', async () => {
+  const handoff = JSON.stringify({ id: '0a1b2c3d-0000-4000-8000-000000000001' })
+  const { root, project } = await tempBook({ '.kvlettrow/handoff/handoff.json': handoff })
+  vi.setSystemTime(Date.now() + 60_000)
+  onTestFinished(() => void vi.useRealTimers())
+  expect(project.handoff).toBeDefined()
+  expect(JSON.stringify(await loadProject(root))).toBe(JSON.stringify(project))
 })

@@ -61,7 +61,7 @@ async function goBack(root: string, moves: PlannedMove[]): Promise<void> {
 }
 
 /** Answers the moves as they were made. */
-async function land(root: string, parked: PlannedMove[]): Promise<PageMove[]> {
+async function takeNewNames(root: string, parked: PlannedMove[]): Promise<PageMove[]> {
   const moves = await withFreeNames(root, parked)
   await writePlan(root, { moves, parked: true })
   await shift(root, moves, onFromTemp)
@@ -71,6 +71,19 @@ async function land(root: string, parked: PlannedMove[]): Promise<PageMove[]> {
   await updateBookJson(root, (book) => withPagesRenamed(withStatusOnly(book, leavingTemps), renamed), { renamed, gone })
   await removePlan(root)
   return moves.map(({ from, to }) => ({ from, to }))
+}
+
+/** A page that cannot get into another folder goes home. Else the plan might stay for good, and stop every operation. */
+async function land(root: string, parked: PlannedMove[]): Promise<PageMove[]> {
+  try {
+    return await takeNewNames(root, parked)
+  } catch (failure) {
+    const stranded: PlannedMove[] = []
+    for (const move of parked) if (!staysInFolder(move) && (await exists(join(root, move.via)))) stranded.push(move)
+    const homeward = parked.map((move) => (stranded.includes(move) ? { ...move, to: move.from } : move))
+    if (stranded.length > 0) await takeNewNames(root, homeward).catch(() => {})
+    throw failure
+  }
 }
 
 /** Call inside `changePages`, with each page once. Answers what became of the pages. */

@@ -3,7 +3,7 @@
 import { lstat, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileNameOf, folderOf, inFolder, META_DIR } from '../../shared/book/folders'
-import { isPageName, withoutMd } from '../../shared/book/names'
+import { isMd, withoutMd } from '../../shared/book/names'
 import type { PageMove } from '../../shared/book/pages'
 import { asList, asRecord, asText, parseJson } from '../../shared/values'
 import { ifThere } from '../files/errorCode'
@@ -98,7 +98,7 @@ export async function readPlan(root: string): Promise<MovePlan | undefined> {
   const text = folder && (await ifThere(readFile(join(folder, PLAN_FILE), 'utf8')))
   if (text === undefined) return undefined
   const stored = asRecord(parseJson(text))
-  const isPage = async (file: string) => isPageName(fileNameOf(file)) && (await realPathInside(root, file))
+  const isPage = async (file: string) => isMd(fileNameOf(file)) && (await realPathInside(root, file))
   const moves: PlannedMove[] = []
   for (const move of asList(stored.moves).map(asRecord)) {
     const [from, via, to] = [asText(move.from), asText(move.via), asText(move.to)]

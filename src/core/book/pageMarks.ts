@@ -17,8 +17,7 @@ import { bookPage, orderOf, type ProjectRecord } from '../../shared/book/project
 import { refuse } from '../../shared/errors'
 import { oneOf } from '../../shared/values'
 import { updateBookJson } from './bookJsonFile'
-import { assertBookFile } from './bookPaths'
-import { changePages } from './loadProject'
+import { changePage } from './loadProject'
 import { readProject } from './readProject'
 
 const CHANGEABLE_KINDS: readonly PageKind[] = ['chapter', 'part', 'plain', 'prologue']
@@ -33,12 +32,11 @@ function mark(
   { folder: root }: ProjectRecord,
   file: string,
   only: OnlyFor | undefined,
-  change: (book: BookJson, project: ProjectRecord) => Partial<BookJson>,
+  change: (book: BookJson, file: string, project: ProjectRecord) => Partial<BookJson>,
 ): Promise<ProjectRecord> {
-  return changePages(root, async (project) => {
-    assertBookFile(project, file)
+  return changePage(root, file, async (project, file) => {
     if (only && !oneOf(only.kinds, bookPage(project, file)?.kind)) refuse(only.refusal)
-    await updateBookJson(root, (book) => ({ ...book, ...change(book, project) }))
+    await updateBookJson(root, (book) => ({ ...book, ...change(book, file, project) }))
     return readProject(root)
   })
 }
@@ -46,7 +44,7 @@ function mark(
 export function setPageKind(project: ProjectRecord, file: string, wanted: unknown): Promise<ProjectRecord> {
   const kind = oneOf(CHANGEABLE_KINDS, wanted) ?? 'chapter'
   const refusal = 'Only chapters, section headings, plain pages and the prologue can be changed this way.'
-  return mark(project, file, { kinds: CHANGEABLE_KINDS, refusal }, (book, project) => {
+  return mark(project, file, { kinds: CHANGEABLE_KINDS, refusal }, (book, file, project) => {
     const entry = entryOf(project.folders.chapters, file)
     if (kind !== 'prologue') return withKind(book, entry, kind)
     const others = project.chapters.filter((page) => page.file !== file)
@@ -61,40 +59,40 @@ export function setPageKind(project: ProjectRecord, file: string, wanted: unknow
 
 export function setPageStart(project: ProjectRecord, file: string, start: unknown): Promise<ProjectRecord> {
   const refusal = 'Only a dedication, an epigraph or a section page has a start of its own.'
-  return mark(project, file, { kinds: PAGE_START_KINDS, refusal }, ({ starts }) => ({
+  return mark(project, file, { kinds: PAGE_START_KINDS, refusal }, ({ starts }, file) => ({
     starts: withValue(starts, file, cleanPageStart(start)),
   }))
 }
 
 export function setPageSide(project: ProjectRecord, file: string, side: unknown): Promise<ProjectRecord> {
   const refusal = 'The title page and a section heading have their page; the others choose theirs.'
-  return mark(project, file, { kinds: SIDE_KINDS, refusal }, ({ sides }) => ({
+  return mark(project, file, { kinds: SIDE_KINDS, refusal }, ({ sides }, file) => ({
     sides: withValue(sides, file, oneOf(PAGE_SIDES, side)),
   }))
 }
 
 export function setPageSpaced(project: ProjectRecord, file: string, spaced: unknown): Promise<ProjectRecord> {
   const refusal = 'Only a chapter or a prologue sets its own paragraphs.'
-  return mark(project, file, { kinds: PAGE_KINDS.filter(readsAsChapter), refusal }, (book) => ({
+  return mark(project, file, { kinds: PAGE_KINDS.filter(readsAsChapter), refusal }, (book, file) => ({
     spaced: withListed(book.spaced, file, spaced === true),
   }))
 }
 
 export function setPageStatus(project: ProjectRecord, file: string, status: unknown): Promise<ProjectRecord> {
-  return mark(project, file, undefined, (book) => ({
+  return mark(project, file, undefined, (book, file) => ({
     status: withValue(book.status, file, oneOf(PAGE_STATUSES, status)),
   }))
 }
 
 export function setPageLeftOut(project: ProjectRecord, file: string, leftOut: unknown): Promise<ProjectRecord> {
   const refusal = 'Only a page of the book can be left out of it.'
-  return mark(project, file, { kinds: PAGE_KINDS, refusal }, (book) => ({
+  return mark(project, file, { kinds: PAGE_KINDS, refusal }, (book, file) => ({
     leftOut: withListed(book.leftOut, file, leftOut === true),
   }))
 }
 
 export function setPageNumbered(project: ProjectRecord, file: string, numbered: unknown): Promise<ProjectRecord> {
-  return mark(project, file, { kinds: ['chapter'], refusal: 'Only a chapter takes a number.' }, (book) => ({
+  return mark(project, file, { kinds: ['chapter'], refusal: 'Only a chapter takes a number.' }, (book, file) => ({
     unnumbered: withListed(book.unnumbered, file, numbered === false),
   }))
 }

@@ -1,9 +1,9 @@
-import { AI_GUIDE_FILES, isPageName } from '../../shared/book/names'
+import { AI_GUIDE_FILES, isMd } from '../../shared/book/names'
 import { freeName, namesIn } from '../files/freeName'
 
 /** Books of the earlier app often write their pages' names with underscores; a new name then does too. */
 function likeOtherPages(stem: string, entries: string[]): string {
-  const pages = entries.filter(isPageName)
+  const pages = entries.filter(isMd)
   const usesUnderscores = pages.some((name) => name.includes('_')) && !pages.some((name) => name.includes(' '))
   return usesUnderscores ? stem.replace(/\s+/g, '_') : stem
 }

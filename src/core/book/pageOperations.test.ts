@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { mkdirSync, readdirSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
@@ -109,4 +109,27 @@ test('pages that a new order leaves out come last, and a path that is no page re
   const { project } = await tempBook(chapterFiles('A', 'B', 'C'))
   expect(pageNames(await reorderChapters(project, ['Chapters/C.md', 'Chapters/A.md']))).toEqual(['C', 'A', 'B'])
   await expect(reorderChapters(project, ['../x.md'])).rejects.toThrow('Not a book file: ../x.md')
+})
+
+test('a page whose new folder went away before a move was finished goes home with its marks', async () => {
+  const via = 'Chapters/~renaming-0-A.md'
+  const moves = [{ from: 'Chapters/A.md', via, to: 'Production Notes/A.md' }]
+  const { project } = await tempBook(
+    { ...chapterFiles('~renaming-0-A', 'B'), '.kvlettrow/moves.json': JSON.stringify({ moves, parked: true }) },
+    { order: ['~renaming-0-A.md', 'B.md'], leftOut: [via] },
+  )
+  expect(project.chapters).toMatchObject([{ file: 'Chapters/A.md', leftOut: true }, { name: 'B' }])
+  expect(pageNames(await reorderChapters(project, ['Chapters/B.md']))).toEqual(['B', 'A'])
+})
+
+test('the pages of a part that cannot be listed just now keep their order', async () => {
+  const order = ['A.md', 'Part 1/Z.md', 'Part 1/Y.md']
+  const { root, project, stored } = await tempBook(chapterFiles('A'), {
+    folders: { ...NEW_BOOK_FOLDERS, parts: ['Part 1'] },
+    order,
+  })
+  // Permissions would not stop every user.
+  symlinkSync('Part 1', join(root, 'Chapters/Part 1'))
+  await expect(createPage(project, { name: 'B', text: '' })).rejects.toThrow('Part 1 could not be read just now')
+  expect(stored().order).toEqual(order)
 })

@@ -11,7 +11,7 @@ import { refuse } from '../../shared/errors'
 import { createAtomic } from '../files/writeAtomic'
 import { updateBookJson } from './bookJsonFile'
 import { assertBookFile, makeBookFolder } from './bookPaths'
-import { changePages } from './loadProject'
+import { changePage, changePages } from './loadProject'
 import { moveFiles } from './moveFiles'
 import { forgetPage } from './pageMemory'
 import { uniqueName } from './pageNames'
@@ -79,8 +79,7 @@ export function deleteChapter(
   file: string,
   trash: (path: string) => Promise<void>,
 ): Promise<ProjectRecord> {
-  return changePages(root, async (project) => {
-    assertBookFile(project, file)
+  return changePage(root, file, async (_, file) => {
     await takeSnapshot(root, file, await readPageBytes(root, file))
     await trash(join(root, file))
     forgetPage(root, file)

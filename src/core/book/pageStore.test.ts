@@ -3,8 +3,9 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, historyOf, tempBook } from '../../../test/support/tempBook'
 import { tempFolder } from '../../../test/support/tempFolder'
-import { folderGoneOnSave } from '../../shared/book/folders'
-import { rememberPage } from './lastPage'
+import { FOLDER_GONE, folderGoneOnSave } from '../../shared/book/folders'
+import { inBookTurn } from './bookTurn'
+import { lastPage, rememberPage } from './lastPage'
 import { createPage } from './pageOperations'
 import {
   changedOnDisk,
@@ -143,11 +144,25 @@ test('nothing is read or written through a page folder that leads out of the boo
   expect(readdirSync(outside)).toEqual(['A.md'])
 })
 
+test.each(['Chapters', A])('the book’s texts are not read once %s has become a link out of it', async (path) => {
+  const { root, project } = await tempBook(chapterFiles('A'))
+  rmSync(join(root, path), { recursive: true })
+  symlinkSync(join(tempFolder(chapterFiles('A')), path), join(root, path))
+  await expect(readAllChapters(project)).rejects.toThrow(`Not a book file: ${A}`)
+})
+
+test('the page last open is remembered in order, without taking a turn from reads and saves', async () => {
+  const { root } = await tempBook(chapterFiles('A', 'B'))
+  await inBookTurn(root, () => Promise.all([rememberPage(root, 'Chapters/B.md'), rememberPage(root, A)]))
+  expect(await lastPage(root)).toBe(A)
+})
+
 test('a book that was moved away is not made again', async () => {
   const { root, project } = await tempBook(chapterFiles('A'))
   renameSync(root, `${root} moved`)
   expect(await saveChapterFile(root, A, 'new')).toEqual({ ok: false, error: folderGoneOnSave(root) })
   await expect(createPage(project, { section: 'journal', name: 'B', text: '' })).rejects.toThrow(folderGoneOnSave(root))
+  await expect(readAllChapters(project)).rejects.toThrow(FOLDER_GONE)
   await rememberPage(root, A)
   expect(existsSync(root)).toBe(false)
 })

@@ -1,13 +1,14 @@
 import { isUtf8 } from 'node:buffer'
-import { readFile } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { folderGoneOnSave } from '../../shared/book/folders'
+import { folderGoneOnOpen, folderGoneOnSave, folderOf, inFolder } from '../../shared/book/folders'
 import { CHANGED_ELSEWHERE, type PageWithText, type SaveResult } from '../../shared/book/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { errorText, Refusal, refuse } from '../../shared/errors'
 import { decodeText } from '../files/decodeText'
 import { ifThere } from '../files/errorCode'
 import { isFolder } from '../files/folders'
+import { realPathInside } from '../files/insideFolder'
 import { writeAtomic, writeAtomicAfter } from '../files/writeAtomic'
 import { realPathInBook } from './bookPaths'
 import { inPageTurn } from './bookTurn'
@@ -41,9 +42,27 @@ export function readChapterFile(root: string, file: string): Promise<string> {
   })
 }
 
-/** Plain reads of the book's pages. One whose file has gone is left out. */
+/** As `readPageText`, for many pages at once: a folder is looked at once for links, and not again for each page. */
+function pageReader(root: string): (file: string) => Promise<string> {
+  const folders = new Map<string, Promise<Set<string>>>()
+  const plainFilesIn = async (folder: string) => {
+    const path = folder ? await realPathInside(root, folder) : root
+    const entries = path ? await readdir(path, { withFileTypes: true }) : []
+    return new Set(entries.filter((entry) => entry.isFile()).map(({ name }) => inFolder(folder, name)))
+  }
+  return async (file) => {
+    const folder = folderOf(file)
+    if (!folders.has(folder)) folders.set(folder, plainFilesIn(folder))
+    const isPlain = (await folders.get(folder))?.has(file)
+    return isPlain ? decodeText(await readFile(join(root, file))) : readPageText(root, file)
+  }
+}
+
+/** Plain reads of the book's pages. One whose file has gone is left out, but a book that has gone is not empty. */
 export async function readAllChapters({ folder, chapters }: ProjectRecord): Promise<PageWithText[]> {
-  const texts = await Promise.all(chapters.map((page) => ifThere(readPageText(folder, page.file))))
+  const read = pageReader(folder)
+  const texts = await Promise.all(chapters.map((page) => ifThere(read(page.file))))
+  if (texts.includes(undefined) && !(await isFolder(folder))) refuse(folderGoneOnOpen(folder))
   return chapters.flatMap((page, place) => (texts[place] === undefined ? [] : { ...page, text: texts[place] }))
 }
 

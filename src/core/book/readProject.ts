@@ -29,7 +29,8 @@ export function bookName(root: string): string {
 export async function readHandoff(root: string): Promise<Handoff | undefined> {
   const stored = await peekRecord(root, 'handoff', HANDOFF_FILE)
   try {
-    return stored === undefined ? undefined : cleanHandoff(stored)
+    // Not the time of reading: a book that has not changed must load the same.
+    return stored === undefined ? undefined : cleanHandoff(stored, 0)
   } catch {
     return undefined
   }
@@ -92,8 +93,7 @@ async function readPages(root: string, book: SetUpBook, list: Lister) {
 }
 
 /** The book as it lies on the disk just now. Outside a page operation, use `loadProject`. */
-export async function readProject(root: string): Promise<ProjectRecord> {
-  const list = listerOf(root)
+export async function readProject(root: string, list = listerOf(root)): Promise<ProjectRecord> {
   const [stored, last, handoff, house, template, link] = await Promise.all([
     readBookJson(root),
     lastPage(root),

@@ -1,9 +1,11 @@
 import { existsSync, readdirSync } from 'node:fs'
-import { rename } from 'node:fs/promises'
+import { rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
 import { loadProject } from './loadProject'
+import { setPageLeftOut } from './pageMarks'
+import { deleteChapter, movePage } from './pageOperations'
 import { changedOnDisk, readChapterFile, saveChapterFile } from './pageStore'
 import { renameChapter, renamePageFile, renamePageFiles } from './renamePages'
 
@@ -56,13 +58,16 @@ async function expectWhole({ root, read }: Awaited<ReturnType<typeof markedBook>
 }
 
 /** Every write ends in a rename, so this makes the disk fail at a chosen step. Answers whether it came to that. */
-async function withFailingRenames(fails: (step: number) => boolean, work: () => Promise<unknown>): Promise<boolean> {
+async function withFailingRenames(
+  fails: (step: number, to: string) => boolean,
+  work: () => Promise<unknown>,
+): Promise<boolean> {
   const real = vi.mocked(rename).getMockImplementation()!
   const restore = () => void vi.mocked(rename).mockImplementation(real)
   onTestFinished(restore)
   let step = 0
   vi.mocked(rename).mockImplementation((from, to) =>
-    fails(step++) ? Promise.reject(new Error('disk')) : real(from, to),
+    fails(step++, String(to)) ? Promise.reject(new Error('disk')) : real(from, to),
   )
   return work()
     .then(
@@ -98,6 +103,13 @@ test.each([
   expect(outcomes.size).toBe(2)
 })
 
+test('a page that its new folder will not take stays as it was, and the book can still be changed', async () => {
+  const book = await markedBook()
+  const isToNotes = (_: number, to: string) => to.includes('Production Notes')
+  expect(await withFailingRenames(isToNotes, () => movePage(book.project, A, 'notes'))).toBe(true)
+  await expectWhole(book, A, B)
+})
+
 test('finishing replaces no page that has taken the name meanwhile, and follows no path out of the book', async () => {
   const moves = [
     { from: A, via: 'Chapters/~renaming-0-A.md', to: B },
@@ -123,6 +135,13 @@ test('a save that waits behind a trade goes to its own page', async () => {
   const { root, project, read } = await tempBook(chapterFiles('A', 'B'))
   await Promise.all([renamePageFiles(project, TRADE), saveChapterFile(root, A, 'more of A')])
   expect([read(A), read(B)]).toEqual(['text of B', 'more of A'])
+})
+
+test('a mark or a trashing that waits behind a trade goes to its own page', async () => {
+  const { root, project, read } = await tempBook(chapterFiles('A', 'B'))
+  await Promise.all([renamePageFiles(project, TRADE), setPageLeftOut(project, A, true), deleteChapter(project, B, rm)])
+  expect((await loadProject(root)).chapters).toMatchObject([{ file: B, leftOut: true }])
+  expect(read(B)).toBe('text of A')
 })
 
 test.each([

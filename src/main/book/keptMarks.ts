@@ -18,9 +18,9 @@ type Marks = Record<MarkKind, Map<string, boolean>>
 
 export interface KeptMarks {
   /** The author chose what the record says of the page. A choice that changed nothing is known only by this. */
-  chosen(project: ProjectRecord, kind: MarkKind, file: string): void
+  markSet(project: ProjectRecord, kind: MarkKind, file: string): void
   /** Checks the open book once its book.json has been still for a moment. */
-  checkSoon(): void
+  marksSoon(): void
   /** The book has left that folder. */
   forget(folder: string): void
 }
@@ -82,11 +82,11 @@ export function makeKeptMarks({ book, window }: Pick<Host, 'book' | 'window'>): 
   onOwnChange((change) => follow(marksOf(change.folder), change))
 
   return {
-    chosen({ folder, chapters }, kind, file) {
+    markSet({ folder, chapters }, kind, file) {
       const page = chapters.find((page) => page.file === file)
       if (page) marksOf(folder)[kind].set(file, page[kind] === true)
     },
-    checkSoon() {
+    marksSoon() {
       clearTimeout(timer)
       // A check that fails, or finds no book open, is made again at the file's next change.
       timer = setTimeout(() => keepMarks().catch(() => {}), CHECK_AFTER_MS)

@@ -53,13 +53,13 @@ export function registerPageCommands({ book, handle, window }: Host, marks: Kept
 
   handle('set-page-left-out', async (file, leftOut) => {
     const project = await setPageLeftOut(current(), file, leftOut)
-    marks.chosen(project, 'leftOut', file)
+    marks.markSet(project, 'leftOut', file)
     return adopt(project)
   })
 
   handle('set-page-numbered', async (file, numbered) => {
     const project = await setPageNumbered(current(), file, numbered)
-    marks.chosen(project, 'unnumbered', file)
+    marks.markSet(project, 'unnumbered', file)
     return adopt(project)
   })
 

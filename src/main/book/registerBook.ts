@@ -12,7 +12,7 @@ import { registerTextCommands } from './textCommands'
 
 export function registerBook(host: Host): void {
   const marks = makeKeptMarks(host)
-  const watchBook = makeBookWatcher(host, marks.checkSoon)
+  const watchBook = makeBookWatcher(host, marks.marksSoon)
   host.book.onChange((book) => watchBook(book?.folder))
 
   registerOpening(host)

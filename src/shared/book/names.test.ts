@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { isFrontFolder, looksLikePart, partTitle } from './folderNames'
-import { compareNames, displayName, nameForDisk } from './names'
+import { displayName, inNameOrder, nameForDisk } from './names'
 
 test.each([
   [' ./..Chapter: One?', 'Chapter One'],
@@ -17,7 +17,7 @@ test('a page is shown without its extension and underscores', () => {
 
 test('digits sort as numbers, the rest as written', () => {
   const sorted = ['02 b.md', '2 b.md', '10 a.md', 'Chapter 2.md', 'Chapter 10.md', 'Z.md', 'a.md']
-  expect(sorted.toReversed().sort(compareNames)).toEqual(sorted)
+  expect(inNameOrder(sorted.toReversed())).toEqual(sorted)
 })
 
 test.each([

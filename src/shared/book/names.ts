@@ -36,7 +36,8 @@ export function spacedName(name: string): string {
   return squeeze(name.replaceAll('_', ' '))
 }
 
-export function isPageName(fileName: string): boolean {
+/** Whether a file of this name is a page. */
+export function isMd(fileName: string): boolean {
   return /^[^.].*\.md$/is.test(fileName) && !AI_GUIDE_FILES.includes(fileName)
 }
 
@@ -51,8 +52,10 @@ export function nameKey(name: string): string {
 }
 
 /** By code units, except that runs of digits compare as numbers: "Chapter 2" comes before "Chapter 10". */
-export function compareNames(a: string, b: string): number {
+export function inNameOrder(names: readonly string[]): string[] {
   const byUnits = (x: string, y: string) => (x < y ? -1 : x > y ? 1 : 0)
-  const padded = (name: string) => name.replace(/\d+/g, (digits) => digits.padStart(20, '0'))
-  return byUnits(padded(a), padded(b)) || byUnits(a, b)
+  return names
+    .map((name) => ({ name, padded: name.replace(/\d+/g, (digits) => digits.padStart(20, '0')) }))
+    .sort((a, b) => byUnits(a.padded, b.padded) || byUnits(a.name, b.name))
+    .map(({ name }) => name)
 }

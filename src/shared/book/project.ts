@@ -7,7 +7,7 @@ import type { WritingChallenge } from './challenge'
 import type { BookMeta } from './details'
 import { type BookFolders, entryOf, fileNameOf, folderOf, partFolders } from './folders'
 import type { BookFormat } from './formats'
-import { isPageName } from './names'
+import { isMd } from './names'
 import type { PageSetup } from './pageSetup'
 import type { PageEntry } from './pages'
 
@@ -85,7 +85,7 @@ export function pageFolders({ folders, extras }: ProjectRecord): string[] {
 
 /** Whether the path names a page in one of the book's page folders. The page need not exist. */
 export function isBookFile(project: ProjectRecord, file: string): boolean {
-  return isPageName(fileNameOf(file)) && pageFolders(project).includes(folderOf(file))
+  return isMd(fileNameOf(file)) && pageFolders(project).includes(folderOf(file))
 }
 
 /** The entry of a page of the book itself; a private page or a note has none. */

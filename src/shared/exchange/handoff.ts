@@ -73,7 +73,7 @@ export function cleanPublishBy(value: unknown): Person[] | undefined {
 }
 
 /** Unlike other cleaners this one refuses: without an id, the pack was not made by us. */
-export function cleanHandoff(value: unknown): Handoff {
+export function cleanHandoff(value: unknown, unknownTime = Date.now()): Handoff {
   const stored = asRecord(value)
   const since = cleanVersion(stored.since)
   const watermark = typeof stored.watermark === 'string' && clean(stored.watermark, WORDS_MAX).trim()
@@ -83,7 +83,7 @@ export function cleanHandoff(value: unknown): Handoff {
     version: cleanVersion(stored.version) ?? 1,
     title: clean(stored.title, 200) || 'Untitled',
     author: clean(stored.author, 200),
-    sentAt: sentAt && Number.isFinite(sentAt) ? sentAt : Date.now(),
+    sentAt: sentAt && Number.isFinite(sentAt) ? sentAt : unknownTime,
     since,
     changed: since ? cleanChanged(stored.changed) : undefined,
     given: stored.given === true || undefined,
