@@ -5,7 +5,6 @@ import { join } from 'node:path'
 import { META_DIR } from '../../shared/book/folders'
 import { Refusal } from '../../shared/errors'
 import { parseJson } from '../../shared/values'
-import { ifThere } from '../files/errorCode'
 import { makeFolder, realFolder } from '../files/folders'
 
 export const RECOVERY_FOLDER = 'recovery'
@@ -20,16 +19,13 @@ export class LinkedFolderError extends Refusal {
 
 /** The absolute path of a folder inside the records folder, made where it is missing. */
 export async function ownDir(root: string, ...names: string[]): Promise<string> {
+  if (realFolder(root, META_DIR, ...names)) return join(root, META_DIR, ...names)
   const steps: string[] = []
   for (const name of [META_DIR, ...names]) {
     steps.push(name)
     const path = join(root, ...steps)
-    let entry = await ifThere(lstat(path))
-    if (!entry) {
-      await makeFolder(path)
-      entry = await lstat(path)
-    }
-    if (!entry.isDirectory()) throw new LinkedFolderError(steps.join('/'))
+    await makeFolder(path)
+    if (!(await lstat(path)).isDirectory()) throw new LinkedFolderError(steps.join('/'))
   }
   return join(root, ...steps)
 }
