@@ -5,6 +5,8 @@ import { displayName, inNameOrder, nameForDisk } from './names'
 test.each([
   [' ./..Chapter: One?', 'Chapter One'],
   ['...', ''],
+  ['. . .', ''],
+  ['a\ud800b🌊', 'ab🌊'],
   ['x'.repeat(200), 'x'.repeat(120)],
   [`${'x'.repeat(119)}🌊`, 'x'.repeat(119)],
 ])('%s is made fit for the disk', (name, fit) => {

@@ -11,11 +11,11 @@ export function nameForDisk(name: string): string {
   return (
     name
       .replace(/[\\/:*?"<>|\x00-\x1f]/g, '')
-      .trim()
-      .replace(/^\.+/, '')
+      .replace(/^[\s.]+/, '')
+      .trimEnd()
       .slice(0, MAX_NAME_LENGTH)
-      // The cut may fall inside a character, and half of one is not the name that the disk would store.
-      .replace(/[\ud800-\udbff]$/, '')
+      // Half a character, which the cut may leave too, is not the name that the disk would store.
+      .replace(/\p{Cs}/gu, '')
   )
 }
 
