@@ -15,19 +15,15 @@ const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 async function writing(pages: Record<string, string> = { a: 'Alpha\n', b: 'Beta\n', c: 'Gamma\n' }) {
   const main = fakeBook(pages)
   const { api } = main
-  const session = new PageSession({
-    api,
-    clock: window,
-    unsaved: new UnsavedWork(api),
-    makeEditor: makePageEditor,
-    onChange() {},
-  })
+  const unsaved = new UnsavedWork(api)
+  const session = new PageSession({ api, clock: window, unsaved, makeEditor: makePageEditor, onChange() {} })
   const show = (file: string, folder = '/books/Tides', format: BookFormat = 'markdown') =>
     session.show({ folder, format, file })
   await show('a')
   return {
     main,
     session,
+    unsaved,
     show,
     type: (text: string) => session.state.editor.view.dispatch(session.state.editor.state.tr.insertText(text)),
     onScreen: () => session.state.editor.state.doc.textContent,
@@ -107,15 +103,41 @@ describe('going from page to page', () => {
     expect(main.calls('read-chapter')).toEqual([['a'], ['b']])
   })
 
-  test('unsaved words never go into another book’s page of the same name', async () => {
-    const { main, show, type, onScreen } = await writing()
+  test.each(['markdown', 'classic'] as const)(
+    'unsaved words never go into a %s book’s page of the same name, and hold back a close until they are saved',
+    async (format) => {
+      const { main, unsaved, show, type, onScreen, isDirty } = await writing()
+      type('1')
+      await show('a', '/books/Other', format)
+      await pass(10_000)
+      expect([onScreen(), main.calls('save-chapter'), isDirty()]).toEqual(['Alpha', [], true])
+      expect(await unsaved.flushOthers('page')).toEqual({ ok: false, error: expect.stringContaining('/books/Tides') })
+      await show('a')
+      await pass(AUTOSAVE_DELAY_MS)
+      expect([main.disk.a, isDirty(), await unsaved.flushOthers('page')]).toEqual(['1Alpha\n', false, { ok: true }])
+    },
+  )
+
+  test('a page of a book that is opened again keeps its undo history', async () => {
+    const { session, show, type, onScreen } = await writing()
     type('1')
-    await show('a', '/books/Other')
-    await pass(10_000)
-    expect([onScreen(), main.calls('save-chapter')]).toEqual(['Alpha', []])
+    await session.flush()
+    await show('b', '/books/Other')
     await show('a')
-    await pass(AUTOSAVE_DELAY_MS)
-    expect(main.disk.a).toBe('1Alpha\n')
+    undo(session.state.editor.state, session.state.editor.view.dispatch)
+    expect(onScreen()).toBe('Alpha')
+  })
+
+  // The store's guard goes with the folder, so it would let the old words over the new.
+  test('words written while the book’s folder had another name are there when it has its old name again', async () => {
+    const { main, session, show, type } = await writing()
+    await show('a', '/books/Renamed')
+    type('1')
+    await session.flush()
+    await show('a')
+    type('2')
+    await session.flush()
+    expect(main.disk.a).toBe('21Alpha\n')
   })
 
   test('a slow read that is overtaken is dropped', async () => {

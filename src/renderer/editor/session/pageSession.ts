@@ -7,7 +7,7 @@ import { errorText, refuse } from '../../../shared/errors'
 import { makeQueue } from '../../../shared/queue'
 import { caretNear, caretToFirstText } from './caret'
 import { PageView } from './pageView'
-import { keyOf, type Page, type PagePlace, ParkedPages } from './parkedPages'
+import { keyOf, type Page, type PagePlace, type Parked, ParkedPages } from './parkedPages'
 import { type Clock, Timer } from './timer'
 import type { FlushResult, UnsavedWork } from './unsavedWork'
 
@@ -51,7 +51,7 @@ export class PageSession {
   /** The page that was last asked for, and the page that is in the editor. They differ while one is read. */
   private wanted: PagePlace | null = null
   private open: Page | null = null
-  private parked = new ParkedPages()
+  private readonly parked = new ParkedPages()
   /** Saves, checks and changes of page take turns, so that none finds the open page changed under it. */
   private readonly inTurn = makeQueue()
   private holds = 0
@@ -65,6 +65,10 @@ export class PageSession {
     this.watch = new Timer(needs.clock, () => {
       this.watch.start(CHECK_EVERY_MS)
       void this.checkDisk()
+    })
+    needs.unsaved.registerFlush('parked pages', async () => {
+      const page = this.parked.firstStranded()
+      if (page) refuse(`“${page.file}” in ${page.folder} has words that are not saved. Open that page to save them.`)
     })
     this.view = this.makeView('markdown')
     const { editor } = this.view
@@ -118,6 +122,7 @@ export class PageSession {
     if (!this.open) return
     this.view.replaceText(text)
     this.open.saved = this.view.doc
+    this.open.text = text
     this.open.unguarded = undefined
     this.autosave.stop()
     this.publish({ ...SAVED, changedElsewhere: false, loadedToken: this.state.loadedToken + 1 })
@@ -169,7 +174,7 @@ export class PageSession {
 
   private publish(change: Partial<PageSessionState>): void {
     this.state = { ...this.state, ...change }
-    const unsaved = this.open !== null && this.state.saveState !== 'saved'
+    const unsaved = (this.open !== null && this.state.saveState !== 'saved') || !!this.parked.firstStranded()
     if (unsaved !== this.markedUnsaved) this.needs.unsaved.markUnsaved('page', unsaved)
     this.markedUnsaved = unsaved
     this.needs.onChange(this.state)
@@ -188,8 +193,10 @@ export class PageSession {
   }
 
   private async turnTo(place: PagePlace | null): Promise<void> {
+    const isOtherBook = place?.folder !== this.wanted?.folder || place?.format !== this.wanted?.format
     this.wanted = place
     await this.withoutInput(() => this.inTurn(() => this.parkOpenPage()))
+    if (isOtherBook) this.parked.doubtAll()
     if (this.wanted !== place) return
     this.publish({ ...SAVED, unreadable: false, changedElsewhere: false })
     if (place) await this.load(place)
@@ -199,36 +206,41 @@ export class PageSession {
   private async parkOpenPage(): Promise<void> {
     const page = this.open
     if (!page) return
-    // Once another book is open, a save would land in that book's page of the same name.
-    if (this.wanted?.folder === page.folder && !(await this.save(false)).ok)
-      await this.needs.api.keepCopy(page.file, this.view.textOf(this.view.doc)).catch(() => {})
-    this.parked.put({ page, view: this.view.park() })
+    const stranded = !(await this.secure(page))
+    this.parked.put({ page, view: this.view.park(), stranded })
     this.open = null
+  }
+
+  /** Answers whether the open page's words are on the disk now: in its file, or else in its history. */
+  private async secure(page: Page): Promise<boolean> {
+    // Once another book is open, a save would land in that book's page of the same name.
+    if (this.wanted?.folder !== page.folder) return !this.view.differsFrom(page.saved)
+    try {
+      if (!(await this.save(false)).ok) await this.needs.api.keepCopy(page.file, this.view.textOf(this.view.doc))
+      return true
+    } catch {
+      return false
+    }
   }
 
   private async load(place: PagePlace): Promise<void> {
     if (place.format !== this.view.format) {
       const { editor } = this.view
       this.view = this.makeView(place.format)
-      this.parked = new ParkedPages()
       this.publish({ editor: this.view.editor })
       editor.destroy()
     }
     const parked = this.parked.take(place)
-    if (parked) {
-      return this.openWith(() => {
-        this.view.restore(parked.view)
-        return parked.page
-      })
-    }
+    if (parked && (parked.stranded || !parked.doubted)) return this.unpark(parked)
     try {
       const text = await this.needs.api.readChapter(place.file)
       if (this.wanted !== place) return
+      if (parked?.page.text === text) return this.unpark(parked)
       this.openWith(() => {
         this.view.replaceText(text)
         this.view.scrollTo(0)
         caretToFirstText(this.view.editor)
-        return { ...place, saved: this.view.doc }
+        return { ...place, saved: this.view.doc, text }
       })
     } catch (failure) {
       if (this.wanted !== place) return
@@ -240,6 +252,13 @@ export class PageSession {
         unreadable: true,
       })
     }
+  }
+
+  private unpark({ page, view }: Parked): void {
+    this.openWith(() => {
+      this.view.restore(view)
+      return page
+    })
   }
 
   private openWith(fill: () => Page): void {
@@ -277,6 +296,7 @@ export class PageSession {
       return { ok: false, error }
     }
     page.saved = doc
+    page.text = this.view.textOf(doc)
     page.unguarded = undefined
     const typedMeanwhile = this.view.doc !== doc
     this.publish({ saveState: typedMeanwhile ? 'unsaved' : 'saved', saveError: null, changedElsewhere: false })

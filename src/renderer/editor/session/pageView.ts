@@ -65,8 +65,9 @@ export class PageView {
   }
 
   restore({ state, scrollTop }: ParkedView): void {
-    // Plugins come and go with the components around the editor.
-    this.editor.view.updateState(state.reconfigure({ plugins: this.editor.state.plugins }))
+    // The state of an earlier editor does not fit this one. Plugins come and go with the components around it.
+    if (state.schema !== this.editor.schema) this.replaceText(this.textOf(state.doc))
+    else this.editor.view.updateState(state.reconfigure({ plugins: this.editor.state.plugins }))
     this.scrollTo(scrollTop)
   }
 

@@ -13,22 +13,28 @@ export interface PagePlace {
 export interface Page extends PagePlace {
   /** What the file holds, as far as we know. Not the file's own text, or opening a page could rewrite it. */
   saved: Node
+  /** The file's own text, as it was last read or written. */
+  text: string
   /** The store has been shown a version that the author has not, so it would no longer guard that version. */
   unguarded?: true
   /** Not to be parked when it is left: a new page may get its name. */
   forgotten?: true
 }
 
-interface Parked {
+export interface Parked {
   page: Page
   view: ParkedView
+  /** It has words that are neither in its file nor in its history. */
+  stranded: boolean
+  /** Another book has been open since, and nobody has told us what became of this one's files. */
+  doubted?: true
 }
 
 export function keyOf({ folder, format, file }: PagePlace): string {
   return `${folder}\n${format}\n${file}`
 }
 
-/** The pages that were open in one editor, so that going back to one needs no read. */
+/** The pages that were open, so that going back to one finds it as it was left. */
 export class ParkedPages {
   private readonly entries = new Map<string, Parked>()
 
@@ -40,6 +46,14 @@ export class ParkedPages {
     const entry = this.entries.get(keyOf(place))
     this.entries.delete(keyOf(place))
     return entry
+  }
+
+  doubtAll(): void {
+    for (const entry of this.entries.values()) entry.doubted = true
+  }
+
+  firstStranded(): Page | undefined {
+    return [...this.entries.values()].find((entry) => entry.stranded)?.page
   }
 
   /** All are taken out first, so that in a chain (a to b, b to c) no page gets another's state. */
