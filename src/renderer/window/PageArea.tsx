@@ -11,9 +11,11 @@ import { zoomInForce } from './root/zoom'
 
 export function PageArea() {
   const shown = useRoot(pageShown)
+  const welcome = useRoot(({ current, area }) => current === null && area === null)
   return (
     <>
-      {shown ? <PageBars /> : <PageAreaWelcome />}
+      {shown && <PageBars />}
+      {welcome && <PageAreaWelcome />}
       <PageRegion hidden={!shown} />
     </>
   )
@@ -40,7 +42,7 @@ function PageRegion({ hidden }: { hidden: boolean }) {
     return () => observer.disconnect()
   }, [root, hasBook])
 
-  // The first page may have loaded while the window took no input.
+  // The page may have loaded while it was hidden, or while the window took no input.
   useEffect(() => {
     if (!blocked && !hidden) focusPage(editor)
   }, [blocked, hidden, editor])

@@ -14,7 +14,7 @@ interface EmptyState {
   steps: Record<string, (root: Root) => unknown>
 }
 
-const openFolder = (root: Root) => root.bookSession.openFolder()
+const openFolder = (root: Root) => root.openFolder()
 
 const STATES = {
   none: {

@@ -5,6 +5,7 @@ import type { IconName } from '../../shared/icons'
 import { IconButton } from '../design/Button'
 import { Icon } from '../design/Icon'
 import { addChapter, addJournalEntry } from './pageActions'
+import { pageShown } from './root/book'
 import { useGetRoot, useRoot } from './root/useRoot'
 
 export function PageList({ project }: { project: ProjectRecord }) {
@@ -86,7 +87,7 @@ function Section({ id, title, hint, pages, icon, add }: SectionProps) {
 
 const PageRow = memo(function PageRow({ page, icon }: { page: PageEntry; icon: IconName }) {
   const root = useGetRoot()
-  const isCurrent = useRoot((root) => root.current === page.file)
+  const isCurrent = useRoot((root) => pageShown(root) && root.current === page.file)
   const row = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     if (isCurrent) row.current?.scrollIntoView({ block: 'nearest' })

@@ -8,9 +8,11 @@ import { useGetRoot, useRoot } from './root/useRoot'
 
 export function Toolbar() {
   const shown = useRoot(pageShown)
+  const inArea = useRoot((root) => root.area !== null)
+  if (inArea) return null
   return (
     <div className="toolbar" role="toolbar" aria-label="Tools">
-      {shown && <HistoryTools />}
+      <HistoryTools />
       {shown && <FitChoice />}
     </div>
   )

@@ -1,7 +1,9 @@
+import type { Editor } from '@tiptap/core'
 import type { MenuCommand } from '../../shared/shell/menu'
 import { textFieldFocused } from '../design/textFieldFocused'
 import { addChapter, addJournalEntry } from './pageActions'
 import { isBlocked } from './root/account'
+import { pageShown } from './root/book'
 import type { Root } from './root/store'
 
 const NOT_YET = 'That is not in this version of the app yet.'
@@ -9,15 +11,15 @@ const NOT_YET = 'That is not in this version of the app yet.'
 /** What each item of the menu does. A command that fails becomes the window's notice. */
 const COMMANDS: Partial<Record<MenuCommand, (root: Root) => unknown>> = {
   'new-book': (root) => root.showNotice(`${NOT_YET} To start a book, open an empty folder (File > Open Book…).`),
-  'open-folder': (root) => root.bookSession.openFolder(),
+  'open-folder': (root) => root.openFolder(),
   'new-chapter': withBook(addChapter),
   'new-journal': withBook(addJournalEntry),
   save: (root) => root.pageSession.flush(),
   proof: withBook((root) => root.openProof()),
   publish: withBook((root) => root.openPublish()),
   'publish-print': withBook((root) => root.openPublish(true)),
-  undo: ({ editor }) => editor.isEditable && editor.commands.undo(),
-  redo: ({ editor }) => editor.isEditable && editor.commands.redo(),
+  undo: onPage((editor) => editor.commands.undo()),
+  redo: onPage((editor) => editor.commands.redo()),
   'toggle-sidebar': (root) => root.toggleSidebar(),
   'toggle-edition': (root) => root.nextView(),
   profile: (root) => root.openDialog('profile'),
@@ -29,6 +31,11 @@ const COMMANDS: Partial<Record<MenuCommand, (root: Root) => unknown>> = {
 
 function withBook(command: (root: Root) => unknown) {
   return (root: Root) => (root.project ? command(root) : root.showNotice('Open a book first (File > Open Book…).'))
+}
+
+/** Nothing may change a page that the author cannot see, or that takes no input. */
+function onPage(command: (editor: Editor) => unknown) {
+  return (root: Root) => pageShown(root) && root.editor.isEditable && command(root.editor)
 }
 
 export function runMenuCommand(root: Root, id: MenuCommand): void {

@@ -11,7 +11,7 @@ function placeOfNewChapter(project: ProjectRecord, current: string | null): stri
   return page && ['chapter', 'prologue', 'part', 'plain'].includes(page.kind) ? page.file : undefined
 }
 
-export async function addChapter({ project, current, bookSession, pageSession }: Root): Promise<void> {
+export async function addChapter({ project, current, bookSession, pageSession, leaveArea }: Root): Promise<void> {
   if (!project) return
   const after = placeOfNewChapter(project, current)
   const before = after
@@ -19,6 +19,7 @@ export async function addChapter({ project, current, bookSession, pageSession }:
     : project.chapters
   const number = before.filter((page) => page.kind === 'chapter').length + 1
   const page = numbersOn(project.style) ? untitledChapterTemplate() : numberedChapterTemplate(number, project.format)
+  leaveArea()
   await bookSession.createPage({ ...page, after })
   // Its title is written already, so the author begins below it.
   await pageSession.shown
@@ -26,6 +27,7 @@ export async function addChapter({ project, current, bookSession, pageSession }:
   caretNear(editor, editor.state.doc.content.size)
 }
 
-export async function addJournalEntry({ bookSession }: Root): Promise<void> {
+export async function addJournalEntry({ bookSession, leaveArea }: Root): Promise<void> {
+  leaveArea()
   await bookSession.createPage(journalEntryTemplate())
 }

@@ -24,6 +24,7 @@ export function accountFlowsSlice({ api, get, set }: SliceTools): AccountFlowsSl
   async function closeBook(): Promise<void> {
     await api.closeBook()
     get().bookSession.closeBook()
+    get().leaveArea()
   }
 
   function become(request: () => Promise<AccountStatus>, signInReason: SignInReason = 'start'): Promise<void> {

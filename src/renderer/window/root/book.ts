@@ -21,7 +21,10 @@ export interface BookSlice extends BookSessionState, PageSessionState {
   beforeLeave(): Promise<void>
   /** Saves the open page as `beforeLeave` does, then runs `step`. The page takes no input until that has ended. */
   leavePage<T>(step: () => Promise<T>): Promise<T>
+  /** Brings this page to the front. */
   selectPage(file: string): Promise<void>
+  /** Asks for a book's folder, and brings its page to the front. */
+  openFolder(): Promise<void>
 }
 
 export function bookSlice({ api, get, set }: SliceTools): BookSlice {
@@ -83,9 +86,11 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     beforeLeave,
     leavePage,
     async selectPage(file) {
+      get().leaveArea()
       if (file === get().current && !get().unreadable) focusPage(get().editor)
       else await bookSession.select(file)
     },
+    openFolder: () => bookSession.openFolder().then(get().leaveArea),
   }
 }
 
@@ -94,8 +99,8 @@ export function currentPage({ project, current }: Root): PageEntry | undefined {
 }
 
 /** A page of the open book is what the workspace shows. */
-export function pageShown(root: Root): boolean {
-  return root.current !== null
+export function pageShown({ current, area }: Root): boolean {
+  return current !== null && area === null
 }
 
 export function bookTitle({ project }: Root): string | undefined {

@@ -30,6 +30,7 @@ export function bookNoticesSlice({ api, get, set }: SliceTools): BookNoticesSlic
     async openFolderAbove() {
       const project = await get().bookSession.open(api.openBookAbove)
       if (!project) return
+      get().leaveArea()
       get().showGoodNews(
         `“${project.title}” is now open as the book, with its pictures. Your settings came with it. Open this folder from now on (the app will, by itself, next time).`,
       )

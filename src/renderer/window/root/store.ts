@@ -3,6 +3,7 @@ import { createStore, type StoreApi } from 'zustand'
 import type { Api } from '../../../shared/channels/mainWindow'
 import { type AccountSlice, accountSlice } from './account'
 import { type AccountFlowsSlice, accountFlowsSlice } from './accountFlows'
+import { type AreaSlice, areaSlice } from './area'
 import { type BookSlice, bookSlice } from './book'
 import { type BookNoticesSlice, bookNoticesSlice } from './bookNotices'
 import { type DialogSlice, dialogSlice } from './dialog'
@@ -17,6 +18,7 @@ import { type ZoomSlice, zoomSlice } from './zoom'
 export interface Root
   extends AccountSlice,
     AccountFlowsSlice,
+    AreaSlice,
     BookSlice,
     BookNoticesSlice,
     DialogSlice,
@@ -46,6 +48,7 @@ export function createRootStore(api: Api): RootStore {
       api,
       ...accountSlice(tools),
       ...accountFlowsSlice(tools),
+      ...areaSlice(tools),
       ...bookSlice(tools),
       ...bookNoticesSlice(tools),
       ...dialogSlice(tools),
