@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { openedBook } from '../../../test/support/openedBook'
@@ -31,6 +31,14 @@ describe('the text of pages', () => {
     expect(await api.saveChapter(ONE, 'mine')).toMatchObject({ ok: false, changedElsewhere: true })
     await api.saveChapter(ONE, 'mine', true)
     expect(read(ONE)).toBe('mine')
+  })
+
+  test('a page that is not there is refused in words', async () => {
+    const { api, root } = await openedBook(chapterFiles('One'))
+    rmSync(join(root, ONE))
+    await expect(api.readChapter(ONE)).rejects.toThrow('Its file is no longer in the book’s folder.')
+    rmSync(root, { recursive: true })
+    await expect(api.readChapter(ONE)).rejects.toThrow('This book’s folder is not where it was')
   })
 
   test('a copy is kept unless it is blank', async () => {

@@ -10,9 +10,14 @@ import {
   saveChapterFile,
 } from '../../core/book/pageStore'
 import { listSnapshots, takeSnapshot } from '../../core/book/snapshots'
+import { ifThere } from '../../core/files/errorCode'
+import { isFolder } from '../../core/files/folders'
+import { folderGoneOnOpen } from '../../shared/book/folders'
 import { refuse } from '../../shared/errors'
 import { asText } from '../../shared/values'
 import type { Host } from '../host'
+
+const PAGE_GONE = 'Its file is no longer in the book’s folder.'
 
 /** Reading and saving the text of pages, and their earlier texts. */
 export function registerTextCommands({ book, handle }: Host): void {
@@ -22,9 +27,11 @@ export function registerTextCommands({ book, handle }: Host): void {
     return book.folder()
   }
 
-  handle('read-chapter', (file, remember) =>
-    (remember === false ? readPageText : readChapterFile)(folderWith(file), file),
-  )
+  handle('read-chapter', async (file, remember) => {
+    const folder = folderWith(file)
+    const text = await ifThere((remember === false ? readPageText : readChapterFile)(folder, file))
+    return text ?? refuse((await isFolder(folder)) ? PAGE_GONE : folderGoneOnOpen(folder))
+  })
   handle('read-all-chapters', () => readAllChapters(book.current()))
   handle('remember-page', (file) => rememberPage(folderWith(file), file))
   handle('chapter-changed-on-disk', (file) => changedOnDisk(folderWith(file), file))
