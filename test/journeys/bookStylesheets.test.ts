@@ -86,6 +86,20 @@ test('an author’s override wins wherever its line stands, and an entry hangs o
   }
 })
 
+test('a quotation has the size that the author gave it, once', async () => {
+  const page = await emptyPage()
+  const styles = { paragraph: { size: 2 }, quote: { size: 0.75 } }
+  const sizes = await page.evaluate(
+    (css) => {
+      document.querySelector('style')!.textContent = css
+      document.body.innerHTML = '<blockquote><p>a</p><h4>a</h4><blockquote><p>a</p></blockquote></blockquote>'
+      return [...document.querySelectorAll('p, h4')].map((line) => getComputedStyle(line).fontSize)
+    },
+    EBOOK_STYLE + bookStyleCss(cleanStyle({ styles }), 'ebook'),
+  )
+  expect(sizes).toEqual(['12px', '12px', '12px'])
+})
+
 test('every face of every bundled font loads', async () => {
   const page = await emptyPage()
   const families = await page.evaluate(async () => {

@@ -54,6 +54,8 @@ export interface StyleRole extends RoleSelectors {
   note: string
   /** Where the editor marks the role otherwise than the book does. */
   screen?: RoleSelectors
+  /** Those of `text` that stand inside another of them, where a size in em would be taken twice. */
+  nested?: string
 }
 
 export function roleParagraph(id: RoleId): string {
@@ -90,6 +92,7 @@ export const STYLES: readonly StyleRole[] = [
   {
     ...role('quote', 'Quote', 'Text', 'A passage set in from the margins', 'blockquote'),
     text: 'blockquote, blockquote p',
+    nested: 'blockquote p, blockquote blockquote',
   },
   {
     ...role('entry', 'Entry', 'Text', 'A hanging indent: glossaries, timelines, bibliographies', `p.${CLASS.entry}`),

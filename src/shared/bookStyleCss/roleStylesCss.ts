@@ -38,6 +38,7 @@ export function roleStylesCss(
         caps && CAPS[caps],
         align && `text-align: ${mirrored(align, direction)}`,
       ),
+      role.nested && rule(role.nested, size !== undefined && 'font-size: 1em'),
       rule(box, before !== undefined && `margin-top: ${before}em`, after !== undefined && `margin-bottom: ${after}em`),
     ]
   })
