@@ -58,6 +58,7 @@ export function fakeBook(pages: Record<string, string>, more: Partial<ProjectRec
       if (remember !== false) lastSeen[file] = text
       return text
     },
+    'read-all-chapters': () => project().chapters.map((page) => ({ ...page, text: disk[page.file] ?? '' })),
     'save-chapter'(file, text, keepMine) {
       if (changed(file) && !keepMine) return { ok: false, error: CHANGED_ELSEWHERE, changedElsewhere: true }
       disk[file] = lastSeen[file] = text

@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla'
-import type { BookField } from '../../shared/book/fields'
+import type { BookValues } from '../../shared/book/fieldValues'
 
 export interface FieldValues {
   /** The publisher's mark is the address of its picture. */
-  values: Partial<Record<BookField, string>>
+  values: BookValues
   contents: { title: string; byline?: string }[]
 }
 

@@ -4,6 +4,7 @@ import { errorText } from '../../../shared/errors'
 import { setNoteAuthor } from '../../editor/noteAuthor'
 import { Timer } from '../../editor/session/timer'
 import { runMenuCommand } from '../menuCommands'
+import { bookFieldsOf, showBookFields } from './bookFields'
 import { bookFontsOf, chapterHeadOf, showChapterHead, tellMissingFonts } from './bookLook'
 import { menuViewOf } from './menuView'
 import { newsShown } from './news'
@@ -71,6 +72,7 @@ export function startRoot(store: RootStore): () => void {
     follow(({ settings }) => settings, showAppearance),
     follow(({ project }) => project?.folder, root().checkPictures),
     follow(chapterHeadOf, showChapterHead),
+    follow(bookFieldsOf, showBookFields(api)),
     follow(bookFontsOf, tellMissingFonts(root)),
     follow(({ accountEpoch }) => accountEpoch, root().loadSettings),
     follow(({ accountKnown, accountEpoch }) => [accountKnown, accountEpoch], readAccount),

@@ -1,0 +1,48 @@
+// A field on the page shows what it stands for, and follows the Book Details.
+import type { NodeView } from '@tiptap/pm/view'
+import { BOOK_FIELD_LABELS, isBookField } from '../../../shared/book/fields'
+import { CLASS, fieldClass } from '../../../shared/book/markup'
+import { bookFieldValues, type FieldValues } from '../bookFieldValues'
+
+const TITLES = new Map([
+  ['contents', 'Contents: updates automatically from the chapter list'],
+  ['publisherMark', 'Publisher’s mark: the seal chosen in Book Details, above the publisher’s name'],
+])
+
+export function fieldView(name: string): NodeView {
+  const label = isBookField(name) ? BOOK_FIELD_LABELS[name] : name
+  const dom = document.createElement(name === 'contents' ? 'div' : 'span')
+  // By these classes the book's style finds the lines of the title page.
+  dom.className = `book-field ${fieldClass(name)}`
+  dom.title = TITLES.get(name) ?? `${label}: fills in automatically from Book Details`
+
+  function draw(fields: FieldValues): void {
+    const shown = name === 'contents' ? contentsList(fields) : shownValue(name, fields)
+    dom.classList.toggle('is-empty', !shown)
+    dom.replaceChildren(shown || `[${label}]`)
+  }
+
+  draw(bookFieldValues.get())
+  return { dom, destroy: bookFieldValues.subscribe(draw) }
+}
+
+function shownValue(name: string, { values }: FieldValues): string | HTMLElement | undefined {
+  const value = isBookField(name) ? values[name] : undefined
+  return value && name === 'publisherMark'
+    ? element('img', { src: value, alt: values.publisher || 'Publisher' })
+    : value
+}
+
+function contentsList({ contents }: FieldValues): HTMLElement {
+  const list = element('ol', { className: CLASS.tocList })
+  for (const { title, byline } of contents) {
+    const item = list.appendChild(element('li', { textContent: title }))
+    if (byline) item.append(element('span', { className: CLASS.tocByline, textContent: byline }))
+  }
+  if (contents.length === 0) list.append('(chapters will be listed here)')
+  return list
+}
+
+function element<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, properties: Partial<HTMLElementTagNameMap[Tag]>) {
+  return Object.assign(document.createElement(tag), properties)
+}
