@@ -29,6 +29,11 @@ interface ClientOptions {
 /** Account changes wait for one another, so none may wait for the network for ever. */
 const AUTH_LIMIT_MS = 20_000
 
+/** The backend is busy or down, or something on the way has answered in its place. */
+function isHindrance({ ok, status, headers }: Response): boolean {
+  return !ok && (status === 429 || status >= 500 || !headers.get('content-type')?.includes('json'))
+}
+
 export async function makeClient({ env, fetch }: Backend, options: ClientOptions = {}): Promise<BackendClient> {
   const { storage, autoRefresh = false, withVersion = true, isClosed } = options
   const { url, publishableKey } = env.server
@@ -38,7 +43,11 @@ export async function makeClient({ env, fetch }: Backend, options: ClientOptions
     if (!String(address).startsWith(`${url}/auth/`)) return fetch(address, request)
     // An answer and not a failure, which the client would try again.
     if (isClosed?.()) return Response.json({ message: 'This account is no longer in use.' }, { status: 410 })
-    return fetch(address, { ...request, signal: AbortSignal.timeout(AUTH_LIMIT_MS) })
+    const answer = await fetch(address, { ...request, signal: AbortSignal.timeout(AUTH_LIMIT_MS) })
+    // The client would take it for the end of the session, and sign the author out of their books.
+    if (String(address).startsWith(`${url}/auth/v1/token`) && isHindrance(answer))
+      throw new TypeError(`The session could not be refreshed just now (${answer.status}).`)
+    return answer
   }
 
   return createClient(url, publishableKey, {

@@ -45,8 +45,13 @@ export class StubBackend {
     return this.log.filter(({ path }) => path.endsWith(ending))
   }
 
+  /** The next such request never reaches the service. */
+  answerNext(ending: string, answer: () => Response): void {
+    this.detours.push({ ending, answer })
+  }
+
   failNext(ending: string, status: number, message: string): void {
-    this.detours.push({ ending, answer: () => failure(status, message) })
+    this.answerNext(ending, () => failure(status, message))
   }
 
   /** The next such request has its effect at once, but its answer stays on the way until it is let go. */
