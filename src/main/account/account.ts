@@ -39,6 +39,8 @@ export interface Account {
 
   sendCode(email: string): Promise<void>
   verifyCode(email: string, code: string): Promise<AccountStatus>
+  /** Fails when the next start would not find the sign-in. */
+  sessionWritten(): Promise<void>
   signOut(): Promise<AccountStatus>
   keptAccounts(): Promise<KeptAccount[]>
   switchTo(email: string): Promise<AccountStatus>
@@ -91,6 +93,7 @@ export function makeAccount(backend: Backend, secrets: SecretStore, settings: Se
         if (!email || code.length < CODE_LENGTH) refuse(`Enter the ${CODE_LENGTH}-digit code from the email.`)
         return signIns.verifyCode(email, code)
       }),
+    sessionWritten: session.written,
     signOut: () => oneAtATime(signIns.signOut),
     keptAccounts: () => oneAtATime(keptNow),
     switchTo: (email) => oneAtATime(() => signIns.switchTo(cleanEmail(email))),

@@ -21,12 +21,15 @@ export interface CurrentSession {
   putAway(): Promise<SessionItems>
   /** Makes a session the current one at once, and ends when it is on the disk. */
   takeOn(session: SessionItems): Promise<void>
+  /** Ends when the session is on the disk. A write that failed is tried once more. */
+  written(): Promise<void>
   settleForQuit(): Promise<void>
 }
 
 export function makeCurrentSession(backend: Backend, file: SecretFile): CurrentSession {
   let session: SessionItems = {}
   let reading: Promise<void> | undefined
+  let writing = Promise.resolve()
   let client: Promise<BackendClient> | undefined
   let firstLook: Promise<unknown> | undefined
   /** A client reaches the session only during the generation in which it was made. */
@@ -44,8 +47,11 @@ export function makeCurrentSession(backend: Backend, file: SecretFile): CurrentS
   function store(next: SessionItems): Promise<void> {
     session = next
     // Also while the secret store is locked, or whoever signed out now would be signed in again later.
-    return isEmpty(next) ? file.remove() : file.write(next)
+    writing = isEmpty(next) ? file.remove() : file.write(next)
+    return writing
   }
+
+  const written = () => writing.catch(() => store(session))
 
   function storageOf(isClosed: () => boolean): SessionStorage {
     async function change(name: string, text: string | undefined): Promise<void> {
@@ -105,6 +111,7 @@ export function makeCurrentSession(backend: Backend, file: SecretFile): CurrentS
     epoch: () => epoch,
     raiseEpoch: () => void epoch++,
     items,
+    written,
 
     // Without the internet the client tries for half a minute to refresh old tokens, and then answers "no session"
     // though it keeps it. So what is stored tells who is signed in: a session that has really ended is gone from there.
@@ -129,7 +136,7 @@ export function makeCurrentSession(backend: Backend, file: SecretFile): CurrentS
 
     async settleForQuit() {
       await finishRefreshing()
-      await answerWithin(WRITES_WAIT_MS, file.written())
+      await answerWithin(WRITES_WAIT_MS, written())
     },
   }
 }

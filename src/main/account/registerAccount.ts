@@ -1,4 +1,5 @@
 import { cleanProfile } from '../../shared/account/profile'
+import { errorText } from '../../shared/errors'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { keepOnlyPhotos } from './profilePhotos'
@@ -9,7 +10,11 @@ export function registerAccount(host: Host): void {
 
   host.handle('account-status', (fresh) => account.accountStatus(fresh !== false))
   host.handle('account-send-code', account.sendCode)
-  host.handle('account-verify', account.verifyCode)
+  host.handle('account-verify', async (email, code) => {
+    const status = await account.verifyCode(email, code)
+    account.sessionWritten().catch((failure) => tellNotKept(host, failure))
+    return status
+  })
   host.handle('account-sign-out', account.signOut)
   host.handle('accounts-kept', account.keptAccounts)
   host.handle('account-switch', account.switchTo)
@@ -28,6 +33,13 @@ export function registerAccount(host: Host): void {
 
   host.beforeQuit(account.settleAccountForQuit)
   if (env.accountsOn) offerName(host).catch(logFailure)
+}
+
+/** The sign-in stands all the same: a full disk must not keep anyone from their books. */
+function tellNotKept({ shell, window }: Host, failure: unknown): void {
+  const message = 'You are signed in, but the sign-in could not be kept on this computer.'
+  const detail = `You may need a new code the next time you open Folvane.\n\n${errorText(failure)}`
+  shell.showBox({ kind: 'warning', message, detail, buttons: ['OK'] }, window.get()).catch(logFailure)
 }
 
 /** For an account whose name never reached the backend, having been saved without the internet. */

@@ -12,7 +12,6 @@ export interface SecretFile {
   /** An empty record removes the file. Where nothing can be encrypted, the file is left alone. */
   write(record: object): Promise<void>
   remove(): Promise<void>
-  written(): Promise<void>
 }
 
 export function secretFile(path: string, secrets: SecretStore): SecretFile {
@@ -35,6 +34,5 @@ export function secretFile(path: string, secrets: SecretStore): SecretFile {
       }),
 
     remove: () => inTurn(remove),
-    written: () => inTurn(() => {}),
   }
 }

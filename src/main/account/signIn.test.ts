@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { inspect } from 'node:util'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -176,6 +176,33 @@ describe('the session', () => {
     vi.setSystemTime(Date.now() + 2 * HOUR)
     expect(await api.accountStatus()).toEqual(NOBODY_SIGNED_IN)
     expect(existsSync(join(dataFolder, 'account.session'))).toBe(false)
+  })
+
+  test.each([
+    ['is busy', () => Response.json({ message: 'Request rate limit reached' }, { status: 429 })],
+    ['is paused', () => Response.json({ message: 'Project paused' }, { status: 540 })],
+    ['is blocked by a proxy', () => new Response('<h1>Not on this network</h1>', { status: 403 })],
+  ])('it outlasts a refresh while the backend %s', async (_, answer) => {
+    fastForwardTimers()
+    const { api, backend, dataFolder, signIn } = await onlineHost()
+    await signIn(ADA)
+    vi.setSystemTime(Date.now() + 2 * HOUR)
+    backend.answerNext('token', answer)
+    expect(await api.accountStatus()).toMatchObject({ email: ADA })
+    expect(existsSync(join(dataFolder, 'account.session'))).toBe(true)
+  })
+
+  test('one that cannot be written holds for this run, is told, and is written at the quit if it then can be', async () => {
+    const { api, host, shell, backend, home, dataFolder, signIn } = await onlineHost()
+    const inTheWay = join(dataFolder, 'account.session')
+    mkdirSync(inTheWay)
+    expect(await signIn(ADA)).toMatchObject({ email: ADA })
+    await expect.poll(() => shell.boxes).toMatchObject([{ kind: 'warning', message: expect.stringContaining('could not be kept') }])
+
+    rmdirSync(inTheWay)
+    await host.account.settleAccountForQuit()
+    const next = await onlineHost({ home, backend })
+    expect(await next.api.accountStatus()).toEqual(await api.accountStatus())
   })
 
   test('a file that cannot be decrypted means nobody, and is left alone', async () => {
