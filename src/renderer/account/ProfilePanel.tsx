@@ -38,6 +38,8 @@ export function ProfilePanel() {
 
 function You() {
   const profile = useRoot((root) => root.profile)
+  // A profile saved during a switch would wait for it, and become the next account's.
+  const changing = useRoot((root) => root.changingAccount)
   const [editing, setEditing] = useState(false)
   const facts = [
     ['Name', profile.name, 'No name yet'],
@@ -51,6 +53,7 @@ function You() {
         type="button"
         title="Edit your profile: picture, name, email, company and role"
         aria-label="Edit profile"
+        disabled={changing}
         onClick={() => setEditing(true)}
       >
         <Avatar profile={profile} size={56} />

@@ -81,6 +81,15 @@ test('another code goes to the same address, and another address starts afresh',
   expect(emailField()).toHaveFocus()
 })
 
+test('going back to a session that has ended is told, though it was the last on the list', async () => {
+  const { main } = await signedOut()
+  const sentence = `${PRESS} is no longer signed in on this computer. Sign in to it again.`
+  main.answer({ 'account-switch': () => refuse(sentence), 'accounts-kept': () => [] })
+  await userEvent.click(button(`Continue to ${PRESS}`))
+  await waitFor(() => expect(screen.queryByText('Still signed in on this computer:')).toBeNull())
+  expect(screen.getByRole('alert')).toHaveTextContent(sentence)
+})
+
 test('the address of the profile from before accounts is offered, even when it comes late', async () => {
   const main = fakeAccounts({ email: '' })
   main.profiles[''] = { email: MARIAN }

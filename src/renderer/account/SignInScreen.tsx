@@ -30,12 +30,12 @@ export function SignInScreen() {
     <AccountCard heading={WORDS[reason].heading} below={<p className="note">{STAYS}</p>}>
       <p>{WORDS[reason].lede}</p>
       <SignInForm firstEmail={adding ? '' : email} />
-      {anyKept && (
-        <section>
+      <section className="other-accounts">
+        {anyKept && (
           <h3 className="strong">{adding ? 'Or go back, without adding one:' : 'Still signed in on this computer:'}</h3>
-          <KeptAccountsList action="Continue" />
-        </section>
-      )}
+        )}
+        <KeptAccountsList action="Continue" />
+      </section>
     </AccountCard>
   )
 }

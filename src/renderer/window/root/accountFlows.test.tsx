@@ -49,7 +49,7 @@ describe.each([
     expect(main.calls(channel)).toHaveLength(1)
     expect(main.disk['Ebb.md']).toBe('Very Low water\n')
     expect(root().editor.isEditable).toBe(false)
-    for (const other of ['Sign Out', 'Sign out', 'Add Another Account…', SWITCH]) expect(button(other)).toBeDisabled()
+    for (const other of ['Edit profile', 'Sign Out', 'Sign out', 'Add Another Account…', SWITCH]) expect(button(other)).toBeDisabled()
     await userEvent.keyboard('{Escape}')
     await menu('new-chapter')
     expect(root().dialog).toBe('profile')
