@@ -1,18 +1,27 @@
 import { act, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { fakeBook, pageSettings, projectRecord } from '../../../test/support/fakeBooks'
 import { renderWindow } from '../../../test/support/renderWindow'
 import { folderGoneOnSave } from '../../shared/book/folders'
 import type { ProjectRecord } from '../../shared/book/project'
 import { DEFAULT_BOOK_STYLE } from '../../shared/bookStyle/bookStyle'
 import { refuse } from '../../shared/errors'
+import { BUILT_IN_POD, podSpec, setPodSpec } from '../../shared/print/podSpec'
 import { zoomInForce } from './root/zoom'
 
 const book = (more?: Partial<ProjectRecord>) => fakeBook({ 'Ebb.md': 'Low water\n', 'Flood.md': 'High water\n' }, more)
 const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
 const page = () => screen.getByLabelText('Page text')
 const DISK_FULL = { 'save-chapter': () => ({ ok: false as const, error: 'The disk is full.' }) }
+
+test('the printer’s figures of the main process are put in force in the page too', async () => {
+  const main = book()
+  main.answer({ 'print-specs': () => ({ ...BUILT_IN_POD, bleed: 0.25 }) })
+  onTestFinished(() => void setPodSpec())
+  await renderWindow(main)
+  expect(podSpec().bleed).toBe(0.25)
+})
 
 test('the last book opens once, on its last page, in the look of the settings', async () => {
   const main = book({ lastPage: 'Flood.md' })

@@ -1,6 +1,7 @@
 // Everything that the root listens to, follows and asks for when the window starts.
 import { shallow } from 'zustand/shallow'
 import { errorText } from '../../../shared/errors'
+import { setPodSpec } from '../../../shared/print/podSpec'
 import { setNoteAuthor } from '../../editor/noteAuthor'
 import { Timer } from '../../editor/session/timer'
 import { runMenuCommand } from '../menuCommands'
@@ -88,6 +89,7 @@ export function startRoot(store: RootStore): () => void {
   api.setDirty(false)
   void bookSession.start()
   void root().loadAccount()
+  api.printSpecs().then(setPodSpec, () => {})
 
   return () => {
     for (const stop of stops) stop()
