@@ -1,23 +1,15 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { buildSettings } from './buildSettings.mjs'
 import { buildFonts } from './fonts.mjs'
 import { ROOT } from './run.mjs'
 import { whenChanged } from './stamp.mjs'
 
 const OUT = join(ROOT, 'out')
 
-/** The environment variables that a build keeps. */
-const BUILD_SETTINGS = [
-  'MRVA_SERVER',
-  'MRVA_PRODUCTION_URL',
-  'MRVA_PRODUCTION_KEY',
-  'MRVA_STAGING_URL',
-  'MRVA_STAGING_KEY',
-]
-
 function buildValues(packaged) {
   const { version } = JSON.parse(readFileSync(join(ROOT, 'package.json'), 'utf8'))
-  return { packaged, version, env: Object.fromEntries(BUILD_SETTINGS.map((name) => [name, process.env[name]])) }
+  return { packaged, version, env: buildSettings(process.env) }
 }
 
 function filesBelow(folder) {
@@ -33,7 +25,8 @@ function stateOf(file) {
 
 async function bundleScripts(sources, values) {
   const esbuild = await import('esbuild')
-  const common = { absWorkingDir: ROOT, bundle: true, outdir: OUT, logLevel: 'warning' }
+  const define = { __BUILD__: JSON.stringify(values) }
+  const common = { absWorkingDir: ROOT, bundle: true, outdir: OUT, define, logLevel: 'warning' }
   const entries = (pattern, folder, suffix) =>
     sources
       .filter((file) => pattern.test(file))
@@ -47,7 +40,6 @@ async function bundleScripts(sources, values) {
       target: 'node20',
       packages: 'external',
       sourcemap: true,
-      define: { __BUILD__: JSON.stringify(values) },
     }),
     // These enter a page before its own scripts, so each is one plain script.
     esbuild.build({

@@ -1,4 +1,4 @@
-// The entry of the main process: the only module that reads the process and the build.
+// The entry of the main process: the only module that reads the process.
 
 import { writeSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -8,14 +8,12 @@ import { errorCode } from '../core/files/errorCode'
 import { startChromiumShell } from '../desktop/chromium/shell'
 import { systemPaths } from '../desktop/paths'
 import { Refusal } from '../shared/errors'
-import type { Build } from '../shared/shell/backend'
+import { BUILD } from '../shared/shell/build'
 import { developmentOptions } from './shell/commandLine'
 import { makeEnvironment } from './shell/environment'
 import { prepareDataFolder } from './shell/prepareDataFolder'
 import { startApp } from './startApp'
 import { builtInAppId } from './updates/bundle'
-
-declare const __BUILD__: Build
 
 /** Past the streams, since their own failures end here too. */
 function tell(failure: unknown): void {
@@ -25,11 +23,11 @@ function tell(failure: unknown): void {
 }
 
 async function main(): Promise<void> {
-  const options = __BUILD__.packaged ? {} : developmentOptions(process.argv.slice(2))
+  const options = BUILD.packaged ? {} : developmentOptions(process.argv.slice(2))
   const outFolder = dirname(fileURLToPath(import.meta.url))
   const paths = systemPaths()
-  const appId = __BUILD__.packaged && paths.platform === 'mac' ? builtInAppId(process.execPath) : ''
-  const env = makeEnvironment({ build: __BUILD__, paths, variables: process.env, outFolder, appId })
+  const appId = BUILD.packaged && paths.platform === 'mac' ? builtInAppId(process.execPath) : ''
+  const env = makeEnvironment({ build: BUILD, paths, variables: process.env, outFolder, appId })
   prepareDataFolder(env)
   await startApp(await startChromiumShell({ dataFolder: env.dataFolder, outFolder, ...options }), env)
 }

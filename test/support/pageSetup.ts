@@ -7,9 +7,6 @@ afterEach(() => {
   localStorage.clear()
 })
 
-// What the build would have fixed: a copy without a backend.
-Object.assign(globalThis, { __BUILD__: { packaged: false, version: '0.0.0', env: {} } })
-
 // jsdom lays nothing out, and lacks what asks about layout.
 globalThis.ResizeObserver ??= class {
   observe() {}

@@ -7,7 +7,7 @@ import { prepareDataFolder } from '../../src/main/shell/prepareDataFolder'
 import { startApp } from '../../src/main/startApp'
 import { makeApi } from '../../src/shared/channels/api'
 import { MAIN_CHANNELS } from '../../src/shared/channels/mainWindow'
-import type { Build } from '../../src/shared/shell/backend'
+import type { Build } from '../../src/shared/shell/build'
 import { MemoryShell } from './memoryShell'
 import { type FileTree, tempFolder, writeFiles } from './tempFolder'
 

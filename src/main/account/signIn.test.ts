@@ -197,7 +197,9 @@ describe('the session', () => {
     const inTheWay = join(dataFolder, 'account.session')
     mkdirSync(inTheWay)
     expect(await signIn(ADA)).toMatchObject({ email: ADA })
-    await expect.poll(() => shell.boxes).toMatchObject([{ kind: 'warning', message: expect.stringContaining('could not be kept') }])
+    await expect
+      .poll(() => shell.boxes)
+      .toMatchObject([{ kind: 'warning', message: expect.stringContaining('could not be kept') }])
 
     rmdirSync(inTheWay)
     await host.account.settleAccountForQuit()

@@ -1,7 +1,8 @@
 import { join, resolve } from 'node:path'
 import { dataFolder } from '../../core/files/dataFolder'
 import type { SystemPaths } from '../../desktop/paths'
-import { accountsOn, type Build, type Server, serverOf } from '../../shared/shell/backend'
+import { accountsOn, type Server, serverOf } from '../../shared/shell/backend'
+import type { Build } from '../../shared/shell/build'
 import { APP_NAME } from '../../shared/shell/site'
 import { UPDATE_TEST_APP_ID } from '../../shared/updates/feed'
 

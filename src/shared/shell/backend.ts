@@ -1,9 +1,4 @@
-/** What the build fixes. */
-export interface Build {
-  packaged: boolean
-  version: string
-  env: Record<string, string | undefined>
-}
+import type { Build } from './build'
 
 export type ServerName = 'production' | 'staging'
 

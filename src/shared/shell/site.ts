@@ -1,16 +1,23 @@
 // Who makes the application, and where its links may lead.
 
+import { BUILD } from './build'
+
 export const APP_NAME = 'Folvane Penmark'
 export const COPYRIGHT = 'Copyright © Pellow Press'
-export const MAKER_SITE = 'https://pellowpress.example'
-export const APP_SITE = 'https://folvane.example'
-export const ACCOUNT_SITE = 'https://account.pellowpress.example'
+
+// The maker's own addresses are settings of the build. The placeholders lead nowhere.
+export const MAKER_SITE = BUILD.env.MRVA_MAKER_SITE ?? 'https://pellowpress.example'
+export const APP_SITE = BUILD.env.MRVA_APP_SITE ?? 'https://folvane.example'
+export const ACCOUNT_SITE = BUILD.env.MRVA_ACCOUNT_SITE ?? 'https://account.pellowpress.example'
+export const FEED_HOST = BUILD.env.MRVA_FEED_HOST ?? 'updates.folvane.example'
+export const SUPPORT_EMAIL = BUILD.env.MRVA_SUPPORT_EMAIL ?? 'support@pellowpress.example'
+export const WEBINARS_PLAYLIST =
+  BUILD.env.MRVA_WEBINARS_PLAYLIST ?? 'https://www.youtube.com/playlist?list=pellow-press-webinars'
+
 export const TERMS_PAGE = `${MAKER_SITE}/terms`
 export const PRIVACY_PAGE = `${MAKER_SITE}/privacy`
 /** As the Terms ask. */
 export const MINIMUM_AGE = 16
-export const WEBINARS_PLAYLIST = 'https://www.youtube.com/playlist?list=pellow-press-webinars'
-export const SUPPORT_EMAIL = 'support@pellowpress.example'
 export const KDP_HOST = 'kdp.amazon.com'
 export const KDP_SITE = `https://${KDP_HOST}`
 export const KDP_BOOKSHELF = `${KDP_SITE}/bookshelf`

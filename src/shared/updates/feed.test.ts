@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { FEED_HOST, feedAllowed, readFeedFile, UPDATE_TEST_APP_ID, updatesOff } from './feed'
+import { FEED_HOST } from '../shell/site'
+import { feedAllowed, readFeedFile, UPDATE_TEST_APP_ID, updatesOff } from './feed'
 
 const PENMARK = 'app.folvane.penmark'
 const STABLE = `https://${FEED_HOST}/penmark/stable`

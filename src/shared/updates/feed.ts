@@ -1,8 +1,7 @@
 // Which copies update themselves, and from where. A bundle is allowed one feed, chosen by its identifier.
 
+import { FEED_HOST } from '../shell/site'
 import { keyOf } from '../values'
-
-export const FEED_HOST = 'updates.folvane.example'
 
 /** A bundle of its own, with its own data, for trying updates. */
 export const UPDATE_TEST_APP_ID = 'app.folvane.penmark.updatetest'

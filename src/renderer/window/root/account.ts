@@ -2,12 +2,11 @@
 import { shallow } from 'zustand/shallow'
 import { ACCOUNTS_OFF, type AccountStatus } from '../../../shared/account/status'
 import { signedOutWithAccounts } from '../../../shared/account/views'
-import { accountsOn, type Build, serverOf } from '../../../shared/shell/backend'
+import { accountsOn, serverOf } from '../../../shared/shell/backend'
+import { BUILD } from '../../../shared/shell/build'
 import type { Root, SliceTools } from './store'
 
-declare const __BUILD__: Build
-
-export const SERVER = serverOf(__BUILD__)
+export const SERVER = serverOf(BUILD)
 
 export interface AccountSlice {
   account: AccountStatus
