@@ -1,7 +1,9 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { DEVELOPMENT_CODE } from '../../src/shared/account/signInCode'
+import { onlineApp } from '../support/backend/onlineApp'
+import { StubBackend } from '../support/backend/stubBackend'
 import { type App, launchApp } from '../support/launchApp'
 import { tempFolder } from '../support/tempFolder'
 
@@ -25,14 +27,11 @@ function pageIsUp(app: App, words: string): Promise<void> {
 }
 
 /** Nothing is clicked: each field must take the focus itself. */
-async function signIn(app: App, email: string): Promise<void> {
-  for (const [field, text] of [
-    ['email', email],
-    ['one-time-code', DEVELOPMENT_CODE],
-  ]) {
-    await app.page.locator(`[autocomplete="${field}"]:focus`).waitFor()
-    await app.frame.keyboard.type(`${text}\n`)
-  }
+async function signIn(app: App, email: string, backend?: StubBackend): Promise<void> {
+  await app.page.locator('[autocomplete="email"]:focus').waitFor()
+  await app.frame.keyboard.type(`${email}\n`)
+  await app.page.locator('[autocomplete="one-time-code"]:focus').waitFor()
+  await app.frame.keyboard.type(`${backend ? backend.auth.codes.get(email) : DEVELOPMENT_CODE}\n`)
   await app.page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 
@@ -82,6 +81,45 @@ test('two accounts on one computer each keep their own book, view and name', asy
   expect(accounts[PRESS].edition).toBeUndefined()
   await signIn(app, PRESS)
   await pageIsUp(app, 'Dry. Sea salt.')
+})
+
+test('a mailed code signs in until the sign-out, with or without the network, and no secret lies about', async () => {
+  const backend = new StubBackend()
+  backend.tables.product_news!.rows.push({ id: '1', kind: 'news', title: 'Spring themes' })
+  backend.profileOf(MARIAN).kind = 'editor'
+  const first = await onlineApp(backend)
+  await first.page.getByText('Spring themes').waitFor()
+  await signIn(first, MARIAN, backend)
+  await openBook(first, makeBook('Low water.'), 'Low water.')
+
+  backend.offline = true
+  const app = await first.restart()
+  await pageIsUp(app, 'Low water.')
+  expect(await profileButton(app).innerText()).toContain('Editor · signed in')
+  await app.chooseMenu('File', 'Your Profile…')
+  await app.page.getByText('No internet just now: this is the list as of').waitFor()
+  await app.page.getByText('Spring themes').waitFor()
+  const files = readdirSync(app.dataFolder, { withFileTypes: true }).filter((entry) => entry.isFile())
+  const stored = files.map(({ name }) => read(app.dataFolder, name))
+
+  backend.offline = false
+  await press(app, 'Sign Out')
+  await card(app, 'You are signed out').waitFor()
+  const last = await app.restart()
+  await card(last, 'Sign in to start writing').getByText('Spring themes').waitFor()
+
+  const [session] = backend.auth.sessions
+  expect(session?.ended).toBe(true)
+  const since = backend.log.slice(backend.log.indexOf(backend.calls('logout')[0]!) + 1)
+  expect(since.filter(({ token }) => token)).toEqual([])
+  expect(since.map(({ path }) => path)).toEqual(
+    expect.arrayContaining(['/rest/v1/product_news', '/rest/v1/app_switches']),
+  )
+
+  const { token: code } = backend.calls('verify')[0]!.body as { token: string }
+  const visible = [...stored, first.output(), app.output(), last.output()].join()
+  for (const secret of [code, backend.key, ...session!.accessTokens, ...session!.refreshTokens])
+    expect(visible).not.toMatch(new RegExp(`\\b${secret}\\b`))
 })
 
 test('the news shows as many items as there is room for, and Escape leads back to the page', async () => {

@@ -7,7 +7,7 @@ export async function onlineHost({
   backend = new StubBackend(),
   ...options
 }: TestHostOptions & { backend?: StubBackend } = {}) {
-  const env = { MRVA_PRODUCTION_URL: backend.url, MRVA_PRODUCTION_KEY: backend.key }
+  const env = backend.buildSettings
   const started = await testHost({ ...options, build: { env, ...options.build }, fetch: backend.fetch })
   // What start-up asks in the background is over before the test looks at the log.
   await Promise.all([started.api.appSwitches(), backend.offline || started.api.printSpecs()])

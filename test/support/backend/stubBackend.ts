@@ -19,6 +19,7 @@ type Detour = { ending: string; answer(usual: () => Response): Response | Promis
 export class StubBackend {
   readonly url = 'https://stub.supabase.co'
   readonly key = 'sb_publishable_stub'
+  readonly buildSettings = { MRVA_PRODUCTION_URL: this.url, MRVA_PRODUCTION_KEY: this.key }
   /** Every request that was sent, also while offline. */
   readonly log: Call[] = []
   offline = false

@@ -1,0 +1,51 @@
+import { once } from 'node:events'
+import { writeFileSync } from 'node:fs'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { delimiter, join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { onTestFinished } from 'vitest'
+import { buildWithSettings } from '../builtApp'
+import { type App, type LaunchOptions, launchApp } from '../launchApp'
+import { tempFolder } from '../tempFolder'
+import type { StubBackend } from './stubBackend'
+
+/** The real window with accounts on, talking to a stub. It has a key ring of its own, which outlasts a restart. */
+export async function onlineApp(backend: StubBackend, options: LaunchOptions = {}): Promise<App> {
+  const local = await serve(backend)
+  // A build takes only an address of the hosted service, so the way there is changed instead.
+  const detour = `{
+    const direct = fetch
+    globalThis.fetch = (address, request) => direct(String(address).replace('${backend.url}', '${local}'), request)
+  }`
+  const outFolder = await buildWithSettings(backend.buildSettings, detour)
+  const PATH = keyRingTools() + delimiter + process.env.PATH
+  return launchApp({ ...options, outFolder, env: { PATH, ...options.env } })
+}
+
+async function serve(backend: StubBackend): Promise<string> {
+  async function pass(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { method, url, headers } = request
+    const body = method === 'GET' ? undefined : await buffer(request)
+    const answer = await backend.fetch(backend.url + url, { method, headers: headers as Record<string, string>, body })
+    response.writeHead(answer.status, Object.fromEntries(answer.headers)).end(Buffer.from(await answer.arrayBuffer()))
+  }
+
+  const server = createServer((request, response) => pass(request, response).catch(() => response.destroy()))
+  onTestFinished(() => server.close().closeAllConnections())
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+}
+
+/** A folder with stand-ins for the key ring's programs on Linux and macOS, so that no test touches the user's own. */
+function keyRingTools(): string {
+  const folder = tempFolder()
+  const key = `'${join(folder, 'key')}'`
+  const scripts = {
+    'secret-tool': `if [ "$1" = store ]; then cat > ${key}; else cat ${key} 2> /dev/null; fi`,
+    security: `if [ "$1" = -i ]; then sed 's/.* //' > ${key}; else cat ${key} || exit 44; fi`,
+  }
+  for (const [name, script] of Object.entries(scripts))
+    writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+  return folder
+}
