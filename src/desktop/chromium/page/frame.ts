@@ -74,7 +74,8 @@ function update(changes: Partial<FrameState>) {
 function showPage(address: string) {
   page?.remove()
   page = document.createElement('iframe')
-  page.title = 'Application'
+  // Not a title, which would show as a tip over the whole page.
+  page.ariaLabel = 'Application'
   page.sandbox.add('allow-scripts', 'allow-same-origin', 'allow-forms')
   page.allow = 'clipboard-write'
   page.style.zoom = String(state.zoom)
