@@ -130,3 +130,23 @@ test('a screen that fails saves the last key, and Reload brings the window back'
   await press(app, 'Reload')
   await pageIsUp(app, 'A Low water.')
 })
+
+test('a fitted page comes to rest where a scroll bar would take the room that it needs', async () => {
+  const { app } = await writing()
+  await app.page.getByRole('radio', { name: 'Fit Width' }).click()
+  await app.resize(900, 900)
+  const lacking = await app.page.evaluate(() => {
+    const { scrollHeight, clientHeight, offsetWidth, clientWidth } = document.querySelector<HTMLElement>('.desk')!
+    return { height: scrollHeight - clientHeight, bar: offsetWidth - clientWidth }
+  })
+  await app.resize(900, 900 + lacking.height + Math.ceil(lacking.bar / 2))
+  const zooms = await app.page.evaluate(async () => {
+    const seen = []
+    for (let frame = 0; frame < 40; frame++) {
+      await new Promise(requestAnimationFrame)
+      seen.push(document.querySelector('.zoom')!.textContent)
+    }
+    return seen
+  })
+  expect([...new Set(zooms.slice(20))]).toHaveLength(1)
+})
