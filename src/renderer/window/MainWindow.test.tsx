@@ -94,13 +94,33 @@ test('a page that cannot be saved stays open, and a moved folder is told once', 
   expect(page()).toHaveAttribute('contenteditable', 'true')
 })
 
-test('unsaved words bring back a page that was taken away outside', async () => {
+test.each([
+  ['a moved folder', folderGoneOnSave('/books/Tides')],
+  ['a page that stays open', 'This page could not be saved, so it stays open. The disk is full.'],
+])('the notice of %s goes when the page has been saved, and no other does', async (_, notice) => {
+  const main = book()
+  const { root, type, menu } = await renderWindow(main)
+  main.answer({ 'save-chapter': () => ({ ok: false, error: notice }) })
+  type('A')
+  await menu('save')
+  act(() => root().showNotice(notice))
+  main.answer({ 'save-chapter': () => ({ ok: true, savedAt: 0 }) })
+  await menu('save')
+  expect(root().notice).toBeNull()
+  await menu('club')
+  await menu('save')
+  expect(root().notice).not.toBeNull()
+})
+
+test('unsaved words bring back a page that was taken away outside, and the author types on', async () => {
   const main = book()
   const { root, type } = await renderWindow(main)
   type('A')
   delete main.disk['Ebb.md']
+  const setEditable = vi.spyOn(root().editor, 'setEditable')
   await act(() => root().bookSession.refresh())
   expect([main.disk['Ebb.md'], root().current]).toEqual(['ALow water\n', 'Ebb.md'])
+  expect(setEditable).not.toHaveBeenCalled()
 })
 
 test('a burst of changes in the folder is one refresh', async () => {

@@ -10,6 +10,7 @@ async function reading() {
   const main = fakeBook({ a: '', b: '', c: '' }, { lastPage: 'b' })
   const told: string[] = []
   const page: PageHooks = {
+    beforeLeave: async () => {},
     leave: (step) => step(),
     renamed: (from, to) => told.push(`renamed ${from} ${to}`),
     retitled: async (file) => void told.push(`retitled ${file}`),

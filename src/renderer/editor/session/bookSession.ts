@@ -12,6 +12,8 @@ export interface BookSessionState {
 
 /** How the page in the editor follows what happens to the book. */
 export interface PageHooks {
+  /** Saves the page, or fails. The author may go on typing. */
+  beforeLeave(): Promise<void>
   /** Saves the page, then runs `step` while it takes no input. Fails without running it when the page cannot be saved. */
   leave<T>(step: () => Promise<T>): Promise<T>
   renamed(from: string, to: string): void
@@ -80,15 +82,15 @@ export class BookSession {
   }
 
   async refresh(): Promise<void> {
-    const project = await this.api.refreshProject()
-    if (!this.isOpen(project) || JSON.stringify(project) === JSON.stringify(this.state.project)) return
-    const { current } = this.state
-    if (!current || hasPage(project, current)) return this.adoptProject(project)
+    if (await this.refreshUnlessPageGone()) return
     // The page's file went away under the author. Unsaved words bring it back, or else keep it on screen.
+    await this.page.beforeLeave()
+    if (await this.refreshUnlessPageGone()) return
     await this.page.leave(async () => {
-      const again = await this.api.refreshProject()
-      if (this.isOpen(again) && !hasPage(again, current)) this.page.forget(current)
-      this.adoptProject(again)
+      const project = await this.api.refreshProject()
+      const gone = this.pageGoneFrom(project)
+      if (gone) this.page.forget(gone)
+      this.adoptProject(project)
     })
   }
 
@@ -171,6 +173,19 @@ export class BookSession {
       this.adoptProject(project)
       return project
     }
+  }
+
+  private async refreshUnlessPageGone(): Promise<boolean> {
+    const project = await this.api.refreshProject()
+    if (this.pageGoneFrom(project)) return false
+    if (JSON.stringify(project) !== JSON.stringify(this.state.project)) this.adoptProject(project)
+    return true
+  }
+
+  /** The current page, when this reading of the open book does not have it. */
+  private pageGoneFrom(project: Answer): string | null {
+    const { current } = this.state
+    return current && this.isOpen(project) && !hasPage(project, current) ? current : null
   }
 
   private expecting(answer: Promise<Answer>): Promise<Answer> {

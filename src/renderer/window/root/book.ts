@@ -12,6 +12,8 @@ import { PageSession, type PageSessionState } from '../../editor/session/pageSes
 import { UnsavedWork } from '../../editor/session/unsavedWork'
 import type { Root, SliceTools } from './store'
 
+const STAYS_OPEN = 'This page could not be saved, so it stays open.'
+
 /** The sessions own this state. The root only passes on what they publish. */
 export interface BookSlice extends BookSessionState, PageSessionState {
   bookSession: BookSession
@@ -29,7 +31,7 @@ export interface BookSlice extends BookSessionState, PageSessionState {
 
 export function bookSlice({ api, get, set }: SliceTools): BookSlice {
   const unsavedWork = new UnsavedWork(api)
-  let saveErrorShown = false
+  let saveErrorShown: string | null = null
 
   const pageSession = new PageSession({
     api,
@@ -38,18 +40,14 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     makeEditor: makePageEditor,
     onChange(state) {
       set(state)
-      if (state.saveState === 'saved') saveErrorShown = false
-      // Said once: every later autosave fails the same way, and the status bar goes on telling it.
-      if (state.saveState === 'error' && state.saveError?.startsWith(FOLDER_GONE) && !saveErrorShown) {
-        saveErrorShown = true
-        get().showNotice(state.saveError)
-      }
+      tellSaveState(state)
     },
   })
 
   const bookSession = new BookSession({
     api,
     page: {
+      beforeLeave,
       leave: leavePage,
       renamed: (from, to) => pageSession.renamed(from, to),
       retitled: (file) => pageSession.rewritten(file),
@@ -68,9 +66,22 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     },
   })
 
+  function tellSaveState({ saveState, saveError }: PageSessionState): void {
+    const { notice, showNotice } = get()
+    // Said once: every later autosave fails the same way, and the status bar goes on telling it.
+    if (saveState === 'error' && saveError?.startsWith(FOLDER_GONE) && !saveErrorShown) {
+      saveErrorShown = saveError
+      showNotice(saveError)
+    } else if (saveState === 'saved') {
+      // Or it would go on saying that saved words are in danger.
+      if (notice && (notice === saveErrorShown || notice.startsWith(STAYS_OPEN))) showNotice(null)
+      saveErrorShown = null
+    }
+  }
+
   async function beforeLeave(): Promise<void> {
     const result = await pageSession.flush()
-    if (!result.ok) refuse(`This page could not be saved, so it stays open. ${result.error}`)
+    if (!result.ok) refuse(`${STAYS_OPEN} ${result.error}`)
   }
 
   function leavePage<T>(step: () => Promise<T>): Promise<T> {
