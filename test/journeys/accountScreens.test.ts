@@ -122,6 +122,17 @@ test('a mailed code signs in until the sign-out, with or without the network, an
     expect(visible).not.toMatch(new RegExp(`\\b${secret}\\b`))
 })
 
+test('a long address is cut short in the sidebar, and pushes nothing out of it', async () => {
+  const app = await launchApp({ env: { ...FAKE, MRVA_ACCOUNT_FAKE_EMAIL: `${'orders.'.repeat(9)}${PRESS}` } })
+  await profileButton(app).getByText(PRESS).waitFor()
+  expect(
+    await app.page
+      .locator('.side-head')
+      .first()
+      .evaluate((head) => head.scrollWidth - head.clientWidth),
+  ).toBe(0)
+})
+
 test('the news shows as many items as there is room for, and Escape leads back to the page', async () => {
   const app = await launchApp({
     book: makeBook('Low water.'),
