@@ -1,4 +1,4 @@
-import { ACCOUNTS_OFF } from '../../src/shared/account/status'
+import { SIGNED_OUT_STATUS } from '../../src/shared/account/status'
 import { EMPTY_META } from '../../src/shared/book/details'
 import { NEW_BOOK_FOLDERS } from '../../src/shared/book/folders'
 import { DEFAULT_PAGE_SETUP } from '../../src/shared/book/pageSetup'
@@ -46,7 +46,7 @@ export function fakeBook(pages: Record<string, string>, more: Partial<ProjectRec
 
   const main = fakeApi({
     'get-settings': () => pageSettings(),
-    'account-status': () => ACCOUNTS_OFF,
+    'account-status': () => SIGNED_OUT_STATUS,
     'reopen-last-folder': project,
     'refresh-project': project,
     'check-pictures': () => null,

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { testHost } from '../../../test/support/testHost'
 import { WRONG_CODE } from '../../shared/account/accountError'
 import { DEVELOPMENT_CODE } from '../../shared/account/signInCode'
-import { ACCOUNTS_OFF, NOBODY_SIGNED_IN } from '../../shared/account/status'
+import { NOBODY_SIGNED_IN, SIGNED_OUT_STATUS } from '../../shared/account/status'
 
 const variables = {
   MRVA_ACCOUNT_FAKE: '1',
@@ -44,5 +44,5 @@ test('may be the maker’s own house, but never in a packaged build', async () =
   const asOwner = { ...variables, MRVA_ACCOUNT_FAKE_OWNER: '1' }
   expect(await (await testHost({ variables: asOwner })).api.accountStatus()).toMatchObject({ owner: true })
   const { api } = await testHost({ variables: asOwner, build: { packaged: true } })
-  expect(await api.accountStatus()).toEqual(ACCOUNTS_OFF)
+  expect(await api.accountStatus()).toEqual(SIGNED_OUT_STATUS)
 })

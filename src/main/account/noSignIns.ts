@@ -1,4 +1,4 @@
-import { ACCOUNTS_OFF } from '../../shared/account/status'
+import { SIGNED_OUT_STATUS } from '../../shared/account/status'
 import { refuse } from '../../shared/errors'
 import type { SettingsStore } from '../settings/settingsStore'
 import { LOCAL_SLOT } from '../settings/slots'
@@ -12,7 +12,7 @@ export async function refuseAccountsOff(): Promise<never> {
 export function noSignIns(settings: SettingsStore): SignIns {
   async function statusNow() {
     await enterSlot(settings, LOCAL_SLOT)
-    return ACCOUNTS_OFF
+    return SIGNED_OUT_STATUS
   }
 
   return {

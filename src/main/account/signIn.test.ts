@@ -7,7 +7,7 @@ import { StubBackend } from '../../../test/support/backend/stubBackend'
 import { MemoryShell } from '../../../test/support/memoryShell'
 import { testHost } from '../../../test/support/testHost'
 import { EMAIL_NOT_SENT, NOT_AN_EMAIL, UNREACHABLE, WRONG_CODE } from '../../shared/account/accountError'
-import { ACCOUNTS_OFF, NOBODY_SIGNED_IN } from '../../shared/account/status'
+import { NOBODY_SIGNED_IN, SIGNED_OUT_STATUS } from '../../shared/account/status'
 
 const ADA = 'ada@books.example'
 const BO = 'bo@books.example'
@@ -128,7 +128,7 @@ describe('signing in', () => {
     for (const ask of [() => api.accountSendCode(ADA), () => api.accountSwitch(ADA), host.account.server])
       await expect(ask()).rejects.toThrow('Accounts are not switched on in this copy of the app.')
     expect([await api.accountSignOut(), await api.accountsKept(), await host.account.userId()]).toEqual([
-      ACCOUNTS_OFF,
+      SIGNED_OUT_STATUS,
       [],
       null,
     ])

@@ -17,8 +17,9 @@ export interface AccountStatus {
   owner?: true
 }
 
-export const ACCOUNTS_OFF: AccountStatus = { on: false, signedIn: false, email: '', kind: 'author' }
-export const NOBODY_SIGNED_IN: AccountStatus = { ...ACCOUNTS_OFF, on: true }
+/** Of a copy without accounts, and of every window until it knows better. */
+export const SIGNED_OUT_STATUS: AccountStatus = { on: false, signedIn: false, email: '', kind: 'author' }
+export const NOBODY_SIGNED_IN: AccountStatus = { ...SIGNED_OUT_STATUS, on: true }
 
 export function cleanKind(value: unknown): AccountKind {
   return oneOf(ACCOUNT_KINDS, value) ?? 'author'

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { ACCOUNTS_OFF, type AccountStatus } from './status'
+import { type AccountStatus, SIGNED_OUT_STATUS } from './status'
 import { currentView, translationRights } from './views'
 
 const signedIn = (kind: AccountStatus['kind']): AccountStatus => ({ on: true, signedIn: true, email: 'a@b.c', kind })
 const ACCOUNTS = {
-  off: ACCOUNTS_OFF,
+  off: SIGNED_OUT_STATUS,
   signedOut: { ...signedIn('publisher'), signedIn: false },
   author: signedIn('author'),
   editor: signedIn('editor'),

@@ -1,6 +1,6 @@
 // Who is signed in, and what keeps the answers for one account from landing in another.
 import { shallow } from 'zustand/shallow'
-import { ACCOUNTS_OFF, type AccountStatus } from '../../../shared/account/status'
+import { type AccountStatus, SIGNED_OUT_STATUS } from '../../../shared/account/status'
 import { signedOutWithAccounts } from '../../../shared/account/views'
 import { accountsOn, serverOf } from '../../../shared/shell/backend'
 import { BUILD } from '../../../shared/shell/build'
@@ -51,13 +51,13 @@ export function accountSlice({ api, get, set }: SliceTools): AccountSlice {
   }
 
   return {
-    account: ACCOUNTS_OFF,
+    account: SIGNED_OUT_STATUS,
     accountKnown: false,
     accountEpoch: 0,
     changingAccount: false,
 
     async loadAccount() {
-      const account = await api.accountStatus(false).catch(() => ({ ...ACCOUNTS_OFF, on: accountsOn(SERVER) }))
+      const account = await api.accountStatus(false).catch(() => ({ ...SIGNED_OUT_STATUS, on: accountsOn(SERVER) }))
       set({ account, accountKnown: true })
       await get().refreshAccount()
     },
