@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { Selection } from '@tiptap/pm/state'
+import { type EditorState, Selection } from '@tiptap/pm/state'
 import { textFieldFocused } from '../../design/textFieldFocused'
 
 /** Gives the page the keyboard, without scrolling, unless the author is typing in a field elsewhere. */
@@ -13,6 +13,14 @@ export function caretNear(editor: Editor, position: number): void {
   const { doc, tr } = editor.state
   tr.setSelection(Selection.near(doc.resolve(Math.min(position, doc.content.size))))
   editor.view.dispatch(tr.setMeta('addToHistory', false))
+}
+
+/** After the text was replaced by another version: puts the caret back among the words where it stood `before`. */
+export function caretAsBefore(editor: Editor, before: EditorState): void {
+  const { head } = before.selection
+  const [old, now] = [before.doc.content, editor.state.doc.content]
+  const changedAbove = head > (old.findDiffStart(now) ?? head) && head >= (old.findDiffEnd(now)?.a ?? 0)
+  caretNear(editor, changedAbove ? Math.max(0, head + now.size - old.size) : head)
 }
 
 function firstTextPosition(doc: Node): number | undefined {

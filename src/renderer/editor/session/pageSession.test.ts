@@ -228,6 +228,19 @@ describe('a page that is changed outside', () => {
     expect(main.disk.a).toBe('1Theirs\n')
   })
 
+  test.each([
+    ['above', 'Zero\n\nOne two\n', 'ZeroOne |two'],
+    ['below', 'One two\n\nThree\n', 'One |twoThree'],
+    ['all over', 'X\n', 'X|'],
+  ])('keeps the caret among its words when the change is %s', async (_, theirs, shown) => {
+    const { main, session, type, onScreen } = await writing({ a: 'One two\n' })
+    session.state.editor.commands.setTextSelection(5)
+    main.disk.a = theirs
+    await session.checkDisk()
+    type('|')
+    expect(onScreen()).toBe(shown)
+  })
+
   test('is not written over when the author begins to type while it is read', async () => {
     const { main, session, type, onScreen } = await writing()
     main.disk.a = 'Theirs\n'

@@ -5,7 +5,7 @@ import { CHANGED_ELSEWHERE, type PageMove, type SaveResult } from '../../../shar
 import type { Api } from '../../../shared/channels/mainWindow'
 import { errorText, refuse } from '../../../shared/errors'
 import { makeQueue } from '../../../shared/queue'
-import { caretNear, caretToFirstText } from './caret'
+import { caretAsBefore, caretToFirstText } from './caret'
 import { PageView } from './pageView'
 import { keyOf, type Page, type PagePlace, type Parked, ParkedPages } from './parkedPages'
 import { type Clock, Timer } from './timer'
@@ -324,9 +324,9 @@ export class PageSession {
     let text = await api.readChapter(page.file, false)
     while (this.holds === 0) {
       if (this.view.differsFrom(page.saved)) return this.publish({ changedElsewhere: true })
-      const caret = this.view.editor.state.selection.head
+      const before = this.view.editor.state
       this.reload(text)
-      caretNear(this.view.editor, caret)
+      caretAsBefore(this.view.editor, before)
       this.publish({ updatedFromDisk: this.state.updatedFromDisk + 1 })
       const remembered = await api.readChapter(page.file)
       if (remembered === text) return
