@@ -1,11 +1,11 @@
 // The nodes that hold no text of their own: the book gets what they stand for.
 
 import type { Node } from '@tiptap/pm/model'
-import { classicTableRows } from '../../shared/book/classicLines'
 import { CAPTION_LINE_BREAK, parseIllustration } from '../../shared/book/illustrations'
 import { CLASS } from '../../shared/book/markup'
 import { pageBreakSide } from '../../shared/book/pageBreaks'
 import { escapeHtml } from '../../shared/escapeHtml'
+import { classicTableHtml } from '../editor/formats/classic/classicTableHtml'
 import { isField, valueOfField } from './blockTests'
 import { bookPath } from './bookPath'
 import { classes, element } from './element'
@@ -20,7 +20,7 @@ export function atomXhtml(node: Node, book: BookContext): string | undefined {
     case 'field':
       return isField(node, 'publisherMark') ? publisherMark(book) : escapeHtml(valueOfField(node, book.values))
     case 'classicTable':
-      return classicTable(node.attrs.raw)
+      return classicTableHtml(node.attrs.raw)
     case 'pageBreak': {
       const side = book.target === 'print' ? pageBreakSide(node.attrs.raw) : 'next'
       return element('div', { class: classes(CLASS.pageBreak, BREAK_CLASSES[side]) })
@@ -36,22 +36,6 @@ function publisherMark({ values, imageSrc }: BookContext): string {
   if (!values.publisherMark) return ''
   const alt = values.publisher?.trim() || 'Publisher'
   return element('img', { class: CLASS.bookMark, src: imageSrc(values.publisherMark), alt })
-}
-
-function classicTable(raw: string): string {
-  const rows = classicTableRows(raw).map((cells, row) =>
-    element('tr', {}, cells.map((cell) => element(row === 0 ? 'th' : 'td', {}, cellXhtml(cell))).join('')),
-  )
-  return element('table', {}, rows.join(''))
-}
-
-/** An italic stretch takes in whole bold ones only: tags that cross would break the e-book. */
-function cellXhtml(text: string): string {
-  const italics = (part: string) => part.replace(/\*((?:[^*<]|<strong>.*?<\/strong>)+?)\*/g, '<em>$1</em>')
-  const bold = escapeHtml(text).replace(/\*\*(.+?\*?)\*\*/g, (_, inner: string) =>
-    element('strong', {}, italics(inner).replaceAll('*', '&#42;')),
-  )
-  return italics(bold)
 }
 
 function illustration(comment: string, { folders, imageSrc }: BookContext): string {

@@ -3,6 +3,7 @@ import type { NodeView } from '@tiptap/pm/view'
 import { BOOK_FIELD_LABELS, isBookField } from '../../../shared/book/fields'
 import { CLASS, fieldClass } from '../../../shared/book/markup'
 import { bookFieldValues, type FieldValues } from '../bookFieldValues'
+import { element } from './element'
 
 const TITLES = new Map([
   ['contents', 'Contents: updates automatically from the chapter list'],
@@ -41,8 +42,4 @@ function contentsList({ contents }: FieldValues): HTMLElement {
   }
   if (contents.length === 0) list.append('(chapters will be listed here)')
   return list
-}
-
-function element<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, properties: Partial<HTMLElementTagNameMap[Tag]>) {
-  return Object.assign(document.createElement(tag), properties)
 }

@@ -4,6 +4,7 @@
 import { Node } from '@tiptap/core'
 import { CLASS } from '../../../shared/book/markup'
 import { PAGE_BREAK, PAGE_BREAK_LABELS, pageBreakSide } from '../../../shared/book/pageBreaks'
+import { classicTableView, illustrationView } from '../look/blockViews'
 import { textAttribute } from './attributes'
 
 export const WRITE_LINE = '_'.repeat(47)
@@ -33,6 +34,7 @@ export const illustration = Node.create({
   ...atomBlock('data-illus'),
   draggable: true,
   renderHTML: ({ HTMLAttributes }) => ['div', { ...HTMLAttributes, class: CLASS.illustration }],
+  addNodeView: () => (props) => ({ dom: illustrationView(props.node.attrs.raw) }),
 })
 
 export const pageBreak = Node.create({
@@ -55,4 +57,5 @@ export const classicTable = Node.create({
   name: 'classicTable',
   ...atomBlock('data-table'),
   renderHTML: ({ HTMLAttributes }) => ['div', HTMLAttributes],
+  addNodeView: () => (props) => ({ dom: classicTableView(props.node.attrs.raw) }),
 })

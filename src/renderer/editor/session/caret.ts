@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { GapCursor } from '@tiptap/pm/gapcursor'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Selection } from '@tiptap/pm/state'
 import { textFieldFocused } from '../../design/textFieldFocused'
@@ -11,7 +12,10 @@ export function focusPage(editor: Editor): void {
 /** Puts the caret at the nearest place to `position` that the page has. */
 export function caretNear(editor: Editor, position: number): void {
   const { doc, tr } = editor.state
-  tr.setSelection(Selection.near(doc.resolve(Math.min(position, doc.content.size))))
+  const $near = doc.resolve(Math.min(position, doc.content.size))
+  // Never on a picture or another block, which the first key would replace.
+  const inText = Selection.findFrom($near, 1, true) ?? Selection.findFrom($near, -1, true)
+  tr.setSelection(inText ?? new GapCursor(doc.resolve(doc.content.size)))
   editor.view.dispatch(tr.setMeta('addToHistory', false))
 }
 

@@ -209,6 +209,8 @@ export class PageSession {
     const stranded = !(await this.secure(page))
     this.parked.put({ page, view: this.view.park(), stranded })
     this.open = null
+    // The editor keeps what it has drawn where two pages are alike, and would show this book's pictures in the next.
+    if (this.wanted?.folder !== page.folder) this.view.replaceText('')
   }
 
   /** Answers whether the open page's words are on the disk now: in its file, or else in its history. */
