@@ -14,6 +14,15 @@ test.each([
   expect([goesOn, editor.getHTML()]).toEqual([true, '<p>Words</p>'])
 })
 
+test.each([
+  ['<p>A<br>B</p>', 'codeBlock'],
+  ['<p>A <img src="b.png"></p>', 'paragraph'],
+])('the shortcut for code deletes no picture: %s becomes a %s', (html, type) => {
+  const editor = editorWith(html)
+  fireEvent.keyDown(editor.view.dom, { key: 'c', ctrlKey: true, altKey: true })
+  expect(editor.state.doc.child(0).type.name).toBe(type)
+})
+
 test('a picture shows from the book, and keeps its path in the page', () => {
   setAssetBase('My Chapters')
   const editor = editorWith('<p><img src="images/a%20b.png" data-size="small"></p>')

@@ -1,5 +1,6 @@
 import type { Attributes } from '@tiptap/core'
 import { CodeBlock } from '@tiptap/extension-code-block'
+import type { EditorState } from '@tiptap/pm/state'
 
 /** `language` is all that stands after the opening fence, which may be more than the one word that a class holds. */
 export const codeBlock = CodeBlock.extend({
@@ -13,4 +14,20 @@ export const codeBlock = CodeBlock.extend({
       },
     }
   },
+
+  // Code holds nothing but text, and the kit would delete the pictures, fields and raw pieces of a block that it turns.
+  addKeyboardShortcuts() {
+    return {
+      ...this.parent?.(),
+      'Mod-Alt-c': ({ editor }) => touchesMoreThanText(editor.state) || editor.commands.toggleCodeBlock(),
+    }
+  },
 })
+
+function touchesMoreThanText({ doc, selection }: EditorState): boolean {
+  let found = false
+  doc.nodesBetween(selection.from, selection.to, (block) => {
+    found ||= block.isTextblock && block.children.some((child) => !child.isText && child.type.name !== 'hardBreak')
+  })
+  return found
+}

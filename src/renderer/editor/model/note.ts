@@ -1,5 +1,7 @@
-import { Node } from '@tiptap/core'
+import { type Editor, Node } from '@tiptap/core'
 import type { Node as PageNode } from '@tiptap/pm/model'
+import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Mapping, ReplaceAroundStep } from '@tiptap/pm/transform'
 import { ATTRIBUTE, CLASS } from '../../../shared/book/markup'
 import { type Note, noteColor, noteRole } from '../../../shared/book/notes'
 
@@ -10,6 +12,8 @@ export const note = Node.create({
   marks: '',
   code: true,
   defining: true,
+  // Joined with a neighbour, a note would be printed, or would take the neighbour's words out of the book.
+  isolating: true,
 
   addAttributes: () => ({
     by: {
@@ -31,7 +35,44 @@ export const note = Node.create({
 
   parseHTML: () => [{ tag: 'div[data-note]', preserveWhitespace: 'full' }],
   renderHTML: ({ HTMLAttributes }) => ['div', { 'data-note': '', class: CLASS.bookNote, ...HTMLAttributes }, 0],
+
+  addKeyboardShortcuts: () => ({ Backspace: removeEmptyNote, Delete: removeEmptyNote }),
+  addProseMirrorPlugins: () => [new Plugin({ appendTransaction: keepNotes })],
 })
+
+function removeEmptyNote({ editor }: { editor: Editor }): boolean {
+  const { empty, $from } = editor.state.selection
+  if (!empty || $from.parent.type.name !== 'note' || $from.parent.childCount > 0) return false
+  return editor.commands.command(({ tr }) => {
+    tr.delete($from.before(), $from.after())
+    return true
+  })
+}
+
+/** The kit makes a heading, a paragraph or a list item of every selected text block. This puts the notes back. */
+function keepNotes(changes: readonly Transaction[], _: EditorState, state: EditorState): Transaction | null {
+  const steps = changes.flatMap((change) => change.steps)
+  const docs = changes.flatMap((change) => change.docs)
+  const { tr } = state
+  for (const [index, step] of steps.entries()) {
+    if (!(step instanceof ReplaceAroundStep) || step.gapFrom !== step.from + 1) continue
+    const note = docs[index]?.nodeAt(step.from)
+    if (note?.type.name !== 'note' || step.to !== step.from + note.nodeSize) continue
+    const since = new Mapping([...steps.slice(index + 1), ...tr.steps].map((later) => later.getMap()))
+    const { pos, deleted } = since.mapResult(step.gapFrom, -1)
+    const $block = tr.doc.resolve(pos)
+    if (deleted || $block.parent.type === note.type) continue
+    const { $head, empty } = tr.selection
+    const hadCaret = empty && $head.sameParent($block)
+    tr.replaceWith($block.before(), $block.after(), note)
+    // In a list the note has gone behind an empty paragraph, so it is looked for.
+    if (hadCaret)
+      tr.doc.descendants((node, at) => {
+        if (node === note) tr.setSelection(TextSelection.create(tr.doc, at + 1 + $head.parentOffset))
+      })
+  }
+  return tr.docChanged ? tr : null
+}
 
 export function noteOf({ attrs, textContent }: PageNode): Note {
   return { by: attrs.by, role: attrs.role, color: attrs.color, text: textContent }
