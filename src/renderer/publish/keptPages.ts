@@ -9,6 +9,7 @@ import { TEMPLATE_PLACEHOLDERS } from '../editor/templates'
 import { findNode, is, isEmptyTextblock } from './blockTests'
 import type { PackageOptions } from './packageOptions'
 import { type PageTitles, pageTitles } from './pageTitle'
+import { unprinted } from './unprinted'
 
 export interface InputPage extends PageWithText {
   /** From `chapterNumberMap`. */
@@ -45,6 +46,7 @@ export function keptPages(
   for (const page of pages) {
     const tell = (what: string) => warn(`“${page.name}” ${what}`)
     const written = parsePageText(page.text, format, schema)
+    unprinted(written).forEach(tell)
     const doc = readsAsChapter(page.kind) ? written : withoutSampleText(written)
     if (doc !== written) {
       if (doc.children.every(isEmptyTextblock)) {

@@ -17,6 +17,10 @@ export function isFootnote(text: string): boolean {
   return FOOTNOTE.test(text)
 }
 
+export function isFrontMatter(text: string): boolean {
+  return FRONT_MATTER.test(text)
+}
+
 export function isWriteLine(text: string): boolean {
   return /^_{3,}$/.test(text)
 }

@@ -1,0 +1,37 @@
+// What a page keeps raw is never in the book. Where its author would expect it there, they are told.
+
+import type { Node } from '@tiptap/pm/model'
+import { isFootnote, isFrontMatter } from '../editor/formats/markdown/blockRules'
+
+const UNSEEN = /<!--.*?-->|<(script|style)\b.*?<\/\1>/gis
+const PICTURE = /^!\[|<(img|svg)\b/i
+const LINK_DEFINITION = /^\[[^\]]+\]:/
+const QUOTED_LENGTH = 60
+
+/** A warning for each kind of thing that the book lacks of this page. The page's name goes before it. */
+export function unprinted(doc: Node): string[] {
+  const passages: string[] = []
+  const footnotes: string[] = []
+  let hasPicture = false
+  doc.descendants(({ type, attrs: { raw } }) => {
+    if (type.name === 'rawInline') hasPicture ||= PICTURE.test(raw.replace(UNSEEN, ''))
+    if (type.name !== 'rawBlock' || isFrontMatter(raw)) return
+    const seen: string = raw.replace(UNSEEN, ' ')
+    const words = seen.replace(/<[^>]*>/g, ' ')
+    hasPicture ||= PICTURE.test(seen)
+    if (isFootnote(raw)) footnotes.push(words)
+    else if (/[\p{L}\p{N}]/u.test(words) && !LINK_DEFINITION.test(raw)) passages.push(words)
+  })
+  const retype = 'Type the words into the page to have them in the book.'
+  return [
+    passages.length > 0 && `has words in hidden Markdown, which were left out (${quoted(passages)}). ${retype}`,
+    footnotes.length > 0 && `has footnotes, which were left out (${quoted(footnotes)}). ${retype}`,
+    hasPicture && 'has a picture in hidden Markdown, which was left out. Insert it from a file instead.',
+  ].filter((sentence) => typeof sentence === 'string')
+}
+
+function quoted([first = '', ...others]: string[]): string {
+  const letters = [...first.replace(/\s+/g, ' ').trim()]
+  const start = letters.slice(0, QUOTED_LENGTH).join('') + (letters.length > QUOTED_LENGTH ? '…' : '')
+  return `“${start}”${others.length > 0 ? ` and ${others.length} more` : ''}`
+}
