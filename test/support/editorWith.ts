@@ -1,10 +1,11 @@
 import { Editor } from '@tiptap/core'
 import { onTestFinished } from 'vitest'
 import { editorExtensions } from '../../src/renderer/editor/editorExtensions'
+import type { BookFormat } from '../../src/shared/book/formats'
 
 /** A page editor that holds this HTML, until the test ends. */
-export function editorWith(html: string): Editor {
-  const editor = new Editor({ extensions: editorExtensions(), content: html })
+export function editorWith(html: string, format?: BookFormat): Editor {
+  const editor = new Editor({ extensions: editorExtensions({ format }), content: html })
   onTestFinished(() => editor.destroy())
   return editor
 }

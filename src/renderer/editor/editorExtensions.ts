@@ -3,6 +3,7 @@ import { TextStyle } from '@tiptap/extension-text-style'
 import { CharacterCount, Placeholder } from '@tiptap/extensions'
 import { StarterKit } from '@tiptap/starter-kit'
 import type { BookFormat } from '../../shared/book/formats'
+import { foreignAttributes } from './formats/markdown/foreignAttributes'
 import { chapterNumber } from './look/chapterNumber'
 import { dropCap } from './look/dropCap'
 import { workbookMarks } from './look/workbookMarks'
@@ -17,6 +18,7 @@ import { code, color, fontFamily, fontSize, highlight, link } from './model/mark
 import { note } from './model/note'
 import { paragraphFormat, textAlign } from './model/paragraphFormat'
 import { tableExtensions } from './model/table'
+import { classicPasting, pasting } from './pasting'
 
 export interface EditorOptions {
   format?: BookFormat
@@ -46,6 +48,7 @@ function classicExtensions(): Extensions {
     highlight,
     TextStyle,
     fontFamily,
+    classicPasting,
   ]
 }
 
@@ -65,6 +68,7 @@ function markdownExtensions(): Extensions {
     rawInline,
     lineWrap,
     writtenForms,
+    foreignAttributes,
   ]
 }
 
@@ -84,5 +88,6 @@ function sharedExtensions(): Extensions {
     CharacterCount,
     Placeholder.configure({ placeholder: 'Start writing…' }),
     menuKeys,
+    pasting,
   ]
 }

@@ -31,7 +31,7 @@ function textLine(block: Node, quoted: boolean): string {
   const lead = level ? `${'#'.repeat(level)} ` : (marker ?? '')
   const text = markedText(block.children)
   if (!lead && !text) return ''
-  const prefixes = [role, ALIGNMENT_LETTERS[textAlign], WRITABLE_LINE_HEIGHT.test(lineHeight) && lineHeight]
+  const prefixes = [role, ALIGNMENT_LETTERS[textAlign], isWritableLineHeight(lineHeight) && lineHeight]
     .map((prefix) => (prefix ? `:${prefix}: ` : ''))
     .join('')
   if (quoted || hanging) return prefixes + (quoted ? '> ' : ': ') + lead + text
@@ -59,13 +59,17 @@ function markedText(nodes: readonly Node[]): string {
 function writeMarkers(nodes: readonly Node[], types: readonly string[], outermost?: string): string {
   return nestMarks(nodes, {
     outermost,
-    marksOf: (node) => marksInOrder(node, types).filter(isWritable),
+    marksOf: (node) => marksInOrder(node, types).filter(isWritableMark),
     node: (node) => node.text?.replace(/[\u200b\u2060]/g, '') ?? fieldText(node.attrs.name),
     stretch: ({ mark }, inside) => inside && between(mark, inside),
   })
 }
 
-function isWritable({ type, attrs }: Mark): boolean {
+export function isWritableLineHeight(lineHeight: string | null): boolean {
+  return WRITABLE_LINE_HEIGHT.test(lineHeight ?? '')
+}
+
+export function isWritableMark({ type, attrs }: Mark): boolean {
   return type.name !== 'textStyle' || WRITABLE_FAMILY.test(attrs.fontFamily ?? '')
 }
 

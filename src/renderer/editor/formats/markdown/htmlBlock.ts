@@ -1,6 +1,7 @@
 // HTML inside a Markdown page, made ready for the schema's parser.
 
 import { domSpecHtml, isVoidTag } from '../nodeHtml'
+import { FOREIGN } from './foreignAttributes'
 import { isKnownBlockTag, isKnownInlineTag, readableTags, readTag, TAG, type Tag } from './knownTags'
 
 export const FOOTNOTE_MARK = /\[\^[^\s[\]]+\]/
@@ -44,19 +45,24 @@ export function readHtmlBlock(source: string): string | undefined {
     } else if (tag.closes) {
       if (open.pop() !== tag.name) return undefined
       html += piece
-    } else if (!isKnownBlockTag(tag) && !(open.length > 0 && isKnownInlineTag(tag))) {
-      return undefined
     } else if (TEXT_BLOCK.test(tag.name)) {
       const end = closingOf(tags, index)
-      if (end < 0) return undefined
-      html += piece + textBlockHtml(pieces.slice(index + 1, end), tags.slice(index + 1, end)) + pieces[end]
+      if (end < 0 || isHidden(tag)) return undefined
+      html += isKnownBlockTag(tag) ? piece : piece.replace(/^<\w+/, `$& ${FOREIGN}`)
+      html += textBlockHtml(pieces.slice(index + 1, end), tags.slice(index + 1, end)) + pieces[end]
       index = end
     } else {
+      if (!isKnownBlockTag(tag) && !(open.length > 0 && isKnownInlineTag(tag))) return undefined
       if (!isVoidTag(tag.name)) open.push(tag.name)
       html += piece
     }
   }
   return open.length === 0 ? html : undefined
+}
+
+/** Words that were never meant to be seen must not become part of the book. */
+function isHidden({ attributes }: Tag): boolean {
+  return attributes.has('hidden') || /display\s*:\s*none/i.test(attributes.get('style') ?? '')
 }
 
 function closingOf(tags: readonly (Tag | undefined)[], start: number): number {

@@ -1,15 +1,17 @@
 import type { Node } from '@tiptap/pm/model'
 import { escapeHtml } from '../../../../shared/escapeHtml'
 import { type HtmlOptions, nodeHtml } from '../nodeHtml'
+import { withForeignAttributes } from './foreignAttributes'
 import { rawInsideHtml } from './htmlBlock'
 
 /** Whether a paragraph or heading has a format for which Markdown has no signs. */
 export function needsHtml({ attrs }: Node): boolean {
-  const { textAlign, lineHeight, indent, role, hanging } = attrs
-  return Boolean((textAlign && textAlign !== 'left') || lineHeight || indent > 0 || role || hanging)
+  const { textAlign, lineHeight, indent, role, hanging, foreign } = attrs
+  return Boolean((textAlign && textAlign !== 'left') || lineHeight || indent > 0 || role || hanging || foreign)
 }
 
 const AS_WRITTEN: HtmlOptions = {
+  attrs: (_, own, source) => withForeignAttributes(own, source?.attrs.foreign),
   render: (node) => {
     if (node.type.name === 'rawInline') return rawInsideHtml(node.attrs.raw)
     // Typed text that looks like a footnote's mark has to stay text.

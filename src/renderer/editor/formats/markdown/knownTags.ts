@@ -76,6 +76,11 @@ function isOurBlock({ attributes }: Tag): boolean {
   )
 }
 
+/** Whether the schema reads this attribute of the tag, or, after a colon, this property of its style. */
+export function isKnownOnBlock(tag: string, name: string): boolean {
+  return BLOCK_TAGS.get(tag)?.has(name) === true
+}
+
 function holdsAll(known: Set<string> | undefined, { attributes }: Tag): boolean {
   if (!known) return false
   const declarations = (attributes.get('style') ?? '').replace(/&#?\w+;/g, '').split(';')

@@ -2,6 +2,7 @@ import type { Node } from '@tiptap/pm/model'
 import { describe, expect, test } from 'vitest'
 import { docFromHtml } from '../../../../../test/support/docFromHtml'
 import { schemaFor } from '../../model/schema'
+import { inlineHtml } from '../nodeHtml'
 import { parsePageText, serializePageText } from '../pageText'
 
 const read = (text: string) => parsePageText(text, 'markdown', schemaFor('markdown'))
@@ -94,7 +95,8 @@ describe('what another program wrote', () => {
     ['A <!-- b *c*\nd --> <kbd>E</kbd> <span lang="fr">*f*</span> <b>g', 'paragraph'],
     ['<!-- a --> B', 'paragraph'],
     ['A[^1] b![^n]\n\n[^1]: One\ntwo\n[^n]: Three\n\n    four\n\nC', 'paragraph rawBlock paragraph'],
-    ['<div class="poem">\n  A\n</div>\n\n<p id="b">C</p>\n\n<script>\n\nd()\n</script>', 'rawBlock rawBlock rawBlock'],
+    ['<div class="poem">\n  A\n</div>\n\n<p id="b">C</p>\n\n<script>\n\nd()\n</script>', 'rawBlock paragraph rawBlock'],
+    ['<h2 class="a" style="text-align: center; color: red">B</h2>\n\n<p hidden>C</p>', 'heading rawBlock'],
     ['<p style="text-align: center">A<!-- b -->[^1] <sup>2</sup></p>', 'paragraph'],
     ['[A][b], [c] and ![D][b]\n\n[b]: /b "B"\n[c]: /c', 'paragraph rawBlock'],
     ['[A](obsidian://b) ![](data:image/png;base64,AAAA) [](/c) <irc://d*e> [F](/море)', 'paragraph'],
@@ -126,6 +128,18 @@ describe('what another program wrote', () => {
   test('a link whose definition was deleted keeps its address', () => {
     const doc = read('[A][b]\n\n[b]: /c')
     expect(write(doc.cut(0, doc.child(0).nodeSize))).toBe('[A](/c)\n')
+  })
+
+  test('attributes that we do not know reach the file and nothing else', () => {
+    const doc = read('<p onclick="a()" style="color: red">B</p>')
+    expect([inlineHtml(doc), write(doc)]).toEqual(['<p>B</p>', '<p onclick="a()" style="color: red">B</p>\n'])
+  })
+
+  test('front matter stays at the top when the author writes above it, and is never read as words', () => {
+    const { children } = read('---\na: b\n---\n\nC')
+    const page = (blocks: readonly Node[]) => schemaFor('markdown').node('doc', null, blocks)
+    expect(write(page(children.toReversed()))).toBe('---\na: b\n---\n\nC\n')
+    expect(kinds(read(write(page([...children, ...children]))))).toBe('rawBlock paragraph rawBlock paragraph')
   })
 
   test('words at any depth are kept', () => {

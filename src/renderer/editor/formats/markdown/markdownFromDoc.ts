@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { formatNote } from '../../../../shared/book/notes'
 import { noteOf } from '../../model/note'
-import { isFootnote, isWriteLine } from './blockRules'
+import { isFootnote, isFrontMatter, isWriteLine } from './blockRules'
 import { fenceFor } from './escapes'
 import { htmlLine, needsHtml } from './htmlLine'
 import { inlineMarkdown } from './inlineMarkdown'
@@ -26,10 +26,21 @@ interface Place {
 }
 
 export function markdownFromDoc(doc: Node): string {
-  const blocks = doc.children.slice(0, doc.children.findLastIndex((block) => !isEmptyParagraph(block)) + 1)
+  const all = withFrontMatterFirst(doc.children)
+  const blocks = all.slice(0, all.findLastIndex((block) => !isEmptyParagraph(block)) + 1)
   const written = writeBlocks(blocks, { definitions: definitionsOf(doc), top: true })
   const text = join(written, (previous, next) => isProse(previous) && next.node.attrs.adjoins && next.text[0] === '\t')
   return text && `${text}\n`
+}
+
+function holdsFrontMatter({ type, attrs }: Node): boolean {
+  return type.name === 'rawBlock' && isFrontMatter(attrs.raw)
+}
+
+/** The author can write above it, but anywhere except at the top it would be read as a rule and a heading. */
+function withFrontMatterFirst(blocks: readonly Node[]): readonly Node[] {
+  const at = blocks.findIndex(holdsFrontMatter)
+  return at > 0 ? [...blocks.slice(at, at + 1), ...blocks.toSpliced(at, 1)] : blocks
 }
 
 function definitionsOf(doc: Node): Definitions {
@@ -77,7 +88,7 @@ function blockMarkdown(node: Node, place: Place): string {
     case 'note':
       return formatNote(noteOf(node))
     default:
-      return node.attrs.raw
+      return holdsFrontMatter(node) && (!place.top || place.previous) ? htmlLine(node) : node.attrs.raw
   }
 }
 
