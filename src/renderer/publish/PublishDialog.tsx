@@ -53,13 +53,13 @@ function Publish({ project, onClose }: Props & { project: ProjectRecord }) {
           </a>
         )}
         <span className="spacer" />
-        <Button look="primary" autoFocus onClick={onClose}>
+        <Button key="done" look="primary" autoFocus onClick={onClose}>
           Done
         </Button>
       </>
     )
     return (
-      <ModalDialog key="done" title={`${made} created`} width={WIDTH} onClose={onClose} footer={footer}>
+      <ModalDialog title={`${made} created`} width={WIDTH} onClose={onClose} footer={footer}>
         <MadeFile {...result} target={publishing.target} setup={project.pageSetup} />
       </ModalDialog>
     )
@@ -67,12 +67,7 @@ function Publish({ project, onClose }: Props & { project: ProjectRecord }) {
 
   if (busy && makeNow && publishing.target === 'print')
     return (
-      <ModalDialog
-        key="working"
-        title={`Creating the ${spiral ? 'print' : 'book'} PDF`}
-        width={WIDTH}
-        onClose={onClose}
-      >
+      <ModalDialog title={`Creating the ${spiral ? 'print' : 'book'} PDF`} width={WIDTH} onClose={onClose}>
         <p role="status">
           Laying out the pages and saving the PDF in the <b>Publish</b> folder inside your book folder…
         </p>

@@ -1,0 +1,158 @@
+import { act, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { fakeBook } from '../../../test/support/fakeBooks'
+import { renderWindow } from '../../../test/support/renderWindow'
+import { type BookMeta, EMPTY_META } from '../../shared/book/details'
+import { DEFAULT_PAGE_SETUP, type PageSetup } from '../../shared/book/pageSetup'
+import type { ProjectRecord } from '../../shared/book/project'
+import { refuse } from '../../shared/errors'
+import type { Handoff } from '../../shared/exchange/handoff'
+import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
+import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
+// Loaded ahead, so that no wait below is spent on it.
+import './makeFile'
+import './PublishDialog'
+
+const EMPTY = '“Empty” is empty and was left out.'
+const PDF = '/books/Tides/Publish/Tides.pdf'
+
+async function open(book: Partial<ProjectRecord> = {}, text = 'The sea.') {
+  const main = fakeBook({ 'Sea.md': text, 'Empty.md': '' }, book)
+  main.answer({
+    'read-all-chapters': () => main.project().chapters.map((page) => ({ ...page, text: main.disk[page.file]! })),
+    'publish-print': () => ({ ok: true, file: PDF, pages: 300, warnings: ['PAST THE MARGIN'] }),
+    'publish-kindle': () => ({ ok: true, file: 'C:\\Tides\\Publish\\Tides.epub', warnings: ['No cover'] }),
+    'print-proof-open': () => true,
+  })
+  return { main, ...(await renderWindow(main)) }
+}
+
+const withMeta = (meta: Partial<BookMeta>) => ({ meta: { ...EMPTY_META, ...meta } })
+const withSetup = (setup: Partial<PageSetup>) => ({ pageSetup: { ...DEFAULT_PAGE_SETUP, ...setup } })
+const dialog = (name: string) => screen.findByRole('dialog', { name })
+const press = async (name: string | RegExp, role = 'button') => userEvent.click(await screen.findByRole(role, { name }))
+const listed = (box: HTMLElement) =>
+  within(box)
+    .getAllByRole('listitem')
+    .map((item) => item.textContent)
+
+test('the print file is made of the page as just typed, and all warnings follow the page line in their order', async () => {
+  const { main, menu, type } = await open(withSetup({ margins: { ...DEFAULT_PAGE_SETUP.margins, left: 0.4 } }))
+  await type('Typed. ')
+  await menu('publish')
+  expect(await dialog('Publish')).toHaveTextContent('the copyright page will go out without one')
+  const letGo = main.hold('publish-print')
+  await press('Create Book PDF')
+  expect(screen.getByRole('button', { name: 'Creating…' })).toBeDisabled()
+  letGo()
+
+  expect(listed(await dialog('Paperback interior created'))).toEqual([
+    '300 pages; spine ≈ 0.676 in on white paper (for the cover).',
+    EMPTY,
+    'PAST THE MARGIN',
+    expect.stringMatching(/^Inside margin is 0.4 in/),
+  ])
+  expect(main.calls('publish-print')).toMatchObject([
+    [{ folder: '/books/Tides', html: expect.stringContaining('Typed.') }],
+  ])
+  await press('Show in Finder')
+  expect(main.calls('show-in-folder')).toEqual([[PDF]])
+})
+
+test('from the proof the file is made at once, also under an open dialog, and the ISBN is spoken of afterwards', async () => {
+  const { main, menu } = await open()
+  await menu('publish')
+  const letGo = main.hold('publish-print')
+  await menu('publish-print')
+  await dialog('Creating the book PDF')
+  await menu('publish-print')
+  letGo()
+  expect(listed(await dialog('Paperback interior created'))[1]).toMatch(/went out without one\. KDP gives/)
+  expect(main.calls('publish-print')).toHaveLength(1)
+})
+
+test('a spiral-bound book hears of its coil, and nothing of the store', async () => {
+  const { menu } = await open(withSetup({ binding: 'spiral', size: 'letter' }))
+  await menu('publish')
+  expect(await dialog('Publish')).not.toHaveTextContent('ISBN')
+  await press('Create Print PDF')
+  const done = await dialog('Print PDF created')
+  expect(listed(done)[0]).toBe(
+    '300 pages on 150 sheets, about 0.60 in thick on ordinary office paper: a 7/8 in coil, with room for covers.',
+  )
+  expect(done).not.toHaveTextContent('KDP')
+})
+
+test('a Kindle file that failed can be tried again', async () => {
+  const { main, menu } = await open(withMeta({ ebookIsbn: '9770306406157' }))
+  await menu('publish')
+  await press(/^Kindle/, 'radio')
+  expect(await dialog('Publish')).toHaveTextContent('eBook ISBN: An ISBN-13 starts with 978 or 979.')
+  main.answer({ 'publish-kindle': () => refuse('The disk is full.') })
+  await press('Create Kindle File')
+  expect(await screen.findByRole('alert')).toHaveTextContent('Could not create the file: The disk is full.')
+
+  main.answer({ 'publish-kindle': () => ({ ok: true, file: 'C:\\Publish\\Tides.epub', warnings: ['No cover'] }) })
+  await press('Create Kindle File')
+  expect(listed(await dialog('Kindle file created'))).toEqual([EMPTY, 'No cover'])
+  expect(screen.getByText('Tides.epub')).toBeVisible()
+})
+
+test('a failure is still told after the dialog was closed', async () => {
+  const { main, menu, root } = await open()
+  main.answer({ 'publish-print': () => ({ ok: false, error: 'MISSING FONT' }) })
+  const letGo = main.hold('publish-print')
+  await menu('publish')
+  await press('Create Book PDF')
+  await press('Cancel')
+  letGo()
+  await waitFor(() => expect(root().notice).toBe('Could not create the file: MISSING FONT'))
+})
+
+test('a page that cannot be saved stops the publishing', async () => {
+  const { main, menu, type } = await open()
+  main.answer({ 'save-chapter': () => ({ ok: false, error: 'The disk is full.' }) })
+  await type('Typed. ')
+  await menu('publish-print')
+  expect(await dialog('Publish')).toHaveTextContent('Could not create the file: This page could not be saved')
+  expect(main.calls('publish-print')).toEqual([])
+})
+
+test.each([
+  [{ handoff: {} as Handoff }, REVIEW_COPY_NO_OUTPUT],
+  [{ handoff: { house: { houseName: 'Big\nHouse' } } as Handoff }, expect.stringContaining('managed by Big House, so')],
+  [{ journalOnly: true as const, chapters: [] }, JOURNAL_PRIVATE],
+  [{ chapters: [] }, null],
+])('%j is neither proofed nor published', async (book, notice) => {
+  const { main, menu, root } = await open(book)
+  await act(root().openProof)
+  await menu('publish-print')
+  expect(root()).toMatchObject({ notice, dialog: null, publishing: null })
+  expect(main.calls('read-all-chapters')).toEqual([])
+})
+
+test('a font counts as missing where it is used, not where it is spoken of', async () => {
+  const { main, root } = await open({}, 'Write font-family: Spoken; <span style="font-family: Used">here</span>')
+  await act(root().openProof)
+  expect(main.calls('open-print-proof')).toMatchObject([[{ missingFonts: ['Used'], title: 'Tides' }]])
+})
+
+test('an open proof follows the last of a run of changes, but not another book', async () => {
+  const { main, root, store } = await open()
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  async function change(book: Partial<ProjectRecord>, wait: number) {
+    act(() => store.setState({ project: { ...root().project!, ...book } }))
+    await act(() => vi.advanceTimersByTimeAsync(wait))
+  }
+  await change({ lastPage: 'Empty.md' }, 700)
+  await change(withSetup({ size: 'letter' }), 500)
+  await change(withSetup({ size: 'a4' }), 500)
+  expect(main.calls('print-proof-open')).toEqual([])
+  await vi.waitFor(() => expect(main.calls('refresh-print-proof')).toMatchObject([[{ pageSetup: { size: 'a4' } }]]))
+
+  await change(withMeta({ title: 'Changed' }), 100)
+  await change({ folder: '/books/Another' }, 700)
+  expect(main.calls('print-proof-open')).toHaveLength(1)
+})

@@ -1,0 +1,30 @@
+import { schemaFor } from '../../src/renderer/editor/model/schema'
+import { buildBookXhtml } from '../../src/renderer/publish/buildBookXhtml'
+import { FOR_KINDLE, FOR_PRINT } from '../../src/renderer/publish/jobs'
+import type { InputPage } from '../../src/renderer/publish/keptPages'
+import { type BookMeta, EMPTY_META } from '../../src/shared/book/details'
+import { NEW_BOOK_FOLDERS } from '../../src/shared/book/folders'
+import type { BookFormat } from '../../src/shared/book/formats'
+import { type BookStyle, DEFAULT_BOOK_STYLE } from '../../src/shared/bookStyle/bookStyle'
+
+export interface BookOptions {
+  format?: BookFormat
+  print?: boolean
+  style?: Partial<BookStyle>
+  meta?: Partial<BookMeta>
+}
+
+/** The package of these pages. Unless they say otherwise they are chapters named "Page", in Markdown, for the e-book. */
+export function builtBook(pages: Partial<InputPage>[], { format = 'markdown', print, style, meta }: BookOptions = {}) {
+  return buildBookXhtml(
+    schemaFor(format),
+    { ...EMPTY_META, ...meta },
+    pages.map((page) => ({ file: 'Chapters/Page.md', name: 'Page', kind: 'chapter', text: '', ...page })),
+    {
+      format,
+      folders: NEW_BOOK_FOLDERS,
+      style: { ...DEFAULT_BOOK_STYLE, ...style },
+      ...(print ? FOR_PRINT : FOR_KINDLE),
+    },
+  )
+}
