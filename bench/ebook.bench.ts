@@ -15,7 +15,7 @@ function timeOfPress(button: HTMLElement): Promise<number> {
       if (!document.querySelector('[aria-label="Kindle file created"]')) return
       observer.disconnect()
       resolve(performance.now() - start)
-    }).observe(document.body, { childList: true })
+    }).observe(document.body, { childList: true, subtree: true })
     button.click()
   })
 }
