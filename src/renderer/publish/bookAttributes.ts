@@ -26,6 +26,7 @@ export interface Opening {
 /** Makes the function that rewrites the attributes of each element of this page. */
 export function bookAttributes(page: KeptPage, opening: Opening, book: BookContext) {
   const print = book.target === 'print'
+  const { dropCap } = book.style
   const roles = titlePageRoles(page.doc, page.kind, book.values)
   const keptWithNext = new Set(print ? beforeWriteLines(page.doc) : [])
 
@@ -42,7 +43,7 @@ export function bookAttributes(page: KeptPage, opening: Opening, book: BookConte
       own,
       page.spaced && isRunningText && CLASS.spaced,
       /^(p|h\d)$/.test(tag) && roles.get(block),
-      block === opening.dropCapParagraph && dropCapClass(book.style.dropCap || 0),
+      dropCap && block === opening.dropCapParagraph && dropCapClass(dropCap),
       block === opening.titleHeading && CLASS.chapterTitle,
     )
   }

@@ -7,6 +7,6 @@ export function element(tag: string, attrs: Attrs, content = ''): string {
 }
 
 /** A `class` attribute of those names that are there, each once. */
-export function classes(...names: (string | false | null | undefined)[]): string | undefined {
+export function classes(...names: (string | false | undefined)[]): string | undefined {
   return [...new Set(names)].filter(Boolean).join(' ') || undefined
 }
