@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { WindowOptions } from '../../src/desktop/port'
 import { refuse } from '../../src/shared/errors'
 import { buildWithPage } from '../support/builtApp'
-import { freePort } from '../support/drivenWindow'
+import { freePort, PATIENCE } from '../support/drivenWindow'
 import { realHiddenPages, realShell } from '../support/realShell'
 import { tempFolder } from '../support/tempFolder'
 
@@ -214,4 +214,19 @@ test('pictures are measured, cropped and scaled', async () => {
   const size = { width: 30, height: 20 }
   const jpeg = await pictures.toJpeg(png, { crop: { x: 1, y: 0, width: 1, height: 1 }, size, quality: 85 })
   expect([...jpeg.subarray(0, 2), await pictures.size(jpeg)]).toEqual([0xff, 0xd8, size])
+})
+
+test('events that are sent while a page is on its way reach it once it listens', async () => {
+  const onMessage = vi.fn()
+  const { window } = await openPage({ onMessage }, '<script type="module">api.onMenu(api.openSite)</script>')
+  window.reload()
+  for (const command of ['first', 'second']) window.send('menu', command)
+  await expect.poll(() => onMessage.mock.calls.flatMap(([, args]) => args), PATIENCE).toEqual(['first', 'second'])
+})
+
+test('a file of the book never runs as a script, not even by its address in the page’s own origin', async () => {
+  const file = join(tempFolder({ 'a.js': 'document.title = "ran"' }), 'a.js')
+  const html = '<title>safe</title><script src="/book-asset/book/a.js"></script>'
+  const { user } = await openPage({ schemes: { 'book-asset': () => ({ file }) } }, html)
+  expect(await user.page.title()).toBe('safe')
 })

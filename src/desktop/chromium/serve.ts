@@ -62,7 +62,9 @@ function resourceFor({ request, resourceType }: Protocol.Fetch.RequestPausedEven
   const address = detoured ? request.url.replace(detourOf(detoured), `${detoured}://`) : request.url
   const { origin, protocol, pathname } = new URL(address)
   if (resourceType === 'Document' ? site.mayShow(address) : origin === site.origin) return builtFile(pathname, site)
-  return resourceType === 'Document' ? undefined : site.schemes?.[protocol.slice(0, -1)]?.(address)
+  // By its detour a book's file has the page's own origin, so the page's content policy would let it run.
+  if (resourceType === 'Document' || resourceType === 'Script') return undefined
+  return site.schemes?.[protocol.slice(0, -1)]?.(address)
 }
 
 function builtFile(pathname: string, { outFolder }: Site): Resource {

@@ -39,6 +39,8 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
   const address = pageAddress(options.page)
   let page: GuardedPage | undefined
   let loading: { resolve(): void; reject(failure: Error): void }[] = []
+  /** The events for a page that is on its way, and cannot listen yet. */
+  let held: [channel: string, payload: unknown][] | undefined = []
   let pointer: Point = { x: 0, y: 0 }
   let closed = false
   let markGone: () => void
@@ -99,8 +101,16 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
   }
 
   function onPage(session: Session, frameId: string) {
-    const onGuard = () => page?.guard.tell('setShortcuts', frame.state.shortcuts)
+    function onGuard() {
+      held ??= []
+      page?.guard.tell('setShortcuts', frame.state.shortcuts)
+    }
     page = guardPage(session, frameId, options, { outFolder: desk.outFolder, theme: desk.theme, requests, onGuard })
+    session.on('Page.domContentEventFired', () => {
+      if (page?.session !== session) return
+      for (const event of held ?? []) page.send(...event)
+      held = undefined
+    })
     session.on('Page.loadEventFired', () => {
       options.onLoaded?.()
       endLoading()
@@ -109,6 +119,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
       // A page that was replaced or closed has not gone missing.
       if (page?.session !== session || closed) return
       page = undefined
+      held = undefined
       frame.update({ gone: true })
       endLoading(new Error(PAGE_GONE))
       options.onPageGone?.()
@@ -119,6 +130,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     // A page that is stuck in a loop would keep its process for ever.
     page?.session.tell('Runtime.terminateExecution')
     page = undefined
+    held ??= []
     frame.update({ gone: false })
     frame.tell('showPage', address)
   }
@@ -172,7 +184,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
         reload()
       }),
     reload,
-    send: (channel, payload) => page?.send(channel, payload),
+    send: (channel, payload) => (held ? void held.push([channel, payload]) : page?.send(channel, payload)),
     // The browser shows a window as soon as it is made, and knows no way to hide one.
     show: (how) => how !== 'unseen' && frame.bringToFront(),
     close,

@@ -63,6 +63,14 @@ test('a first author gets from no book to a first chapter', async () => {
   expect(screen.getByRole('alert')).toHaveTextContent('not in this version')
 })
 
+test('a command that is chosen while the window starts waits for the account and the last book', async () => {
+  const main = book()
+  const rendering = renderWindow(main)
+  main.emit('menu', 'new-chapter')
+  await rendering
+  await waitFor(() => expect(main.calls('create-page')).toHaveLength(1))
+})
+
 test('the page takes no input while another is on its way, but does while it is only flushed', async () => {
   const main = book()
   const { root, type } = await renderWindow(main)

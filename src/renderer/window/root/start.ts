@@ -16,6 +16,8 @@ import type { Root, RootStore } from './store'
 const BOOK_CHANGED_MS = 400
 /** How long the window is given to go, once it may. A key pressed in that time could not be saved any more. */
 const CLOSING_MS = 1000
+/** How long the menu waits for the last book. Its disk may hang, and another book must still be able to open. */
+const STARTING_MS = 3000
 
 /** Answers the function that stops it all again. */
 export function startRoot(store: RootStore): () => void {
@@ -45,7 +47,7 @@ export function startRoot(store: RootStore): () => void {
   const proof = proofKeeper(root)
 
   const stops = [
-    api.onMenu((command) => runMenuCommand(root(), command)),
+    api.onMenu((command) => void started.then(() => runMenuCommand(root(), command))),
     api.onTheme((theme) => takeSettings({ theme })),
     api.onTextSize((textSize) => takeSettings({ textSize })),
     api.onFlushAndClose(() => void flushAndClose(root())),
@@ -88,12 +90,26 @@ export function startRoot(store: RootStore): () => void {
   // The page before a reload may have left the window marked.
   api.setDirty(false)
   void bookSession.start()
+  const started = whenStarted(store)
   void root().loadAccount()
   api.printSpecs().then(setPodSpec, () => {})
 
   return () => {
     for (const stop of stops) stop()
   }
+}
+
+/** A menu command that came before the account is known and the last book is open would be turned down. */
+function whenStarted(store: RootStore): Promise<unknown> {
+  const known = new Promise<void>((resolve) => {
+    const stop = store.subscribe(({ accountKnown }) => {
+      if (!accountKnown) return
+      stop()
+      resolve()
+    })
+  })
+  const tooLong = new Promise((resolve) => setTimeout(resolve, STARTING_MS))
+  return Promise.race([Promise.all([known, store.getState().bookSession.opening]), tooLong])
 }
 
 function listen<Type extends keyof WindowEventMap>(type: Type, listener: (event: WindowEventMap[Type]) => void) {
