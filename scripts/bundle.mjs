@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { buildSettings } from './buildSettings.mjs'
 import { buildFonts } from './fonts.mjs'
@@ -31,6 +31,7 @@ async function bundleScripts(sources, values) {
     sources
       .filter((file) => pattern.test(file))
       .map((file) => ({ in: file, out: `${folder}/${basename(file, suffix)}` }))
+  rmSync(join(OUT, 'chunks'), { recursive: true, force: true })
   await Promise.all([
     esbuild.build({
       ...common,
@@ -39,6 +40,8 @@ async function bundleScripts(sources, values) {
       format: 'esm',
       target: 'node20',
       packages: 'external',
+      splitting: true,
+      chunkNames: 'chunks/[name]-[hash]',
       sourcemap: true,
     }),
     // These enter a page before its own scripts, so each is one plain script.

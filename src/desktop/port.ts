@@ -85,12 +85,16 @@ export interface PageOptions {
   schemes: Record<string, SchemeHandler>
 }
 
-export interface WindowOptions extends PageOptions {
+/** A window before there is a page in it. */
+export interface WindowLook {
   title: string
   size: Size
-  leastSize?: Size
   /** Shown until the page has painted. */
   background: { light: string; dark: string }
+}
+
+export interface WindowOptions extends PageOptions, WindowLook {
+  leastSize?: Size
   /** Read by the page's bridge. */
   arguments?: string[]
   /** Requests and messages of this window's page, and of no other. */
@@ -113,7 +117,7 @@ export interface ShellWindow {
   /** Loads the page; ends when it has loaded. */
   load(): Promise<void>
   reload(): void
-  /** Events reach the page in the order they were sent. */
+  /** Events reach the page in the order they were sent. While it loads, they wait until its scripts have run. */
   send(channel: string, payload?: unknown): void
   show(how?: 'focused' | 'unseen'): void
   /** Like the user's own close: `mayClose` is asked. */

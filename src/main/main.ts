@@ -4,15 +4,15 @@ import { writeSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { inspect } from 'node:util'
-import { errorCode } from '../core/files/errorCode'
 import { startChromiumShell } from '../desktop/chromium/shell'
 import { systemPaths } from '../desktop/paths'
 import { Refusal } from '../shared/errors'
 import { BUILD } from '../shared/shell/build'
+import { ignoreBrokenPipe } from './shell/brokenPipe'
 import { developmentOptions } from './shell/commandLine'
 import { makeEnvironment } from './shell/environment'
+import { firstLook } from './shell/firstLook'
 import { prepareDataFolder } from './shell/prepareDataFolder'
-import { startApp } from './startApp'
 import { builtInAppId } from './updates/bundle'
 
 /** Past the streams, since their own failures end here too. */
@@ -29,13 +29,19 @@ async function main(): Promise<void> {
   const appId = BUILD.packaged && paths.platform === 'mac' ? builtInAppId(process.execPath) : ''
   const env = makeEnvironment({ build: BUILD, paths, variables: process.env, outFolder, appId })
   prepareDataFolder(env)
-  await startApp(await startChromiumShell({ dataFolder: env.dataFolder, outFolder, ...options }), env)
+  const shell = await startChromiumShell({
+    dataFolder: env.dataFolder,
+    outFolder,
+    firstWindow: firstLook(env),
+    ...options,
+  })
+  // Only now, so that the application's code is read while the shell is busy with its window.
+  const { startApp } = await import('./startApp')
+  await startApp(shell, env)
 }
 
-for (const stream of [process.stdout, process.stderr])
-  stream.on('error', (failure) => {
-    if (errorCode(failure) !== 'EPIPE') throw failure
-  })
+ignoreBrokenPipe(process.stdout)
+ignoreBrokenPipe(process.stderr)
 
 // The window would end with this process, and with it words that are not saved yet.
 process.on('uncaughtException', tell)

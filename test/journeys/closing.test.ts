@@ -104,3 +104,10 @@ test('after a crash of the page the window offers to reload', async () => {
   await window.close()
   expect(await app.exited).toBe(0)
 })
+
+test('when the browser is killed the application ends too, and says why', async () => {
+  const app = await withUnsavedChanges()
+  process.kill(app.browserPid, 'SIGKILL')
+  expect(await app.exited).toBe(1)
+  expect(app.output()).toContain('The browser that showed the window has stopped.')
+})

@@ -12,7 +12,8 @@ export const OUT_FOLDER = join(ROOT, 'out')
 /** A folder that shares these parts of the build, and those that no test replaces. */
 function folderSharing(parts: string[], files: Record<string, string> = {}): string {
   const folder = tempFolder({ 'package.json': '{ "type": "module" }', ...files })
-  for (const name of ['bridge', 'inject', 'workers', ...parts]) symlinkSync(join(OUT_FOLDER, name), join(folder, name))
+  for (const name of ['bridge', 'chunks', 'inject', 'workers', ...parts])
+    symlinkSync(join(OUT_FOLDER, name), join(folder, name))
   symlinkSync(join(ROOT, 'node_modules'), join(folder, 'node_modules'))
   return folder
 }

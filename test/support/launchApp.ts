@@ -32,6 +32,8 @@ export interface AppProcess {
 /** The running application, driven through its main window. */
 export interface App extends AppProcess, DrivenWindow {
   readonly debugPort: number
+  /** The id of the browser's own process. */
+  readonly browserPid: number
   /** Waits for a further window. */
   window(page: PageName): Promise<DrivenWindow>
   /** Closes the main window, waits for the end, and starts again on the same data folder. */
@@ -84,6 +86,7 @@ export async function launchApp(options: LaunchOptions = {}): Promise<App> {
 
   return Object.assign(main, started, {
     debugPort: port,
+    browserPid: browser,
     window: (page: PageName) => driveWindow(driver, page),
     async restart() {
       await main.close()

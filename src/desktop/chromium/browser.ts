@@ -40,6 +40,8 @@ const FLAGS = [
 
 export interface Browser {
   readonly session: Session
+  /** Ends when the process has: with true when it crashed, or was killed by someone else. */
+  readonly died: Promise<boolean>
   /** Ends when the process has, and has written its profile. */
   close(): Promise<void>
 }
@@ -58,7 +60,8 @@ export async function launchBrowser(profile: string, flags: string[]): Promise<B
   })
   const exited = new Promise<void>((resolve) => child.on('exit', () => resolve()).on('error', () => resolve()))
   const session = openPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
-  const browser = { session, close: () => closeBrowser(child, session, exited) }
+  const died = exited.then(() => child.exitCode !== 0 && !child.killed)
+  const browser = { session, died, close: () => closeBrowser(child, session, exited) }
 
   const { product } = await session
     .ask('Browser.getVersion')

@@ -4,7 +4,7 @@ import { writeFile } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { errorText, refuse } from '../../shared/errors'
 import { platform, userFolder } from '../paths'
-import type { Shell, ShellWindow, ThemeSource, WindowOptions } from '../port'
+import type { Shell, ShellWindow, ThemeSource, WindowLook, WindowOptions } from '../port'
 import { openAddress, openPath, showInFolder } from '../system/open'
 import { systemSecrets } from '../system/secrets'
 import { trash } from '../system/trash'
@@ -23,6 +23,8 @@ export interface ChromiumOptions {
   dataFolder: string
   /** The build's output, which holds `pages`, `bridge` and `inject`. */
   outFolder: string
+  /** The look of the first window that will be asked for. The browser is started with it at once. */
+  firstWindow?: WindowLook
   /** By default, where there is no display. */
   headless?: boolean
   /** Lets a browser driver attach on loopback. */
@@ -54,7 +56,10 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
   const requests = workUnderWay()
   const hidden = hiddenPages(outFolder)
   const profile = await claimProfile(dataFolder)
-  const browser = windowBrowser({ profile, headless, debugPort, onStray: () => lifecycle?.onActivate() })
+  const browser = windowBrowser({ profile, headless, debugPort, onStray: () => lifecycle?.onActivate(), onDied })
+  let first = options.firstWindow && browser.open(options.firstWindow)
+  // Its failure is told by `openWindow`.
+  first?.catch(() => {})
   const desk = {
     outFolder,
     menu: drawMenu([], platform === 'mac'),
@@ -65,8 +70,10 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
   }
 
   async function openWindow(given: WindowOptions): Promise<ShellWindow> {
+    const place = first ?? browser.open(given)
+    first = undefined
     const window = await makeWindow(
-      await browser.open(given),
+      await place,
       {
         ...given,
         onRequest: (channel, args) => requests.track(() => given.onRequest(channel, args)),
@@ -155,6 +162,11 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
     quit: desk.quit,
     setLifecycle: (given) => (lifecycle = given),
   }
+}
+
+function onDied(): void {
+  console.error('The browser that showed the window has stopped. Everything that was saved is safe: start again.')
+  process.exitCode = 1
 }
 
 function hasDisplay(): boolean {

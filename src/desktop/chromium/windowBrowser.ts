@@ -6,7 +6,7 @@ import { createServer } from 'node:net'
 import type { Protocol } from 'devtools-protocol'
 import { refuse } from '../../shared/errors'
 import { makeQueue } from '../../shared/queue'
-import type { WindowOptions } from '../port'
+import type { WindowLook } from '../port'
 import { FRAME_ADDRESS } from './addresses'
 import { type Browser, browserFlags, launchBrowser } from './browser'
 import { findBrowser } from './findBrowser'
@@ -17,8 +17,6 @@ const OPEN_WAIT = 30_000
 const TARGET_EVENTS = ['Target.targetCreated', 'Target.targetInfoChanged'] as const
 /** What a window of ours shows, from its making on. */
 const OWN_ADDRESSES = ['about:blank', 'data:', FRAME_ADDRESS, 'devtools:']
-
-export type WindowLook = Pick<WindowOptions, 'title' | 'size' | 'background'>
 
 /** A window of the browser, with a blank page in it. */
 export interface BrowserWindow {
@@ -32,9 +30,11 @@ interface Options {
   debugPort?: number
   /** The browser opened a window of its own accord, as it does for a click on its Dock icon. It has been closed. */
   onStray(): void
+  /** The browser has crashed or was killed, and all its windows have gone with it. */
+  onDied(): void
 }
 
-export function windowBrowser({ profile, headless, debugPort, onStray }: Options) {
+export function windowBrowser({ profile, headless, debugPort, onStray, onDied }: Options) {
   const inTurn = makeQueue()
   let running: Browser | undefined
   const flags = headless ? ['--headless', '--screen-info={1920x1200}'] : ['--class=folvane-penmark']
@@ -56,6 +56,7 @@ export function windowBrowser({ profile, headless, debugPort, onStray }: Options
 
   async function openFirst(look: WindowLook, token: string): Promise<BrowserWindow> {
     running = await launch(windowFlags(look, token))
+    void running.died.then((died) => died && onDied())
     const found = targetWith(running.session, token)
     closeStrays(running.session)
     running.session.tell('Target.setDiscoverTargets', { discover: true })

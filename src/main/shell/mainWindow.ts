@@ -11,6 +11,7 @@ import { applyTextSize } from './appearance'
 import { assetHandler } from './assetScheme'
 import { type CloseProtocol, closeProtocol } from './closeProtocol'
 import { showContextMenu } from './contextMenu'
+import { firstLook } from './firstLook'
 import { openLink } from './links'
 import type { Quitting } from './quitting'
 
@@ -48,13 +49,12 @@ export function makeMainWindow(
   const followers: Record<'shown' | 'closed', (() => void)[]> = { shown: [], closed: [] }
 
   async function createWindow(): Promise<void> {
-    shell.setThemeSource((await settings.get()).theme)
+    const { theme, textSize = 1 } = await settings.get()
+    shell.setThemeSource(theme)
     const window: ShellWindow = await shell.openWindow({
       page: 'main',
-      title: env.title,
-      size: { width: 1360, height: 860 },
+      ...firstLook(env),
       leastSize: APP_MIN_WINDOW,
-      background: { light: '#e7e3db', dark: '#1c1b18' },
       arguments: env.managesHouses ? [MANAGES_FLAG] : [],
       schemes: { [ASSET_SCHEME]: assetHandler(() => book.get()?.folder) },
       ...dispatch,
@@ -66,6 +66,8 @@ export function makeMainWindow(
       onClosed,
     })
     live = { window, protocol: closeProtocol(shell, window, quitting.abandon) }
+    // Before the page is drawn, or it would be seen to jump.
+    window.setZoom(textSize)
     await window.load()
     showWindow(window)
     for (const follower of followers.shown) follower()
