@@ -8,6 +8,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { DEFAULT_BOOK_STYLE } from '../../shared/bookStyle/bookStyle'
 import { refuse } from '../../shared/errors'
 import { BUILT_IN_POD, podSpec, setPodSpec } from '../../shared/print/podSpec'
+import { pictureBooksOn } from '../editor/pictureBooks'
 import { zoomInForce } from './root/zoom'
 
 const book = (more?: Partial<ProjectRecord>) => fakeBook({ 'Ebb.md': 'Low water\n', 'Flood.md': 'High water\n' }, more)
@@ -22,6 +23,20 @@ test('the printer’s figures of the main process are put in force in the page t
   await renderWindow(main)
   expect(podSpec().bleed).toBe(0.25)
 })
+
+test.each([
+  ['author', false, false],
+  ['author', true, true],
+  ['editor', false, true],
+] as const)(
+  'in the %s’s view, with the server’s switch %s, picture books are %s',
+  async (edition, pictureBooks, on) => {
+    const main = book()
+    main.answer({ 'get-settings': () => pageSettings({ edition }), 'app-switches': () => ({ pictureBooks }) })
+    await renderWindow(main)
+    expect(pictureBooksOn()).toBe(on)
+  },
+)
 
 test('the last book opens once, on its last page, in the look of the settings', async () => {
   const main = book({ lastPage: 'Flood.md' })

@@ -3,6 +3,7 @@ import { shallow } from 'zustand/shallow'
 import { errorText } from '../../../shared/errors'
 import { setPodSpec } from '../../../shared/print/podSpec'
 import { setNoteAuthor } from '../../editor/noteAuthor'
+import { setPictureBooks } from '../../editor/pictureBooks'
 import { Timer } from '../../editor/session/timer'
 import { runMenuCommand } from '../menuCommands'
 import { bookFieldsOf, showBookFields } from './bookFields'
@@ -12,6 +13,7 @@ import { newsShown } from './news'
 import { noteAuthorOf } from './profile'
 import { proofKeeper } from './publishing'
 import type { Root, RootStore } from './store'
+import { pictureBooksShown } from './view'
 
 const BOOK_CHANGED_MS = 400
 /** How long the window is given to go, once it may. A key pressed in that time could not be saved any more. */
@@ -80,6 +82,7 @@ export function startRoot(store: RootStore): () => void {
     follow(({ accountEpoch }) => accountEpoch, root().loadSettings),
     follow(({ accountKnown, accountEpoch }) => [accountKnown, accountEpoch], readAccount),
     follow(newsShown, (shown) => shown && root().loadNews()),
+    follow(pictureBooksShown, setPictureBooks),
     follow(noteAuthorOf, setNoteAuthor),
     follow(({ project }) => project, proof.follow),
     follow(({ project }) => project?.folder, root().leavePublish),
@@ -92,6 +95,7 @@ export function startRoot(store: RootStore): () => void {
   void bookSession.start()
   const started = whenStarted(store)
   void root().loadAccount()
+  void root().loadSwitches()
   api.printSpecs().then(setPodSpec, () => {})
 
   return () => {
