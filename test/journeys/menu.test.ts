@@ -103,3 +103,16 @@ test('misspelled words are underlined in English text, until they are learned fo
   await write()
   await expect.poll(marked).toEqual(['recieve'])
 })
+
+test('an open menu stays when the page takes the focus, as it does when a chapter arrives', async () => {
+  const { app, keys, notes } = await launch()
+  await app.chooseMenu('File')
+  await app.page.evaluate(() => {
+    focus()
+    document.querySelector('textarea')!.focus()
+  })
+  await expect.poll(() => app.page.evaluate(() => document.hasFocus())).toBe(false)
+  await keys.press('ArrowDown')
+  await keys.press('Enter')
+  await expect.poll(notes).toBe('new-book ')
+})

@@ -38,9 +38,10 @@ function focusPage() {
   shell.tell('focusPage')
 }
 
-/** The page can take the focus even from a modal dialog, and the keys with it. */
-function keepFocusInDialog() {
-  if (!hasDialog() || !(lastFocused instanceof HTMLElement) || !document.hasFocus()) return
+/** The page can take the focus from a menu and even from a modal dialog, and the keys with it. */
+function keepFocus() {
+  if (!(lastFocused instanceof HTMLElement && lastFocused.closest('dialog[open], .menu-layer'))) return
+  if (!lastFocused.isConnected || !document.hasFocus()) return
   window.focus()
   lastFocused.focus()
 }
@@ -122,7 +123,7 @@ takeBrowserKeys({
 addEventListener('contextmenu', (event) => event.preventDefault())
 addEventListener('focus', () => shell.tell('focused'))
 addEventListener('focusin', ({ target }) => (lastFocused = target))
-addEventListener('blur', () => setTimeout(keepFocusInDialog))
+addEventListener('blur', () => setTimeout(keepFocus))
 addEventListener('resize', () => shell.tell('resized'))
 // This is how the main process hears that the user wants the window closed, while it can still say no.
 addEventListener('beforeunload', (event) => event.preventDefault())

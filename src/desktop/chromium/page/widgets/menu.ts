@@ -56,7 +56,7 @@ export function openMenu(items: MenuView[], at: Point, options: MenuOptions): ()
 
   function remove() {
     clearTimeout(hoverTimer)
-    window.removeEventListener('blur', dismiss)
+    window.removeEventListener('blur', onBlur)
     window.removeEventListener('resize', dismiss)
     layer.remove()
   }
@@ -68,6 +68,11 @@ export function openMenu(items: MenuView[], at: Point, options: MenuOptions): ()
 
   function dismiss() {
     end()
+  }
+
+  /** The focus has gone to another window, or only into the page, from where the frame takes it back. */
+  function onBlur() {
+    setTimeout(() => layer.isConnected && !document.hasFocus() && end())
   }
 
   function moveTo(level: Level, row: Row | undefined) {
@@ -163,7 +168,7 @@ export function openMenu(items: MenuView[], at: Point, options: MenuOptions): ()
     event.preventDefault()
     end()
   }
-  window.addEventListener('blur', dismiss)
+  window.addEventListener('blur', onBlur)
   window.addEventListener('resize', dismiss)
   document.body.append(layer)
 
