@@ -17,7 +17,7 @@ export function unprinted(doc: Node): string[] {
     if (type.name === 'rawInline') hasPicture ||= PICTURE.test(raw.replace(UNSEEN, ''))
     if (type.name !== 'rawBlock' || isFrontMatter(raw)) return
     const seen: string = raw.replace(UNSEEN, ' ')
-    const words = seen.replace(/<[^>]*>/g, ' ')
+    const words = seen.replace(/<[^<>]*>/g, ' ')
     hasPicture ||= PICTURE.test(seen)
     if (isFootnote(raw)) footnotes.push(words)
     else if (/[\p{L}\p{N}]/u.test(words) && !LINK_DEFINITION.test(raw)) passages.push(words)
