@@ -23,6 +23,6 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 2000,
     reportCompressedSize: false,
-    rolldownOptions: { output: { codeSplitting: { groups: LIBRARIES } } },
+    rolldownOptions: { checks: { pluginTimings: false }, output: { codeSplitting: { groups: LIBRARIES } } },
   },
 })

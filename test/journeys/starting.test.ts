@@ -1,8 +1,8 @@
 import { chmodSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
-import { freePort } from '../support/drivenWindow'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { freePort, PATIENCE } from '../support/drivenWindow'
 import { type AppProcess, launchApp, spawnApp } from '../support/launchApp'
 import { tempFolder } from '../support/tempFolder'
 
@@ -55,4 +55,12 @@ test('a second copy runs beside the first, which keeps the lasting storage', asy
   await second.close()
   expect(await second.exited).toBe(0)
   expect(await (await first.restart()).page.evaluate(stored)).toBe('first')
+})
+
+test('a quit while the window is still opening ends the application without complaint', async () => {
+  const port = await freePort()
+  const app = spawnApp(['--debug-port', String(port)])
+  await vi.waitFor(() => fetch(`http://127.0.0.1:${port}/json/version`), PATIENCE)
+  app.process.kill('SIGINT')
+  expect([await app.exited, app.output()]).toEqual([0, expect.stringMatching(/^There is no display.*\n$/)])
 })

@@ -1,12 +1,13 @@
 // A window of the browser with the frame page in it, which draws the menu bar, the boxes and the file dialogs.
 
+import { Refusal } from '../../shared/errors'
 import { FRAME_ADDRESS, FRAME_ORIGIN } from './addresses'
 import type { FrameCalls, FrameRequests, FrameState } from './calls'
 import { disk } from './disk'
 import type { Disk } from './frameView'
 import { openLine } from './line'
 import { type Remote, remote, serving } from './peer'
-import { nextEvent, PAGE_GONE, type Session, whenEnded } from './pipe'
+import { nextEvent, type Session, whenEnded } from './pipe'
 import { serveRequests } from './serve'
 import type { BrowserWindow } from './windowBrowser'
 import { type WindowPlace, windowPlace } from './windowPlace'
@@ -54,7 +55,7 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
     holdClose(session, options.onCloseAsked)
     watchForPage(session, options.onPage)
     await new Promise<void>((onOpen, reject) => {
-      whenEnded(session, () => reject(new Error(PAGE_GONE)))
+      whenEnded(session, () => reject(new Refusal('The window closed before it was ready.')))
       const requests: FrameRequests = { ...disk, ...options.requests, resized: place.keepLeastSize }
       frame = remote(openLine(session, { name: 'toShell', frameId: targetId, asUser: true, onOpen }, serving(requests)))
       session.tell('Page.navigate', { url: FRAME_ADDRESS })
@@ -63,8 +64,11 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
     // Or the mouse's back button would lead to the blank page.
     session.tell('Page.resetNavigationHistory')
     // The page has gone with the frame; a new frame offers to load it again.
-    session.on('Inspector.targetCrashed', () => revive(sessionId).then(load).catch(destroy))
+    session.on('Inspector.targetCrashed', () => revive(sessionId).then(load).then(takeKeys).catch(destroy))
   }
+
+  /** After a crash the keys go to the browser, for which the key of Reload is a close. */
+  const takeKeys = () => session.tell('Page.bringToFront')
 
   /** A crashed page takes no command but the one to go elsewhere, which gives it a new process. */
   async function revive(crashed: string) {

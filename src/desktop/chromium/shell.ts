@@ -49,11 +49,14 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
   let { screenshot } = options
   let lifecycle: Parameters<Shell['setLifecycle']>[0] | undefined
   let quitting = false
+  /** Every window has closed, and nothing can call the quit off any more. */
+  let ending = false
   /** In the order of their making. */
   const windows = new Set<ChromiumWindow>()
   let focused: ChromiumWindow | undefined
 
   const requests = workUnderWay()
+  const openings = workUnderWay()
   const hidden = hiddenPages(outFolder)
   const profile = await claimProfile(dataFolder)
   const browser = windowBrowser({ profile, headless, debugPort, onStray: () => lifecycle?.onActivate(), onDied })
@@ -109,11 +112,13 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
   async function quit() {
     if (quitting || lifecycle?.mayQuit() === false) return
     quitting = true
+    await openings.rest(0)
     for (const window of windows) {
       if (await window.tryClose()) continue
       quitting = false
       return
     }
+    ending = true
     await Promise.all([browser.close(), hidden.close(), Promise.race([requests.rest(0), sleep(LAST_WORK_WAIT)])])
     for (const signal of SIGNALS) process.off(signal, desk.quit)
     exit()
@@ -139,7 +144,8 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
     platform,
     secrets: systemSecrets(dataFolder),
     pictures: hidden.pictures,
-    openWindow,
+    // A quit during the start is no failure: whoever asks too late waits until the process has ended.
+    openWindow: (given) => (ending ? new Promise(() => {}) : openings.track(() => openWindow(given))),
     openHiddenPage: hidden.open,
     setMenu: (menus) => changeDesk({ menu: drawMenu(menus, platform === 'mac') }),
     setThemeSource: (theme) => changeDesk({ theme }),
