@@ -79,3 +79,11 @@ test.each([
   expect(section!.title).toBe(title)
   expect(section!.xhtml).toContain(`<span class="running-title">${runningTitle}</span>`)
 })
+
+test('words in another program’s HTML are in the book, or the author is told that they are not', () => {
+  const { pkg, warnings } = builtBook([{ name: 'Tide', text: '<p class="x">High</p>\n\n<div class="y">Low</div>' }])
+  expect(pkg.chapters[0]!.xhtml).toContain('\n<p>High</p>\n')
+  expect(warnings).toEqual([
+    '“Tide” has words in hidden Markdown, which were left out (“Low”). Type the words into the page to have them in the book.',
+  ])
+})
