@@ -1,5 +1,6 @@
 // Every request of a page stops here. What is not answered below fails, which is why pages have no network.
 
+import { readFileSync } from 'node:fs'
 import { readFile, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { Protocol } from 'devtools-protocol'
@@ -69,7 +70,9 @@ function resourceFor({ request, resourceType }: Protocol.Fetch.RequestPausedEven
 
 function builtFile(pathname: string, { outFolder }: Site): Resource {
   const names = decodeURIComponent(pathname).split(/[/\\]/)
-  return names.includes('..') ? { status: 403 } : { file: join(outFolder, 'pages', ...names) }
+  if (names.includes('..')) return { status: 403 }
+  // Read on the spot: these are small, and a window that opens waits for every turn that their reading takes.
+  return { status: 200, type: typeOf(pathname), body: readFileSync(join(outFolder, 'pages', ...names)) }
 }
 
 async function responseOf(resource: Resource) {
@@ -87,5 +90,9 @@ async function readResource(file: string): Promise<Exclude<Resource, { file: str
   const found = await stat(file)
   if (!found.isFile()) return { status: 404 }
   if (found.size > LARGEST_BODY) return { status: 413 }
-  return { status: 200, type: TYPES[extname(file).toLowerCase()], body: await readFile(file) }
+  return { status: 200, type: typeOf(file), body: await readFile(file) }
+}
+
+function typeOf(file: string): string | undefined {
+  return TYPES[extname(file).toLowerCase()]
 }
