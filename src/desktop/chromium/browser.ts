@@ -8,6 +8,19 @@ import { openPipe, type Session } from './pipe'
 const OLDEST_VERSION = 131
 const CLOSE_WAIT = 5000
 
+const FEATURES_OFF = [
+  'Translate',
+  'MediaRouter',
+  'BackForwardCache',
+  'OverscrollHistoryNavigation',
+  'AutofillServerCommunication',
+  // Every window would load pages for an address bar that it does not have: two seconds of a processor's time.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxFullPopup',
+  'PreloadTopChromeWebUI',
+]
+
 const FLAGS = [
   // No name resolves, so neither the browser's own services nor a page's sockets reach anything.
   '--host-resolver-rules=MAP * ~NOTFOUND',
@@ -26,7 +39,7 @@ const FLAGS = [
   '--disable-sync',
   '--disable-breakpad',
   '--disable-pinch',
-  '--disable-features=Translate,MediaRouter,BackForwardCache,OverscrollHistoryNavigation,AutofillServerCommunication',
+  `--disable-features=${FEATURES_OFF.join(',')}`,
   // A process for each window's page: drawing a proof must not hold up typing.
   '--enable-features=DisableProcessReuse',
   '--site-per-process',
