@@ -1,8 +1,8 @@
 // A PDF finds its objects by their offsets, so whatever is replaced here keeps its length.
 
-import { refuse } from '../../shared/errors'
 import { decimal } from '../../shared/print/figures'
 import type { Layout } from '../../shared/print/job'
+import { unknownForm } from './places'
 
 // The browser begins a line with each key. In a text, such as the title, a line break is escaped.
 const MEDIA_BOX = /^\n\/MediaBox \[0 0 [\d.]+ [\d.]+\]/
@@ -27,10 +27,6 @@ function mediaBox({ width, height }: Layout['sheet'], room: number): string {
     (places) => `/MediaBox[0 0 ${decimal(width * 72, places)} ${decimal(height * 72, places)}]`,
   )
   return boxes.find((box) => box.length <= room) ?? unknownForm()
-}
-
-function unknownForm(): never {
-  refuse('The browser wrote a kind of PDF that this version of Folvane Penmark cannot finish.')
 }
 
 /** Gives every page its exact size, which the browser cuts to 1/300 in, and takes the marks out. Works in place. */

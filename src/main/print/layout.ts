@@ -12,7 +12,7 @@ import type { LayoutPage, Places, Survey } from '../../shared/print/survey'
 import { logFailure } from '../logFailure'
 import { assetHandler } from '../shell/assetScheme'
 import { finishPdf } from './finish'
-import { loadPdfReader, readPlaces } from './places'
+import { readPlaces } from './places'
 
 export const LAYOUT_LIMIT = 300_000
 
@@ -28,9 +28,9 @@ function call<Name extends keyof LayoutPage>(page: HiddenPage, name: Name, ...ar
 
 async function firstPass(page: HiddenPage, job: PrintJob) {
   const { title, html, css, fontCss, language } = job
-  const [loaded] = await Promise.all([call(page, 'loadBook', { title, html, css, fontCss, language }), loadPdfReader()])
+  const loaded = await call(page, 'loadBook', { title, html, css, fontCss, language })
   const survey = { ...loaded, ...(await call(page, 'measureBook', loaded)) }
-  const places = await readPlaces(await page.printToPdf())
+  const places = readPlaces(await page.printToPdf())
   verifyTrueSize(survey, places)
   const plan = planPages(survey, places, { title, oneSided: isOneSidedSpiral(job.pageSetup) })
   return { survey, places, plan, checks: layoutChecks(survey, plan, job) }
@@ -56,7 +56,7 @@ export async function printTwice(page: HiddenPage, job: PrintJob): Promise<LaidO
   const { survey, places, plan, checks } = await firstPass(page, job)
   await call(page, 'settleBook', plan.settlement)
   const pdf = await page.printToPdf()
-  const finalPlaces = await readPlaces(pdf)
+  const finalPlaces = readPlaces(pdf)
   verifyPlan(plan, places, finalPlaces)
   verifyTrueSize(survey, finalPlaces)
   const layout = { pages: plan.pages, sheet: survey.sheet, links: pageLinks(survey, finalPlaces), ...checks }

@@ -1,33 +1,51 @@
+// Where the marks fell, read from the PDF's own text: the browser writes its page tree and its destinations plainly.
+// The proof's PDF reader must stay out of this process. On Node 20 it replaces `JSON.stringify` and other built-ins
+// with versions of its own, ten times slower, for the rest of the run.
+
+import { refuse } from '../../shared/errors'
 import type { Place, Places } from '../../shared/print/survey'
+import { decoded } from '../../shared/values'
 
 const POINTS_PER_INCH = 72
+const DESTINATION = /\/([^\s/]+) \[(\d+) 0 R \/XYZ (\S+) (\S+) /g
 
-type Destination = [page: { num: number; gen: number }, fit: unknown, x: number, y: number]
-
-/** The reader is large, and many a run prints nothing. */
-export function loadPdfReader() {
-  return import('pdfjs-dist/legacy/build/pdf.mjs')
+export function unknownForm(): never {
+  refuse('The browser wrote a kind of PDF that this version of Folvane Penmark cannot finish.')
 }
 
-/** Reads from a printed PDF where its marks fell. */
-export async function readPlaces(pdf: Uint8Array): Promise<Places> {
-  const { getDocument, VerbosityLevel } = await loadPdfReader()
-  // The reader takes the bytes away from whoever gives them.
-  const reading = getDocument({ data: new Uint8Array(pdf), verbosity: VerbosityLevel.ERRORS })
-  try {
-    const document = await reading.promise
-    const [, , , height = 0] = (await document.getPage(1)).view
-    const destinations = Object.entries(await document.getDestinations()) as [string, Destination][]
-    const marks = new Map<string, Place>()
-    for (const [name, [page, , x, y]] of destinations) {
-      marks.set(decodeURIComponent(name), {
-        page: (await document.getPageIndex(page)) + 1,
-        left: x / POINTS_PER_INCH,
-        top: (height - y) / POINTS_PER_INCH,
-      })
-    }
-    return { pages: document.numPages, marks }
-  } finally {
-    await reading.destroy()
+function found(pattern: RegExp, text: string): string {
+  return pattern.exec(text)?.[1] ?? unknownForm()
+}
+
+/** Sought from the end, where all that matters here is written: a picture before it may hold any bytes. */
+function lastText(pdf: Buffer, opening: string, closing: string): string {
+  const start = pdf.lastIndexOf(opening)
+  return start < 0 ? unknownForm() : pdf.toString('latin1', start, pdf.indexOf(closing, start))
+}
+
+/** An id is escaped twice: as in an address, and then as a name of the PDF. */
+function idOf(name: string): string {
+  return decoded(decoded(name.replaceAll('#', '%')))
+}
+
+export function readPlaces(bytes: Uint8Array): Places {
+  const pdf = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const object = (number = '') => lastText(pdf, `\n${number} 0 obj`, 'endobj')
+  const pagesUnder = (node: string): string[] => {
+    const kids = /\/Kids \[(.*?)\]/s.exec(object(node))?.[1]
+    return kids?.match(/\d+(?= 0 R)/g)?.flatMap(pagesUnder) ?? [node]
   }
+
+  const catalog = object(found(/\/Root (\d+)/, lastText(pdf, '\ntrailer', '>>')))
+  const pages = pagesUnder(found(/\/Pages (\d+)/, catalog))
+  const height = Number(found(/\/MediaBox \[0 0 \S+ ([\d.]+)/, object(pages[0])))
+  const marks = new Map<string, Place>()
+  for (const [, name = '', page = '', x, y] of object(found(/\/Dests (\d+)/, catalog)).matchAll(DESTINATION)) {
+    marks.set(idOf(name), {
+      page: pages.indexOf(page) + 1 || unknownForm(),
+      left: Number(x) / POINTS_PER_INCH,
+      top: (height - Number(y)) / POINTS_PER_INCH,
+    })
+  }
+  return { pages: pages.length, marks }
 }
