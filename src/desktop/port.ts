@@ -172,6 +172,8 @@ export interface Shell {
 
   openWindow(options: WindowOptions): Promise<ShellWindow>
   openHiddenPage(options: PageOptions): Promise<HiddenPage>
+  /** A hidden page is about to be asked for. The first of a run takes long unless it is announced. */
+  expectHiddenPage?(): void
 
   setMenu(menus: MenuItem[]): void
   setThemeSource(source: ThemeSource): void

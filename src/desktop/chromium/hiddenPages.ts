@@ -18,6 +18,8 @@ const BLANK_PAGE = 'data:text/html,'
 
 export interface HiddenPages {
   open(options: PageOptions): Promise<HiddenPage>
+  /** A failure to start is told to whoever then opens a page. */
+  startEarly(): void
   readonly pictures: Pictures
   close(): Promise<void>
 }
@@ -71,6 +73,7 @@ export function hiddenPages(outFolder: string): HiddenPages {
 
   return {
     open: ({ page, schemes }) => openAt(pageAddress(page), [injectedScript(outFolder, 'hidden')], schemes),
+    startEarly: () => void inTurn(start).catch(() => {}),
     pictures: {
       size: (bytes) => onPicturePage('pictureSize', bytes),
       toJpeg: (bytes, to) => onPicturePage('pictureToJpeg', bytes, to),

@@ -147,6 +147,7 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
     // A quit during the start is no failure: whoever asks too late waits until the process has ended.
     openWindow: (given) => (ending ? new Promise(() => {}) : openings.track(() => openWindow(given))),
     openHiddenPage: hidden.open,
+    expectHiddenPage: hidden.startEarly,
     setMenu: (menus) => changeDesk({ menu: drawMenu(menus, platform === 'mac') }),
     setThemeSource: (theme) => changeDesk({ theme }),
     showAbout: (about) => void over(undefined, (frame) => frame.ask('showAbout', about), undefined),

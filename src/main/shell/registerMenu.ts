@@ -48,7 +48,9 @@ function menuActions(host: Host): MenuActions {
 }
 
 /** A command that finds no window only brings one back. */
-function sendToPage({ window }: Host, command: MenuCommand): void {
+function sendToPage({ window, shell }: Host, command: MenuCommand): void {
+  // The shell gets ready for the layout while the page is still putting the book together.
+  if (command === 'proof' || command === 'publish') shell.expectHiddenPage?.()
   if (window.get()) window.send('menu', command)
   else window.ensure().catch(logFailure)
 }

@@ -9,7 +9,7 @@ import { markBook } from './marks'
 import { fitToPage } from './measure'
 import { pageGeometry } from './pageGeometry'
 import { groupFilledPages, movePageBreaks, unlinkForPaper } from './prepare'
-import { addStyle, hideForFirstPass, settleBook } from './settle'
+import { addStyle, hideForFirstPass, leaveScreen, settleBook } from './settle'
 
 async function loadBook({ title, html, css, fontCss, language }: BookToLay): Promise<LoadedBook> {
   document.title = title
@@ -36,6 +36,7 @@ async function loadBook({ title, html, css, fontCss, language }: BookToLay): Pro
 
 function measureBook(geometry: PageGeometry): Marks {
   const marks = markBook(fitToPage(geometry))
+  leaveScreen()
   hideForFirstPass()
   return marks
 }

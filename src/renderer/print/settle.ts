@@ -17,6 +17,11 @@ export function hideForFirstPass(): void {
   addStyle('html { visibility: hidden !important; } body * { visibility: inherit !important; }').id = UNPAINTED
 }
 
+/** After each print the browser would set the whole book for the screen again, where nothing is measured any more. */
+export function leaveScreen(): void {
+  addStyle('@media screen { body { content-visibility: hidden; } }')
+}
+
 /** With such a style, `counter(page, name)` shows each page a text of its own. */
 function counterStyle(name: string, texts: string[]): string {
   return `@counter-style ${name} { system: fixed; symbols: ${texts.map(cssString).join(' ')}; }`
