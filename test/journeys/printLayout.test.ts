@@ -183,6 +183,33 @@ test('words are hyphenated only where the style asks for it', async () => {
   expect(await hyphens(false)).toBe(0)
 })
 
+test('no page begins with the last line of a paragraph', async () => {
+  const threeLines = '<p>first<br/>second<br/>third</p>'.repeat(25)
+  const chapters = ['', '<p>One</p>', '<p>One<br/>Two</p>'].map((lead, at) => chapter(`c${at}`, 'A', lead + threeLines))
+  const { printed } = await press().print(chapters.join(''))
+  expect(printed.filter(({ body }) => /^(second|third)/.test(body))).toEqual([])
+})
+
+test.each(['en', 'he'])(
+  'in “%s” a picture that fills its page comes after the list that holds it',
+  async (language) => {
+    const list = `<ul><li><p>one</p></li><li>${filling}</li><li><p>three</p></li></ul><p>after</p>`
+    const { printed, warnings } = await press().print(chapter('a', 'A', list), { language, setup: { bleed: true } })
+    expect(printed.map(({ body }) => body.split(/\s+/).join(' '))).toEqual(['A one three', '', 'after'])
+    expect(warnings).toEqual([])
+  },
+)
+
+test('a byline in the contents runs on after a long title, and the number stands by the last line', async () => {
+  const title = `${'A long title '.repeat(8)}<span class="toc-byline">by one who has a name</span>`
+  const book = contents([{ id: 'a', title }]) + chapter('a', 'A', '', 'first-chapter')
+  const [{ runs } = { runs: [] }] = (await press().print(book)).printed
+  const [byline, number] = runs.slice(-2)
+  expect([byline?.text, number?.text]).toEqual(['by one who has a name', '1'])
+  expect(number?.baseline).toBe(byline?.baseline)
+  expect(number?.right).toBeCloseTo(5.25 * 72, 0)
+})
+
 test('what is missing or hidden is found, with its page', async () => {
   const html =
     frontPage('title', '<p class="blank"></p>'.repeat(60)) +

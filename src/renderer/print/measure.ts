@@ -71,6 +71,13 @@ function keptHeight(element: Element): number {
   return outerHeight(element) + (before && getComputedStyle(before).breakAfter === 'avoid' ? keptHeight(before) : 0)
 }
 
+/** However these are split, one line stands alone, and the browser would sooner leave a widow than move them whole. */
+function threeLineParagraphs(): HTMLElement[] {
+  return all(document, 'p').filter(
+    (paragraph) => Math.round(paragraph.offsetHeight / Number.parseFloat(getComputedStyle(paragraph).lineHeight)) === 3,
+  )
+}
+
 /** Takes off what the browser could only obey by spoiling the book, and answers what still does not fit. */
 export function fitToPage({ sheet, area }: PageGeometry): Misfits {
   const sections = all(document, 'section')
@@ -83,6 +90,7 @@ export function fitToPage({ sheet, area }: PageGeometry): Misfits {
   const tallTables = all(document, 'table').filter(
     (table) => getComputedStyle(table).breakInside === 'avoid' && keptHeight(table) > area.height * PIXELS_PER_INCH + 1,
   )
+  for (const paragraph of threeLineParagraphs()) paragraph.style.breakInside = 'avoid'
   for (const element of runningOver) clipToPage(element)
   for (const table of tallTables) table.style.breakInside = 'auto'
   return { tooWide, overfilled }

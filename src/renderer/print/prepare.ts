@@ -7,16 +7,30 @@ import { all, block } from './dom'
 const FILLING_PICTURE = `.${CLASS.picture}.${CLASS.fillsPage}`
 const FILLED_PAGE_STOPS = `.${CLASS.pageBreak}, ${FILLING_PICTURE}, .${CLASS.picture}.${CLASS.alone}, .${CLASS.illus}.${CLASS.full}`
 
+/** No sheet fits inside a list, a quotation or a table, so such a picture comes after it. Answers those that moved. */
+function liftFillingPictures(root: ParentNode): Element[] {
+  const nested = all(root, `section > * ${FILLING_PICTURE}`)
+  for (const picture of nested.toReversed()) {
+    const holder = picture.parentElement
+    picture.closest('section > *')?.after(picture)
+    // A numbered item stays, or those after it would get other numbers than the author sees.
+    if (holder?.matches('ul > li:empty, blockquote:empty')) holder.remove()
+  }
+  return nested
+}
+
+function blocksUnder(picture: Element): Element[] {
+  const blocks: Element[] = []
+  for (let next = picture.nextElementSibling; next && !next.matches(FILLED_PAGE_STOPS); next = next.nextElementSibling)
+    blocks.push(next)
+  return blocks
+}
+
 /** Gives each picture that fills its page that page, with the words that follow it at the foot. */
 export function groupFilledPages(root: ParentNode): void {
+  const lifted = liftFillingPictures(root)
   for (const picture of all(root, FILLING_PICTURE)) {
-    const following: Element[] = []
-    for (
-      let next = picture.nextElementSibling;
-      next && !next.matches(FILLED_PAGE_STOPS);
-      next = next.nextElementSibling
-    )
-      following.push(next)
+    const following = lifted.includes(picture) ? [] : blocksUnder(picture)
     const page = block(PAPER.filledPage)
     picture.replaceWith(page)
     page.append(picture)

@@ -117,17 +117,21 @@ ${copyright} { break-before: ${verso}; display: flex; flex-direction: column; ju
 .${CLASS.breakVerso} { break-after: verso; }`
 }
 
-// The number's box is as wide whatever it holds: writing the numbers in must not move a line.
-const CONTENTS = `.${CLASS.tocList} a { display: flex; color: inherit; text-decoration: none; text-align: start; }
-.${CLASS.tocPage} { display: flex; flex: none; align-self: end; justify-content: end; width: 3ch; margin-inline-start: auto; padding-inline-start: 1em; white-space: nowrap; }`
+// The number hangs beside the entry's last line and takes no room in it: writing the numbers in must not move a line.
+// Both are positioned so that the PDF has each number after its title.
+const CONTENTS = `.${CLASS.tocList} a, .${CLASS.tocPage} { position: relative; }
+.${CLASS.tocList} a { display: block; padding-inline-end: 3em; break-inside: avoid; color: inherit; text-decoration: none; text-align: start; }
+.${CLASS.tocPage} { float: inline-end; width: 3em; margin-inline-end: -3em; text-align: end; white-space: nowrap; }`
 
+/** A shadow needs room of its own: what reaches over the edge of the text is printed on the neighbouring page. */
 function pictures(m: Measures): string {
   const illus = `.${CLASS.illus}`
   const picture = `.${CLASS.picture}`
   return `img { max-height: ${m.pictureHeight}; object-fit: contain; }
 ${illus} img.${CLASS.frameHairline} { border: 1.5pt solid #000; }
 ${illus} img.${CLASS.frameMatted} { padding: 5pt 5pt 10pt; border: 1.5pt solid #000; }
-${illus} img.${CLASS.shadow} { box-shadow: 0 3pt 9pt rgba(0, 0, 0, 0.28); }
+${illus} img.${CLASS.shadow} { margin-top: 9pt; box-shadow: 0 3pt 9pt rgba(0, 0, 0, 0.28); }
+${illus} img.${CLASS.shadow}:last-child { margin-bottom: 12pt; }
 ${picture}.${CLASS.keepNext} { break-after: avoid; }
 ${illus}.${CLASS.full}, ${picture}.${CLASS.alone} { break-before: page; break-after: page; }
 ${illus}.${CLASS.full} img, ${picture}.${CLASS.alone} img { max-height: ${m.pagePictureHeight}; }`
