@@ -50,6 +50,14 @@ export async function attachDriver(port: number): Promise<Browser> {
   return driver
 }
 
+/** Until the browser has drawn a menu, the pointer goes through it to the page below. */
+async function pointAt(item: Locator): Promise<void> {
+  await vi.waitUntil(async () => {
+    await item.hover()
+    return item.evaluate((element) => element.matches(':hover'))
+  }, PATIENCE)
+}
+
 /** Waits for a window with this page, and for the page to have loaded. */
 export async function driveWindow(driver: Browser, name: PageName): Promise<DrivenWindow> {
   const pageIn = (frame: Page) => frame.frames().find((page) => page.url().startsWith(pageAddress(name)))
@@ -68,10 +76,12 @@ export async function driveWindow(driver: Browser, name: PageName): Promise<Driv
     menuItem,
     async chooseMenu(title, ...labels) {
       await frame.getByRole('menubar').getByRole('menuitem', { name: title, exact: true }).click()
-      for (const label of labels)
+      for (const label of labels) {
+        await pointAt(menuItem(label))
         await menuItem(label)
           .click()
           .catch((failure) => (frame.isClosed() ? undefined : Promise.reject(failure)))
+      }
     },
     async answerBox(button) {
       const text = await box.innerText()
