@@ -210,6 +210,14 @@ test('a byline in the contents runs on after a long title, and the number stands
   expect(number?.right).toBeCloseTo(5.25 * 72, 0)
 })
 
+test.each([
+  ['p.png', []],
+  ['gone.png', [expect.stringMatching(/^PICTURES MISSING: 1 picture .*\(gone\.png\)/)]],
+])('the author’s own ornament “%s” counts among the pictures', async (ornamentImage, expected) => {
+  const style = { headingOrnament: true, ornament: 'own', ornamentImage } as const
+  expect((await press().count(chapter('a', 'A', prose(1)), { style })).problems).toEqual(expected)
+})
+
 test('what is missing or hidden is found, with its page', async () => {
   const html =
     frontPage('title', '<p class="blank"></p>'.repeat(60)) +

@@ -35,17 +35,31 @@ export function fontsSettled(): Promise<unknown> {
   return atMost(FONT_WAIT, [document.fonts.ready])
 }
 
-function loaded(picture: HTMLImageElement): Promise<unknown> {
-  return new Promise((done) => {
-    picture.addEventListener('load', done)
-    picture.addEventListener('error', done)
-  })
+/** The wait begins anew with each one that comes: a book full of photographs takes minutes, and lacks none. */
+async function whileTheyCome(pictures: HTMLImageElement[]): Promise<void> {
+  const awaited = new Set(pictures.filter((picture) => !picture.complete))
+  let onArrival = () => {}
+  for (const picture of awaited) {
+    picture.onload = picture.onerror = () => {
+      awaited.delete(picture)
+      onArrival()
+    }
+  }
+  for (let before = Infinity; awaited.size > 0 && awaited.size < before; ) {
+    before = awaited.size
+    await atMost(PICTURE_WAIT, [new Promise<void>((arrived) => (onArrival = arrived))])
+  }
+}
+
+/** Such as the author's own ornament. A stylesheet tells nobody whether its pictures came. */
+function picturesIn(css: string): HTMLImageElement[] {
+  return [...css.matchAll(/url\("(.+?)"\)/g)].map(([, src]) => Object.assign(new Image(), { src }))
 }
 
 /** Answers the names of the pictures that did not come. One that is still on its way would be a hole as well. */
-export async function loadPictures(root: ParentNode): Promise<string[]> {
-  const pictures = all<HTMLImageElement>(root, 'img')
-  await atMost(PICTURE_WAIT, pictures.filter((picture) => !picture.complete).map(loaded))
+export async function loadPictures(root: ParentNode, css: string): Promise<string[]> {
+  const pictures = [...all<HTMLImageElement>(root, 'img'), ...picturesIn(css)]
+  await whileTheyCome(pictures)
   const names = new Set<string>()
   for (const picture of pictures.filter(({ complete, naturalWidth }) => !complete || !naturalWidth)) {
     names.add(decoded(picture.src.replace(/[?#].*/, '').replace(/.*\//, '')))

@@ -29,7 +29,7 @@ async function loadBook({ title, html, css, fontCss, language }: BookToLay): Pro
   addStyle(`@media screen { body { width: ${geometry.area.width}in; } }`)
   document.body.append(book)
   movePageBreaks(document.body)
-  const missingPictures = await loadPictures(document.body)
+  const missingPictures = await loadPictures(document.body, css)
   await fontsSettled()
   return { ...geometry, missingPictures }
 }

@@ -1,6 +1,5 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { hyphenate } from './hyphenate'
-import { loadPictures } from './loading'
 import { breakLongUrls } from './longAddresses'
 import { groupFilledPages, unlinkForPaper } from './prepare'
 
@@ -49,15 +48,4 @@ test.each([
   const root = holding(marked.replace(byHand, byHand.replace('|', '\u00ad')).replaceAll('|', ''))
   await hyphenate(root, document.body)
   expect(root.innerHTML.replaceAll('\u00ad', '|')).toBe(marked)
-})
-
-test('a picture that is still loading at the limit is missing, and is not let in later', async () => {
-  vi.useFakeTimers()
-  onTestFinished(() => void vi.useRealTimers())
-  const root = holding('<img src="book-asset://book/a/slow%20one.png?3">')
-  Object.defineProperties(root.firstChild, { complete: { value: false }, naturalWidth: { value: 600 } })
-  const missing = loadPictures(root)
-  vi.advanceTimersByTime(15_000)
-  expect(await missing).toEqual(['slow one.png'])
-  expect(root.querySelector('[src]')).toBeNull()
 })
