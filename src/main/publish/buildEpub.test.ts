@@ -98,3 +98,13 @@ test('a picture whose name an e-book may not hold gets another, wherever it is u
   expect(all('text/ch001.xhtml', /src="(.+?)"/g)).toEqual(['../My_Art/a_b.png', '../My_Art/a_b_2.png'])
   expect(await epubFaults(data)).toEqual([])
 })
+
+test('nothing points to a picture that was left out, and the words around it stay', async () => {
+  const words = 'url("../gone.png")'
+  const xhtml = `<p>Before <img src="../gone.png" alt="A map"/><img src="../a.png" alt=""/> ${words}</p>`
+  const css = 'h1 { background: url("../gone.png") center; }'
+  const more = { images: ['gone.png', 'a.png'], css, chapters: [{ kind: 'chapter' as const, title: 'A', xhtml }] }
+  const { data, all } = await build([], more, tempFolder({ 'a.png': PNG }))
+  expect(all('text/ch001.xhtml', /<p>(.+)<\/p>/g)).toEqual([`Before <img src="../a.png" alt=""/> ${words}`])
+  expect(await epubFaults(data)).toEqual([])
+})

@@ -72,14 +72,14 @@ export async function buildEpub(
   const page = (section: EbookPage & { xhtml: string }, bodyClass?: string) =>
     text(
       pageHref(section),
-      xhtmlPage(section.title, language, renamePictures(section.xhtml), `../${STYLESHEET}`, bodyClass),
+      xhtmlPage(section.title, language, renamePictures.inPage(section.xhtml), `../${STYLESHEET}`, bodyClass),
     )
 
   const entries: ZipEntry[] = [
     // Readers know an EPUB by this entry, first and not compressed.
     { name: 'mimetype', data: Buffer.from('application/epub+zip'), store: true },
     { name: 'META-INF/container.xml', data: Buffer.from(CONTAINER) },
-    text(STYLESHEET, renamePictures(css)),
+    text(STYLESHEET, renamePictures.inStylesheet(css)),
     ...pictures.map(({ name, data }) => ({ name: `OEBPS/${name}`, data, store: true })),
     ...(madeTitlePage ? [page(madeTitlePage, CLASS.titlePage)] : []),
     ...sections.map((section) =>

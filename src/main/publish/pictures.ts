@@ -19,6 +19,9 @@ const MEDIA_TYPES: Record<string, string> = {
 /** What a name inside an EPUB must not hold, and the spaces that the stores' checks warn of. */
 const UNFIT = /[\s"*:<>?\\|\p{Cc}\p{Co}]|\.(?=\/)/gu
 
+const PICTURE_TAG = /(<img [^>]*src="\.\.\/)([^"]+)("[^>]*>)/g
+const PICTURE_URL = /(url\("\.\.\/)([^"]+)("\))/g
+
 export interface Picture {
   /** From the book folder. */
   path: string
@@ -65,12 +68,16 @@ export async function readPictures(
   return pictures
 }
 
-/** Makes the function that points a document or the stylesheet to each picture by its name in the e-book. */
-export function pictureRenamer(pictures: Picture[]): (text: string) => string {
+/**
+ * Makes the functions that point a page and the stylesheet to each picture by its name in the e-book.
+ * What points to a picture that was left out goes too: the stores refuse a book that names a file it does not hold.
+ */
+export function pictureRenamer(pictures: Picture[]) {
   const names = new Map(pictures.map(({ path, name }) => [encodePath(path), encodePath(name)]))
-  return (text) =>
-    text.replace(
-      /(<img [^>]*src="\.\.\/|url\("\.\.\/)([^"]+)/g,
-      (_, before: string, address: string) => before + (names.get(address) ?? address),
-    )
+  const renamedOr = (instead: string) => (_: string, before: string, address: string, after: string) =>
+    names.has(address) ? before + names.get(address) + after : instead
+  return {
+    inPage: (xhtml: string) => xhtml.replace(PICTURE_TAG, renamedOr('')),
+    inStylesheet: (css: string) => css.replace(PICTURE_URL, renamedOr('none')),
+  }
 }
