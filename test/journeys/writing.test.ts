@@ -150,3 +150,17 @@ test('a fitted page comes to rest where a scroll bar would take the room that it
   })
   expect([...new Set(zooms.slice(20))]).toHaveLength(1)
 })
+
+test('the keys still go to the page after a click in its margins or on the desk', async () => {
+  const { book, app, keyboard } = await writing()
+  const { mouse } = app.frame
+  const sheet = (await app.page.locator('.paper').boundingBox())!
+  const line = (await app.page.getByText('Low water.').boundingBox())!
+  await mouse.click(sheet.x + sheet.width - 5, sheet.y + sheet.height - 5)
+  await keyboard.type(' Below.')
+  await mouse.click(sheet.x + 5, line.y + line.height / 2)
+  await keyboard.type('Beside. ')
+  await mouse.click(sheet.x - 10, sheet.y + sheet.height - 5)
+  await keyboard.type('Desk. ')
+  await expect.poll(() => read(book)).toBe('Beside. Desk. Low water. Below.\n')
+})

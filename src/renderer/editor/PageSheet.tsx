@@ -26,6 +26,7 @@ interface PageSheetProps {
   classic?: boolean
   zoom?: number
   onPageEstimate?(pages: number): void
+  onPress?(event: MouseEvent): void
   /** The editor. */
   content: ReactNode
 }
@@ -76,7 +77,8 @@ ${EBOOK_STYLE}${bookStyleCss(bookStyle, 'screen', direction)}${isSpaced ? SPACED
   }
 
   return (
-    <div className="desk">
+    // biome-ignore lint/a11y/noStaticElementInteractions: a press only leads to the text, which the keyboard reaches itself
+    <div className="desk" onMouseDown={({ nativeEvent }) => props.onPress?.(nativeEvent)}>
       {isBook && <style>{css}</style>}
       <div
         className={classes.filter(Boolean).join(' ')}

@@ -1,6 +1,7 @@
 import { EditorContent } from '@tiptap/react'
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { PageSheet } from '../editor/PageSheet'
+import { pressBesideText } from '../editor/pressBesideText'
 import { focusPage } from '../editor/session/caret'
 import { PageBars } from './Notices'
 import { PageAreaWelcome } from './PageAreaWelcome'
@@ -61,6 +62,7 @@ function PageRegion({ hidden }: { hidden: boolean }) {
           classic={project.format === 'classic'}
           zoom={zoom}
           onPageEstimate={root().setPageEstimate}
+          onPress={(event) => pressBesideText(editor.view, event)}
           content={<EditorContent editor={editor} />}
         />
       )}

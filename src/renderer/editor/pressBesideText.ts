@@ -1,0 +1,33 @@
+import { TextSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import { clamp } from '../../shared/values'
+
+function positionNearest(view: EditorView, { clientX, clientY }: MouseEvent): number | undefined {
+  const { left, right, top, bottom } = view.dom.getBoundingClientRect()
+  return view.posAtCoords({ left: clamp(clientX, left + 1, right - 1), top: clamp(clientY, top + 1, bottom - 1) })?.pos
+}
+
+function selectTo(view: EditorView, event: MouseEvent, extend: boolean): void {
+  const position = positionNearest(view, event)
+  if (position === undefined) return
+  const { doc, selection, tr } = view.state
+  const $head = doc.resolve(position)
+  view.dispatch(tr.setSelection(TextSelection.between(extend ? selection.$anchor : $head, $head)))
+}
+
+/**
+ * A press beside the text would take the keyboard from the page, and the next words would go nowhere.
+ * The sheet's margins count as the nearest line, also for a drag; the desk around it leaves the caret where it is.
+ */
+export function pressBesideText(view: EditorView, event: MouseEvent): void {
+  const target = event.target as Element
+  if (!view.editable || view.dom.contains(target)) return
+  event.preventDefault()
+  view.focus()
+  if (event.button !== 0 || !target.closest('.paper')) return
+  selectTo(view, event, event.shiftKey)
+  const drag = new AbortController()
+  const onMove = (moved: MouseEvent) => (moved.buttons === 1 ? selectTo(view, moved, true) : drag.abort())
+  addEventListener('mousemove', onMove, { signal: drag.signal })
+  addEventListener('mouseup', () => drag.abort(), { signal: drag.signal })
+}
