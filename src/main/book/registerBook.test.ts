@@ -147,6 +147,14 @@ describe('showing files', () => {
     await expect.poll(() => shell.shownInFolder).toEqual([join(root, 'Publish/Tides.epub')])
   })
 
+  test('without a file manager, a box tells where the file is', async () => {
+    const { api, shell, root, write } = await openedBook()
+    shell.showInFolder = () => Promise.reject(new Error('No program.'))
+    write({ 'Publish/Tides.epub': '' })
+    api.showPublished()
+    await expect.poll(() => shell.boxes[0]?.detail).toContain(join(root, 'Publish/Tides.epub'))
+  })
+
   test('a page can point only at the book, what it published, and its cover', async () => {
     const { api, shell, root } = await openedBook()
     for (const path of [

@@ -6,26 +6,32 @@ import { isFolder } from '../../core/files/folders'
 import { PUBLISH_FOLDER } from '../../shared/book/folders'
 import type { Host } from '../host'
 
-export async function showPublished({ book, shell, window }: Host): Promise<void> {
-  const folder = book.get()?.folder
+async function tell({ shell, window }: Host, message: string, detail: string): Promise<void> {
+  await shell.showBox({ kind: 'info', message, detail, buttons: ['OK'] }, window.get())
+}
+
+/** On a computer without a file manager, the author at least learns where to look. */
+async function show(host: Host, how: 'showInFolder' | 'openPath', path: string): Promise<void> {
+  await host.shell[how](path).catch(() => tell(host, 'No file manager opened on this computer.', `Look here:\n${path}`))
+}
+
+export async function showPublished(host: Host): Promise<void> {
+  const folder = host.book.get()?.folder
   if (!folder) return
   const latest = await latestPublished(folder)
-  if (latest) return shell.showInFolder(latest)
-  if (await isFolder(join(folder, PUBLISH_FOLDER))) return shell.openPath(join(folder, PUBLISH_FOLDER))
+  if (latest) return show(host, 'showInFolder', latest)
+  if (await isFolder(join(folder, PUBLISH_FOLDER))) return show(host, 'openPath', join(folder, PUBLISH_FOLDER))
   const detail =
     'Publish… makes the Kindle file or the print interior; they go into the Publish folder inside the book folder, and this command shows the newest one.'
-  await shell.showBox(
-    { kind: 'info', message: 'Nothing has been published yet.', detail, buttons: ['OK'] },
-    window.get(),
-  )
+  return tell(host, 'Nothing has been published yet.', detail)
 }
 
 /** A page may point at the book's folder, or at what was published or made for the cover, and at nothing else. */
-export async function showInFolder({ book, shell }: Host, given: unknown): Promise<void> {
-  const project = book.get()
+export async function showInFolder(host: Host, given: unknown): Promise<void> {
+  const project = host.book.get()
   if (!project || typeof given !== 'string') return
   const path = resolve(given)
   const liesIn = (folder: string) => path.startsWith(resolve(project.folder, folder) + sep)
   if (path === resolve(project.folder) || liesIn(PUBLISH_FOLDER) || liesIn(project.folders.cover))
-    await shell.showInFolder(path)
+    await show(host, 'showInFolder', path)
 }
