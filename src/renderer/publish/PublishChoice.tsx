@@ -7,6 +7,7 @@ import { ISBN_HELP, isbnProblem } from '../../shared/book/isbn'
 import type { ProjectRecord } from '../../shared/book/project'
 import { KDP_SITE } from '../../shared/shell/site'
 import { Icon } from '../design/Icon'
+import { OneOf } from '../design/OneOf'
 import type { PublishTarget } from '../window/root/publishing'
 import { printTarget } from './publishTexts'
 
@@ -26,25 +27,26 @@ interface Props {
 export function PublishChoice({ project: { meta, pageSetup }, target, onChoose, busy }: Props) {
   const printsIsbn = target === 'print' && !isSpiral(pageSetup)
   const targets = [['print', printTarget(pageSetup)] as const, ['kindle', KINDLE] as const]
+  const cards = targets.map(([value, { title, description }]) => ({
+    value,
+    className: 'card',
+    disabled: busy && value !== target,
+    children: (
+      <>
+        <span className="strong">{title}</span>
+        <span className="note">{description}</span>
+      </>
+    ),
+  }))
   return (
     <>
-      <div className="stack publish-targets" role="radiogroup" aria-label="What to make">
-        {targets.map(([id, { title, description }]) => (
-          // biome-ignore lint/a11y/useSemanticElements: the design's cards are buttons
-          <button
-            key={id}
-            type="button"
-            className="card"
-            role="radio"
-            aria-checked={id === target}
-            disabled={busy && id !== target}
-            onClick={() => onChoose(id)}
-          >
-            <span className="strong">{title}</span>
-            <span className="note">{description}</span>
-          </button>
-        ))}
-      </div>
+      <OneOf
+        className="stack publish-targets"
+        label="What to make"
+        options={cards}
+        value={target}
+        onChange={onChoose}
+      />
       {printsIsbn && !meta.isbn.trim() && (
         <p className="note">
           No paperback ISBN in Book Details, so the copyright page will go out without one. {ISBN_HELP}{' '}
