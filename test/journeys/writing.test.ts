@@ -164,3 +164,15 @@ test('the keys still go to the page after a click in its margins or on the desk'
   await keyboard.type('Desk. ')
   await expect.poll(() => read(book)).toBe('Beside. Desk. Low water. Below.\n')
 })
+
+test('a first book begins in a new folder, which Enter then opens', async () => {
+  const app = await launchApp()
+  const { keyboard } = app.frame
+  await press(app, 'Open Book…')
+  await app.frame.getByRole('button', { name: 'New Folder…' }).press('Enter')
+  await app.frame.getByLabel('Folder name').fill('Tides')
+  await keyboard.press('Enter')
+  await app.frame.locator('.file-name input:focus').waitFor()
+  await keyboard.press('Enter')
+  await app.page.getByRole('heading', { name: 'Tides' }).waitFor()
+})

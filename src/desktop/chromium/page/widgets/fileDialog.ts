@@ -119,6 +119,8 @@ function chooserContent(chooser: Chooser, disk: Disk, answer: (paths: string[]) 
     if (!made) return
     await enter(made)
     if (pick !== 'save') name.value = ''
+    // Enter now takes the new folder, and does not ask for another inside it.
+    name.focus()
   }
 
   async function start() {
