@@ -23,3 +23,20 @@ test('text size, theme and what the page stores outlast a restart and a reload',
   await app.chooseMenu('View', 'Theme')
   expect(await app.menuItem('Dark').getAttribute('aria-checked')).toBe('true')
 })
+
+test('menus and dialogs grow with the text size, and stay inside the window', async () => {
+  const app = await launchApp()
+  await app.resize(1330, 875)
+  const bar = app.frame.getByRole('menubar')
+  const standard = (await bar.boundingBox())!.height
+  await app.chooseMenu('View', 'Text Size', 'Largest (175%)')
+  await expect.poll(async () => (await bar.boundingBox())!.height).toBeCloseTo(standard * 1.75, 0)
+  const isInside = (element: Element) => {
+    const { right, bottom } = element.getBoundingClientRect()
+    return element.currentCSSZoom === 1.75 && right <= innerWidth && bottom <= innerHeight
+  }
+  await app.chooseMenu('File')
+  expect(await app.frame.getByRole('menu').evaluate(isInside)).toBe(true)
+  await app.menuItem('Open Book…').click()
+  expect(await app.frame.getByRole('dialog').evaluate(isInside)).toBe(true)
+})

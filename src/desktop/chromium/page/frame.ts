@@ -62,7 +62,7 @@ function update(changes: Partial<FrameState>) {
   Object.assign(root.dataset, { theme, scheme })
   root.toggleAttribute('data-edited', edited)
   if (background) room.style.setProperty('--page-background', `light-dark(${background.light}, ${background.dark})`)
-  if (page) page.style.zoom = String(zoom)
+  root.style.setProperty('--text-size', String(zoom ?? 1))
   if (newMenus && menus) bar.setMenus(menus)
   goneNotice.hidden = !gone
   if (changes.gone) {
@@ -79,7 +79,6 @@ function showPage(address: string) {
   page.ariaLabel = 'Application'
   page.sandbox.add('allow-scripts', 'allow-same-origin', 'allow-forms')
   page.allow = 'clipboard-write'
-  page.style.zoom = String(state.zoom)
   page.src = address
   room.append(page)
   focusPage()

@@ -106,9 +106,12 @@ export function openMenu(items: MenuView[], at: Point, options: MenuOptions): ()
   }
 
   function place({ element }: Level, { x, y }: Point, least: number) {
-    element.style.maxHeight = `${innerHeight - least - EDGE}px`
-    element.style.left = `${clamp(x, 0, Math.max(0, innerWidth - EDGE - element.offsetWidth))}px`
-    element.style.top = `${clamp(y, least, innerHeight - EDGE - element.offsetHeight)}px`
+    // Places are in the window's pixels, and the menu's own grow with the text size.
+    const own = (pixels: number) => `${pixels / element.currentCSSZoom}px`
+    element.style.maxHeight = own(innerHeight - least - EDGE)
+    const { width, height } = element.getBoundingClientRect()
+    element.style.left = own(clamp(x, 0, Math.max(0, innerWidth - EDGE - width)))
+    element.style.top = own(clamp(y, least, innerHeight - EDGE - height))
   }
 
   function openSubmenu(level: Level, row: Row): Level | undefined {
@@ -116,9 +119,10 @@ export function openMenu(items: MenuView[], at: Point, options: MenuOptions): ()
     if (!row.entry.submenu) return undefined
     const submenu = addLevel(row.entry.submenu, row.entry.label)
     const { left, right } = level.element.getBoundingClientRect()
-    const width = submenu.element.offsetWidth
+    const { width } = submenu.element.getBoundingClientRect()
     const x = right + width > innerWidth ? left - width + EDGE : right - EDGE
-    place(submenu, { x, y: row.element.getBoundingClientRect().top - EDGE - 1 }, EDGE)
+    const aboveFirstRow = (EDGE + 1) * submenu.element.currentCSSZoom
+    place(submenu, { x, y: row.element.getBoundingClientRect().top - aboveFirstRow }, EDGE)
     return submenu
   }
 
