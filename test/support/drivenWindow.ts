@@ -76,11 +76,11 @@ export async function driveWindow(driver: Browser, name: PageName): Promise<Driv
     menuItem,
     async chooseMenu(title, ...labels) {
       await frame.getByRole('menubar').getByRole('menuitem', { name: title, exact: true }).click()
-      for (const label of labels) {
-        await pointAt(menuItem(label))
-        await menuItem(label)
-          .click()
-          .catch((failure) => (frame.isClosed() ? undefined : Promise.reject(failure)))
+      for (const [depth, label] of labels.entries()) {
+        // Not the last menu: the resting pointer may open the item's submenu before the click.
+        const item = frame.getByRole('menu').nth(depth).getByLabel(label, { exact: true })
+        await pointAt(item)
+        await item.click().catch((failure) => (frame.isClosed() ? undefined : Promise.reject(failure)))
       }
     },
     async answerBox(button) {
