@@ -19,6 +19,7 @@ const FILE_TROUBLES: Record<string, string> = {
   ENOENT: 'A file or folder is no longer there.',
   ENOTDIR: 'A file stands where a folder should be.',
   EISDIR: 'A folder stands where a file should be.',
+  EEXIST: 'Something else already has that name.',
   ENAMETOOLONG: 'The name is too long for this disk.',
   EIO: 'The disk did not answer as it should.',
 }
