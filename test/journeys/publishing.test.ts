@@ -110,7 +110,7 @@ test.runIf(process.platform === 'linux')(
     await pressAll('End')
     await app.chooseMenu('File', 'Publish…')
     await page.getByRole('dialog').waitFor()
-    await pressAll('Tab', 'Tab', 'Space', 'Shift+Tab', 'Shift+Tab', 'Enter')
+    await pressAll('Tab', 'ArrowDown', 'Shift+Tab', 'Enter')
     await page.getByRole('dialog', { name: 'Kindle file created' }).waitFor()
     await pressAll('Shift+Tab', 'Enter')
     await expect.poll(() => readFileSync(join(app.home, 'opened'), 'utf8').trim()).toBe(KDP_BOOKSHELF)
