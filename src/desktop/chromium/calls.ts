@@ -36,7 +36,7 @@ export interface FrameState {
 export interface FrameCalls {
   update(changes: Partial<FrameState>): void
   /** Takes the place of the page that was there. */
-  showPage(address: string): void
+  showPage(): void
   focusMenuBar(letter?: string): void
   /** The place is in the page's own pixels. */
   popUpMenu(items: MenuView[], at: Point): Promise<string | undefined>

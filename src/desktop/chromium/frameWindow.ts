@@ -16,7 +16,7 @@ interface FrameOptions {
   outFolder: string
   state: FrameState
   /** The address of the one page that the frame may hold. */
-  page?: string
+  page: string
   requests: Omit<FrameRequests, keyof Disk | 'resized'>
   /** The page has a process now, and waits to be told to run. */
   onPage?(session: Session, targetId: string): void
@@ -29,6 +29,8 @@ export interface FrameWindow extends Remote<FrameCalls> {
   readonly state: FrameState
   readonly place: WindowPlace
   update(changes: Partial<FrameState>): void
+  /** Loads the page, in the place of the one that was there. */
+  showPage(): void
   /** Runs an editing command, such as "Paste", where the focus is. */
   edit(command: string): void
   bringToFront(): void
@@ -43,14 +45,18 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
   const place = windowPlace({ browser, targetId })
   let session: Session
   let frame: Remote<FrameCalls>
+  let letPageIn: () => void
 
   async function load() {
     const { sessionId } = await browser.ask('Target.attachToTarget', { targetId, flatten: true })
     session = browser.child(sessionId)
+    // The frame asks for its page at once, but gets it only when the application is ready for that.
+    const pageWanted = new Promise<boolean>((resolve) => (letPageIn = () => resolve(true)))
     serveRequests(session, {
       outFolder: options.outFolder,
       origin: FRAME_ORIGIN,
-      mayShow: (address) => address === FRAME_ADDRESS || address === options.page,
+      mayShow: (address) => address === FRAME_ADDRESS || (address === options.page && pageWanted),
+      fillIn: (html) => html.replace('{page}', options.page),
     })
     holdClose(session, options.onCloseAsked)
     watchForPage(session, options.onPage)
@@ -97,6 +103,10 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
     update(changes) {
       Object.assign(state, changes)
       frame.tell('update', changes)
+    },
+    showPage() {
+      letPageIn()
+      frame.tell('showPage')
     },
     edit: (command) => session.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] }),
     bringToFront: () => session.tell('Page.bringToFront'),

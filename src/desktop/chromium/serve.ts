@@ -39,7 +39,9 @@ export interface Site {
   /** The built pages' files are served under this origin. */
   origin: string
   /** Whether a frame may go to this address. */
-  mayShow(address: string): boolean
+  mayShow(address: string): boolean | Promise<boolean>
+  /** Completes a document before it is served. */
+  fillIn?(html: string): string
   schemes?: Record<string, SchemeHandler>
 }
 
@@ -58,21 +60,24 @@ export function serveRequests(session: Session, site: Site): void {
   session.tell('Fetch.enable', {})
 }
 
-function resourceFor({ request, resourceType }: Protocol.Fetch.RequestPausedEvent, site: Site) {
+async function resourceFor({ request, resourceType }: Protocol.Fetch.RequestPausedEvent, site: Site) {
   const detoured = Object.keys(site.schemes ?? {}).find((scheme) => request.url.startsWith(detourOf(scheme)))
   const address = detoured ? request.url.replace(detourOf(detoured), `${detoured}://`) : request.url
   const { origin, protocol, pathname } = new URL(address)
-  if (resourceType === 'Document' ? site.mayShow(address) : origin === site.origin) return builtFile(pathname, site)
+  if (resourceType === 'Document' ? await site.mayShow(address) : origin === site.origin)
+    return builtFile(pathname, site)
   // By its detour a book's file has the page's own origin, so the page's content policy would let it run.
   if (resourceType === 'Document' || resourceType === 'Script') return undefined
   return site.schemes?.[protocol.slice(0, -1)]?.(address)
 }
 
-function builtFile(pathname: string, { outFolder }: Site): Resource {
+function builtFile(pathname: string, { outFolder, fillIn }: Site): Resource {
   const names = decodeURIComponent(pathname).split(/[/\\]/)
   if (names.includes('..')) return { status: 403 }
   // Read on the spot: these are small, and a window that opens waits for every turn that their reading takes.
-  return { status: 200, type: typeOf(pathname), body: readFileSync(join(outFolder, 'pages', ...names)) }
+  const built = readFileSync(join(outFolder, 'pages', ...names))
+  const body = fillIn && pathname.endsWith('.html') ? Buffer.from(fillIn(built.toString())) : built
+  return { status: 200, type: typeOf(pathname), body }
 }
 
 async function responseOf(resource: Resource) {

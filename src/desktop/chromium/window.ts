@@ -36,7 +36,6 @@ export interface ChromiumWindow extends ShellWindow {
 }
 
 export async function makeWindow(place: BrowserWindow, options: WindowOptions, desk: Desk): Promise<ChromiumWindow> {
-  const address = pageAddress(options.page)
   let page: GuardedPage | undefined
   let loading: { resolve(): void; reject(failure: Error): void }[] = []
   /** The events for a page that is on its way, and cannot listen yet. */
@@ -132,7 +131,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     page = undefined
     held ??= []
     frame.update({ gone: false })
-    frame.tell('showPage', address)
+    frame.showPage()
   }
 
   function close() {
@@ -151,7 +150,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
 
   const frame = await openFrame(place, {
     outFolder: desk.outFolder,
-    page: address,
+    page: pageAddress(options.page),
     state: {
       title: options.title,
       background: options.background,

@@ -17,7 +17,10 @@ const goneNotice = document.querySelector('.frame-gone') as HTMLElement
 const reloadButton = goneNotice.querySelector('button') as HTMLElement
 
 const state: Partial<FrameState> = {}
-let page: HTMLIFrameElement | undefined
+/** It comes with the document, so that its process is made while this script is still on its way. */
+const firstPage = room.querySelector('iframe') as HTMLIFrameElement
+let page: HTMLIFrameElement | undefined = firstPage
+let shownBefore = false
 
 const disk: Disk = {
   places: () => shell.ask('places'),
@@ -72,15 +75,12 @@ function update(changes: Partial<FrameState>) {
   }
 }
 
-function showPage(address: string) {
-  page?.remove()
-  page = document.createElement('iframe')
-  // Not a title, which would show as a tip over the whole page.
-  page.ariaLabel = 'Application'
-  page.sandbox.add('allow-scripts', 'allow-same-origin', 'allow-forms')
-  page.allow = 'clipboard-write'
-  page.src = address
-  room.append(page)
+function showPage() {
+  if (shownBefore || !page) {
+    page?.remove()
+    page = room.appendChild(firstPage.cloneNode() as HTMLIFrameElement)
+  }
+  shownBefore = true
   focusPage()
 }
 
