@@ -55,5 +55,6 @@ export function nestMarks(nodes: readonly Node[], writer: MarkWriter): string {
 /** The node's marks of these types, in this order. */
 export function marksInOrder(node: Node, types: readonly string[]): readonly Mark[] {
   if (node.marks.length === 0) return node.marks
-  return types.flatMap((name) => node.marks.filter((mark) => mark.type.name === name))
+  const rank = (mark: Mark) => types.indexOf(mark.type.name)
+  return node.marks.filter((mark) => rank(mark) >= 0).sort((a, b) => rank(a) - rank(b))
 }

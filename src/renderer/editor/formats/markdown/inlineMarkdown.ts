@@ -5,6 +5,7 @@
 
 import type { Attrs, Mark, Node } from '@tiptap/pm/model'
 import { fieldText } from '../../../../shared/book/fields'
+import { isWrapMark } from '../../model/foreignMarkdown'
 import { marksInOrder, nestMarks, type Stretch } from '../nestMarks'
 import { domSpecHtml } from '../nodeHtml'
 import { mayOpenLongBlock } from './blockRules'
@@ -82,7 +83,10 @@ function comparable(html: string): string {
 /** Text without brackets and stray delimiters, in which marked words have one mark and stand apart. */
 function isPlainProse(nodes: readonly Node[]): boolean {
   return nodes.every((node, index) => {
-    if (isWrap(node)) return node.marks.length === 1
+    // A line may end amid marked words, but not at their edge.
+    const goesAcross = (mark: Mark) =>
+      isWrapMark(mark) || (mark.isInSet(nodes[index - 1]?.marks ?? []) && mark.isInSet(nodes[index + 1]?.marks ?? []))
+    if (isWrap(node)) return node.marks.every(goesAcross)
     if (!node.text || /[*_[\]~]/.test(node.text)) return false
     const [mark, second] = node.marks
     const next = nodes[index + 1]

@@ -28,11 +28,9 @@ function isNoBreak(node: Node): boolean {
 
 /** A line can end only between two things that are not white space, which the reader would trim. */
 function settleWraps(nodes: readonly Node[], oneLine: boolean): readonly Node[] {
-  const mayWrap = (node: Node) => node.text?.includes('\n') || node.marks.some(isWrapMark)
+  const mayWrap = (node: Node) => hasLineFeed(node) || node.marks.some(isWrapMark)
   if (!nodes.some(mayWrap)) return nodes
-  const pieces = nodes.flatMap((node) =>
-    node.text?.includes('\n') ? node.text.split(/(\n)/).flatMap(withText(node)) : node,
-  )
+  const pieces = nodes.some(hasLineFeed) ? nodes.flatMap(splitLines) : nodes
   const isSolid = (node: Node | undefined, at: number) => node && !isHardBreak(node) && node.text?.at(at)?.trim() !== ''
   const settled = pieces.map((node, index) => {
     if (!mayWrap(node)) return node
@@ -47,6 +45,14 @@ function settleWraps(nodes: readonly Node[], oneLine: boolean): readonly Node[] 
     return wraps ? schema.text('\n', [...marks, schema.mark('lineWrap')]) : node.mark(marks)
   })
   return Fragment.fromArray(settled).content
+}
+
+function hasLineFeed(node: Node): boolean {
+  return node.text?.includes('\n') === true
+}
+
+function splitLines(node: Node): Node[] {
+  return node.text?.split(/(\n)/).flatMap(withText(node)) ?? [node]
 }
 
 function withText(node: Node): (text: string) => Node[] {
