@@ -18,8 +18,8 @@ const SAMPLE_WARNINGS = [
 const style = { contentsBylines: true } as const
 const openingTag = ({ xhtml }: { xhtml: string }) => xhtml.split('\n')[0]
 
-test('in print only the kept pages take an id, a blank page among them', () => {
-  const { pkg, warnings, words } = builtBook(PAGES, { print: true, style })
+test('in print only the kept pages take an id, a blank page among them', async () => {
+  const { pkg, warnings, words } = await builtBook(PAGES, { print: true, style })
   expect(warnings).toEqual([...SAMPLE_WARNINGS, '“Empty” is empty and was left out.'])
   expect(pkg.chapters.map(openingTag)).toEqual([
     '<section id="ch001" epub:type="copyright" class="chapter front-matter front-copyright opens-right">',
@@ -37,8 +37,8 @@ test('in print only the kept pages take an id, a blank page among them', () => {
   expect(words).toBe(10)
 })
 
-test('the e-book has no blank page, and its contents count without it', () => {
-  const { pkg, warnings } = builtBook(PAGES)
+test('the e-book has no blank page, and its contents count without it', async () => {
+  const { pkg, warnings } = await builtBook(PAGES)
   expect(warnings).toContain('“Blank” is a blank page: it is one in print, and is left out of the Kindle file.')
   expect(pkg.chapters[1]!.xhtml).toContain('<a href="ch003.xhtml">Ebb</a></li><li><a href="ch004.xhtml">Sea</a>')
   expect(openingTag(pkg.chapters[3]!)).toBe(
@@ -46,18 +46,18 @@ test('the e-book has no blank page, and its contents count without it', () => {
   )
 })
 
-test('a title page is made for a book that keeps none of its own', () => {
-  expect(builtBook([{ kind: 'title' }], { meta: { author: ' A & B ' } }).pkg).toMatchObject({
+test('a title page is made for a book that keeps none of its own', async () => {
+  expect((await builtBook([{ kind: 'title' }], { meta: { author: ' A & B ' } })).pkg).toMatchObject({
     chapters: [],
     titlePage:
       '<section class="title-page" epub:type="titlepage">\n<p class="book-title">Untitled</p>\n<p class="book-author">A &amp; B</p>\n</section>',
   })
-  expect(builtBook([{ kind: 'title', text: '{{title}}' }]).pkg.titlePage).toBeNull()
+  expect((await builtBook([{ kind: 'title', text: '{{title}}' }])).pkg.titlePage).toBeNull()
 })
 
-test('the rules for page breaks go only into an e-book that has one', () => {
-  expect(builtBook([{ text: 'a\n\n<!-- PAGEBREAK -->\n\nb' }]).pkg.css).toContain('div.pagebreak + *')
-  expect(builtBook([{ text: 'a' }]).pkg.css).not.toContain('div.pagebreak')
+test('the rules for page breaks go only into an e-book that has one', async () => {
+  expect((await builtBook([{ text: 'a\n\n<!-- PAGEBREAK -->\n\nb' }])).pkg.css).toContain('div.pagebreak + *')
+  expect((await builtBook([{ text: 'a' }])).pkg.css).not.toContain('div.pagebreak')
 })
 
 test.each([
@@ -68,20 +68,22 @@ test.each([
   ['1984', 'a', undefined, '1984', '1984'],
   ['Page', '# The Sea', 3, 'Chapter 3: The Sea', 'The Sea'],
   ['Chapter 7', 'a\n## Later', 3, 'Chapter 3', 'Chapter 3'],
-])('the page "%s" with the text %j has its title', (name, text, number, title, runningTitle) => {
+])('the page "%s" with the text %j has its title', async (name, text, number, title, runningTitle) => {
   const options = {
     format: 'classic',
     print: true,
     meta: { author: 'Ada' },
     style: { chapterNumbers: 'number' },
   } as const
-  const [section] = builtBook([{ name, text, number }], options).pkg.chapters
+  const [section] = (await builtBook([{ name, text, number }], options)).pkg.chapters
   expect(section!.title).toBe(title)
   expect(section!.xhtml).toContain(`<span class="running-title">${runningTitle}</span>`)
 })
 
-test('words in another program’s HTML are in the book, or the author is told that they are not', () => {
-  const { pkg, warnings } = builtBook([{ name: 'Tide', text: '<p class="x">High</p>\n\n<div class="y">Low</div>' }])
+test('words in another program’s HTML are in the book, or the author is told that they are not', async () => {
+  const { pkg, warnings } = await builtBook([
+    { name: 'Tide', text: '<p class="x">High</p>\n\n<div class="y">Low</div>' },
+  ])
   expect(pkg.chapters[0]!.xhtml).toContain('\n<p>High</p>\n')
   expect(warnings).toEqual([
     '“Tide” has words in hidden Markdown, which were left out (“Low”). Type the words into the page to have them in the book.',

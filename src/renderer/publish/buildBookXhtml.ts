@@ -9,6 +9,7 @@ import type { BookPackage, Section } from '../../shared/publish/bookPackage'
 import { xmlSafe } from '../../shared/publish/xmlSafe'
 import { wordCount } from '../editor/wordCount'
 import { type ContentsEntry, contentsOf, contentsXhtml } from './contents'
+import { givingWay } from './givingWay'
 import { type InputPage, keptPages } from './keptPages'
 import type { BookContext, PackageOptions } from './packageOptions'
 import { sectionXhtml, titlePageXhtml } from './sectionXhtml'
@@ -27,12 +28,12 @@ export interface BuiltBook {
 }
 
 /** Reads no file and refuses no page. The pages are those that are not left out, in the book's order. */
-export function buildBookXhtml(
+export async function buildBookXhtml(
   schema: Schema,
   meta: BookMeta,
   pages: readonly InputPage[],
   options: PackageOptions,
-): BuiltBook {
+): Promise<BuiltBook> {
   const { style, target } = options
   const warnings: string[] = []
   const warn = (sentence: string) => void warnings.push(sentence)
@@ -40,7 +41,7 @@ export function buildBookXhtml(
   if (style.headingOrnament && style.ornament === 'own' && style.ornamentImage) images.add(style.ornamentImage)
 
   const values = fieldValues(meta)
-  const kept = keptPages(schema, pages, options, values, warn)
+  const kept = await keptPages(schema, pages, options, values, warn)
   const contents = contentsOf(kept, options, values)
   const book: BookContext = {
     ...options,
@@ -53,11 +54,14 @@ export function buildBookXhtml(
     },
   }
 
-  const chapters = kept.map((page): Section => {
+  const chapters: Section[] = []
+  let words = 0
+  for await (const page of givingWay(kept)) {
     const { title, kind, file, id } = page
     const xhtml = xmlSafe(sectionXhtml(page, id === contents[0]?.id, book))
-    return { title, kind, xhtml, file, ...(target === 'print' && { id }) }
-  })
+    chapters.push({ title, kind, xhtml, file, ...(target === 'print' && { id }) })
+    words += wordCount(page.doc)
+  }
   const titlePage = kept.some(({ kind }) => kind === 'title') ? null : xmlSafe(titlePageXhtml(meta))
   const breaksPages =
     target === 'ebook' && chapters.some(({ xhtml }) => xhtml.includes(`<div class="${CLASS.pageBreak} `))
@@ -67,7 +71,7 @@ export function buildBookXhtml(
   return {
     pkg: { meta, titlePage, chapters, css, images: [...images] },
     warnings,
-    words: kept.reduce((sum, { doc }) => sum + wordCount(doc), 0),
+    words,
     contents,
   }
 }

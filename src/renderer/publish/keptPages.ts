@@ -7,6 +7,7 @@ import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { parsePageText } from '../editor/formats/pageText'
 import { TEMPLATE_PLACEHOLDERS } from '../editor/templates'
 import { findNode, is, isEmptyTextblock } from './blockTests'
+import { givingWay } from './givingWay'
 import type { PackageOptions } from './packageOptions'
 import { type PageTitles, pageTitles } from './pageTitle'
 import { unprinted } from './unprinted'
@@ -35,15 +36,15 @@ function hasContent(doc: Node): boolean {
 }
 
 /** Only the pages that are kept take an id, and the e-book's documents are named by the same count. */
-export function keptPages(
+export async function keptPages(
   schema: Schema,
   pages: readonly InputPage[],
   { format, target, style }: PackageOptions,
   values: BookValues,
   warn: (sentence: string) => void,
-): KeptPage[] {
+): Promise<KeptPage[]> {
   const kept: KeptPage[] = []
-  for (const page of pages) {
+  for await (const page of givingWay(pages)) {
     const tell = (what: string) => warn(`“${page.name}” ${what}`)
     const written = parsePageText(page.text, format, schema)
     unprinted(written).forEach(tell)

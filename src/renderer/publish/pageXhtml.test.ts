@@ -4,8 +4,8 @@ import type { InputPage } from './keptPages'
 
 type Options = BookOptions & Partial<InputPage>
 
-function written(text: string, options: Options = {}): string {
-  const xhtml = builtBook([{ text, ...options }], options).pkg.chapters[0]!.xhtml
+async function written(text: string, options: Options = {}): Promise<string> {
+  const xhtml = (await builtBook([{ text, ...options }], options)).pkg.chapters[0]!.xhtml
   return xhtml.replace(/^.*\n(<span class="running-title">.*?<\/span>)?|\n<\/section>$/g, '')
 }
 
@@ -134,14 +134,14 @@ test.each<[string, string, Options, string]>([
     { number: 3, style: { chapterNumbers: 'number' } },
     '<h1 class="chapter-title chapter-number-only">Chapter 3</h1><p>a</p>',
   ],
-])('%s', (_, text, options, xhtml) => {
-  expect(written(text, options)).toBe(xhtml)
+])('%s', async (_, text, options, xhtml) => {
+  expect(await written(text, options)).toBe(xhtml)
 })
 
-test('pictures are listed once by their paths in the book, and one from the internet is left out with a warning', () => {
+test('pictures are listed once by their paths in the book, and one from the internet is left out with a warning', async () => {
   const sources = ['../Illustrations/a%20b.png', './x/../c.png', 'c.png', '../../d.png', 'https://example.com/e.png']
   const style = { headingOrnament: true, ornament: 'own', ornamentImage: 'Cover/o.png' } as const
-  const { pkg, warnings } = builtBook([{ text: sources.map((src) => `![](${src})`).join('\n\n') }], { style })
+  const { pkg, warnings } = await builtBook([{ text: sources.map((src) => `![](${src})`).join('\n\n') }], { style })
   expect(pkg.images).toEqual(['Cover/o.png', 'Illustrations/a b.png', 'Chapters/c.png', 'Chapters/../../d.png'])
   expect(pkg.chapters[0]!.xhtml).not.toContain('example.com')
   expect(warnings).toEqual([

@@ -110,12 +110,17 @@ function proofKey({ style, pageSetup, meta, chapters }: ProjectRecord): string {
 /** `follow` is told of every new record of the open book, and keeps an open proof up with it. */
 export function proofKeeper(root: () => Root) {
   let last: ProjectRecord | null = null
+  let builds = 0
   const timer = new Timer(window, () => void refresh().catch(() => {}))
 
   async function refresh(): Promise<void> {
     if (!(await root().api.printProofOpen())) return
     const { api, project } = root()
-    if (project?.chapters.length && !outputRefusal(root())) api.refreshPrintProof(await printJobOf(root(), project))
+    if (!project?.chapters.length || outputRefusal(root())) return
+    const build = ++builds
+    const job = await printJobOf(root(), project)
+    // The book may have changed again while it was built, and the later build may have been the quicker.
+    if (build === builds) api.refreshPrintProof(job)
   }
 
   return {
