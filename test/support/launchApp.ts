@@ -2,10 +2,11 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Browser } from 'playwright-core'
-import { onTestFailed, onTestFinished } from 'vitest'
+import { onTestFailed, onTestFinished, vi } from 'vitest'
+import { pageAddress } from '../../src/desktop/chromium/addresses'
 import type { PageName } from '../../src/desktop/port'
 import { OUT_FOLDER } from './builtApp'
-import { attachDriver, type DrivenWindow, driveWindow, freePort } from './drivenWindow'
+import { attachDriver, type DrivenWindow, driveWindow, freePort, PATIENCE } from './drivenWindow'
 import { tempFolder, writeFiles } from './tempFolder'
 
 export interface LaunchOptions {
@@ -76,7 +77,7 @@ export async function launchApp(options: LaunchOptions = {}): Promise<App> {
   const port = await freePort()
   const started = spawnApp(['--debug-port', String(port)], options)
   const endedEarly = started.exited.then(() => Promise.reject(new Error(`It ended: ${started.output()}`)))
-  const driver = await Promise.race([attachDriver(port), endedEarly])
+  const driver = await Promise.race([pageHasBegun(port).then(() => attachDriver(port)), endedEarly])
   const browser = await browserProcess(driver)
   // Left to end by itself, it would still be writing to the folders that are about to be removed.
   onTestFinished(() => {
@@ -94,6 +95,14 @@ export async function launchApp(options: LaunchOptions = {}): Promise<App> {
       return launchApp({ env: options.env, outFolder: options.outFolder, home: started.home })
     },
   })
+}
+
+/** A driver that comes while a page is between its answer and its document makes the browser take it from the shell. */
+async function pageHasBegun(port: number): Promise<void> {
+  await vi.waitFor(async () => {
+    const targets = (await (await fetch(`http://127.0.0.1:${port}/json/list`)).json()) as { url: string }[]
+    if (!targets.some(({ url }) => url === pageAddress('main'))) throw new Error('The page has not begun.')
+  }, PATIENCE)
 }
 
 async function browserProcess(driver: Browser): Promise<number> {
