@@ -1,5 +1,5 @@
-import { run } from './run.mjs'
+import { vitest } from './run.mjs'
 import { setUp } from './setUp.mjs'
 
 await setUp()
-process.exitCode = run('npx', ['vitest', 'run', '--project=bench', '--reporter=dot', ...process.argv.slice(2)]) ? 0 : 1
+process.exitCode = vitest('--project=bench', '--reporter=dot') ? 0 : 1

@@ -16,3 +16,8 @@ export function stop(sentence) {
   console.error(sentence)
   process.exit(1)
 }
+
+export function vitest(...args) {
+  // A build in this process leaves NODE_ENV at "production", under which React cannot be tested.
+  return run('npx', ['vitest', 'run', ...args, ...process.argv.slice(2)], { NODE_ENV: 'test' })
+}

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { ROOT, run } from './run.mjs'
+import { ROOT, run, vitest } from './run.mjs'
 import { setUp } from './setUp.mjs'
 
 const RESULTS = join(ROOT, 'test-results/results.json')
@@ -8,7 +8,7 @@ const RESULTS = join(ROOT, 'test-results/results.json')
 function runTests() {
   rmSync(RESULTS, { force: true })
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${RESULTS}`]
-  const ok = run('npx', ['vitest', 'run', '--project=!bench', ...reporters, ...process.argv.slice(2)])
+  const ok = vitest('--project=!bench', ...reporters)
   const results = existsSync(RESULTS) ? JSON.parse(readFileSync(RESULTS, 'utf8')) : {}
   const { numPassedTests = 0, numFailedTests = 0, numPendingTests = 0 } = results
   // A file that doesn't load, or an error outside any test, fails the run without failing a test.
