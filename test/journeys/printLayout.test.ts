@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { HiddenPage, PageOptions } from '../../src/desktop/port'
 import { countPages, layOut } from '../../src/main/print/layout'
-import { PAGE_SIZES, type PageSizeId } from '../../src/shared/book/pageSizes'
+import { PAGE_SIZES, type PageSizeId } from '../../src/shared/book/paper/pageSizes'
 import { fontValue } from '../../src/shared/fonts/fontList'
 import type { PrintJob } from '../../src/shared/print/job'
 import { numberedBook } from '../support/numberedBook'

@@ -2,7 +2,7 @@
 
 import { crc32, deflateSync } from 'node:zlib'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
-import { DEFAULT_PAGE_SETUP, type PageSetup } from '../../src/shared/book/pageSetup'
+import { DEFAULT_PAGE_SETUP, type PageSetup } from '../../src/shared/book/paper/pageSetup'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../../src/shared/bookStyle/bookStyle'
 import { fontValue } from '../../src/shared/fonts/fontList'
 import type { PrintJob } from '../../src/shared/print/job'

@@ -3,7 +3,7 @@
 import { Fragment, type Mark, type Node, type Schema } from '@tiptap/pm/model'
 import fc, { type Arbitrary } from 'fast-check'
 import { schemaFor } from '../../src/renderer/editor/model/schema'
-import { PARAGRAPH_ROLES } from '../../src/shared/book/paragraphRoles'
+import { PARAGRAPH_ROLES } from '../../src/shared/book/text/paragraphRoles'
 
 /** The suite always runs the same cases. To hunt for new ones: PROPERTY_RUNS=20000 PROPERTY_SEED=7 npx vitest run … */
 export const PROPERTY_RUN = {

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { loadProject } from '../../src/core/book/loadProject'
-import { listSnapshots, readSnapshot } from '../../src/core/book/snapshots'
+import { listSnapshots, readSnapshot } from '../../src/core/book/pages/snapshots'
 import { NEW_BOOK_FOLDERS } from '../../src/shared/book/folders'
 import type { ProjectRecord } from '../../src/shared/book/project'
 import { type FileTree, tempFolder, writeFiles } from './tempFolder'

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { loadProject } from '../../src/core/book/loadProject'
-import { readAllChapters } from '../../src/core/book/pageStore'
-import { listSnapshots, readSnapshot } from '../../src/core/book/snapshots'
+import { readAllChapters } from '../../src/core/book/pages/pageStore'
+import { listSnapshots, readSnapshot } from '../../src/core/book/pages/snapshots'
 
 /** A page is known by the id in its text, whatever it is called by now. */
 export interface PageState {

@@ -1,7 +1,7 @@
 // A book's saves and page operations run one at a time. This is not the queue of book.json, which they use inside it.
 
 import { resolve } from 'node:path'
-import type { PageMove } from '../../shared/book/pages'
+import type { PageMove } from '../../shared/book/pages/pages'
 import { makeQueues } from '../../shared/queue'
 
 const inTurn = makeQueues()

@@ -3,15 +3,15 @@
 import { lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { inFolder, PUBLISH_FOLDER } from '../../shared/book/folders'
-import { IMAGES_FOLDER } from '../../shared/book/pictures'
+import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { isBookFile, type ProjectRecord, pageFolders } from '../../shared/book/project'
 import { namesIn } from '../files/freeName'
 import { realPathInside } from '../files/insideFolder'
 import { isRunning } from '../files/isRunning'
 import { parseTempName } from '../files/writeAtomic'
 import { inBookTurn } from './bookTurn'
+import { moveIntoHistory } from './pages/snapshots'
 import { ownDirIfThere, RECOVERY_FOLDER } from './recordsFolder'
-import { moveIntoHistory } from './snapshots'
 
 /** No write takes this long, whoever has the process id by now. */
 const ABANDONED_AFTER_MS = 60 * 60_000

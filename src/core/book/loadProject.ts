@@ -6,8 +6,8 @@ import { withFileLock } from '../files/fileLock'
 import { assertBookFile, assertBookIsThere } from './bookPaths'
 import { inBookTurn, inPageTurn } from './bookTurn'
 import { listerOf } from './listing'
-import { finishMoves } from './moveFiles'
-import { hasPlan } from './movePlan'
+import { finishMoves } from './pages/moveFiles'
+import { hasPlan } from './pages/movePlan'
 import { readProject } from './readProject'
 
 /** Operations write the order of the pages that they see, so none may be hidden from them. */

@@ -1,24 +1,30 @@
 import { basename, dirname, resolve } from 'node:path'
 import { cleanTranslationLink, ORIGINAL_HOME, TRANSLATION_FILE } from '../../shared/ai/translationLink'
 import type { PageMarks } from '../../shared/book/bookJson'
-import { metaWithDefaults } from '../../shared/book/cleanMeta'
+import { metaWithDefaults } from '../../shared/book/details/cleanMeta'
 import { saysNoTitle } from '../../shared/book/folderNames'
 import { fileNameOf, inFolder, META_DIR } from '../../shared/book/folders'
 import { displayName, isWorkingName } from '../../shared/book/names'
-import { inOrder, kindOf } from '../../shared/book/pageRecords'
-import { PAGE_START_KINDS, type PageEntry, type PageKind, readsAsChapter, SIDE_KINDS } from '../../shared/book/pages'
+import { inOrder, kindOf } from '../../shared/book/pages/pageRecords'
+import {
+  PAGE_START_KINDS,
+  type PageEntry,
+  type PageKind,
+  readsAsChapter,
+  SIDE_KINDS,
+} from '../../shared/book/pages/pages'
 import type { ProjectRecord, TranslatedFrom } from '../../shared/book/project'
 import { cleanHandoff, HANDOFF_FILE, type Handoff } from '../../shared/exchange/handoff'
 import { cleanHouseCopy, HOUSE_FILE, type HouseCopy } from '../../shared/house/houseCopy'
 import { cleanStartedFrom, TEMPLATE_FILE } from '../../shared/shelf/startedFrom'
 import { asText, compact } from '../../shared/values'
 import { realFolder } from '../files/folders'
-import { readBookJson } from './bookJsonFile'
 import { extraFolders, findPartFolders } from './findFolders'
 import { isJournalFolder } from './journals'
 import { lastPage } from './lastPage'
 import { type Lister, listerOf } from './listing'
 import { peekRecord } from './recordsFolder'
+import { readBookJson } from './settings/bookJsonFile'
 import { isSetUp, type SetUpBook, setUpBook } from './setUp'
 
 export function bookName(root: string): string {

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { chapterFiles, tempBook } from '../../../test/support/tempBook'
 import { loadProject } from './loadProject'
-import { changedOnDisk, readChapterFile } from './pageStore'
+import { changedOnDisk, readChapterFile } from './pages/pageStore'
 import { renameBookFolder } from './renameBookFolder'
 
 vi.mock('node:fs/promises', async (original) => {

@@ -6,9 +6,9 @@ import { namesIn } from '../files/freeName'
 import { renameToFree } from '../files/rename'
 import { cutToBytes, fitName, MAX_NAME_BYTES } from '../files/writeAtomic'
 import { assertBookIsThere } from './bookPaths'
-import { setBookNamed } from './bookSettings'
 import { inBookTurn } from './bookTurn'
-import { carryBook } from './pageMemory'
+import { carryBook } from './pages/pageMemory'
+import { setBookNamed } from './settings/bookSettings'
 
 /** Something failed, but the book no longer lies where it did: whoever has it open must follow it to `folder`. */
 export class FailedAfterRename extends Error {

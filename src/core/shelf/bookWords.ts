@@ -1,7 +1,7 @@
-import { COMMENT_RE } from '../../shared/book/looksClassic'
-import { readsAsChapter } from '../../shared/book/pages'
+import { readsAsChapter } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
-import { readPageText } from '../book/pageStore'
+import { COMMENT_RE } from '../../shared/book/text/looksClassic'
+import { readPageText } from '../book/pages/pageStore'
 
 function wordsIn(text: string): number {
   const pieces = text

@@ -1,13 +1,13 @@
 // Commands that ask first. Pages are saved while the question stands, so the work is planned anew after the answer.
 
 import { assertBookFile } from '../../core/book/bookPaths'
-import { deleteChapter } from '../../core/book/pageOperations'
+import { deleteChapter } from '../../core/book/pages/pageOperations'
 import {
   numberChaptersAutomatically,
   type RenumberPlan,
   renumberChapters,
   titleUntitledChapters,
-} from '../../core/book/renumbering'
+} from '../../core/book/pages/renumbering'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import type { CommandResult } from '../../shared/channels/book'
 import type { Host } from '../host'

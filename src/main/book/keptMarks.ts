@@ -1,11 +1,11 @@
 // Leaving a page out and not numbering a chapter are choices whose loss shows only in the printed book. So they are
 // remembered for the run, and put back when another program writes an older book.json over ours.
 
-import { type OwnChange, onOwnChange, readBookJson, updateBookJson } from '../../core/book/bookJsonFile'
 import { loadProject } from '../../core/book/loadProject'
+import { type OwnChange, onOwnChange, readBookJson, updateBookJson } from '../../core/book/settings/bookJsonFile'
 import type { BookJson } from '../../shared/book/bookJson'
 import { BOOK_FILE } from '../../shared/book/folders'
-import { fileAfter, withListed } from '../../shared/book/pageRecords'
+import { fileAfter, withListed } from '../../shared/book/pages/pageRecords'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { Host } from '../host'
 

@@ -1,6 +1,6 @@
-import { bookAbove } from '../../core/book/checkPictures'
 import { clearLeftovers } from '../../core/book/leftovers'
 import { loadProject } from '../../core/book/loadProject'
+import { bookAbove } from '../../core/book/pictures/checkPictures'
 import type { ProjectRecord } from '../../shared/book/project'
 import { managedBadge } from '../../shared/house/houseName'
 import { plainText } from '../../shared/values'

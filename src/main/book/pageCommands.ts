@@ -1,4 +1,6 @@
 import { assertBookFile } from '../../core/book/bookPaths'
+import { createPage, movePage, reorderChapters } from '../../core/book/pages/pageOperations'
+import { renameChapter } from '../../core/book/pages/renamePages'
 import {
   setPageKind,
   setPageLeftOut,
@@ -7,10 +9,8 @@ import {
   setPageSpaced,
   setPageStart,
   setPageStatus,
-} from '../../core/book/pageMarks'
-import { createPage, movePage, reorderChapters } from '../../core/book/pageOperations'
-import { renameChapter } from '../../core/book/renamePages'
-import type { PageChoice } from '../../shared/book/pageChoices'
+} from '../../core/book/settings/pageMarks'
+import type { PageChoice } from '../../shared/book/pages/pageChoices'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { asRecord, plainText } from '../../shared/values'

@@ -1,4 +1,4 @@
-import type { PageChoice } from '../../shared/book/pageChoices'
+import type { PageChoice } from '../../shared/book/pages/pageChoices'
 import {
   type PageEntry,
   readsAsChapter,
@@ -6,7 +6,7 @@ import {
   SIDE_LABELS,
   usualSide,
   usualSideLabel,
-} from '../../shared/book/pages'
+} from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 

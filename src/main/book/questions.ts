@@ -1,9 +1,9 @@
 // What the author is asked before a command changes many pages or takes one away.
 
-import type { RenumberPlan } from '../../core/book/renumbering'
-import type { AutoNumberPlan } from '../../shared/book/autoNumbers'
+import type { RenumberPlan } from '../../core/book/pages/renumbering'
 import { fileNameOf } from '../../shared/book/folders'
 import { displayName } from '../../shared/book/names'
+import type { AutoNumberPlan } from '../../shared/book/numbering/autoNumbers'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import type { Question } from './dialogs'

@@ -4,7 +4,7 @@ import { describe, expect, test } from 'vitest'
 import { openedBook } from '../../../test/support/openedBook'
 import { chapterFiles, historyOf, pageNames } from '../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
-import { DEFAULT_PAGE_SETUP } from '../../shared/book/pageSetup'
+import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 
 const ONE = 'Chapters/One.md'
 const TWO = 'Chapters/Two.md'

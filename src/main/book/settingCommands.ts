@@ -1,4 +1,5 @@
-import { adoptPartFolders } from '../../core/book/adoptParts'
+import { loadProject } from '../../core/book/loadProject'
+import { adoptPartFolders } from '../../core/book/pages/adoptParts'
 import {
   declinePartFolders,
   setBookMeta,
@@ -6,8 +7,7 @@ import {
   setChallenge,
   setFormat,
   setPageSetup,
-} from '../../core/book/bookSettings'
-import { loadProject } from '../../core/book/loadProject'
+} from '../../core/book/settings/bookSettings'
 import { bookWords } from '../../core/shelf/bookWords'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'

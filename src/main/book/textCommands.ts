@@ -8,8 +8,8 @@ import {
   readPageText,
   restoreSnapshot,
   saveChapterFile,
-} from '../../core/book/pageStore'
-import { listSnapshots, takeSnapshot } from '../../core/book/snapshots'
+} from '../../core/book/pages/pageStore'
+import { listSnapshots, takeSnapshot } from '../../core/book/pages/snapshots'
 import { ifThere } from '../../core/files/errorCode'
 import { isFolder } from '../../core/files/folders'
 import { folderGoneOnOpen } from '../../shared/book/folders'

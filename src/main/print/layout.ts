@@ -2,8 +2,8 @@
 // blank pages, heads, folios and contents, and with those written in, the second pass is the book.
 
 import type { HiddenPage, Shell } from '../../desktop/port'
-import { ASSET_SCHEME } from '../../shared/book/assetUrl'
-import { isOneSidedSpiral } from '../../shared/book/bindings'
+import { isOneSidedSpiral } from '../../shared/book/paper/bindings'
+import { ASSET_SCHEME } from '../../shared/book/pictures/assetUrl'
 import { errorText, Refusal, refuse } from '../../shared/errors'
 import type { Layout, PageLink, PrintJob } from '../../shared/print/job'
 import { layoutChecks } from '../../shared/print/layoutChecks'

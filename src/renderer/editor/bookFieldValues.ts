@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla'
-import type { BookValues } from '../../shared/book/fieldValues'
+import type { BookValues } from '../../shared/book/details/fieldValues'
 
 export interface FieldValues {
   /** The publisher's mark is the address of its picture. */

@@ -1,4 +1,4 @@
-import type { NoteAuthor } from '../../shared/book/notes'
+import type { NoteAuthor } from '../../shared/book/text/notes'
 
 let current: NoteAuthor = { by: '', role: 'author', color: '' }
 

@@ -1,7 +1,7 @@
 // Where the pictures of the open book's pages are. The root sets both folders whenever a book opens.
 
-import { bookAssetUrl } from '../../shared/book/assetUrl'
 import { inFolder, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
+import { bookAssetUrl } from '../../shared/book/pictures/assetUrl'
 
 declare global {
   interface Window {

@@ -1,6 +1,6 @@
 // What new pages begin with.
 import type { BookFormat } from '../../shared/book/formats'
-import type { NewPage } from '../../shared/book/pages'
+import type { NewPage } from '../../shared/book/pages/pages'
 import { serializePageText } from './formats/pageText'
 import { schemaFor } from './model/schema'
 

@@ -2,7 +2,7 @@
 // What is shown comes from the address: ?kind=memoir&theme=dark&dir=rtl&numbers=on
 import { createRoot } from 'react-dom/client'
 import { CLASS } from '../../shared/book/markup'
-import { DEFAULT_PAGE_SETUP } from '../../shared/book/pageSetup'
+import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'
 import { THEMES } from '../../shared/bookStyle/themes'
 import type { Look } from '../../shared/bookStyle/themes/theme'

@@ -9,8 +9,8 @@ import {
   useRef,
   useState,
 } from 'react'
-import { isOneSidedSpiral } from '../../shared/book/bindings'
 import { textDirection } from '../../shared/book/languages'
+import { isOneSidedSpiral } from '../../shared/book/paper/bindings'
 import type { PageLink } from '../../shared/print/job'
 import type { Proof } from '../../shared/print/proof'
 import { Leaf } from './Leaf'

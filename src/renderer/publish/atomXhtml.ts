@@ -1,14 +1,14 @@
 // The nodes that hold no text of their own: the book gets what they stand for.
 
 import type { Node } from '@tiptap/pm/model'
-import { CAPTION_LINE_BREAK, parseIllustration } from '../../shared/book/illustrations'
 import { CLASS } from '../../shared/book/markup'
-import { pageBreakSide } from '../../shared/book/pageBreaks'
+import { CAPTION_LINE_BREAK, parseIllustration } from '../../shared/book/text/illustrations'
+import { pageBreakSide } from '../../shared/book/text/pageBreaks'
 import { escapeHtml } from '../../shared/escapeHtml'
 import { classicTableHtml } from '../editor/formats/classic/classicTableHtml'
-import { isField, valueOfField } from './blockTests'
 import { bookPath } from './bookPath'
 import { classes, element } from './element'
+import { isField, valueOfField } from './nodeQueries'
 import type { BookContext } from './packageOptions'
 
 const BREAK_CLASSES = { next: CLASS.breakNext, recto: CLASS.breakRecto, verso: CLASS.breakVerso }

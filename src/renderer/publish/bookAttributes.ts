@@ -5,11 +5,11 @@ import { ATTRIBUTE, CLASS, sizeClass } from '../../shared/book/markup'
 import { dropCapClass } from '../editor/look/dropCap'
 import { workbookClass } from '../editor/look/workbookMarks'
 import { hasScheme } from '../editor/pictureAddresses'
-import { beforeWriteLines, is, titlePageRoles } from './blockTests'
 import { bookPath } from './bookPath'
 import { classes } from './element'
+import type { IncludedPage } from './includedPages'
 import { inlineStyleToEm } from './inlineStyle'
-import type { KeptPage } from './keptPages'
+import { beforeWriteLines, is, titlePageRoles } from './nodeQueries'
 import type { BookContext } from './packageOptions'
 
 const EDITOR_ONLY = new Set([
@@ -24,7 +24,7 @@ export interface Opening {
 }
 
 /** Makes the function that rewrites the attributes of each element of this page. */
-export function bookAttributes(page: KeptPage, opening: Opening, book: BookContext) {
+export function bookAttributes(page: IncludedPage, opening: Opening, book: BookContext) {
   const print = book.target === 'print'
   const { dropCap } = book.style
   const roles = titlePageRoles(page.doc, page.kind, book.values)

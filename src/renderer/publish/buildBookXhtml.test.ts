@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { builtBook } from '../../../test/support/builtBook'
-import type { InputPage } from './keptPages'
+import type { InputPage } from './includedPages'
 
 const PAGES: Partial<InputPage>[] = [
   { name: 'Dedication', kind: 'dedication', text: 'For …' },

@@ -1,16 +1,16 @@
 import type { Schema } from '@tiptap/pm/model'
-import type { BookMeta } from '../../shared/book/details'
-import { fieldValues } from '../../shared/book/fieldValues'
+import type { BookMeta } from '../../shared/book/details/details'
+import { fieldValues } from '../../shared/book/details/fieldValues'
 import { textDirection } from '../../shared/book/languages'
 import { CLASS } from '../../shared/book/markup'
 import { bookStyleCss } from '../../shared/bookStyleCss/bookStyleCss'
 import { EBOOK_STYLE } from '../../shared/bookStyleCss/ebookStyle'
 import type { BookPackage, Section } from '../../shared/publish/bookPackage'
 import { xmlSafe } from '../../shared/publish/xmlSafe'
+import { timeSliced } from '../editor/timeSliced'
 import { wordCount } from '../editor/wordCount'
 import { type ContentsEntry, contentsOf, contentsXhtml } from './contents'
-import { givingWay } from './givingWay'
-import { type InputPage, keptPages } from './keptPages'
+import { type InputPage, includedPages } from './includedPages'
 import type { BookContext, PackageOptions } from './packageOptions'
 import { sectionXhtml, titlePageXhtml } from './sectionXhtml'
 
@@ -41,7 +41,7 @@ export async function buildBookXhtml(
   if (style.headingOrnament && style.ornament === 'own' && style.ornamentImage) images.add(style.ornamentImage)
 
   const values = fieldValues(meta)
-  const kept = await keptPages(schema, pages, options, values, warn)
+  const kept = await includedPages(schema, pages, options, values, warn)
   const contents = contentsOf(kept, options, values)
   const book: BookContext = {
     ...options,
@@ -56,7 +56,7 @@ export async function buildBookXhtml(
 
   const chapters: Section[] = []
   let words = 0
-  for await (const page of givingWay(kept)) {
+  for await (const page of timeSliced(kept)) {
     const { title, kind, file, id } = page
     const xhtml = xmlSafe(sectionXhtml(page, id === contents[0]?.id, book))
     chapters.push({ title, kind, xhtml, file, ...(target === 'print' && { id }) })

@@ -1,9 +1,9 @@
-import type { BookValues } from '../../shared/book/fieldValues'
+import type { BookValues } from '../../shared/book/details/fieldValues'
 import { CLASS } from '../../shared/book/markup'
-import { isInContents } from '../../shared/book/pages'
+import { isInContents } from '../../shared/book/pages/pages'
 import { escapeHtml } from '../../shared/escapeHtml'
 import { element } from './element'
-import type { KeptPage } from './keptPages'
+import type { IncludedPage } from './includedPages'
 import type { PackageOptions } from './packageOptions'
 import { chapterSubtitleOf } from './pageTitle'
 
@@ -14,7 +14,7 @@ export interface ContentsEntry {
   byline: string
 }
 
-export function contentsOf(pages: KeptPage[], { style }: PackageOptions, values: BookValues): ContentsEntry[] {
+export function contentsOf(pages: IncludedPage[], { style }: PackageOptions, values: BookValues): ContentsEntry[] {
   return pages
     .filter(({ kind }) => isInContents(kind))
     .map(({ title, id, kind, doc }) => {

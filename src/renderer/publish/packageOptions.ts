@@ -1,4 +1,4 @@
-import type { BookValues } from '../../shared/book/fieldValues'
+import type { BookValues } from '../../shared/book/details/fieldValues'
 import type { BookFolders } from '../../shared/book/folders'
 import type { BookFormat } from '../../shared/book/formats'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'

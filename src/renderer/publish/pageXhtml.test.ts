@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type BookOptions, builtBook } from '../../../test/support/builtBook'
-import type { InputPage } from './keptPages'
+import type { InputPage } from './includedPages'
 
 type Options = BookOptions & Partial<InputPage>
 

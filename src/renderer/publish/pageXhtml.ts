@@ -1,9 +1,9 @@
 // A page's document as the XHTML inside its section: the editor's own rendering, with the book's rules laid over it.
 
 import { Fragment, type Node } from '@tiptap/pm/model'
-import { classicListDepth, classicListLabel } from '../../shared/book/classicLines'
 import { CLASS, depthClass } from '../../shared/book/markup'
-import { readsAsChapter } from '../../shared/book/pages'
+import { readsAsChapter } from '../../shared/book/pages/pages'
+import { classicListDepth, classicListLabel } from '../../shared/book/text/classicLines'
 import { chapterHeadLabel, chapterLabel } from '../../shared/bookStyle/chapterNumbers'
 import { escapeHtml } from '../../shared/escapeHtml'
 import { domSpecHtml, type HtmlOptions, inlineHtml, nodeHtml } from '../editor/formats/nodeHtml'
@@ -11,6 +11,9 @@ import { dropCapLead, dropCapParagraph } from '../editor/look/dropCap'
 import { firstTitleHeading } from '../editor/model/firstTitleHeading'
 import { hasScheme } from '../editor/pictureAddresses'
 import { atomXhtml } from './atomXhtml'
+import { bookAttributes, type Opening } from './bookAttributes'
+import { classes, element } from './element'
+import type { IncludedPage } from './includedPages'
 import {
   emptyEdgeBlocks,
   fieldsAllEmpty,
@@ -19,13 +22,10 @@ import {
   isField,
   isPrivate,
   leadingPageBreaks,
-} from './blockTests'
-import { bookAttributes, type Opening } from './bookAttributes'
-import { classes, element } from './element'
-import type { KeptPage } from './keptPages'
+} from './nodeQueries'
 import type { BookContext } from './packageOptions'
 
-export function pageXhtml(page: KeptPage, book: BookContext): string {
+export function pageXhtml(page: IncludedPage, book: BookContext): string {
   const { doc, number } = page
   const { style } = book
   const leftOut = new Set([...leadingPageBreaks(doc), ...emptyEdgeBlocks(doc, page.kind)])

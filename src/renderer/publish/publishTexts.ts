@@ -1,9 +1,9 @@
 // What the Publish dialog says about the print file.
 
-import { BINDING_LABELS, bindingOf, isOneSidedSpiral, isSpiral } from '../../shared/book/bindings'
-import { ISBN_HELP, isbnProblem } from '../../shared/book/isbn'
-import type { PageSetup } from '../../shared/book/pageSetup'
-import { sizeName } from '../../shared/book/pageSizes'
+import { ISBN_HELP, isbnProblem } from '../../shared/book/details/isbn'
+import { BINDING_LABELS, bindingOf, isOneSidedSpiral, isSpiral } from '../../shared/book/paper/bindings'
+import type { PageSetup } from '../../shared/book/paper/pageSetup'
+import { sizeName } from '../../shared/book/paper/pageSizes'
 import { kdpWhiteSpine, spiralSheets } from '../../shared/print/figures'
 
 export function paperName({ size }: PageSetup): string {

@@ -1,11 +1,11 @@
 import type { Attrs } from '@tiptap/pm/model'
-import type { BookMeta } from '../../shared/book/details'
+import type { BookMeta } from '../../shared/book/details/details'
 import { CLASS, frontClass, PROPERTY } from '../../shared/book/markup'
-import { isInContents, type PageKind, readsAsChapter } from '../../shared/book/pages'
+import { isInContents, type PageKind, readsAsChapter } from '../../shared/book/pages/pages'
 import { escapeHtml } from '../../shared/escapeHtml'
 import { titleOrUntitled } from '../../shared/publish/bookPackage'
 import { classes, element } from './element'
-import type { KeptPage } from './keptPages'
+import type { IncludedPage } from './includedPages'
 import type { BookContext } from './packageOptions'
 import { pageXhtml } from './pageXhtml'
 
@@ -34,7 +34,7 @@ function kindAttributes(kind: PageKind): Attrs {
 }
 
 /** Where and how the section begins on paper. The folios count from the `first` one. */
-function printAttributes({ id, kind, start, side }: KeptPage, first: boolean): Attrs {
+function printAttributes({ id, kind, start, side }: IncludedPage, first: boolean): Attrs {
   const own = kindAttributes(kind)
   return {
     id,
@@ -45,17 +45,17 @@ function printAttributes({ id, kind, start, side }: KeptPage, first: boolean): A
 }
 
 /** The content of a page that is laid out as a picture book's spread. No page is one yet. */
-function spreadOf(_page: KeptPage): string | undefined {
+function spreadOf(_page: IncludedPage): string | undefined {
   return undefined
 }
 
-function contentOf(page: KeptPage, book: BookContext): string {
+function contentOf(page: IncludedPage, book: BookContext): string {
   const content = spreadOf(page) ?? (page.blank ? '' : pageXhtml(page, book))
   if (page.kind === 'plain' && !content) return element('p', { class: CLASS.blank })
   return page.kind === 'title' ? wrapped(content, COLOPHON, CLASS.bookColophon) : content
 }
 
-export function sectionXhtml(page: KeptPage, first: boolean, book: BookContext): string {
+export function sectionXhtml(page: IncludedPage, first: boolean, book: BookContext): string {
   const content = contentOf(page, book)
   if (book.target === 'ebook') return element('section', kindAttributes(page.kind), `\n${content}\n`)
   const head = readsAsChapter(page.kind)

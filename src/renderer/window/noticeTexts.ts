@@ -1,4 +1,4 @@
-import type { PictureCheck } from '../../shared/book/pictures'
+import type { PictureCheck } from '../../shared/book/pictures/pictures'
 import type { FoundPartFolder } from '../../shared/book/project'
 
 function firstFour(names: string[]): string {

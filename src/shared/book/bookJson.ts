@@ -3,8 +3,8 @@ import type { ShelfMark } from '../shelf/shelfMark'
 import type { WritingChallenge } from './challenge'
 import type { BookFolders } from './folders'
 import type { BookFormat } from './formats'
-import type { PageSetup } from './pageSetup'
-import type { FrontKind, PageSide, PageStatus } from './pages'
+import type { FrontKind, PageSide, PageStatus } from './pages/pages'
+import type { PageSetup } from './paper/pageSetup'
 
 /** The name of the folder that the book was made with, and the title of its draft when that was another. */
 export interface BookNamed {

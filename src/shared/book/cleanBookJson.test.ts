@@ -2,10 +2,10 @@ import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
 import { cleanBookJson } from './cleanBookJson'
-import { cleanMeta, metaWithDefaults } from './cleanMeta'
-import { EMPTY_META } from './details'
+import { cleanMeta, metaWithDefaults } from './details/cleanMeta'
+import { EMPTY_META } from './details/details'
 import { NEW_BOOK_FOLDERS } from './folders'
-import { cleanPageSetup, DEFAULT_PAGE_SETUP } from './pageSetup'
+import { cleanPageSetup, DEFAULT_PAGE_SETUP } from './paper/pageSetup'
 
 const EMPTY = {
   version: 1,

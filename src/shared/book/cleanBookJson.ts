@@ -5,8 +5,8 @@ import type { BookJson, BookNamed } from './bookJson'
 import { cleanChallenge } from './challenge'
 import { type BookFolders, NEW_BOOK_FOLDERS, safeFolder } from './folders'
 import { BOOK_FORMATS } from './formats'
-import { cleanPageSetup } from './pageSetup'
-import { cleanPageStart, FRONT_ORDER, PAGE_SIDES, PAGE_STATUSES } from './pages'
+import { cleanPageStart, FRONT_ORDER, PAGE_SIDES, PAGE_STATUSES } from './pages/pages'
+import { cleanPageSetup } from './paper/pageSetup'
 
 const MAX_SENT_VERSION = 9999
 /** The Book Details that are paths from the book folder. */

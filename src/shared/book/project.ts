@@ -4,12 +4,12 @@ import type { HouseCopy } from '../house/houseCopy'
 import type { ShelfMark } from '../shelf/shelfMark'
 import type { BookNamed } from './bookJson'
 import type { WritingChallenge } from './challenge'
-import type { BookMeta } from './details'
+import type { BookMeta } from './details/details'
 import { type BookFolders, entryOf, fileNameOf, folderOf, partFolders } from './folders'
 import type { BookFormat } from './formats'
 import { isMd } from './names'
-import type { PageSetup } from './pageSetup'
-import type { PageEntry } from './pages'
+import type { PageEntry } from './pages/pages'
+import type { PageSetup } from './paper/pageSetup'
 
 /** Another folder of pages, shown as a group of its own. */
 export interface ExtraSection {

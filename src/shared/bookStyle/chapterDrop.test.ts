@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DEFAULT_PAGE_SETUP as setup } from '../book/pageSetup'
+import { DEFAULT_PAGE_SETUP as setup } from '../book/paper/pageSetup'
 import { DEFAULT_BOOK_STYLE as style } from './bookStyle'
 import { chapterDropFor, chapterDropPreset, chapterTitleHeight, chapterTitleTop } from './chapterDrop'
 

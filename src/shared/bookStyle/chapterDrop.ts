@@ -1,8 +1,8 @@
 // Where a chapter's title sits on its opening page. The style keeps the gap above it; the author thinks of how far
 // down the page its line ends. All lengths are inches.
 
-import type { PageSetup } from '../book/pageSetup'
-import { isPageSizeId, PAGE_SIZES } from '../book/pageSizes'
+import type { PageSetup } from '../book/paper/pageSetup'
+import { isPageSizeId, PAGE_SIZES } from '../book/paper/pageSizes'
 import { clamp } from '../values'
 import { type BookStyle, MAX_CHAPTER_DROP } from './bookStyle'
 import { HEADING_SIZES } from './sizes'

@@ -1,4 +1,4 @@
-import { numberInWords, toRoman } from '../book/numerals'
+import { numberInWords, toRoman } from '../book/numbering/numerals'
 import type { BookStyle } from './bookStyle'
 
 export type Numbering = Pick<BookStyle, 'chapterNumbers' | 'chapterNumberWords' | 'chapterNumberLabel'>

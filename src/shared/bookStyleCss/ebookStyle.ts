@@ -1,5 +1,5 @@
 import { CLASS, depthClass, fieldClass, frontClass, NAV_ID, sizeClass } from '../book/markup'
-import { PICTURE_SIZES } from '../book/pictureSizes'
+import { PICTURE_SIZES } from '../book/pictures/pictureSizes'
 import { roleParagraph, titlePageLine } from '../bookStyle/roles'
 import { HEADING_SIZES, SPACED_GAP, SUBTITLE_SIZES, TITLE_SIZES } from '../bookStyle/sizes'
 import { lines } from './rules'

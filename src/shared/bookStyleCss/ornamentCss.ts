@@ -1,5 +1,5 @@
-import { bookAssetUrl, encodePath } from '../book/assetUrl'
 import { CLASS, sheetClass } from '../book/markup'
+import { bookAssetUrl, encodePath } from '../book/pictures/assetUrl'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { TITLE_SHEET } from '../bookStyle/roles'
 import { cssString, lines, rule, type Target } from './rules'

@@ -1,11 +1,19 @@
 import type { BookNamed } from '../book/bookJson'
 import type { WritingChallenge } from '../book/challenge'
-import type { BookMeta } from '../book/details'
+import type { BookMeta } from '../book/details/details'
 import type { BookFormat } from '../book/formats'
-import type { PageChoice } from '../book/pageChoices'
-import type { PageSetup } from '../book/pageSetup'
-import type { NewPage, PageMove, PageSide, PageStatus, PageWithText, SaveResult, SnapshotEntry } from '../book/pages'
-import type { PictureCheck, PictureForEditing, PictureHome, PictureTarget } from '../book/pictures'
+import type { PageChoice } from '../book/pages/pageChoices'
+import type {
+  NewPage,
+  PageMove,
+  PageSide,
+  PageStatus,
+  PageWithText,
+  SaveResult,
+  SnapshotEntry,
+} from '../book/pages/pages'
+import type { PageSetup } from '../book/paper/pageSetup'
+import type { PictureCheck, PictureForEditing, PictureHome, PictureTarget } from '../book/pictures/pictures'
 import type { ProjectRecord } from '../book/project'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { event, message, request } from './kinds'

@@ -1,9 +1,9 @@
 // What printers cut from a page and what they ask of a book of so many pages. Lengths are in inches.
 
-import { isOneSidedSpiral } from '../book/bindings'
 import { isRtl } from '../book/languages'
-import { hasBleed, type PageSetup } from '../book/pageSetup'
-import { PAGE_SIZES } from '../book/pageSizes'
+import { isOneSidedSpiral } from '../book/paper/bindings'
+import { hasBleed, type PageSetup } from '../book/paper/pageSetup'
+import { PAGE_SIZES } from '../book/paper/pageSizes'
 import type { Printer } from './job'
 import { podSpec } from './podSpec'
 import { spineWidth } from './targets'

@@ -1,5 +1,5 @@
-import { cleanPageSetup, type PageSetup } from '../book/pageSetup'
-import { sizeName } from '../book/pageSizes'
+import { cleanPageSetup, type PageSetup } from '../book/paper/pageSetup'
+import { sizeName } from '../book/paper/pageSizes'
 import { namePart } from '../exportName'
 import { asList, asRecord, asText, compact } from '../values'
 

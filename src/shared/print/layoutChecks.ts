@@ -1,7 +1,7 @@
 // What is wrong with a laid-out book, as sentences. Pages are counted as the proof counts them.
 
-import { isSpiral } from '../book/bindings'
-import { hasBleed } from '../book/pageSetup'
+import { isSpiral } from '../book/paper/bindings'
+import { hasBleed } from '../book/paper/pageSetup'
 import { decimal } from './figures'
 import type { Layout, PrintJob } from './job'
 import type { Plan } from './plan'

@@ -1,6 +1,6 @@
 // From where things fell in the first pass to the finished book: its blank pages, folios and running heads.
 
-import type { PageSetup } from '../book/pageSetup'
+import type { PageSetup } from '../book/paper/pageSetup'
 import { refuse } from '../errors'
 import { textHeightOf, textWidthOf } from './figures'
 import type { Places, SectionMark, Settlement, Side, Survey } from './survey'

@@ -1,6 +1,6 @@
 // What the printer of printed copies needs. The backend supplies it; each process holds the one in force.
 
-import { isPageSizeId } from '../book/pageSizes'
+import { isPageSizeId } from '../book/paper/pageSizes'
 import { asRecord, asText, isRecord, squeeze } from '../values'
 import { VERSION } from '../versions'
 

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { DEFAULT_PAGE_SETUP, type PageSetup } from '../book/pageSetup'
+import { DEFAULT_PAGE_SETUP, type PageSetup } from '../book/paper/pageSetup'
 import { BUILT_IN_POD, setPodSpec } from './podSpec'
 import { printChecks } from './printerChecks'
 

@@ -1,9 +1,9 @@
 // Each printer's rules on the page setup and the page count, as sentences that name the setting to change.
 
-import { isSpiral } from '../book/bindings'
-import { hasBleed, type PageSetup } from '../book/pageSetup'
-import { isPageSizeId, PAGE_SIZES, sizeName } from '../book/pageSizes'
-import { HARDCOVER_PAGES, PAPERBACK_MIN_PAGES, SPIRAL_HOLE_MARGIN } from '../book/printLimits'
+import { isSpiral } from '../book/paper/bindings'
+import { hasBleed, type PageSetup } from '../book/paper/pageSetup'
+import { isPageSizeId, PAGE_SIZES, sizeName } from '../book/paper/pageSizes'
+import { HARDCOVER_PAGES, PAPERBACK_MIN_PAGES, SPIRAL_HOLE_MARGIN } from '../book/paper/printLimits'
 import { APP_SITE } from '../shell/site'
 import { decimal, kdpInsideMargin } from './figures'
 import type { Printer } from './job'

@@ -1,8 +1,8 @@
 // What the proof window is told of the book that it shows.
 
-import { isOneSidedSpiral, isSpiral } from '../book/bindings'
-import type { PageSetup } from '../book/pageSetup'
-import { sizeName } from '../book/pageSizes'
+import { isOneSidedSpiral, isSpiral } from '../book/paper/bindings'
+import type { PageSetup } from '../book/paper/pageSetup'
+import { sizeName } from '../book/paper/pageSizes'
 import { kdpInsideMargin, kdpWhiteSpine, spiralSheets } from './figures'
 import type { Layout, PrintJob } from './job'
 

@@ -1,8 +1,8 @@
 // How large a picture prints, and so how sharp. Lengths are in inches.
 
-import { hasBleed, type PageSetup } from '../book/pageSetup'
-import { PAGE_SIZES } from '../book/pageSizes'
-import { PICTURE_SIZES, type PictureSize } from '../book/pictureSizes'
+import { hasBleed, type PageSetup } from '../book/paper/pageSetup'
+import { PAGE_SIZES } from '../book/paper/pageSizes'
+import { PICTURE_SIZES, type PictureSize } from '../book/pictures/pictureSizes'
 import { decimal, KDP_BLEED, textHeightOf, textWidthOf } from './figures'
 import type { Pixels } from './survey'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DEFAULT_PAGE_SETUP, type PageSetup } from '../book/pageSetup'
+import { DEFAULT_PAGE_SETUP, type PageSetup } from '../book/paper/pageSetup'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
 import { printBookCss } from './sheets'
 

@@ -1,12 +1,12 @@
 // The stylesheet of the printed book. It lies between the e-book's structure and the book's own style, and sets only
 // what paper needs.
 
-import { isOneSidedSpiral } from '../book/bindings'
-import type { BookMeta } from '../book/details'
+import type { BookMeta } from '../book/details/details'
 import { textDirection } from '../book/languages'
 import { CLASS, frontClass, PROPERTY, sizeClass } from '../book/markup'
-import type { PageSetup } from '../book/pageSetup'
-import { PAGE_SIZES } from '../book/pageSizes'
+import { isOneSidedSpiral } from '../book/paper/bindings'
+import type { PageSetup } from '../book/paper/pageSetup'
+import { PAGE_SIZES } from '../book/paper/pageSizes'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
 import { titlePageLine } from '../bookStyle/roles'
 import { bookStyleCss } from '../bookStyleCss/bookStyleCss'

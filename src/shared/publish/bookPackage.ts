@@ -1,6 +1,6 @@
-import { metaWithDefaults } from '../book/cleanMeta'
-import type { BookMeta } from '../book/details'
-import { PAGE_KINDS, type PageKind } from '../book/pages'
+import { metaWithDefaults } from '../book/details/cleanMeta'
+import type { BookMeta } from '../book/details/details'
+import { PAGE_KINDS, type PageKind } from '../book/pages/pages'
 import { asList, asRecord, asText, oneOf } from '../values'
 
 /** One page of the book, as it goes out. */

@@ -1,8 +1,8 @@
 // The HTML from which the schema reads what both formats have in common.
 
-import { isIllustration } from '../../../shared/book/illustrations'
-import { parseNote } from '../../../shared/book/notes'
-import { isPageBreak } from '../../../shared/book/pageBreaks'
+import { isIllustration } from '../../../shared/book/text/illustrations'
+import { parseNote } from '../../../shared/book/text/notes'
+import { isPageBreak } from '../../../shared/book/text/pageBreaks'
 import { escapeHtml } from '../../../shared/escapeHtml'
 import { domSpecHtml } from './nodeHtml'
 

@@ -1,7 +1,7 @@
 // How the blocks look on screen whose HTML form holds only their text from the file.
 
-import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/illustrations'
 import { CLASS } from '../../../shared/book/markup'
+import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/text/illustrations'
 import { classicTableHtml } from '../formats/classic/classicTableHtml'
 import { illustrationPath, illustrationUrl } from '../pictureAddresses'
 import { element } from './element'

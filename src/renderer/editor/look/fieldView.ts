@@ -1,6 +1,6 @@
 // A field on the page shows what it stands for, and follows the Book Details.
 import type { NodeView } from '@tiptap/pm/view'
-import { BOOK_FIELD_LABELS, isBookField } from '../../../shared/book/fields'
+import { BOOK_FIELD_LABELS, isBookField } from '../../../shared/book/details/fields'
 import { CLASS, fieldClass } from '../../../shared/book/markup'
 import { bookFieldValues, type FieldValues } from '../bookFieldValues'
 import { element } from './element'

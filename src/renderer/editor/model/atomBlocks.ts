@@ -3,7 +3,7 @@
 
 import { Node } from '@tiptap/core'
 import { CLASS } from '../../../shared/book/markup'
-import { PAGE_BREAK, PAGE_BREAK_LABELS, pageBreakSide } from '../../../shared/book/pageBreaks'
+import { PAGE_BREAK, PAGE_BREAK_LABELS, pageBreakSide } from '../../../shared/book/text/pageBreaks'
 import { classicTableView, illustrationView } from '../look/blockViews'
 import { textAttribute } from './attributes'
 

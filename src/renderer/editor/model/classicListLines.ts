@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core'
-import { classicListDepth, classicListLabel } from '../../../shared/book/classicLines'
+import { classicListDepth, classicListLabel } from '../../../shared/book/text/classicLines'
 
 /** A classic page has no lists, only paragraphs that keep the marker they were written with. */
 export const classicListLines = Extension.create({

@@ -1,5 +1,5 @@
 import { Node } from '@tiptap/core'
-import { fieldText } from '../../../shared/book/fields'
+import { fieldText } from '../../../shared/book/details/fields'
 import { fieldView } from '../look/fieldView'
 import { textAttribute } from './attributes'
 

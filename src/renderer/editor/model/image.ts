@@ -1,6 +1,6 @@
 import { Image } from '@tiptap/extension-image'
 import type { Attrs } from '@tiptap/pm/model'
-import { pictureSizeOf } from '../../../shared/book/pictureSizes'
+import { pictureSizeOf } from '../../../shared/book/pictures/pictureSizes'
 import { pagePictureUrl } from '../pictureAddresses'
 import { flagAttribute, textAttribute } from './attributes'
 

@@ -3,7 +3,7 @@ import type { Node as PageNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Mapping, ReplaceAroundStep } from '@tiptap/pm/transform'
 import { ATTRIBUTE, CLASS } from '../../../shared/book/markup'
-import { type Note, noteColor, noteRole } from '../../../shared/book/notes'
+import { type Note, noteColor, noteRole } from '../../../shared/book/text/notes'
 
 export const note = Node.create({
   name: 'note',

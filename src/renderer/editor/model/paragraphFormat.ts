@@ -2,7 +2,7 @@ import { type Attribute, type Command, Extension, getStyleProperty } from '@tipt
 import { TextAlign } from '@tiptap/extension-text-align'
 import type { Attrs } from '@tiptap/pm/model'
 import { ATTRIBUTE } from '../../../shared/book/markup'
-import { isParagraphRole } from '../../../shared/book/paragraphRoles'
+import { isParagraphRole } from '../../../shared/book/text/paragraphRoles'
 import { clamp } from '../../../shared/values'
 import { flagAttribute, styleAttribute } from './attributes'
 

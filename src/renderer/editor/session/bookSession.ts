@@ -1,5 +1,5 @@
 // The window's copy of the open book, and which of its pages is the current one.
-import type { NewPage } from '../../../shared/book/pages'
+import type { NewPage } from '../../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../../shared/book/project'
 import type { Api } from '../../../shared/channels/mainWindow'
 import { hasPage, pageToOpen } from './pageToOpen'

@@ -1,7 +1,7 @@
 // The one place where the page in the editor meets its file.
 import type { Editor } from '@tiptap/core'
 import type { BookFormat } from '../../../shared/book/formats'
-import { CHANGED_ELSEWHERE, type PageMove, type SaveResult } from '../../../shared/book/pages'
+import { CHANGED_ELSEWHERE, type PageMove, type SaveResult } from '../../../shared/book/pages/pages'
 import type { Api } from '../../../shared/channels/mainWindow'
 import { errorText, refuse } from '../../../shared/errors'
 import { makeQueue } from '../../../shared/queue'

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import type { BookFormat } from '../../../shared/book/formats'
-import type { PageMove } from '../../../shared/book/pages'
+import type { PageMove } from '../../../shared/book/pages/pages'
 import type { ParkedView } from './pageView'
 
 export interface PagePlace {

@@ -1,6 +1,6 @@
 import type { Mark, Node } from '@tiptap/pm/model'
-import { fieldText } from '../../../../shared/book/fields'
-import { formatNote } from '../../../../shared/book/notes'
+import { fieldText } from '../../../../shared/book/details/fields'
+import { formatNote } from '../../../../shared/book/text/notes'
 import { noteOf } from '../../model/note'
 import { marksInOrder, nestMarks } from '../nestMarks'
 import { ALIGNMENT_LETTERS, FONT_FAMILY, isAsteriskRow, LINE_HEIGHT } from './grammar'

@@ -1,4 +1,4 @@
-import { classicTableRows } from '../../../../shared/book/classicLines'
+import { classicTableRows } from '../../../../shared/book/text/classicLines'
 import { escapeHtml } from '../../../../shared/escapeHtml'
 
 /** A classic table's lines as the table that the editor and the book show. It is XHTML as well. */

@@ -1,5 +1,5 @@
-import { FIELD_RE } from '../../../../shared/book/fields'
-import { PARAGRAPH_ROLES } from '../../../../shared/book/paragraphRoles'
+import { FIELD_RE } from '../../../../shared/book/details/fields'
+import { PARAGRAPH_ROLES } from '../../../../shared/book/text/paragraphRoles'
 import { escapeHtml } from '../../../../shared/escapeHtml'
 import { domSpecHtml } from '../nodeHtml'
 import { atomBlockHtml, commentBlockHtml, fieldHtml } from '../specialBlocks'

@@ -4,7 +4,7 @@
 // more than plain prose is read back, and written more cautiously until it reads as it should.
 
 import type { Attrs, Mark, Node } from '@tiptap/pm/model'
-import { fieldText } from '../../../../shared/book/fields'
+import { fieldText } from '../../../../shared/book/details/fields'
 import { isWrapMark } from '../../model/foreignMarkdown'
 import { marksInOrder, nestMarks, type Stretch } from '../nestMarks'
 import { domSpecHtml } from '../nodeHtml'

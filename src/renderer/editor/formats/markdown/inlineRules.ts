@@ -1,7 +1,7 @@
 // Our rules for the inside of a Markdown paragraph.
 
 import MarkdownIt, { type MarkdownIt as Parser, type StateInline } from 'markdown-it'
-import { FIELD_RE } from '../../../../shared/book/fields'
+import { FIELD_RE } from '../../../../shared/book/details/fields'
 import { fieldHtml } from '../specialBlocks'
 import { FOOTNOTE_MARK, rawInlineHtml } from './htmlBlock'
 import { isKnownAddress } from './knownTags'

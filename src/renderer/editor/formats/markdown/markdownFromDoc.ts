@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { formatNote } from '../../../../shared/book/notes'
+import { formatNote } from '../../../../shared/book/text/notes'
 import { noteOf } from '../../model/note'
 import { isFootnote, isFrontMatter, isWriteLine } from './blockRules'
 import { fenceFor } from './escapes'

@@ -1,0 +1,59 @@
+// Other areas keep records that name pages. These follow a page that moves; doing so twice changes nothing.
+
+import { join } from 'node:path'
+import { cleanTranslationLink, TRANSLATION_FILE } from '../../../shared/ai/translationLink'
+import { fileAfter, rekeyMap } from '../../../shared/book/pages/pageRecords'
+import type { PageMove } from '../../../shared/book/pages/pages'
+import { asRecord, isRecord, isWhole } from '../../../shared/values'
+import { amendRecord } from '../../files/recordStore'
+import { ownDirIfThere } from '../recordsFolder'
+
+const SENT_FILE = 'sent.json'
+
+/** What was said of a page that had the new name before is replaced. */
+function withKeysMoved<T>(map: Record<string, T>, moves: PageMove[]): Record<string, T> {
+  const made = moves.filter(({ from }) => from in map)
+  return rekeyMap(map, (file) => (made.some(({ to }) => to === file) ? undefined : fileAfter(made, file)))
+}
+
+export async function followTranslation(root: string, moves: PageMove[]): Promise<void> {
+  const folder = await ownDirIfThere(root)
+  if (!folder) return
+  await amendRecord(join(folder, TRANSLATION_FILE), (stored) => {
+    const link = cleanTranslationLink(stored)
+    if (!link) return undefined
+    const { pages, checked, apart } = link
+    if (!moves.some(({ from }) => from in { ...pages, ...checked, ...apart })) return undefined
+    return {
+      ...link,
+      pages: withKeysMoved(pages, moves),
+      checked: checked && withKeysMoved(checked, moves),
+      apart: apart && withKeysMoved(apart, moves),
+    }
+  })
+}
+
+/** The record of the version last sent to an editor, whose review will name the pages as they were called then. */
+export async function followRename(root: string, moves: PageMove[]): Promise<void> {
+  const folder = await ownDirIfThere(root, 'handoff')
+  if (!folder) return
+  await amendRecord(join(folder, SENT_FILE), (stored) => {
+    const sent = asRecord(stored)
+    const { pages, seen } = sent
+    if (!isWhole(sent.version, 0) || !isRecord(pages)) return undefined
+    const renamed = { ...asRecord(sent.renamed) }
+    const made = moves.filter(({ from }) => from in { ...pages, ...asRecord(seen), ...renamed })
+    if (made.length === 0) return undefined
+    for (const { from, to } of made) {
+      renamed[to] = renamed[from] ?? from
+      delete renamed[from]
+      if (renamed[to] === to) delete renamed[to]
+    }
+    return {
+      ...sent,
+      pages: withKeysMoved(pages, made),
+      seen: isRecord(seen) ? withKeysMoved(seen, made) : seen,
+      renamed: Object.keys(renamed).length > 0 ? renamed : undefined,
+    }
+  })
+}

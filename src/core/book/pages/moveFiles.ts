@@ -1,0 +1,110 @@
+// Gives pages new names or places, with every record that names them, so that it may be cut off at any moment.
+//
+// The plan is written down first. Then all pages leave their names for temporary ones, and then all take their new
+// names: so pages can trade names, and within each half no name is both left and taken, which lets a half be done
+// again from its start. The next load finishes a plan that it finds.
+
+import { join } from 'node:path'
+import { folderOf } from '../../../shared/book/folders'
+import { withoutPages, withPagesRenamed, withStatusOnly } from '../../../shared/book/pages/pageRecords'
+import type { PageMove } from '../../../shared/book/pages/pages'
+import { exists, renameToFree } from '../../files/rename'
+import { redirectWaiting } from '../bookTurn'
+import { updateBookJson } from '../settings/bookJsonFile'
+import { followRename, followTranslation } from './followRecords'
+import {
+  type Naming,
+  type PlannedMove,
+  planMoves,
+  readPlan,
+  removePlan,
+  type WantedName,
+  withFreeNames,
+  writePlan,
+} from './movePlan'
+import { carryPage } from './pageMemory'
+import { moveSnapshots } from './snapshots'
+
+const toTemp = ({ from, via }: PlannedMove): PageMove => ({ from, to: via })
+const backFromTemp = ({ from, via }: PlannedMove): PageMove => ({ from: via, to: from })
+const onFromTemp = ({ via, to }: PlannedMove): PageMove => ({ from: via, to })
+const staysInFolder = ({ from, to }: PageMove) => folderOf(from) === folderOf(to)
+
+/** Moves the files that have not moved yet, and all that is filed under their names but book.json. */
+async function shift(root: string, moves: PlannedMove[], step: (move: PlannedMove) => PageMove): Promise<void> {
+  for (const move of moves) {
+    const { from, to } = step(move)
+    // Nobody else takes a temporary name, so it alone tells how far we have come.
+    const isParked = await exists(join(root, move.via))
+    if (to === move.via ? !isParked && (await exists(join(root, from))) : isParked) {
+      await renameToFree(join(root, from), join(root, to))
+      carryPage(root, from, to)
+      redirectWaiting(root, { from, to })
+    }
+    await moveSnapshots(root, from, to)
+  }
+  await followRename(root, moves.filter(staysInFolder).map(step))
+  await followTranslation(root, moves.map(step))
+}
+
+async function park(root: string, moves: PlannedMove[]): Promise<void> {
+  await shift(root, moves, toTemp)
+  const renamed = moves.map(toTemp)
+  // A page that another program deleted may have left marks under a name that is about to be taken.
+  const gone = moves.map(({ to }) => to)
+  await updateBookJson(root, (book) => withoutPages(withPagesRenamed(book, renamed), gone), { renamed, gone })
+}
+
+async function goBack(root: string, moves: PlannedMove[]): Promise<void> {
+  await shift(root, moves, backFromTemp)
+  await removePlan(root)
+}
+
+/** Answers the moves as they were made. */
+async function takeNewNames(root: string, parked: PlannedMove[]): Promise<PageMove[]> {
+  const moves = await withFreeNames(root, parked)
+  await writePlan(root, { moves, parked: true })
+  await shift(root, moves, onFromTemp)
+  const renamed = moves.map(onFromTemp)
+  const leaving = moves.filter((move) => !staysInFolder(move))
+  const [leavingTemps, gone] = [leaving.map(({ via }) => via), leaving.map(({ to }) => to)]
+  await updateBookJson(root, (book) => withPagesRenamed(withStatusOnly(book, leavingTemps), renamed), { renamed, gone })
+  await removePlan(root)
+  return moves.map(({ from, to }) => ({ from, to }))
+}
+
+/** A page that cannot get into another folder goes home. Else the plan might stay for good, and stop every operation. */
+async function land(root: string, parked: PlannedMove[]): Promise<PageMove[]> {
+  try {
+    return await takeNewNames(root, parked)
+  } catch (failure) {
+    const stranded: PlannedMove[] = []
+    for (const move of parked) if (!staysInFolder(move) && (await exists(join(root, move.via)))) stranded.push(move)
+    const homeward = parked.map((move) => (stranded.includes(move) ? { ...move, to: move.from } : move))
+    if (stranded.length > 0) await takeNewNames(root, homeward).catch(() => {})
+    throw failure
+  }
+}
+
+/** Call inside `changePages`, with each page once. Answers what became of the pages. */
+export async function moveFiles(root: string, wanted: WantedName[], naming: Naming = {}): Promise<PageMove[]> {
+  if (wanted.length === 0) return []
+  const moves = await planMoves(root, wanted, naming)
+  await writePlan(root, { moves, parked: false })
+  try {
+    await park(root, moves)
+  } catch (failure) {
+    // book.json is written last, so it still has the old names. If there is no way back, the plan stays.
+    await goBack(root, moves).catch(() => {})
+    throw failure
+  }
+  return land(root, moves)
+}
+
+/** Call while nobody else changes the book's pages. */
+export async function finishMoves(root: string): Promise<void> {
+  const plan = await readPlan(root)
+  if (!plan) return
+  if (!plan.parked) await park(root, plan.moves)
+  await land(root, plan.moves)
+}

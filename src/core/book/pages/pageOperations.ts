@@ -1,0 +1,101 @@
+// Operations that change which pages a book has, and in what order.
+
+import { join } from 'node:path'
+import { entryOf, fileNameOf, folderOf, inFolder } from '../../../shared/book/folders'
+import { cleanName, withoutMd } from '../../../shared/book/names'
+import { cleanPage, folderForPage, placeForPage } from '../../../shared/book/pages/newPage'
+import { fileAfter, withKind, withoutPages } from '../../../shared/book/pages/pageRecords'
+import { bookPage, orderOf, type ProjectRecord } from '../../../shared/book/project'
+import type { PlacedPage } from '../../../shared/channels/book'
+import { refuse } from '../../../shared/errors'
+import { createAtomic } from '../../files/writeAtomic'
+import { assertBookFile, makeBookFolder } from '../bookPaths'
+import { changePage, changePages } from '../loadProject'
+import { readProject } from '../readProject'
+import { updateBookJson } from '../settings/bookJsonFile'
+import { moveFiles } from './moveFiles'
+import { forgetPage } from './pageMemory'
+import { uniqueName } from './pageNames'
+import { readPageBytes } from './pageStore'
+import { takeSnapshot } from './snapshots'
+
+/** Makes a page under a free name, inside `changePages`. Answers its path from the book folder. */
+export async function createPageFile(
+  root: string,
+  folder: string,
+  stem: string,
+  text: string,
+  classic = false,
+): Promise<string> {
+  const path = await makeBookFolder(root, folder)
+  const name = await uniqueName(path, stem, undefined, classic)
+  await createAtomic(join(path, name), text)
+  const file = inFolder(folder, name)
+  forgetPage(root, file)
+  return file
+}
+
+export async function createPage({ folder: root }: ProjectRecord, request: unknown): Promise<PlacedPage> {
+  const page = cleanPage(request)
+  const stem = cleanName(page.name)
+  return changePages(root, async (project) => {
+    const file = await createPageFile(root, folderForPage(project, page), stem, page.text, project.format === 'classic')
+    if (page.section === 'book') {
+      const entry = entryOf(project.folders.chapters, file)
+      const order = orderOf(project).toSpliced(placeForPage(project, page), 0, entry)
+      // A page of this name that another program deleted may have left its marks behind.
+      await updateBookJson(root, (book) => ({ ...withKind(withoutPages(book, [file]), entry, page.kind), order }), {
+        gone: [file],
+      })
+    }
+    return { project: await readProject(root), file }
+  })
+}
+
+function mayMove(project: ProjectRecord, file: string, target: string): boolean {
+  const { journal, notes } = project.folders
+  const kind = bookPage(project, file)?.kind
+  if (folderOf(file) === target) return false
+  if (kind) return target === notes && (kind === 'chapter' || kind === 'part')
+  return folderOf(file) === journal || folderOf(file) === notes
+}
+
+/** Moves a page to the production notes, or with any other `to` to the journal. */
+export function movePage({ folder: root }: ProjectRecord, file: string, to: unknown): Promise<PlacedPage> {
+  return changePages(root, async (project) => {
+    assertBookFile(project, file)
+    const folder = to === 'notes' ? project.folders.notes : project.folders.journal
+    if (!mayMove(project, file, folder))
+      refuse('Only journal pages, production notes and chapters can be moved this way.')
+    await makeBookFolder(root, folder)
+    const moves = await moveFiles(root, [{ file, stem: withoutMd(fileNameOf(file)), folder }])
+    return { project: await readProject(root), file: fileAfter(moves, file) }
+  })
+}
+
+/** `trash` puts the file at an absolute path into the system's trash. The page's history stays in the book. */
+export function deleteChapter(
+  { folder: root }: ProjectRecord,
+  file: string,
+  trash: (path: string) => Promise<void>,
+): Promise<ProjectRecord> {
+  return changePage(root, file, async (_, file) => {
+    await takeSnapshot(root, file, await readPageBytes(root, file))
+    await trash(join(root, file))
+    forgetPage(root, file)
+    await updateBookJson(root, (book) => withoutPages(book, [file]), { gone: [file] })
+    return readProject(root)
+  })
+}
+
+/** Pages that the list leaves out come last. */
+export function reorderChapters({ folder: root }: ProjectRecord, files: readonly unknown[]): Promise<ProjectRecord> {
+  return changePages(root, async (project) => {
+    const order = files.map((file) => {
+      assertBookFile(project, file)
+      return entryOf(project.folders.chapters, file)
+    })
+    await updateBookJson(root, (book) => ({ ...book, order }))
+    return readProject(root)
+  })
+}

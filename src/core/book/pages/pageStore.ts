@@ -1,0 +1,177 @@
+import { isUtf8 } from 'node:buffer'
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { folderGoneOnOpen, folderGoneOnSave, folderOf, inFolder } from '../../../shared/book/folders'
+import { CHANGED_ELSEWHERE, type PageWithText, type SaveResult } from '../../../shared/book/pages/pages'
+import type { ProjectRecord } from '../../../shared/book/project'
+import { errorText, Refusal, refuse } from '../../../shared/errors'
+import { decodeText } from '../../files/decodeText'
+import { ifThere } from '../../files/errorCode'
+import { isFolder } from '../../files/folders'
+import { realPathInside } from '../../files/insideFolder'
+import { writeAtomic, writeAtomicAfter } from '../../files/writeAtomic'
+import { realPathInBook } from '../bookPaths'
+import { inPageTurn } from '../bookTurn'
+import { ownDir, RECOVERY_FOLDER } from '../recordsFolder'
+import { memoryOf } from './pageMemory'
+import { pageKey, readSnapshot, takeSnapshot } from './snapshots'
+
+export const SNAPSHOT_EVERY_MS = 10 * 60_000
+
+export class ChangedElsewhere extends Refusal {
+  constructor() {
+    super(CHANGED_ELSEWHERE)
+  }
+}
+
+export async function readPageBytes(root: string, file: string): Promise<Buffer> {
+  return readFile(await realPathInBook(root, file))
+}
+
+/** A plain read, for every purpose but editing: what the editor's next save is compared with stays as it is. */
+export async function readPageText(root: string, file: string): Promise<string> {
+  return decodeText(await readPageBytes(root, file))
+}
+
+/** Loads a page for the editor. From now on any other text on the disk counts as a change from outside. */
+export function readChapterFile(root: string, file: string): Promise<string> {
+  return inPageTurn(root, file, async (file) => {
+    const text = await readPageText(root, file)
+    memoryOf(root, file).lastWritten = text
+    return text
+  })
+}
+
+/** As `readPageText`, for many pages at once: a folder is looked at once for links, and not again for each page. */
+function pageReader(root: string): (file: string) => Promise<string> {
+  const folders = new Map<string, Promise<Set<string>>>()
+  const plainFilesIn = async (folder: string) => {
+    const path = folder ? await realPathInside(root, folder) : root
+    const entries = path ? await readdir(path, { withFileTypes: true }) : []
+    return new Set(entries.filter((entry) => entry.isFile()).map(({ name }) => inFolder(folder, name)))
+  }
+  return async (file) => {
+    const folder = folderOf(file)
+    if (!folders.has(folder)) folders.set(folder, plainFilesIn(folder))
+    const isPlain = (await folders.get(folder))?.has(file)
+    return isPlain ? decodeText(await readFile(join(root, file))) : readPageText(root, file)
+  }
+}
+
+/** Plain reads of the book's pages. One whose file has gone is left out, but a book that has gone is not empty. */
+export async function readAllChapters({ folder, chapters }: ProjectRecord): Promise<PageWithText[]> {
+  const read = pageReader(folder)
+  const texts = await Promise.all(chapters.map((page) => ifThere(read(page.file))))
+  if (texts.includes(undefined) && !(await isFolder(folder))) refuse(folderGoneOnOpen(folder))
+  return chapters.flatMap((page, place) => (texts[place] === undefined ? [] : { ...page, text: texts[place] }))
+}
+
+export function changedOnDisk(root: string, file: string): Promise<boolean> {
+  return inPageTurn(root, file, async (file) => {
+    const { lastWritten } = memoryOf(root, file)
+    return lastWritten !== undefined && ((await ifThere(readPageText(root, file))) ?? lastWritten) !== lastWritten
+  })
+}
+
+async function keepRecoveryCopy(root: string, file: string, bytes: Buffer): Promise<void> {
+  await writeAtomic(join(await ownDir(root, RECOVERY_FOLDER), `${pageKey(file)}.md`), bytes)
+}
+
+/**
+ * Puts `content` in the place of the bytes that were read from the page. They are safe before it does, also in a
+ * snapshot when asked for, and they are looked at once more at the last moment: flushing takes long enough for
+ * another program to get in between.
+ */
+async function replacePage(
+  root: string,
+  file: string,
+  path: string,
+  old: Buffer,
+  content: Buffer,
+  snapshot: boolean,
+): Promise<void> {
+  const kept = keepRecoveryCopy(root, file, old).then(() => (snapshot ? takeSnapshot(root, file, old) : undefined))
+  const replaced = writeAtomicAfter(path, content, async () => {
+    await kept
+    if ((await ifThere(readFile(path)))?.equals(old) === false) throw new ChangedElsewhere()
+  })
+  // Neither may still be writing when the next turn begins.
+  await Promise.allSettled([kept, replaced])
+  await replaced
+}
+
+async function save(root: string, file: string, content: string, keepMine: boolean): Promise<void> {
+  const path = await realPathInBook(root, file)
+  const memory = memoryOf(root, file)
+  const bytes = Buffer.from(content)
+  // As it will read back: half a character, or a mark at the start, does not.
+  const text = decodeText(bytes)
+  const old = await ifThere(readFile(path))
+  const oldText = old && decodeText(old)
+  if (!old) await writeAtomic(path, bytes)
+  else if (oldText !== text) {
+    const changedElsewhere = memory.lastWritten !== undefined && memory.lastWritten !== oldText
+    if (changedElsewhere && !keepMine) {
+      await keepRecoveryCopy(root, file, old)
+      throw new ChangedElsewhere()
+    }
+    const isDue = memory.lastSnapshotAt === undefined || Date.now() - memory.lastSnapshotAt > SNAPSHOT_EVERY_MS
+    await replacePage(root, file, path, old, bytes, changedElsewhere || isDue || !isUtf8(old))
+  }
+  memory.lastWritten = text
+}
+
+async function failureText(root: string, failure: unknown): Promise<string> {
+  return (await isFolder(root)) ? errorText(failure) : folderGoneOnSave(root)
+}
+
+/** Never fails: the editor has to know what happened, and keeps the words. A page that is missing is created. */
+export function saveChapterFile(root: string, file: string, content: string, keepMine = false): Promise<SaveResult> {
+  return inPageTurn(root, file, async (file) => {
+    try {
+      await save(root, file, content, keepMine)
+      return { ok: true, savedAt: Date.now() }
+    } catch (failure) {
+      if (failure instanceof ChangedElsewhere) return { ok: false, changedElsewhere: true, error: failure.message }
+      return { ok: false, error: await failureText(root, failure) }
+    }
+  })
+}
+
+/**
+ * Changes a page's text on the author's behalf, inside a turn that the caller holds. `change` gets the text as it
+ * is now, and the old text goes to History. Answers whether anything changed; a failure is told after `lead`.
+ */
+export async function rewritePage(
+  root: string,
+  file: string,
+  change: (text: string) => string,
+  lead: string,
+): Promise<boolean> {
+  try {
+    const path = await realPathInBook(root, file)
+    const old = await readFile(path)
+    const oldText = decodeText(old)
+    const text = change(oldText)
+    if (text === oldText) return false
+    const bytes = Buffer.from(text)
+    await replacePage(root, file, path, old, bytes, true)
+    memoryOf(root, file).lastWritten = decodeText(bytes)
+    return true
+  } catch (failure) {
+    return refuse(lead + (await failureText(root, failure)))
+  }
+}
+
+/** Answers the restored text. The text that it replaces becomes a snapshot itself. */
+export function restoreSnapshot(root: string, file: string, id: string): Promise<string> {
+  return inPageTurn(root, file, async (file) => {
+    const text = await readSnapshot(root, file, id)
+    const path = await realPathInBook(root, file)
+    const current = await ifThere(readFile(path))
+    if (current) await takeSnapshot(root, file, current)
+    await writeAtomic(path, text)
+    memoryOf(root, file).lastWritten = text
+    return text
+  })
+}

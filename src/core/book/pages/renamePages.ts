@@ -1,0 +1,86 @@
+import { join } from 'node:path'
+import { fileNameOf, folderOf } from '../../../shared/book/folders'
+import { cleanName } from '../../../shared/book/names'
+import { isNumberOnlyName } from '../../../shared/book/numbering/typedNumbers'
+import { fileAfter } from '../../../shared/book/pages/pageRecords'
+import { type PageKind, readsAsChapter } from '../../../shared/book/pages/pages'
+import { bookPage, type ProjectRecord } from '../../../shared/book/project'
+import { firstH1, headingsOf, withHeadingAt, withTitleLine } from '../../../shared/book/text/headings'
+import { headingForName, renamedHeading } from '../../../shared/book/text/renamedHeading'
+import { numbersOn } from '../../../shared/bookStyle/chapterNumbers'
+import type { PlacedPage } from '../../../shared/channels/book'
+import { assertBookFile } from '../bookPaths'
+import { changePages } from '../loadProject'
+import { readProject } from '../readProject'
+import { moveFiles } from './moveFiles'
+import { uniqueName } from './pageNames'
+import { rewritePage } from './pageStore'
+
+async function rename(project: ProjectRecord, file: string, newName: string): Promise<string> {
+  assertBookFile(project, file)
+  const stem = cleanName(newName)
+  const classic = project.format === 'classic'
+  const current = fileNameOf(file)
+  if ((await uniqueName(join(project.folder, folderOf(file)), stem, current, classic)) === current) return file
+  return fileAfter(await moveFiles(project.folder, [{ file, stem }], { classic }), file)
+}
+
+/** Changes the name only; `renameChapter` lets the heading follow. */
+export function renamePageFile({ folder: root }: ProjectRecord, file: string, newName: string): Promise<PlacedPage> {
+  return changePages(root, async (project) => {
+    const renamed = await rename(project, file, newName)
+    return { project: await readProject(root), file: renamed }
+  })
+}
+
+/** Pages may trade names. `files` are the new paths in the order of the requests. */
+export function renamePageFiles(
+  { folder: root }: ProjectRecord,
+  requests: readonly { file: string; to: string }[],
+): Promise<{ project: ProjectRecord; files: string[] }> {
+  return changePages(root, async (project) => {
+    const stems = new Map<string, string>()
+    for (const { file, to } of requests) {
+      assertBookFile(project, file)
+      stems.set(file, cleanName(to))
+    }
+    const wanted = [...stems].map(([file, stem]) => ({ file, stem }))
+    const moves = await moveFiles(root, wanted, { classic: project.format === 'classic' })
+    return { project: await readProject(root), files: requests.map(({ file }) => fileAfter(moves, file)) }
+  })
+}
+
+function retitle(project: ProjectRecord, kind: PageKind, text: string, oldName: string, newName: string): string {
+  const lines = headingsOf(text)
+  const change = renamedHeading(
+    lines.map(({ heading, level }) => ({ text: heading, level })),
+    oldName,
+    newName,
+  )
+  const line = change && lines[change.index]?.line
+  if (change && line !== undefined) return withHeadingAt(text, line, change.heading)
+  // Where the book draws the numbers, a chapter may have had no heading so far.
+  const isUntitled = kind === 'chapter' && numbersOn(project.style) && project.format !== 'classic' && !firstH1(text)
+  return isUntitled && !isNumberOnlyName(newName) ? withTitleLine(text, headingForName(newName, oldName)) : text
+}
+
+export function renameChapter(
+  { folder: root }: ProjectRecord,
+  file: string,
+  newName: string,
+): Promise<PlacedPage & { retitled: boolean }> {
+  return changePages(root, async (project) => {
+    const renamed = await rename(project, file, newName)
+    const page = bookPage(project, file)
+    const retitled =
+      page !== undefined &&
+      (readsAsChapter(page.kind) || page.kind === 'part') &&
+      (await rewritePage(
+        root,
+        renamed,
+        (text) => retitle(project, page.kind, text, page.name, newName),
+        'The page was renamed, but its heading could not be changed: ',
+      ))
+    return { project: await readProject(root), file: renamed, retitled }
+  })
+}

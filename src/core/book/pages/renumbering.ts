@@ -1,0 +1,165 @@
+// Operations on the numbers and titles that the author typed into chapters. Each runs twice: first only to plan,
+// for the question to the author, and then for real, when it plans again from the pages as they are by then.
+
+import { fileNameOf } from '../../../shared/book/folders'
+import { displayName, withoutMd } from '../../../shared/book/names'
+import { type AutoNumberPlan, planAutoNumbers } from '../../../shared/book/numbering/autoNumbers'
+import {
+  chapterNumberOfName,
+  chapterNumberOfText,
+  withNameNumber,
+  withTextNumber,
+} from '../../../shared/book/numbering/typedNumbers'
+import { fileAfter } from '../../../shared/book/pages/pageRecords'
+import type { PageEntry, PageMove, PageWithText } from '../../../shared/book/pages/pages'
+import { orderOf, type ProjectRecord } from '../../../shared/book/project'
+import { firstH1, withTitleLine } from '../../../shared/book/text/headings'
+import { headingForName } from '../../../shared/book/text/renamedHeading'
+import { numbersOn } from '../../../shared/bookStyle/chapterNumbers'
+import { changePages } from '../loadProject'
+import { readProject } from '../readProject'
+import { updateBookJson } from '../settings/bookJsonFile'
+import { moveFiles } from './moveFiles'
+import type { WantedName } from './movePlan'
+import { ChangedElsewhere, readPageText, rewritePage } from './pageStore'
+
+export interface RenumberChange {
+  file: string
+  /** The shown names; they are equal when only the heading changes. */
+  from: string
+  to: string
+  number: number
+}
+
+export interface RenumberPlan {
+  changes: RenumberChange[]
+  /** How many chapters carry a number, and how many none. */
+  numbered: number
+  unnumbered: number
+}
+
+interface Outcome<Plan> {
+  plan: Plan
+  project: ProjectRecord
+  /** Every page that was changed, so that the window can follow the open one. */
+  touched: PageMove[]
+}
+
+const notChanged = (name: string) => `“${name}” could not be changed: `
+
+function readChapters(
+  { folder, chapters }: ProjectRecord,
+  counts: (page: PageEntry) => boolean,
+): Promise<PageWithText[]> {
+  const pages = chapters.filter((page) => page.kind === 'chapter' && counts(page))
+  return Promise.all(pages.map(async (page) => ({ ...page, text: await readPageText(folder, page.file) })))
+}
+
+const isWrong = (typed: number | undefined, number: number) => typed !== undefined && typed !== number
+
+async function planRenumbering(project: ProjectRecord): Promise<{ plan: RenumberPlan; names: WantedName[] }> {
+  const plan: RenumberPlan = { changes: [], numbered: 0, unnumbered: 0 }
+  const names: WantedName[] = []
+  for (const { file, name, text } of await readChapters(project, () => true)) {
+    const [inName, inText] = [chapterNumberOfName(fileNameOf(file)), chapterNumberOfText(text)]
+    if (inName === undefined && inText === undefined) {
+      plan.unnumbered++
+      continue
+    }
+    const number = ++plan.numbered
+    const oldStem = withoutMd(fileNameOf(file))
+    const stem = isWrong(inName, number) ? withNameNumber(oldStem, number) : oldStem
+    if (stem !== oldStem) names.push({ file, stem })
+    if (stem !== oldStem || isWrong(inText, number))
+      plan.changes.push({ file, from: name, to: displayName(`${stem}.md`), number })
+  }
+  return { plan, names }
+}
+
+/** Gives the chapters that carry a number, in name or heading, the number of their place among those. */
+export async function renumberChapters(project: ProjectRecord, go: boolean): Promise<Outcome<RenumberPlan>> {
+  if (!go) return { plan: (await planRenumbering(project)).plan, project, touched: [] }
+  const root = project.folder
+  return changePages(root, async (project) => {
+    const { plan, names } = await planRenumbering(project)
+    for (const { file, from, number } of plan.changes) {
+      const renumber = (text: string) =>
+        isWrong(chapterNumberOfText(text), number) ? withTextNumber(text, number) : text
+      await rewritePage(root, file, renumber, notChanged(from))
+    }
+    // Pages that book.json does not place stand in name order, which their new names could upset.
+    if (names.length > 0) await updateBookJson(root, (book) => ({ ...book, order: orderOf(project) }))
+    const moves = await moveFiles(root, names, { tempPrefix: '~renumbering-' })
+    const touched = plan.changes.map(({ file }) => ({ from: file, to: fileAfter(moves, file) }))
+    return { plan, project: await readProject(root), touched }
+  })
+}
+
+const takesNumber = (page: PageEntry) => !page.leftOut && !page.unnumbered
+
+/** Takes typed numbers out of the texts and lets the book number its chapters. */
+export async function numberChaptersAutomatically(
+  project: ProjectRecord,
+  go: boolean,
+): Promise<Outcome<AutoNumberPlan>> {
+  if (!go) return { plan: planAutoNumbers(await readChapters(project, takesNumber)), project, touched: [] }
+  const root = project.folder
+  return changePages(root, async (project) => {
+    const pages = await readChapters(project, takesNumber)
+    const plan = planAutoNumbers(pages)
+    for (const { file, from, text } of plan.changes) {
+      const plannedFrom = pages.find((page) => page.file === file)?.text
+      // What counts as a number depends on all the chapters together, so one page can't be planned again alone.
+      const unnumber = (now: string) => {
+        if (now !== plannedFrom) throw new ChangedElsewhere()
+        return text
+      }
+      await rewritePage(root, file, unnumber, notChanged(from))
+    }
+    await updateBookJson(root, ({ style, unnumbered = [], ...book }) => ({
+      ...book,
+      unnumbered: [...new Set([...unnumbered, ...plan.unnumbered])],
+      style: numbersOn(style)
+        ? style
+        : { ...style, chapterNumbers: plan.roman ? 'roman' : 'number', chapterNumberLabel: plan.word },
+    }))
+    return {
+      plan,
+      project: await readProject(root),
+      touched: plan.changes.map(({ file }) => ({ from: file, to: file })),
+    }
+  })
+}
+
+type NamedPage = Pick<PageEntry, 'file' | 'name'>
+
+async function untitledChapters({ folder, format, chapters }: ProjectRecord): Promise<NamedPage[]> {
+  if (format === 'classic') return []
+  const named = chapters.filter((page) => page.kind === 'chapter' && !page.leftOut && !/^untitled\b/i.test(page.name))
+  const lacksTitle = await Promise.all(
+    named.map(({ file }) =>
+      readPageText(folder, file).then(
+        (text) => !firstH1(text),
+        () => false,
+      ),
+    ),
+  )
+  return named.filter((_, place) => lacksTitle[place]).map(({ file, name }) => ({ file, name }))
+}
+
+/** Writes its name in as the title of each chapter that has none. */
+export async function titleUntitledChapters(
+  project: ProjectRecord,
+  apply: boolean,
+): Promise<{ pages: NamedPage[]; project: ProjectRecord }> {
+  if (!apply) return { pages: await untitledChapters(project), project }
+  const root = project.folder
+  return changePages(root, async (project) => {
+    const pages: NamedPage[] = []
+    for (const page of await untitledChapters(project)) {
+      const title = (text: string) => (firstH1(text) ? text : withTitleLine(text, headingForName(page.name)))
+      if (await rewritePage(root, page.file, title, `“${page.name}” could not be given its title: `)) pages.push(page)
+    }
+    return { pages, project: await readProject(root) }
+  })
+}

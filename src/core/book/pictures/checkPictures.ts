@@ -1,0 +1,106 @@
+// Authors sometimes open their folder of chapters as the book. Its illustrations then lie one folder up.
+
+import { readFile, stat } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { META_PICTURES } from '../../../shared/book/cleanBookJson'
+import { SIDE_FOLDER_NAMES } from '../../../shared/book/folderNames'
+import { BOOK_FILE, type BookFolders, inFolder } from '../../../shared/book/folders'
+import type { PictureCheck } from '../../../shared/book/pictures/pictures'
+import type { ProjectRecord } from '../../../shared/book/project'
+import { isIllustration, parseIllustration } from '../../../shared/book/text/illustrations'
+import { COMMENT_RE } from '../../../shared/book/text/looksClassic'
+import { asRecord, isRecord } from '../../../shared/values'
+import { recordText } from '../../files/recordStore'
+import { exists } from '../../files/rename'
+import { createAtomic } from '../../files/writeAtomic'
+import { listerOf } from '../listing'
+import { readPageText } from '../pages/pageStore'
+
+const MAX_MISSING = 200
+const LEAVES_FOLDER = /\\|^\/|\.\.(\/|$)/
+
+async function wanted({ folder, chapters, notes }: ProjectRecord): Promise<string[]> {
+  const texts = await Promise.all([...chapters, ...notes].map(({ file }) => readPageText(folder, file).catch(() => '')))
+  const comments = texts.flatMap((text) => text.match(COMMENT_RE) ?? [])
+  const names = comments.filter(isIllustration).map((comment) => parseIllustration(comment).file)
+  return [...new Set(names)].filter((name) => name && !LEAVES_FOLDER.test(name))
+}
+
+async function missingIn(folder: string, names: string[]): Promise<string[]> {
+  const found = await Promise.all(names.map((name) => stat(join(folder, name)).catch(() => undefined)))
+  return names.filter((_, index) => !found[index]?.isFile())
+}
+
+async function subfolderNamed(folder: string, pattern: RegExp): Promise<string | undefined> {
+  return (await listerOf(folder)('')).subfolders.find((name) => pattern.test(name))
+}
+
+/** The folder above the book, when at least half of what is missing lies in its illustrations folder. */
+async function folderAbove(
+  root: string,
+  missing: string[],
+): Promise<{ path: string; illustrations: string } | undefined> {
+  const path = dirname(resolve(root))
+  if (missing.length === 0 || path === resolve(root)) return undefined
+  const illustrations = await subfolderNamed(path, SIDE_FOLDER_NAMES.illustrations)
+  if (!illustrations) return undefined
+  const stillMissing = await missingIn(join(path, illustrations), missing)
+  return stillMissing.length * 2 <= missing.length ? { path, illustrations } : undefined
+}
+
+async function look(project: ProjectRecord) {
+  const names = await wanted(project)
+  const missing = await missingIn(join(project.folder, project.folders.illustrations), names)
+  return { total: names.length, missing, above: await folderAbove(project.folder, missing) }
+}
+
+export async function checkPictures(project: ProjectRecord): Promise<PictureCheck> {
+  const { total, missing, above } = await look(project)
+  return {
+    total,
+    missing: missing.slice(0, MAX_MISSING),
+    lookedIn: `${basename(project.folder)}/${project.folders.illustrations}`,
+    above: above ? basename(above.path) : null,
+  }
+}
+
+/** A stored book.json, with every path that starts at the book folder put into the folder of that name. */
+function withPathsIn(name: string, stored: Record<string, unknown>): Record<string, unknown> {
+  const book = structuredClone(stored)
+  const moved = (path: unknown) => (typeof path === 'string' && path ? inFolder(name, path) : path)
+  for (const key of ['status', 'starts', 'sides']) {
+    const map = book[key]
+    if (isRecord(map)) book[key] = Object.fromEntries(Object.entries(map).map(([file, mark]) => [moved(file), mark]))
+  }
+  for (const key of ['leftOut', 'unnumbered', 'spaced']) {
+    const list = book[key]
+    if (Array.isArray(list)) book[key] = list.map(moved)
+  }
+  const meta = asRecord(book.meta)
+  for (const key of META_PICTURES) meta[key] = moved(meta[key])
+  const style = asRecord(book.style)
+  for (const key of ['ornamentImage', 'sceneBreakImage']) style[key] = moved(style[key])
+  return book
+}
+
+/** Makes the folder above open as this same book, unless it is a book already. No file moves. Answers that folder. */
+export async function bookAbove(project: ProjectRecord): Promise<string | undefined> {
+  const { above } = await look(project)
+  if (!above || (await exists(join(above.path, BOOK_FILE)))) return above?.path
+
+  const stored = asRecord(JSON.parse(await readFile(join(project.folder, BOOK_FILE), 'utf8')))
+  const name = basename(project.folder)
+  const own = project.folders
+  const theirsOrOwn = async (side: 'journal' | 'notes' | 'cover') =>
+    (await subfolderNamed(above.path, SIDE_FOLDER_NAMES[side])) ?? inFolder(name, own[side])
+  const folders: BookFolders = {
+    chapters: own.chapters ? inFolder(name, own.chapters) : name,
+    journal: await theirsOrOwn('journal'),
+    notes: await theirsOrOwn('notes'),
+    illustrations: above.illustrations,
+    cover: await theirsOrOwn('cover'),
+    parts: own.parts,
+  }
+  await createAtomic(join(above.path, BOOK_FILE), recordText({ ...withPathsIn(name, stored), folders }))
+  return above.path
+}

@@ -1,0 +1,99 @@
+import { readFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { BookJson } from '../../../shared/book/bookJson'
+import { cleanBookJson } from '../../../shared/book/cleanBookJson'
+import { BOOK_FILE, folderGoneOnOpen } from '../../../shared/book/folders'
+import type { PageMove } from '../../../shared/book/pages/pages'
+import { refuse } from '../../../shared/errors'
+import { makeQueues } from '../../../shared/queue'
+import { isRecord, parseJson } from '../../../shared/values'
+import { ifThere } from '../../files/errorCode'
+import { withFileLock } from '../../files/fileLock'
+import { isFolder } from '../../files/folders'
+import { keepDamaged, keepUnreadable, recordText } from '../../files/recordStore'
+import { writeAtomic } from '../../files/writeAtomic'
+
+const LOOK_AGAIN_MS = 150
+const MOST_LOOKS = 8
+
+/** What a change of book.json has to do with the page files, by their paths from the book folder. */
+export interface PageFates {
+  /** These pages took their marks to another name. */
+  renamed?: PageMove[]
+  /** Nothing that was said about these names holds any longer. It applies after `renamed`. */
+  gone?: string[]
+}
+
+export interface OwnChange extends Required<PageFates> {
+  /** As the caller gave it. */
+  folder: string
+  before: BookJson
+  after: BookJson
+}
+
+const inTurn = makeQueues()
+const listeners = new Set<(change: OwnChange) => void>()
+
+/** Hears of every change that this process makes, as soon as it is written. Answers a function that stops it. */
+export function onOwnChange(listener: (change: OwnChange) => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** Other programs write in place, so a file that is blank or does not parse is believed only once it stays so. */
+async function readSettled(path: string): Promise<{ bytes?: Buffer; raw?: unknown; damaged?: Buffer }> {
+  let earlier: Buffer | undefined
+  for (let look = 0; look < MOST_LOOKS; look++) {
+    const bytes = await ifThere(readFile(path))
+    if (!bytes) return {}
+    const text = bytes.toString()
+    const raw = parseJson(text)
+    if (isRecord(raw)) return { bytes, raw }
+    if (earlier?.equals(bytes)) return text.trim() ? { damaged: bytes } : {}
+    earlier = bytes
+    await pause(LOOK_AGAIN_MS)
+  }
+  return refuse(`The file ${BOOK_FILE} could not be read just now, so nothing in it was changed. Please try again.`)
+}
+
+/** A missing, blank or damaged file reads as empty; a damaged one is kept aside. Any other failure is raised. */
+export async function readBookJson(root: string): Promise<BookJson> {
+  const path = join(root, BOOK_FILE)
+  const { raw, damaged } = await readSettled(path)
+  if (damaged) await keepUnreadable(path, damaged).catch(() => {})
+  return cleanBookJson(raw)
+}
+
+/** Only for a book that is being made. An existing book's file is changed by `updateBookJson`. */
+export function writeBookJson(root: string, book: BookJson): Promise<void> {
+  return writeAtomic(join(root, BOOK_FILE), recordText(book))
+}
+
+/** Runs work, which is given the file's path, while nobody else in this process or another changes book.json. */
+export function holdingBookJson<T>(root: string, work: (path: string) => Promise<T>): Promise<T> {
+  const path = resolve(root, BOOK_FILE)
+  return inTurn(path, async () => {
+    if (!(await isFolder(root))) refuse(folderGoneOnOpen(root))
+    return withFileLock(path, () => work(path))
+  })
+}
+
+/** Reads afresh, changes, cleans and writes, one change of a book at a time. Answers what was written. */
+export function updateBookJson(
+  root: string,
+  change: (book: BookJson) => BookJson,
+  fates: PageFates = {},
+): Promise<BookJson> {
+  return holdingBookJson(root, async (path) => {
+    const { bytes, raw, damaged } = await readSettled(path)
+    if (damaged) await keepDamaged(path, damaged)
+    const after = cleanBookJson(change(cleanBookJson(raw)))
+    const text = recordText(after)
+    if (text !== bytes?.toString()) await writeAtomic(path, text)
+    // Cleaned anew, since `change` may have altered the record it was given.
+    const before = cleanBookJson(raw)
+    for (const listener of listeners) listener({ folder: root, before, after, renamed: [], gone: [], ...fates })
+    return after
+  })
+}

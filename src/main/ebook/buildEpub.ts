@@ -1,0 +1,93 @@
+import { createZip } from '../../core/archive/createZip'
+import type { ZipEntry } from '../../core/archive/zipFormat'
+import { pageLanguage } from '../../shared/book/languages'
+import { CLASS, frontClass } from '../../shared/book/markup'
+import { ebookPageId, isFrontKind, isInContents } from '../../shared/book/pages/pages'
+import { refuse } from '../../shared/errors'
+import { type BookPackage, titleOrUntitled } from '../../shared/publish/bookPackage'
+import { xmlSafe } from '../../shared/publish/xmlSafe'
+import {
+  CONTAINER,
+  type Ebook,
+  type EbookPage,
+  NAV,
+  NCX,
+  navDocument,
+  ncxDocument,
+  OPF,
+  packageDocument,
+  pageHref,
+  STYLESHEET,
+  xhtmlPage,
+} from './epubDocuments'
+import { mediaTypeOf, pictureRenamer, readPictures } from './pictures'
+
+/** A book of plain pages, such as a picture book, is listed as one piece under its title. */
+function listedSections(sections: EbookPage[], title: string): EbookPage[] {
+  if (sections.length === 0) refuse('This book has no chapters to publish.')
+  const listed = sections.filter(({ kind }) => isInContents(kind))
+  if (listed.some(({ kind }) => kind === 'chapter')) return listed
+  const plain = sections.find(({ kind }) => kind === 'plain')
+  if (!plain) refuse('This book has no chapters to publish (only front matter).')
+  return listed.length > 0 ? listed : [{ ...plain, title }]
+}
+
+export async function buildEpub(
+  folder: string,
+  { meta, titlePage, chapters, css, images }: BookPackage,
+  bookId: string,
+  now: Date,
+): Promise<{ data: Buffer; warnings: string[] }> {
+  const title = titleOrUntitled(meta)
+  const language = pageLanguage(meta.language)
+  const sections = chapters.map((section, place) => ({ ...section, id: ebookPageId(place) }))
+  const listed = listedSections(sections, title)
+
+  const warnings: string[] = []
+  const warn = (sentence: string) => void warnings.push(sentence)
+  if (!meta.author.trim()) warn('No author name is set. KDP asks for one when you upload.')
+  const hasCover = !!mediaTypeOf(meta.cover)
+  if (!hasCover)
+    warn(
+      'No cover image is set (Book Details, or Create Thumbnail on the Cover). KDP asks for the cover separately anyway.',
+    )
+  const pictures = await readPictures(folder, hasCover ? [...images, meta.cover] : images, warn)
+
+  const madeTitlePage = titlePage ? { id: 'title', title, kind: 'title' as const, xhtml: titlePage } : undefined
+  const book: Ebook = {
+    meta,
+    identifier: `urn:uuid:${bookId}`,
+    title,
+    language,
+    madeTitlePage,
+    sections,
+    listed,
+    pictures,
+  }
+  const renamePictures = pictureRenamer(pictures)
+  const text = (name: string, content: string): ZipEntry => ({
+    name: `OEBPS/${name}`,
+    data: Buffer.from(xmlSafe(content)),
+  })
+  const page = (section: EbookPage & { xhtml: string }, bodyClass?: string) =>
+    text(
+      pageHref(section),
+      xhtmlPage(section.title, language, renamePictures.inPage(section.xhtml), `../${STYLESHEET}`, bodyClass),
+    )
+
+  const entries: ZipEntry[] = [
+    // Readers know an EPUB by this entry, first and not compressed.
+    { name: 'mimetype', data: Buffer.from('application/epub+zip'), store: true },
+    { name: 'META-INF/container.xml', data: Buffer.from(CONTAINER) },
+    text(STYLESHEET, renamePictures.inStylesheet(css)),
+    ...pictures.map(({ name, data }) => ({ name: `OEBPS/${name}`, data, store: true })),
+    ...(madeTitlePage ? [page(madeTitlePage, CLASS.titlePage)] : []),
+    ...sections.map((section) =>
+      page(section, isFrontKind(section.kind) && section.kind !== 'prologue' ? frontClass(section.kind) : undefined),
+    ),
+    text(NAV, navDocument(book)),
+    text(NCX, ncxDocument(book)),
+    text(OPF, packageDocument(book, now)),
+  ]
+  return { data: await createZip(entries, now), warnings }
+}

@@ -1,0 +1,166 @@
+// The chapter numbers that authors type: at the start of a page's name, and in the first line of its text.
+
+import { displayName, spacedName } from '../names'
+import { closesComment, opensComment } from '../text/headings'
+import { fromRoman, isNumberWord, numberFromWords, toRoman } from './numerals'
+
+/** A name or a line, cut around its number. */
+interface TypedNumber {
+  before: string
+  token: string
+  after: string
+  value: number
+}
+
+/** How a number that was taken out had been written. */
+export interface NumberForm {
+  roman: boolean
+  /** With the word "Chapter". */
+  word: boolean
+  /** Certainly a chapter's number, which the 3 of "3 Wishes" is not. */
+  sure: boolean
+}
+
+export interface NameNumberRemoval extends NumberForm {
+  name: string
+}
+
+export interface TextNumberRemoval extends NumberForm {
+  text: string
+  /** The line held nothing else, and is gone. */
+  alone: boolean
+}
+
+const NUM = String.raw`\d{1,3}|[ivxlc]{1,8}`
+const ALIGNED = '\ufeff?(?::[crj]: )?'
+const CHAPTER = String.raw`chapter[ \t]+`
+
+function numberBetween(before: string, nextCharacter: string): RegExp {
+  return new RegExp(String.raw`^(${before})(${NUM})(?=$|[\s${nextCharacter}])`, 'i')
+}
+
+const NAME_NUMBER = numberBetween(String.raw`\s*(?:chapter\s+)?`, '.:)_-')
+const LINE_NUMBER = [
+  numberBetween(String.raw`${ALIGNED}#{1,3}[ \t]+(?:\*\*)?(?:${CHAPTER})?`, '.:)_*-'),
+  numberBetween(String.raw`${ALIGNED}(?:\*\*|__)?${CHAPTER}`, '.:)_*-'),
+  numberBetween(String.raw`\ufeff?<h1(?:\s[^>]*)?>\s*(?:${CHAPTER})?`, '.:)<_-'),
+]
+
+function saysChapter(before: string): boolean {
+  return /chapter\s+$/i.test(before)
+}
+
+/** Letters need care: "I Remember" and "X-Ray" are titles, and Liv and Vi are people. */
+function numberOf(before: string, token: string, after: string): number | undefined {
+  if (/^\d/.test(token)) return Number(token)
+  const mixedCase = token !== token.toUpperCase() && token !== token.toLowerCase()
+  const looseLetter = token.length === 1 && !/^(\r?$|[.:)])/.test(after)
+  return saysChapter(before) || !(mixedCase || looseLetter) ? fromRoman(token) : undefined
+}
+
+function typedNumber(pattern: RegExp, text: string): TypedNumber | undefined {
+  const [match, before = '', token = ''] = pattern.exec(text) ?? []
+  if (!match) return undefined
+  const after = text.slice(match.length)
+  const value = numberOf(before, token, after)
+  return value === undefined ? undefined : { before, token, after, value }
+}
+
+function formOf({ before, token, after }: TypedNumber, alone: boolean): NumberForm {
+  const word = saysChapter(before)
+  return { roman: !/^\d/.test(token), word, sure: word || alone || /^[.:)]/.test(after) || /^0\d/.test(token) }
+}
+
+/** The number, written like the token that it replaces. */
+export function padded(n: number, token: string): string {
+  if (/^[ivxlc]+$/.test(token)) return toRoman(n).toLowerCase()
+  if (/^[IVXLC]+$/.test(token)) return toRoman(n)
+  return String(n).padStart(token.startsWith('0') ? token.length : 0, '0')
+}
+
+export function chapterNumberOfName(fileName: string): number | undefined {
+  return typedNumber(NAME_NUMBER, displayName(fileName))?.value
+}
+
+/** Takes and gives a file's name without its extension. Underscores count as spaces, and stay. */
+export function withNameNumber(baseName: string, n: number): string {
+  const found = typedNumber(NAME_NUMBER, baseName.replaceAll('_', ' ').trimEnd())
+  if (!found) return baseName
+  const start = found.before.length
+  return baseName.slice(0, start) + padded(n, found.token) + baseName.slice(start + found.token.length)
+}
+
+export function withoutNameNumber(name: string): NameNumberRemoval | undefined {
+  const found = typedNumber(NAME_NUMBER, displayName(name))
+  if (!found) return undefined
+  const rest = found.after.replace(/^[\s.:)–—-]+/, '')
+  return { name: rest, ...formOf(found, rest === '') }
+}
+
+/** Only the first line that says anything is looked at. */
+export function numberedLine(text: string): (TypedNumber & { line: number }) | undefined {
+  let inComment = false
+  for (const [index, line] of text.split('\n').entries()) {
+    if (inComment || opensComment(line)) inComment = !closesComment(line)
+    else if (line.trim()) {
+      const found = LINE_NUMBER.map((pattern) => typedNumber(pattern, line)).find(Boolean)
+      return found && { ...found, line: index }
+    }
+  }
+  return undefined
+}
+
+export function chapterNumberOfText(text: string): number | undefined {
+  return numberedLine(text)?.value
+}
+
+export function withTextNumber(text: string, n: number): string {
+  const found = numberedLine(text)
+  if (!found) return text
+  const lines = text.split('\n')
+  lines[found.line] = found.before + padded(n, found.token) + found.after
+  return lines.join('\n')
+}
+
+function lineWithout({ before, after }: TypedNumber): string {
+  const withoutSeparators = (text: string) => text.replace(/^[\s.:)–—-]+/, '')
+  const head = before.replace(/chapter[ \t]+$/i, '')
+  const rest = withoutSeparators(after)
+  // Where the number alone was bold, its marks go with it: four asterisks would be printed.
+  const bold = /(\*\*|__)$/.exec(head)?.[0]
+  return bold && rest.startsWith(bold) ? head.slice(0, -2) + withoutSeparators(rest.slice(2)) : head + rest
+}
+
+export function withoutTextNumber(text: string): TextNumberRemoval | undefined {
+  const found = numberedLine(text)
+  if (!found) return undefined
+  const lines = text.split('\n')
+  const kept = lineWithout(found)
+  const alone = kept.replace(/^\ufeff?(:[crj]: )?#*|<[^<>]*>|[*_\s]/gi, '') === ''
+  if (alone) lines.splice(found.line, lines[found.line + 1]?.trim() === '' ? 2 : 1)
+  else lines[found.line] = kept
+  return { text: lines.join('\n'), alone, ...formOf(found, alone) }
+}
+
+/** Whether a name says nothing but a number, or "Untitled". */
+export function isNumberOnlyName(name: string): boolean {
+  const spaced = spacedName(name)
+  if (/^(untitled( chapter)?( \d+)?)?$/i.test(spaced)) return true
+  const labelled = /^chapter /i.test(spaced)
+  const rest = spaced.replace(/^chapter |[.:]$/gi, '')
+  if (new RegExp(`^(${NUM})$`, 'i').test(rest)) return labelled || rest === rest.toUpperCase()
+  return labelled && rest.split(/[\s-]+/).every(isNumberWord)
+}
+
+/** The number by which a draft's file sorts. Unlike a page's name, it may be spelled out. */
+export function draftNumber(file: string): number | undefined {
+  const name = spacedName(file.replace(/^.*[\\/]/s, '').replace(/\.[a-z]+$/i, ''))
+  const typed = chapterNumberOfName(name)
+  if (typed !== undefined) return typed
+  const words = /^chapter ([a-z][a-z -]*?)(?:$| ?[.:)–—-] )/i.exec(name)?.[1]?.split(/[ -]+/) ?? []
+  for (let count = words.length; count > 0; count--) {
+    const spelled = numberFromWords(words.slice(0, count).join(' '))
+    if (spelled) return spelled
+  }
+  return numberFromWords(name)
+}

@@ -1,0 +1,17 @@
+import { withoutMd } from '../names'
+import type { FrontKind } from './pages'
+
+const TELLING_NAMES: [FrontKind, RegExp][] = [
+  ['title', /\btitle page\b/],
+  ['copyright', /\bcopyright\b/],
+  ['dedication', /\bdedication\b/],
+  ['epigraph', /\bepigraph\b/],
+  // A "List of Contents" may be the list of what is in a box.
+  ['contents', /(^|\s)(table of contents|(?<!\sof )contents)$/],
+]
+
+/** The kind of front matter that a file's name stands for. */
+export function frontMatterKindOf(fileName: string): FrontKind | undefined {
+  const words = withoutMd(fileName).replace(/[_-]+/g, ' ').toLowerCase()
+  return TELLING_NAMES.find(([, name]) => name.test(words))?.[0]
+}

@@ -1,0 +1,32 @@
+import { decoded } from '../../values'
+
+export const ASSET_SCHEME = 'book-asset'
+const ROOT = `${ASSET_SCHEME}://book/`
+
+// An address names no book, and a page that has shown one book's images/1.png shows it again for the next book,
+// whatever the answer's headers say. So addresses end in a count of the books opened, which lives here alone.
+let booksOpened = 0
+
+/** The window calls this for every folder it opens, before it draws any of it. */
+export function renewAssetUrls(): void {
+  booksOpened++
+}
+
+export function encodePath(path: string): string {
+  return path.split('/').map(encoded).join('/')
+}
+
+/** The plain address of a file in the open book, from its path inside the book folder. */
+export function assetUrl(path: string): string {
+  return ROOT + encodePath(path)
+}
+
+/** The address by which a page shows a picture. The path may be percent-encoded, as it is in a page's text. */
+export function bookAssetUrl(path: string): string {
+  return `${ROOT}${path.split('/').map(decoded).map(encoded).join('/')}?${booksOpened}`
+}
+
+function encoded(segment: string): string {
+  // Half a surrogate pair would make the encoder throw.
+  return encodeURIComponent(segment.replace(/\p{Cs}/gu, '\ufffd'))
+}

@@ -1,0 +1,63 @@
+// A chapter's heading follows its name, as far as the author had kept the two alike.
+
+import { spacedName } from '../names'
+
+export interface HeadingChange {
+  /** In the list of headings that was given. */
+  index: number
+  heading: string
+}
+
+const LABEL = String.raw`(?:chapter|part|book|section)\s+`
+const NUMBER = String.raw`(?:\d{1,3}|[ivxlc]{1,8})`
+/** What keeps files in order: "01 ", "3. ", "12) ". */
+const ORDER_NUMBER = /^(\d{1,3})[\s.)-]+(?=\S)/
+const NUMBER_LEAD = new RegExp(String.raw`^(?:(?:${LABEL})?${NUMBER}\s*[.:)–—-]\s*|${LABEL}${NUMBER}\s+)(?=\S)`, 'i')
+const NUMBER_ALONE = new RegExp(`^(?:${LABEL})?${NUMBER}[.:]?$`, 'i')
+
+/** Equal for two texts that differ only in case and punctuation. */
+export function loose(text: string): string {
+  return text
+    .normalize('NFC')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+}
+
+function withoutOrderNumber(name: string): string {
+  return spacedName(name).replace(ORDER_NUMBER, '')
+}
+
+function readsAs(text: string, name: string): boolean {
+  return loose(text) !== '' && [name, withoutOrderNumber(name)].map(loose).includes(loose(text))
+}
+
+/** A number that only keeps the files in order stays out of the heading. */
+export function headingForName(name: string, oldName = '', oldHeading = ''): string {
+  const digits = ORDER_NUMBER.exec(spacedName(name))?.[1]
+  const oldDigits = ORDER_NUMBER.exec(spacedName(oldName))?.[1]
+  const onlyFilesAreNumbered = oldDigits && oldHeading && !oldHeading.trim().startsWith(oldDigits)
+  return digits?.startsWith('0') || onlyFilesAreNumbered ? withoutOrderNumber(name) : spacedName(name)
+}
+
+export function renamedHeading(
+  headings: readonly { text: string; level: number }[],
+  oldName: string,
+  newName: string,
+): HeadingChange | undefined {
+  const listed = headings.map(({ text, level }, index) => ({ text: text.trim(), level, index }))
+  const follow = ({ text, index }: { text: string; index: number }) => {
+    const heading = headingForName(newName, oldName, text)
+    return heading === text ? undefined : { index, heading }
+  }
+
+  const named = listed.find(({ text }) => readsAs(text, oldName))
+  if (named) return follow(named)
+  if (listed.some(({ text }) => readsAs(text, newName))) return undefined
+  for (const { text, index } of listed) {
+    const lead = NUMBER_LEAD.exec(text)?.[0]
+    if (lead && readsAs(text.slice(lead.length), oldName)) return { index, heading: lead + withoutOrderNumber(newName) }
+  }
+  const title = listed.find(({ level }) => level === 1)
+  return title && !NUMBER_ALONE.test(title.text) ? follow(title) : undefined
+}
