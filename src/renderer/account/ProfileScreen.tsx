@@ -3,7 +3,7 @@ import { AccountCard } from './AccountCard'
 import { BookEditorsSection } from './BookEditorsSection'
 import { ProfilePanel } from './ProfilePanel'
 
-export function ProfileScreen({ onClose }: { onClose: () => void }) {
+export default function ProfileScreen({ onClose }: { onClose: () => void }) {
   const firstName = useRoot((root) => root.profile.name.split(' ')[0])
   const changing = useRoot((root) => root.changingAccount)
   return (

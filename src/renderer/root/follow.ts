@@ -12,3 +12,9 @@ export function follow<T>(store: RootStore, select: (root: Root) => T, effect: (
     effect(value)
   })
 }
+
+/** Listens to the browser window. Returns the function that stops it. */
+export function listen<Type extends keyof WindowEventMap>(type: Type, listener: (event: WindowEventMap[Type]) => void) {
+  window.addEventListener(type, listener)
+  return () => window.removeEventListener(type, listener)
+}

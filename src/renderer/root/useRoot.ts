@@ -1,4 +1,4 @@
-import { createContext, useContext } from 'react'
+import { createContext, useContext, useEffect, useEffectEvent } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { Root, RootStore } from './store'
@@ -19,4 +19,11 @@ export function useRoot<T>(select: (root: Root) => T): T {
 /** For event handlers: answers the root as it is at that moment, and never causes a drawing. */
 export function useGetRoot(): () => Root {
   return useRootStore().getState
+}
+
+/** Runs `refresh` with Check Now for as long as the component is mounted. */
+export function useCheckNow(refresh: () => unknown): void {
+  const store = useRootStore()
+  const latest = useEffectEvent(refresh)
+  useEffect(() => store.getState().onCheckNow(() => latest()), [store])
 }

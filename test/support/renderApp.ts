@@ -1,0 +1,34 @@
+import { act, waitFor } from '@testing-library/react'
+import { expect } from 'vitest'
+import type { MenuCommand } from '../../src/shared/shell/menu'
+import { renderWindow, settling } from './renderWindow'
+import { tempBook } from './tempBook'
+import type { FileTree } from './tempFolder'
+import { type TestHostOptions, testHost } from './testHost'
+
+interface Options extends TestHostOptions {
+  /** The files of a book that is open at the start. Without them the book is made, but not opened. */
+  files?: FileTree
+  /** What that book's book.json holds. */
+  keys?: object
+}
+
+/** The real screens on the real main process, without a browser. Script boxes and file dialogs on `shell`. */
+export async function renderApp({ files, keys, ...options }: Options = {}) {
+  const [book, main] = await Promise.all([tempBook(files, keys), testHost(options)])
+  if (files) await main.host.settings.update({ lastFolder: book.root })
+  const window = await renderWindow({
+    api: { ...main.api, managesHouses: false },
+    emit: (channel: 'menu', command: MenuCommand) => main.window.send(channel, command),
+  })
+  const { root } = window
+  await act(async () => root().bookSession.opening)
+  await waitFor(() => expect(!root().current || root().loadedToken || root().unreadable).toBeTruthy())
+  return {
+    ...main,
+    ...window,
+    book,
+    /** Chooses an item of the real menu by its label, and fails if it is missing or disabled. */
+    chooseMenu: (label: string) => settling(() => main.shell.chooseMenuItem(label)),
+  }
+}
