@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
@@ -27,7 +28,7 @@ export default defineConfig({
           testTimeout: 90_000,
           expect: { poll: { timeout: 10_000 } },
           // Each journey is a whole browser; they run after the rest so that their clocks are not starved.
-          maxWorkers: 3,
+          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
           sequence: { groupOrder: 1 },
         },
       },

@@ -21,9 +21,9 @@ function median(times: number[]): number {
   return times.toSorted((a, b) => a - b)[times.length >> 1]!
 }
 
-export function report(name: string, ours: number, yardstick: number, limit: number): void {
+export function report(name: string, ours: number, yardstick: number, limit: number, unit = 'ms'): void {
   const ratio = ours / yardstick
-  const figures = `${ours.toPrecision(4)} ms against ${yardstick.toPrecision(4)} ms`
+  const figures = `${ours.toPrecision(4)} ${unit} against ${yardstick.toPrecision(4)} ${unit}`
   process.stdout.write(
     `${ratio <= limit ? 'ok  ' : 'OVER'} ${ratio.toFixed(2)}× (limit ${limit}) ${name}: ${figures}\n`,
   )

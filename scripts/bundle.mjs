@@ -56,24 +56,25 @@ async function bundleScripts(sources, values) {
   ])
 }
 
-async function bundlePages(sources, values) {
+async function bundlePages(sources, values, dev) {
   const vite = await import('vite')
   const input = sources.filter((file) => file.endsWith('/index.html')).map((file) => join(ROOT, file))
   await vite.build({
     configFile: join(ROOT, 'vite.config.ts'),
     define: { __BUILD__: JSON.stringify(values) },
-    build: { rolldownOptions: { input } },
+    // The browser's inspector cannot fetch a map through the shell, so a build to debug carries its maps inside.
+    build: { rolldownOptions: { input }, sourcemap: dev ? 'inline' : true, minify: !dev },
   })
 }
 
 /** Builds the main process, the bridges and the pages into `out`, unless nothing has changed. */
-export async function build({ packaged = false } = {}) {
+export async function build({ packaged = false, dev = false } = {}) {
   await buildFonts()
   const values = buildValues(packaged)
   const sources = filesBelow('src')
   const inputs = [...sources, ...filesBelow('scripts'), 'package-lock.json', 'vite.config.ts'].map(stateOf)
-  await whenChanged(join(OUT, '.built'), JSON.stringify([values, inputs]), async () => {
+  await whenChanged(join(OUT, '.built'), JSON.stringify([values, dev, inputs]), async () => {
     console.log('Building…')
-    await Promise.all([bundleScripts(sources, values), bundlePages(sources, values)])
+    await Promise.all([bundleScripts(sources, values), bundlePages(sources, values, dev)])
   })
 }

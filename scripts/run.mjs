@@ -1,15 +1,28 @@
 // The scripts in this folder are plain JavaScript, since they run before anything is installed.
 
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 
 export const ROOT = fileURLToPath(new URL('..', import.meta.url))
 
-/** Runs a command in the project's folder, in plain view, and tells whether it went well. */
-export function run(command, args, env = {}) {
+function spawnOptions(command, env) {
   // On Windows, npm and npx are batch files, which only a shell can start.
   const shell = process.platform === 'win32' && command.startsWith('np')
-  return spawnSync(command, args, { cwd: ROOT, stdio: 'inherit', shell, env: { ...process.env, ...env } }).status === 0
+  return { cwd: ROOT, stdio: 'inherit', shell, env: { ...process.env, ...env } }
+}
+
+/** Runs a command in the project's folder with its output shown. Returns whether it succeeded. */
+export function run(command, args, env) {
+  return spawnSync(command, args, spawnOptions(command, env)).status === 0
+}
+
+/** Like `run`, but returns a promise at once. */
+export function runInBackground(command, args) {
+  return new Promise((resolve) => {
+    spawn(command, args, spawnOptions(command))
+      .on('error', () => resolve(false))
+      .on('exit', (code) => resolve(code === 0))
+  })
 }
 
 export function stop(sentence) {

@@ -20,9 +20,9 @@ function installPackages() {
 }
 
 /** Installs what is missing and builds what changed. */
-export async function setUp() {
+export async function setUp(buildOptions) {
   checkNode()
   await installPackages()
   ensureBrowser()
-  await build()
+  await build(buildOptions)
 }

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { ROOT, run, vitest } from './run.mjs'
+import { ROOT, runInBackground, vitest } from './run.mjs'
 import { setUp } from './setUp.mjs'
 
 const RESULTS = join(ROOT, 'test-results/results.json')
@@ -16,9 +16,12 @@ function runTests() {
 }
 
 await setUp()
-const checks = [run('npx', ['tsc', '-b']), run('npx', ['biome', 'check', '--error-on-warnings'])]
+const checks = [
+  runInBackground('npx', ['tsc', '-b']),
+  runInBackground('npx', ['biome', 'check', '--error-on-warnings']),
+]
 const tests = runTests()
-const failed = tests.failed + checks.filter((ok) => !ok).length
+const failed = tests.failed + (await Promise.all(checks)).filter((ok) => !ok).length
 
 console.log(`${tests.passed} passed, ${failed} failed${tests.skipped > 0 ? `, ${tests.skipped} skipped` : ''}`)
 process.exitCode = failed > 0 || tests.passed === 0 ? 1 : 0
