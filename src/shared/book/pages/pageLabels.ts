@@ -9,6 +9,16 @@ export const FRONT_MATTER_LABELS: Readonly<Record<FrontKind, string>> = {
   prologue: 'Prologue',
 }
 
+/** A classic book orders its pages by name, so its front pages are named to sort first. */
+export const CLASSIC_FRONT_NAMES: Readonly<Record<FrontKind, string>> = {
+  title: '000_Title_Page',
+  copyright: '001_Copyright',
+  dedication: '001a_Dedication',
+  epigraph: '002_Epigraph',
+  contents: '003_Contents',
+  prologue: '004_Prologue',
+}
+
 export const PAGE_STATUS_LABELS: Readonly<Record<PageStatus, string>> = {
   review: 'Changes to review',
   work: 'Needs work',
