@@ -1,6 +1,8 @@
 import type { WindowOptions } from '../desktop/port'
+import { FOR_BOOK } from '../shared/channels/api'
 import type { AnswerOf, ArgsOf, ChannelTable } from '../shared/channels/kinds'
 import { refuse } from '../shared/errors'
+import { asText } from '../shared/values'
 import { logFailure } from './logFailure'
 
 type Handler = (...args: unknown[]) => unknown
@@ -26,13 +28,26 @@ export interface Channels<Table extends ChannelTable> {
 
 export const NOT_BUILT = 'This version of Folvane Penmark cannot do that yet.'
 
-export function makeChannels<Table extends ChannelTable>(): Channels<Table> {
+/** Runs before every request's handler, and throws to refuse it. `folder` is the book that the request names, if any. */
+type Guard = (request: { channel: string; folder?: string }) => void
+
+export function makeChannels<Table extends ChannelTable>(guard?: Guard): Channels<Table> {
   const handlers = new Map<string, Handler>()
   const listeners = new Map<string, Handler>()
 
   function register(into: Map<string, Handler>, channel: string, handler: Handler): void {
     if (into.has(channel)) throw new Error(`The channel ${channel} is registered twice.`)
     into.set(channel, handler)
+  }
+
+  // No await between guard and handler: another book could open in the gap.
+  function answer(channel: string, args: unknown[], folder?: string): unknown {
+    guard?.({ channel, folder })
+    return (handlers.get(channel) ?? refuse(NOT_BUILT))(...args)
+  }
+
+  function answerForBook([folder, channel, args]: unknown[]): unknown {
+    return answer(asText(channel), Array.isArray(args) ? args : [], asText(folder))
   }
 
   async function deliver(channel: string, args: unknown[]): Promise<void> {
@@ -43,7 +58,7 @@ export function makeChannels<Table extends ChannelTable>(): Channels<Table> {
     handle: (channel, handler) => register(handlers, channel, handler as Handler),
     on: (channel, listener) => register(listeners, channel, listener as Handler),
     dispatch: {
-      onRequest: async (channel, args) => (handlers.get(channel) ?? refuse(NOT_BUILT))(...args),
+      onRequest: async (channel, args) => (channel === FOR_BOOK ? answerForBook(args) : answer(channel, args)),
       onMessage: (channel, args) => void deliver(channel, args).catch(logFailure),
     },
   }

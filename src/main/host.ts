@@ -35,9 +35,12 @@ export interface Host extends OutputRule {
 }
 
 export function makeHost(shell: Shell, env: Environment, fetch: Host['fetch']): Host {
-  const { handle, on, dispatch } = makeChannels<MainChannels>()
   const settings = makeSettingsStore(env.dataFolder)
   const book = makeCurrentBook()
+  // Every request of the main window passes this guard.
+  const { handle, on, dispatch } = makeChannels<MainChannels>(({ folder }) => {
+    if (folder !== undefined) book.assertOpen(folder)
+  })
   const quitting = makeQuitting(shell)
   const account = makeAccount({ env, fetch }, shell.secrets, settings)
 
@@ -61,7 +64,6 @@ export function makeHost(shell: Shell, env: Environment, fetch: Host['fetch']): 
     account,
     window,
     book,
-    // Every area registers its requests through this one member: a guard over them wraps it here.
     handle,
     on,
     accountStatus: account.accountStatus,

@@ -1,4 +1,4 @@
-import { makeApi } from '../../src/shared/channels/api'
+import { FOR_BOOK, makeApiWithBooks } from '../../src/shared/channels/api'
 import type { AnswerOf, ArgsOf, PayloadOf } from '../../src/shared/channels/kinds'
 import { type Api, MAIN_CHANNELS, type MainChannels } from '../../src/shared/channels/mainWindow'
 
@@ -32,8 +32,9 @@ export function fakeApi(firstScript: Script = {}): FakeApi {
   const listeners = new Set<{ channel: string; listener: (payload: unknown) => void }>()
 
   // Everything is copied on its way, as it is over the real bridge.
-  const api = makeApi(MAIN_CHANNELS, {
-    async request(channel, args) {
+  const api = makeApiWithBooks(MAIN_CHANNELS, {
+    async request(sent, sentArgs) {
+      const [, channel, args] = (sent === FOR_BOOK ? sentArgs : [null, sent, sentArgs]) as [unknown, string, unknown[]]
       calls.push({ channel, args })
       const answerer = script[channel as keyof Script] as ((...args: unknown[]) => unknown) | undefined
       if (!answerer) throw new Error(`The script has no answer for ${channel}.`)

@@ -5,7 +5,7 @@ import type { Platform } from '../../src/desktop/port'
 import { type Environment, type Launch, makeEnvironment } from '../../src/main/shell/environment'
 import { prepareDataFolder } from '../../src/main/shell/prepareDataFolder'
 import { startApp } from '../../src/main/startApp'
-import { makeApi } from '../../src/shared/channels/api'
+import { makeApiWithBooks } from '../../src/shared/channels/api'
 import { MAIN_CHANNELS } from '../../src/shared/channels/mainWindow'
 import type { Build } from '../../src/shared/shell/build'
 import { MemoryShell } from './memoryShell'
@@ -73,7 +73,7 @@ export async function testHost({ data, settings, shell, fetch = noNetwork, ...la
     host,
     shell,
     window,
-    api: makeApi(MAIN_CHANNELS, window.transport),
+    api: makeApiWithBooks(MAIN_CHANNELS, window.transport),
     dataFolder: env.dataFolder,
     home: env.paths.home,
   }

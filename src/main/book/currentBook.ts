@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 
@@ -9,6 +10,10 @@ export interface CurrentBook {
   /** These two refuse when no book is open. */
   current(): ProjectRecord
   folder(): string
+  /** Refuses unless the open book is in this folder, or was before it was renamed. */
+  assertOpen(folder: string): void
+  /** The open book's folder has been renamed. */
+  moved(book: ProjectRecord): void
   /** Makes a book the open one, or none. */
   set(book: ProjectRecord | undefined): void
   /** Takes a record that was read again, unless another book was opened meanwhile. Answers it either way. */
@@ -24,15 +29,32 @@ export function makeCurrentBook(): CurrentBook {
   const followers: Follower[] = []
   const current = () => project ?? refuse('No book folder is open.')
 
+  /** From each former folder of a renamed book to its present one. */
+  const renamed = new Map<string, string>()
+
+  function set(book: ProjectRecord | undefined): void {
+    const before = project
+    project = book
+    // A former folder's name may have been given to another book.
+    if (book) renamed.delete(book.folder)
+    for (const follower of followers) follower(book, before)
+  }
+
   return {
     get: () => project,
     current,
     folder: () => current().folder,
-    set(book) {
-      const before = project
-      project = book
-      for (const follower of followers) follower(book, before)
+    assertOpen(folder) {
+      if ((renamed.get(folder) ?? folder) !== current().folder)
+        refuse(`That was meant for “${basename(folder)}”, but another book is open now. Nothing was changed.`)
     },
+    moved(book) {
+      const from = current().folder
+      for (const [former, present] of renamed) if (present === from) renamed.set(former, book.folder)
+      renamed.set(from, book.folder)
+      set(book)
+    },
+    set,
     adoptIfCurrent(book) {
       if (book.folder === project?.folder) project = book
       return book

@@ -25,7 +25,7 @@ export async function renameOpenBook(
 
   const followTo = async (folder: string) => {
     // Before anything that could fail or take time, so that the next save finds the book.
-    book.set({ ...project, folder, title: basename(folder) })
+    book.moved({ ...project, folder, title: basename(folder) })
     book.approved.delete(from)
     marks.forget(from)
     await moveOnShelf(host.settings, from, folder)

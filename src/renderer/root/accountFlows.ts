@@ -37,10 +37,10 @@ export function accountFlowsSlice({ api, get, set }: SliceTools): AccountFlowsSl
     })
   }
 
-  /** The page is saved before the request is sent, and takes no more words until its book is closed. */
+  /** All work is saved before the request is sent, and the page takes no more words until its book is closed. */
   function leavingBook(request: () => Promise<AccountStatus>) {
     return () =>
-      get().leavePage(async () => {
+      get().leaveBook(async () => {
         const status = await request()
         await closeBook()
         return status

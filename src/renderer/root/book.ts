@@ -24,6 +24,8 @@ export interface BookSlice extends BookSessionState, PageSessionState {
   beforeLeave(): Promise<void>
   /** Saves the open page as `beforeLeave` does, then runs `step`. The page takes no input until that has ended. */
   leavePage<T>(step: () => Promise<T>): Promise<T>
+  /** As `leavePage`, but all registered unsaved work is saved too. Before another book or account opens. */
+  leaveBook<T>(step: () => Promise<T>): Promise<T>
   /** Brings this page to the front. */
   selectPage(file: string): Promise<void>
   /** Asks for a book's folder, and brings its page to the front. */
@@ -50,6 +52,7 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     page: {
       beforeLeave,
       leave: leavePage,
+      leaveBook,
       renamed: (from, to) => pageSession.renamed(from, to),
       retitled: (file) => pageSession.rewritten(file),
       forget: (file) => pageSession.forget(file),
@@ -89,6 +92,14 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     return pageSession.withoutInput(() => beforeLeave().then(step))
   }
 
+  function leaveBook<T>(step: () => Promise<T>): Promise<T> {
+    return leavePage(async () => {
+      const result = await unsavedWork.flushOthers('page', get().project?.folder ?? '')
+      if (!result.ok) refuse(`A change to this book could not be saved, so the book stays open. ${result.error}`)
+      return step()
+    })
+  }
+
   return {
     ...bookSession.state,
     ...pageSession.state,
@@ -97,6 +108,7 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     unsavedWork,
     beforeLeave,
     leavePage,
+    leaveBook,
     async selectPage(file) {
       get().leaveArea()
       if (file === get().current && !get().unreadable) focusPage(get().editor)

@@ -38,8 +38,9 @@ export function bookNoticesSlice({ api, get, set }: SliceTools): BookNoticesSlic
 
     includePartFolders() {
       const { leavePage, bookSession, pageSession, showGoodNews } = get()
+      const { adoptPartFolders } = bookSession.api
       return leavePage(async () => {
-        const project = await api.adoptPartFolders()
+        const project = await adoptPartFolders()
         // Pages are rewritten where the names of their pictures clash.
         await Promise.all(project.chapters.map((page) => pageSession.rewritten(page.file)))
         bookSession.adoptProject(project)
@@ -51,6 +52,6 @@ export function bookNoticesSlice({ api, get, set }: SliceTools): BookNoticesSlic
       })
     },
 
-    keepPartFoldersApart: async () => get().bookSession.adoptProject(await api.declinePartFolders()),
+    keepPartFoldersApart: async () => get().bookSession.adoptProject(await get().bookSession.api.declinePartFolders()),
   }
 }

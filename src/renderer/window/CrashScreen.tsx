@@ -10,17 +10,12 @@ interface Trouble {
   text?: string
 }
 
-async function rescuePage({ api, pageSession }: Root): Promise<Trouble | null> {
-  const result = await pageSession.flush()
-  const page = !result.ok && pageSession.openText()
+async function rescuePage({ pageSession }: Root): Promise<Trouble | null> {
+  const page = await pageSession.rescue()
   if (!page) return null
   const failed = 'Your latest changes could not be saved.'
-  try {
-    await api.keepCopy(page.file, page.text)
-    return { says: `${failed} A copy of them is kept in the page’s History.` }
-  } catch {
-    return { says: `${failed} Copy the page from here to somewhere safe before you reload.`, text: page.text }
-  }
+  if (page.copied) return { says: `${failed} A copy of them is kept in the page’s History.` }
+  return { says: `${failed} Copy the page from here to somewhere safe before you reload.`, text: page.text }
 }
 
 export function CrashScreen({ error }: { error: unknown }) {

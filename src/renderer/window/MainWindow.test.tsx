@@ -158,7 +158,7 @@ test('a burst of changes in the folder is one refresh', async () => {
 
 test.each([
   ['all is saved', false, false, [true, undefined]],
-  ['the page fails', true, false, [false, 'The disk is full.']],
+  ['the page fails', true, false, [false, 'The disk is full. Your version is kept in the page’s History.']],
   ['another editor fails', false, true, [false, 'The cover could not be saved.']],
 ])('closing when %s', async (_, pageFails, coverFails, answer) => {
   const main = book()

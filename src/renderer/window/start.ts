@@ -114,7 +114,7 @@ function showAppearance({ theme, scheme, lightSides }: Root['settings']): void {
 
 function flushAndClose({ api, pageSession, unsavedWork }: Root): Promise<void> {
   return pageSession.withoutInput(async () => {
-    const results = await Promise.all([pageSession.flush(), unsavedWork.flushOthers('page')])
+    const results = await Promise.all([pageSession.flushForClose(), unsavedWork.flushOthers('page')])
     const failed = results.find((result) => !result.ok)
     api.closeReady(!failed, failed?.error)
     if (!failed) await new Promise((resolve) => setTimeout(resolve, CLOSING_MS))

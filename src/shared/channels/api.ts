@@ -1,4 +1,4 @@
-import type { AnswerOf, ArgsOf, ChannelTable, PayloadOf } from './kinds'
+import type { AnswerOf, ArgsOf, BookChange, ChannelTable, PayloadOf } from './kinds'
 
 /** How a page reaches the main process. The desktop shell brings it; only the bridge ever holds it. */
 export interface Transport {
@@ -41,6 +41,14 @@ export type ApiOf<Table extends ChannelTable> = {
   ) => () => void
 }
 
+/** The names of the methods whose requests change the open book. */
+export type BookChanges<Table extends ChannelTable> = keyof {
+  [Name in keyof Table['requests'] as Table['requests'][Name] extends BookChange ? Method<Name> : never]: true
+}
+
+/** Wraps another request. Its arguments are the book's folder, that request's channel, and that request's arguments. */
+export const FOR_BOOK = 'for-book'
+
 export function methodName(channel: string): string {
   const odd: Record<string, string> = ODD_METHODS
   return odd[channel] ?? channel.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase())
@@ -55,4 +63,11 @@ export function makeApi<Table extends ChannelTable>(table: Table, transport: Tra
   for (const channel of Object.keys(table.events))
     api[methodName(`on-${channel}`)] = (listener: (payload: unknown) => void) => transport.listen(channel, listener)
   return api as ApiOf<Table>
+}
+
+/** `makeApi` with `forBook`, which returns the same methods with every request naming that book. */
+export function makeApiWithBooks<Table extends ChannelTable>(table: Table, transport: Transport) {
+  const forBook = (folder: string) =>
+    makeApi(table, { ...transport, request: (channel, args) => transport.request(FOR_BOOK, [folder, channel, args]) })
+  return { ...makeApi(table, transport), forBook }
 }

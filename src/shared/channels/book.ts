@@ -16,7 +16,7 @@ import type { PageSetup } from '../book/paper/pageSetup'
 import type { PictureCheck, PictureForEditing, PictureHome, PictureTarget } from '../book/pictures/pictures'
 import type { ProjectRecord } from '../book/project'
 import type { BookStyle } from '../bookStyle/bookStyle'
-import { event, message, request } from './kinds'
+import { bookChange, event, message, request } from './kinds'
 
 // A request that changes the book answers the book as it is then. Null answers a dialog that was cancelled.
 
@@ -44,28 +44,28 @@ export const requests = {
   /** Pass false unless the text goes into the editor: any other read becomes what the next save is checked against. */
   'read-chapter': request<(file: string, remember?: boolean) => string>(),
   'read-all-chapters': request<() => PageWithText[]>(),
-  'remember-page': request<(file: string) => void>(),
+  'remember-page': bookChange<(file: string) => void>(),
   /** Creates a file that is missing, so a page that was renamed or trashed must not be saved under its old name. */
-  'save-chapter': request<(file: string, content: string, keepMine?: boolean) => SaveResult>(
+  'save-chapter': bookChange<(file: string, content: string, keepMine?: boolean) => SaveResult>(
     (file, content, keepMine) => [file, content, keepMine === true],
   ),
   'chapter-changed-on-disk': request<(file: string) => boolean>(),
-  'keep-copy': request<(file: string, content: string) => void>(),
+  'keep-copy': bookChange<(file: string, content: string) => void>(),
   'list-snapshots': request<(file: string) => SnapshotEntry[]>(),
-  'restore-snapshot': request<(file: string, id: string) => string>(),
+  'restore-snapshot': bookChange<(file: string, id: string) => string>(),
 
   // Pages
-  'create-page': request<(page: NewPage) => PlacedPage>(),
-  'rename-chapter': request<(file: string, newName: string) => PlacedPage & { retitled: boolean }>(),
-  'reorder-chapters': request<(files: string[]) => ProjectRecord>(),
-  'move-page': request<(file: string, to: 'notes' | 'journal') => PlacedPage>(),
-  'set-page-kind': request<(file: string, kind: 'chapter' | 'part' | 'plain' | 'prologue') => ProjectRecord>(),
-  'set-page-start': request<(file: string, start?: number | null) => ProjectRecord>(),
-  'set-page-side': request<(file: string, side?: PageSide | null) => ProjectRecord>(),
-  'set-page-spaced': request<(file: string, spaced: boolean) => ProjectRecord>(),
-  'set-page-status': request<(file: string, status?: PageStatus | null) => ProjectRecord>(),
-  'set-page-left-out': request<(file: string, leftOut: boolean) => ProjectRecord>(),
-  'set-page-numbered': request<(file: string, numbered: boolean) => ProjectRecord>(),
+  'create-page': bookChange<(page: NewPage) => PlacedPage>(),
+  'rename-chapter': bookChange<(file: string, newName: string) => PlacedPage & { retitled: boolean }>(),
+  'reorder-chapters': bookChange<(files: string[]) => ProjectRecord>(),
+  'move-page': bookChange<(file: string, to: 'notes' | 'journal') => PlacedPage>(),
+  'set-page-kind': bookChange<(file: string, kind: 'chapter' | 'part' | 'plain' | 'prologue') => ProjectRecord>(),
+  'set-page-start': bookChange<(file: string, start?: number | null) => ProjectRecord>(),
+  'set-page-side': bookChange<(file: string, side?: PageSide | null) => ProjectRecord>(),
+  'set-page-spaced': bookChange<(file: string, spaced: boolean) => ProjectRecord>(),
+  'set-page-status': bookChange<(file: string, status?: PageStatus | null) => ProjectRecord>(),
+  'set-page-left-out': bookChange<(file: string, leftOut: boolean) => ProjectRecord>(),
+  'set-page-numbered': bookChange<(file: string, numbered: boolean) => ProjectRecord>(),
   /** `left`: whether opening on a left-hand page may be offered. */
   'chapter-context-menu': request<(file: string, left?: boolean | null) => PageChoice | null>((file, left) => [
     file,
@@ -73,33 +73,33 @@ export const requests = {
   ]),
 
   // The book
-  'set-book-named': request<(named: BookNamed | null) => ProjectRecord>(),
-  'rename-book-folder': request<(name: string) => ProjectRecord>(),
-  'adopt-part-folders': request<() => ProjectRecord>(),
-  'decline-part-folders': request<() => ProjectRecord>(),
-  'set-page-setup': request<(setup: PageSetup) => ProjectRecord>(),
-  'set-book-settings': request<(setup: PageSetup, style: BookStyle) => ProjectRecord>(),
-  'set-format': request<(format: BookFormat) => ProjectRecord>(),
+  'set-book-named': bookChange<(named: BookNamed | null) => ProjectRecord>(),
+  'rename-book-folder': bookChange<(name: string) => ProjectRecord>(),
+  'adopt-part-folders': bookChange<() => ProjectRecord>(),
+  'decline-part-folders': bookChange<() => ProjectRecord>(),
+  'set-page-setup': bookChange<(setup: PageSetup) => ProjectRecord>(),
+  'set-book-settings': bookChange<(setup: PageSetup, style: BookStyle) => ProjectRecord>(),
+  'set-format': bookChange<(format: BookFormat) => ProjectRecord>(),
   /** Takes the whole of the Book Details: a field that is left out is cleared. */
-  'set-book-meta': request<(meta: BookMeta) => ProjectRecord>(),
-  'set-challenge': request<(challenge: Omit<WritingChallenge, 'baseline'> | null) => ProjectRecord>(),
+  'set-book-meta': bookChange<(meta: BookMeta) => ProjectRecord>(),
+  'set-challenge': bookChange<(challenge: Omit<WritingChallenge, 'baseline'> | null) => ProjectRecord>(),
 
   // Pictures. Those that put one into the book answer its path.
   'check-pictures': request<() => PictureCheck | null>(),
-  'import-image': request<(target?: PictureTarget) => string | null>(),
+  'import-image': bookChange<(target?: PictureTarget) => string | null>(),
   'read-page-picture': request<(src: string, where?: PictureHome) => PictureForEditing>(),
   'save-page-picture':
-    request<(src: string, bytes: Uint8Array, kind: 'png' | 'jpg', where?: PictureHome, edit?: object) => string>(),
-  'import-cover-file': request<() => string | null>(),
-  'house-mark': request<() => string>(),
+    bookChange<(src: string, bytes: Uint8Array, kind: 'png' | 'jpg', where?: PictureHome, edit?: object) => string>(),
+  'import-cover-file': bookChange<() => string | null>(),
+  'house-mark': bookChange<() => string>(),
 
   // These ask the author first, all but the count.
-  'renumber-chapters': request<() => CommandResult>(),
-  'auto-number-chapters': request<() => CommandResult>(),
+  'renumber-chapters': bookChange<() => CommandResult>(),
+  'auto-number-chapters': bookChange<() => CommandResult>(),
   /** Answers the files of the chapters that got their title. */
-  'title-untitled-chapters': request<() => string[]>(),
+  'title-untitled-chapters': bookChange<() => string[]>(),
   'typed-chapter-numbers': request<() => number>(),
-  'delete-chapter': request<(file: string) => ProjectRecord | null>(),
+  'delete-chapter': bookChange<(file: string) => ProjectRecord | null>(),
 }
 
 export const messages = {

@@ -10,6 +10,10 @@ export interface RequestChannel<F extends Signature = Signature> {
   signature?: F
 }
 
+export interface BookChange {
+  changesBook: true
+}
+
 /** The page tells; nothing comes back. */
 export interface MessageChannel<F extends Signature = Signature> {
   signature?: F
@@ -32,6 +36,11 @@ export type Unbuilt = (...args: unknown[]) => unknown
 
 export function request<F extends Signature>(coerce?: RequestChannel<F>['coerce']): RequestChannel<F> {
   return { coerce }
+}
+
+/** A request that changes the open book. The window's types offer it only through `api.forBook`. */
+export function bookChange<F extends Signature>(coerce?: RequestChannel<F>['coerce']): RequestChannel<F> & BookChange {
+  return { coerce, changesBook: true }
 }
 
 export function message<F extends Signature>(): MessageChannel<F> {

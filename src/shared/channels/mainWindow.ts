@@ -1,6 +1,6 @@
 import * as account from './account'
 import * as ai from './ai'
-import type { ApiOf } from './api'
+import type { ApiOf, BookChanges } from './api'
 import * as book from './book'
 import * as cover from './cover'
 import * as draft from './draft'
@@ -55,4 +55,11 @@ export const MAIN_CHANNELS = {
 export const MANAGES_FLAG = '--folvane-manages-houses'
 
 export type MainChannels = typeof MAIN_CHANNELS
-export type Api = ApiOf<MainChannels> & { managesHouses: boolean }
+
+/** Its requests are refused while another book is open. Take it when you load a book's data, not when you save. */
+export type BookApi = ApiOf<MainChannels>
+
+export type Api = Omit<BookApi, BookChanges<MainChannels>> & {
+  forBook(folder: string): BookApi
+  managesHouses: boolean
+}

@@ -12,6 +12,7 @@ async function reading() {
   const page: PageHooks = {
     beforeLeave: async () => {},
     leave: (step) => step(),
+    leaveBook: (step) => page.leave(step),
     renamed: (from, to) => told.push(`renamed ${from} ${to}`),
     retitled: async (file) => void told.push(`retitled ${file}`),
     forget: (file) => told.push(`forget ${file}`),

@@ -1,7 +1,7 @@
 // The window's copy of the open book, and which of its pages is the current one.
 import type { NewPage } from '../../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../../shared/book/project'
-import type { Api } from '../../../shared/channels/mainWindow'
+import type { Api, BookApi } from '../../../shared/channels/mainWindow'
 import { hasPage, pageToOpen } from './pageToOpen'
 
 export interface BookSessionState {
@@ -16,6 +16,8 @@ export interface PageHooks {
   beforeLeave(): Promise<void>
   /** Saves the page, then runs `step` while it takes no input. Fails without running it when the page cannot be saved. */
   leave<T>(step: () => Promise<T>): Promise<T>
+  /** As `leave`, but saves all other unsaved work of the book too. */
+  leaveBook<T>(step: () => Promise<T>): Promise<T>
   renamed(from: string, to: string): void
   /** The main process has rewritten the page's heading. */
   retitled(file: string): Promise<void>
@@ -34,26 +36,27 @@ export class BookSession {
   state: BookSessionState = { project: null, current: null }
   /** Ends when every book that was asked for has come, or failed to. */
   opening: Promise<unknown> = Promise.resolve()
-  private readonly api: Api
+  /** `api.forBook` of the open book. Without a book its requests are refused. */
+  api: BookApi
   private readonly page: PageHooks
 
   constructor(private readonly needs: Needs) {
-    this.api = needs.api
+    this.api = needs.api.forBook('')
     this.page = needs.page
   }
 
   /** Opens the book that was open last, unless the author is quicker with another. */
   async start(): Promise<void> {
-    const project = await this.expecting(this.api.reopenLastFolder())
+    const project = await this.expecting(this.needs.api.reopenLastFolder())
     if (project && !this.state.project) this.opened(project)
   }
 
   /**
-   * The one way to another book: leaves the page, sends the request that opens a book in the main process, and shows
+   * The one way to another book: saves all work, sends the request that opens a book in the main process, and shows
    * the book that it answers, if any.
    */
   open(request: () => Promise<Answer>): Promise<Answer> {
-    return this.page.leave(async () => {
+    return this.page.leaveBook(async () => {
       const project = await this.expecting(request())
       if (project) this.opened(project)
       return project
@@ -61,7 +64,7 @@ export class BookSession {
   }
 
   async openFolder(): Promise<void> {
-    await this.open(this.api.openFolder)
+    await this.open(this.needs.api.openFolder)
   }
 
   /** Only the window's copy: the caller sends `close-book`. */
@@ -87,7 +90,7 @@ export class BookSession {
     await this.page.beforeLeave()
     if (await this.refreshUnlessPageGone()) return
     await this.page.leave(async () => {
-      const project = await this.api.refreshProject()
+      const project = await this.needs.api.refreshProject()
       const gone = this.pageGoneFrom(project)
       if (gone) this.page.forget(gone)
       this.adoptProject(project)
@@ -97,8 +100,8 @@ export class BookSession {
   /** Answers the new page's file. */
   async createPage(page: NewPage): Promise<string | null> {
     if (!this.state.project) return null
-    return this.page.leave(async () => {
-      const { project, file } = await this.api.createPage(page)
+    return this.changing(async (api) => {
+      const { project, file } = await api.createPage(page)
       // The name may have been another page's, which was taken away outside the application.
       if (this.isOpen(project)) this.page.forget(file)
       this.adoptProject(project, file)
@@ -107,20 +110,20 @@ export class BookSession {
   }
 
   renameChapter(file: string, name: string): Promise<void> {
-    return this.page.leave(async () => {
-      const answer = await this.api.renameChapter(file, name)
+    return this.changing(async (api) => {
+      const answer = await api.renameChapter(file, name)
       this.moved(file, answer)
       if (answer.retitled && this.isOpen(answer.project)) await this.page.retitled(answer.file)
     })
   }
 
   movePage(file: string, to: 'notes' | 'journal'): Promise<void> {
-    return this.page.leave(async () => this.moved(file, await this.api.movePage(file, to)))
+    return this.changing(async (api) => this.moved(file, await api.movePage(file, to)))
   }
 
   deleteChapter(file: string): Promise<void> {
-    return this.page.leave(async () => {
-      const project = await this.api.deleteChapter(file)
+    return this.changing(async (api) => {
+      const project = await api.deleteChapter(file)
       if (this.isOpen(project)) this.page.forget(file)
       this.adoptProject(project)
     })
@@ -142,15 +145,16 @@ export class BookSession {
 
   renameBookFolder(name: string): Promise<void> {
     const folder = this.state.project?.folder
-    return this.page.leave(async () => {
-      const project = await this.api.renameBookFolder(name)
+    const { api } = this
+    return this.page.leaveBook(async () => {
+      const project = await api.renameBookFolder(name)
       if (this.state.project?.folder === folder)
         this.publish({ project, current: pageToOpen(project, this.state.current) })
     })
   }
 
-  async setFormat(...args: Parameters<Api['setFormat']>): Promise<void> {
-    await this.page.leave(async () => this.adoptProject(await this.api.setFormat(...args)))
+  async setFormat(...args: Parameters<BookApi['setFormat']>): Promise<void> {
+    await this.changing(async (api) => this.adoptProject(await api.setFormat(...args)))
   }
 
   readonly setPageKind = this.adopting((api) => api.setPageKind)
@@ -166,8 +170,14 @@ export class BookSession {
   readonly setBookNamed = this.adopting((api) => api.setBookNamed)
   readonly setChallenge = this.adopting((api) => api.setChallenge)
 
+  /** Leaves the page for a change of the book that is open now, whichever is open once the page is saved. */
+  private changing<T>(step: (api: BookApi) => Promise<T>): Promise<T> {
+    const { api } = this
+    return this.page.leave(() => step(api))
+  }
+
   /** An operation that leaves the page alone: it sends its request, then adopts and answers the book. */
-  private adopting<Args extends unknown[]>(request: (api: Api) => (...args: Args) => Promise<ProjectRecord>) {
+  private adopting<Args extends unknown[]>(request: (api: BookApi) => (...args: Args) => Promise<ProjectRecord>) {
     return async (...args: Args) => {
       const project = await request(this.api)(...args)
       this.adoptProject(project)
@@ -176,7 +186,7 @@ export class BookSession {
   }
 
   private async refreshUnlessPageGone(): Promise<boolean> {
-    const project = await this.api.refreshProject()
+    const project = await this.needs.api.refreshProject()
     if (this.pageGoneFrom(project)) return false
     if (JSON.stringify(project) !== JSON.stringify(this.state.project)) this.adoptProject(project)
     return true
@@ -211,6 +221,8 @@ export class BookSession {
 
   private publish(state: BookSessionState): void {
     const isOtherPage = state.current !== this.state.current || !this.isOpen(state.project)
+    if (state.project?.folder !== this.state.project?.folder)
+      this.api = this.needs.api.forBook(state.project?.folder ?? '')
     this.state = state
     this.needs.onChange(state)
     if (state.current && isOtherPage) this.api.rememberPage(state.current).catch(() => {})

@@ -23,7 +23,6 @@ async function writing(pages: Record<string, string> = { a: 'Alpha\n', b: 'Beta\
   return {
     main,
     session,
-    unsaved,
     show,
     type: (text: string) => session.state.editor.view.dispatch(session.state.editor.state.tr.insertText(text)),
     onScreen: () => session.state.editor.state.doc.textContent,
@@ -106,15 +105,15 @@ describe('going from page to page', () => {
   test.each(['markdown', 'classic'] as const)(
     'unsaved words never go into a %s book’s page of the same name, and hold back a close until they are saved',
     async (format) => {
-      const { main, unsaved, show, type, onScreen, isDirty } = await writing()
+      const { main, session, show, type, onScreen, isDirty } = await writing()
       type('1')
       await show('a', '/books/Other', format)
       await pass(10_000)
       expect([onScreen(), main.calls('save-chapter'), isDirty()]).toEqual(['Alpha', [], true])
-      expect(await unsaved.flushOthers('page')).toEqual({ ok: false, error: expect.stringContaining('/books/Tides') })
+      expect(await session.flushForClose()).toEqual({ ok: false, error: expect.stringContaining('/books/Tides') })
       await show('a')
       await pass(AUTOSAVE_DELAY_MS)
-      expect([main.disk.a, isDirty(), await unsaved.flushOthers('page')]).toEqual(['1Alpha\n', false, { ok: true }])
+      expect([main.disk.a, isDirty(), await session.flushForClose()]).toEqual(['1Alpha\n', false, { ok: true }])
     },
   )
 

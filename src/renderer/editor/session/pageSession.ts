@@ -33,8 +33,16 @@ export interface PageSessionState {
   updatedFromDisk: number
 }
 
+/** A page that could not be saved. */
+interface Rescued {
+  error: string
+  text: string
+  /** The text is in the page's History. */
+  copied: boolean
+}
+
 interface Needs {
-  api: Pick<Api, 'readChapter' | 'saveChapter' | 'chapterChangedOnDisk' | 'keepCopy'>
+  api: Pick<Api, 'forBook'>
   clock: Clock
   unsaved: UnsavedWork
   makeEditor(format: BookFormat): Editor
@@ -66,10 +74,6 @@ export class PageSession {
       this.watch.start(CHECK_EVERY_MS)
       void this.checkDisk()
     })
-    needs.unsaved.registerFlush('parked pages', async () => {
-      const page = this.parked.firstStranded()
-      if (page) refuse(`“${page.file}” in ${page.folder} has words that are not saved. Open that page to save them.`)
-    })
     this.view = this.makeView('markdown')
     const { editor } = this.view
     this.state = { editor, ...SAVED, unreadable: false, changedElsewhere: false, loadedToken: 0, updatedFromDisk: 0 }
@@ -86,6 +90,26 @@ export class PageSession {
   flush(): Promise<FlushResult> {
     this.autosave.stop()
     return this.inTurn(() => this.save(false))
+  }
+
+  /** Saves the open page, or else copies it to its History. Returns null when it was saved. */
+  rescue(): Promise<Rescued | null> {
+    this.autosave.stop()
+    return this.inTurn(() => this.saveOrCopy())
+  }
+
+  /** As `rescue`, because the window may be closed in spite of a failure. Fails for a parked page's words too. */
+  async flushForClose(): Promise<FlushResult> {
+    const failed = await this.rescue()
+    if (failed)
+      return {
+        ok: false,
+        error: failed.copied ? `${failed.error} Your version is kept in the page’s History.` : failed.error,
+      }
+    const page = this.parked.firstStranded()
+    if (!page) return { ok: true }
+    const error = `“${page.file}” in ${page.folder} has words that are not saved. Open that page to save them.`
+    return { ok: false, error }
   }
 
   /** For whatever leads away from the page. Until `step` has ended it takes no input and its timers rest. */
@@ -108,7 +132,7 @@ export class PageSession {
 
   /** Keeps the editor's version in the page's history and shows the file's. */
   useTheirs(): Promise<void> {
-    return this.readAgain((page) => this.needs.api.keepCopy(page.file, this.view.textOf(this.view.doc)))
+    return this.readAgain((page) => page.api.keepCopy(page.file, this.view.textOf(this.view.doc)))
   }
 
   /** The application itself has rewritten this page's file. */
@@ -155,11 +179,6 @@ export class PageSession {
     // A check that fails is made up for by the next.
     await this.inTurn(() => this.followDisk()).catch(() => {})
     this.checking = false
-  }
-
-  /** The open page as it would be saved, for when it cannot be. */
-  openText(): { file: string; text: string } | null {
-    return this.open && { file: this.open.file, text: this.view.textOf(this.view.doc) }
   }
 
   private makeView(format: BookFormat): PageView {
@@ -215,14 +234,21 @@ export class PageSession {
 
   /** Answers whether the open page's words are on the disk now: in its file, or else in its history. */
   private async secure(page: Page): Promise<boolean> {
-    // Once another book is open, a save would land in that book's page of the same name.
+    // Once another book is open, a save would be refused.
     if (this.wanted?.folder !== page.folder) return !this.view.differsFrom(page.saved)
-    try {
-      if (!(await this.save(false)).ok) await this.needs.api.keepCopy(page.file, this.view.textOf(this.view.doc))
-      return true
-    } catch {
-      return false
-    }
+    return (await this.saveOrCopy())?.copied ?? true
+  }
+
+  private async saveOrCopy(): Promise<Rescued | null> {
+    const page = this.open
+    const result = await this.save(false)
+    if (result.ok || !page) return null
+    const text = this.view.textOf(this.view.doc)
+    const copied = await page.api.keepCopy(page.file, text).then(
+      () => true,
+      () => false,
+    )
+    return { error: result.error, text, copied }
   }
 
   private async load(place: PagePlace): Promise<void> {
@@ -235,14 +261,15 @@ export class PageSession {
     const parked = this.parked.take(place)
     if (parked && (parked.stranded || !parked.doubted)) return this.unpark(parked)
     try {
-      const text = await this.needs.api.readChapter(place.file)
+      const api = this.needs.api.forBook(place.folder)
+      const text = await api.readChapter(place.file)
       if (this.wanted !== place) return
       if (parked?.page.text === text) return this.unpark(parked)
       this.openWith(() => {
         this.view.replaceText(text)
         this.view.scrollTo(0)
         caretToFirstText(this.view.editor)
-        return { ...place, saved: this.view.doc, text }
+        return { ...place, api, saved: this.view.doc, text }
       })
     } catch (failure) {
       if (this.wanted !== place) return
@@ -286,7 +313,7 @@ export class PageSession {
       }
       if (page.unguarded && !keepMine) refuse(CHANGED_ELSEWHERE)
       this.publish({ saveState: 'saving' })
-      result = await this.needs.api.saveChapter(page.file, this.view.textOf(doc), keepMine)
+      result = await page.api.saveChapter(page.file, this.view.textOf(doc), keepMine)
     } catch (failure) {
       result = { ok: false, error: errorText(failure), changedElsewhere: page.unguarded }
     }
@@ -311,7 +338,7 @@ export class PageSession {
       this.inTurn(async () => {
         if (!this.open) return
         await first?.(this.open)
-        this.reload(await this.needs.api.readChapter(this.open.file))
+        this.reload(await this.open.api.readChapter(this.open.file))
       }),
     )
   }
@@ -319,9 +346,9 @@ export class PageSession {
   // The store refuses a save while the file is not the text it last handed to the editor. So the new text is read
   // plainly, and only once it is in the editor is the store allowed to remember it.
   private async followDisk(): Promise<void> {
-    const { api } = this.needs
     const page = this.open
     if (!page || this.holds > 0) return
+    const { api } = page
     if (!page.unguarded && !(await api.chapterChangedOnDisk(page.file))) return
     let text = await api.readChapter(page.file, false)
     while (this.holds === 0) {

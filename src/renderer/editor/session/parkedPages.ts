@@ -1,6 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { BookFormat } from '../../../shared/book/formats'
 import type { PageMove } from '../../../shared/book/pages/pages'
+import type { BookApi } from '../../../shared/channels/mainWindow'
 import type { ParkedView } from './pageView'
 
 export interface PagePlace {
@@ -11,6 +12,8 @@ export interface PagePlace {
 
 /** A page that has been read, with what is known of its file. */
 export interface Page extends PagePlace {
+  /** Bound to the book that the page was read from. */
+  api: BookApi
   /** What the file holds, as far as we know. Not the file's own text, or opening a page could rewrite it. */
   saved: Node
   /** The file's own text, as it was last read or written. */

@@ -18,3 +18,39 @@ export class Timer {
     this.clock.clearTimeout(this.id)
   }
 }
+
+/** Steady typing never leaves a pause, so a debounce alone would never save. */
+export const LONGEST_UNSAVED_MS = 5000
+export const RETRY_MS = 5000
+
+/** When to save: after a pause in the changes, at the latest `LONGEST_UNSAVED_MS` after the first, and after a failure. */
+export class SaveTimer {
+  private readonly pause: Timer
+  private readonly deadline: Timer
+  private waiting = false
+
+  constructor(clock: Clock, save: () => void) {
+    const ring = () => {
+      this.stop()
+      save()
+    }
+    this.pause = new Timer(clock, ring)
+    this.deadline = new Timer(clock, ring)
+  }
+
+  changed(delay: number): void {
+    this.pause.start(delay)
+    if (!this.waiting) this.deadline.start(LONGEST_UNSAVED_MS)
+    this.waiting = true
+  }
+
+  retry(): void {
+    this.changed(RETRY_MS)
+  }
+
+  stop(): void {
+    this.waiting = false
+    this.pause.stop()
+    this.deadline.stop()
+  }
+}

@@ -1,0 +1,36 @@
+import { act } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { renderApp } from '../../../test/support/renderApp'
+import { historyOf, tempBook } from '../../../test/support/tempBook'
+import type { BookMeta } from '../../shared/book/details/details'
+
+const ONE = 'Chapters/One.md'
+const files = { [ONE]: 'Alpha\n' }
+
+test('another book opens only once all unsaved work is in the book that it belongs to', async () => {
+  const [{ root, shell, book }, other] = await Promise.all([renderApp({ files }), tempBook(files)])
+  const refusal = vi.fn().mockRejectedValueOnce(new Error('The disk is full.'))
+  const details = root().unsavedWork.autosave<BookMeta>('details', book.root, {
+    delay: 60_000,
+    save: async (meta, api) => (await refusal()) ?? api.setBookMeta(meta),
+  })
+  details.set({ ...book.project.meta, title: 'Tides' })
+  shell.openAnswers.push([other.root])
+
+  await expect(root().openFolder()).rejects.toThrow('so the book stays open. The disk is full.')
+  expect(root().project?.folder).toBe(book.root)
+  await act(root().openFolder)
+  expect(root().project).toMatchObject({ folder: other.root, meta: other.project.meta })
+  expect(book.stored().meta).toMatchObject({ title: 'Tides' })
+})
+
+test('words in conflict with their file are in History before the author is asked to close anyway', async () => {
+  const { shell, window, book, type } = await renderApp({ files })
+  type('Mine. ')
+  book.write({ [ONE]: 'Theirs\n' })
+  shell.boxAnswers.push('Close Anyway')
+  window.close()
+  await vi.waitFor(() => expect(window.closed).toBe(true))
+  expect([book.read(ONE), await historyOf(book.root, ONE)]).toEqual(['Theirs\n', ['Mine. Alpha\n']])
+  expect(shell.boxes[0]?.detail).toContain('Your version is kept in the page’s History.')
+})
