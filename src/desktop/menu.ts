@@ -28,7 +28,8 @@ export interface MenuEntry {
   mark?: 'radio' | 'check'
   checked?: boolean
   submenu?: MenuItem[]
-  run?(): void
+  /** `from` is the window that was in front, if any. Only its identity is meant. */
+  run?(from?: object): void
 }
 
 export type MenuItem = MenuEntry | 'separator'

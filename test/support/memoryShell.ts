@@ -32,10 +32,10 @@ export function findItem(items: MenuItem[], name: string): MenuEntry | undefined
   return menuEntries(items).find((item) => [item.label, item.id, item.role].includes(name))
 }
 
-function choose(items: MenuItem[], name: string): string | undefined {
+function choose(items: MenuItem[], name: string, from?: ShellWindow): string | undefined {
   const item = findItem(items, name)
   if (!item || item.disabled) throw new Error(`The menu item "${name}" cannot be chosen.`)
-  item.run?.()
+  item.run?.(from)
   return item.id
 }
 
@@ -201,8 +201,8 @@ export class MemoryShell implements Shell {
     return findItem(this.menus, name)
   }
 
-  chooseMenuItem(name: string): void {
-    choose(this.menus, name)
+  chooseMenuItem(name: string, from?: ShellWindow): void {
+    choose(this.menus, name, from)
   }
 
   async openWindow(options: WindowOptions) {

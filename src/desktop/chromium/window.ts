@@ -52,7 +52,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
 
   async function choose(entry: MenuEntry | undefined) {
     try {
-      await (entry?.role ? runRole(entry.role) : entry?.run?.())
+      await (entry?.role ? runRole(entry.role) : entry?.run?.(window))
     } catch (failure) {
       console.error(failure)
     }

@@ -7,7 +7,7 @@ import { MENU_FIELDS, type MenuCommand, type MenuView } from '../../shared/shell
 import { APP_NAME } from '../../shared/shell/site'
 
 export interface MenuActions {
-  sendToPage(command: MenuCommand): void
+  sendToPage(command: MenuCommand, from?: object): void
   setTheme(theme: AppTheme): void
   setTextSize(factor: number): void
   showAbout(): void
@@ -45,7 +45,7 @@ export function buildMenu(actions: MenuActions, { view, theme, textSize, platfor
     id,
     label,
     shortcut,
-    run: () => actions.sendToPage(id),
+    run: (from) => actions.sendToPage(id, from),
   })
   const unless = (disabled: boolean, item: MenuEntry): MenuEntry => ({ ...item, disabled })
 

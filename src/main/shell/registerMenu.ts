@@ -1,5 +1,5 @@
 import type { About } from '../../desktop/port'
-import { cleanMenuView, EVERYTHING, type MenuCommand } from '../../shared/shell/menu'
+import { changesPages, cleanMenuView, EVERYTHING, type MenuCommand } from '../../shared/shell/menu'
 import { APP_NAME, COPYRIGHT, KDP_BOOKSHELF, MAKER_SITE, SUPPORT_EMAIL } from '../../shared/shell/site'
 import { showPublished } from '../book/showFiles'
 import type { Host } from '../host'
@@ -37,7 +37,7 @@ export async function registerMenu(host: Host): Promise<void> {
 
 function menuActions(host: Host): MenuActions {
   return {
-    sendToPage: (command) => sendToPage(host, command),
+    sendToPage: (command, from) => sendToPage(host, command, from),
     setTheme: (theme) => setTheme(host, theme),
     setTextSize: (factor) => setTextSize(host, factor).catch(logFailure),
     showAbout: () => host.shell.showAbout(about(host.env.version)),
@@ -48,7 +48,9 @@ function menuActions(host: Host): MenuActions {
 }
 
 /** A command that finds no window only brings one back. */
-function sendToPage({ window, shell }: Host, command: MenuCommand): void {
+function sendToPage({ window, shell }: Host, command: MenuCommand, from?: object): void {
+  // The page cannot tell that another window covers it: it also loses the focus to its own menu bar.
+  if (window.get() && from && from !== window.get() && changesPages(command)) return
   // The shell gets ready for the layout while the page is still putting the book together.
   if (command === 'proof' || command === 'publish') shell.expectHiddenPage?.()
   if (window.get()) window.send('menu', command)

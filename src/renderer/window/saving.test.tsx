@@ -1,6 +1,7 @@
 import { act } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
+import { settling } from '../../../test/support/renderWindow'
 import { historyOf, tempBook } from '../../../test/support/tempBook'
 import type { BookMeta } from '../../shared/book/details/details'
 
@@ -33,4 +34,20 @@ test('words in conflict with their file are in History before the author is aske
   await vi.waitFor(() => expect(window.closed).toBe(true))
   expect([book.read(ONE), await historyOf(book.root, ONE)]).toEqual(['Theirs\n', ['Mine. Alpha\n']])
   expect(shell.boxes[0]?.detail).toContain('Your version is kept in the page’s History.')
+})
+
+test.each(['a dialog', 'another window'])('under %s the menu saves the page, but changes no page', async (cover) => {
+  const { root, shell, window, book, type } = await renderApp({ files })
+  type('Mine. ')
+  const front = cover === 'a dialog' ? window : await shell.openWindow({ ...window.options, page: 'proof' })
+  if (cover === 'a dialog') await settling(() => root().openDialog('profile'))
+  for (const item of ['Undo', 'New Chapter', 'New Journal Entry', 'Save'])
+    await settling(() => shell.chooseMenuItem(item, front))
+  await expect.poll(() => book.read(ONE)).toBe('Mine. Alpha\n')
+  await act(() => root().bookSession.refresh())
+  expect(root().project).toMatchObject({ chapters: [{ file: ONE }], journal: [] })
+
+  act(root().closeDialog)
+  await settling(() => shell.chooseMenuItem('Undo', window))
+  expect(root().editor.state.doc.textContent).toBe('Alpha')
 })

@@ -77,6 +77,22 @@ export type MenuCommand =
   | 'news'
   | `insert-field:${keyof typeof MENU_FIELDS}`
 
+const PAGE_COMMANDS: MenuCommand[] = [
+  'undo',
+  'redo',
+  'new-chapter',
+  'new-journal',
+  'new-section',
+  'renumber-chapters',
+  'auto-number-chapters',
+  'trash-page',
+]
+
+/** Edits the page, or makes, moves or removes pages. Ignored while a dialog or another window covers the page. */
+export function changesPages(command: MenuCommand): boolean {
+  return command.startsWith('insert-') || PAGE_COMMANDS.includes(command)
+}
+
 /** The page's situation, as far as the menu follows it. */
 export interface MenuView {
   edition: 'author' | 'editor'
