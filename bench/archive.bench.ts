@@ -60,7 +60,7 @@ test.runIf(hasZip)('an archive of 200 MB', async () => {
   await compare('making a ZIP of 200 MB, against zip -9', { ...packers(), limit: 1.2, rounds: 3 })
 })
 
-// Another process cannot hold a save up, but it takes as much of the machine.
+// Another process cannot block a save, but it loads the machine just as much.
 test.runIf(hasZip)('saving a page while an archive is made', async () => {
   const { root } = await tempBook(chapterFiles('One'))
   const { ours, yardstick } = packers()

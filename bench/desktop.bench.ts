@@ -10,7 +10,7 @@ import { tempBook } from '../test/support/tempBook'
 import { tempFolder } from '../test/support/tempFolder'
 import { compare } from './ratio'
 
-/** A driver would slow down what is measured, so it comes when all is over and reads the page's own clock. */
+/** An attached driver would slow the launch, so it attaches afterwards and reads the page's own clock. */
 const UNDISTURBED = 5000
 
 /** When text within this element was first painted. */

@@ -1,6 +1,6 @@
 // Machines are noisy, so a figure only counts beside a yardstick that was measured in the same run.
 
-/** Does the work once. It may answer its own time in milliseconds, when only a part of it counts. */
+/** Does the work once. May return its own time in milliseconds, when only a part of it counts. */
 type Work = () => unknown
 
 interface Comparison {
@@ -29,7 +29,7 @@ export function report(name: string, ours: number, yardstick: number, limit: num
   )
 }
 
-/** Runs both in turns, so that a busy moment hits them alike, and prints the ratio of the medians. */
+/** Alternates the two, so that noise hits both alike, and prints the ratio of the medians. */
 export async function compare(name: string, { ours, yardstick, limit, rounds = 7 }: Comparison): Promise<void> {
   const ourTimes: number[] = []
   const yardstickTimes: number[] = []

@@ -16,7 +16,7 @@ const BOOK = { ...PAGES, 'book.json': JSON.stringify({ format: 'markdown', folde
 
 const readPlainly = (root: string) => Promise.all(Object.keys(BOOK).map((file) => readFile(join(root, file), 'utf8')))
 
-/** Loading alone reads no page, so against reading them all it would win without a contest. */
+/** `loadProject` reads no page text, so the texts are read too to make the comparison fair. */
 const loadWithTexts = (root: string) => loadProject(root).then(readAllChapters)
 
 async function writePlainly(path: string, text: string): Promise<void> {

@@ -83,8 +83,8 @@ async function timeKeys(app: App): Promise<number> {
 }
 
 /**
- * From a key, through its save, until the window has read the book again on the watcher's word.
- * It counts the time that a task has the processor: on a busy machine any task may be kept waiting for longer.
+ * From a key, through its autosave, until the book has been reloaded after `book-changed`. Counts CPU time, since on a
+ * busy machine any task may be descheduled.
  */
 async function longestTask(app: App, key: string): Promise<number> {
   const browser = app.frame.context().browser()!

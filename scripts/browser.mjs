@@ -13,7 +13,7 @@ function findBrowser() {
   return (known[process.platform] ?? known.linux).map(onPath).find(Boolean)
 }
 
-/** Only where that needs no question: as root, or with a sudo that asks for no password. */
+/** Only as root or with passwordless sudo, so that nothing prompts. */
 function installBrowser() {
   if (!onPath('apt-get')) return
   const asRoot = process.getuid() === 0 ? [] : ['sudo', '-n']

@@ -44,7 +44,7 @@ async function bundleScripts(sources, values) {
       chunkNames: 'chunks/[name]-[hash]',
       sourcemap: true,
     }),
-    // These enter a page before its own scripts, so each is one plain script.
+    // These are injected before a page's own scripts, so each must be one classic script.
     esbuild.build({
       ...common,
       entryPoints: [

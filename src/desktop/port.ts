@@ -72,8 +72,8 @@ export interface ContextMenuRequest {
 export type Resource = { status: number; type?: string; body?: Uint8Array } | { file: string }
 
 /**
- * Answers an address of one of our schemes, such as `book-asset://book/Cover/front.png`. A script that fetches one
- * asks for it as a path of its own page: `/book-asset/book/Cover/front.png`.
+ * Serves a URL of one of our schemes, such as `book-asset://book/Cover/front.png`. Scripts fetch it under their own
+ * origin instead: `/book-asset/book/Cover/front.png`.
  */
 export type SchemeHandler = (address: string) => Resource | Promise<Resource>
 
@@ -114,7 +114,7 @@ export interface WindowOptions extends PageOptions, WindowLook {
 
 export interface ShellWindow {
   readonly closed: boolean
-  /** Loads the page; ends when it has loaded. */
+  /** Resolves when the page has loaded. */
   load(): Promise<void>
   reload(): void
   /** Events reach the page in the order they were sent. While it loads, they wait until its scripts have run. */
@@ -131,7 +131,10 @@ export interface ShellWindow {
   setLeastSize(size: Size): void
   /** The usable area of the display that the window is on. */
   workArea(): Promise<Size>
-  /** Pops up where the pointer last was. Runs the chosen item and answers its id, or nothing when dismissed. */
+  /**
+   * Pops up at the pointer's last position. Runs the chosen item and resolves to its id, or to undefined when
+   * dismissed.
+   */
   popUpMenu(items: MenuItem[]): Promise<string | undefined>
   replaceMisspelling(word: string): void
   learnSpelling(word: string): void
@@ -172,7 +175,7 @@ export interface Shell {
 
   openWindow(options: WindowOptions): Promise<ShellWindow>
   openHiddenPage(options: PageOptions): Promise<HiddenPage>
-  /** A hidden page is about to be asked for. The first of a run takes long unless it is announced. */
+  /** A hint that `openHiddenPage` will be called soon, so that its browser can start early. */
   expectHiddenPage?(): void
 
   setMenu(menus: MenuItem[]): void

@@ -21,8 +21,8 @@ export interface UpdateClientOptions {
 }
 
 /**
- * Downloads a newer version as soon as it finds one, never an older one, and puts it in when the process ends.
- * Nothing goes in that is not signed by whoever signed the running bundle.
+ * Downloads a newer version as soon as it finds one, never an older one, and installs it when the process ends. Only a
+ * bundle with the running bundle's signer is installed.
  */
 export interface UpdateClient {
   /** Ends when the feed has answered. */
@@ -34,7 +34,7 @@ export interface Updater {
   readonly resourcesFolder: string
   /** Nothing of the client runs before this. */
   loadClient(options: UpdateClientOptions): Promise<UpdateClient>
-  /** What to run when this process has ended and a downloaded update has gone in. Undefined takes that back. */
+  /** What to run after this process has ended and the update is installed. Undefined cancels that. */
   runAfterQuit(executable: string | undefined): void
   /** The computer has woken from sleep. */
   onWake(follower: () => void): void

@@ -1,4 +1,4 @@
-/** What the work answers, or nothing when it fails or is late. Late work goes on unheard. */
+/** The result of the work, or undefined if it rejects or times out. Late work is not cancelled. */
 export function answerWithin<T>(milliseconds: number, work: PromiseLike<T>): Promise<T | undefined> {
   return new Promise((resolve) => {
     const timer = setTimeout(() => resolve(undefined), milliseconds).unref()

@@ -21,7 +21,7 @@ const MAX_16_BITS = 0xffff
 const MAX_32_BITS = 0xffffffff
 const TOO_LARGE = 'This is too much to go into one file.'
 
-/** zlib shares its four threads with the file system, and a save must always find one free. */
+/** zlib shares libuv's four threads with the file system, and a save must always find one free. */
 const LANES = 2
 
 const inLane = makeQueues()

@@ -24,13 +24,13 @@ function endRecord(archive: Buffer): Buffer {
   return refuse('This is not a book file (it cannot be read as an archive).')
 }
 
-/** The archive from that header on. */
+/** Returns the archive's bytes from that header on. */
 function headerAt(archive: Buffer, at: number, { signature, size }: typeof LOCAL_HEADER): Buffer {
   if (at + size > archive.length || archive.readUInt32LE(at) !== signature) refuse(DAMAGED)
   return archive.subarray(at)
 }
 
-/** Never makes more than the declared size, so the limits hold also when sizes lie. */
+/** Never inflates past the declared size, so the limits hold even when the sizes lie. */
 async function unpack(packed: Buffer, method: number, size: number): Promise<Buffer> {
   if (method === STORED) return packed.length === size ? joinBytes([packed]) : refuse(DAMAGED)
   if (method !== DEFLATED) refuse('This book file uses a compression this app does not read.')
@@ -38,7 +38,7 @@ async function unpack(packed: Buffer, method: number, size: number): Promise<Buf
   return data?.length === size ? data : refuse(DAMAGED)
 }
 
-/** Names come back as they are, twice the same or climbing: whoever writes them to disk asks `safeEntryPath`. */
+/** Names are returned unchecked (duplicates, ".."): pass them through `safeEntryPath` before writing to disk. */
 export async function readZip(bytes: Uint8Array, limits = ZIP_LIMITS): Promise<{ name: string; data: Buffer }[]> {
   const archive = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
   const end = endRecord(archive)
@@ -64,7 +64,7 @@ export async function readZip(bytes: Uint8Array, limits = ZIP_LIMITS): Promise<{
     const local = headerAt(archive, central.readUInt32LE(42), LOCAL_HEADER)
     const start = LOCAL_HEADER.size + local.readUInt16LE(26) + local.readUInt16LE(28)
     const packed = local.subarray(start, start + packedSize)
-    // Entries that share their data could have us go through the whole archive once for each.
+    // Overlapping entries (a ZIP bomb) would make us inflate the whole archive once for each.
     packedTotal += packed.length
     if (packedTotal > archive.length) refuse(DAMAGED)
     entries.push({

@@ -18,7 +18,7 @@ export const DEFLATED = 8
 
 const SLICE_BYTES = 64 * 1024
 
-/** For the work on bytes that only this thread can do. Between slices it answers requests and saves pages. */
+/** For CPU work on the main thread: yields to the event loop between slices, so that saves are not blocked. */
 export async function* slicesOf(data: Uint8Array): AsyncGenerator<Uint8Array> {
   for (let at = 0; at < data.length; at += SLICE_BYTES) {
     yield data.subarray(at, at + SLICE_BYTES)
@@ -38,7 +38,7 @@ export async function joinBytes(parts: Uint8Array[]): Promise<Buffer> {
   return whole
 }
 
-/** With room for all of its output, zlib does an entry in one go on another thread and has nothing to join on ours. */
+/** With a buffer big enough for all its output, zlib finishes an entry in one call off the main thread. */
 export function roomFor(bytes: number): { chunkSize: number } {
   return { chunkSize: bytes + Math.ceil(bytes / 1000) + 64 }
 }

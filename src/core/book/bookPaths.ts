@@ -14,7 +14,7 @@ export function assertBookFile(project: ProjectRecord, file: unknown): asserts f
   if (!isInnerPath(file) || !isBookFile(project, file)) refuseFile(file)
 }
 
-/** Where the bytes of a file in the book really lie. Refuses when a link leads out of the book. */
+/** The real path of a file in the book. Refuses when a symlink leads out of the book. */
 export async function realPathInBook(root: string, file: string): Promise<string> {
   return (await realPathInside(root, file)) ?? refuseFile(file)
 }

@@ -1,15 +1,15 @@
-// A book's saves and page operations run one at a time. This is not the queue of book.json, which they use inside it.
+// The queue that serialises a book's saves and page operations. book.json has a queue of its own, used inside this one.
 
 import { resolve } from 'node:path'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { makeQueues } from '../../shared/queue'
 
 const inTurn = makeQueues()
-/** Requests about a page that wait for their turn. */
+/** Queued requests that name a page. */
 const waiting = new Set<{ book: string; file: string }>()
 const movedInTurn = new Map<string, PageMove[]>()
 
-/** Enter after the author has answered any question. Work that takes a turn must not be called from within one. */
+/** Enter only after the author has answered any question. Not reentrant: nesting two turns deadlocks. */
 export function inBookTurn<T>(root: string, work: () => Promise<T>): Promise<T> {
   const book = resolve(root)
   return inTurn(book, async () => {
@@ -27,8 +27,8 @@ export function inBookTurn<T>(root: string, work: () => Promise<T>): Promise<T> 
 }
 
 /**
- * A turn for a request about one page. Whoever asked while an operation ran could not know the new names, so the
- * request follows its page: else a save would bring the old name back, or land in the page that has taken it.
+ * Queues a request about one page. If an earlier operation renames the page, the request is redirected: otherwise a
+ * save would recreate the old file, or overwrite the page that has taken its name.
  */
 export function inPageTurn<T>(root: string, file: string, work: (file: string) => Promise<T>): Promise<T> {
   const request = { book: resolve(root), file }
@@ -39,7 +39,7 @@ export function inPageTurn<T>(root: string, file: string, work: (file: string) =
   })
 }
 
-/** Notes that the running turn renamed a file. Requests follow when it ends, since more may come until then. */
+/** Records that the running turn renamed a file. Queued requests are redirected when the turn ends. */
 export function redirectWaiting(root: string, move: PageMove): void {
   movedInTurn.get(resolve(root))?.push(move)
 }

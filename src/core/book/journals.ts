@@ -17,7 +17,7 @@ export function journalFolderFor(name: string): string | undefined {
     .trim()
     .slice(0, 100)
   const folder = root && join(root, safe)
-  // An empty name or one of dots would be the root itself, or the folder above it.
+  // An empty name, "." or ".." would resolve to the root itself or its parent.
   return folder && isJournalFolder(folder) ? folder : undefined
 }
 

@@ -6,10 +6,10 @@ import { ownDir, peekRecord } from './recordsFolder'
 
 const LAST_PAGE_FILE = 'last-page.json'
 
-/** Not the book's turn: the page that is being opened would wait for this flush before it is read. */
+/** A queue of its own: in the book's queue, reading the page that is being opened would wait for this write. */
 const inOrder = makeQueue()
 
-/** A convenience that must never stand in the author's way, so it never fails. */
+/** Only a convenience, so it never throws. */
 export async function rememberPage(root: string, file: string): Promise<void> {
   await inOrder(async () => {
     await writeAtomic(join(await ownDir(root), LAST_PAGE_FILE), JSON.stringify({ file }))

@@ -1,4 +1,4 @@
-// A crash leaves its temporary files and locks behind, in folders that the author looks into.
+// Cleans up the temporary files and locks that a crash leaves in the author's folders.
 
 import { lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -13,10 +13,10 @@ import { inBookTurn } from './bookTurn'
 import { moveIntoHistory } from './pages/snapshots'
 import { ownDirIfThere, RECOVERY_FOLDER } from './recordsFolder'
 
-/** No write takes this long, whoever has the process id by now. */
+/** No write takes this long, even if the process id has been reused. */
 const ABANDONED_AFTER_MS = 60 * 60_000
 
-/** Answers the abandoned files of a folder, each with the name that it was to get. */
+/** Returns the abandoned temporary files of a folder, each with its target's name. */
 async function leftoversIn(folder: string | undefined): Promise<{ path: string; target: string; size: number }[]> {
   if (!folder) return []
   const found = []
@@ -33,7 +33,7 @@ async function clearFolder(project: ProjectRecord, folder: string): Promise<void
   const root = project.folder
   for (const { path, target, size } of await leftoversIn(folder ? await realPathInside(root, folder) : root)) {
     const file = inFolder(folder, target)
-    // A save that was cut off holds the last words that were typed, and they are nowhere else.
+    // An interrupted save holds the only copy of the last words typed.
     if (size > 0 && isBookFile(project, file)) await inBookTurn(root, () => moveIntoHistory(root, file, path))
     else await rm(path)
   }
@@ -43,7 +43,7 @@ async function clearRecords(root: string, ...names: string[]): Promise<void> {
   for (const { path } of await leftoversIn(await ownDirIfThere(root, ...names))) await rm(path)
 }
 
-/** Never fails: what cannot be cleared now is met again when the book is next opened. */
+/** Never throws: what cannot be cleared now is retried when the book is next opened. */
 export async function clearLeftovers(project: ProjectRecord): Promise<void> {
   const { chapters, illustrations, cover } = project.folders
   const others = ['', inFolder(chapters, IMAGES_FOLDER), illustrations, cover, PUBLISH_FOLDER]

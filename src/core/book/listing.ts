@@ -8,7 +8,7 @@ import { ifThere } from '../files/errorCode'
 export interface Listing {
   pages: string[]
   subfolders: string[]
-  /** It is there, but could not be listed: nothing may be concluded from its being empty. */
+  /** The folder exists but could not be listed, so an empty listing proves nothing. */
   unreadable?: true
 }
 
@@ -34,7 +34,7 @@ export async function mdFiles(path: string): Promise<string[]> {
   return (await listFolder(path)).pages
 }
 
-/** Lists each folder once, so that all who ask during one load see the same book. */
+/** Caches each folder's listing, so that one load sees one consistent book. */
 export function listerOf(root: string): Lister {
   const listings = new Map<string, Promise<Listing>>()
   return (folder) => {

@@ -10,7 +10,7 @@ import { finishMoves } from './pages/moveFiles'
 import { hasPlan } from './pages/movePlan'
 import { readProject } from './readProject'
 
-/** Operations write the order of the pages that they see, so none may be hidden from them. */
+/** Operations rewrite the page order from what they list, so an unreadable folder must fail them. */
 async function readEveryPage(root: string): Promise<ProjectRecord> {
   const list = listerOf(root)
   const project = await readProject(root, list)
@@ -30,14 +30,14 @@ async function holdingPages<T>(root: string, operation: (project: ProjectRecord)
 }
 
 /**
- * Runs a page operation while no other runs on this book, in any process. It gets the book as it is by then, since
- * its caller's record may be some operations old, and reads it again with `readProject`.
+ * Runs a page operation under the book's cross-process lock. The operation gets a fresh record, since the caller's may
+ * be stale, and uses `readProject` to read it again.
  */
 export function changePages<T>(root: string, operation: (project: ProjectRecord) => Promise<T>): Promise<T> {
   return inBookTurn(root, () => holdingPages(root, operation))
 }
 
-/** As `changePages`, for one page. The operation gets the name that the page has by then, and it has been checked. */
+/** Like `changePages`, for one page. The operation gets the page's current path, already validated. */
 export function changePage<T>(
   root: string,
   file: string,
@@ -51,11 +51,11 @@ export function changePage<T>(
   )
 }
 
-/** Reads any folder as a book. A renaming that is under way is waited for, and one that was cut off is finished. */
+/** Reads any folder as a book. Waits for a rename in progress, and finishes one that was interrupted. */
 export async function loadProject(root: string): Promise<ProjectRecord> {
   const wasMoving = await hasPlan(root)
   const project = await readProject(root)
   if (!wasMoving && !(await hasPlan(root))) return project
-  // On a disk that can't be written the book still opens, with the pages under the names they have.
+  // On a read-only disk the book still opens, with its pages under their present names.
   return changePages(root, async (finished) => finished).catch(() => readProject(root))
 }

@@ -35,7 +35,7 @@ export function bookName(root: string): string {
 export async function readHandoff(root: string): Promise<Handoff | undefined> {
   const stored = await peekRecord(root, 'handoff', HANDOFF_FILE)
   try {
-    // Not the time of reading: a book that has not changed must load the same.
+    // Not the current time: an unchanged book must load to an equal record.
     return stored === undefined ? undefined : cleanHandoff(stored, 0)
   } catch {
     return undefined

@@ -1,4 +1,4 @@
-// The hidden folder of a book's records. A book may come from anyone, so nothing is written through a link in it.
+// The hidden records folder. A book is untrusted, so nothing is written through a symlink in it.
 
 import { lstat, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -34,7 +34,7 @@ export async function ownDirIfThere(root: string, ...names: string[]): Promise<s
   return realFolder(root, META_DIR, ...names) ? join(root, META_DIR, ...names) : undefined
 }
 
-/** For showing only: a record that is missing, unreadable or not JSON is undefined. Change one by `recordStore`. */
+/** For display only: a missing, unreadable or malformed record is undefined. Use `recordStore` to change one. */
 export async function peekRecord(root: string, ...names: string[]): Promise<unknown> {
   return readFile(join(root, META_DIR, ...names), 'utf8').then(parseJson, () => undefined)
 }

@@ -10,7 +10,7 @@ import { inBookTurn } from './bookTurn'
 import { carryBook } from './pages/pageMemory'
 import { setBookNamed } from './settings/bookSettings'
 
-/** Something failed, but the book no longer lies where it did: whoever has it open must follow it to `folder`. */
+/** The rename succeeded but a later step failed: the caller must follow the book to `folder`. */
 export class FailedAfterRename extends Error {
   readonly folder: string
 
@@ -20,7 +20,7 @@ export class FailedAfterRename extends Error {
   }
 }
 
-/** Some file systems take a change of letter case for no change at all. */
+/** Case-insensitive file systems ignore a rename that only changes letter case. */
 async function renameInTwoSteps(from: string, to: string): Promise<void> {
   const tail = `.renaming-${Date.now()}`
   const via = join(dirname(from), fitName(basename(from), MAX_NAME_BYTES - tail.length) + tail)

@@ -1,4 +1,4 @@
-// Any folder opens as a book. What its book.json does not say is worked out from the disk, and written down once.
+// Any folder opens as a book. What book.json lacks is detected from the disk and stored once.
 
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -42,7 +42,7 @@ async function folderWithMostPages(root: string, list: Lister, journal: string):
 }
 
 export async function detectFolders(root: string, list = listerOf(root)): Promise<BookFolders> {
-  // A book folder that is gone or closed to us must fail, not open as an empty book.
+  // A missing or unreadable book folder must throw, not open as an empty book.
   await readdir(root)
   const named = async (pattern: RegExp, parent = '') => {
     const name = (await list(parent)).subfolders.find((name) => pattern.test(name))
@@ -81,7 +81,7 @@ function hasUntouchedSetup({ folders, pageSetup }: BookJson): boolean {
   return !folders && pageSetup.size === 'letter' && !pageSetup.fontFamily && !pageSetup.fontSize && !pageSetup.binding
 }
 
-/** A folder without pages is not written to, so it is looked at anew when it has some. */
+/** A folder without pages is not written to, so detection runs again once it has some. */
 export async function setUpBook(root: string, stored: BookJson, list: Lister): Promise<SetUpBook> {
   const folders = stored.folders ?? (await detectFolders(root, list))
   const format = stored.format ?? (await detectFormat(root, folders.chapters, list))

@@ -1,9 +1,9 @@
 import { isUtf8 } from 'node:buffer'
 
-// The bytes 0x80 to 0x9f, where Windows-1252 is not Latin-1. Some versions of Node's own decoder take it for that.
+// The bytes 0x80 to 0x9f, where Windows-1252 differs from Latin-1. Some versions of Node's TextDecoder confuse the two.
 const WINDOWS_1252 = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
 
-/** UTF-8 when the bytes are valid as that, else UTF-16 by its mark, else Windows-1252. A mark is not text. */
+/** UTF-8 if the bytes are valid as such, else UTF-16 by its BOM, else Windows-1252. The BOM is stripped. */
 export function decodeText(content: Uint8Array): string {
   const bytes = Buffer.from(content.buffer, content.byteOffset, content.length)
   if (isUtf8(bytes)) return bytes.toString().replace(/^\ufeff/, '')

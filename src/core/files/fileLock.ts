@@ -1,6 +1,6 @@
-// A lock that holds across processes. Whoever wants it makes a file of a name of their own and then looks for the
-// files of others: of two who do so at once, at least one sees the other and steps back. As no name is used twice,
-// anyone may remove the file of a process that is gone without the risk of removing a live lock.
+// A cross-process lock. Each contender creates a uniquely named file, then looks for the others' files: of two that
+// race, at least one sees the other and backs off. Names are never reused, so removing a dead process's file cannot
+// remove a live lock.
 
 import { lstat, readdir, rm, utimes, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
@@ -11,7 +11,7 @@ import { isRunning } from './isRunning'
 import { TEMP_SUFFIX, tempTail } from './writeAtomic'
 
 const TOUCH_EVERY_MS = 2000
-/** A process id may be someone else's after a restart, or come from another computer through a synced folder. */
+/** A process id may be reused after a restart, or come from another computer through a synced folder. */
 const ABANDONED_AFTER_MS = 20_000
 const GIVE_UP_AFTER_MS = 30_000
 
@@ -34,7 +34,7 @@ function release(lock: string): Promise<void> {
   return rm(lock, { force: true, maxRetries: 3 }).catch(() => {})
 }
 
-/** Runs work while nobody else holds the lock of this path. Within a process, queue up first: this is not fair. */
+/** Runs `work` holding the lock of this path. The lock is not fair, so queue first within a process. */
 export async function withFileLock<T>(path: string, work: () => Promise<T>): Promise<T> {
   const folder = dirname(path)
   const prefix = `${basename(path)}.lock-`

@@ -17,7 +17,7 @@ export function realFolder(root: string, ...segments: string[]): boolean {
   }
 }
 
-/** Makes one folder unless something has its name. Never its parents: they may have been moved away on purpose. */
+/** Creates one folder unless the name exists. Not recursive: its parents may have been moved away on purpose. */
 export async function makeFolder(path: string): Promise<void> {
   await mkdir(path).catch((failure) => {
     if (errorCode(failure) !== 'EEXIST') throw failure

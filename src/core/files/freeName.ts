@@ -1,4 +1,5 @@
-// The one judge of free names. A name is free only when no file system would take it for that of another entry.
+// Finds free file names. A name is free only if no file system, whatever its case folding, would confuse it with
+// another.
 
 import { readdir } from 'node:fs/promises'
 import { nameKey } from '../../shared/book/names'

@@ -1,13 +1,13 @@
-// The one judge of paths that come from a page, a stored record or the connector.
+// Validates paths that come from a window, a stored record or the connector.
 
 import { lstat, realpath } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { ifThere } from './errorCode'
 
-/** By its text alone: relative, "/"-separated, and through nothing hidden, which rules out ".." too. */
+/** A lexical check: relative, "/"-separated, and no segment starts with a dot, which also rules out "..". */
 export function isInnerPath(path: unknown, platform = process.platform): path is string {
   if (typeof path !== 'string' || path.includes('\0')) return false
-  // There "\" parts folders too, and ":" names a drive or a file's hidden stream.
+  // On Windows "\" is a separator too, and ":" names a drive or an alternate data stream.
   if (platform === 'win32' && /[\\:]/.test(path)) return false
   return path.split('/').every((segment) => segment !== '' && !segment.startsWith('.'))
 }
@@ -18,14 +18,16 @@ export function isWithin(folder: string, path: string): boolean {
   return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
 }
 
-/** The absolute path, or undefined when `path` does not stay inside. Enough for naming a file, not for its bytes. */
+/**
+ * The absolute path, or undefined when `path` escapes. Lexical only: use `realPathInside` before reading or writing.
+ */
 export function resolveInside(folder: string, path: unknown): string | undefined {
   if (!isInnerPath(path)) return undefined
   const full = resolve(folder, path)
   return isWithin(folder, full) ? full : undefined
 }
 
-/** Where a path leads, also when its last steps are yet to be made. A link to nowhere has no answer. */
+/** Like `realpath`, but the last segments need not exist. Undefined for a dangling symlink. */
 async function leadsTo(path: string): Promise<string | undefined> {
   const real = await ifThere(realpath(path))
   if (real) return real
@@ -35,8 +37,8 @@ async function leadsTo(path: string): Promise<string | undefined> {
 }
 
 /**
- * The real path, or undefined when `path` leads out of the folder by its text or through a link. Ask this before
- * bytes are read or written. The file need not exist; a folder that is gone fails with the file system's error.
+ * The real path, or undefined when `path` escapes the folder, lexically or through a symlink. Call before reading or
+ * writing. The file need not exist; a missing folder throws.
  */
 export async function realPathInside(folder: string, path: unknown): Promise<string | undefined> {
   const full = resolveInside(folder, path)

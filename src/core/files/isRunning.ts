@@ -1,6 +1,6 @@
 import { errorCode } from './errorCode'
 
-/** Whether a process of this computer has that id. After a restart it may be another than the one that is meant. */
+/** Whether a local process has this id. After a restart the id may have been reused. */
 export function isRunning(pid: number): boolean {
   try {
     return pid > 0 && process.kill(pid, 0)

@@ -8,9 +8,9 @@ import { shortDigest, writeAtomic } from './writeAtomic'
 
 /** One JSON record in a file. Its folder must exist. */
 export interface RecordStore<T> {
-  /** For showing: what can't be read is empty. Never write back what this answered. */
+  /** For display: an unreadable record reads as empty, so never write the result back. */
   read(): Promise<T>
-  /** Reads, changes and writes, one change of a file at a time. Answers what was written. */
+  /** Read, change, write, queued per file. Returns what was written. */
   update(change: (record: T) => T | Promise<T>): Promise<T>
 }
 
@@ -27,22 +27,22 @@ export function recordText(record: unknown): string {
   return `${JSON.stringify(record, null, 2)}\n`
 }
 
-/** Keeps what `name.json` holds as `name.unreadable-<digest>.json`. When this fails, the original must stay. */
+/** Backs up `name.json` as `name.unreadable-<digest>.json`. If this throws, the original must not be replaced. */
 export async function keepUnreadable(path: string, content: string | Uint8Array): Promise<void> {
   const name = `${basename(path, '.json')}.unreadable-${shortDigest(content)}.json`
   const copy = join(dirname(path), name)
-  // Writing it again at every read would wake whoever watches the folder, and so lead to the next read.
+  // Rewriting it on every read would trigger the folder's watcher, and so the next read.
   if (!(await ifThere(lstat(copy)))?.isFile()) await writeAtomic(copy, content)
 }
 
-/** As `keepUnreadable`, for someone who is about to replace the file and has to tell the author why not. */
+/** Like `keepUnreadable`, but refuses with a sentence for the author when the backup fails. */
 export async function keepDamaged(path: string, content: Uint8Array): Promise<void> {
   await keepUnreadable(path, content).catch(() =>
     refuse(`The file ${basename(path)} is damaged and no copy of it could be kept, so nothing in it was changed.`),
   )
 }
 
-/** The stored value for someone who is about to replace it: only "not found" is empty, and damage is kept aside. */
+/** Reads a record that is about to be replaced: only "not found" counts as empty, and a damaged file is backed up. */
 export async function readToReplace(path: string): Promise<unknown> {
   const name = basename(path)
   const bytes = await ifThere(readFile(path)).catch(() =>
@@ -68,7 +68,7 @@ export function recordStore<T>(path: string, { clean, format = recordText, mode 
   }
 }
 
-/** Changes a record only if it is there: `change` answers undefined for one that it doesn't know, which then stays. */
+/** Changes a record only if it exists. When `change` returns undefined the file is left alone. */
 export function amendRecord(path: string, change: (stored: unknown) => object | undefined): Promise<void> {
   return inTurn(resolve(path), async () => {
     const changed = change(parseJson((await ifThere(readFile(path, 'utf8'))) ?? ''))

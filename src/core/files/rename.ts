@@ -5,7 +5,7 @@ import { errorCode, ifThere } from './errorCode'
 const HELD_CODES = ['EPERM', 'EBUSY', 'EACCES']
 const PAUSES_MS = [10, 30, 100, 300, 600, 1000]
 
-/** Windows refuses to rename while a virus scanner or a sync client has the file open, which is soon over. */
+/** Retries, since Windows refuses to rename while a virus scanner or sync client has the file open. */
 export async function renameOver(from: string, to: string): Promise<void> {
   for (const wait of process.platform === 'win32' ? PAUSES_MS : []) {
     try {
@@ -22,7 +22,7 @@ export async function exists(path: string): Promise<boolean> {
   return (await ifThere(lstat(path))) !== undefined
 }
 
-/** Fails with EEXIST where a plain rename would destroy what has the new name. */
+/** Throws EEXIST where a plain rename would overwrite the target. */
 export async function renameToFree(from: string, to: string): Promise<void> {
   if (await exists(to)) throw Object.assign(new Error(`EEXIST: file already exists, '${to}'`), { code: 'EEXIST' })
   await renameOver(from, to)

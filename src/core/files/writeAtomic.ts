@@ -23,7 +23,7 @@ export function fitName(name: string, mostBytes: number): string {
   return cutToBytes(name, mostBytes - tag.length) + tag
 }
 
-/** How the names of temporary files and locks end. No two are alike, and each tells its process. */
+/** The suffix of temporary files and locks: unique, and with the process id in it. */
 export function tempTail(): string {
   return `${process.pid}-${randomBytes(4).toString('hex')}${TEMP_SUFFIX}`
 }
@@ -65,14 +65,14 @@ async function throughTemp(
 }
 
 /**
- * Whatever happens to the machine, the file holds either all of the old content or all of the new. Without a `mode`
- * it keeps its permissions.
+ * After a crash or power cut the file holds all of the old content or all of the new. Without a `mode` its permissions
+ * stay.
  */
 export function writeAtomic(path: string, content: string | Uint8Array, mode?: number): Promise<void> {
   return throughTemp(path, content, mode, (temp) => renameOver(temp, path))
 }
 
-/** As `writeAtomic`, but the content takes the file's place only after `ready`, which fails to call it off. */
+/** Like `writeAtomic`, but awaits `ready` before the rename. If `ready` throws, the file is left unchanged. */
 export function writeAtomicAfter(
   path: string,
   content: string | Uint8Array,
@@ -84,7 +84,7 @@ export function writeAtomicAfter(
   })
 }
 
-/** The file appears whole or not at all. Fails with EEXIST when anything has its name. */
+/** Creates the file whole or not at all. Throws EEXIST if the name is taken. */
 export function createAtomic(path: string, content: string | Uint8Array): Promise<void> {
   return throughTemp(path, content, undefined, async (temp) => {
     try {

@@ -14,7 +14,7 @@ export function pageAddress(page: PageName): string {
   return `${PAGE_ORIGIN}/renderer/${PAGE_FOLDERS[page]}/index.html`
 }
 
-/** The browser loads no font and no data from a scheme that it doesn't know, so those travel under the page's origin. */
+/** Chromium loads no fonts or fetches from an unknown scheme, so those are served under the page's own origin. */
 export function detourOf(scheme: string): string {
   return `${PAGE_ORIGIN}/${scheme}/`
 }

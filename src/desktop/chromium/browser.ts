@@ -14,7 +14,7 @@ const FEATURES_OFF = [
   'BackForwardCache',
   'OverscrollHistoryNavigation',
   'AutofillServerCommunication',
-  // Every window would load pages for an address bar that it does not have: two seconds of a processor's time.
+  // Otherwise every window loads the omnibox popup's pages, which costs two seconds of CPU time.
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
   'WebUIOmniboxFullPopup',
@@ -25,7 +25,7 @@ const FLAGS = [
   // No name resolves, so neither the browser's own services nor a page's sockets reach anything.
   '--host-resolver-rules=MAP * ~NOTFOUND',
   '--no-proxy-server',
-  // Without it a bar that warns of these flags covers the top of the window.
+  // Suppresses the infobar that warns of unsupported flags.
   '--test-type',
   '--no-first-run',
   '--no-default-browser-check',
@@ -43,7 +43,7 @@ const FLAGS = [
   // A process for each window's page: drawing a proof must not hold up typing.
   '--enable-features=DisableProcessReuse',
   '--site-per-process',
-  // A page saves on a timer, also when its window is covered.
+  // Autosave runs on a timer, which must fire while the window is covered too.
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   // The profile holds no password, so the user's key ring is not to be asked for.
@@ -53,9 +53,9 @@ const FLAGS = [
 
 export interface Browser {
   readonly session: Session
-  /** Ends when the process has: with true when it crashed, or was killed by someone else. */
+  /** Resolves when the process exits: to true if it crashed or was killed by someone else. */
   readonly died: Promise<boolean>
-  /** Ends when the process has, and has written its profile. */
+  /** Resolves when the process has written its profile and exited. */
   close(): Promise<void>
 }
 
@@ -68,7 +68,7 @@ export async function launchBrowser(profile: string, flags: string[]): Promise<B
   const program = findBrowser()
   const child = spawn(program, [...browserFlags(profile), '--remote-debugging-pipe', ...flags], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    // Ctrl+C in the terminal is for us: the browser has to stay until the page has saved. It ends with the pipe.
+    // Ctrl+C in the terminal must not kill the browser before the page has saved. It exits when the pipe closes.
     detached: true,
   })
   const exited = new Promise<void>((resolve) => child.on('exit', () => resolve()).on('error', () => resolve()))

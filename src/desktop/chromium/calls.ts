@@ -1,16 +1,16 @@
-// What the main process and the layer's own scripts in the browser ask of each other.
+// The calls between the main process and the shell's own scripts in the browser.
 
 import type { About, Box, BoxAnswer, OpenDialog, Pictures, SaveDialog, Size, ThemeSource } from '../port'
 import type { Disk, MenuView } from './frameView'
 
-/** A line is a global function by which a page posts, and one named `receiverOf` it by which the page is told. */
+/** A line is a pair of global functions: the page posts through one, and receives through `receiverOf` it. */
 export type Line = 'toShell' | 'toApplication'
 
 export function receiverOf(line: Line): string {
   return `${line}Receiver`
 }
 
-/** The event by which the bridge hands the guard the node that they talk over, and the two events on that node. */
+/** The event by which the bridge passes the guard their private DOM node, and the two events sent on that node. */
 export const HAND_OVER = 'bridge-hand-over'
 export const FROM_PAGE = 'from-page'
 export const TO_PAGE = 'to-page'
@@ -57,14 +57,14 @@ export interface FrameRequests extends Disk {
   reload(): void
 }
 
-/** The guard is the layer's script in an application's page, in a world that the page's own scripts cannot reach. */
+/** The guard is the shell's script in an application page. It runs in an isolated world, out of the page's reach. */
 export interface GuardCalls {
   setShortcuts(chords: string[]): void
   /** Gives the focus back to where it was in the page. */
   focus(): void
   replaceWord(word: string): void
   checkSpellingAnew(): void
-  /** Answered after all that the page has sent before. */
+  /** Resolves after everything that the page sent before it has arrived. */
   ping(): void
 }
 

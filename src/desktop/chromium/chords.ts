@@ -36,6 +36,6 @@ function keyName({ key, code }: KeyPress): string {
   if (key === '+') return '='
   if (/^[ -~]$/.test(key)) return key.toUpperCase()
   if (key.length > 1 && key !== 'Dead') return key
-  // Another alphabet, or a sign made with Option: the key counts by its place.
+  // A non-Latin layout, or a symbol typed with Option: use the physical key.
   return /^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? KEYS_BY_CODE[code] ?? key
 }

@@ -18,9 +18,9 @@ interface FrameOptions {
   /** The address of the one page that the frame may hold. */
   page: string
   requests: Omit<FrameRequests, keyof Disk | 'resized'>
-  /** The page has a process now, and waits to be told to run. */
+  /** The page's target is attached and paused, waiting to be resumed. */
   onPage?(session: Session, targetId: string): void
-  /** The user wants the window closed. It has been held open. */
+  /** The user asked to close the window, and the close was cancelled for now. */
   onCloseAsked(): void
   onClosed(): void
 }
@@ -36,7 +36,7 @@ export interface FrameWindow extends Remote<FrameCalls> {
   bringToFront(): void
   toggleDevTools(): Promise<void>
   screenshot(): Promise<Uint8Array>
-  /** Asks nobody. */
+  /** Closes without asking `mayClose`. */
   destroy(): void
 }
 
@@ -50,7 +50,7 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
   async function load() {
     const { sessionId } = await browser.ask('Target.attachToTarget', { targetId, flatten: true })
     session = browser.child(sessionId)
-    // The frame asks for its page at once, but gets it only when the application is ready for that.
+    // The frame requests its page at once, but the response is held until the application is ready.
     const pageWanted = new Promise<boolean>((resolve) => (letPageIn = () => resolve(true)))
     serveRequests(session, {
       outFolder: options.outFolder,
@@ -73,10 +73,10 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
     session.on('Inspector.targetCrashed', () => revive(sessionId).then(load).then(takeKeys).catch(destroy))
   }
 
-  /** After a crash the keys go to the browser, for which the key of Reload is a close. */
+  /** After a crash the browser has the keyboard, and would treat the Reload shortcut as a close. */
   const takeKeys = () => session.tell('Page.bringToFront')
 
-  /** A crashed page takes no command but the one to go elsewhere, which gives it a new process. */
+  /** A crashed target accepts only `Page.navigate`, which gives it a new process. */
   async function revive(crashed: string) {
     browser.tell('Target.detachFromTarget', { sessionId: crashed })
     const revived = nextEvent(
@@ -121,7 +121,9 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
   }
 }
 
-/** The frame objects to every unloading. The answer is always "stay": whether to close is for the application. */
+/**
+ * The frame's `beforeunload` always objects and we always answer "stay", so that the application decides about closing.
+ */
 function holdClose(session: Session, onCloseAsked: () => void): void {
   session.on('Page.javascriptDialogOpening', ({ type }) => {
     session.ask('Page.handleJavaScriptDialog', { accept: false }).then(

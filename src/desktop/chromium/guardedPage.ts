@@ -22,7 +22,7 @@ interface Setting {
   outFolder: string
   theme: ThemeSource
   requests: GuardRequests
-  /** A new document has begun, and its guard knows nothing yet. */
+  /** A new document has loaded, and its guard needs its state again. */
   onGuard(): void
 }
 
@@ -43,7 +43,7 @@ export function guardPage(session: Session, frameId: string, options: WindowOpti
     mayShow: (address) => address === pageAddress(options.page),
     schemes: options.schemes,
   })
-  // Told even though the frame's sandbox then refuses the window.
+  // This event fires even though the frame's sandbox blocks the window.
   session.on('Page.windowOpen', ({ url }) => requests.link(url))
   session.tell('Page.enable')
   session.tell('Page.addScriptToEvaluateOnNewDocument', {

@@ -1,4 +1,4 @@
-// Pages that nobody sees live in a second, headless browser: in the first, each would be a window before the author.
+// Hidden pages live in a second, headless browser: in the first one each would open a visible window.
 
 import { makeQueue } from '../../shared/queue'
 import type { HiddenPage, PageOptions, Pictures } from '../port'
@@ -18,7 +18,7 @@ const BLANK_PAGE = 'data:text/html,'
 
 export interface HiddenPages {
   open(options: PageOptions): Promise<HiddenPage>
-  /** A failure to start is told to whoever then opens a page. */
+  /** A failure to start is reported by the next attempt to open a page. */
   startEarly(): void
   readonly pictures: Pictures
   close(): Promise<void>

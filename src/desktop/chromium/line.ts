@@ -4,11 +4,11 @@ import { PAGE_GONE, type Session, whenEnded } from './pipe'
 
 interface LineOptions {
   name: Line
-  /** Only the document of this frame is heard, not the frames inside it. */
+  /** Only this frame's document is listened to, not its subframes. */
   frameId: string
   /** The isolated world that holds the line; by default the page's own. */
   world?: string
-  /** What arrives counts as the user's doing, so the page may copy and may hold its close. */
+  /** Messages count as user gestures, so that the page may use the clipboard and `beforeunload`. */
   asUser?: boolean
   /** A new document is listening. */
   onOpen?(): void
@@ -70,7 +70,7 @@ function receive(peer: Peer, piece: string): void {
   try {
     peer.receive(piece)
   } catch (failure) {
-    // Nothing that a page says may end the process which saves its words.
+    // No message from a page may crash the process that saves its words.
     console.error(failure)
   }
 }

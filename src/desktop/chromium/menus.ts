@@ -26,7 +26,7 @@ export const ROLES: Partial<Record<MenuRole, Standard>> = {
   quit: { label: 'Quit', shortcut: 'Mod+Q' },
 }
 
-/** A menu as the frame draws it, and the way back from a key or a chord to the entry that can be chosen. */
+/** A menu as the frame draws it, with the lookup from an item's key or shortcut to its entry. */
 export interface DrawnMenu {
   views: MenuView[]
   byKey: Map<string, MenuEntry>

@@ -1,4 +1,4 @@
-// One end of a conversation over anything that carries texts in order. The main process and the pages run the same.
+// One end of an RPC connection over any ordered text channel. The main process and the pages share this code.
 
 import { errorText } from '../../shared/errors'
 import { fromWire, toWire } from './wire'
@@ -13,7 +13,7 @@ export interface Peer {
   send(channel: string, args: unknown[]): void
   /** Takes what the other end has posted. */
   receive(piece: string): void
-  /** Fails the requests that still wait. */
+  /** Rejects all pending requests. */
   end(reason: string): void
 }
 
@@ -36,7 +36,7 @@ export function makePeer(post: (piece: string) => void, handlers: Handlers): Pee
   function deliver(envelope: Envelope) {
     let rest = toWire(envelope)
     while (rest.length > PIECE) {
-      // Half a surrogate pair would not survive the journey.
+      // Never split a surrogate pair: each piece must be valid UTF-16.
       const cut = (rest.codePointAt(PIECE - 1) ?? 0) > 0xffff ? PIECE - 1 : PIECE
       post(MORE + rest.slice(0, cut))
       rest = rest.slice(cut)
@@ -84,7 +84,7 @@ export function makePeer(post: (piece: string) => void, handlers: Handlers): Pee
 type Args<F> = F extends (...args: infer A) => unknown ? A : never
 type Answer<F> = F extends (...args: never[]) => infer R ? Awaited<R> : never
 
-/** The functions that the other end serves. `tell` neither waits nor fails. */
+/** The functions that the other end serves. `tell` is fire-and-forget. */
 export interface Remote<Calls> {
   ask<Name extends keyof Calls & string>(name: Name, ...args: Args<Calls[Name]>): Promise<Answer<Calls[Name]>>
   tell<Name extends keyof Calls & string>(name: Name, ...args: Args<Calls[Name]>): void

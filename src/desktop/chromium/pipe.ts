@@ -11,9 +11,9 @@ const LONGEST_MESSAGE = 99_000_000
 
 export const PAGE_GONE = 'The page stopped before it had finished.'
 
-/** The conversation with the browser itself, or with one of its pages. */
+/** A DevTools session with the browser or one of its pages. */
 export interface Session {
-  /** Aborted when the other end has crashed or closed. Commands fail from then on, also those under way. */
+  /** Aborted when the target crashes or closes. Pending and later commands then reject. */
   readonly ended: AbortSignal
   ask<M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']): Promise<Commands[M]['returnType']>
   /** For commands that only fail when their page has just gone, and then no longer matter. */
@@ -129,7 +129,7 @@ function readMessages(stream: Readable, receive: (message: Incoming) => void): v
       const message = JSON.parse(Buffer.concat([...begun, chunk.subarray(start, end)]).toString())
       begun = []
       start = end + 1
-      // Each in a turn of its own: whoever awaited one answer gets to listen before the next event is told.
+      // One task per message, so that code awaiting a response can add its listeners before the next event.
       setImmediate(receive, message)
     }
     if (start < chunk.length) begun.push(chunk.subarray(start))

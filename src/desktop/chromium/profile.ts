@@ -8,7 +8,7 @@ import { join } from 'node:path'
 import { refuse } from '../../shared/errors'
 import { platform } from '../paths'
 
-/** The first copy gets the lasting profile, which holds the pages' local storage; any other gets a passing one. */
+/** The first instance gets the persistent profile, which holds local storage; any other gets a temporary one. */
 export async function claimProfile(dataFolder: string): Promise<string> {
   const lasting = writableFolder(dataFolder, 'Browser')
   if (!(await claim(lasting))) return passingProfile().folder
@@ -42,7 +42,7 @@ function writableFolder(dataFolder: string, name: string): string {
   const folder = join(dataFolder, name)
   try {
     mkdirSync(folder, { recursive: true })
-    // Only a write tells: permissions say nothing of a read-only disk. The name spares us the browser's welcome.
+    // Only a write detects a read-only disk. This file name also suppresses the browser's first-run screen.
     writeFileSync(join(folder, 'First Run'), '')
     return realpathSync(folder)
   } catch {
@@ -52,7 +52,7 @@ function writableFolder(dataFolder: string, name: string): string {
 
 const MAC_EXCLUSIVE_LOCK = 0x20
 
-/** Holds something that the system itself lets go of when this process ends, however it ends. */
+/** Takes a lock that the operating system releases when this process ends, even on a crash. */
 async function claim(folder: string): Promise<boolean> {
   if (platform === 'mac') {
     try {

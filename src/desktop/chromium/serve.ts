@@ -1,4 +1,4 @@
-// Every request of a page stops here. What is not answered below fails, which is why pages have no network.
+// Intercepts every request of a page. Anything not served below fails, so pages have no network.
 
 import { readFileSync } from 'node:fs'
 import { readFile, stat } from 'node:fs/promises'
@@ -66,7 +66,7 @@ async function resourceFor({ request, resourceType }: Protocol.Fetch.RequestPaus
   const { origin, protocol, pathname } = new URL(address)
   if (resourceType === 'Document' ? await site.mayShow(address) : origin === site.origin)
     return builtFile(pathname, site)
-  // By its detour a book's file has the page's own origin, so the page's content policy would let it run.
+  // Through `detourOf` a book's file has the page's origin, so the content policy alone would let it run.
   if (resourceType === 'Document' || resourceType === 'Script') return undefined
   return site.schemes?.[protocol.slice(0, -1)]?.(address)
 }
@@ -74,7 +74,7 @@ async function resourceFor({ request, resourceType }: Protocol.Fetch.RequestPaus
 function builtFile(pathname: string, { outFolder, fillIn }: Site): Resource {
   const names = decodeURIComponent(pathname).split(/[/\\]/)
   if (names.includes('..')) return { status: 403 }
-  // Read on the spot: these are small, and a window that opens waits for every turn that their reading takes.
+  // Read synchronously: the files are small, and each event-loop turn would delay the window's opening.
   const built = readFileSync(join(outFolder, 'pages', ...names))
   const body = fillIn && pathname.endsWith('.html') ? Buffer.from(fillIn(built.toString())) : built
   return { status: 200, type: typeOf(pathname), body }

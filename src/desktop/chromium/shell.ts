@@ -38,7 +38,7 @@ export interface ChromiumOptions {
 const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP']
 /** How long the end of the process waits for requests that are still being answered. */
 const LAST_WORK_WAIT = 3000
-/** A page that has asked nothing for so long has drawn what it has to show. */
+/** A page that has made no request for this long counts as fully drawn. */
 const SCREENSHOT_REST = 700
 
 /** Refuses with a sentence that says what to do when the shell cannot run here. So does the first `openWindow`. */
@@ -49,7 +49,7 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
   let { screenshot } = options
   let lifecycle: Parameters<Shell['setLifecycle']>[0] | undefined
   let quitting = false
-  /** Every window has closed, and nothing can call the quit off any more. */
+  /** Every window has closed, and the quit can no longer be cancelled. */
   let ending = false
   /** In the order of their making. */
   const windows = new Set<ChromiumWindow>()
@@ -61,7 +61,7 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
   const profile = await claimProfile(dataFolder)
   const browser = windowBrowser({ profile, headless, debugPort, onStray: () => lifecycle?.onActivate(), onDied })
   let first = options.firstWindow && browser.open(options.firstWindow)
-  // Its failure is told by `openWindow`.
+  // `openWindow` reports its failure.
   first?.catch(() => {})
   const desk = {
     outFolder,
@@ -124,7 +124,7 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
     exit()
   }
 
-  /** With no window to stand over, or when it goes away meanwhile, the user has not said yes. */
+  /** Without a parent window, or when it closes meanwhile, the dialog counts as cancelled. */
   async function over<T>(wanted: ShellWindow | undefined, show: (frame: FrameWindow) => Promise<T>, unanswered: T) {
     const open = [...windows].filter((window) => !window.closed)
     const window = wanted ? open.find((one) => one === wanted) : (open.find((one) => one === focused) ?? open[0])
@@ -144,7 +144,7 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
     platform,
     secrets: systemSecrets(dataFolder),
     pictures: hidden.pictures,
-    // A quit during the start is no failure: whoever asks too late waits until the process has ended.
+    // A quit during start-up is not an error: a late call just waits until the process ends.
     openWindow: (given) => (ending ? new Promise(() => {}) : openings.track(() => openWindow(given))),
     openHiddenPage: hidden.open,
     expectHiddenPage: hidden.startEarly,

@@ -1,4 +1,4 @@
-// Reading the dictionary takes half a second and a suggestion a tenth: too long for the thread that saves.
+// Loading the dictionary takes half a second and a suggestion a tenth: too long to block the main thread.
 
 import { appendFileSync, existsSync, readFileSync } from 'node:fs'
 import { parentPort, workerData } from 'node:worker_threads'

@@ -29,7 +29,7 @@ export interface Desk {
 
 export interface ChromiumWindow extends ShellWindow {
   readonly frame: FrameWindow
-  /** Ends once the window has gone, or at once with false when it may not close. */
+  /** Resolves when the window has closed, or at once to false when it may not close. */
   tryClose(): Promise<boolean>
   /** The menu or the theme has changed. */
   followDesk(): void
@@ -38,7 +38,7 @@ export interface ChromiumWindow extends ShellWindow {
 export async function makeWindow(place: BrowserWindow, options: WindowOptions, desk: Desk): Promise<ChromiumWindow> {
   let page: GuardedPage | undefined
   let loading: { resolve(): void; reject(failure: Error): void }[] = []
-  /** The events for a page that is on its way, and cannot listen yet. */
+  /** Events queued for a page that is still loading. */
   let held: [channel: string, payload: unknown][] | undefined = []
   let pointer: Point = { x: 0, y: 0 }
   let closed = false
@@ -141,7 +141,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
   }
 
   async function tryClose() {
-    // The page may not have said yet that the last keys left it with something to save.
+    // Wait for the page's pending messages: it may not have reported its unsaved changes yet.
     await Promise.race([page?.guard.ask('ping').catch(() => {}), sleep(CATCH_UP)])
     close()
     if (closed) await gone

@@ -1,4 +1,5 @@
-// The browser whose windows the user sees. A window without tabs and address bar comes only from its command line.
+// The browser that shows the visible windows. An app window (no tabs, no address bar) can only be opened by command
+// line.
 
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
@@ -93,7 +94,7 @@ function windowFlags(look: WindowLook, token: string): string[] {
   return [`--app=${blankPage(look, token)}`, `--window-size=${look.size.width},${look.size.height}`]
 }
 
-/** Needs no request, since nobody could answer one yet. The token tells which window is the one that we asked for. */
+/** A `data:` URL, since nothing serves requests yet. The token identifies the window that we asked for. */
 function blankPage({ title, background }: WindowLook, token: string): string {
   const style = `color-scheme: light dark; background: light-dark(${background.light}, ${background.dark})`
   const html = `<html style="${style}"><title>${title.replace(/[<&]/g, ' ')}</title>`

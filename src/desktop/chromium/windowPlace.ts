@@ -9,7 +9,7 @@ export interface WindowPlace {
   size(): Promise<Size>
   setSize(size: Size): Promise<void>
   setLeastSize(size: Size): void
-  /** The window manager cannot be told of a least size, so a window that was made too small springs back. */
+  /** The window manager cannot be given a minimum size, so a window that was made too small is resized back. */
   keepLeastSize(): void
   /** Back to normal when the window is in that state already. */
   toggle(state: Protocol.Browser.WindowState): Promise<void>

@@ -1,5 +1,5 @@
-// Plain data as text. JSON, except that a string which begins with "~" stands for what JSON cannot say.
-// Runs in the main process and in the pages.
+// JSON, extended: a string starting with "~" encodes a value that JSON cannot hold. Runs in the main process and the
+// pages.
 
 export function toWire(value: unknown): string {
   return JSON.stringify(pack(value))

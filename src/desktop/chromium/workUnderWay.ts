@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 
-/** Keeps count of work that has begun, for those who must wait until there is none. */
+/** Counts pending work, so that others can wait until there is none. */
 export function workUnderWay() {
   const running = new Set<unknown>()
   let begun = 0
@@ -15,7 +15,7 @@ export function workUnderWay() {
         running.delete(result)
       }
     },
-    /** Ends when all work has ended and none has begun for this many milliseconds. */
+    /** Resolves when no work has been pending for this many milliseconds. */
     async rest(quiet: number): Promise<void> {
       for (let seen = -1; seen !== begun; ) {
         seen = begun

@@ -5,7 +5,7 @@ import { pathToFileURL } from 'node:url'
 import { platform } from '../paths'
 import { run, runPowerShell } from './run'
 
-/** An opener that has not given up by then has become the program that it opened. */
+/** An opener that is still running by then has exec'd the program that it opened. */
 const OPENER_WAIT = 2000
 
 export async function openAddress(address: string): Promise<void> {

@@ -3,7 +3,7 @@ import { execFile } from 'node:child_process'
 /** Long enough for a user to unlock a key ring. */
 const LIMIT = 60_000
 
-/** Runs a program of the system without a command interpreter, and answers what it printed. */
+/** Runs a program without a shell, and returns its output. */
 export function run(program: string, args: string[], input = ''): Promise<string> {
   return new Promise((resolve, reject) => {
     const child = execFile(program, args, { timeout: LIMIT, windowsHide: true }, (failure, output, complaint) =>

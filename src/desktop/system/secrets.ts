@@ -60,7 +60,7 @@ function unlessMissing(isMissing: (failure: { code?: unknown; complaint?: string
   return (failure: Error & { code?: unknown }) => (isMissing(failure) ? undefined : Promise.reject(failure))
 }
 
-// The key always travels on a program's input: its arguments are there for every user to read.
+// The key is always passed on standard input, since every user can read a process's arguments.
 
 const linuxRing: KeyRing = {
   read: () =>
@@ -76,7 +76,7 @@ const macRing: KeyRing = {
   keep: (key) => run('security', ['-i'], `add-generic-password -s ${SERVICE} -a ${SERVICE} -w ${key}\n`),
 }
 
-/** Windows keeps nothing, but protects a text so that only this user can read it back. */
+/** Windows has no key ring, but encrypts a text (DPAPI) so that only this user can decrypt it. */
 function windowsRing(file: string): KeyRing {
   const protect = 'ConvertTo-SecureString $text -AsPlainText -Force | ConvertFrom-SecureString'
   const unprotect = "[Net.NetworkCredential]::new('', (ConvertTo-SecureString $text.Trim())).Password"

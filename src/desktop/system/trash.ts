@@ -56,13 +56,13 @@ async function canFor(path: string): Promise<string> {
   while (top !== dirname(top) && (await stat(dirname(top))).dev === disk) top = dirname(top)
   const can = join(top, `.Trash-${process.getuid?.()}`)
   await mkdir(can, { recursive: true, mode: 0o700 })
-  // On a shared disk someone else may have laid it there.
+  // On a shared disk another user may have created it.
   const found = await lstat(can)
   if (!found.isDirectory() || found.uid !== process.getuid?.()) throw new Error('Not our trash')
   return can
 }
 
-/** The note is what claims a name, so two programs never take the same one. */
+/** Creating the info file exclusively is what reserves a name in the trash. */
 function writeNew(file: string, text: string): Promise<boolean> {
   return writeFile(file, text, { flag: 'wx' }).then(
     () => true,

@@ -20,13 +20,13 @@ import { secretFile } from './secretFile'
 import { type NameOptions, sendName } from './serverName'
 import { userOfSession } from './sessionItems'
 
-/** Who is at the computer. Changes run one at a time, and questions wait for them, so nobody sees half a change. */
+/** The signed-in account. Changes are queued, and reads wait for them, so nobody sees half a change. */
 export interface Account {
-  /** Also makes that account's settings current. Only a fresh status is asked of the backend. */
+  /** Also switches to that account's settings. Only `fresh` asks the backend. */
   accountStatus(fresh?: boolean): Promise<AccountStatus>
-  /** The backend's client for the account in use. Ask for it each time: it ends with that account. */
+  /** The backend client of the current account. Do not cache it: it is closed when the account changes. */
   server(): Promise<BackendClient>
-  /** Rises with every change of account. Note it before asking the backend, and drop the answer when it has moved. */
+  /** Increases with every change of account. Read it before a backend call, and drop the result if it has changed. */
   accountEpoch(): number
   /** Null unless someone is signed in on the real backend. */
   userId(): Promise<string | null>
@@ -73,7 +73,7 @@ export function makeAccount(backend: Backend, secrets: SecretStore, settings: Se
   if (hosted) oneAtATime(hosted.tidyKept).catch(logFailure)
 
   return {
-    // Only its start takes a turn: a slow backend must not hold up a sign-out.
+    // Only its start is queued: a slow backend must not block a sign-out.
     accountStatus: (fresh) => oneAtATime(() => {}).then(() => signIns.statusNow(fresh)),
     server: env.accountsOn ? session.server : refuseAccountsOff,
     accountEpoch: signIns.epoch,

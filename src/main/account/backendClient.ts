@@ -22,14 +22,14 @@ interface ClientOptions {
   storage?: SessionStorage
   autoRefresh?: boolean
   withVersion?: boolean
-  /** From then on nothing of its session leaves this computer, not even in a refresh that is being retried. */
+  /** Once true, no request leaves with this session, not even a retried token refresh. */
   isClosed?(): boolean
 }
 
-/** Account changes wait for one another, so none may wait for the network for ever. */
+/** Account changes are queued, so each needs a timeout. */
 const AUTH_LIMIT_MS = 20_000
 
-/** The backend is busy or down, or something on the way has answered in its place. */
+/** The backend is busy or down, or a proxy has answered instead. */
 function isHindrance({ ok, status, headers }: Response): boolean {
   return !ok && (status === 429 || status >= 500 || !headers.get('content-type')?.includes('json'))
 }
@@ -41,10 +41,10 @@ export async function makeClient({ env, fetch }: Backend, options: ClientOptions
 
   const guarded: typeof fetch = async (address, request) => {
     if (!String(address).startsWith(`${url}/auth/`)) return fetch(address, request)
-    // An answer and not a failure, which the client would try again.
+    // A response rather than an error, which supabase-js would retry.
     if (isClosed?.()) return Response.json({ message: 'This account is no longer in use.' }, { status: 410 })
     const answer = await fetch(address, { ...request, signal: AbortSignal.timeout(AUTH_LIMIT_MS) })
-    // The client would take it for the end of the session, and sign the author out of their books.
+    // supabase-js would treat it as the end of the session and sign the author out.
     if (String(address).startsWith(`${url}/auth/v1/token`) && isHindrance(answer))
       throw new TypeError(`The session could not be refreshed just now (${answer.status}).`)
     return answer

@@ -17,11 +17,11 @@ export interface CurrentSession {
   items(): Promise<SessionItems>
   /** Who is signed in, after the client has had a little time to find out whether the session has ended. */
   user(fresh: boolean): Promise<SessionUser | undefined>
-  /** Ends the client, after a refresh under way, and answers the session it had. */
+  /** Closes the client, after any refresh in progress, and returns its session. */
   putAway(): Promise<SessionItems>
-  /** Makes a session the current one at once, and ends when it is on the disk. */
+  /** Makes a session current at once. Resolves when it is on disk. */
   takeOn(session: SessionItems): Promise<void>
-  /** Ends when the session is on the disk. A write that failed is tried once more. */
+  /** Resolves when the session is on disk. A failed write is retried once. */
   written(): Promise<void>
   settleForQuit(): Promise<void>
 }
@@ -113,8 +113,8 @@ export function makeCurrentSession(backend: Backend, file: SecretFile): CurrentS
     items,
     written,
 
-    // Without the internet the client tries for half a minute to refresh old tokens, and then answers "no session"
-    // though it keeps it. So what is stored tells who is signed in: a session that has really ended is gone from there.
+    // Offline, supabase-js retries a token refresh for half a minute and then reports "no session", though it still
+    // stores one. So the storage tells who is signed in: a session that has really ended is removed from it.
     async user(fresh) {
       if (isEmpty(await items())) return undefined
       firstLook ??= look(FIRST_LOOK_MS)

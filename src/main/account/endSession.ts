@@ -4,7 +4,7 @@ import type { SessionItems } from './sessionItems'
 
 const END_LIMIT_MS = 6000
 
-/** Ends one session on the backend, if that can be done in time. Never fails: nothing here depends on it. */
+/** Revokes a session on the backend, with a timeout. Never throws. */
 export async function endSession(backend: Backend, session: SessionItems, { withVersion = false } = {}): Promise<void> {
   const items = new Map(Object.entries(session))
   let closed = false

@@ -21,7 +21,7 @@ import { refuseNotKept, type SignIns } from './signIns'
 const SWITCH_LIMIT_MS = 12_000
 const WELCOME_WAIT_MS = 8000
 
-/** Only the backend's own refusals come with a text to go by: not its breakdowns, nor a hotel's log-in page. */
+/** Only the backend's own errors have a usable message, unlike an outage or a captive portal. */
 function refuseWith(error: AuthError): never {
   throw say(error, error.name !== 'AuthApiError')
 }
@@ -35,7 +35,7 @@ export function hostedSignIns(
   const statusNow = hostedStatus(session, settings)
   const emailInUse = async () => emailOfSession(await session.items())
 
-  /** Ends every change: the account in use is not also kept aside, and there are not too many. */
+  /** Runs after every change: removes the current account from the kept ones, and trims their number. */
   async function tidyKept(): Promise<void> {
     const kept = await others.read()
     const tidy = newest(without(kept, await emailInUse()))
@@ -56,7 +56,7 @@ export function hostedSignIns(
     void endSession(backend, entry.session)
   }
 
-  /** What the backend is told after a sign-in. The sign-in stands without it. */
+  /** Best-effort calls after a sign-in. */
   async function welcome(email: string, userId: string | undefined): Promise<void> {
     const [client, { name }] = await Promise.all([session.server(), profileFor(settings, email)])
     if (name && userId) await writeName(client, userId, name, { onlyIfMissing: true })
@@ -82,7 +82,7 @@ export function hostedSignIns(
       return status
     }
 
-    // The attempt may have refreshed the tokens, and the backend soon refuses the ones before.
+    // The attempt may have rotated the tokens, and the old ones soon expire.
     const tried = await session.items()
     const kept = await others.read()
     await others.write(isEmpty(tried) ? without(kept, email) : putAside(kept, tried, entry.at)).catch(logFailure)
@@ -120,7 +120,7 @@ export function hostedSignIns(
       return statusNow(true)
     },
 
-    // This computer lets go first: being signed out must not depend on the backend.
+    // The local session goes first: signing out must not depend on the backend.
     async signOut() {
       const ended = await session.items()
       await session.takeOn({}).finally(() => isEmpty(ended) || endSession(backend, ended, { withVersion: true }))

@@ -10,13 +10,13 @@ import { enterSlot, type SignIns } from './signIns'
 const FRESH_WAIT_MS = 8000
 const QUICK_WAIT_MS = 3000
 
-/** For whom a question to the backend was asked. Its answer counts only while that is who is signed in. */
+/** The account that a backend call was made for. The result is dropped if another is signed in by then. */
 interface Asker {
   epoch: number
   id: string
 }
 
-/** The kind is kept in the account's settings, so that it is known without the internet. */
+/** The kind is cached in the account's settings, for offline use. */
 function makeKindOf(session: CurrentSession, settings: SettingsStore) {
   let asks = 0
   let keptAsk = 0
@@ -29,7 +29,7 @@ function makeKindOf(session: CurrentSession, settings: SettingsStore) {
     const kind = cleanKind(data.kind)
     if (number < keptAsk || session.epoch() !== epoch) return kind
     keptAsk = number
-    // The slot may change while this waits for its turn.
+    // The slot may change while this update is queued.
     await settings.update(({ accountId }) => (accountId === id ? { accountKind: kind } : {})).catch(logFailure)
     return kind
   }
@@ -42,7 +42,7 @@ function makeKindOf(session: CurrentSession, settings: SettingsStore) {
   }
 }
 
-/** Being the maker's own house opens doors, so it is only ever remembered for this sign-in and this run. */
+/** The owner flag grants rights, so it is cached only in memory and for this sign-in. */
 function makeIsOwner(session: CurrentSession) {
   let known: (Asker & { said: boolean; asking?: Promise<void> }) | undefined
 

@@ -18,7 +18,7 @@ function photoFile(dataFolder: string, id: string): string {
   return join(photoFolder(dataFolder), `${asId(id) ?? refuse('Unknown photo')}.jpg`)
 }
 
-/** Keeps the centred square of a picture, as a small JPEG. */
+/** Stores the centred square of a picture as a small JPEG. */
 export async function makePhoto(dataFolder: string, pictures: Pictures, path: string): Promise<ChosenPhoto> {
   if ((await stat(path)).size > MAX_BYTES) refuse('That picture is too large (over 40 MB). Choose a smaller one.')
   const bytes = await readFile(path)

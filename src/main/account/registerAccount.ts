@@ -35,7 +35,7 @@ export function registerAccount(host: Host): void {
   if (env.accountsOn) offerName(host).catch(logFailure)
 }
 
-/** The sign-in stands all the same: a full disk must not keep anyone from their books. */
+/** The sign-in still succeeds: a full disk must not lock anyone out of their books. */
 function tellNotKept({ shell, window }: Host, failure: unknown): void {
   const message = 'You are signed in, but the sign-in could not be kept on this computer.'
   const detail = `You may need a new code the next time you open Folvane.\n\n${errorText(failure)}`

@@ -5,7 +5,7 @@ import type { SecretStore } from '../../desktop/port'
 import { makeQueue } from '../../shared/queue'
 import { parseJson } from '../../shared/values'
 
-/** A JSON record that only this user of the computer can read. Changes reach the disk in the order they were asked. */
+/** An encrypted JSON record that only this user can read. Writes are queued. */
 export interface SecretFile {
   /** Nothing when it is missing or can't be decrypted. */
   read(): Promise<unknown>
@@ -19,7 +19,7 @@ export function secretFile(path: string, secrets: SecretStore): SecretFile {
   const remove = () => rm(path, { force: true })
 
   return {
-    // The file first: asking the system's store may put a question to the user.
+    // Read the file first: the system's key ring may prompt the user.
     read: () =>
       readFile(path)
         .then(async (bytes) => ((await secrets.canEncrypt()) ? parseJson(await secrets.decrypt(bytes)) : undefined))

@@ -4,14 +4,14 @@ import { logFailure } from '../logFailure'
 import type { SettingsStore } from '../settings/settingsStore'
 
 /**
- * One way of having accounts: on the backend, in development, or not at all. Addresses and codes come in clean,
- * and changes one at a time.
+ * A sign-in provider: the backend, the development stand-in, or none. Inputs arrive cleaned, and changes are
+ * serialised.
  */
 export interface SignIns {
   epoch(): number
   /** Of the account in use, in lower case; empty when there is none. */
   email(): Promise<string>
-  /** Does not wait for changes under way, so they may ask it. Makes the account's settings current. */
+  /** Not queued behind changes, so they may call it. Switches to the account's settings. */
   statusNow(fresh?: boolean): Promise<AccountStatus>
   sendCode(email: string): Promise<void>
   verifyCode(email: string, code: string): Promise<AccountStatus>

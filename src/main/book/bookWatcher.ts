@@ -12,7 +12,7 @@ function isOnlyHousekeeping(path: string): boolean {
   return path.endsWith(TEMP_SUFFIX) || [META_DIR, '.DS_Store'].includes(fileNameOf(path))
 }
 
-/** Tells the page which files of the open book changed, whoever changed them, once a burst of changes is over. */
+/** Sends `book-changed`, debounced, with the files of the open book that changed, whoever changed them. */
 export function makeBookWatcher({ window }: Pick<Host, 'window'>, onBookJson: () => void): WatchBook {
   const pending = new Set<string>()
   let timer: NodeJS.Timeout | undefined

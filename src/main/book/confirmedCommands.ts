@@ -1,4 +1,4 @@
-// Commands that ask first. Pages are saved while the question stands, so the work is planned anew after the answer.
+// Commands that ask for confirmation. Autosaves continue meanwhile, so the work is planned again after the answer.
 
 import { assertBookFile } from '../../core/book/bookPaths'
 import { deleteChapter } from '../../core/book/pages/pageOperations'

@@ -4,7 +4,7 @@ import { refuse } from '../../shared/errors'
 
 type Follower = (book: ProjectRecord | undefined, before: ProjectRecord | undefined) => void
 
-/** The one owner of the open book. Nobody keeps a copy: ask again after every wait. */
+/** The one owner of the open book. Do not cache the record across an `await`. */
 export interface CurrentBook {
   get(): ProjectRecord | undefined
   /** These two refuse when no book is open. */
@@ -16,7 +16,7 @@ export interface CurrentBook {
   moved(book: ProjectRecord): void
   /** Makes a book the open one, or none. */
   set(book: ProjectRecord | undefined): void
-  /** Takes a record that was read again, unless another book was opened meanwhile. Answers it either way. */
+  /** Adopts a reloaded record, unless another book was opened meanwhile. Returns it either way. */
   adoptIfCurrent(book: ProjectRecord): ProjectRecord
   /** Called after every `set`: a book was opened, moved or closed. Not when one was only read again. */
   onChange(follower: Follower): void

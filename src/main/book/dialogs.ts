@@ -64,7 +64,7 @@ export async function confirmed({ shell, window }: Host, question: Question): Pr
   return button === 0
 }
 
-/** For things that the author did not ask to be rid of: Return and Escape both keep them. */
+/** For deletions that the author did not ask for: Return and Escape both cancel. */
 export async function askToTrash({ shell, window }: Host, message: string, detail: string): Promise<boolean> {
   const { button } = await shell.showBox(
     { kind: 'question', message, detail, buttons: ['Keep Them', 'Move to Trash'], defaultButton: 0, cancelButton: 0 },

@@ -1,5 +1,5 @@
-// Leaving a page out and not numbering a chapter are choices whose loss shows only in the printed book. So they are
-// remembered for the run, and put back when another program writes an older book.json over ours.
+// A lost "left out" or "unnumbered" mark only shows in the printed book. So these marks are remembered in memory, and
+// restored when another program writes an older book.json over ours.
 
 import { loadProject } from '../../core/book/loadProject'
 import { type OwnChange, onOwnChange, readBookJson, updateBookJson } from '../../core/book/settings/bookJsonFile'
@@ -17,15 +17,15 @@ type MarkKind = (typeof MARK_KINDS)[number]
 type Marks = Record<MarkKind, Map<string, boolean>>
 
 export interface KeptMarks {
-  /** The author chose what the record says of the page. A choice that changed nothing is known only by this. */
+  /** Remembers the author's choice for a page, even one that did not change book.json. */
   markSet(project: ProjectRecord, kind: MarkKind, file: string): void
-  /** Checks the open book once its book.json has been still for a moment. */
+  /** Checks the open book's marks, debounced. */
   marksSoon(): void
   /** The book has left that folder. */
   forget(folder: string): void
 }
 
-/** What we change ourselves is meant: marks move or go with their page, and take on what was written. */
+/** Our own writes are intended, so the remembered marks follow them. */
 function follow(marks: Marks, { before, after, renamed, gone }: OwnChange): void {
   for (const kind of MARK_KINDS) {
     const kept = new Map(Array.from(marks[kind], ([file, on]) => [fileAfter(renamed, file), on]))
@@ -62,7 +62,7 @@ export function makeKeptMarks({ book, window }: Pick<Host, 'book' | 'window'>): 
     const marks = marksOf(folder)
     if (lostIn(await readBookJson(folder), marks).length === 0) return
 
-    // Only in the file's own queue is it certain that no change of ours lies between the file and the marks.
+    // Compare inside book.json's queue, so that no write of ours can come in between.
     const lost: string[] = []
     await updateBookJson(folder, (stored) => {
       for (const { kind, file, on } of lostIn(stored, marks)) {

@@ -20,7 +20,7 @@ export async function openProject(host: Host, folder: string): Promise<ProjectRe
   await clearLeftovers(project)
   // Settings that cannot be written are no reason to keep an author from the book.
   await rememberOpened(host, project).catch(logFailure)
-  // Last, and with the answer: until the page has it, the page's saves are meant for the book before.
+  // Last, just before the response: until the window has it, its saves belong to the previous book.
   host.book.set(project)
   return project
 }

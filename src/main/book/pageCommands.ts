@@ -21,7 +21,7 @@ import { pageMenu } from './pageMenu'
 export const JOURNAL_ONLY =
   'A journal holds journal entries only. To write chapters, start a book (File > New Book), or make this journal into one (Dashboard > Journals > Make It a Book).'
 
-/** Making, naming, moving and marking pages. The operations check the files and values that they are given. */
+/** Channels that create, rename, move and mark pages. The operations validate their arguments. */
 export function registerPageCommands({ book, handle, window }: Host, marks: KeptMarks): void {
   const { current, adoptIfCurrent: adopt } = book
 

@@ -10,7 +10,7 @@ import type { WatchBook } from './bookWatcher'
 import type { KeptMarks } from './keptMarks'
 import { openProject } from './openBook'
 
-/** Gives the open book's folder another name. Whatever fails, the open book is afterwards where its folder is. */
+/** Renames the open book's folder. Even after a failure, the open book points at where the folder really is. */
 export async function renameOpenBook(
   host: Host,
   watchBook: WatchBook,
@@ -31,7 +31,7 @@ export async function renameOpenBook(
     await moveOnShelf(host.settings, from, folder)
   }
 
-  // The move is no change of the book, and Windows does not rename a folder in which others are being watched.
+  // Stop watching: the move is no change of the book, and Windows cannot rename a watched folder.
   watchBook()
   try {
     const folder = await renameBookFolder(from, name)
@@ -40,7 +40,7 @@ export async function renameOpenBook(
     return await openProject(host, folder)
   } catch (failure) {
     if (failure instanceof FailedAfterRename) await followTo(failure.folder).catch(logFailure)
-    // A refusal carries no record, so the page is told to read the book again.
+    // An error carries no record, so tell the window to reload the book.
     if (book.get()?.folder !== from) host.window.send('book-changed', { files: [BOOK_FILE] })
     throw failure
   } finally {

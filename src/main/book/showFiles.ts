@@ -26,7 +26,7 @@ export async function showPublished(host: Host): Promise<void> {
   return tell(host, 'Nothing has been published yet.', detail)
 }
 
-/** A page may point at the book's folder, or at what was published or made for the cover, and at nothing else. */
+/** The window may only reveal the book's folder, its published files and its cover files. */
 export async function showInFolder(host: Host, given: unknown): Promise<void> {
   const project = host.book.get()
   if (!project || typeof given !== 'string') return

@@ -1,5 +1,5 @@
-// One plain watch for each folder. The system's recursive watch follows single files on Linux, and so goes deaf for a
-// page once it has been replaced, which every save does.
+// One plain watch per folder. On Linux, Node's recursive `fs.watch` follows inodes, and so loses a page once a save has
+// replaced it.
 
 import { existsSync, type FSWatcher, readdirSync, watch } from 'node:fs'
 import { basename, join } from 'node:path'
@@ -14,7 +14,7 @@ function isPassedOver(folder: string): boolean {
   return /^(\.|node_modules$)/.test(fileNameOf(folder))
 }
 
-/** Tells of every entry that changes below the root, by its "/"-separated path. Answers the function that stops it. */
+/** Reports every changed entry below the root by its "/"-separated path. Returns the function that stops it. */
 export function watchTree(root: string, onChange: (path: string) => void): () => void {
   const watches = new Map<string, FSWatcher>()
 
@@ -40,7 +40,7 @@ export function watchTree(root: string, onChange: (path: string) => void): () =>
     }
   }
 
-  /** Level by level, so that the limit costs only what lies deepest. Answers the paths that it came by. */
+  /** Breadth first, so that the limit only cuts off the deepest folders. Returns the paths that it found. */
   function watchFrom(top: string): string[] {
     const paths: string[] = []
     const folders = [top]
@@ -57,12 +57,12 @@ export function watchTree(root: string, onChange: (path: string) => void): () =>
   function heard(path: string, event: 'rename' | 'change'): void {
     onChange(path)
     if (event === 'change') return
-    // The root has no watched parent: it tells of its own move under its own name. While it is away we keep its
-    // watches, since it may be put back.
+    // The root has no watched parent, and reports its own move under its own name. Its watches stay while it is away,
+    // since it may come back.
     watchAnew(path === basename(root) && existsSync(root) ? '' : path)
   }
 
-  /** A watch stays with its folder, not with the name, and under this name there may now be another folder or none. */
+  /** A watch follows the inode, and this name may now be another folder or none. */
   function watchAnew(path: string): void {
     unwatch(path)
     // What a new folder holds got there before we listened.

@@ -1,4 +1,4 @@
-// A book that was kept in a folder for each part becomes one book, with a section heading at the head of each part.
+// Turns a book with one folder per part into a single book with a section heading before each part.
 
 import type { BookJson } from '../../../shared/book/bookJson'
 import { entryOf, fileNameOf, inFolder } from '../../../shared/book/folders'

@@ -1,4 +1,4 @@
-// Other areas keep records that name pages. These follow a page that moves; doing so twice changes nothing.
+// Updates the records of other areas that name pages, when a page moves. Idempotent.
 
 import { join } from 'node:path'
 import { cleanTranslationLink, TRANSLATION_FILE } from '../../../shared/ai/translationLink'
@@ -10,7 +10,7 @@ import { ownDirIfThere } from '../recordsFolder'
 
 const SENT_FILE = 'sent.json'
 
-/** What was said of a page that had the new name before is replaced. */
+/** An entry already stored under the new name is replaced. */
 function withKeysMoved<T>(map: Record<string, T>, moves: PageMove[]): Record<string, T> {
   const made = moves.filter(({ from }) => from in map)
   return rekeyMap(map, (file) => (made.some(({ to }) => to === file) ? undefined : fileAfter(made, file)))

@@ -1,8 +1,6 @@
-// Gives pages new names or places, with every record that names them, so that it may be cut off at any moment.
-//
-// The plan is written down first. Then all pages leave their names for temporary ones, and then all take their new
-// names: so pages can trade names, and within each half no name is both left and taken, which lets a half be done
-// again from its start. The next load finishes a plan that it finds.
+// Renames or moves pages, with every record that names them, in a way that survives a crash at any point. The plan is
+// written first. Phase one gives every page a temporary name, phase two its new name: so pages can swap names, and each
+// phase can be replayed from its start. The next load finishes any plan that it finds.
 
 import { join } from 'node:path'
 import { folderOf } from '../../../shared/book/folders'
@@ -30,11 +28,11 @@ const backFromTemp = ({ from, via }: PlannedMove): PageMove => ({ from: via, to:
 const onFromTemp = ({ via, to }: PlannedMove): PageMove => ({ from: via, to })
 const staysInFolder = ({ from, to }: PageMove) => folderOf(from) === folderOf(to)
 
-/** Moves the files that have not moved yet, and all that is filed under their names but book.json. */
+/** Moves the files that have not moved yet, and every record keyed by their names except book.json. */
 async function shift(root: string, moves: PlannedMove[], step: (move: PlannedMove) => PageMove): Promise<void> {
   for (const move of moves) {
     const { from, to } = step(move)
-    // Nobody else takes a temporary name, so it alone tells how far we have come.
+    // Temporary names are unique, so their existence tells how far an interrupted run got.
     const isParked = await exists(join(root, move.via))
     if (to === move.via ? !isParked && (await exists(join(root, from))) : isParked) {
       await renameToFree(join(root, from), join(root, to))
@@ -60,7 +58,7 @@ async function goBack(root: string, moves: PlannedMove[]): Promise<void> {
   await removePlan(root)
 }
 
-/** Answers the moves as they were made. */
+/** Returns the moves as they were made, which may differ from the plan. */
 async function takeNewNames(root: string, parked: PlannedMove[]): Promise<PageMove[]> {
   const moves = await withFreeNames(root, parked)
   await writePlan(root, { moves, parked: true })
@@ -73,7 +71,7 @@ async function takeNewNames(root: string, parked: PlannedMove[]): Promise<PageMo
   return moves.map(({ from, to }) => ({ from, to }))
 }
 
-/** A page that cannot get into another folder goes home. Else the plan might stay for good, and stop every operation. */
+/** A page that cannot enter its new folder moves back. Otherwise the plan would stay and block every operation. */
 async function land(root: string, parked: PlannedMove[]): Promise<PageMove[]> {
   try {
     return await takeNewNames(root, parked)
@@ -86,7 +84,7 @@ async function land(root: string, parked: PlannedMove[]): Promise<PageMove[]> {
   }
 }
 
-/** Call inside `changePages`, with each page once. Answers what became of the pages. */
+/** Call inside `changePages`, naming each page once. Returns the moves that were made. */
 export async function moveFiles(root: string, wanted: WantedName[], naming: Naming = {}): Promise<PageMove[]> {
   if (wanted.length === 0) return []
   const moves = await planMoves(root, wanted, naming)
@@ -101,7 +99,7 @@ export async function moveFiles(root: string, wanted: WantedName[], naming: Nami
   return land(root, moves)
 }
 
-/** Call while nobody else changes the book's pages. */
+/** Call with the book's lock held. */
 export async function finishMoves(root: string): Promise<void> {
   const plan = await readPlan(root)
   if (!plan) return

@@ -1,4 +1,4 @@
-// The written plan of a renaming, which lies in the records folder for as long as the renaming is not complete.
+// The journal of a rename. It stays in the records folder until the rename is complete.
 
 import { lstat, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -25,7 +25,7 @@ export interface PlannedMove extends PageMove {
 
 export interface MovePlan {
   moves: PlannedMove[]
-  /** The first half is done: the pages and their records have the temporary names. */
+  /** Phase one is done: the pages and their records have the temporary names. */
   parked: boolean
 }
 
@@ -92,7 +92,7 @@ export function hasPlan(root: string): Promise<boolean> {
   return exists(join(root, META_DIR, PLAN_FILE)).catch(() => false)
 }
 
-/** It came with the book, so its paths are trusted no more than any. */
+/** The plan comes with the book, so its paths are untrusted. */
 export async function readPlan(root: string): Promise<MovePlan | undefined> {
   const folder = await ownDirIfThere(root)
   const text = folder && (await ifThere(readFile(join(folder, PLAN_FILE), 'utf8')))

@@ -1,9 +1,9 @@
-// What this run of the process knows about pages, by their full paths.
+// In-memory state of pages, keyed by absolute path. It lasts as long as the process.
 
 import { resolve, sep } from 'node:path'
 
 interface PageMemory {
-  /** The text that we last loaded or wrote. Any other text on the disk is somebody else's work. */
+  /** The text that we last loaded or wrote. Any other text on disk is an outside change. */
   lastWritten?: string
   lastSnapshotAt?: number
 }
@@ -21,7 +21,9 @@ export function forgetPage(root: string, file: string): void {
   pages.delete(resolve(root, file))
 }
 
-/** The text goes along, so the page stays guarded. The time does not: its next save takes a snapshot. */
+/**
+ * The text moves along, so outside changes are still detected. The time does not, so the next save takes a snapshot.
+ */
 function carry(from: string, to: string): void {
   pages.set(to, { lastWritten: pages.get(from)?.lastWritten })
   pages.delete(from)

@@ -19,7 +19,7 @@ import { uniqueName } from './pageNames'
 import { readPageBytes } from './pageStore'
 import { takeSnapshot } from './snapshots'
 
-/** Makes a page under a free name, inside `changePages`. Answers its path from the book folder. */
+/** Creates a page under a free name. Call inside `changePages`. Returns its path from the book folder. */
 export async function createPageFile(
   root: string,
   folder: string,

@@ -28,7 +28,7 @@ export async function readPageBytes(root: string, file: string): Promise<Buffer>
   return readFile(await realPathInBook(root, file))
 }
 
-/** A plain read, for every purpose but editing: what the editor's next save is compared with stays as it is. */
+/** Reads a page without changing the text that the editor's next save is compared with. */
 export async function readPageText(root: string, file: string): Promise<string> {
   return decodeText(await readPageBytes(root, file))
 }
@@ -42,7 +42,7 @@ export function readChapterFile(root: string, file: string): Promise<string> {
   })
 }
 
-/** As `readPageText`, for many pages at once: a folder is looked at once for links, and not again for each page. */
+/** Like `readPageText`, but checks each folder for symlinks only once. */
 function pageReader(root: string): (file: string) => Promise<string> {
   const folders = new Map<string, Promise<Set<string>>>()
   const plainFilesIn = async (folder: string) => {
@@ -58,7 +58,7 @@ function pageReader(root: string): (file: string) => Promise<string> {
   }
 }
 
-/** Plain reads of the book's pages. One whose file has gone is left out, but a book that has gone is not empty. */
+/** Reads all pages. A missing page is skipped, but a missing book folder throws. */
 export async function readAllChapters({ folder, chapters }: ProjectRecord): Promise<PageWithText[]> {
   const read = pageReader(folder)
   const texts = await Promise.all(chapters.map((page) => ifThere(read(page.file))))
@@ -78,9 +78,8 @@ async function keepRecoveryCopy(root: string, file: string, bytes: Buffer): Prom
 }
 
 /**
- * Puts `content` in the place of the bytes that were read from the page. They are safe before it does, also in a
- * snapshot when asked for, and they are looked at once more at the last moment: flushing takes long enough for
- * another program to get in between.
+ * Replaces a page's bytes with `content`. The old bytes are backed up first, also as a snapshot if asked, and compared
+ * again just before the rename: the fsync takes long enough for another program to write in between.
  */
 async function replacePage(
   root: string,
@@ -95,7 +94,7 @@ async function replacePage(
     await kept
     if ((await ifThere(readFile(path)))?.equals(old) === false) throw new ChangedElsewhere()
   })
-  // Neither may still be writing when the next turn begins.
+  // Both writes must have settled before the queue moves on.
   await Promise.allSettled([kept, replaced])
   await replaced
 }
@@ -104,7 +103,7 @@ async function save(root: string, file: string, content: string, keepMine: boole
   const path = await realPathInBook(root, file)
   const memory = memoryOf(root, file)
   const bytes = Buffer.from(content)
-  // As it will read back: half a character, or a mark at the start, does not.
+  // The text as it will read back: a lone surrogate or a leading BOM does not survive the round trip.
   const text = decodeText(bytes)
   const old = await ifThere(readFile(path))
   const oldText = old && decodeText(old)
@@ -125,7 +124,7 @@ async function failureText(root: string, failure: unknown): Promise<string> {
   return (await isFolder(root)) ? errorText(failure) : folderGoneOnSave(root)
 }
 
-/** Never fails: the editor has to know what happened, and keeps the words. A page that is missing is created. */
+/** Never throws: the result tells the editor what happened. Creates a missing page. */
 export function saveChapterFile(root: string, file: string, content: string, keepMine = false): Promise<SaveResult> {
   return inPageTurn(root, file, async (file) => {
     try {
@@ -139,8 +138,8 @@ export function saveChapterFile(root: string, file: string, content: string, kee
 }
 
 /**
- * Changes a page's text on the author's behalf, inside a turn that the caller holds. `change` gets the text as it
- * is now, and the old text goes to History. Answers whether anything changed; a failure is told after `lead`.
+ * Rewrites a page's text. The caller must hold the book's turn. `change` gets the current text, and the old text goes
+ * to History. Returns whether anything changed; an error's message starts with `lead`.
  */
 export async function rewritePage(
   root: string,

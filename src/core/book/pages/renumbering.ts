@@ -1,5 +1,5 @@
-// Operations on the numbers and titles that the author typed into chapters. Each runs twice: first only to plan,
-// for the question to the author, and then for real, when it plans again from the pages as they are by then.
+// Operations on the numbers and titles typed into chapters. Each runs twice: as a dry run for the confirmation, then
+// for real, planning again from the current pages.
 
 import { fileNameOf } from '../../../shared/book/folders'
 import { displayName, withoutMd } from '../../../shared/book/names'
@@ -87,7 +87,7 @@ export async function renumberChapters(project: ProjectRecord, go: boolean): Pro
         isWrong(chapterNumberOfText(text), number) ? withTextNumber(text, number) : text
       await rewritePage(root, file, renumber, notChanged(from))
     }
-    // Pages that book.json does not place stand in name order, which their new names could upset.
+    // Pages missing from book.json's order are sorted by name, so renaming them could reorder the book.
     if (names.length > 0) await updateBookJson(root, (book) => ({ ...book, order: orderOf(project) }))
     const moves = await moveFiles(root, names, { tempPrefix: '~renumbering-' })
     const touched = plan.changes.map(({ file }) => ({ from: file, to: fileAfter(moves, file) }))

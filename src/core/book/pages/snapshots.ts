@@ -1,4 +1,4 @@
-// Earlier texts of pages. None is ever deleted, not even with its page.
+// Earlier texts of pages (History). None is ever deleted, not even with its page.
 
 import { lstat, readdir, readFile, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -32,7 +32,7 @@ async function newSnapshotPath(root: string, file: string): Promise<string> {
   return join(folder, `${stampNow(lastStampAt)}.md`)
 }
 
-/** Give a page's bytes where you have them: they may not be UTF-8, and this is then their only copy. */
+/** Pass the page's bytes where possible: they may not be UTF-8, and this is then their only copy. */
 export async function takeSnapshot(root: string, file: string, content: string | Uint8Array): Promise<void> {
   await writeAtomic(await newSnapshotPath(root, file), content)
   memoryOf(root, file).lastSnapshotAt = Date.now()
@@ -66,7 +66,7 @@ export async function readSnapshot(root: string, file: string, id: string): Prom
   return decodeText(await readFile(join(folder, id)))
 }
 
-/** May be done again after it was cut off. What the new name already has in its history stays. */
+/** Idempotent. Snapshots already stored under the new name stay. */
 export async function moveSnapshots(root: string, fromFile: string, toFile: string): Promise<void> {
   const from = await ownDirIfThere(root, SNAPSHOTS, pageKey(fromFile))
   if (!from || pageKey(fromFile) === pageKey(toFile)) return

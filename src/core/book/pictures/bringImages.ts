@@ -17,8 +17,8 @@ import { rewritePage } from '../pages/pageStore'
 type NewPaths = Map<string, string>
 
 /**
- * Copies, and leaves the old files: until book.json is written they are the book's pictures, and other programs
- * go on looking for them beside the pages.
+ * Copies rather than moves: the old files are in use until book.json is written, and other programs still look for them
+ * beside the pages.
  */
 async function copyFolder(root: string, from: string, to: string, folder: string, newPaths: NewPaths): Promise<void> {
   const source = await realPathInBook(root, inFolder(from, folder))
@@ -57,7 +57,7 @@ function withNewPaths(text: string, newPaths: NewPaths): string {
   return changed
 }
 
-/** Names are kept; where one is taken by another picture, the pages are told the new one. */
+/** File names stay; where one clashes with another picture, the pages are rewritten to the new name. */
 export async function bringImagesAlong(project: ProjectRecord, newChapters: string): Promise<void> {
   const newPaths: NewPaths = new Map()
   await copyFolder(project.folder, project.folders.chapters, newChapters, IMAGES_FOLDER, newPaths)

@@ -61,7 +61,7 @@ function recipePath(picture: string): string {
   return withExtension(picture, '.edit.json')
 }
 
-/** A recipe that is unsound in any way, or whose unedited picture is gone, is as good as none. */
+/** A malformed recipe, or one whose original is gone, is ignored. */
 async function readRecipe(project: ProjectRecord, src: string, home: PictureHome): Promise<PictureRecipe | undefined> {
   const path = recipePath(await pagePicturePath(project, src, home))
   try {
@@ -92,7 +92,7 @@ export async function readPagePicture(
 
 async function editedName(folder: string, unedited: string, extension: string): Promise<string> {
   const stem = posix.parse(unedited).name.replace(/-edited(-\d+)?$/, '')
-  // A PNG and a JPEG of one name would share a recipe, so each takes the name from the other.
+  // A PNG and a JPEG with one stem would share a recipe file, so the stem must be free for both.
   const taken = (await namesIn(folder)).map((name) => (isPicture(name) ? withExtension(name, extension) : name))
   return freeName(taken, `${stem}-edited`, extension, '-')
 }
@@ -116,7 +116,7 @@ export async function savePagePicture(
     const folder = await makeBookFolder(project.folder, folderOf(fromBookFolder(project, from, home)))
     const name = await editedName(folder, from, `.${kind}`)
     const path = join(folder, name)
-    // A copy that was removed may have left its recipe behind, which must not pass for this one's.
+    // A deleted copy may have left a stale recipe under this name.
     await rm(recipePath(path), { force: true })
     await createAtomic(path, bytes)
     if (isRecord(edit) && Buffer.byteLength(recipe) <= RECIPE_MAX) await writeAtomic(recipePath(path), recipe)

@@ -17,11 +17,11 @@ import { writeAtomic } from '../../files/writeAtomic'
 const LOOK_AGAIN_MS = 150
 const MOST_LOOKS = 8
 
-/** What a change of book.json has to do with the page files, by their paths from the book folder. */
+/** What a change of book.json did to page files, by their paths from the book folder. */
 export interface PageFates {
   /** These pages took their marks to another name. */
   renamed?: PageMove[]
-  /** Nothing that was said about these names holds any longer. It applies after `renamed`. */
+  /** All marks of these paths were removed. Applies after `renamed`. */
   gone?: string[]
 }
 
@@ -35,13 +35,13 @@ export interface OwnChange extends Required<PageFates> {
 const inTurn = makeQueues()
 const listeners = new Set<(change: OwnChange) => void>()
 
-/** Hears of every change that this process makes, as soon as it is written. Answers a function that stops it. */
+/** Calls the listener after every write of book.json by this process. Returns the function that removes it. */
 export function onOwnChange(listener: (change: OwnChange) => void): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)
 }
 
-/** Other programs write in place, so a file that is blank or does not parse is believed only once it stays so. */
+/** Other programs write in place, so a blank or malformed file is read again until it stops changing. */
 async function readSettled(path: string): Promise<{ bytes?: Buffer; raw?: unknown; damaged?: Buffer }> {
   let earlier: Buffer | undefined
   for (let look = 0; look < MOST_LOOKS; look++) {
@@ -57,7 +57,7 @@ async function readSettled(path: string): Promise<{ bytes?: Buffer; raw?: unknow
   return refuse(`The file ${BOOK_FILE} could not be read just now, so nothing in it was changed. Please try again.`)
 }
 
-/** A missing, blank or damaged file reads as empty; a damaged one is kept aside. Any other failure is raised. */
+/** A missing, blank or damaged file reads as empty; a damaged one is backed up first. Any other error is thrown. */
 export async function readBookJson(root: string): Promise<BookJson> {
   const path = join(root, BOOK_FILE)
   const { raw, damaged } = await readSettled(path)
@@ -70,7 +70,7 @@ export function writeBookJson(root: string, book: BookJson): Promise<void> {
   return writeAtomic(join(root, BOOK_FILE), recordText(book))
 }
 
-/** Runs work, which is given the file's path, while nobody else in this process or another changes book.json. */
+/** Runs `work` with the file's path, holding book.json's queue and cross-process lock. */
 export function holdingBookJson<T>(root: string, work: (path: string) => Promise<T>): Promise<T> {
   const path = resolve(root, BOOK_FILE)
   return inTurn(path, async () => {
@@ -79,7 +79,7 @@ export function holdingBookJson<T>(root: string, work: (path: string) => Promise
   })
 }
 
-/** Reads afresh, changes, cleans and writes, one change of a book at a time. Answers what was written. */
+/** Read, change, clean, write, under the lock. Returns what was written. */
 export function updateBookJson(
   root: string,
   change: (book: BookJson) => BookJson,

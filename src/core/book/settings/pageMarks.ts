@@ -1,4 +1,4 @@
-// What book.json says about a single page. Values come from a window: one that is not known takes the mark away.
+// The per-page settings in book.json. Values come from a window: an unknown one removes the mark.
 
 import type { BookJson } from '../../../shared/book/bookJson'
 import { entryOf } from '../../../shared/book/folders'

@@ -1,4 +1,4 @@
-// A book.json that comes from another person must never decide where the private pages lie: they would be sent on.
+// A book.json from another person must never choose the private folder, or private pages could be sent on.
 
 import { cleanBookJson } from '../../../shared/book/cleanBookJson'
 import { type BookFolders, NEW_BOOK_FOLDERS, partFolders } from '../../../shared/book/folders'
@@ -31,7 +31,7 @@ export async function settlePrivateFolder(root: string): Promise<boolean> {
   return moved
 }
 
-/** Lays a returned copy's book.json over the author's. One that can't be read changes nothing. */
+/** Merges a returned copy's book.json over the author's. An unreadable one changes nothing. */
 export async function mergeBookJsonFrom(root: string, incomingText: string): Promise<void> {
   const incoming = parseJson(incomingText)
   if (!isRecord(incoming)) return

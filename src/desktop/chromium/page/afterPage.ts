@@ -1,6 +1,6 @@
 /**
- * Hears an event after the page's own listeners, also when one of them stops it. An editor ignores events that are
- * cancelled already, so whatever is to be kept from the browser has to be cancelled last.
+ * Listens after the page's own listeners, even if one stops propagation. ProseMirror ignores events that are already
+ * cancelled, so the browser's default must be prevented last.
  */
 export function afterPage<Type extends keyof WindowEventMap>(
   type: Type,

@@ -1,4 +1,4 @@
-// The frame and the page both keep the browser from acting as one: no reload, new window, zoom or dropped file.
+// Suppresses the browser's own behaviour in frame and page: reload, new window, zoom, dropped files.
 
 import { chordsOf } from '../chords'
 import { afterPage } from './afterPage'

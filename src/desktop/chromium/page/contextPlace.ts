@@ -10,7 +10,7 @@ interface PointedWord {
 /** The word that the last context menu was opened on. */
 let pointed: PointedWord | undefined
 
-/** What there is to know of the place where a context menu is wanted. */
+/** What the context menu needs to know about the clicked place. */
 export function placeOf({ target, clientX, clientY }: MouseEvent): Parameters<GuardRequests['contextMenu']>[0] {
   const element = target instanceof Element ? target : null
   const field = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement ? target : undefined

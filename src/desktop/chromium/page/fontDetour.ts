@@ -1,8 +1,8 @@
 import { FONT_SCHEME, withFontDetour } from '../addresses'
 
 /**
- * Sends the fonts of every style element the way that the browser accepts, when it enters or changes. That takes a
- * microtask, so a page awaits something between adding such a style and loading its fonts.
+ * Rewrites the font URLs of each style element to `detourOf`, when it is added or changes. This happens in a microtask,
+ * so await something between adding such a style and loading its fonts.
  */
 export function detourFonts(): void {
   const styles = document.getElementsByTagName('style')

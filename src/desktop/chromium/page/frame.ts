@@ -17,7 +17,7 @@ const goneNotice = document.querySelector('.frame-gone') as HTMLElement
 const reloadButton = goneNotice.querySelector('button') as HTMLElement
 
 const state: Partial<FrameState> = {}
-/** It comes with the document, so that its process is made while this script is still on its way. */
+/** The iframe is in the HTML, so that its process starts while this script is still loading. */
 const firstPage = room.querySelector('iframe') as HTMLIFrameElement
 let page: HTMLIFrameElement | undefined = firstPage
 let shownBefore = false
@@ -84,7 +84,7 @@ function showPage() {
   focusPage()
 }
 
-/** Unlike the clipboard's own interface, this works in a window that is not in front. */
+/** Unlike `navigator.clipboard`, `execCommand` works in a window without focus. */
 function copyText(text: string): boolean {
   function fill(event: ClipboardEvent) {
     event.clipboardData?.setData('text/plain', text)

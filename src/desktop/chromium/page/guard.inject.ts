@@ -1,4 +1,4 @@
-// Runs in every window's page before its own scripts, in an isolated world: the only place with a line to the shell.
+// Runs in every window's page before its own scripts, in an isolated world: the only code that can reach the shell.
 
 import { FROM_PAGE, type GuardCalls, type GuardRequests, HAND_OVER, TO_PAGE } from '../calls'
 import { type Remote, remote, serving } from '../peer'
@@ -24,7 +24,7 @@ const calls: GuardCalls = {
 }
 const shell: Remote<GuardRequests> = remote(connectToShell(serving(calls)))
 
-/** The bridge lives in the page's world. Texts cross to it as events on a node that only the two of us know. */
+/** The bridge runs in the page's world. Messages reach it as events on a node that only it and the guard hold. */
 function relayForBridge() {
   addEventListener(
     HAND_OVER,

@@ -1,7 +1,7 @@
 import { type Line, receiverOf } from '../calls'
 import { type Handlers, makePeer, type Peer } from '../peer'
 
-/** Takes a line off the global scope and opens it. Answers the function that posts on it. */
+/** Removes a line's binding from the global scope and opens it. Returns the function that posts on it. */
 export function takeLine(line: Line, receive: (piece: string) => void): (piece: string) => void {
   const post: (piece: string) => void = Reflect.get(globalThis, line)
   Reflect.deleteProperty(globalThis, line)

@@ -6,7 +6,7 @@ import { wordsIn } from './words'
 const PAUSE = 400
 const STYLE = '::highlight(misspelled) { text-decoration: spelling-error }'
 
-/** Answers the function that has everything checked anew. */
+/** Returns the function that checks everything again. */
 export function markMisspellings(misspelled: (words: string[]) => Promise<string[]>): () => void {
   const isWrong = new Map<string, boolean>()
   const marks = new Highlight()
@@ -33,7 +33,7 @@ export function markMisspellings(misspelled: (words: string[]) => Promise<string
     marks.clear()
     for (const range of words.filter(({ text }) => isWrong.get(text)).map((word) => word.range()))
       if (!(typing && endsAtCaret(range))) marks.add(range)
-    // The style makes every element dearer to draw, so a page without a fault goes without it.
+    // A `::highlight` rule slows down every element's style, so it is only added when there is a misspelling.
     if (marks.size > 0 && !document.adoptedStyleSheets.includes(sheet)) document.adoptedStyleSheets.push(sheet)
   }
 

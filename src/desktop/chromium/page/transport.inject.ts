@@ -8,7 +8,7 @@ declare const shell: BridgeShell
 
 const listeners = new EventTarget()
 const node = document.createComment('')
-// Taken now, before the page could put anything in their place and so learn of the node.
+// Captured now, before the page could patch them and so get hold of the node.
 const dispatch = node.dispatchEvent.bind(node)
 const Letter = CustomEvent
 

@@ -4,7 +4,7 @@ import { appMark } from './widgets/dom'
 export function showWindowIcon(): void {
   const mark = appMark()
   const tokens = getComputedStyle(document.documentElement)
-  // A picture sees none of the page's styles.
+  // An SVG image cannot read the page's custom properties.
   for (const token of ['--ink', '--chrome', '--accent']) mark.style.setProperty(token, tokens.getPropertyValue(token))
   mark.style.background = 'var(--chrome)'
   const href = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(mark))}`

@@ -12,7 +12,7 @@ export function showBox(box: Box): Promise<BoxAnswer> {
     () => answerOf(cancelButton),
     (answer) => {
       const all = buttons.map((label, index) => button('btn', label, () => answer(answerOf(index))))
-      // The default button stands last, where the design puts the step that everyone came for.
+      // The design puts the primary button last.
       for (const main of all.splice(defaultButton, 1)) {
         main.classList.add('primary')
         main.autofocus = true

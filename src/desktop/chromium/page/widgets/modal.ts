@@ -1,6 +1,6 @@
 import { el } from './dom'
 
-/** Shows a dialog over the whole window until its content answers. Escape answers `cancelled`. */
+/** Shows a modal dialog until its content calls back with an answer. Escape resolves to `cancelled`. */
 export function showModal<Answer>(
   properties: Partial<HTMLDialogElement>,
   cancelled: () => Answer,
