@@ -8,8 +8,8 @@ import { logFailure } from './logFailure'
 type Handler = (...args: unknown[]) => unknown
 
 /**
- * The main process's side of a table of channels. The arguments' types tell what our own pages send; what decides
- * about a file or a right must still be checked.
+ * The main process's side of a table of channels. The argument types only describe what our own pages send: anything
+ * that selects a file or grants a right must still be validated.
  */
 export interface Channels<Table extends ChannelTable> {
   handle<Name extends keyof Table['requests'] & string>(

@@ -21,9 +21,9 @@ export interface Host extends OutputRule {
   account: Account
   window: MainWindow
   book: CurrentBook
-  /** Answers a request of the main window's page. */
+  /** Registers the handler of a request from the main window. */
   handle: Channels<MainChannels>['handle']
-  /** Hears a message of the main window's page. */
+  /** Registers the listener of a one-way message from the main window. */
   on: Channels<MainChannels>['on']
   accountStatus: Account['accountStatus']
   /** Never fails: when nothing opens, the author is offered the address to copy. */

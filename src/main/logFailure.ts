@@ -1,4 +1,4 @@
-/** For work that nobody waits for, so that there is nobody to tell. */
+/** For background work, which has no caller to report to. */
 export function logFailure(failure: unknown): void {
   console.error(failure)
 }

@@ -15,7 +15,7 @@ import { firstLook } from './shell/firstLook'
 import { prepareDataFolder } from './shell/prepareDataFolder'
 import { builtInAppId } from './updates/bundle'
 
-/** Past the streams, since their own failures end here too. */
+/** Bypasses `process.stderr`, whose own errors end up here too. */
 function tell(failure: unknown): void {
   try {
     writeSync(2, `${failure instanceof Refusal ? failure.message : inspect(failure)}\n`)
@@ -35,7 +35,7 @@ async function main(): Promise<void> {
     firstWindow: firstLook(env),
     ...options,
   })
-  // Only now, so that the application's code is read while the shell is busy with its window.
+  // Imported late, so that the application's code loads while the browser opens its window.
   const { startApp } = await import('./startApp')
   await startApp(shell, env)
 }

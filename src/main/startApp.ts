@@ -15,7 +15,7 @@ import { registerLinks } from './shell/registerLinks'
 import { registerMenu } from './shell/registerMenu'
 import { registerUpdates } from './updates/registerUpdates'
 
-/** Ends when the main window's page has loaded. Every channel is there before the page can call it. */
+/** Resolves when the main window's page has loaded. All channels are registered before the page can call them. */
 export async function startApp(shell: Shell, env: Environment, fetch = globalThis.fetch): Promise<Host> {
   setJournalsRoot(env.journalsRoot)
   const host = makeHost(shell, env, fetch)
@@ -27,7 +27,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerPrintSpecs(host)
   registerSwitches(host)
   registerProfilePhoto(host)
-  // Without accounts the slot is known already, and nothing can land in that of nobody.
+  // Without accounts the slot is known now, so nothing is ever written to the signed-out slot.
   if (!env.accountsOn) await host.accountStatus()
   void registerUpdates(host)
   registerPrint(host)

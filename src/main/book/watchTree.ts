@@ -65,7 +65,7 @@ export function watchTree(root: string, onChange: (path: string) => void): () =>
   /** A watch follows the inode, and this name may now be another folder or none. */
   function watchAnew(path: string): void {
     unwatch(path)
-    // What a new folder holds got there before we listened.
+    // A new folder's files were created before its watch existed, so report them now.
     if (!path || realFolder(root, path)) for (const inside of watchFrom(path)) onChange(inside)
   }
 

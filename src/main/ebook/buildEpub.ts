@@ -76,7 +76,7 @@ export async function buildEpub(
     )
 
   const entries: ZipEntry[] = [
-    // Readers know an EPUB by this entry, first and not compressed.
+    // The EPUB format requires this entry to be first and uncompressed.
     { name: 'mimetype', data: Buffer.from('application/epub+zip'), store: true },
     { name: 'META-INF/container.xml', data: Buffer.from(CONTAINER) },
     text(STYLESHEET, renamePictures.inStylesheet(css)),

@@ -16,7 +16,7 @@ const MEDIA_TYPES: Record<string, string> = {
   '.webp': 'image/webp',
 }
 
-/** What a name inside an EPUB must not hold, and the spaces that the stores' checks warn of. */
+/** Characters that EPUB file names must not contain, and the spaces that the stores' validators warn about. */
 const UNFIT = /[\s"*:<>?\\|\p{Cc}\p{Co}]|\.(?=\/)/gu
 
 const PICTURE_TAG = /(<img [^>]*src="\.\.\/)([^"]+)("[^>]*>)/g
@@ -69,8 +69,8 @@ export async function readPictures(
 }
 
 /**
- * Makes the functions that point a page and the stylesheet to each picture by its name in the e-book.
- * What points to a picture that was left out goes too: the stores refuse a book that names a file it does not hold.
+ * Returns functions that rewrite picture references in pages and the stylesheet to their names in the e-book.
+ * References to omitted pictures are removed, since the stores reject a book that names a missing file.
  */
 export function pictureRenamer(pictures: Picture[]) {
   const names = new Map(pictures.map(({ path, name }) => [encodePath(path), encodePath(name)]))

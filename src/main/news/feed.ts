@@ -1,4 +1,4 @@
-// What the feeds have in common. None of them ever fails: without the backend there is something else to show.
+// What the server feeds share. None of them throws: each has a cached or built-in fallback.
 
 import { mkdir, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
@@ -17,7 +17,7 @@ export async function keepCopy(path: string, content: string | Uint8Array): Prom
     .catch(() => {})
 }
 
-/** Starts the load now. Everyone gets its answer, until someone asks for a refresh. */
+/** Starts loading now and caches the promise, until a caller asks for a refresh. */
 export function sharedLoad<T>(load: () => Promise<T>): (refresh?: boolean) => Promise<T> {
   let latest = load()
   return (refresh) => {

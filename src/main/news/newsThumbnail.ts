@@ -20,7 +20,7 @@ function readPicture(path: string): Promise<string | null> {
   return readFile(path).then(urlIfValid, () => null)
 }
 
-/** Stops as soon as there is too much of it. */
+/** Aborts as soon as the download exceeds the size limit. */
 async function download({ env, fetch }: Host, name: string): Promise<Uint8Array | undefined> {
   const { ok, headers, body } = await fetch(`${env.server.url}/storage/v1/object/public/news-images/${name}`, {
     redirect: 'error',

@@ -17,7 +17,7 @@ async function activeRows({ account }: Host): Promise<unknown[] | null> {
   return (await client.from('print_specs').select('*').eq('active', true).limit(2).retry(false)).data
 }
 
-/** Puts the printer's figures in force for this process, and answers them for the page. */
+/** Sets the printer's spec for this process, and returns it for the window. */
 async function loadPrintSpecs(host: Host): Promise<PodSpec> {
   const { env } = host
   const given = parseJson(env.switches.MRVA_PRINT_SPEC ?? '')
@@ -29,7 +29,7 @@ async function loadPrintSpecs(host: Host): Promise<PodSpec> {
   const rows = env.accountsOn && (await answerWithin(FEED_LIMIT_MS, activeRows(host)))
   if (!rows) return podSpec()
 
-  // Of two active rows nobody can say which is meant.
+  // Two active rows are ambiguous.
   const spec = rows.length === 1 ? cleanPodSpec(rows[0]) : null
   setPodSpec(spec)
   if (spec) await keepCopy(path, JSON.stringify(spec))

@@ -1,10 +1,10 @@
-// A PDF finds its objects by their offsets, so whatever is replaced here keeps its length.
+// A PDF addresses its objects by byte offset, so every replacement here keeps its length.
 
 import { decimal } from '../../shared/print/figures'
 import type { Layout } from '../../shared/print/job'
 import { unknownForm } from './places'
 
-// The browser begins a line with each key. In a text, such as the title, a line break is escaped.
+// Chromium starts a line with each key. Inside a string, such as the title, a line break is escaped.
 const MEDIA_BOX = /^\n\/MediaBox \[0 0 [\d.]+ [\d.]+\]/
 const DESTINATIONS = /^\n\/Dests \d+ 0 R/
 const LONGEST_ENTRY = 64
@@ -21,7 +21,7 @@ function replaceEntries(pdf: Buffer, key: string, pattern: RegExp, replacement: 
   return count
 }
 
-/** As exact as there is room for. The white space that a PDF can do without makes room for two more figures. */
+/** As precise as the space allows. Dropping optional white space makes room for two more digits. */
 function mediaBox({ width, height }: Layout['sheet'], room: number): string {
   const boxes = [3, 2, 1, 0].map(
     (places) => `/MediaBox[0 0 ${decimal(width * 72, places)} ${decimal(height * 72, places)}]`,
@@ -29,7 +29,7 @@ function mediaBox({ width, height }: Layout['sheet'], room: number): string {
   return boxes.find((box) => box.length <= room) ?? unknownForm()
 }
 
-/** Gives every page its exact size, which the browser cuts to 1/300 in, and takes the marks out. Works in place. */
+/** Sets every page's exact size, which Chromium rounds to 1/300 in, and removes the marks. Works in place. */
 export function finishPdf(bytes: Uint8Array, { pages, sheet }: Pick<Layout, 'pages' | 'sheet'>): void {
   const pdf = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   if (replaceEntries(pdf, '\n/MediaBox', MEDIA_BOX, (room) => mediaBox(sheet, room)) !== pages) unknownForm()

@@ -1,5 +1,5 @@
-// A job names the book that it was built from, and is taken only while that is the open one. From then on, all is
-// read from and written to the job's folder, whichever book is opened meanwhile.
+// A job names the book that it was built from, and is accepted only while that book is open. After that it reads and
+// writes its own folder, whichever book is opened meanwhile.
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { errorText, refuse } from '../../shared/errors'
@@ -16,7 +16,7 @@ export function assertJobBook(book: ProjectRecord | undefined, folder: string, i
   if (book.journalOnly) refuse(inJournal)
 }
 
-/** Fails in a review copy. Whatever else goes wrong is answered. */
+/** Throws in a review copy. Any other failure is returned as a result. */
 export async function publishOpenBook<Made>(
   host: Host,
   folder: string,

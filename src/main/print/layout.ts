@@ -1,5 +1,5 @@
-// The browser's own paged layout, printed twice. The first pass tells where everything falls. From that follow the
-// blank pages, heads, folios and contents, and with those written in, the second pass is the book.
+// Chromium's own paged layout, printed twice. The first pass finds the page of every mark. The blank pages, running
+// heads, folios and contents are planned from that, and the second pass prints the book with them.
 
 import type { HiddenPage, Shell } from '../../desktop/port'
 import { isOneSidedSpiral } from '../../shared/book/paper/bindings'
@@ -64,7 +64,7 @@ export async function printTwice(page: HiddenPage, job: PrintJob): Promise<LaidO
   return { ...layout, pdf }
 }
 
-/** Every job has a page of its own, so nothing of one can reach the next. Fails at once, and with a sentence. */
+/** Every job gets a fresh hidden page, so that no state leaks into the next. */
 async function inHiddenPage<T>(
   shell: Opener,
   job: PrintJob,

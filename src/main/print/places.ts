@@ -1,6 +1,6 @@
-// Where the marks fell, read from the PDF's own text: the browser writes its page tree and its destinations plainly.
-// The proof's PDF reader must stay out of this process. On Node 20 it replaces `JSON.stringify` and other built-ins
-// with versions of its own, ten times slower, for the rest of the run.
+// Reads the page of each mark from the PDF's source: Chromium writes its page tree and destinations uncompressed. Do
+// not load pdfjs in this process. On Node 20 it replaces `JSON.stringify` and other built-ins with polyfills that are
+// ten times slower.
 
 import { refuse } from '../../shared/errors'
 import type { Place, Places } from '../../shared/print/survey'
@@ -17,13 +17,13 @@ function found(pattern: RegExp, text: string): string {
   return pattern.exec(text)?.[1] ?? unknownForm()
 }
 
-/** Sought from the end, where all that matters here is written: a picture before it may hold any bytes. */
+/** Searches from the end, where these objects are written: an image stream before them may contain any bytes. */
 function lastText(pdf: Buffer, opening: string, closing: string): string {
   const start = pdf.lastIndexOf(opening)
   return start < 0 ? unknownForm() : pdf.toString('latin1', start, pdf.indexOf(closing, start))
 }
 
-/** An id is escaped twice: as in an address, and then as a name of the PDF. */
+/** An id is escaped twice: as a URL fragment, and then as a PDF name. */
 function idOf(name: string): string {
   return decoded(decoded(name.replaceAll('#', '%')))
 }

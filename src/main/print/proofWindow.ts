@@ -46,7 +46,7 @@ function openProof(host: Host, layOut: Layer, onEnd: () => void) {
     close()
   }
 
-  /** Pieces of an earlier job's file are refused: they would fit the offsets of this one nowhere. */
+  /** Byte ranges of an earlier job's file are refused, since their offsets do not fit this one. */
   function piece(address: string): Resource {
     const [job, begin, end] = /\/(\d+)\/(\d+)-(\d+)$/.exec(address)?.slice(1).map(Number) ?? []
     return pdf && job === jobs ? { status: 200, body: pdf.subarray(begin, end) } : { status: 404 }

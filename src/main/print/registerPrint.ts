@@ -11,7 +11,7 @@ import { writePublishFile } from './publishFile'
 const BOOK_CLOSED = 'The book was closed while its pages were being laid out.'
 
 export function registerPrint(host: Host): void {
-  /** Counts and PDFs run to their end whichever book is opened meanwhile, but not past the closing of one. */
+  /** Page counts and PDFs survive opening another book, but are aborted when the book is closed. */
   let untilClosed = new AbortController()
 
   const proof = makeProofWindow(host, async (job, signal) => {

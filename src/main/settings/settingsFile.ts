@@ -9,10 +9,10 @@ import { isRecord, parseJson } from '../../shared/values'
 import type { Keys } from './slots'
 
 export interface SettingsFile {
-  /** Nothing when the file is as it was last read or written here. Refuses when it would be unsafe to replace. */
+  /** Undefined when the file is unchanged since our last read or write. Throws when replacing it would be unsafe. */
   readIfChanged(): Promise<Keys | undefined>
   write(content: Keys): Promise<void>
-  /** Keeps a copy of a slot that passes to another account. */
+  /** Backs up a slot before it passes to another account. */
   keepAccount(email: string, accountId: string, keys: Keys): Promise<void>
 }
 
@@ -23,7 +23,7 @@ export function settingsFile(dataFolder: string): SettingsFile {
   const path = join(dataFolder, SETTINGS_FILE)
   let knownStamp: string | undefined
 
-  /** More than the time, since two writes can fall into one tick of the file system's clock. */
+  /** More than the mtime, since two writes can fall into one tick of the file system's clock. */
   async function stampNow(): Promise<string> {
     const status = await ifThere(stat(path))
     return status ? `${status.mtimeMs} ${status.size} ${status.ino}` : 'none'

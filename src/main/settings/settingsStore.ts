@@ -8,17 +8,17 @@ import { fromStored, keysFor, moveLegacyTo, NOBODY_SLOT, patched, type Stored, t
 
 type Follower = (settings: Settings, slot: string) => void | Promise<void>
 
-/** The settings of the computer and of the current account. The record is shared: nobody changes it. */
+/** The settings of the computer and of the current account. The record is shared: do not mutate it. */
 export interface SettingsStore {
-  /** Never fails: while the file can't be read, the answer is what it last held. */
+  /** Never throws: while the file is unreadable, returns the last good settings. */
   get(): Promise<Settings>
-  /** Give a function when the patch builds on what is stored, so that no other change can come between. */
+  /** Pass a function when the patch depends on what is stored, so that it runs inside the write queue. */
   update(patch: SettingsPatch | ((settings: Settings) => SettingsPatch)): Promise<Settings>
   /** Makes a slot current, and ties it to the backend's user id when there is one. */
   useSettingsOf(slot: string, accountId?: string): Promise<void>
-  /** The follower is part of the change, which waits for it: it must not change settings or ask for the account. */
+  /** The listener runs inside the write queue, so changing settings or asking for the account in it would deadlock. */
   onChange(follower: Follower): void
-  /** Ends when every change that was asked for has ended. */
+  /** Resolves when all queued changes are done. */
   written(): Promise<void>
 }
 

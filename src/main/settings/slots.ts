@@ -51,7 +51,9 @@ export function patched({ top, slots }: Stored, slot: string, patch: SettingsPat
   return Object.keys(account).length ? withSlot(stored, slot, compact({ ...slots.get(slot), ...account })) : stored
 }
 
-/** Before there were accounts their keys lay at the top. They move when their owner comes, and wait until then. */
+/**
+ * Before accounts existed, their keys were stored at the top level. They move into the slot when its owner signs in.
+ */
 export function moveLegacyTo(stored: Stored, slot: string): Stored {
   const { computer: top, account: left } = split(stored.top)
   if (!Object.keys(left).length || slot === NOBODY_SLOT) return stored
@@ -71,6 +73,6 @@ export function tieToAccount(stored: Stored, slot: string, accountId: string): S
   if (own.accountId) return withSlot(stored, slot, { ...without(own, SERVER_KEYS), accountId })
   const former = [...stored.slots].find(([name, keys]) => name !== LOCAL_SLOT && keys.accountId === accountId)?.[1]
   if (!former || slot === LOCAL_SLOT || asList(own.shelf).length) return withSlot(stored, slot, { ...own, accountId })
-  // An empty shelf under the new address must not cover the books that come along.
+  // An empty shelf under the new address must not hide the books of the old one.
   return withSlot(stored, slot, { ...former, ...without(own, ['shelf']), accountId })
 }

@@ -1,7 +1,7 @@
 import { realPathInside } from '../../core/files/insideFolder'
 import type { SchemeHandler } from '../../desktop/port'
 
-/** Serves the files of a book and nothing else. The folder is asked anew for every address. */
+/** Serves the open book's files and nothing else. The folder is looked up for every request. */
 export function assetHandler(bookFolder: () => string | undefined): SchemeHandler {
   return async (address) => {
     const folder = bookFolder()

@@ -1,7 +1,7 @@
 import type { Writable } from 'node:stream'
 import { errorCode } from '../../core/files/errorCode'
 
-/** Logging to a terminal that has gone away is no failure. Every other one is raised again. */
+/** Ignores EPIPE when the terminal has gone. Any other error is rethrown. */
 export function ignoreBrokenPipe(stream: Writable): void {
   stream.on('error', (failure) => {
     if (errorCode(failure) !== 'EPIPE') throw failure

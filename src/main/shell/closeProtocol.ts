@@ -23,7 +23,10 @@ export interface CloseProtocol {
 export function closeProtocol(shell: Shell, window: ShellWindow, onStay: () => void): CloseProtocol {
   let dirty = false
   let closing = false
-  /** What the page's answer is awaited for. Without it an answer is too late: the author may be typing again. */
+  /**
+   * What the pending flush is for. Once this is cleared, a late `close-ready` is ignored: the author may be typing
+   * again.
+   */
   let pending: Purpose | undefined
   let timer: NodeJS.Timeout | undefined
   let asking = false
@@ -87,7 +90,7 @@ export function closeProtocol(shell: Shell, window: ShellWindow, onStay: () => v
     },
     closeReady(ok, error) {
       if (!ok) void ask(error || 'The page could not be saved.')
-      // A box goes with its window, but it would outlast a reload: there its answer decides.
+      // A message box closes with its window but survives a reload, so for a reload its answer decides.
       else if (pending === 'close' || (pending && !asking)) carryOut(pending)
     },
   }

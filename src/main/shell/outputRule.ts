@@ -5,7 +5,7 @@ import type { CurrentBook } from '../book/currentBook'
 /** Whether printing, proofing and publishing are off: so in a review copy, unless its author allowed them. */
 export interface OutputRule {
   outputOff(): Promise<boolean>
-  /** Without asking for the account: a review copy is off until `outputOff` has said otherwise, of this folder and this account. */
+  /** The cached result: output in a review copy is off until `outputOff` has allowed it for this folder and account. */
   outputOffNow(): boolean
 }
 

@@ -28,7 +28,7 @@ function hasSettings(folder: string): boolean {
   return existsSync(join(folder, SETTINGS_FILE))
 }
 
-/** A folder with settings counts as filled, so the copy takes its place only when it is whole. */
+/** A folder with settings counts as filled, so the copy is renamed into place only when it is complete. */
 function fill(target: string, source: string, { merge = false, leaveOut = [] as string[] } = {}): void {
   const temp = tempPathFor(target)
   try {
@@ -39,7 +39,7 @@ function fill(target: string, source: string, { merge = false, leaveOut = [] as 
     renameSync(temp, target)
   } catch {
     rmSync(temp, { recursive: true, force: true })
-    // Going on would write new settings, and the old ones would never be fetched.
+    // Continuing would write new settings, and the old ones would never be copied.
     refuse(
       `Your settings could not be copied from ${source} to ${target}: check that the disk is not full and that both can be opened, then start again.`,
     )

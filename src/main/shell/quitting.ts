@@ -4,9 +4,9 @@ import { answerWithin } from '../answerWithin'
 const SETTLE_WAIT_MS = 6500
 
 export interface Quitting {
-  /** The first quit waits for this work, but only for some seconds. A failure counts as done. */
+  /** The first quit waits a few seconds for this work. A rejection counts as done. */
   beforeQuit(work: () => Promise<unknown>): void
-  /** The ordinary quit, for someone who has to know when the author calls it off. */
+  /** An ordinary quit, with a callback for when the author cancels it. */
   quit(onAbandoned: () => void): void
   mayQuit(): boolean
   /** The main window stays after all. */

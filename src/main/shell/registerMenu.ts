@@ -17,7 +17,7 @@ export async function registerMenu(host: Host): Promise<void> {
   async function rebuildMenu(): Promise<void> {
     const { theme, textSize = 1 } = await settings.get()
     const state = { view, theme, textSize, platform: shell.platform, packaged: env.packaged }
-    // Most changes of the settings are nothing to the menu, and a new one would replace a menu that is open.
+    // Most settings do not affect the menu, and setting a new menu would replace an open one.
     if (JSON.stringify(state) === shown) return
     shown = JSON.stringify(state)
     shell.setMenu(buildMenu(actions, state))
@@ -27,7 +27,7 @@ export async function registerMenu(host: Host): Promise<void> {
     view = cleanMenuView(told, host.outputOffNow())
     await rebuildMenu()
     await host.outputOff()
-    // Not the answer itself: it may be about a book that is no longer the open one.
+    // Not the awaited result, which may be about a book that is no longer open.
     view = { ...view, noOutput: host.outputOffNow() }
     await rebuildMenu()
   })

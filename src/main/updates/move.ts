@@ -26,7 +26,7 @@ export function makeMover(host: Host, updater: Updater, log: UpdateLog): Mover {
   const bundle = bundleOf(updater.executable)
   const from = runningFrom(bundle, home)
   const windowShown = new Promise<void>((resolve) => host.window.onShown(resolve))
-  /** Kept once it has worked: a second move would trash what the first one made, or find the bundle gone. */
+  /** Cached after a success: a second move would trash the first one's result, or find the bundle gone. */
   let moving: Promise<string | undefined> | undefined
 
   /** Answers the bundle's new path, or nothing when the password was not given. */

@@ -9,7 +9,7 @@ import { restart } from './restart'
 import { type RunningClient, runClient } from './runningClient'
 import { updateLog } from './updateLog'
 
-/** The channels are there at once. The rest runs while the window opens, and never fails. */
+/** Registers the channels synchronously. The rest runs while the window opens, and never rejects. */
 export async function registerUpdates(host: Host): Promise<void> {
   const { packaged, appId, version, dataFolder } = host.env
   const mac = host.shell.platform === 'mac'

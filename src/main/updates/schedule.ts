@@ -11,7 +11,7 @@ export interface Schedule {
   wake(): void
 }
 
-/** Looks at the clock again and again, since one long timer would miss sleep and changes of the clock. */
+/** Polls the clock, since one long timer would miss sleep and clock changes. */
 export function makeSchedule(lastCheck: () => number | undefined, check: (reason: string) => void): Schedule {
   let atStart: NodeJS.Timeout | undefined
   let looking: NodeJS.Timeout | undefined

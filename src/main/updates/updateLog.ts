@@ -6,7 +6,7 @@ import { errorText } from '../../shared/errors'
 export const LOG_MAX = 200 * 1024
 const MESSAGE_MAX = 2000
 
-/** Never fails. It writes at once, since the lines that matter most are the last before a restart. */
+/** Never throws. Writes synchronously, since the last lines before a restart matter most. */
 export function updateLog(dataFolder: string): UpdateLog {
   const path = join(dataFolder, 'updates.log')
 

@@ -57,7 +57,7 @@ export function AccountCard({ heading, children, aboveNews, below, onClose }: Pr
   )
 }
 
-/** A page that opens behind the card takes the focus, and the next keys would go into the book unseen. */
+/** A page that opens behind the card would take the focus, and the next keys would go into the book unseen. */
 function takeFocusBack({ target }: FocusEvent): void {
   if (target instanceof Element && target.closest('[aria-modal]')) return
   const box = topModal()

@@ -1,4 +1,4 @@
-// Choices that are kept on this computer only. Storage may fail; a choice then holds for this run alone.
+// Local storage that never throws. If storage fails, a choice lasts only for this run.
 
 export function readLocal(key: string): string | null {
   try {

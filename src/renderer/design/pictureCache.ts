@@ -3,7 +3,7 @@ import { useEffect, useReducer } from 'react'
 /** Asks the main process for a picture's data URL. */
 type Ask = (name: string) => Promise<string | null>
 
-/** Pictures by name, each asked for once in the life of the page. One that did not come is asked for again. */
+/** Caches pictures by name for the life of the page. A failed load is retried. */
 export class PictureCache {
   private readonly urls = new Map<string, string>()
   private readonly asked = new Map<string, Promise<void>>()

@@ -46,7 +46,7 @@ function hideTip(): void {
   hiddenAt = Date.now()
 }
 
-/** Moves the element's `title` to `data-tip`, where the system does not see it, and answers the words. */
+/** Moves the element's `title` to `data-tip`, so that the browser shows no tooltip of its own. Returns the text. */
 function takeWords(element: Element): string {
   const title = element.getAttribute('title')
   if (title !== null) {

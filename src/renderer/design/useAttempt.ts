@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { errorText } from '../../shared/errors'
 
-/** For a step whose failure is told where it was asked for: whether it is running, and its sentence if it failed. */
+/** Runs an action whose failure is shown inline: tracks whether it is busy, and its error message. */
 export function useAttempt() {
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string | null>(null)

@@ -42,7 +42,8 @@ export function PageSheet(props: PageSheetProps) {
   const { top, right, bottom, left } = pageSetup.margins
   const text = usePageEstimate(height - top - bottom, props.onPageEstimate)
 
-  // Two sheets may lie side by side, each in a style of its own. pageSheet.css counts on this rule's weight: one class.
+  // Two sheets may be mounted at once, each with its own style. pageSheet.css relies on this rule's specificity: one
+  // class.
   const ownClass = `sheet${useId()}`
   const css = useMemo(
     () => `:where(.${ownClass}) .ProseMirror {

@@ -5,9 +5,8 @@ import { Plugin } from '@tiptap/pm/state'
 const MENU_KEYS = ['Mod-Enter', 'Mod-Shift-b', 'Mod-Shift-B', 'Mod-Shift-h', 'Mod-Shift-H']
 
 /**
- * Keeps the kit from acting on shortcuts that belong to the menu. Taking single bindings away would not do: with
- * the quotation's gone, Mod-Shift-b falls through to bold. A key that is claimed here is not cancelled, as one in
- * a keymap would be, so the menu still gets it.
+ * Stops Tiptap from handling the menu's shortcuts. Removing single bindings is not enough: without the blockquote's,
+ * Mod-Shift-b falls through to bold. Unlike a keymap, this does not cancel the event, so the menu still gets it.
  */
 export const menuKeys = Extension.create({
   name: 'menuKeys',

@@ -25,7 +25,7 @@ export function pageBreakPositions(textHeight: number, pageHeight: number, force
   return breaks
 }
 
-/** Measures the element that takes the answered ref, now and whenever its size changes. */
+/** Measures the element that gets the returned ref, now and on every resize. */
 export function usePageEstimate(
   inchesOfText: number,
   tell?: (pages: number) => void,

@@ -48,7 +48,7 @@ function changeSlice({ content, openStart, openEnd }: Slice, change: (node: Node
   return new Slice(changed(content), openStart, openEnd)
 }
 
-/** Every word comes with the colour of its source's ink. Kept, black would vanish on a dark page and white in print. */
+/** Pasted text carries its source's text colour. Black would vanish on a dark page, and white in print. */
 function dropInk(root: DocumentFragment): void {
   for (const { style } of root.querySelectorAll<HTMLElement>('span[style]')) {
     const channels = /^rgba?\((\d+), (\d+), (\d+)/.exec(style.color)?.slice(1).map(Number)

@@ -16,8 +16,8 @@ function selectTo(view: EditorView, event: MouseEvent, extend: boolean): void {
 }
 
 /**
- * A press beside the text would take the keyboard from the page, and the next words would go nowhere.
- * The sheet's margins count as the nearest line, also for a drag; the desk around it leaves the caret where it is.
+ * A press beside the text would blur the editor, and the next keys would be lost. A press or drag in the sheet's
+ * margins counts as the nearest line; on the desk around it the caret stays where it is.
  */
 export function pressBesideText(view: EditorView, event: MouseEvent): void {
   const target = event.target as Element

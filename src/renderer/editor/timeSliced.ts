@@ -1,7 +1,7 @@
 /** Short enough for a key pressed meanwhile to show in the next frame or two. */
 const STRETCH_MS = 10
 
-/** Hands out the items, and between two of them lets the window take keys and draw when the work has gone on a while. */
+/** Yields the items, and lets the window handle input and paint whenever the loop has run for `STRETCH_MS`. */
 export async function* timeSliced<T>(items: Iterable<T>): AsyncGenerator<T> {
   let since = performance.now()
   for (const item of items) {
@@ -13,7 +13,7 @@ export async function* timeSliced<T>(items: Iterable<T>): AsyncGenerator<T> {
   }
 }
 
-/** By a message, since a timer that is set from a timer waits four milliseconds. */
+/** Uses a MessageChannel, since nested `setTimeout` calls are clamped to 4 ms. */
 function nextTask(): Promise<unknown> {
   const { port1, port2 } = new MessageChannel()
   port2.postMessage(null)

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 
-// A key changes one block and leaves the others the nodes they were, so only that one is counted again.
+// Cached per node: a key replaces only one block, so only that one is counted again.
 const counts = new WeakMap<Node, number>()
 
 function wordsOfBlock(block: Node): number {

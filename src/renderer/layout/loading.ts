@@ -1,4 +1,5 @@
-// A hidden page draws no frames, so `decode()` and animation frames never end here. Events and timers do.
+// A hidden page renders no frames, so `decode()` and `requestAnimationFrame` never resolve here. Events and timers
+// work.
 
 import { cssString } from '../../shared/bookStyleCss/rules'
 import { fontFamiliesIn } from '../../shared/fonts/missingFonts'
@@ -22,7 +23,7 @@ export function loadFonts(source: string): Promise<unknown> {
   )
 }
 
-/** The margins are set only while the page is printed, too late to fetch the letters of another script. */
+/** Margin boxes are only laid out during printing, too late to load the font subset of another script. */
 export function loadMarginFont(text: string): Promise<unknown> {
   const font = `12pt ${getComputedStyle(document.documentElement).fontFamily}`
   return atMost(FONT_WAIT, [document.fonts.load(font, text + text.toUpperCase())])
@@ -30,12 +31,12 @@ export function loadMarginFont(text: string): Promise<unknown> {
 
 /** Waits for the faces that the text turns out to need: other weights, other scripts. */
 export function fontsSettled(): Promise<unknown> {
-  // Only a layout asks for them.
+  // Forces a layout, which is what triggers font loading.
   document.body.getBoundingClientRect()
   return atMost(FONT_WAIT, [document.fonts.ready])
 }
 
-/** The wait begins anew with each one that comes: a book full of photographs takes minutes, and lacks none. */
+/** The timeout restarts with each picture that loads, since a book full of photographs takes minutes. */
 async function whileTheyCome(pictures: HTMLImageElement[]): Promise<void> {
   const awaited = new Set(pictures.filter((picture) => !picture.complete))
   let onArrival = () => {}
@@ -51,7 +52,7 @@ async function whileTheyCome(pictures: HTMLImageElement[]): Promise<void> {
   }
 }
 
-/** Such as the author's own ornament. A stylesheet tells nobody whether its pictures came. */
+/** Such as the author's own ornament. CSS images fire no load or error events. */
 function picturesIn(css: string): HTMLImageElement[] {
   return [...css.matchAll(/url\("(.+?)"\)/g)].map(([, src]) => Object.assign(new Image(), { src }))
 }

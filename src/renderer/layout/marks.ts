@@ -1,5 +1,5 @@
-// The browser writes the target of every link into the PDF as a named destination, with its page. So each element
-// whose page must be known becomes the target of a hidden link.
+// Chromium writes each link target into the PDF as a named destination with its page. So every element whose page must
+// be known becomes the target of a hidden link.
 
 import { CLASS, frontClass } from '../../shared/book/markup'
 import { PAPER } from '../../shared/print/sheets'
@@ -64,7 +64,7 @@ function point(top = 'auto'): HTMLElement {
   return span
 }
 
-/** The browser tells no place for what begins outside the page, as a cell of a wide table may. */
+/** Chromium writes no destination for an element that starts outside the page, as a cell of a wide table may. */
 function pointBeside(element: HTMLElement): HTMLElement {
   const beside = point()
   element.insertAdjacentElement(element.matches('img, table') ? 'afterend' : 'beforeend', beside)
@@ -72,7 +72,7 @@ function pointBeside(element: HTMLElement): HTMLElement {
 }
 
 export function markBook({ tooWide, overfilled }: Misfits): Marks {
-  // Nothing changes until all is measured, or the browser would lay the book out again and again.
+  // Measure everything before changing anything, to avoid a reflow per element.
   const ids = new Map<Element, string>()
   const mark: Mark = (element) => {
     const id = ids.get(element) ?? (element.id || `mark-${ids.size}`)

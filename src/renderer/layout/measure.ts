@@ -78,7 +78,7 @@ function threeLineParagraphs(): HTMLElement[] {
   )
 }
 
-/** Takes off what the browser could only obey by spoiling the book, and answers what still does not fit. */
+/** Removes the constraints that Chromium could only obey by spoiling the book. Returns what still does not fit. */
 export function fitToPage({ sheet, area }: PageGeometry): Misfits {
   const sections = all(document, 'section')
   const tooWide = sections.flatMap(tooWideIn)

@@ -17,7 +17,7 @@ export function hideForFirstPass(): void {
   addStyle('html { visibility: hidden !important; } body * { visibility: inherit !important; }').id = UNPAINTED
 }
 
-/** After each print the browser would set the whole book for the screen again, where nothing is measured any more. */
+/** Otherwise Chromium lays the whole book out for the screen again after each print. */
 export function leaveScreen(): void {
   addStyle('@media screen { body { content-visibility: hidden; } }')
 }

@@ -59,7 +59,7 @@ export function Desk({ ref, proof, zoom, page, onPage, onGo, onFailure }: Props)
   const { layout, file, cutVars } = proof
   const desk = useRef<HTMLDivElement>(null)
   const leaves = useRef<HTMLDivElement>(null)
-  /** Where we last put the desk ourselves. That is not the reader's scrolling, and must not change the page. */
+  /** The scroll position that we set last. Its scroll event is not the reader's, and must not change the page. */
   const putAt = useRef<number>(undefined)
   const [pdf, setPdf] = useState<PDFDocumentProxy>()
   const [first, setFirst] = useState(page)

@@ -1,4 +1,4 @@
-// What a page keeps raw is never in the book. Where its author would expect it there, they are told.
+// Raw blocks are never printed. This warns about those that an author would expect in the book.
 
 import type { Node } from '@tiptap/pm/model'
 import { isFootnote, isFrontMatter } from '../editor/formats/markdown/blockRules'

@@ -1,6 +1,6 @@
 import { DOMParser, type Node, type Schema } from '@tiptap/pm/model'
 
-// Pages come from other people. In a document without a window nothing runs and nothing is fetched.
+// Pages are untrusted. In a document without a window, no script runs and nothing is fetched.
 const inertDocument = document.implementation.createHTMLDocument('')
 
 /** Reads the HTML forms of nodes and marks. All white space in the HTML is text. */

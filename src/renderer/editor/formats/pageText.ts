@@ -20,7 +20,7 @@ export function serializePageText(doc: PageDocument, format: BookFormat | undefi
   return format === 'classic' ? classicFromDoc(doc) : markdownFromDoc(doc)
 }
 
-/** Starts the editor afresh with this text. That is no change: no listener hears of it, and it cannot be undone. */
+/** Resets the editor to this text, without an update event or an undo step. */
 export function replaceEditorText(editor: Editor, text: string, format: BookFormat | undefined): void {
   const doc = parsePageText(text, format, editor.schema)
   editor.view.updateState(EditorState.create({ doc, plugins: editor.state.plugins }))

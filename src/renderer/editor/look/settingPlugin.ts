@@ -1,10 +1,10 @@
-// What the chapter number and the drop cap share: a value that the window sets, and marks that follow from it.
+// Shared by the chapter number and the drop cap: a value that the window sets, and decorations derived from it.
 import type { Command } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, type PluginKey } from '@tiptap/pm/state'
 import { type Decoration, DecorationSet } from '@tiptap/pm/view'
 
-/** `decorate` runs at every drawing, so it must look at the head of the page only. */
+/** `decorate` runs on every view update, so it must only look at the start of the page. */
 export function settingPlugin<T>(key: PluginKey<T | null>, decorate: (doc: Node, value: T) => Decoration[]): Plugin {
   return new Plugin<T | null>({
     key,
@@ -24,7 +24,7 @@ export function settingPlugin<T>(key: PluginKey<T | null>, decorate: (doc: Node,
 export function storeSetting<T>(key: PluginKey<T | null>): (value: T | null) => Command {
   return (value) =>
     ({ tr }) => {
-      // The editor answers any transaction by closing the page with a paragraph, which is not the author's to undo.
+      // Tiptap's TrailingNode appends a paragraph after any transaction, and that must not enter the undo history.
       tr.setMeta(key, value).setMeta('addToHistory', false)
       return true
     }

@@ -1,4 +1,4 @@
-// The ways in which an attribute of a node or mark stands in HTML. Left to itself the kit would read "007" as 7.
+// How node and mark attributes are stored in HTML. Tiptap's default parser would read "007" as 7.
 
 import { type Attribute, getStyleProperty, isValidCSSStyleValue } from '@tiptap/core'
 

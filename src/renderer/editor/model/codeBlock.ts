@@ -15,7 +15,7 @@ export const codeBlock = CodeBlock.extend({
     }
   },
 
-  // Code holds nothing but text, and the kit would delete the pictures, fields and raw pieces of a block that it turns.
+  // A code block holds only text, so Tiptap's toggle would delete the block's pictures, fields and raw pieces.
   addKeyboardShortcuts() {
     return {
       ...this.parent?.(),

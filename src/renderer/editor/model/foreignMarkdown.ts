@@ -20,8 +20,8 @@ export const rawInline = Node.create({
 })
 
 /**
- * On a space at which a line of the file ends. For everything but saving it is a space like any other; a line feed
- * in the text would show as a break, and turn into one at the first key.
+ * Marks a space that is a soft line break in the file. A real line feed in the text would show as a break, and become
+ * one at the first key.
  */
 export const lineWrap = Mark.create({
   name: 'lineWrap',

@@ -1,4 +1,4 @@
-// The kit's marks, where what they read back would differ from what they wrote.
+// Tiptap's marks, patched where they would not round-trip.
 
 import type { Attributes } from '@tiptap/core'
 import { Code } from '@tiptap/extension-code'
@@ -7,7 +7,7 @@ import { Link } from '@tiptap/extension-link'
 import { Color, FontFamily, FontSize } from '@tiptap/extension-text-style'
 import { styleAttribute, textAttribute } from './attributes'
 
-// The kit reads a property that is not there as empty, and sets it to none: two marks for one look.
+// Tiptap parses a missing property as "" but unsets it to null, which gives two unequal marks for one look.
 function textStyleProperty(name: string, property: string) {
   return { addGlobalAttributes: () => [{ types: ['textStyle'], attributes: styleAttribute(name, property) }] }
 }
@@ -23,7 +23,7 @@ export const highlight = Highlight.extend({
   },
 }).configure({ multicolor: true })
 
-/** The kit's code shuts out every other mark, which would take the address from a link whose text is code. */
+/** Tiptap's code mark excludes all others, which would strip the link from linked code. */
 export const code = Code.extend({ excludes: 'code' })
 
 export const link = Link.extend({

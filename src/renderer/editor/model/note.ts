@@ -49,7 +49,7 @@ function removeEmptyNote({ editor }: { editor: Editor }): boolean {
   })
 }
 
-/** The kit makes a heading, a paragraph or a list item of every selected text block. This puts the notes back. */
+/** Tiptap's block commands convert every selected text block, notes included. This restores the notes. */
 function keepNotes(changes: readonly Transaction[], _: EditorState, state: EditorState): Transaction | null {
   const steps = changes.flatMap((change) => change.steps)
   const docs = changes.flatMap((change) => change.docs)

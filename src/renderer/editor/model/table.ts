@@ -1,6 +1,6 @@
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 
-// The kit's cells leave out a span of 1. Ours always write both.
+// Tiptap's cells omit a span of 1. Ours always write both spans.
 export const tableExtensions = [
   Table.configure({ resizable: false }),
   TableRow,

@@ -34,7 +34,7 @@ type Answer = ProjectRecord | null | undefined
 
 export class BookSession {
   state: BookSessionState = { project: null, current: null }
-  /** Ends when every book that was asked for has come, or failed to. */
+  /** Resolves when every pending open has finished or failed. */
   opening: Promise<unknown> = Promise.resolve()
   /** `api.forBook` of the open book. Without a book its requests are refused. */
   api: BookApi
@@ -72,7 +72,7 @@ export class BookSession {
     this.publish({ project: null, current: null })
   }
 
-  /** Takes the open book as it was read again. A late answer about another book is dropped. */
+  /** Adopts a reloaded record of the open book. A late one for another book is dropped. */
   adoptProject(project: Answer, page = this.state.current): void {
     if (this.isOpen(project)) this.publish({ project, current: pageToOpen(project, page) })
   }
@@ -86,7 +86,7 @@ export class BookSession {
 
   async refresh(): Promise<void> {
     if (await this.refreshUnlessPageGone()) return
-    // The page's file went away under the author. Unsaved words bring it back, or else keep it on screen.
+    // The page's file was deleted outside. Unsaved words recreate it, or else keep the page on screen.
     await this.page.beforeLeave()
     if (await this.refreshUnlessPageGone()) return
     await this.page.leave(async () => {

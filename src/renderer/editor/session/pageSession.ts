@@ -27,7 +27,7 @@ export interface PageSessionState {
   unreadable: boolean
   /** The file changed outside while the editor holds words of its own. */
   changedElsewhere: boolean
-  /** Rises whenever a text is put into the editor. What hangs on the editor's state must be set again then. */
+  /** Increases whenever a text is loaded into the editor. Plugin state must be set again then. */
   loadedToken: number
   /** Rises whenever the page was silently read again. */
   updatedFromDisk: number
@@ -53,14 +53,14 @@ const SAVED = { saveState: 'saved', saveError: null } as const
 
 export class PageSession {
   state: PageSessionState
-  /** Ends when the page that was last asked for is up, or could not be read. */
+  /** Resolves when the last requested page is shown, or has failed to load. */
   shown = Promise.resolve()
   private view: PageView
   /** The page that was last asked for, and the page that is in the editor. They differ while one is read. */
   private wanted: PagePlace | null = null
   private open: Page | null = null
   private readonly parked = new ParkedPages()
-  /** Saves, checks and changes of page take turns, so that none finds the open page changed under it. */
+  /** Saves, disk checks and page switches are queued, so that the open page never changes under one of them. */
   private readonly inTurn = makeQueue()
   private holds = 0
   private checking = false
@@ -152,7 +152,7 @@ export class PageSession {
     this.publish({ ...SAVED, changedElsewhere: false, loadedToken: this.state.loadedToken + 1 })
   }
 
-  /** Drops what is kept of a page, so that it is read afresh when it is next opened. */
+  /** Drops a page from the cache, so that it is read again when it is next opened. */
   forget(file: string): void {
     if (!this.wanted) return
     this.parked.take({ ...this.wanted, file })
@@ -176,7 +176,7 @@ export class PageSession {
   async checkDisk(files: string[] = []): Promise<void> {
     if (this.checking || !this.open || (files.length > 0 && !files.includes(this.open.file))) return
     this.checking = true
-    // A check that fails is made up for by the next.
+    // A failed check is covered by the next one.
     await this.inTurn(() => this.followDisk()).catch(() => {})
     this.checking = false
   }
@@ -228,7 +228,7 @@ export class PageSession {
     const stranded = !(await this.secure(page))
     this.parked.put({ page, view: this.view.park(), stranded })
     this.open = null
-    // The editor keeps what it has drawn where two pages are alike, and would show this book's pictures in the next.
+    // ProseMirror reuses DOM nodes between equal documents, and would show this book's pictures in the next.
     if (this.wanted?.folder !== page.folder) this.view.replaceText('')
   }
 
@@ -291,7 +291,7 @@ export class PageSession {
   }
 
   private openWith(fill: () => Page): void {
-    // Before the text is in, because the browser lays a text out anew when it turns editable.
+    // Before loading the text, because Chromium lays it out again when it becomes editable.
     this.view.takeInput(this.holds === 0)
     const page = fill()
     this.open = page
@@ -343,8 +343,8 @@ export class PageSession {
     )
   }
 
-  // The store refuses a save while the file is not the text it last handed to the editor. So the new text is read
-  // plainly, and only once it is in the editor is the store allowed to remember it.
+  // The main process refuses a save while the file differs from the text that it last gave the editor. So the new text
+  // is first read with `remember` off, and only remembered once it is in the editor.
   private async followDisk(): Promise<void> {
     const page = this.open
     if (!page || this.holds > 0) return

@@ -13,7 +13,7 @@ export interface ParkedView {
 
 /** The editor of one page format, as the page session uses it. It knows nothing of files. */
 export class PageView {
-  // Documents never change, so none is written out twice, and one that is only read is never written out.
+  // Documents are immutable, so their serialised text is cached.
   private readonly texts = new WeakMap<Node, string>()
   /** Why the editor should have the focus when it next takes input. */
   private focusClaim: 'had it' | 'new page' | null = null
@@ -33,7 +33,9 @@ export class PageView {
     return text
   }
 
-  /** Whether the page has other words than `doc`, or would be another file. The first is quickly told. */
+  /**
+   * Whether the page differs from `doc` in its text or its serialised form. The text is compared first, being cheaper.
+   */
   differsFrom(doc: Node): boolean {
     if (this.doc === doc) return false
     return this.doc.textContent !== doc.textContent || this.textOf(this.doc) !== this.textOf(doc)

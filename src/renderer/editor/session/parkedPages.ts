@@ -18,7 +18,7 @@ export interface Page extends PagePlace {
   saved: Node
   /** The file's own text, as it was last read or written. */
   text: string
-  /** The store has been shown a version that the author has not, so it would no longer guard that version. */
+  /** The main process has remembered a version that the author has not seen, so its conflict check would miss it. */
   unguarded?: true
   /** Not to be parked when it is left: a new page may get its name. */
   forgotten?: true
@@ -29,7 +29,7 @@ export interface Parked {
   view: ParkedView
   /** It has words that are neither in its file nor in its history. */
   stranded: boolean
-  /** Another book has been open since, and nobody has told us what became of this one's files. */
+  /** Another book has been open since, so this one's files may have changed unnoticed. */
   doubted?: true
 }
 
@@ -37,7 +37,7 @@ export function keyOf({ folder, format, file }: PagePlace): string {
   return `${folder}\n${format}\n${file}`
 }
 
-/** The pages that were open, so that going back to one finds it as it was left. */
+/** A cache of the pages that were open, so that going back restores text, caret, undo history and scroll. */
 export class ParkedPages {
   private readonly entries = new Map<string, Parked>()
 

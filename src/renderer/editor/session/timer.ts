@@ -1,6 +1,6 @@
 export type Clock = Pick<Window, 'setTimeout' | 'clearTimeout'>
 
-/** At most one wait at a time: starting it again begins the wait anew. */
+/** A restartable timeout, for debouncing. */
 export class Timer {
   private id: number | undefined
 

@@ -10,7 +10,7 @@ export function classicTableHtml(raw: string): string {
   return `<table>${rows.join('')}</table>`
 }
 
-/** An italic stretch takes in whole bold ones only: tags that cross would break the e-book. */
+/** An italic span may only contain whole bold ones: overlapping tags would make the e-book invalid. */
 function cellHtml(text: string): string {
   const italics = (part: string) => part.replace(/\*((?:[^*<]|<strong>.*?<\/strong>)+?)\*/g, '<em>$1</em>')
   const bold = escapeHtml(text).replace(

@@ -1,4 +1,4 @@
-// Our rules for the blocks of a Markdown page. Most of them keep what the parser would drop.
+// Our markdown-it block rules. Most of them preserve what the parser would drop.
 
 import MarkdownIt, { type MarkdownIt as Parser, type StateBlock } from 'markdown-it'
 import { atomBlockHtml, commentBlockHtml } from '../specialBlocks'
@@ -10,7 +10,7 @@ type Rule = (state: StateBlock, line: number, end: number, silent: boolean) => b
 const FOOTNOTE = new RegExp(`^${FOOTNOTE_MARK.source}:`)
 const FRONT_MATTER = /^(---|\+\+\+)[ \t]*\n((?:[^\n]*\n)*?)(?:\1|\.\.\.)[ \t]*(?=\n|$)/
 const CODE_INDENT = 4
-// The parser gives up on what lies a hundred levels deep, and leaves it out.
+// markdown-it silently drops content nested deeper than its `maxNesting` of 100.
 const DEEPEST = 80
 
 export function isFootnote(text: string): boolean {
@@ -165,7 +165,7 @@ const table: Rule = (state, line, end, silent) => {
   return true
 }
 
-/** The parser uses a definition for its links and then forgets it. */
+/** markdown-it consumes link definitions without emitting a token for them. */
 const linkDefinitions: Rule = (state, line, end) => {
   const tokens = state.tokens.length
   let to = line

@@ -1,5 +1,5 @@
-// Text as Markdown. Escapes are few, so that a file stays readable and what other programs make of brackets,
-// underscores and backslashes still works.
+// Escapes text for Markdown, sparingly: the file should stay readable, and other programs' uses of brackets,
+// underscores and backslashes should survive.
 
 import type { Attrs } from '@tiptap/pm/model'
 
@@ -12,7 +12,7 @@ export interface TextPlace {
   paragraphLine?: 'first' | 'later'
   /** White space at the start is written as it is. */
   keepsIndent: boolean
-  /** Also escapes what is markup only in some company. */
+  /** Also escapes characters that are markup only in some contexts. */
   cautious: boolean
 }
 
@@ -40,7 +40,7 @@ export function escapeText(text: string, place: TextPlace): string {
   return escapeLineStart(escaped.replace(/^[ \t\ufeff]+/, referenced), place)
 }
 
-/** The text with the white space at its end written as references. */
+/** The text with its trailing white space written as character references. */
 function referTo(space: RegExp, text: string): string {
   let end = text.length
   while (space.test(text.charAt(end - 1))) end--

@@ -1,7 +1,6 @@
-// The inside of a paragraph, a heading or a cell as Markdown.
-//
-// Whether delimiters pair up as meant depends on the whole block. Rather than foresee every case, a block that is
-// more than plain prose is read back, and written more cautiously until it reads as it should.
+// Serialises the inline content of a paragraph, heading or cell. Whether delimiters pair up depends on the whole block.
+// Rather than predict every case, anything but plain prose is parsed back, and written with more escapes until it
+// round-trips.
 
 import type { Attrs, Mark, Node } from '@tiptap/pm/model'
 import { fieldText } from '../../../../shared/book/details/fields'
@@ -24,7 +23,7 @@ const STYLE_PROPERTIES: Readonly<Record<string, string>> = {
 }
 
 interface Manner {
-  /** Links that went by a definition still do. It may have gone, or name another address by now. */
+  /** Keep reference links as references. The definition may be gone, or point elsewhere by now. */
   references?: boolean
   /** Every escape that might be needed. */
   cautious?: boolean
@@ -41,7 +40,7 @@ const FURTHER_TRIES: Manner[] = [
   { cautious: true },
   { cautious: true, tags: true },
 ]
-/** Never saved: it cannot be misread, so it is what the tries are held against. */
+/** Never saved. It cannot be misparsed, so it is the reference that each attempt is compared with. */
 const UNMISTAKABLE: Manner = { cautious: true, tags: true, atoms: true }
 
 export interface InlinePlace {
@@ -74,7 +73,7 @@ function writeReadably(nodes: readonly Node[], place: InlinePlace): string | und
   return readsBack(text) ? text : FURTHER_TRIES.map((manner) => write(nodes, place, manner)).find(readsBack)
 }
 
-/** Without what makes no difference: how a link came by its address, and whether bold or italic is the outer one. */
+/** Normalises what makes no difference: reference or inline links, and whether bold or italic is outermost. */
 function comparable(html: string): string {
   const sorted = (tags: string) => tags.split(/(?=<)/).sort().join('')
   return withoutReferences(html).replace(/(<(em|strong)>){2}|(<\/(em|strong)>){2}/g, sorted)

@@ -10,12 +10,12 @@ export function isHardBreak(node: Node | undefined): boolean {
   return node?.type.name === 'hardBreak'
 }
 
-/** Among the nodes that `inlineNodes` answers, a text that is one line feed ends a line of the file. */
+/** In the result of `inlineNodes`, a text node of one line feed is a soft line break in the file. */
 export function isWrap(node: Node | undefined): boolean {
   return node?.text === '\n' && node.marks.some(isWrapMark)
 }
 
-/** `oneLine`: where the file's lines ended is forgotten. */
+/** With `oneLine`, soft line breaks become spaces. */
 export function inlineNodes(block: Node, oneLine: boolean): readonly Node[] {
   const { children } = block
   const nodes = block.type.name === 'heading' ? children : children.slice(0, children.findLastIndex(isNoBreak) + 1)

@@ -89,8 +89,8 @@ function holdsAll(known: Set<string> | undefined, { attributes }: Tag): boolean 
 }
 
 /**
- * Takes the pieces of a paragraph, each a tag or something else, and answers the places of the tags that the schema
- * reads: those it knows, when they are closed and hold something.
+ * Takes a paragraph's pieces (tags and other things) and returns the indexes of the tags that the schema can read:
+ * known, closed and not empty.
  */
 export function readableTags(pieces: readonly (Tag | undefined)[]): Set<number> {
   const readable = new Set<number>()

@@ -1,5 +1,5 @@
-// What a Markdown page means is said by its HTML. But that way is several times slower than parsing itself, so the
-// blocks that books are mostly made of are built straight from the parser's tokens. A test holds the two ways equal.
+// A Markdown page is defined by its HTML (`markdownToHtml`), but going through the DOM is several times slower than
+// parsing. So common blocks are built straight from markdown-it's tokens. A test checks that both paths agree.
 
 import { Mark, type Node, type Schema } from '@tiptap/pm/model'
 import type { Token } from 'markdown-it'

@@ -24,7 +24,7 @@ export function markdownToHtml(text: string, references?: Definitions): string {
 }
 
 export function markdownTokens(text: string, references?: Definitions): Token[] {
-  // The parser adds the definitions that it meets, and they must not reach the caller's.
+  // markdown-it adds the definitions that it finds, so pass it a copy.
   return parser.parse(text, { references: references && Object.create(references) })
 }
 
