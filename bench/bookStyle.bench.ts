@@ -32,7 +32,7 @@ test('the stylesheet of a style that sets everything', async () => {
   })
 })
 
-/** Runs in the page. Answers the time of one key with its layout, while these plugins are taken out. */
+/** Runs in the page. Returns the time of one key with its layout, while these plugins are taken out. */
 function timeOfKey(without: string[]): number {
   const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.ProseMirror')!
   const { view, state } = editor

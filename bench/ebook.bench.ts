@@ -7,7 +7,7 @@ import { compare } from './ratio'
 
 const hasPandoc = !spawnSync('pandoc', ['--version']).error
 
-/** Runs in the page. Answers the time from the press until the dialog says that the file is there. */
+/** Runs in the page. Returns the time from the press until the dialog says that the file is there. */
 function timeOfPress(button: HTMLElement): Promise<number> {
   return new Promise((resolve) => {
     const start = performance.now()

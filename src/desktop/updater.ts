@@ -25,7 +25,7 @@ export interface UpdateClientOptions {
  * bundle with the running bundle's signer is installed.
  */
 export interface UpdateClient {
-  /** Ends when the feed has answered. */
+  /** Resolves when the feed has answered. */
   check(): Promise<void>
 }
 

@@ -26,7 +26,7 @@ export interface Host extends OutputRule {
   /** Registers the listener of a one-way message from the main window. */
   on: Channels<MainChannels>['on']
   accountStatus: Account['accountStatus']
-  /** Never fails: when nothing opens, the author is offered the address to copy. */
+  /** Never throws: when nothing opens, the author is offered the address to copy. */
   openInBrowser(address: string, over?: ShellWindow): Promise<Opened>
   /** Shows a window and gives it the focus, unless the application runs quietly. */
   showWindow(window: ShellWindow): void

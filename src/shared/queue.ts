@@ -1,4 +1,4 @@
-/** Runs work after all that was queued before it has ended, well or badly. Work must not wait for its own queue. */
+/** Runs work after everything queued before it has settled. Work that waits for its own queue deadlocks. */
 export type Queue = <T>(work: () => T | Promise<T>) => Promise<T>
 
 export function makeQueue(): Queue {

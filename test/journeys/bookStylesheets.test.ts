@@ -13,7 +13,7 @@ import { launchApp } from '../support/launchApp'
 const EMPTY_PAGE = '<!doctype html><link rel="stylesheet" href="/fonts/fonts.css"><style></style><body></body>'
 const emptyPage = async () => (await launchApp({ outFolder: buildWithPage(EMPTY_PAGE) })).page
 
-/** Runs in the page. Answers the rules and declarations that the browser did not take. */
+/** Runs in the page. Returns the rules and declarations that the browser did not take. */
 function dropped(sheets: string[]): string[] {
   const count = (rules: CSSRuleList): number =>
     [...rules].reduce((sum, rule) => sum + (rule instanceof CSSStyleRule ? 1 + count(rule.cssRules) : 0), 0)

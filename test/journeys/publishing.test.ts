@@ -23,7 +23,7 @@ async function open(files: FileTree, edition = 'author', env = {}) {
   return { app, book, published }
 }
 
-/** Answers what the dialog says afterwards. */
+/** Returns what the dialog says afterwards. */
 async function publish(app: App, target: RegExp, button: string): Promise<string> {
   await app.chooseMenu('File', 'Publish…')
   await app.page.getByRole('radio', { name: target }).click()

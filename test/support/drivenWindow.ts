@@ -18,13 +18,13 @@ export interface DrivenWindow {
   menuItem(label: string): Locator
   /** Opens a menu of the bar and its submenus, and chooses the last: `chooseMenu('View', 'Theme', 'Dark')`. */
   chooseMenu(title: string, ...labels: string[]): Promise<void>
-  /** Waits for a box and presses this button. Answers the box's text. */
+  /** Waits for a box and presses this button. Returns the box's text. */
   answerBox(button: string): Promise<string>
   /** Waits for a dialog to open or save, and picks this path. */
   answerFileDialog(path: string): Promise<void>
   /** Presses the window's close button. The window may stay. */
   close(): Promise<void>
-  /** Ends when the page has this size in the window's pixels. */
+  /** Resolves when the page has this size in the window's pixels. */
   resize(width: number, height: number): Promise<void>
   /** Waits for the page that takes the present one's place through this step. */
   reloading(step: () => Promise<unknown>): Promise<void>

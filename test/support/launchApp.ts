@@ -97,7 +97,7 @@ export async function launchApp(options: LaunchOptions = {}): Promise<App> {
   })
 }
 
-/** A driver that comes while a page is between its answer and its document makes the browser take it from the shell. */
+/** A driver that attaches between a page's response and its commit makes Chromium detach the page from the shell. */
 async function pageHasBegun(port: number): Promise<void> {
   await vi.waitFor(async () => {
     const targets = (await (await fetch(`http://127.0.0.1:${port}/json/list`)).json()) as { url: string }[]

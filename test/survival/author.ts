@@ -21,7 +21,7 @@ const stemOf = (page: PageState) => basename(page.file, '.md')
 tell({ started: true })
 const project = await loadProject(root)
 
-/** Changes the state to what is expected, and answers the work that should bring that about. */
+/** Changes the state to what is expected, and returns the work that should bring that about. */
 type Step = (state: BookState, page: PageState, other: PageState) => () => Promise<unknown>
 
 const ownSteps: Step[] = [

@@ -33,7 +33,7 @@ function wholeText(text: string, where: string): { id: string; version: number }
   return { id, version: Number(version) }
 }
 
-/** Loads the book and answers the pages of one author. Fails when a text is torn or a record is on the wrong page. */
+/** Loads the book and returns the pages of one author. Fails when a text is torn or a record is on the wrong page. */
 export async function stateOf(root: string, author: string): Promise<BookState> {
   const project = await loadProject(root)
   const stored = (file: string) => JSON.parse(readFileSync(join(root, file), 'utf8'))

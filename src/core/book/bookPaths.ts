@@ -23,7 +23,7 @@ export async function assertBookIsThere(root: string): Promise<void> {
   if (!(await isFolder(root))) refuse(folderGoneOnSave(root))
 }
 
-/** Makes a folder of the book with its parents, but never the book folder itself. Answers its absolute path. */
+/** Makes a folder of the book with its parents, but never the book folder itself. Returns its absolute path. */
 export async function makeBookFolder(root: string, folder: string): Promise<string> {
   await assertBookIsThere(root)
   if (!folder) return root

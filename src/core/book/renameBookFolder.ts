@@ -46,7 +46,7 @@ async function renameFolder(from: string, to: string): Promise<void> {
   }
 }
 
-/** Answers the folder's new path. Any failure but a `FailedAfterRename` leaves the book where it was. */
+/** Returns the folder's new path. Any failure but a `FailedAfterRename` leaves the book where it was. */
 export async function renameBookFolder(root: string, name: string): Promise<string> {
   const from = resolve(root)
   const to = join(dirname(from), cutToBytes(cleanName(name), MAX_NAME_BYTES))

@@ -41,6 +41,6 @@ export interface Disk {
     folder: string,
     typed: string,
   ): Promise<{ path: string; parent: string; name: string; is: 'file' | 'folder' | 'nothing' }>
-  /** Answers the new folder's path. */
+  /** Returns the new folder's path. */
   makeFolder(parent: string, name: string): Promise<string>
 }

@@ -18,7 +18,7 @@ export interface Session {
   ask<M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']): Promise<Commands[M]['returnType']>
   /** For commands that only fail when their page has just gone, and then no longer matter. */
   tell<M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']): void
-  /** Answers the function that removes the listener. */
+  /** Returns the function that removes the listener. */
   on<E extends keyof Events>(event: E, listener: (...params: Events[E]) => void): () => void
   /** The session of a target that this one has attached. */
   child(id: string): Session

@@ -26,7 +26,7 @@ export function watchTree(root: string, onChange: (path: string) => void): () =>
     }
   }
 
-  /** Answers what the folder holds. One that cannot be watched or listed is left alone. */
+  /** Returns what the folder holds. One that cannot be watched or listed is left alone. */
   function watchFolder(folder: string) {
     try {
       const watcher = watch(join(root, folder), { persistent: false }, (event, name) => {

@@ -9,7 +9,7 @@ const MEDIA_BOX = /^\n\/MediaBox \[0 0 [\d.]+ [\d.]+\]/
 const DESTINATIONS = /^\n\/Dests \d+ 0 R/
 const LONGEST_ENTRY = 64
 
-/** Replaces each entry that begins with `key` and matches, padded to its old length. Answers how many there were. */
+/** Replaces each entry that begins with `key` and matches, padded to its old length. Returns how many there were. */
 function replaceEntries(pdf: Buffer, key: string, pattern: RegExp, replacement: (room: number) => string): number {
   let count = 0
   for (let at = pdf.indexOf(key); at >= 0; at = pdf.indexOf(key, at + 1)) {

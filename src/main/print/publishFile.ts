@@ -25,7 +25,7 @@ async function create(path: string, content: Uint8Array): Promise<boolean> {
 }
 
 /**
- * Writes a new file into the book's Publish folder and answers its path. It never replaces one: when the name is
+ * Writes a new file into the book's Publish folder and returns its path. It never replaces one: when the name is
  * taken, " (2)", " (3)"… stands before the extension, which is given with its dot.
  */
 export async function writePublishFile(

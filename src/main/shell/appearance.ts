@@ -10,7 +10,7 @@ export function setTheme({ shell, window, settings }: Host, theme: AppTheme): vo
   settings.update({ theme }).catch(logFailure)
 }
 
-/** Answers the size that was kept. */
+/** Returns the size that was kept. */
 export async function setTextSize({ window, settings }: Host, wanted: unknown): Promise<number> {
   const factor = cleanAppTextSize(wanted)
   await settings.update({ textSize: factor === 1 ? undefined : factor })

@@ -22,7 +22,7 @@ type Events = MainChannels['events']
 /** The one window in which the author writes. On macOS the application outlives it, and may make another. */
 export interface MainWindow {
   get(): ShellWindow | undefined
-  /** Makes the window unless there is one. Ends when its page has loaded. */
+  /** Makes the window unless there is one. Resolves when its page has loaded. */
   ensure(): Promise<void>
   /** This and the next two do nothing without a window. */
   send<Name extends keyof Events>(event: Name, payload: PayloadOf<Events[Name]>): void

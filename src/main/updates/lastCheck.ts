@@ -7,7 +7,7 @@ import { asRecord, asText, parseJson } from '../../shared/values'
 /** When the feed was last asked, in this run or an earlier one. */
 export interface LastCheck {
   time(): number | undefined
-  /** Never fails: a time that can't be written still counts in this run. */
+  /** Never throws: a time that can't be written still counts in this run. */
   note(time: number): Promise<void>
 }
 

@@ -16,7 +16,7 @@ export interface Mover {
   readonly bundle: string
   readonly from: Place
   askToMove(): Promise<void>
-  /** Answers the sentence that says why it was not moved. */
+  /** Returns the sentence that says why it was not moved. */
   moveToApplications(): Promise<string | null>
 }
 
@@ -29,7 +29,7 @@ export function makeMover(host: Host, updater: Updater, log: UpdateLog): Mover {
   /** Cached after a success: a second move would trash the first one's result, or find the bundle gone. */
   let moving: Promise<string | undefined> | undefined
 
-  /** Answers the bundle's new path, or nothing when the password was not given. */
+  /** Returns the bundle's new path, or nothing when the password was not given. */
   async function move(): Promise<string | undefined> {
     const writable = await updater.canWrite(APPLICATIONS)
     const folder = moveTarget(writable, home)

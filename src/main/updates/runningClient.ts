@@ -12,7 +12,7 @@ const IDLE = { phase: 'idle', version: undefined, percent: undefined } as const
 /** The update client, with the schedule by which it is asked. */
 export interface RunningClient {
   schedule: Schedule
-  /** Never fails. The reason is for the log. */
+  /** Never throws. The reason is for the log. */
   check(reason: string): Promise<void>
 }
 

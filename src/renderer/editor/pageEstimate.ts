@@ -9,7 +9,7 @@ interface ForcedBreak {
   bottom: number
 }
 
-/** Where printed pages would end. After a forced break a page starts afresh. */
+/** Where printed pages would end. After a forced break a page starts again. */
 export function pageBreakPositions(textHeight: number, pageHeight: number, forced: readonly ForcedBreak[]): number[] {
   const breaks: number[] = []
   let start = 0

@@ -57,7 +57,7 @@ function picturesIn(css: string): HTMLImageElement[] {
   return [...css.matchAll(/url\("(.+?)"\)/g)].map(([, src]) => Object.assign(new Image(), { src }))
 }
 
-/** Answers the names of the pictures that did not come. One that is still on its way would be a hole as well. */
+/** Returns the names of the pictures that did not come. One that is still on its way would be a hole as well. */
 export async function loadPictures(root: ParentNode, css: string): Promise<string[]> {
   const pictures = [...all<HTMLImageElement>(root, 'img'), ...picturesIn(css)]
   await whileTheyCome(pictures)

@@ -7,7 +7,7 @@ import { all, block } from './dom'
 const FILLING_PICTURE = `.${CLASS.picture}.${CLASS.fillsPage}`
 const FILLED_PAGE_STOPS = `.${CLASS.pageBreak}, ${FILLING_PICTURE}, .${CLASS.picture}.${CLASS.alone}, .${CLASS.illus}.${CLASS.full}`
 
-/** No sheet fits inside a list, a quotation or a table, so such a picture comes after it. Answers those that moved. */
+/** No sheet fits inside a list, a quotation or a table, so such a picture comes after it. Returns those that moved. */
 function liftFillingPictures(root: ParentNode): Element[] {
   const nested = all(root, `section > * ${FILLING_PICTURE}`)
   for (const picture of nested.toReversed()) {

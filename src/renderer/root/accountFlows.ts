@@ -67,7 +67,7 @@ export function accountFlowsSlice({ api, get, set }: SliceTools): AccountFlowsSl
         .forThisAccount(api.accountsKept(), takeKept)
         .catch(() => {}),
 
-    // It does not leave the page first: one that cannot be saved must not lock its author out.
+    // No `leavePage` here: a page that cannot be saved must not lock its author out.
     async signIn(email, code) {
       await become(() => api.accountVerify(email, code))
       reopenLastBook()

@@ -18,12 +18,12 @@ export interface AreaSlice {
   rowsByArea: Partial<Record<NavArea, string>>
   /** Saves the page first. When it cannot be saved this fails, and the area stays. */
   goToArea(area: NavArea | BookPage): Promise<void>
-  /** As `goToArea`, but the Bookshelf opens on the row of the open book. */
+  /** Like `goToArea`, but the Bookshelf opens on the row of the open book. */
   chooseArea(area: NavArea): Promise<void>
   setAreaRow(area: NavArea, row: string): void
   /** Brings the book's page to the front again, or the welcome when there is none. */
   leaveArea(): void
-  /** As `leaveArea`, and opens a page when none is open. */
+  /** Like `leaveArea`, and opens a page when none is open. */
   showBookPage(): Promise<void>
 }
 

@@ -72,7 +72,7 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
 
   function tellSaveState({ saveState, saveError }: PageSessionState): void {
     const { notice, showNotice } = get()
-    // Said once: every later autosave fails the same way, and the status bar goes on telling it.
+    // Shown once: later autosaves fail the same way, and the status bar keeps showing it.
     if (saveState === 'error' && saveError?.startsWith(FOLDER_GONE) && !saveErrorShown) {
       saveErrorShown = saveError
       showNotice(saveError)

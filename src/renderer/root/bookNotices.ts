@@ -1,4 +1,4 @@
-// What can be amiss with a book that has just been opened, and the ways out that its notices offer.
+// Problems with a newly opened book, and the fixes that their notices offer.
 
 import type { PageKind } from '../../shared/book/pages/pages'
 import type { PictureCheck } from '../../shared/book/pictures/pictures'

@@ -11,12 +11,12 @@ function useRootStore(): RootStore {
   return store
 }
 
-/** The part of the root that a component shows. It is drawn again only when that part, or a member of it, changes. */
+/** The part of the root that a component shows. It re-renders only when that part changes (shallowly). */
 export function useRoot<T>(select: (root: Root) => T): T {
   return useStore(useRootStore(), useShallow(select))
 }
 
-/** For event handlers: answers the root as it is at that moment, and never causes a drawing. */
+/** For event handlers: returns a getter of the current root, and never causes a render. */
 export function useGetRoot(): () => Root {
   return useRootStore().getState
 }

@@ -25,7 +25,7 @@ const RULES: [RegExp, string][] = [
   [/invalid.*email|email.*invalid|validate email/s, NOT_AN_EMAIL],
 ]
 
-/** The author's sentence for a text of the backend. An unknown text stays as it is, and so does a sentence from here. */
+/** Maps a backend error message to a sentence for the author. Unknown messages pass through unchanged. */
 export function accountError(message: string, offline = false): string {
   if (RULES.some(([, sentence]) => sentence === message)) return message
   if (offline) return UNREACHABLE

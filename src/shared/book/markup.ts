@@ -1,5 +1,5 @@
-// The markup that the book's stylesheets address. The editor, the print package and the e-book write it, and a name
-// changed on one side only fails without a sound, so every side takes its names from here.
+// The class names that the book's stylesheets use. The editor, the print package and the e-book all write them, and a
+// name changed in one place only would fail silently, so all take them from here.
 
 export const CLASS = {
   // Sections. Every page of the book is a `chapter`; front matter also carries `frontClass` of its kind.

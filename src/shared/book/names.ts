@@ -14,7 +14,7 @@ export function nameForDisk(name: string): string {
       .replace(/^[\s.]+/, '')
       .trimEnd()
       .slice(0, MAX_NAME_LENGTH)
-      // Half a character, which the cut may leave too, is not the name that the disk would store.
+      // Removes lone surrogates, also one left by the cut: the disk would store another name.
       .replace(/\p{Cs}/gu, '')
   )
 }
@@ -46,7 +46,7 @@ export function isWorkingName(fileName: string): boolean {
   return fileName.startsWith('_')
 }
 
-/** Equal for two names that some file system takes for one: another letter case, or accents composed another way. */
+/** Equal for names that some file system treats as the same: case-folded and Unicode-normalised. */
 export function nameKey(name: string): string {
   return name.normalize('NFC').toUpperCase().toLowerCase().normalize('NFC')
 }

@@ -76,8 +76,8 @@ export function titlePageLine(lineClass: string): string {
 }
 
 /**
- * The same paragraphs as `roleParagraph`, with more weight: the book's sheets also address these by where they stand
- * (on the title page, on the copyright page, under a title), and the author's override must win there too.
+ * The same paragraphs as `roleParagraph`, with higher specificity: the book's stylesheets also select them by context
+ * (title page, copyright page, under a title), and the author's override must win there too.
  */
 const wherever = (id: RoleId) => `${roleParagraph(id)}[${ATTRIBUTE.role}]`
 

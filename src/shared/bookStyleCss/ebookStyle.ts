@@ -53,8 +53,8 @@ ${illus} img.${CLASS.frameMatted} { box-sizing: border-box; padding: 6px 6px 12p
 ${illus} img.${CLASS.shadow} { box-shadow: 0 4px 14px rgba(0, 0, 0, 0.28); }
 p.${CLASS.caption} { margin-top: 0.3em; text-indent: 0; text-align: center; font-style: italic; font-size: 0.9em; }`
 
-// The hang is said a second time with more weight: a glossary stands on a plain page, or under a centred line,
-// where the rules that take an indent away would otherwise take the hang with it.
+// Repeats the hanging indent with higher specificity. Otherwise the rules that remove an indent on plain pages and
+// under centred lines would remove it from a glossary too.
 const HANGING_LINES = `${listItem} { text-align: left; text-indent: -1.3em; padding-left: 1.3em; margin: 0.15em 0; }
 ${listDepths(listItem, 'left')}
 ${entry} { padding-left: 1.6em; text-indent: -1.6em; }

@@ -3,7 +3,7 @@ import { closedFontList } from '../fonts/fontList'
 export type Target = 'screen' | 'print' | 'ebook'
 export type Direction = 'ltr' | 'rtl'
 
-/** A declaration or a rule; what is not a text is one whose condition did not hold. */
+/** A declaration or a rule. Falsy pieces are skipped. */
 export type Piece = string | false | undefined
 
 /** One line of a stylesheet, or the empty text when no declaration applies. */

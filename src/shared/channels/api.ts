@@ -4,7 +4,7 @@ import type { AnswerOf, ArgsOf, BookChange, ChannelTable, PayloadOf } from './ki
 export interface Transport {
   request(channel: string, args: unknown[]): Promise<unknown>
   send(channel: string, args: unknown[]): void
-  /** Answers the function that removes this listener again. */
+  /** Returns the function that removes this listener again. */
   listen(channel: string, listener: (payload: unknown) => void): () => void
 }
 

@@ -18,7 +18,7 @@ import type { ProjectRecord } from '../book/project'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { bookChange, event, message, request } from './kinds'
 
-// A request that changes the book answers the book as it is then. Null answers a dialog that was cancelled.
+// A request that changes the book returns the reloaded book. Null means that a dialog was cancelled.
 
 /** The book, and the path that the page has in it now. */
 export interface PlacedPage {

@@ -8,7 +8,7 @@ export const requests = {
   'set-layout': request<(layout: Layout) => void>(),
   'set-sidebar-visible': request<(visible: boolean) => PageSettings>(),
   'set-theme': request<(theme: AppTheme) => void>(),
-  /** Answers the size that was kept. */
+  /** Returns the size that was kept. */
   'set-text-size': request<(factor: number) => number>(),
 }
 

@@ -72,7 +72,7 @@ export function cleanPublishBy(value: unknown): Person[] | undefined {
   return people.length > 0 ? people : undefined
 }
 
-/** Unlike other cleaners this one refuses: without an id, the pack was not made by us. */
+/** Unlike other cleaners this one throws: a pack without an id was not made by us. */
 export function cleanHandoff(value: unknown, unknownTime = Date.now()): Handoff {
   const stored = asRecord(value)
   const since = cleanVersion(stored.since)

@@ -54,7 +54,7 @@ function cleanItem(value: unknown): NewsItem | undefined {
   }
 }
 
-/** Reads the backend's rows and the kept list. What is coming up stands first, soonest first; then the latest. */
+/** Cleans the backend's rows or the cached list. Upcoming items come first, soonest first; then the latest. */
 export function cleanNews(rows: unknown, now: number): NewsItem[] {
   const items = asList(rows)
     .slice(0, 2 * MAX_NEWS)

@@ -27,7 +27,7 @@ export interface NewsList {
   items: NewsItem[]
   /** When it was read from the backend; null for the built-in list. */
   at: number | null
-  /** The backend did not answer, and this is the kept list or the built-in one. */
+  /** The backend did not answer, and this is the cached list or the built-in one. */
   offline: boolean
 }
 

@@ -27,14 +27,14 @@ export function sideOf(page: number): Side {
 }
 
 /**
- * The browser takes a break to a side for a plain break. This answers the pages of the first pass that need a blank
- * one before them, each with the mark that begins it.
+ * Chromium treats `break-before: left` or `right` as a plain break. Returns the first-pass pages that need a blank page
+ * before them, each with its mark.
  */
 function wrongSides(starts: Survey['starts'], firstPageOf: (id: string) => number): Map<number, string> {
   const asked = new Map<number, { id: string; side: Side }>()
   for (const { id, side } of starts) {
     const page = firstPageOf(id)
-    // Of two that begin one page, the blank goes before the outer, and the inner has the last word on the side.
+    // Of two nested elements that start one page, the blank goes before the outer, and the inner decides the side.
     asked.set(page, { id: asked.get(page)?.id ?? id, side })
   }
   const wrong = new Map<number, string>()
@@ -96,7 +96,7 @@ export function verifyPlan(plan: Plan, first: Places, second: Places): void {
   if (second.pages !== plan.pages || [...first.marks.keys()].some(strayed)) refuse(LAYOUT_UNSTEADY)
 }
 
-/** Rather than cut off what is too wide for a page, the browser makes the whole book smaller, and says nothing. */
+/** Chromium silently shrinks the whole book to fit content that is too wide for the page. */
 export function verifyTrueSize({ gauge, sheet, area, filledPages }: Survey, { marks }: Places): void {
   const middle = marks.get(gauge)?.top ?? refuse(LAYOUT_UNSTEADY)
   const { height } = filledPages.some(({ id }) => marks.get(id)?.page === 1) ? sheet : area

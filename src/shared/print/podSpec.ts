@@ -89,7 +89,7 @@ function isComplete(spec: Partial<PodSpec>): spec is PodSpec {
   return Object.values(spec).every((value) => value !== undefined)
 }
 
-/** All or nothing: a book must never be made to figures of which only some arrived. Reads rows and the kept file. */
+/** All or nothing, so that a book is never made to a partial spec. Cleans backend rows and the cached file. */
 export function cleanPodSpec(raw: unknown): PodSpec | null {
   if (!isRecord(raw)) return null
   const field = (column: string, key: keyof PodSpec) => (raw[column] === undefined ? raw[key] : raw[column]) ?? null
@@ -129,7 +129,7 @@ export function podSpec(): PodSpec {
   return inForce
 }
 
-/** Puts a record in force and answers it. Nothing, or a bad record, brings the built-in one back. */
+/** Makes a spec the current one and returns it. A missing or bad one restores the built-in spec. */
 export function setPodSpec(raw?: unknown): PodSpec {
   const spec = cleanPodSpec(raw)
   inForce = spec ? known(spec) : BUILT_IN_POD

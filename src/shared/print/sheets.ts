@@ -51,8 +51,8 @@ function measuresOf(setup: PageSetup, language: string, printer: Printer) {
     bottom: margins.bottom + cuts.bottom,
     odd: leftAndRight(sides, 'odd', setup, language),
     even: leftAndRight(sides, 'even', setup, language),
-    // The browser cuts off what leaves the page area. So the area takes in this much of both side margins, and the
-    // sections give it back as padding: what is too wide then runs into the margin for all to see.
+    // Chromium clips what leaves the page area. So the area extends this far into both side margins, and the sections
+    // pad it back: content that is too wide then visibly runs into the margin.
     overhang: Math.min(sides.inside, sides.outside),
     textHeight: inches(textHeight, 2),
     blockHeight: inches(between - 0.02, 2),

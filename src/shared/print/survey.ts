@@ -1,5 +1,5 @@
-// What the hidden page and the main process tell each other while a book is laid out. The browser tells nobody on
-// which page an element fell, so the page marks those that matter, and the printed PDF says where each mark is.
+// The messages between the hidden layout page and the main process. Chromium has no API for the page that an element
+// lands on, so the layout page marks the elements that matter, and the printed PDF tells where each mark is.
 
 import type { PrintJob } from './job'
 

@@ -1,4 +1,4 @@
-// The hosted backend in memory. It answers the real client's requests through `fetch`; tests read and set its state.
+// The hosted backend in memory. It returns the real client's requests through `fetch`; tests read and set its state.
 
 import { type Call, failure } from './call'
 import { StubAuth, type User } from './stubAuth'

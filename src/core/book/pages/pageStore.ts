@@ -162,7 +162,7 @@ export async function rewritePage(
   }
 }
 
-/** Answers the restored text. The text that it replaces becomes a snapshot itself. */
+/** Returns the restored text. The text that it replaces becomes a snapshot itself. */
 export function restoreSnapshot(root: string, file: string, id: string): Promise<string> {
   return inPageTurn(root, file, async (file) => {
     const text = await readSnapshot(root, file, id)

@@ -57,7 +57,7 @@ async function expectWhole({ root, read }: Awaited<ReturnType<typeof markedBook>
   expect(existsSync(join(root, '.kvlettrow/moves.json'))).toBe(false)
 }
 
-/** Every write ends in a rename, so this makes the disk fail at a chosen step. Answers whether it came to that. */
+/** Every write ends in a rename, so this makes the disk fail at a chosen step. Returns whether it came to that. */
 async function withFailingRenames(
   fails: (step: number, to: string) => boolean,
   work: () => Promise<unknown>,

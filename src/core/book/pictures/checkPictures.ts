@@ -83,7 +83,7 @@ function withPathsIn(name: string, stored: Record<string, unknown>): Record<stri
   return book
 }
 
-/** Makes the folder above open as this same book, unless it is a book already. No file moves. Answers that folder. */
+/** Makes the folder above open as this same book, unless it is a book already. No file moves. Returns that folder. */
 export async function bookAbove(project: ProjectRecord): Promise<string | undefined> {
   const { above } = await look(project)
   if (!above || (await exists(join(above.path, BOOK_FILE)))) return above?.path

@@ -26,7 +26,7 @@ function plainStem(source: string, fallback: string): string {
   return /\w/.test(stem) ? stem : fallback
 }
 
-/** Answers the copy's file name. */
+/** Returns the copy's file name. */
 async function copyInto(root: string, folder: string, source: string, fallback: string): Promise<string> {
   const bytes = await readFile(source)
   return inBookTurn(root, async () => {
@@ -37,7 +37,7 @@ async function copyInto(root: string, folder: string, source: string, fallback: 
   })
 }
 
-/** Answers the path by which a page or the Book Details name the copy. */
+/** Returns the path by which a page or the Book Details name the copy. */
 export async function importImage(
   { folder, folders }: ProjectRecord,
   source: string,

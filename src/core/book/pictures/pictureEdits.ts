@@ -97,7 +97,7 @@ async function editedName(folder: string, unedited: string, extension: string): 
   return freeName(taken, `${stem}-edited`, extension, '-')
 }
 
-/** Answers the copy's path in the same home. An edit of a copy is another copy of the unedited picture. */
+/** Returns the copy's path in the same home. An edit of a copy is another copy of the unedited picture. */
 export async function savePagePicture(
   project: ProjectRecord,
   src: string,

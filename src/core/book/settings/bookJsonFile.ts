@@ -91,7 +91,7 @@ export function updateBookJson(
     const after = cleanBookJson(change(cleanBookJson(raw)))
     const text = recordText(after)
     if (text !== bytes?.toString()) await writeAtomic(path, text)
-    // Cleaned anew, since `change` may have altered the record it was given.
+    // Cleaned again, since `change` may have altered the record it was given.
     const before = cleanBookJson(raw)
     for (const listener of listeners) listener({ folder: root, before, after, renamed: [], gone: [], ...fates })
     return after

@@ -19,7 +19,7 @@ function privateFolder(folders: BookFolders): string {
   return [journal, ...PRIVATE_FOLDERS].find((folder) => !travelling.some((other) => overlap(folder, other))) ?? journal
 }
 
-/** Moves the journal off any folder that travels with the book. Answers whether it had to. */
+/** Moves the journal off any folder that travels with the book. Returns whether it had to. */
 export async function settlePrivateFolder(root: string): Promise<boolean> {
   let moved = false
   await updateBookJson(root, (book) => {

@@ -3,7 +3,7 @@ import { blockOf, isChecked, wordsIn, wordsOf } from './words'
 
 interface PointedWord {
   text: string
-  /** False when the word is no longer there: a page can be read anew from the disk under an open menu. */
+  /** False when the word is no longer there: a page can be read again from the disk under an open menu. */
   select(): boolean
 }
 

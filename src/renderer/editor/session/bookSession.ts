@@ -97,7 +97,7 @@ export class BookSession {
     })
   }
 
-  /** Answers the new page's file. */
+  /** Returns the new page's file. */
   async createPage(page: NewPage): Promise<string | null> {
     if (!this.state.project) return null
     return this.changing(async (api) => {

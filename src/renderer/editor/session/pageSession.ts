@@ -232,7 +232,7 @@ export class PageSession {
     if (this.wanted?.folder !== page.folder) this.view.replaceText('')
   }
 
-  /** Answers whether the open page's words are on the disk now: in its file, or else in its history. */
+  /** Returns whether the open page's words are on the disk now: in its file, or else in its history. */
   private async secure(page: Page): Promise<boolean> {
     // Once another book is open, a save would be refused.
     if (this.wanted?.folder !== page.folder) return !this.view.differsFrom(page.saved)

@@ -31,7 +31,7 @@ function cleanCoverFor(value: unknown): BookMeta['printCoverFor'] {
   return paper && isWhole(given.pages, 1) ? { pages: given.pages, paper } : undefined
 }
 
-/** An optional field that is not set is there as undefined, so that laying the result over a record clears it. */
+/** Unset optional fields are present as undefined, so that spreading the result over a record clears them. */
 export function cleanMeta(value: unknown): BookMeta {
   const meta = asRecord(value)
   const printCover = picturePath(meta.printCover)

@@ -1,11 +1,11 @@
-// What book.json says about single pages, kept in step in both of its key spaces. A list or map may come out empty
-// here: cleaning drops it on the way to the disk.
+// Edits the per-page entries of book.json, which are keyed either from the book folder or from the chapters folder. A
+// list or map may come out empty: `cleanBookJson` drops it before writing.
 
 import type { BookJson, PageMarks, PagePlaces } from '../bookJson'
 import { entryOf, inFolder } from '../folders'
 import { FRONT_ORDER, isFrontKind, type PageEntry, type PageKind, type PageMove } from './pages'
 
-/** Answers the key that an entry gets, or undefined to drop the entry. */
+/** Returns the key that an entry gets, or undefined to drop the entry. */
 type Rekey = (key: string) => string | undefined
 
 function rekeyList(list: string[] | undefined, rekey: Rekey): string[] {

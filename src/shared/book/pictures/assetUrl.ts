@@ -3,8 +3,8 @@ import { decoded } from '../../values'
 export const ASSET_SCHEME = 'book-asset'
 const ROOT = `${ASSET_SCHEME}://book/`
 
-// An address names no book, and a page that has shown one book's images/1.png shows it again for the next book,
-// whatever the answer's headers say. So addresses end in a count of the books opened, which lives here alone.
+// An asset URL names no book, and Chromium's image cache would show one book's images/1.png in the next, whatever the
+// response headers say. So URLs end in a counter of the books opened.
 let booksOpened = 0
 
 /** The window calls this for every folder it opens, before it draws any of it. */

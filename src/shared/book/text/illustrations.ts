@@ -29,7 +29,7 @@ const OPTION = /^(full|shadow|border|frame=[a-z]+|w=\d{1,3})$/i
 const LEAST_WIDTH = 10
 const MOST_WIDTH = 100
 
-// Unseen behind a caption such as "Shadow", it keeps the caption from being read as the option.
+// An invisible suffix that keeps a caption such as "Shadow" from being parsed as the option.
 const WORD_JOINER = '\u2060'
 
 export function isIllustration(comment: string): boolean {

@@ -47,7 +47,7 @@ function rowOf(entry: MenuEntryView): Row {
   return { entry, element }
 }
 
-/** Opens a menu, and answers the function that takes it away again without telling `onEnd`. */
+/** Opens a menu, and returns the function that takes it away again without telling `onEnd`. */
 export function openMenu(items: MenuView[], at: Point, options: MenuOptions): () => void {
   // The layer lies over the application's page, whose clicks would otherwise never reach this document.
   const layer = el('div', { className: 'menu-layer' })
