@@ -8,7 +8,8 @@ import type { SliceTools } from './store'
 /** A house's area is not among them: another house may be the chosen one at the next start. */
 const AREAS_THAT_REMEMBER = ['dashboard', 'bookshelf', 'journals', 'club', 'editing'] as const
 
-export type NavArea = (typeof AREAS_THAT_REMEMBER)[number] | 'managed'
+export const NAV_AREAS = [...AREAS_THAT_REMEMBER, 'managed'] as const
+export type NavArea = (typeof NAV_AREAS)[number]
 /** What the open book has besides its text. */
 export type BookPage = 'details' | 'cover' | 'challenge'
 
@@ -25,6 +26,10 @@ export interface AreaSlice {
   leaveArea(): void
   /** Like `leaveArea`, and opens a page when none is open. */
   showBookPage(): Promise<void>
+}
+
+export function isNavArea(area: unknown): area is NavArea {
+  return NAV_AREAS.some((id) => id === area)
 }
 
 const rowKey = (area: NavArea) => `nav-row-${area}`

@@ -10,6 +10,7 @@ import { type BookNoticesSlice, bookNoticesSlice } from './bookNotices'
 import { type CheckNowSlice, checkNowSlice } from './checkNow'
 import { type DialogSlice, dialogSlice } from './dialog'
 import { type NoticesSlice, noticesSlice } from './notices'
+import { type PanesSlice, panesSlice } from './panes'
 import { type ProfileSlice, profileSlice } from './profile'
 import { type SettingsSlice, settingsSlice } from './settings'
 import { type ViewSlice, viewSlice } from './view'
@@ -24,6 +25,7 @@ export interface Root
     CheckNowSlice,
     DialogSlice,
     NoticesSlice,
+    PanesSlice,
     ProfileSlice,
     SettingsSlice,
     ViewSlice,
@@ -55,6 +57,7 @@ export function createRootStore(api: Api): RootStore {
       ...checkNowSlice(tools),
       ...dialogSlice(tools),
       ...noticesSlice(tools),
+      ...panesSlice(tools),
       ...profileSlice(tools),
       ...settingsSlice(tools),
       ...viewSlice(tools),

@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect, useEffectEvent } from 'react'
+import { createContext, useContext, useEffect, useEffectEvent, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { Root, RootStore } from './store'
@@ -14,6 +14,12 @@ function useRootStore(): RootStore {
 /** The part of the root that a component shows. It re-renders only when that part changes (shallowly). */
 export function useRoot<T>(select: (root: Root) => T): T {
   return useStore(useRootStore(), useShallow(select))
+}
+
+/** As `useRoot`, for a selector that builds nested plain data afresh each time. */
+export function useRootData<T extends object>(select: (root: Root) => T): T {
+  const json = useStore(useRootStore(), (root) => JSON.stringify(select(root)))
+  return useMemo(() => JSON.parse(json), [json])
 }
 
 /** For event handlers: returns a getter of the current root, and never causes a render. */

@@ -25,6 +25,11 @@ export function languageBase(language?: string | null): string {
     .replace(/[-_].*/s, '')
 }
 
+/** The code itself when it is not one of `LANGUAGES`. */
+export function languageLabel(language: string): string {
+  return LANGUAGES.find(({ code }) => code === languageBase(language))?.label ?? language
+}
+
 export function isRtl(language?: string | null): boolean {
   return RTL.has(languageBase(language))
 }

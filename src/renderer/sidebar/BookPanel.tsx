@@ -4,11 +4,20 @@ import type { ProjectRecord } from '../../shared/book/project'
 import type { IconName } from '../../shared/icons'
 import { IconButton } from '../design/Button'
 import { Icon } from '../design/Icon'
+import { addChapter, addJournalEntry } from '../pages/actions'
 import { pageShown } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { addChapter, addJournalEntry } from './pageActions'
 
-export function PageList({ project }: { project: ProjectRecord }) {
+export function BookPanel() {
+  const project = useRoot((root) => root.project)
+  return (
+    <nav className="side-body" aria-label="Pages">
+      {project ? <PageList project={project} /> : <p className="note">A book’s pages are listed here.</p>}
+    </nav>
+  )
+}
+
+function PageList({ project }: { project: ProjectRecord }) {
   const root = useGetRoot()
   const newChapter = <IconButton icon="plus" label="New chapter" onClick={() => addChapter(root())} />
   const newEntry = (

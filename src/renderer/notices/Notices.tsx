@@ -80,7 +80,12 @@ export function FloatingNotices() {
   )
 }
 
-export function PageBars() {
+export function PageNotice() {
+  return <Said form="bar" />
+}
+
+/** The page could not be read, or was changed outside the app. */
+export function PageTrouble() {
   const root = useGetRoot()
   const { pageSession, selectPage } = root()
   const current = useRoot((root) => root.current)
@@ -90,7 +95,6 @@ export function PageBars() {
   const settle = (choice: Promise<unknown>) => choice.then(() => focusPage(root().editor))
   return (
     <>
-      <Said form="bar" />
       {readError && current && (
         <Message form="bar" says={readError}>
           <Button onClick={() => selectPage(current)}>Try Again</Button>

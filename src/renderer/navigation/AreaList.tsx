@@ -1,0 +1,85 @@
+import { useGetRoot } from '../root/useRoot'
+import { type AreaTab, chooseItemPage, chooseRow, type Navigation, type NavRow } from './model'
+
+type Props = Navigation & { area: AreaTab; onPick(row: string, id: string): unknown }
+
+/** The sidebar while an area is in front: its rows, and under the current row what stands on it. */
+export function AreaList(props: Props) {
+  const { area, areas, rows, row, children, item } = props
+  const root = useGetRoot()
+  const flat = rows.length === 1 && children
+  const home = areas.find(({ id }) => id === item?.home)
+  return (
+    <div className="side-body sb-area-list">
+      {flat && (children.length > 0 ? <Children {...props} /> : <p className="note">Nothing here yet.</p>)}
+      {!flat &&
+        rows.map((each) => (
+          <div key={each.id}>
+            <button
+              type="button"
+              className="row"
+              aria-current={each.id === row || undefined}
+              onClick={() => chooseRow(root(), area.id, each.id)}
+            >
+              <span className="name cut">{each.label}</span>
+              <Figures {...each} />
+            </button>
+            {each.id === row && <Children {...props} className="under" />}
+          </div>
+        ))}
+      {item && home && home.id !== area.id && (
+        <p className="note">
+          The open {item.journal ? 'journal' : 'book'}, “{item.title}”, is under {home.label}.
+        </p>
+      )}
+    </div>
+  )
+}
+
+function Figures({ count, dot, mark }: NavRow) {
+  if (mark && count)
+    return (
+      <span className="badge" role="img" title={mark} aria-label={`(${mark})`}>
+        {count}
+      </span>
+    )
+  return (
+    <>
+      {dot && <i className="dot review" role="img" title={dot} aria-label={`(${dot})`} />}
+      {!!count && <span className="count">{count}</span>}
+    </>
+  )
+}
+
+function Children({ row = '', children = [], item, onPick, className }: Props & { className?: string }) {
+  const root = useGetRoot()
+  return (
+    <ul className={className}>
+      {children.map(({ id, label, current, tag }) => (
+        <li key={id}>
+          <button
+            type="button"
+            className="row"
+            title={tag ? `${label}: ${tag}` : label}
+            aria-current={current || undefined}
+            onClick={() => onPick(row, id)}
+          >
+            <span className="name cut">{label}</span>
+            {tag && <span className="tag">{tag}</span>}
+          </button>
+          {id === item?.folder && item.pages.length > 1 && (
+            <ul className="under" aria-label={`${label}: its pages`}>
+              {item.pages.map((page) => (
+                <li key={page.id}>
+                  <button type="button" className="row" onClick={() => chooseItemPage(root(), page.id)}>
+                    {page.label}
+                  </button>
+                </li>
+              ))}
+            </ul>
+          )}
+        </li>
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,152 @@
+// What the navigation bar and the sidebar's area list show. Each area describes itself with an `AreaNav`.
+import type { ProjectRecord } from '../../shared/book/project'
+import { shelfOf } from '../../shared/book/shelves'
+import { type BookPage, isNavArea, NAV_AREAS, type NavArea } from '../root/area'
+import { bookTitle } from '../root/book'
+import { follow } from '../root/follow'
+import type { Root, RootStore } from '../root/store'
+
+export interface NavRow {
+  id: string
+  label: string
+  /** Shown when above 0. */
+  count?: number
+  /** Shows a dot with these words as its tip. */
+  dot?: string
+  /** In the sidebar the count becomes a badge, with these words as its tip. */
+  mark?: string
+}
+
+/** Listed under its row in the sidebar: a book, a journal, a month. */
+export interface RowChild {
+  /** The folder, for a book or a journal. */
+  id: string
+  label: string
+  current?: boolean
+  tag?: string
+}
+
+/** These selectors run at every change of the root, so keep them cheap. They return plain data. */
+export interface AreaNav {
+  tab(root: Root): Omit<AreaTab, 'id'>
+  /** Whether its tab shows. A menu command can bring the area to the front without it. */
+  offered(root: Root): boolean
+  /** The area that the window moves to, once this one is known to be gone. */
+  instead?(root: Root): NavArea | undefined
+  rows(root: Root): NavRow[]
+  /** What the sidebar lists under the current row. */
+  children?: {
+    list(root: Root, row: string): RowChild[] | undefined
+    pick(root: Root, row: string, id: string): unknown
+  }
+}
+
+type NavOf = (area: NavArea) => AreaNav | undefined
+
+export interface AreaTab {
+  id: NavArea
+  label: string
+  title: string
+  badge?: string | number
+}
+
+export interface ItemPage {
+  id: BookPage | 'book'
+  label: string
+}
+
+/** The open book, received copy or journal. */
+export interface OpenItem {
+  folder: string
+  title: string
+  journal: boolean
+  home: NavArea
+  /** Its row in its home area. */
+  row: string
+  pages: ItemPage[]
+  /** Null while an area is in front. */
+  page: ItemPage['id'] | null
+}
+
+export interface Navigation {
+  areas: AreaTab[]
+  /** The area in front, else the open item's home. Absent when the window has no such area. */
+  area?: AreaTab
+  rows: NavRow[]
+  /** The open item's row while one of its pages is in front, else the row that the area remembers. */
+  row?: string
+  children?: RowChild[]
+  item?: OpenItem
+}
+
+const BOOK_PAGES: ItemPage[] = [
+  { id: 'book', label: 'Chapters' },
+  { id: 'details', label: 'Details' },
+  { id: 'cover', label: 'Cover' },
+  { id: 'challenge', label: 'Challenge' },
+]
+
+function homeOf({ journalOnly, handoff, shelf }: ProjectRecord): Pick<OpenItem, 'home' | 'row'> {
+  if (journalOnly) return { home: 'journals', row: 'journals' }
+  return handoff ? { home: 'editing', row: 'sent-to-me' } : { home: 'bookshelf', row: shelfOf(shelf) }
+}
+
+function bookPagesOf({ journalOnly, handoff }: ProjectRecord): ItemPage[] {
+  if (journalOnly) return [{ id: 'book', label: 'Entries' }]
+  return handoff ? BOOK_PAGES.filter(({ id }) => id !== 'challenge') : BOOK_PAGES
+}
+
+function openItemOf(root: Root, pageScreens: object): OpenItem | undefined {
+  const { project, area } = root
+  if (!project) return undefined
+  return {
+    folder: project.folder,
+    title: bookTitle(root) ?? '',
+    journal: !!project.journalOnly,
+    ...homeOf(project),
+    pages: bookPagesOf(project).filter(({ id }) => id === 'book' || id in pageScreens),
+    page: isNavArea(area) ? null : (area ?? 'book'),
+  }
+}
+
+/** The row that the area remembers while it still has it, else its first. */
+function rowOfArea(rows: NavRow[], wanted: string | undefined): string | undefined {
+  return (rows.find(({ id }) => id === wanted) ?? rows[0])?.id
+}
+
+export function navigationOf(root: Root, navOf: NavOf, pageScreens: object): Navigation {
+  const item = openItemOf(root, pageScreens)
+  const areas = NAV_AREAS.flatMap((id) => {
+    const nav = navOf(id)
+    return nav?.offered(root) ? [{ id, ...nav.tab(root) }] : []
+  })
+  const id = isNavArea(root.area) ? root.area : (item?.home ?? 'bookshelf')
+  const nav = navOf(id)
+  if (!nav) return { areas, rows: [], item }
+  const area = { id, ...nav.tab(root) }
+  const rows = nav.rows(root)
+  const itemRow = item?.page && rows.some(({ id }) => id === item.row) ? item.row : undefined
+  const row = itemRow ?? rowOfArea(rows, root.rowsByArea[area.id])
+  const children = row && root.area === area.id ? nav.children?.list(root, row) : undefined
+  return { areas, area, rows, row, children, item }
+}
+
+/** Moves the window off an area that is gone, or off a page that the open item does not have. */
+export function keepAreaOffered(store: RootStore, navOf: NavOf): () => void {
+  function wayOut(root: Root): NavArea | 'book' | undefined {
+    const { area, project } = root
+    if (isNavArea(area)) return navOf(area)?.instead?.(root)
+    return area && !(project && bookPagesOf(project).some(({ id }) => id === area)) ? 'book' : undefined
+  }
+  const { leaveArea, goToArea } = store.getState()
+  return follow(store, wayOut, (to) => to && (to === 'book' ? leaveArea() : goToArea(to)))
+}
+
+export async function chooseRow(root: Root, area: NavArea, row: string): Promise<void> {
+  root.setAreaRow(area, row)
+  if (root.area !== area) await root.goToArea(area)
+}
+
+export function chooseItemPage(root: Root, page: ItemPage['id']): Promise<void> {
+  return page === 'book' ? root.showBookPage() : root.goToArea(page)
+}

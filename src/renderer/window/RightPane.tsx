@@ -1,0 +1,139 @@
+import type { CSSProperties } from 'react'
+import type { IconName } from '../../shared/icons'
+import { IconButton } from '../design/Button'
+import { OneOf } from '../design/OneOf'
+import { ResizeHandle } from '../design/ResizeHandle'
+import { isNavArea } from '../root/area'
+import { bookTitle } from '../root/book'
+import { onCover, type PaneTab, RIGHT_PANE_WIDTHS, rightPaneShows, rightPaneWidthOf } from '../root/panes'
+import type { Root } from '../root/store'
+import { useGetRoot, useRoot } from '../root/useRoot'
+import { viewOf } from '../root/view'
+import { PANE_TABS } from './places'
+
+const INSPECTOR_TABS: Record<PaneTab, { label: string; icon: IconName; title: string; railTitle: string }> = {
+  settings: {
+    label: 'Book Settings',
+    icon: 'type',
+    title: 'This book’s look: its theme and style, fonts, titles and front matter, and in Author view its print (⌘,)',
+    railTitle: 'Book Settings (⌘,)',
+  },
+  publishing: {
+    label: 'Publishing',
+    icon: 'print',
+    title: 'The printed book: its page, print and what KDP will check',
+    railTitle: 'Publishing: the page, print and KDP',
+  },
+  picture: {
+    label: 'Picture',
+    icon: 'picture',
+    title: 'The picture selected on the page: its size, caption, place in print and description',
+    railTitle: 'Picture: the picture selected on the page',
+  },
+  templates: {
+    label: 'Templates',
+    icon: 'covers',
+    title: 'The cover’s templates and color schemes, and templates of your own',
+    railTitle: 'Templates: the cover’s templates and color schemes (⌘⇧A)',
+  },
+}
+
+function inspectorTabsFor(root: Root): PaneTab[] {
+  const ofBook: PaneTab[] = viewOf(root) === 'author' ? ['settings', 'picture'] : ['settings', 'publishing', 'picture']
+  const tabs = onCover(root) ? [...new Set<PaneTab>(['templates', root.coverTab])] : ofBook
+  return tabs.filter((tab) => tab in PANE_TABS)
+}
+
+/** Why there are no settings to show, when there are none. */
+function noSettingsSays(root: Root): string | undefined {
+  if (!root.project) {
+    const print = viewOf(root) === 'author' ? ' and print' : ', and the page and print for publishing'
+    return `Open a book, and its settings are here: its theme and style, fonts, titles${print}.`
+  }
+  if (!root.project.journalOnly || isNavArea(root.area)) return undefined
+  return 'A journal has no book settings: it is never published. To give this writing a look and print it for publishing, use Journals > Make It a Book.'
+}
+
+/** The right pane, or the rail of buttons that opens it. */
+export function RightPane() {
+  const root = useGetRoot()
+  const tabs = useRoot(inspectorTabsFor)
+  const wanted = useRoot((root) => (onCover(root) ? root.coverTab : root.rightPaneTab))
+  const shows = useRoot(rightPaneShows)
+  const tab = tabs.includes(wanted) ? wanted : tabs[0]
+  if (!tab) return null
+  if (shows) return <Inspector tabs={tabs} tab={tab} />
+  return (
+    <aside className="side rail" aria-label="Right sidebar (hidden)" data-region="pane">
+      {(tabs[0] === 'templates' ? tabs.slice(0, 1) : tabs).map((id) => (
+        <IconButton
+          key={id}
+          icon={INSPECTOR_TABS[id].icon}
+          label={`Show ${INSPECTOR_TABS[id].label}`}
+          title={INSPECTOR_TABS[id].railTitle}
+          onClick={() => root().showRightPane(id)}
+        />
+      ))}
+    </aside>
+  )
+}
+
+function Inspector({ tabs, tab }: { tabs: PaneTab[]; tab: PaneTab }) {
+  const { api, takeSettings, setPaneTab, toggleRightPane } = useGetRoot()()
+  const width = useRoot(rightPaneWidthOf)
+  const folder = useRoot((root) => root.project?.folder)
+  const instead = useRoot((root) => (tab === 'settings' || tab === 'publishing') && noSettingsSays(root))
+  const { Body, Strip } = (!instead && PANE_TABS[tab]) || {}
+  const options = tabs.map((value) => {
+    const { label, title } = INSPECTOR_TABS[value]
+    return { value, title: `${label}: ${title}`, children: label }
+  })
+  const style = { '--right-pane-width': `${width}px` } as CSSProperties
+  return (
+    <aside className="side inspector" aria-label="Right sidebar" data-region="pane" style={style}>
+      <div className="side-head" data-tabs={tabs.length}>
+        <div className="pane-tabs">
+          <OneOf
+            kind="tab"
+            className={Strip ? 'tabs major' : 'tabs'}
+            label="The sidebar shows"
+            options={options}
+            value={tab}
+            onChange={setPaneTab}
+          />
+          <IconButton
+            icon="sidebar-right"
+            label="Hide the right sidebar"
+            title="Hide the sidebar (⌘⇧A)"
+            onClick={toggleRightPane}
+          />
+        </div>
+        {Strip && <Strip key={`${folder} ${tab}`} />}
+      </div>
+      <div key={`${folder} ${tab}`} className="side-body" role="tabpanel" aria-label={INSPECTOR_TABS[tab].label}>
+        <WhichBook />
+        {Body ? <Body /> : <p className="note">{instead}</p>}
+      </div>
+      <ResizeHandle
+        side="right"
+        label="Sidebar width"
+        width={width}
+        {...RIGHT_PANE_WIDTHS}
+        onChange={(rightPaneWidth) => takeSettings({ rightPaneWidth })}
+        onCommit={(rightPaneWidth) => api.setLayout({ rightPaneWidth })}
+      />
+    </aside>
+  )
+}
+
+/** Beside an area, nothing else tells which book the pane is about. */
+function WhichBook() {
+  const title = useRoot((root) => isNavArea(root.area) && bookTitle(root))
+  const kind = useRoot((root) => (root.project?.journalOnly ? 'journal' : 'book'))
+  if (!title) return null
+  return (
+    <p className="note pane-context">
+      The open {kind}: <b className="strong">{title}</b>
+    </p>
+  )
+}

@@ -1,0 +1,38 @@
+// What stands where in the window, a line each. Whatever has no line does not show.
+// Load screens with `lazy(() => import(…))` of `design/lazy`. Dialogs are in `dialogs.ts`, commands in `menuCommands.ts`.
+import type { ComponentType } from 'react'
+import type { IconName } from '../../shared/icons'
+import { type AreaNav, navigationOf } from '../navigation/model'
+import { PageNotice, PageTrouble } from '../notices/Notices'
+import type { BookPage, NavArea } from '../root/area'
+import type { PaneTab } from '../root/panes'
+import type { Root } from '../root/store'
+
+/** Along the top. `nav` gives the tab, the rows and what the sidebar lists; `Screen` draws a `.screen` for one row. */
+export const AREAS: Partial<Record<NavArea, { nav: AreaNav; Screen: ComponentType<{ row: string }> }>> = {}
+
+/** The tabs beside Chapters, mounted afresh for each book. `Controls` takes the sidebar's place while `onCover`. */
+export const BOOK_PAGES: Partial<Record<BookPage, { Screen: ComponentType; Controls?: ComponentType }>> = {}
+
+/** The right pane, mounted afresh for each book. `Strip` is a second row of tabs in the pane's head. */
+export const PANE_TABS: Partial<Record<PaneTab, { Body: ComponentType; Strip?: ComponentType }>> = {}
+
+/** Above the open page, from the top. Each draws nothing while it has nothing to say. */
+export const PAGE_BARS: ComponentType[] = [PageNotice, PageTrouble]
+
+interface SideTool {
+  /** Its class, such as `sb-settings`, by which a tour finds it. */
+  marker: string
+  icon: IconName
+  label: string
+  title(root: Root): string
+  run(root: Root): unknown
+  /** It also stands at the foot of the rail, while the sidebar is hidden. */
+  onRail?: true
+}
+
+/** The buttons at the foot of the sidebar. */
+export const SIDE_TOOLS: SideTool[] = []
+
+export const navOf = (area: NavArea) => AREAS[area]?.nav
+export const windowNavigation = (root: Root) => navigationOf(root, navOf, BOOK_PAGES)

@@ -1,0 +1,28 @@
+// F6 goes round the regions of the window, because the page's text takes Tab itself.
+import { topModal } from '../design/Modal'
+import { pageShown } from '../root/book'
+import type { Root } from '../root/store'
+
+const STOP = ':is(button, input, select, textarea, a[href], [tabindex]):not(:disabled, [tabindex="-1"], .resize)'
+
+function firstStop(region: Element): HTMLElement | undefined {
+  const stops = [...region.querySelectorAll<HTMLElement>(STOP)].filter((stop) => stop.checkVisibility())
+  return stops.find((stop) => stop.matches('.row[aria-current], [role="treeitem"]')) ?? stops[0]
+}
+
+export function goRoundRegions(root: Root, event: KeyboardEvent): void {
+  if (event.key !== 'F6' || event.altKey || event.ctrlKey || event.metaKey || topModal()) return
+  event.preventDefault()
+  const tools = document.querySelector('.workspace > .toolbar') ? '.workspace > .toolbar' : '.workspace > .nav'
+  const regions = [...document.querySelectorAll(`[data-region], ${tools}`)]
+  if (event.shiftKey) regions.reverse()
+  const after = regions.findIndex((region) => region.contains(document.activeElement)) + 1
+  for (const region of [...regions.slice(after), ...regions.slice(0, after)]) {
+    const isText = region.matches('[data-region="page"]') && pageShown(root) && root.editor.isEditable
+    const stop = isText ? root.editor.view : firstStop(region)
+    if (stop) {
+      stop.focus()
+      return
+    }
+  }
+}
