@@ -17,7 +17,6 @@ export function PageArea() {
   return (
     <div className="page-area" data-region="page">
       <AreaScreen />
-      {/* biome-ignore lint/suspicious/noArrayIndexKey: the table never changes */}
       {shown && PAGE_BARS.map((Bar, index) => <Bar key={index} />)}
       {welcome && <PageAreaWelcome />}
       <PageRegion hidden={!shown} />
