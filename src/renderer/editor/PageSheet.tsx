@@ -24,6 +24,8 @@ interface PageSheetProps {
   pageStart?: number
   spaced?: boolean
   classic?: boolean
+  /** Draws a line where each printed page is estimated to end. */
+  layout?: boolean
   zoom?: number
   onPageEstimate?(pages: number): void
   onPress?(event: MouseEvent): void
@@ -33,14 +35,24 @@ interface PageSheetProps {
 
 /** The open page as a sheet of the book's paper, on its desk. */
 export function PageSheet(props: PageSheetProps) {
-  const { pageSetup, bookStyle, language, look, pageKind = 'chapter', pageStart, classic, zoom = 1 } = props
+  const {
+    pageSetup,
+    bookStyle,
+    language,
+    look,
+    pageKind = 'chapter',
+    pageStart,
+    classic,
+    layout = false,
+    zoom = 1,
+  } = props
   const isBook = look === 'book'
   const isChapter = isBook && readsAsChapter(pageKind)
   const isSpaced = isChapter && props.spaced
   const direction = textDirection(language)
   const { width, height } = PAGE_SIZES[pageSetup.size]
   const { top, right, bottom, left } = pageSetup.margins
-  const text = usePageEstimate(height - top - bottom, props.onPageEstimate)
+  const { ref: text, breaks } = usePageEstimate(height - top - bottom, layout, props.onPageEstimate)
 
   // Two sheets may be mounted at once, each with its own style. pageSheet.css relies on this rule's specificity: one
   // class.
@@ -57,6 +69,7 @@ ${EBOOK_STYLE}${bookStyleCss(bookStyle, 'screen', direction)}${isSpaced ? SPACED
     ownClass,
     `is-${look}`,
     classic && 'is-classic',
+    layout && 'is-layout',
     isChapter && 'is-chapter',
     isSpaced && CLASS.spacedSheet,
     isBook && !isChapter && `is-front ${sheetClass(pageKind)}`,
@@ -88,6 +101,11 @@ ${EBOOK_STYLE}${bookStyleCss(bookStyle, 'screen', direction)}${isSpaced ? SPACED
         style={measures as CSSProperties}
       >
         <div ref={text}>{props.content}</div>
+        {breaks.map((at, index) => (
+          <div key={index} className="page-end" aria-hidden="true" style={{ translate: `0 ${at}px` }}>
+            page {index + 2}
+          </div>
+        ))}
       </div>
     </div>
   )

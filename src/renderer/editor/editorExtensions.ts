@@ -3,6 +3,9 @@ import { TextStyle } from '@tiptap/extension-text-style'
 import { CharacterCount, Placeholder } from '@tiptap/extensions'
 import { StarterKit } from '@tiptap/starter-kit'
 import type { BookFormat } from '../../shared/book/formats'
+import { curlyQuotes } from './commands/curlyQuotes'
+import { findReplace } from './commands/findReplace'
+import { wordShortcuts } from './commands/wordShortcuts'
 import { foreignAttributes } from './formats/markdown/foreignAttributes'
 import { chapterNumber } from './look/chapterNumber'
 import { dropCap } from './look/dropCap'
@@ -22,11 +25,22 @@ import { classicPasting, pasting } from './pasting'
 
 export interface EditorOptions {
   format?: BookFormat
+  /** Called for the link shortcut. */
+  onLink?(): void
+  /** Asked each time a quote could be curled. */
+  curlyQuotes?(): boolean
 }
 
 /** The extensions of a page editor. A format gets only the nodes and marks that its files can hold. */
-export function editorExtensions({ format }: EditorOptions = {}): Extensions {
-  return [...(format === 'classic' ? classicExtensions() : markdownExtensions()), ...sharedExtensions()]
+export function editorExtensions(options: EditorOptions = {}): Extensions {
+  const { format, onLink = () => {}, curlyQuotes: enabled = () => true } = options
+  const classic = format === 'classic'
+  return [
+    ...(classic ? classicExtensions() : markdownExtensions()),
+    ...sharedExtensions(),
+    wordShortcuts.configure({ classic, onLink }),
+    curlyQuotes.configure({ enabled }),
+  ]
 }
 
 function classicExtensions(): Extensions {
@@ -87,6 +101,7 @@ function sharedExtensions(): Extensions {
     workbookMarks,
     CharacterCount,
     Placeholder.configure({ placeholder: 'Start writing…' }),
+    findReplace,
     menuKeys,
     pasting,
   ]

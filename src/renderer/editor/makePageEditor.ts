@@ -1,14 +1,13 @@
 import { Editor } from '@tiptap/core'
-import type { BookFormat } from '../../shared/book/formats'
-import { editorExtensions } from './editorExtensions'
+import { type EditorOptions, editorExtensions } from './editorExtensions'
 
 /** Pixels, so that the line being written is not pressed against the edge of the desk. */
 const CARET_ROOM = { top: 24, bottom: 48, left: 0, right: 0 }
 
 /** The editor in which pages are written. It takes no input until the page session has put a page into it. */
-export function makePageEditor(format: BookFormat): Editor {
+export function makePageEditor(options: EditorOptions): Editor {
   return new Editor({
-    extensions: editorExtensions({ format }),
+    extensions: editorExtensions(options),
     editable: false,
     editorProps: {
       attributes: { spellcheck: 'true', 'aria-label': 'Page text' },

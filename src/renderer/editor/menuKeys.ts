@@ -2,7 +2,7 @@ import { Extension } from '@tiptap/core'
 import { keydownHandler } from '@tiptap/pm/keymap'
 import { Plugin } from '@tiptap/pm/state'
 
-const MENU_KEYS = ['Mod-Enter', 'Mod-Shift-b', 'Mod-Shift-B', 'Mod-Shift-h', 'Mod-Shift-H']
+const MENU_KEYS = ['Mod-Enter', ...[...'bBeEhHjJrR'].map((letter) => `Mod-Shift-${letter}`)]
 
 /**
  * Stops Tiptap from handling the menu's shortcuts. Removing single bindings is not enough: without the blockquote's,

@@ -1,5 +1,6 @@
 // How many printed pages the open page fills, told from its height on screen. Lengths are pixels before the zoom.
-import { type RefObject, useEffect, useRef } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import { shallow } from 'zustand/shallow'
 import { CLASS } from '../../shared/book/markup'
 
 export const PIXELS_PER_INCH = 96
@@ -28,20 +29,24 @@ export function pageBreakPositions(textHeight: number, pageHeight: number, force
 /** Measures the element that gets the returned ref, now and on every resize. */
 export function usePageEstimate(
   inchesOfText: number,
+  drawBreaks: boolean,
   tell?: (pages: number) => void,
-): RefObject<HTMLDivElement | null> {
+): { ref: RefObject<HTMLDivElement | null>; breaks: number[] } {
   const ref = useRef<HTMLDivElement>(null)
+  const [breaks, setBreaks] = useState<number[]>([])
   useEffect(() => {
     const text = ref.current
-    if (!text || !tell) return
+    if (!text || !(tell || drawBreaks)) return
     const pageHeight = Math.max(1, inchesOfText) * PIXELS_PER_INCH
     const watcher = new ResizeObserver(() => {
-      tell(pageBreakPositions(text.scrollHeight, pageHeight, forcedBreaks(text)).length + 1)
+      const found = pageBreakPositions(text.scrollHeight, pageHeight, forcedBreaks(text))
+      tell?.(found.length + 1)
+      if (drawBreaks) setBreaks((old) => (shallow(old, found) ? old : found))
     })
     watcher.observe(text)
     return () => watcher.disconnect()
-  }, [inchesOfText, tell])
-  return ref
+  }, [inchesOfText, drawBreaks, tell])
+  return { ref, breaks: drawBreaks ? breaks : [] }
 }
 
 function forcedBreaks(text: HTMLElement): ForcedBreak[] {

@@ -7,6 +7,7 @@ import type { BookFormat } from '../../shared/book/formats'
 import { CLASSIC_FRONT_NAMES, FRONT_MATTER_LABELS } from '../../shared/book/pages/pageLabels'
 import type { FrontKind, NewPage } from '../../shared/book/pages/pages'
 import type { ParagraphRole } from '../../shared/book/text/paragraphRoles'
+import { stamp } from '../../shared/exportName'
 import { clamp } from '../../shared/values'
 import { serializePageText } from './formats/pageText'
 import { schemaFor } from './model/schema'
@@ -176,12 +177,11 @@ export function notesPageTemplate(id: NotesTemplateId, format: BookFormat): NewP
 }
 
 const twoDigits = (number: number) => String(number).padStart(2, '0')
-const localDay = (time: Date) => [time.getFullYear(), time.getMonth() + 1, time.getDate()].map(twoDigits).join('-')
 
 /** Named by the local time, such as 2026-03-05_091500. */
 export function journalEntryTemplate(time = new Date()): NewPage {
   const clock = [time.getHours(), time.getMinutes(), time.getSeconds()].map(twoDigits).join('')
-  return { section: 'journal', kind: 'chapter', name: `${localDay(time)}_${clock}`, text: '' }
+  return { section: 'journal', kind: 'chapter', name: `${stamp(time).day}_${clock}`, text: '' }
 }
 
 export function newBookFrontPages(plan: BookPlan, format: BookFormat): NewPage[] {
@@ -231,5 +231,5 @@ export function bookPlanPage(title: string, plan: BookPlan, format: BookFormat, 
     const lines = answer.trim().split(/\r?\n/)
     content.push(BLANK, headingLine(2, label), ...lines.map((line) => paragraph(line)))
   }
-  return { section: 'journal', kind: 'chapter', name: `${localDay(time)}_Book_Plan`, text: pageText(content, format) }
+  return { section: 'journal', kind: 'chapter', name: `${stamp(time).day}_Book_Plan`, text: pageText(content, format) }
 }

@@ -40,7 +40,12 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     api,
     clock: window,
     unsaved: unsavedWork,
-    makeEditor: makePageEditor,
+    makeEditor: (format) =>
+      makePageEditor({
+        format,
+        onLink: () => get().openDialog('link'),
+        curlyQuotes: () => get().settings.curlyQuotes !== false,
+      }),
     onChange(state) {
       set(state)
       tellSaveState(state)

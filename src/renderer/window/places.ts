@@ -7,6 +7,7 @@ import { PageNotice, PageTrouble } from '../notices/Notices'
 import type { BookPage, NavArea } from '../root/area'
 import type { PaneTab } from '../root/panes'
 import type { Root } from '../root/store'
+import { FindBar } from '../writing/FindBar'
 
 /** Along the top. `nav` gives the tab, the rows and what the sidebar lists; `Screen` draws a `.screen` for one row. */
 export const AREAS: Partial<Record<NavArea, { nav: AreaNav; Screen: ComponentType<{ row: string }> }>> = {}
@@ -18,7 +19,7 @@ export const BOOK_PAGES: Partial<Record<BookPage, { Screen: ComponentType; Contr
 export const PANE_TABS: Partial<Record<PaneTab, { Body: ComponentType; Strip?: ComponentType }>> = {}
 
 /** Above the open page, from the top. Each draws nothing while it has nothing to say. */
-export const PAGE_BARS: ComponentType[] = [PageNotice, PageTrouble]
+export const PAGE_BARS: ComponentType[] = [FindBar, PageNotice, PageTrouble]
 
 interface SideTool {
   /** Its class, such as `sb-settings`, by which a tour finds it. */

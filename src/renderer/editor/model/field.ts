@@ -1,5 +1,5 @@
-import { Node } from '@tiptap/core'
-import { fieldText } from '../../../shared/book/details/fields'
+import { type Editor, Node } from '@tiptap/core'
+import { type BookField, fieldText } from '../../../shared/book/details/fields'
 import { fieldView } from '../look/fieldView'
 import { textAttribute } from './attributes'
 
@@ -15,3 +15,10 @@ export const field = Node.create({
   renderText: ({ node }) => fieldText(node.attrs.name),
   addNodeView: () => (props) => fieldView(props.node.attrs.name),
 })
+
+/** Does nothing in a note or a code block, which the kit would cut in two to make room. */
+export function insertField({ state, view }: Editor, name: BookField): void {
+  view.focus()
+  if (state.selection.$from.parent.type.spec.code) return
+  view.dispatch(state.tr.replaceSelectionWith(state.schema.node('field', { name })).scrollIntoView())
+}

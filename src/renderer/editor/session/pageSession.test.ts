@@ -16,7 +16,13 @@ async function writing(pages: Record<string, string> = { a: 'Alpha\n', b: 'Beta\
   const main = fakeBook(pages)
   const { api } = main
   const unsaved = new UnsavedWork(api)
-  const session = new PageSession({ api, clock: window, unsaved, makeEditor: makePageEditor, onChange() {} })
+  const session = new PageSession({
+    api,
+    clock: window,
+    unsaved,
+    makeEditor: (format) => makePageEditor({ format }),
+    onChange() {},
+  })
   const show = (file: string, folder = '/books/Tides', format: BookFormat = 'markdown') =>
     session.show({ folder, format, file })
   await show('a')

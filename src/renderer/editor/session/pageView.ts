@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
 import type { BookFormat } from '../../../shared/book/formats'
+import { withoutFind } from '../commands/findReplace'
 import { replaceEditorText, serializePageText } from '../formats/pageText'
 import { focusPage } from './caret'
 
@@ -63,7 +64,7 @@ export class PageView {
   }
 
   park(): ParkedView {
-    return { state: this.editor.state, scrollTop: this.desk?.scrollTop ?? 0 }
+    return { state: withoutFind(this.editor.state), scrollTop: this.desk?.scrollTop ?? 0 }
   }
 
   restore({ state, scrollTop }: ParkedView): void {

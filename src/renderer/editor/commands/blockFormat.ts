@@ -1,0 +1,40 @@
+// What kind of block the selection is in, and how far it is indented.
+import type { Editor } from '@tiptap/core'
+import type { ParagraphRole } from '../../../shared/book/text/paragraphRoles'
+
+export type ParagraphStyle = 'paragraph' | 'quote' | 'entry' | `heading:${number}` | `role:${ParagraphRole}`
+
+export function paragraphStyleOf(editor: Editor): ParagraphStyle {
+  const { type, attrs } = editor.state.selection.$from.parent
+  if (type.name === 'paragraph' && attrs.role) return `role:${attrs.role as ParagraphRole}`
+  if (type.name === 'heading') return `heading:${attrs.level as number}`
+  if (editor.isActive('blockquote')) return 'quote'
+  return attrs.hanging ? 'entry' : 'paragraph'
+}
+
+export function setParagraphStyle(editor: Editor, style: ParagraphStyle): void {
+  const [kind, detail = null] = style.split(':')
+  const quoted = editor.isActive('blockquote')
+  const chain = editor.chain()
+  if (quoted && kind !== 'quote') chain.lift('blockquote')
+  chain.setEntry(kind === 'entry')
+  if (kind === 'heading') chain.setNode('heading', { level: Number(detail) })
+  else chain.setParagraphRole(detail)
+  if (!quoted && kind === 'quote') chain.setBlockquote()
+  chain.run()
+}
+
+export function clearFormatting(editor: Editor): void {
+  const plain = { textAlign: null, lineHeight: null, indent: 0 }
+  editor.chain().unsetAllMarks().clearNodes().updateAttributes('paragraph', plain).run()
+}
+
+export function indentBlock(editor: Editor): void {
+  if (editor.isActive('listItem')) editor.commands.sinkListItem('listItem')
+  else editor.commands.indent()
+}
+
+export function outdentBlock(editor: Editor): void {
+  if (editor.isActive('listItem')) editor.commands.liftListItem('listItem')
+  else editor.commands.outdent()
+}

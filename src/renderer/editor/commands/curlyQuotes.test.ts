@@ -1,0 +1,36 @@
+import type { Editor } from '@tiptap/core'
+import { expect, test } from 'vitest'
+import { editorWith } from '../../../../test/support/editorWith'
+
+function type(editor: Editor, text: string): void {
+  const { view } = editor
+  for (const letter of text) {
+    const { from, to } = view.state.selection
+    const plainly = () => view.state.tr.insertText(letter)
+    if (!view.someProp('handleTextInput', (handle) => handle(view, from, to, letter, plainly))) view.dispatch(plainly())
+  }
+}
+
+test.each([
+  ['<p></p>', `"It's 'so'-" ("no")—"yes"`, '“It’s ‘so’-” (“no”)—“yes”'],
+  ['<p><span data-field="author"></span></p>', `'s`, '’s'],
+  ['<p>one<br></p>', `"two`, 'one“two'],
+  ['<div data-note>a</div>', ` "b"`, 'a "b"'],
+  ['<p><code>a</code></p>', `'b`, `a'b`],
+])('typing at the end of %s: %s', (html, typed, expected) => {
+  const editor = editorWith(html)
+  editor.commands.setTextSelection(editor.state.doc.firstChild!.nodeSize - 1)
+  type(editor, typed)
+  expect(editor.state.doc.textContent).toBe(expected)
+})
+
+test.each([
+  [`<p>'Tis late in the '90s</p>`, '’Tis late in the ’90s'],
+  [`<p>the '<b>best</b>' one</p>`, 'the ‘best’ one'],
+  [`<p>"'Go,' he said."</p>`, '“‘Go,’ he said.”'],
+  [`<ul><li>"a" <code>"b"</code></li></ul><pre>'c'</pre>`, `“a” "b"'c'`],
+])('pasting %s', (html, expected) => {
+  const editor = editorWith('')
+  editor.view.pasteHTML(html, new Event('paste') as ClipboardEvent)
+  expect(editor.state.doc.textContent).toBe(expected)
+})

@@ -1,0 +1,79 @@
+import { TextSelection } from '@tiptap/pm/state'
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import { editorWith } from '../../../../test/support/editorWith'
+import { findMatches, findState } from './findReplace'
+
+test.each([
+  ['<p>Anna and Ann</p>', 'an', false, 'Xna Xd Xn'],
+  ['<p>Anna and Ann</p>', 'an', true, 'Anna Xd Ann'],
+  ['<p>ananan</p>', 'anan', false, 'Xan'],
+  ['<p>İzmir had a cat.</p>', 'cat', false, 'İzmir had a X.'],
+  ['<p>ΟΔΟΣ</p>', 'οδος', false, 'X'],
+  ['<p><span data-field="title"></span> c<b>a</b>t<br>cat</p>', 'cat', false, ' XX'],
+  ['<p>c</p><p>at</p>', 'cat', false, 'cat'],
+])('replacing all in %s: “%s”, match case %s', (html, term, matchCase, expected) => {
+  const editor = editorWith(html)
+  editor.commands.setFindTerm(term, matchCase)
+  editor.commands.replaceAll('X')
+  expect(editor.state.doc.textContent).toBe(expected)
+})
+
+test('the current match begins at the caret and wraps round in both directions', () => {
+  const editor = editorWith('<p>cat cat cat</p>')
+  editor.commands.setTextSelection(3)
+  editor.commands.setFindTerm('cat')
+  const starts = [editor.state.selection.from]
+  for (const move of ['findNext', 'findNext', 'findPrevious'] as const) {
+    editor.commands[move]()
+    starts.push(editor.state.selection.from)
+  }
+  expect(starts).toEqual([5, 9, 1, 9])
+})
+
+test('a replacement keeps the marks, and is not found again when it contains the term', () => {
+  const editor = editorWith('<p><em>cat</em> and cat</p>')
+  editor.commands.setFindTerm('cat')
+  editor.commands.replaceCurrent('bobcats')
+  editor.commands.replaceCurrent('')
+  expect(editor.getHTML()).toBe('<p><em>bobcats</em> and </p>')
+})
+
+test('Replace All is one step to undo, apart from the typing just before it', () => {
+  const editor = editorWith('<p>cat</p>')
+  editor.commands.insertContentAt(4, ' cat')
+  editor.commands.setFindTerm('cat')
+  editor.commands.replaceAll('dog')
+  editor.commands.undo()
+  expect(editor.state.doc.textContent).toBe('cat cat')
+})
+
+test('after any edits, the matches and their highlights are those of a fresh search', () => {
+  const editor = editorWith('')
+  const edits = {
+    a: () => editor.commands.insertContent('a'),
+    b: () => editor.commands.insertContent('b'),
+    remove: () => editor.commands.deleteSelection(),
+    split: () => editor.commands.enter(),
+    quote: () => editor.commands.toggleBlockquote(),
+    heading: () => editor.commands.toggleHeading({ level: 2 }),
+    undo: () => editor.commands.undo(),
+  }
+  const edit = fc.tuple(fc.constantFrom(...(Object.keys(edits) as (keyof typeof edits)[])), fc.nat(30), fc.nat(4))
+  fc.assert(
+    fc.property(fc.array(edit), (sequence) => {
+      editor.commands.setContent('<p>abab ab</p><p>a</p><blockquote><p>bab</p></blockquote><p>ab</p>')
+      editor.commands.setFindTerm('ab')
+      for (const [name, from, length] of sequence) {
+        const { doc, tr } = editor.state
+        const at = (pos: number) => doc.resolve(Math.min(pos, doc.content.size))
+        editor.view.dispatch(tr.setSelection(TextSelection.between(at(from), at(from + length))))
+        edits[name]()
+        const { matches, decorations } = findState(editor.state)
+        const drawn = decorations.find().map(({ from, to }) => ({ from, to }))
+        expect(matches).toEqual(findMatches(editor.state.doc, 'ab', false))
+        expect(drawn.sort((a, b) => a.from - b.from)).toEqual(matches)
+      }
+    }),
+  )
+})

@@ -1,0 +1,67 @@
+import { type Editor, Extension } from '@tiptap/core'
+import { indentBlock, outdentBlock } from './blockFormat'
+import { setLineSpacing, stepTextSize, toggleAlignment } from './formatByHand'
+
+interface Options {
+  classic: boolean
+  onLink(): void
+}
+
+/** The keys that people bring with them from a word processor. They come before the kit's own. */
+export const wordShortcuts = Extension.create<Options>({
+  name: 'wordShortcuts',
+  priority: 1000,
+  addOptions: () => ({ classic: false, onLink() {} }),
+
+  addKeyboardShortcuts() {
+    const { editor, options } = this
+    // Handled whatever comes of it, or the browser would act on the key: Mod-r reloads.
+    const taking = (command: () => unknown) => () => {
+      command()
+      return true
+    }
+    const inBothFormats = {
+      Enter: () => leaveHeading(editor),
+      'Mod-l': taking(() => toggleAlignment(editor, 'left')),
+      'Mod-e': taking(() => toggleAlignment(editor, 'center')),
+      'Mod-r': taking(() => toggleAlignment(editor, 'right')),
+      'Mod-j': taking(() => toggleAlignment(editor, 'justify')),
+      'Mod-Shift-x': taking(() => editor.commands.toggleStrike()),
+    }
+    if (options.classic) {
+      const insertTab = () => editor.view.dispatch(editor.state.tr.insertText('\t').scrollIntoView())
+      return { ...inBothFormats, Tab: taking(insertTab), 'Shift-Tab': () => true }
+    }
+    const outsideTable = (command: (editor: Editor) => void) => () =>
+      !editor.isActive('table') && taking(() => command(editor))()
+    const larger = taking(() => stepTextSize(editor, 1))
+    const smaller = taking(() => stepTextSize(editor, -1))
+    return {
+      ...inBothFormats,
+      'Mod-Shift-l': taking(() => editor.commands.toggleBulletList()),
+      'Mod-1': taking(() => setLineSpacing(editor, '1')),
+      'Mod-5': taking(() => setLineSpacing(editor, '1.5')),
+      'Mod-2': taking(() => setLineSpacing(editor, '2')),
+      'Mod-]': larger,
+      'Mod-Shift-.': larger,
+      'Mod-[': smaller,
+      'Mod-Shift-,': smaller,
+      'Mod-k': taking(options.onLink),
+      Tab: outsideTable(indentBlock),
+      'Shift-Tab': outsideTable(outdentBlock),
+    }
+  },
+})
+
+/** The kit would hand the heading's alignment and spacing on to the paragraph after it. */
+function leaveHeading(editor: Editor): boolean {
+  const { empty, $from } = editor.state.selection
+  if (!empty || $from.parent.type.name !== 'heading' || $from.pos < $from.end()) return false
+  const after = $from.after()
+  return editor
+    .chain()
+    .insertContentAt(after, { type: 'paragraph' })
+    .setTextSelection(after + 1)
+    .scrollIntoView()
+    .run()
+}

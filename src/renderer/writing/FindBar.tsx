@@ -1,0 +1,118 @@
+import type { EditorState } from '@tiptap/pm/state'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Button, IconButton } from '../design/Button'
+import { findState } from '../editor/commands/findReplace'
+import { pageShown } from '../root/book'
+import { useEditorValue } from '../root/useEditorValue'
+import { useRoot } from '../root/useRoot'
+import { findBarOf } from './state'
+import './writing.css'
+
+const LONGEST_PRESET = 200
+
+function selectedText({ doc, selection }: EditorState): string {
+  return doc.textBetween(selection.from, selection.to, ' ').slice(0, LONGEST_PRESET)
+}
+
+export function FindBar() {
+  const shown = useRoot((root) => findBarOf(root).open && pageShown(root))
+  return shown && <OpenFindBar />
+}
+
+function OpenFindBar() {
+  const { showReplace, focusToken, toggleReplace, close } = useRoot(findBarOf)
+  const { editor, loadedToken } = useRoot(({ editor, loadedToken }) => ({ editor, loadedToken }))
+  const count = useEditorValue((state) => findState(state).matches.length)
+  const current = useEditorValue((state) => findState(state).current)
+  const [term, setTerm] = useState(() => selectedText(editor.state))
+  const [replacement, setReplacement] = useState('')
+  const [matchCase, setMatchCase] = useState(false)
+  const findField = useRef<HTMLInputElement>(null)
+  const replaceField = useRef<HTMLInputElement>(null)
+
+  // A page that is loaded comes without a search.
+  useLayoutEffect(() => void editor.commands.setFindTerm(term, matchCase), [editor, loadedToken, term, matchCase])
+  useEffect(() => () => void (editor.isDestroyed || editor.commands.clearFind()), [editor])
+
+  useLayoutEffect(() => {
+    const field = (findField.current?.value && replaceField.current) || findField.current
+    field?.focus()
+    field?.select()
+  }, [focusToken, showReplace])
+
+  const replace = (command: 'replaceCurrent' | 'replaceAll') =>
+    editor.isEditable && editor.commands[command](replacement)
+
+  function replaceAll(): void {
+    // Undo must reach the page next, not the field that had the focus.
+    if (replace('replaceAll')) editor.view.focus()
+  }
+
+  function closeBar(): void {
+    close()
+    editor.view.focus()
+  }
+
+  const onKey = (key: string, action: (event: KeyboardEvent) => unknown) => (event: KeyboardEvent) => {
+    if (event.key !== key || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    action(event)
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: screen readers know the role better than the search element
+    <div className="findbar" role="search" aria-label="Find on this page" onKeyDown={onKey('Escape', closeBar)}>
+      <div className="bar">
+        <IconButton
+          icon={showReplace ? 'chevron-down' : 'chevron-right'}
+          label="Show replace"
+          aria-expanded={showReplace}
+          onClick={toggleReplace}
+        />
+        <input
+          ref={findField}
+          className="input"
+          placeholder="Find"
+          aria-label="Find"
+          value={term}
+          onChange={({ target }) => setTerm(target.value)}
+          onKeyDown={onKey('Enter', ({ shiftKey }) => editor.commands[shiftKey ? 'findPrevious' : 'findNext']())}
+        />
+        <span className="count" role="status">
+          {term && (count > 0 ? `${current + 1} of ${count}` : 'No results')}
+        </span>
+        <span className="spacer" />
+        <Button look="quiet" aria-pressed={matchCase} onClick={() => setMatchCase(!matchCase)}>
+          Match case
+        </Button>
+        <IconButton
+          icon="up"
+          label="Previous match"
+          title="Previous (⇧Enter)"
+          onClick={() => editor.commands.findPrevious()}
+        />
+        <IconButton icon="down" label="Next match" title="Next (Enter)" onClick={() => editor.commands.findNext()} />
+        <IconButton icon="close" label="Close find" title="Close (Esc)" onClick={closeBar} />
+      </div>
+      {showReplace && (
+        <div className="bar replace">
+          <input
+            ref={replaceField}
+            className="input"
+            placeholder="Replace with"
+            aria-label="Replace with"
+            value={replacement}
+            onChange={({ target }) => setReplacement(target.value)}
+            onKeyDown={onKey('Enter', () => replace('replaceCurrent'))}
+          />
+          <Button disabled={count === 0} onClick={() => replace('replaceCurrent')}>
+            Replace
+          </Button>
+          <Button disabled={count === 0} onClick={replaceAll}>
+            All
+          </Button>
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,81 @@
+import type { Editor } from '@tiptap/core'
+import { useId, useState } from 'react'
+import { Button } from '../design/Button'
+import { ModalDialog } from '../design/ModalDialog'
+import { useRoot } from '../root/useRoot'
+
+/** An empty address removes the link. Not the kit's `setLink`, which silently refuses schemes it does not know. */
+function setLink(editor: Editor, href: string): void {
+  const chain = editor.chain().extendMarkRange('link').setMeta('preventAutolink', true)
+  if (!href) chain.unsetLink()
+  else if (!editor.state.selection.empty || editor.isActive('link')) chain.setMark('link', { href })
+  else
+    chain.command(({ tr }) => {
+      const { from } = tr.selection
+      const link = editor.schema.mark('link', { href })
+      // What is typed next is no part of the link.
+      tr.insertText(href)
+        .addMark(from, from + href.length, link)
+        .removeStoredMark(link)
+      return true
+    })
+  chain.run()
+}
+
+export function LinkDialog({ onClose }: { onClose(): void }) {
+  const editor = useRoot((root) => root.editor)
+  const [current] = useState<string>(() => editor.getAttributes('link').href ?? '')
+  const [address, setAddress] = useState(current)
+  const field = useId()
+
+  function close(): void {
+    editor.view.focus()
+    onClose()
+  }
+
+  function apply(href: string): void {
+    if (editor.isEditable) setLink(editor, href.trim())
+    close()
+  }
+
+  return (
+    <ModalDialog
+      title={current ? 'Edit link' : 'Insert link'}
+      onClose={close}
+      footer={
+        <>
+          {current && (
+            <Button look="danger" onClick={() => apply('')}>
+              Remove link
+            </Button>
+          )}
+          <span className="spacer" />
+          <Button onClick={close}>Cancel</Button>
+          <Button look="primary" onClick={() => apply(address)}>
+            OK
+          </Button>
+        </>
+      }
+    >
+      <form
+        className="field"
+        onSubmit={(event) => {
+          event.preventDefault()
+          apply(address)
+        }}
+      >
+        <label htmlFor={field}>Web address</label>
+        <input
+          id={field}
+          className="input"
+          placeholder="https://"
+          spellCheck={false}
+          // biome-ignore lint/a11y/noAutofocus: the dialog is opened to type in it
+          autoFocus
+          value={address}
+          onChange={({ target }) => setAddress(target.value)}
+        />
+      </form>
+    </ModalDialog>
+  )
+}
