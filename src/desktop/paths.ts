@@ -3,7 +3,7 @@
 import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import type { Platform } from './port'
+import type { Platform } from '../shared/platformWords'
 
 export interface SystemPaths {
   platform: Platform

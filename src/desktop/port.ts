@@ -1,9 +1,9 @@
 // The desktop shell as the main process sees it. `chromium/` is the adapter that ships; tests use one in memory.
 
+import type { Platform } from '../shared/platformWords'
 import type { MenuItem } from './menu'
 import type { Updater } from './updater'
 
-export type Platform = 'mac' | 'windows' | 'linux'
 export type ThemeSource = 'system' | 'light' | 'dark'
 
 export interface Size {

@@ -10,7 +10,6 @@ import type {
   OpenDialog,
   PageOptions,
   Pictures,
-  Platform,
   SaveDialog,
   SecretStore,
   Shell,
@@ -22,6 +21,7 @@ import type {
 import type { Updater } from '../../src/desktop/updater'
 import type { Transport } from '../../src/shared/channels/api'
 import { errorText } from '../../src/shared/errors'
+import type { Platform } from '../../src/shared/platformWords'
 
 export function menuEntries(items: MenuItem[]): MenuEntry[] {
   return items.flatMap((item) => (item === 'separator' ? [] : [item, ...menuEntries(item.submenu ?? [])]))

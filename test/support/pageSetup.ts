@@ -16,3 +16,7 @@ globalThis.ResizeObserver ??= class {
 Element.prototype.scrollIntoView ??= () => {}
 Range.prototype.getClientRects ??= () => document.body.getClientRects()
 Range.prototype.getBoundingClientRect ??= () => new DOMRect()
+Element.prototype.setPointerCapture ??= () => {}
+HTMLElement.prototype.showPopover ??= function (this: HTMLElement) {
+  this.style.display = 'block'
+}

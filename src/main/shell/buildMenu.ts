@@ -1,6 +1,6 @@
 import type { MenuEntry, MenuItem, MenuRole } from '../../desktop/menu'
-import type { Platform } from '../../desktop/port'
 import { houseSaid } from '../../shared/house/houseName'
+import { type Platform, platformWords } from '../../shared/platformWords'
 import { APP_TEXT_SIZES, stepAppTextSize } from '../../shared/settings/textSize'
 import { APP_THEMES, type AppTheme } from '../../shared/settings/theme'
 import { MENU_FIELDS, type MenuCommand, type MenuView } from '../../shared/shell/menu'
@@ -84,7 +84,7 @@ export function buildMenu(actions: MenuActions, { view, theme, textSize, platfor
     unless(view.noOutput, command('Print…', 'print', 'Mod+P')),
     unless(view.noOutput, command('Proof Book (Print)', 'proof', 'Mod+Alt+P')),
     unless(view.noOutput, command('Kindle eBook Preview', 'kindle-proof')),
-    { label: `Show Published File in ${mac ? 'Finder' : 'Folder'}`, run: actions.showPublished },
+    { label: platformWords('Show Published File in Finder', platform), run: actions.showPublished },
     unless(view.noOutput, command('Export as Word (.docx)…', 'export-docx')),
     unless(view.noOutput, command('Publish…', 'publish')),
     { label: 'Open Amazon KDP', run: actions.openKdp },

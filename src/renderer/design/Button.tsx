@@ -1,14 +1,18 @@
 import type { ComponentProps } from 'react'
 import type { IconName } from '../../shared/icons'
 import { Icon } from './Icon'
+import { forPlatform } from './platform'
 
 type ButtonProps = Omit<ComponentProps<'button'>, 'className'>
 
-export function Button({ look, ...rest }: ButtonProps & { look?: 'primary' | 'quiet' | 'danger' }) {
+/** `danger primary` is only for the question that confirms a loss. */
+type Look = 'primary' | 'quiet' | 'danger' | 'danger primary'
+
+export function Button({ look, ...rest }: ButtonProps & { look?: Look }) {
   return <button type="button" className={look ? `btn ${look}` : 'btn'} {...rest} />
 }
 
-/** A tool without words. Its tip is its label, and then its keys in brackets. */
+/** A tool without words. Its tip is its label, and then its keys (written as on a Mac) in brackets. */
 export function IconButton({
   icon,
   label,
@@ -19,7 +23,7 @@ export function IconButton({
     <button
       type="button"
       className="btn icon-only"
-      title={keys ? `${label} (${keys})` : label}
+      title={keys ? `${label} (${forPlatform(keys)})` : label}
       aria-label={label}
       {...rest}
     >

@@ -1,13 +1,16 @@
-import type { ComponentProps, KeyboardEvent } from 'react'
+import { type ComponentProps, type CSSProperties, Fragment, type KeyboardEvent, type ReactNode } from 'react'
+import { focusByArrow } from './nextFocus'
 
 /** One of the buttons. The rest is handed to it as it is. */
 export type Option<Value> = Omit<ComponentProps<'button'>, 'value'> & { value: Value }
 
-interface Props<Value> {
+interface OneOfProps<Value> {
   kind?: 'radio' | 'tab'
   label: string
   /** Its look: `tabs`, `choices`, `picks`, `swatches` or `tiles`. */
   className: string
+  /** For `tiles` and `swatches`. */
+  columns?: number
   options: readonly Option<Value>[]
   /** Undefined when none of them is chosen. */
   value: Value | undefined
@@ -19,43 +22,97 @@ const KINDS = {
   tab: { group: 'tablist', mark: 'aria-selected' },
 }
 
-const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 }
+function chooseByArrow(event: KeyboardEvent<HTMLElement>): void {
+  const buttons = event.currentTarget.parentElement?.querySelectorAll<HTMLElement>(':scope > [role]:enabled') ?? []
+  focusByArrow(event, [...buttons])?.click()
+}
 
 /** A row of radio buttons or tabs. Tab stops once in it, and the arrows choose. */
 export function OneOf<Value extends string>({
   kind = 'radio',
   label,
   className,
+  columns,
   options,
   value,
   onChange,
-}: Props<Value>) {
+}: OneOfProps<Value>) {
   const chosen = options.findIndex((option) => option.value === value)
-
-  function onKeyDown(event: KeyboardEvent<HTMLElement>, from: number) {
-    const step = STEPS[event.key]
-    if (!step) return
-    event.preventDefault()
-    const buttons = event.currentTarget.parentElement?.children
-    const next = buttons?.[(from + step + options.length) % options.length]
-    if (!(next instanceof HTMLElement)) return
-    next.focus()
-    next.click()
-  }
+  const tabStop = chosen >= 0 && !options[chosen]?.disabled ? chosen : options.findIndex((option) => !option.disabled)
 
   return (
-    <div className={className} {...{ role: KINDS[kind].group, 'aria-label': label }}>
+    <div
+      className={className}
+      style={{ '--columns': columns } as CSSProperties}
+      {...{ role: KINDS[kind].group, 'aria-label': label }}
+    >
       {options.map(({ value, ...button }, index) => (
         <button
           key={value}
           type="button"
           role={kind}
           {...{ [KINDS[kind].mark]: index === chosen }}
-          tabIndex={index === Math.max(chosen, 0) ? 0 : -1}
+          tabIndex={index === tabStop ? 0 : -1}
           onClick={() => onChange(value)}
-          onKeyDown={(event) => onKeyDown(event, index)}
+          onKeyDown={chooseByArrow}
           {...button}
         />
+      ))}
+    </div>
+  )
+}
+
+type LookProps<Value> = Omit<OneOfProps<Value>, 'kind' | 'className' | 'columns'>
+
+/** One of two to four, side by side. */
+export function Choices<Value extends string>(props: LookProps<Value>) {
+  return <OneOf className="choices" {...props} />
+}
+
+/** One of five or more short words. */
+export function Picks<Value extends string>(props: LookProps<Value>) {
+  return <OneOf className="picks" {...props} />
+}
+
+/** One of several small pictures: each option's children are an `svg` and its name. */
+export function Tiles<Value extends string>(props: LookProps<Value> & { columns?: number }) {
+  return <OneOf className="tiles" {...props} />
+}
+
+/** `major` is for the upper of two strips. */
+export function Tabs<Value extends string>({ major = false, ...rest }: LookProps<Value> & { major?: boolean }) {
+  return <OneOf kind="tab" className={major ? 'tabs major' : 'tabs'} {...rest} />
+}
+
+interface SectionsProps<Value> extends Omit<LookProps<Value>, 'options'> {
+  groups: readonly { heading?: ReactNode; title?: string; options: readonly Option<Value>[] }[]
+}
+
+/** The tabs down the side of a wide dialog, in groups. */
+export function Sections<Value extends string>({ label, groups, value, onChange }: SectionsProps<Value>) {
+  return (
+    <div className="sections" role="tablist" aria-label={label} aria-orientation="vertical">
+      {groups.map(({ heading, title, options }) => (
+        <Fragment key={options[0]?.value}>
+          {heading && (
+            <span className="label" title={title}>
+              {heading}
+            </span>
+          )}
+          {options.map(({ value: own, ...button }) => (
+            <button
+              key={own}
+              type="button"
+              className="row"
+              role="tab"
+              aria-selected={own === value}
+              tabIndex={own === value || value === undefined ? 0 : -1}
+              onClick={() => onChange(own)}
+              onKeyDown={chooseByArrow}
+              {...button}
+            />
+          ))}
+        </Fragment>
       ))}
     </div>
   )

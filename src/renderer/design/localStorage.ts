@@ -1,8 +1,12 @@
 // Local storage that never throws. If storage fails, a choice lasts only for this run.
+import { useSyncExternalStore } from 'react'
+
+const unstored = new Map<string, string>()
+const listeners = new Set<() => void>()
 
 export function readLocal(key: string): string | null {
   try {
-    return localStorage.getItem(key)
+    return unstored.get(key) ?? localStorage.getItem(key)
   } catch {
     return null
   }
@@ -11,5 +15,23 @@ export function readLocal(key: string): string | null {
 export function writeLocal(key: string, value: string): void {
   try {
     localStorage.setItem(key, value)
-  } catch {}
+    unstored.delete(key)
+  } catch {
+    unstored.set(key, value)
+  }
+  for (const listener of listeners) listener()
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** Like `useState`, shared by all who use the key. Anything stored that is not among `values` counts as the first. */
+export function useLocal<const Value extends string>(
+  key: string,
+  values: readonly [Value, ...Value[]],
+): [Value, (value: Value) => void] {
+  const stored = useSyncExternalStore(subscribe, () => readLocal(key))
+  return [values.find((value) => value === stored) ?? values[0], (value) => writeLocal(key, value)]
 }

@@ -1,3 +1,5 @@
+import type { KeyboardEvent } from 'react'
+
 const FOCUSABLE =
   'a[href], button, input:not([type="hidden"]), select, textarea, [contenteditable=""], [contenteditable="true"], [tabindex]'
 
@@ -16,4 +18,17 @@ export function nextFocus(box: HTMLElement, focused: Element | null, backwards: 
   if (!box.contains(focused)) return backwards ? last : first
   if (backwards) return focused === first || focused === box ? last : null
   return focused === last ? first : null
+}
+
+/** Moves the focus among `items` for an arrow, Home or End, and returns the item that got it. */
+export function focusByArrow(event: KeyboardEvent, items: HTMLElement[]): HTMLElement | undefined {
+  const at = items.indexOf(event.target as HTMLElement)
+  const before = Math.max(at, 0) - 1
+  const after = (at + 1) % items.length
+  const to = { ArrowLeft: before, ArrowUp: before, ArrowRight: after, ArrowDown: after, Home: 0, End: -1 }[event.key]
+  if (to === undefined || event.altKey || event.ctrlKey || event.metaKey) return undefined
+  event.preventDefault()
+  const next = items.at(to)
+  next?.focus()
+  return next
 }

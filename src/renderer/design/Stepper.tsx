@@ -1,0 +1,84 @@
+import { type KeyboardEvent, useState } from 'react'
+import { clamp } from '../../shared/values'
+
+interface Props {
+  label: string
+  value: number
+  min: number
+  max: number
+  step?: number
+  /** The figure as it is shown, such as "22 pt". Without it the number can also be typed. */
+  shows?: string
+  /** Stands after a typed number, such as "in". */
+  unit?: string
+  /** The names of the two buttons. */
+  less?: string
+  more?: string
+  disabled?: boolean
+  onChange(value: number): void
+}
+
+/** A number between a minus and a plus. A typed number counts on Enter or on leaving, brought within the limits. */
+export function Stepper(props: Props) {
+  const { label, value, min, max, step = 1, shows, unit, less = 'Less', more = 'More', disabled, onChange } = props
+  const [typed, setTyped] = useState<string | null>(null)
+  const parsed = Number.parseFloat(typed?.replace(',', '.') ?? '')
+  const current = Number.isFinite(parsed) ? parsed : value
+
+  function change(to: number): void {
+    setTyped(null)
+    // Rounded, or 0.1 + 0.2 would be stored as 0.30000000000000004.
+    const next = clamp(Number(to.toFixed(6)), min, max)
+    if (next !== value) onChange(next)
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (event.key === 'ArrowUp') change(current + step)
+    else if (event.key === 'ArrowDown') change(current - step)
+    else if (event.key === 'Enter' && typed !== null) change(current)
+    else if (event.key === 'Escape' && typed !== null) setTyped(null)
+    else return
+    event.preventDefault()
+  }
+
+  // At a limit the button is only `aria-disabled`: a disabled one would drop the focus.
+  const button = (name: string, sign: string, by: number, atLimit: boolean) => (
+    <button
+      type="button"
+      title={name}
+      aria-label={name}
+      aria-disabled={atLimit || undefined}
+      onClick={() => atLimit || change(current + by)}
+      onKeyDown={onKeyDown}
+    >
+      {sign}
+    </button>
+  )
+
+  return (
+    <fieldset className="stepper" aria-label={label} disabled={disabled}>
+      {button(less, '−', -step, current <= min)}
+      {shows === undefined ? (
+        <input
+          className="input num"
+          role="spinbutton"
+          inputMode="decimal"
+          aria-label={label}
+          aria-valuenow={value}
+          aria-valuemin={min}
+          aria-valuemax={max}
+          value={typed ?? value}
+          onChange={(event) => setTyped(event.target.value)}
+          onBlur={() => typed !== null && change(current)}
+          onKeyDown={onKeyDown}
+        />
+      ) : (
+        <span className="num" aria-live="polite">
+          {shows}
+        </span>
+      )}
+      {unit && <span className="count">{unit}</span>}
+      {button(more, '+', step, current >= max)}
+    </fieldset>
+  )
+}

@@ -1,0 +1,54 @@
+import type { ComponentProps, ReactNode } from 'react'
+import type { IconName } from '../../shared/icons'
+import { Icon } from './Icon'
+
+interface BarProps extends Omit<ComponentProps<'div'>, 'className'> {
+  says: ReactNode
+  tone?: 'warning' | 'failed' | 'good'
+  /** Floats over the window as a notice, for when no page is open. */
+  floating?: boolean
+  /** The buttons. */
+  children?: ReactNode
+}
+
+/** Something to say about the open page, between the tools and the page. */
+export function Bar({ says, tone, floating = false, children, ...rest }: BarProps) {
+  const alarming = tone === 'warning' || tone === 'failed'
+  return (
+    <div className={`${floating ? 'notice' : 'bar'} ${tone ?? ''}`} role={alarming ? 'alert' : 'status'} {...rest}>
+      {tone && <Icon name={alarming ? 'warning' : 'good'} />}
+      <p className="say">{says}</p>
+      {children && <div className="actions">{children}</div>}
+    </div>
+  )
+}
+
+interface EmptyProps {
+  icon?: IconName
+  title?: string
+  says?: ReactNode
+  /** The buttons that bring what is missing. */
+  children?: ReactNode
+}
+
+/** Nothing to show, or with the `warning` icon a failure to load. */
+export function Empty({ icon, title, says, children }: EmptyProps) {
+  return (
+    <div className="empty">
+      {icon && <Icon name={icon} />}
+      {title && <h2 className="heading">{title}</h2>}
+      {says && <p>{says}</p>}
+      {children && <div className="actions">{children}</div>}
+    </div>
+  )
+}
+
+/** Stands in the place of what is loading. It stays invisible for the first half second. */
+export function Waiting({ says }: { says: string }) {
+  return (
+    <div className="empty waiting">
+      <p role="status">{says}</p>
+      <progress aria-label={says} />
+    </div>
+  )
+}
