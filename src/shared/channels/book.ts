@@ -16,6 +16,7 @@ import type { PageSetup } from '../book/paper/pageSetup'
 import type { PictureCheck, PictureForEditing, PictureHome, PictureTarget } from '../book/pictures/pictures'
 import type { ProjectRecord } from '../book/project'
 import type { BookStyle } from '../bookStyle/bookStyle'
+import type { DraftInspection } from '../draft/draft'
 import { bookChange, event, message, request } from './kinds'
 
 // A request that changes the book returns the reloaded book. Null means that a dialog was cancelled.
@@ -32,7 +33,8 @@ export type CommandResult =
 
 export const requests = {
   // Opening and closing
-  'open-folder': request<() => ProjectRecord | null>(),
+  /** A folder that holds a draft and is no book yet is not opened, but offered for import. */
+  'open-folder': request<() => ProjectRecord | { importDraft: DraftInspection } | null>(),
   'reopen-last-folder': request<() => ProjectRecord | null>(),
   'choose-folder': request<(title: string) => string | null>(),
   'default-book-location': request<() => string>(),

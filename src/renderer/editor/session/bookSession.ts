@@ -1,7 +1,9 @@
 // The window's copy of the open book, and which of its pages is the current one.
+
 import type { NewPage } from '../../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../../shared/book/project'
 import type { Api, BookApi } from '../../../shared/channels/mainWindow'
+import type { DraftInspection } from '../../../shared/draft/draft'
 import { hasPage, pageToOpen } from './pageToOpen'
 
 export interface BookSessionState {
@@ -63,8 +65,16 @@ export class BookSession {
     })
   }
 
-  async openFolder(): Promise<void> {
-    await this.open(this.needs.api.openFolder)
+  /** Returns the draft when the chosen folder holds one instead of a book. The open book then stays. */
+  async openFolder(): Promise<DraftInspection | undefined> {
+    let draft: DraftInspection | undefined
+    await this.open(async () => {
+      const answer = await this.needs.api.openFolder()
+      if (!answer || !('importDraft' in answer)) return answer
+      draft = answer.importDraft
+      return null
+    })
+    return draft
   }
 
   /** Only the window's copy: the caller sends `close-book`. */

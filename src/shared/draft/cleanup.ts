@@ -1,0 +1,235 @@
+// Runs the clean-up rules, and holds those that concern a chapter's shape: its title, indents and breaks.
+
+import type { BookFormat } from '../book/formats'
+import { findChapters } from './chapters'
+import { isIndented, typedIndents, unindented, unmarkedTitle, withTitleMarked } from './checks'
+import { type ByRule, CLEANUP_RULES, type CleanupRuleId } from './cleanupRules'
+import {
+  blocksOf,
+  endedLines,
+  endsSentence,
+  headingFor,
+  headingLevel,
+  isBlank,
+  isProseLine,
+  maskText,
+  plainTextOf,
+  unmarked,
+  withoutComments,
+} from './lines'
+import { changed, MAX_SAMPLES, type Rule, type RuleContext } from './ruleResult'
+import { blankLines, brokenLines, credits, gutenberg, pageNumbers } from './scannedText'
+import { readsLikeTitle } from './titles'
+import { dashes, quotes, underscores } from './typography'
+
+export type CleanupScan = ByRule<{ count: number; samples: string[] }>
+
+const ORNAMENT_RE = /^([*#~•·◆◇⁂_]\s*){3,}$/
+const TYPED_ORNAMENT_RE = /^([\u2010-\u2015\u2500-\u257f\u2e3a\u2e3b_=~*·•◇◆❦✦✧⁂-]\s*){3,}$/
+const ORNAMENT_REACH = 3
+const CHAPTER_LABEL = /^(chapter|part|book|prologue|epilogue|interlude)\b/i
+const TITLE_WORD = /^[*_\s]*(chapter|part|book|prologue|epilogue|interlude|preface|introduction)(\b|_)/i
+const NUMBERED_TITLE_RE = /^(\d{1,3})\.?\s+(\p{Lu}.*)$/u
+
+/** In Markdown, a row of underscores is a line to write on. */
+function isWriteIn(line: string, format: BookFormat): boolean {
+  return format === 'markdown' && /^_+$/.test(line.trim())
+}
+
+function isTitleLine(line: string): boolean {
+  return headingLevel(line) > 0 || (TITLE_WORD.test(unmarked(line)) && readsLikeTitle(withoutComments(line)))
+}
+
+const indents: Rule = (lines, { format }) =>
+  format === 'classic' ? undefined : changed(unindented(lines), [lines.find(isIndented) ?? ''], typedIndents(lines))
+
+const reindent: Rule = (lines, { format }) => {
+  if (format !== 'classic') return undefined
+  const isFlush = (line: string) => isProseLine(line) && !/^[\t ]/.test(line)
+  return changed(
+    lines.map((line) => (isFlush(line) ? `\t${line}` : line)),
+    lines.filter(isFlush),
+  )
+}
+
+const sceneBreaks: Rule = (lines, { format }) => {
+  const sceneBreak = format === 'classic' ? ':c: * * *' : '---'
+  const found: string[] = []
+  const result = lines.flatMap((line, at) => {
+    const row = unmarked(line)
+    if (row.length > 24 || !ORNAMENT_RE.test(row) || line.trimEnd() === sceneBreak || isWriteIn(line, format))
+      return line
+    const underText = format === 'markdown' && !isBlank(lines[at - 1])
+    if (underText && !isBlank(lines[at + 1])) return line
+    found.push(row)
+    // Right under a line, hyphens would make a heading of it.
+    return underText ? ['', sceneBreak] : sceneBreak
+  })
+  return changed(result, found)
+}
+
+function ornamentUnder(lines: readonly string[], title: number): number | undefined {
+  for (let at = title + 1, seen = 0; at < lines.length && seen < ORNAMENT_REACH; at++) {
+    const text = unmarked(lines[at] ?? '')
+    if (text.length <= 40 && TYPED_ORNAMENT_RE.test(text)) return at
+    // Once the story has begun, a row of marks is a scene break.
+    if (endsSentence(text)) return undefined
+    if (text) seen++
+  }
+  return undefined
+}
+
+const ornaments: Rule = (lines, { format }) => {
+  const gone = new Set<number>()
+  const found: string[] = []
+  for (const [title, line] of lines.entries()) {
+    const at = isTitleLine(line) ? ornamentUnder(lines, title) : undefined
+    const ornament = lines[at ?? -1] ?? ''
+    if (at === undefined || (headingLevel(line) > 1 && isWriteIn(ornament, format))) continue
+    found.push(unmarked(ornament))
+    gone.add(at)
+    if (isBlank(lines[at - 1]) && isBlank(lines[at + 1])) gone.add(at + 1)
+  }
+  return changed(
+    lines.filter((_, at) => !gone.has(at)),
+    found,
+  )
+}
+
+const titles: Rule = (lines) => {
+  const found = unmarkedTitle(lines)
+  return found && { lines: withTitleMarked(lines), count: 1, samples: [found.title] }
+}
+
+/** Where a page of an open book can be cut. A draft's file is searched more thoroughly, by `findChapters`. */
+function chapterStarts(lines: readonly string[]): { at: number; title: string }[] {
+  const alone = blocksOf(lines)
+    .filter((block, index) => index > 0 && block.lines.length === 1)
+    .map(({ at, gap, lines: [line = ''] }) => ({ at, gap, line }))
+    .filter(({ line }) => !/^\s*<!--/.test(line))
+  const labelled = alone.flatMap(({ at, line }) => {
+    const isLabel = () => readsLikeTitle(withoutComments(line)) && CHAPTER_LABEL.test(plainTextOf(line))
+    return headingLevel(line) === 1 || isLabel() ? { at, title: plainTextOf(line) } : []
+  })
+  const numbered = alone.flatMap(({ at, gap, line }) => {
+    const [, number, title = ''] = (gap > 1 && NUMBERED_TITLE_RE.exec(unmarked(withoutComments(line)))) || []
+    return number && readsLikeTitle(title) ? { at, title, number: Number(number) } : []
+  })
+  const countingUp = numbered.filter(
+    ({ number }, n) => numbered[n - 1]?.number === number - 1 || numbered[n + 1]?.number === number + 1,
+  )
+  return labelled.concat(countingUp.length >= 3 ? countingUp : []).sort((a, b) => a.at - b.at)
+}
+
+const split: Rule = (lines) => {
+  const starts = chapterStarts(lines)
+  return { lines, count: starts.length, samples: starts.slice(0, MAX_SAMPLES).map(({ title }) => title) }
+}
+
+const RULES: Record<CleanupRuleId, Rule> = {
+  gutenberg,
+  credits,
+  pageNumbers,
+  brokenLines,
+  blankLines,
+  indents,
+  reindent,
+  sceneBreaks,
+  ornaments,
+  titles,
+  quotes,
+  dashes,
+  underscores,
+  split,
+}
+const FOR_CHAPTERS_ONLY: readonly CleanupRuleId[] = ['titles', 'split', 'reindent', 'blankLines', 'ornaments']
+
+/** The trimmed texts of the lines that head a chapter, and of the first line under each. */
+function headingTexts(lines: readonly string[], pasted: readonly string[]): Set<string> {
+  const single = [
+    ...chapterStarts(lines).map(({ at }) => at),
+    ...lines.flatMap((line, at) => (isTitleLine(line) ? at : [])),
+    ...[unmarkedTitle(lines)?.line ?? []].flat(),
+  ]
+  const ranges = [...findChapters(lines, pasted), ...single.map((line) => ({ line, body: line + 1 }))]
+  const texts = new Set<string>()
+  for (const { line, body } of ranges) {
+    let under = body
+    while (under < lines.length && isBlank(withoutComments(lines[under] ?? ''))) under++
+    for (const text of lines.slice(line, body)) texts.add(text.trim())
+    // Prose under a title may well run on over a page's end.
+    const first = lines[under]?.trim() ?? ''
+    if (!/\p{Ll}\s\p{Ll}/u.test(first)) texts.add(first)
+  }
+  return texts
+}
+
+function contextOf(lines: readonly string[], format: BookFormat, pasted: readonly string[] = []): RuleContext {
+  let headings: Set<string> | undefined
+  return {
+    format,
+    isHeading(line) {
+      headings ??= headingTexts(lines, pasted)
+      return headings.has(line.trim())
+    },
+  }
+}
+
+function rulesFor(chapter: boolean): CleanupRuleId[] {
+  return CLEANUP_RULES.map(({ id }) => id).filter((id) => chapter || !FOR_CHAPTERS_ONLY.includes(id))
+}
+
+/** What each rule would change. All of them see the unchanged text. */
+export function scanCleanup(text: string, format: BookFormat, chapter = true): CleanupScan {
+  const { lines } = maskText(text)
+  const context = contextOf(lines, format)
+  const scan: CleanupScan = {}
+  for (const id of rulesFor(chapter)) {
+    const result = RULES[id](lines, context)
+    if (result?.count) scan[id] = { count: result.count, samples: result.samples }
+  }
+  return scan
+}
+
+/**
+ * Chains the rules in the table's order. `split` is left to `splitChapters`. `headings` are those that the author
+ * pasted for this text.
+ */
+export function applyCleanup(
+  text: string,
+  format: BookFormat,
+  rules: readonly CleanupRuleId[],
+  chapter = true,
+  headings: readonly string[] = [],
+): { text: string; counts: ByRule<number> } {
+  const masked = maskText(text)
+  const context = contextOf(masked.lines, format, headings)
+  const counts: ByRule<number> = {}
+  let lines: readonly string[] = masked.lines
+  for (const id of rulesFor(chapter)) {
+    const result = id !== 'split' && rules.includes(id) ? RULES[id](lines, context) : undefined
+    if (!result?.count) continue
+    lines = result.lines
+    counts[id] = result.count
+  }
+  return { text: masked.unmask(lines), counts }
+}
+
+/** The first piece is what stands above the first start, and has no title. */
+export function splitChapters(text: string, format: BookFormat = 'markdown'): { title: string; text: string }[] {
+  const { lines, unmask } = maskText(text)
+  const starts = chapterStarts(lines)
+  if (starts.length === 0) return [{ title: '', text }]
+  const later = starts.map(({ at, title }, index) => {
+    const body = lines.slice(at + 1, starts[index + 1]?.at)
+    const skipped =
+      format === 'classic'
+        ? Math.max(
+            0,
+            body.findIndex((line) => !isBlank(line)),
+          )
+        : 0
+    return { title, text: unmask(endedLines([...headingFor(title, lines.slice(at, at + 1)), ...body.slice(skipped)])) }
+  })
+  return [{ title: '', text: unmask(endedLines(lines.slice(0, starts[0]?.at))) }, ...later]
+}

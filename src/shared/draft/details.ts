@@ -1,0 +1,71 @@
+// What a draft says about its book: on its first page, and in the book.json files that lie in its folders.
+
+import { BOOK_TYPES, type BookType } from '../book/details/details'
+import { asText, compact, oneOf, onlyTrue } from '../values'
+import { CONTENTS_HEAD } from './chapters'
+import { maskText, plainTextOf } from './lines'
+
+export interface FrontInfo {
+  title?: string
+  author?: string
+  subtitle?: string
+  dedication?: string
+}
+
+export interface AgreedDetails {
+  title?: string
+  author?: string
+  subtitle?: string
+  bookType?: BookType
+  firstPublished?: string
+  publicDomain?: true
+}
+
+const MAX_LINE = 120
+const MAX_BY_LINE = 80
+const NOT_THE_BOOKS = /project gutenberg|^\[.*\]$|^\{\{\w+\}\}$|^<[^<>]*>$/i
+
+function authorByRole(lines: readonly string[]): string | undefined {
+  return lines
+    .map((line) => plainTextOf(/^\s*:author:\s(.*)/s.exec(line)?.[1] ?? ''))
+    .find((name) => name && !/\{\{\w+\}\}/.test(name))
+}
+
+/** Reads the text above a draft's first chapter. */
+export function frontInfo(front: string): FrontInfo {
+  const raw = maskText(front).lines
+  const all = raw.map(plainTextOf).filter((line) => line && !NOT_THE_BOOKS.test(line))
+  const contents = all.findIndex((line) => CONTENTS_HEAD.test(line))
+  const lines = contents < 0 ? all : all.slice(0, contents)
+  const short = (line: string | undefined, most = MAX_LINE) => (line && line.length <= most ? line : undefined)
+  const authorAt = (at: number) =>
+    /^by$/i.test(lines[at] ?? '')
+      ? short(lines[at + 1], MAX_BY_LINE)
+      : /^by (.+)/i.exec(short(lines[at], MAX_BY_LINE) ?? '')?.[1]
+  const byLine = lines.findIndex((_, at) => authorAt(at))
+  return compact({
+    title: short(lines[0]),
+    author: authorAt(byLine) ?? authorByRole(raw),
+    subtitle: byLine === 2 ? short(lines[1]) : undefined,
+    dedication: lines.slice(1).find((line) => short(line) && /^(to|for|dedicated to|in memory of) /i.test(line)),
+  })
+}
+
+/** The Book Details on which all of these records agree. */
+export function agreedDetails(metas: readonly Record<string, unknown>[]): AgreedDetails {
+  const agreed = (field: keyof AgreedDetails) => {
+    const [value, other] = new Set(metas.map((meta) => asText(meta[field]).trim()).filter(Boolean))
+    return other ? undefined : value
+  }
+  return compact({
+    title: agreed('title'),
+    author: agreed('author'),
+    subtitle: agreed('subtitle'),
+    bookType: oneOf(
+      BOOK_TYPES.map(({ id }) => id),
+      agreed('bookType'),
+    ),
+    firstPublished: agreed('firstPublished'),
+    publicDomain: onlyTrue(metas.length > 0 && metas.every((meta) => meta.publicDomain === true)),
+  })
+}

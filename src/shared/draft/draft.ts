@@ -1,0 +1,134 @@
+// What the main process found in a draft, and what the author asks to have done with it.
+
+import type { BookFormat } from '../book/formats'
+import { frontMatterKindOf } from '../book/pages/frontMatter'
+import type { FrontKind } from '../book/pages/pages'
+import { asList, asRecord, compact, onlyTrue } from '../values'
+import type { DraftFinding } from './checks'
+import { type ByRule, type CleanupRuleId, cleanRules } from './cleanupRules'
+import type { AgreedDetails, FrontInfo } from './details'
+
+/** What a folder of the draft can become. */
+export const IMPORT_ROLES = [
+  { id: 'front', label: 'Front matter (title page, copyright…)' },
+  { id: 'book', label: 'Chapters of the book' },
+  { id: 'section', label: 'A section of the book' },
+  { id: 'journal', label: 'Journal' },
+  { id: 'notes', label: 'Production Notes' },
+  { id: 'skip', label: 'Not included' },
+] as const
+export type ImportRole = (typeof IMPORT_ROLES)[number]['id']
+
+/** A Word file stands as one of these for each of its chapters. */
+export interface DraftFile {
+  /** Absolute. A Word chapter lies in a temporary folder. */
+  path: string
+  name: string
+  words: number
+  /** The titles of the chapters in it. Empty unless there are several. */
+  chapters: string[]
+  /** How many parts begin among those chapters. Each becomes a page too when the file is split. */
+  parts?: number
+  /** The words above the first of several chapters. */
+  frontWords: number
+  front?: FrontInfo
+  /** The level-1 heading that those words open with. */
+  frontTitle?: string
+  /** The chapters are lower headings under `frontTitle`: this is one piece with sections. */
+  subheadings?: true
+  /** The name of the Word file that it came from. */
+  from?: string
+  pictures?: { count: number; soft: number }
+  typedNumber?: true
+  cleanup: ByRule<number>
+}
+
+export interface DraftGroup {
+  /** From the chosen folder, with "/". Empty for that folder itself, and for files chosen one by one. */
+  folder: string
+  name: string
+  /** As suggested. */
+  role: ImportRole
+  files: DraftFile[]
+}
+
+export interface DraftInspection {
+  folder: string | null
+  /** A folder was chosen, not files. */
+  wholeFolder?: true
+  /** Those that go into the book by the suggested roles, in order. */
+  files: string[]
+  format: BookFormat
+  isBook: boolean
+  /** The folder can become a book where it is. */
+  inPlace: boolean
+  /** Of the first Word file. */
+  title?: string
+  details?: AgreedDetails
+  findings: DraftFinding[]
+  cleanup: ByRule<{ count: number; files: number }>
+  groups: DraftGroup[]
+  /** A sentence that names what the Word files hold and pages cannot. Show it before the book is made. */
+  notBroughtIn?: string
+}
+
+export interface DraftFixes {
+  /** The files whose first line becomes their title. */
+  titles: string[]
+  /** The files whose typed indents come off. */
+  unindent: string[]
+  /** For every file. */
+  cleanup: CleanupRuleId[]
+  /** Typed chapter numbers give way to the book's own numbering. */
+  numbers?: true
+}
+
+export interface ChaptersFound {
+  /** The titles of chapters and of parts. */
+  chapters: string[]
+  frontWords: number
+  frontTitle?: string
+  /** The headings that were asked for and are not in the file. */
+  missing: string[]
+}
+
+const FRONT_MATTER_FILE =
+  /title[ _-]?page|copyright|dedication|epigraph|table[ _-]of[ _-]contents|(?<!of[ _-])contents/i
+
+/** The last segment of a path of any system. */
+export function baseName(path: string): string {
+  return path.split(/[\\/]/).findLast(Boolean) ?? ''
+}
+
+/** The base name without its extension. */
+export function stemOf(path: string): string {
+  return baseName(path).replace(/\.[a-z]+$/i, '')
+}
+
+/** Whether to spare the file the fixes for chapters. It is wider than `frontKindOfName`. */
+export function isFrontMatterFile(path: string): boolean {
+  return FRONT_MATTER_FILE.test(baseName(path))
+}
+
+/** The kind of front page that the file becomes. */
+export function frontKindOfName(name: string): FrontKind | undefined {
+  return frontMatterKindOf(`${stemOf(name)}.md`)
+}
+
+export function filesOf(groups: readonly DraftGroup[]): DraftFile[] {
+  return groups.flatMap((group) => group.files)
+}
+
+/** Cleans fixes against the draft's files. Null when they ask for nothing. */
+export function draftFixes(raw: unknown, groups: readonly DraftGroup[]): DraftFixes | null {
+  const sent = asRecord(raw)
+  const known = new Set<unknown>(filesOf(groups).map((file) => file.path))
+  const paths = (list: unknown) => asList(list).filter((path): path is string => known.has(path))
+  const fixes = compact({
+    titles: paths(sent.titles),
+    unindent: paths(sent.unindent),
+    cleanup: cleanRules(sent.cleanup),
+    numbers: onlyTrue(sent.numbers),
+  })
+  return fixes.titles.length || fixes.unindent.length || fixes.cleanup.length || fixes.numbers ? fixes : null
+}

@@ -1,0 +1,221 @@
+// What each folder and file of a draft becomes in the new book.
+
+import { fileNameOf } from '../book/folders'
+import { isWorkingName, spacedName } from '../book/names'
+import { asList, asRecord, asText, compact, oneOf, squeeze } from '../values'
+import {
+  type ChaptersFound,
+  type DraftFile,
+  type DraftGroup,
+  filesOf,
+  frontKindOfName,
+  IMPORT_ROLES,
+  type ImportRole,
+  isFrontMatterFile,
+} from './draft'
+
+const ELSEWHERE = ['journal', 'notes', 'skip'] as const
+export type FileRole = 'book' | (typeof ELSEWHERE)[number]
+
+/** Where the words above the first chapter of a split file go. */
+export const FRONT_TO = ['page', 'notes', 'skip'] as const
+export type FrontTo = (typeof FRONT_TO)[number]
+
+export interface PlanFile {
+  path: string
+  /** Sends one file elsewhere than its group. */
+  role?: (typeof ELSEWHERE)[number]
+  /** It becomes a page for each chapter in it. */
+  split: boolean
+  frontTo: FrontTo
+  /** The chapter headings that the author pasted. */
+  headings?: string[]
+  /** What the author's own search found. Only the dialog reads it. */
+  found?: Omit<ChaptersFound, 'missing'>
+}
+
+export interface PlanGroup {
+  folder: string
+  role: ImportRole
+  /** The title of the part page that opens a section. Empty for none. */
+  part: string
+  files: PlanFile[]
+}
+
+export interface ImportPlan {
+  groups: PlanGroup[]
+}
+
+const MAX_PART_NAME = 120
+const MAX_HEADINGS = 1000
+const MAX_HEADING = 300
+
+const FRONT_DIR = /^(\d+[\s._-]*)?(front[\s._-]*matter|prelims|preliminaries)$/i
+const NAMED_DIRS: [ImportRole, RegExp][] = [
+  ['book', /^(chapters|manuscript|book|draft|text)$/i],
+  ['journal', /^journal$/i],
+  ['notes', /^(notes|production[ _-]?notes|research|outlines?)$/i],
+  ['section', /^(\d+[\s._-]*)?(part|section|book|act|volume)(\b|_)/i],
+]
+
+export function inBookRole(role: ImportRole): role is 'front' | 'book' | 'section' {
+  return role === 'front' || role === 'book' || role === 'section'
+}
+
+export function roleOfFile({ role }: Pick<PlanGroup, 'role'>, file: Pick<PlanFile, 'role'>): FileRole {
+  return inBookRole(role) ? (file.role ?? 'book') : role
+}
+
+/** One role for each of a chosen folder's groups. `files` are their paths. */
+export function suggestRoles(groups: readonly { folder: string; files: readonly string[] }[]): ImportRole[] {
+  const holdsChapter = groups.map(({ files }) => !files.every(isFrontMatterFile))
+  const roles = groups.map(({ folder, files }, at): ImportRole | undefined => {
+    const name = fileNameOf(folder)
+    if (folder === '') return 'book'
+    if (folder.split('/').some(isWorkingName)) return 'skip'
+    if (FRONT_DIR.test(name) || (files.length > 0 && !holdsChapter[at])) return 'front'
+    return NAMED_DIRS.find(([, names]) => names.test(name))?.[0]
+  })
+  const bookFound =
+    roles.includes('book') && roles.some((role, at) => (role === 'book' || role === 'section') && holdsChapter[at])
+  const inSections = roles.includes('section') || roles.filter((role) => !role).length > 1
+  return roles.map((role) => role ?? (bookFound ? 'skip' : inSections ? 'section' : 'book'))
+}
+
+/** From the path of each file that repeats a kind of front matter to the first file of that kind. */
+export function repeatedFront(groups: readonly DraftGroup[]): Map<string, DraftFile> {
+  const firsts = new Map<string, DraftFile>()
+  const repeated = new Map<string, DraftFile>()
+  for (const file of filesOf(groups.filter((group) => inBookRole(group.role)))) {
+    const kind = frontKindOfName(file.name)
+    const first = kind && firsts.get(kind)
+    if (first) repeated.set(file.path, first)
+    else if (kind) firsts.set(kind, file)
+  }
+  return repeated
+}
+
+function partNameOf(folder: string): string {
+  const name = spacedName(fileNameOf(folder))
+  return name.replace(/^\d+[\s.)-]*/, '') || name
+}
+
+function usualFrontTo(file: DraftFile): FrontTo {
+  return file.frontTitle ? 'page' : 'notes'
+}
+
+export function defaultPlan(groups: readonly DraftGroup[]): ImportPlan {
+  const repeated = repeatedFront(groups)
+  const planFile = (file: DraftFile) =>
+    compact<PlanFile>({
+      path: file.path,
+      role: repeated.has(file.path) ? 'skip' : undefined,
+      split: file.chapters.length > 1 && !(file.frontTitle && file.subheadings),
+      frontTo: usualFrontTo(file),
+    })
+  return {
+    groups: groups.map(({ folder, role, files }) => ({
+      folder,
+      role,
+      part: partNameOf(folder),
+      files: files.map(planFile),
+    })),
+  }
+}
+
+export function cleanHeadings(raw: unknown): string[] {
+  return asList(raw)
+    .map((heading) => asText(heading, MAX_HEADING))
+    .filter((heading) => heading.trim())
+    .slice(0, MAX_HEADINGS)
+}
+
+/** The records of a list by one of their fields. Of two with the same value, the first counts. */
+function recordsBy(list: unknown, field: string): Map<unknown, Record<string, unknown>> {
+  return new Map(
+    asList(list)
+      .toReversed()
+      .map((entry) => [asRecord(entry)[field], asRecord(entry)]),
+  )
+}
+
+/**
+ * Cleans a plan against the draft's groups; whatever it does not name is left out of the book. `searched` holds the
+ * files in which the author's last search found several starts, which may be parts that `chapters` does not list.
+ */
+export function cleanImportPlan(
+  raw: unknown,
+  groups: readonly DraftGroup[],
+  searched: ReadonlySet<string> = new Set(),
+): ImportPlan | undefined {
+  const sentGroups = asRecord(raw).groups
+  if (!Array.isArray(sentGroups)) return undefined
+
+  function cleanFile(file: DraftFile, sent: Record<string, unknown> | undefined): PlanFile {
+    const { path } = file
+    if (!sent) return { path, role: 'skip', split: false, frontTo: 'notes' }
+    const headings = cleanHeadings(sent.headings)
+    const olderFrontTo = typeof sent.keepFront === 'boolean' && (sent.keepFront ? 'notes' : 'skip')
+    return compact({
+      path,
+      role: oneOf(ELSEWHERE, sent.role),
+      split: sent.split === true && (file.chapters.length > 1 || headings.length > 0 || searched.has(path)),
+      frontTo: oneOf(FRONT_TO, sent.frontTo) ?? (olderFrontTo || usualFrontTo(file)),
+      headings: headings.length > 0 ? headings : undefined,
+    })
+  }
+
+  const byFolder = recordsBy(sentGroups, 'folder')
+  return {
+    groups: groups.map(({ folder, files }) => {
+      const sent = byFolder.get(folder) ?? {}
+      const byPath = recordsBy(sent.files, 'path')
+      return {
+        folder,
+        role: IMPORT_ROLES.find(({ id }) => id === sent.role)?.id ?? 'skip',
+        part: squeeze(asText(sent.part)).slice(0, MAX_PART_NAME),
+        files: files.map((file) => cleanFile(file, byPath.get(file.path))),
+      }
+    }),
+  }
+}
+
+/** Front matter comes first, wherever its folder sorts. */
+export function inBookOrder<Group extends { role: ImportRole }>(groups: readonly Group[]): Group[] {
+  return groups.toSorted((a, b) => Number(b.role === 'front') - Number(a.role === 'front'))
+}
+
+function bookFilesOfGroup(group: PlanGroup): PlanFile[] {
+  return group.files.filter((file) => roleOfFile(group, file) === 'book')
+}
+
+export function bookFilesOfPlan(plan: ImportPlan): string[] {
+  return plan.groups.flatMap(bookFilesOfGroup).map((file) => file.path)
+}
+
+/** Whether the group is a section with a chapter in it. It opens with a part page if it has a `part`. */
+export function isSection(group: PlanGroup): boolean {
+  return group.role === 'section' && bookFilesOfGroup(group).some((file) => !frontKindOfName(file.path))
+}
+
+/** How many pages of the book the plan makes: part pages and pages of opening words too, but no working pages. */
+export function plannedPages(plan: ImportPlan, groups: readonly DraftGroup[]): number {
+  const drafted = new Map(filesOf(groups).map((file) => [file.path, file]))
+  function pagesOf({ path, split, frontTo, found }: PlanFile): number {
+    const file = drafted.get(path)
+    if (!file) return 0
+    const starts = found?.chapters.length ?? file.chapters.length + (file.parts ?? 0)
+    if (split && starts > 1) return starts + Number(frontTo === 'page' && (found ?? file).frontWords > 0)
+    return Number(!isWorkingName(file.name))
+  }
+  const partPages = plan.groups.filter((group) => isSection(group) && group.part.trim()).length
+  return plan.groups.flatMap(bookFilesOfGroup).reduce((count, file) => count + pagesOf(file), partPages)
+}
+
+/** Whether the plan asks for more than the draft's one folder of chapters as it lies. Then it needs a copy. */
+export function planChanged(plan: ImportPlan, groups: readonly DraftGroup[]): boolean {
+  const [planned, ...morePlanned] = plan.groups.filter((group) => inBookRole(group.role))
+  const [suggested, ...moreSuggested] = groups.filter((group) => inBookRole(group.role))
+  if (planned?.role !== 'book' || planned.folder !== suggested?.folder) return true
+  return morePlanned.length + moreSuggested.length > 0 || planned.files.some((file) => file.split || file.role)
+}

@@ -1,0 +1,46 @@
+// What became of a draft's pictures when its book was made.
+
+const PICTURE_REFUSALS = {
+  kind: 'not a kind of picture a page can show',
+  large: 'larger than 80 MB',
+  link: 'a link to somewhere outside the draft',
+  taken: 'another picture of that name is already in the book',
+  many: 'more pictures than a book is given at once',
+  place: 'its page points outside the book’s pages and pictures',
+  loose: 'choose the draft’s folder, not single files, to bring it',
+}
+export type PictureRefusal = keyof typeof PICTURE_REFUSALS
+
+export interface DraftPicturesReport {
+  copied: number
+  /** Named by a page, and found nowhere. */
+  missing: string[]
+  /** Found, but not brought. */
+  left: { name: string; why: PictureRefusal }[]
+  /** Why the chosen cover picture could not be copied into the book, which was made all the same. */
+  coverFailure?: string
+}
+
+const MOST_NAMES = 6
+
+function namesSaid(names: readonly string[]): string {
+  const more = names.length - MOST_NAMES
+  return names.slice(0, MOST_NAMES).join(', ') + (more > 0 ? `, and ${more} more` : '')
+}
+
+/** The warning to show once the new book is open, if any. */
+export function draftPicturesMessage(report: DraftPicturesReport | null): string | null {
+  if (!report) return null
+  const { missing, left, coverFailure } = report
+  const reasons = left.map(({ name, why }) => `${name} (${PICTURE_REFUSALS[why]})`)
+  const sentences = [
+    missing.length === 1 &&
+      `1 picture this draft’s pages show was not found in the draft, so the new book does not have it: ${missing[0]}. Insert it again on its page.`,
+    missing.length > 1 &&
+      `${missing.length} pictures this draft’s pages show were not found in the draft, so the new book does not have them: ${namesSaid(missing)}. Insert them again on their pages.`,
+    left.length > 0 &&
+      `${left.length} of this draft’s pictures ${left.length === 1 ? 'was' : 'were'} not brought into the new book: ${namesSaid(reasons)}.`,
+    coverFailure && `The book was made without its cover picture; choose it again in Book Details. ${coverFailure}`,
+  ]
+  return sentences.filter(Boolean).join(' ') || null
+}

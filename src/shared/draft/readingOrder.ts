@@ -1,0 +1,69 @@
+// The order in which a draft's files and folders are read, judged by their names.
+
+import { spacedName } from '../book/names'
+import { fromRoman, numberFromWords } from '../book/numbering/numerals'
+import { draftNumber } from '../book/numbering/typedNumbers'
+import { stemOf } from './draft'
+import { CARDINAL, ORDINALS } from './titles'
+
+const FRONT_MATTER = [
+  /title[ -]?page/i,
+  /copyright/i,
+  /dedication/i,
+  /epigraph/i,
+  /table[ -]of[ -]contents/i,
+  /(?<!of[ -])contents/i,
+]
+const OPENING = /^(prologue|preface|foreword|introduction|intro|author['’]?s note|a note)\b/i
+const CLOSING =
+  /^(epilogue|afterword|postscript|coda|acknowledg|about the author|appendix|glossary|bibliography|reading group|discussion|notes?$)/i
+const SPELLED = new RegExp(String.raw`\b(${CARDINAL}|${ORDINALS.join('|')})\b`, 'i')
+const ROMAN = /(?<=\b(?:part|book|act|volume|section) )[ivxlc]+\b/i
+
+const natural = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
+
+function placeOf(file: string, name: string): [group: number, rank: number] {
+  const front = FRONT_MATTER.findIndex((kind) => kind.test(name))
+  if (front >= 0) return [0, front]
+  if (OPENING.test(name)) return [1, 0]
+  const number = draftNumber(file)
+  if (number !== undefined) return [2, number]
+  return [CLOSING.test(name) ? 4 : 3, 0]
+}
+
+/** Front matter, opening pieces, numbered chapters, the rest, closing pieces. */
+export function draftOrder(files: readonly string[]): string[] {
+  return files
+    .map((file) => {
+      const name = spacedName(stemOf(file))
+      return { file, name, place: placeOf(file, name) }
+    })
+    .sort((a, b) => a.place[0] - b.place[0] || a.place[1] - b.place[1] || natural.compare(a.name, b.name))
+    .map(({ file }) => file)
+}
+
+/** The first number in the name, however it is written. */
+function folderNumber(name: string): number | undefined {
+  const found = [/\d+/, SPELLED, ROMAN, /^[IVXLC]+(?=$|[.:)]| [-–—])/].flatMap((form) => {
+    const match = form.exec(name)
+    return match ? [match] : []
+  })
+  const token = found.sort((a, b) => a.index - b.index)[0]?.[0].toLowerCase()
+  if (token === undefined) return undefined
+  if (/^\d/.test(token)) return Number(token)
+  return ORDINALS.includes(token) ? ORDINALS.indexOf(token) + 1 : (numberFromWords(token) ?? fromRoman(token))
+}
+
+/** Sibling folders as they sort, except that those with a number trade places until they count up. */
+export function folderOrder(folders: readonly string[]): string[] {
+  const named = folders.toSorted().map((folder) => {
+    const name = spacedName(folder)
+    const end = OPENING.test(name) ? -1 : CLOSING.test(name) ? 1 : 0
+    return { folder, end, number: folderNumber(name) }
+  })
+  const numbered = named.filter(({ number }) => number !== undefined).sort((a, b) => (a.number ?? 0) - (b.number ?? 0))
+  return named
+    .map((entry) => (entry.number === undefined ? entry : (numbered.shift() ?? entry)))
+    .sort((a, b) => a.end - b.end)
+    .map(({ folder }) => folder)
+}

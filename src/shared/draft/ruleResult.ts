@@ -1,0 +1,32 @@
+// What every clean-up rule takes and returns.
+
+import type { BookFormat } from '../book/formats'
+import { withoutComments } from './lines'
+
+export interface RuleContext {
+  format: BookFormat
+  /** Whether this line is a heading or stands right under one, in the text as it was before any rule. */
+  isHeading(line: string): boolean
+}
+
+export interface RuleResult {
+  lines: readonly string[]
+  /** How many places were changed. */
+  count: number
+  samples: string[]
+}
+
+/** Takes masked lines. Undefined, or a count of 0, means that nothing is changed. */
+export type Rule = (lines: readonly string[], context: RuleContext) => RuleResult | undefined
+
+export const MAX_SAMPLES = 4
+
+export function excerpt(line: string, most = 70): string {
+  const text = withoutComments(line).trim()
+  return text.length > most ? `${text.slice(0, most).trimEnd()}…` : text
+}
+
+/** The result of a rule that changed one place for each of `found`. */
+export function changed(lines: readonly string[], found: readonly string[], count = found.length): RuleResult {
+  return { lines, count, samples: found.slice(0, MAX_SAMPLES).map((line) => excerpt(line)) }
+}

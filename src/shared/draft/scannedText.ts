@@ -1,0 +1,201 @@
+// The clean-up rules for what scanning and download sites leave in a text.
+
+import type { BookFormat } from '../book/formats'
+import { fromRoman } from '../book/numbering/numerals'
+import {
+  type Block,
+  blocksOf,
+  endedLines,
+  endsInBackslash,
+  endsSentence,
+  headingLevel,
+  isBlank,
+  isProseLine,
+  trimmedLines,
+  unmarked,
+  withoutComments,
+} from './lines'
+import { changed, excerpt, MAX_SAMPLES, type Rule } from './ruleResult'
+
+const CREDIT_REACH = 12
+const MAX_CREDIT_CHARS = 120
+const CREDIT_WORD_RE =
+  /\b(provided|downloaded|produced|brought to you|courtesy|transcribed|digiti[sz]ed|made available)\b/i
+const SITE_RE =
+  /\b[\w-]+\.(com|org|net|info)\b|(loyal|many)\s?books|standard\s?ebooks|global\s?grey|planet\s?ebook|librivox|feedbooks|wikisource|internet archive/i
+
+const MAX_STRAY_CHARS = 60
+const CAPITALS = "[A-Z][A-Z .,'’?!:;-]{2,}"
+const RUNNING_HEAD = new RegExp(String.raw`^(\d{1,4}\s+${CAPITALS}|${CAPITALS}\s+\d{1,4})$`)
+const PAGE_NUMBER = /^(\d{1,4}|[-–—[(]+ *\d{1,4} *[-–—\])]+|(page|p\.) *\d{1,4})$/i
+
+const ONE_LINE_MIN_BLOCKS = 8
+const ONE_LINE_SHARE = 0.75
+
+/** The blocks as lines again, with as many blank lines at the end as `original` has. */
+function linesOf(blocks: readonly Block[], original: readonly string[]): string[] {
+  const blanks = (count: number): string[] => Array(count).fill('')
+  const trailing = original.length - 1 - original.findLastIndex((line) => !isBlank(line))
+  return blocks.flatMap(({ gap, lines }) => blanks(gap).concat(lines)).concat(blanks(trailing))
+}
+
+function endsInHardBreak(line: string, format: BookFormat): boolean {
+  return endsInBackslash(line) || (format === 'markdown' && / {2}\r?$/.test(line.slice(-3)))
+}
+
+/** Makes one line of them, and mends the words that were split at a line's end. */
+function joinLines(lines: readonly string[]): string {
+  const pieces = lines.map((line, at) => {
+    const text = at === 0 ? line : line.trimStart()
+    const next = lines[at + 1]
+    if (next === undefined) return text
+    const head = text.trimEnd()
+    return /[a-z]-$/i.test(head.slice(-2)) && /^\s*[a-z]/.test(next) ? head.slice(0, -1) : `${head} `
+  })
+  return pieces.join('')
+}
+
+export const gutenberg: Rule = (lines) => {
+  const markerAt = (marker: RegExp) => lines.findIndex((line) => marker.test(line))
+  const start = markerAt(/^\s*\*{3}\s*START OF TH(E|IS) PROJECT GUTENBERG/i)
+  const end = markerAt(/^\s*\*{3}\s*END OF TH(E|IS) PROJECT GUTENBERG/i)
+  const headerEnd = end < 0 || start < end ? start : -1
+  const markers = [headerEnd, end].flatMap((at) => lines[at] ?? [])
+  return changed(trimmedLines(lines.slice(headerEnd + 1, end < 0 ? undefined : end)), markers)
+}
+
+function isSiteCredit(line: string): boolean {
+  if (line.length > 2 * MAX_CREDIT_CHARS || withoutComments(line) !== line) return false
+  const text = unmarked(line).replace(/^[\s–—*_-]+|[\s–—*_-]+$/g, '')
+  // A character may well say where she downloaded something.
+  if (text.length > MAX_CREDIT_CHARS || /^["“‘']/.test(text)) return false
+  return (CREDIT_WORD_RE.test(text) && SITE_RE.test(text)) || /^(https?:\/\/|www\.)\S+$/i.test(text)
+}
+
+export const credits: Rule = (lines) => {
+  const filled = lines.flatMap((line, at) => (isBlank(line) ? [] : at))
+  const near = new Set([...filled.slice(0, CREDIT_REACH), ...filled.slice(-CREDIT_REACH)])
+  const isCredit = (line: string, at: number) => near.has(at) && isSiteCredit(line)
+  return changed(endedLines(lines.filter((line, at) => !isCredit(line, at))), lines.filter(isCredit))
+}
+
+function looksLikePageNumber(line: string): boolean {
+  const text = unmarked(line)
+  if (text.length > MAX_STRAY_CHARS) return false
+  const isRoman = /^([ivxlc]{2,8}|[IVXLC]{2,8})$/.test(text) && fromRoman(text) !== undefined
+  return isRoman || PAGE_NUMBER.test(text) || RUNNING_HEAD.test(text)
+}
+
+export const pageNumbers: Rule = (lines, { format, isHeading }) => {
+  const isStrayNumber = (line = '') => looksLikePageNumber(line) && !isHeading(line)
+  // A row of marks, a heading or another page number is no half of a sentence.
+  const isWords = (line: string) =>
+    isProseLine(line) && /[\p{L}\p{N}]/u.test(line) && !looksLikePageNumber(line) && !isHeading(line)
+  const runsOn = (line: string, next: string) =>
+    isWords(line) && isWords(next) && !endsSentence(line) && !endsInHardBreak(line, format)
+
+  const samples: string[] = []
+  let count = 0
+  function note(before: string, number: string, after: string): void {
+    if (count++ >= MAX_SAMPLES) return
+    const words = (line: string, ...range: number[]) =>
+      excerpt(
+        line
+          .trim()
+          .split(' ')
+          .slice(...range)
+          .join(' '),
+        40,
+      )
+    samples.push(`…${words(before, -4)} [${unmarked(number)}] ${words(after, 0, 4)}…`)
+  }
+
+  const blocks = blocksOf(lines)
+  const kept: Block[] = []
+  for (let at = 0, block = blocks[0]; block; block = blocks[++at]) {
+    const above = kept.at(-1)?.lines
+    const [line = ''] = block.lines
+    if (!above || block.lines.length > 1 || !isStrayNumber(line)) {
+      kept.push(block)
+      continue
+    }
+    const before = above.at(-1) ?? ''
+    const [after = '', ...others] = blocks[at + 1]?.lines ?? []
+    note(before, line, after)
+    if (!runsOn(before, after)) continue
+    above[above.length - 1] = joinLines([before, after])
+    for (const other of others) above.push(other)
+    at++
+  }
+
+  for (const block of kept) {
+    const remaining: string[] = []
+    for (let at = 0; at < block.lines.length; at++) {
+      const [before = '', line = '', after = ''] = [remaining.at(-1), block.lines[at], block.lines[at + 1]]
+      if (!isStrayNumber(line) || !isProseLine(before) || !isProseLine(after)) remaining.push(line)
+      else {
+        note(before, line, after)
+        if (!runsOn(before, after)) continue
+        remaining[remaining.length - 1] = joinLines([before, after])
+        at++
+      }
+    }
+    block.lines = remaining
+  }
+  return { lines: linesOf(kept, lines), count, samples }
+}
+
+/** Its lines are as long as a printed page's, and most end in mid-sentence. */
+function isWrapped(inner: readonly string[]): boolean {
+  const full = inner.map((line) => line.trim().length).filter((length) => length >= 45 && length <= 100)
+  const open = inner.filter((line) => !endsSentence(line))
+  return full.length * 10 >= inner.length * 7 && open.length * 10 >= inner.length * 6
+}
+
+function isBrokenParagraph(lines: readonly string[]): boolean {
+  const indented = lines.slice(1).some((line) => /^\s/.test(line))
+  return lines.length <= 12 && !indented && lines.slice(0, -1).every((line) => line.trim().length >= 40)
+}
+
+export const brokenLines: Rule = (lines, { format }) => {
+  const blocks = blocksOf(lines)
+  const prose = blocks.filter((block) => block.lines.every(isProseLine))
+  const longer = prose.filter((block) => block.lines.length > 1)
+  const oneLinePerParagraph =
+    prose.length >= ONE_LINE_MIN_BLOCKS && prose.length - longer.length >= ONE_LINE_SHARE * prose.length
+
+  const found: string[] = []
+  let count = 0
+  for (const block of longer) {
+    if (!isWrapped(block.lines.slice(0, -1)) && !(oneLinePerParagraph && isBrokenParagraph(block.lines))) continue
+    const joined: string[] = []
+    let from = 0
+    for (const [at, line] of block.lines.entries()) {
+      if (at < block.lines.length - 1 && !endsInHardBreak(line, format)) continue
+      joined.push(joinLines(block.lines.slice(from, at + 1)))
+      from = at + 1
+    }
+    if (joined.length < block.lines.length) found.push(joined[0] ?? '')
+    count += block.lines.length - joined.length
+    block.lines = joined
+  }
+  return changed(linesOf(blocks, lines), found, count)
+}
+
+export const blankLines: Rule = (lines, { format }) => {
+  if (format !== 'classic') return undefined
+  const blocks = blocksOf(lines)
+  const later = blocks.slice(1)
+  if (later.length < 3 || 2 * later.filter(({ gap }) => gap === 1).length < later.length) return undefined
+  let count = 0
+  for (const [above, block] of later.entries()) {
+    const gone = headingLevel(blocks[above]?.lines.at(-1)) ? block.gap : 1
+    block.gap -= gone
+    count += gone
+  }
+  return changed(
+    endedLines(linesOf(blocks, lines)),
+    later.map((block) => block.lines[0] ?? ''),
+    count,
+  )
+}
