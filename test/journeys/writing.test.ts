@@ -176,3 +176,14 @@ test('a first book begins in a new folder, which Enter then opens', async () => 
   await keyboard.press('Enter')
   await app.page.getByRole('heading', { name: 'Tides' }).waitFor()
 })
+
+test('a middle click beside the text pastes nothing, and one in the text still does', async () => {
+  const { app, keyboard } = await writing()
+  await keyboard.press('Shift+End')
+  await keyboard.press('End')
+  await app.page.locator('.desk').click({ button: 'middle', position: { x: 4, y: 4 } })
+  await keyboard.type(' Then')
+  expect(await pageText(app)).toBe('Low water. Then')
+  await app.page.getByText('Low water. Then').click({ button: 'middle' })
+  await expect.poll(() => pageText(app)).toBe('Low water. ThenLow water.')
+})

@@ -1,7 +1,6 @@
 import type { Extensions } from '@tiptap/core'
 import { TextStyle } from '@tiptap/extension-text-style'
 import { CharacterCount, Placeholder } from '@tiptap/extensions'
-import { StarterKit } from '@tiptap/starter-kit'
 import type { BookFormat } from '../../shared/book/formats'
 import { curlyQuotes } from './commands/curlyQuotes'
 import { findReplace } from './commands/findReplace'
@@ -16,12 +15,14 @@ import { classicListLines } from './model/classicListLines'
 import { codeBlock } from './model/codeBlock'
 import { field } from './model/field'
 import { lineWrap, rawInline, writtenForms } from './model/foreignMarkdown'
+import { guardedBlocks } from './model/guardedBlocks'
 import { image } from './model/image'
 import { code, color, fontFamily, fontSize, highlight, link } from './model/marks'
 import { note } from './model/note'
 import { paragraphFormat, textAlign } from './model/paragraphFormat'
 import { tableExtensions } from './model/table'
 import { classicPasting, pasting } from './pasting'
+import { starterKit, withStrictSigns } from './typedSigns'
 
 export interface EditorOptions {
   format?: BookFormat
@@ -29,15 +30,18 @@ export interface EditorOptions {
   onLink?(): void
   /** Asked each time a quote could be curled. */
   curlyQuotes?(): boolean
+  /** Tells the author what a paste had to leave out. */
+  onNotice?(text: string): void
 }
 
 /** The extensions of a page editor. A format gets only the nodes and marks that its files can hold. */
 export function editorExtensions(options: EditorOptions = {}): Extensions {
-  const { format, onLink = () => {}, curlyQuotes: enabled = () => true } = options
+  const { format, onNotice, onLink = () => {}, curlyQuotes: enabled = () => true } = options
   const classic = format === 'classic'
   return [
     ...(classic ? classicExtensions() : markdownExtensions()),
     ...sharedExtensions(),
+    pasting.configure({ onNotice }),
     wordShortcuts.configure({ classic, onLink }),
     curlyQuotes.configure({ enabled }),
   ]
@@ -45,7 +49,7 @@ export function editorExtensions(options: EditorOptions = {}): Extensions {
 
 function classicExtensions(): Extensions {
   return [
-    StarterKit.configure({
+    starterKit.configure({
       bulletList: false,
       orderedList: false,
       listItem: false,
@@ -59,7 +63,7 @@ function classicExtensions(): Extensions {
     }),
     classicListLines,
     classicTable,
-    highlight,
+    withStrictSigns(highlight),
     TextStyle,
     fontFamily,
     classicPasting,
@@ -68,15 +72,15 @@ function classicExtensions(): Extensions {
 
 function markdownExtensions(): Extensions {
   return [
-    StarterKit.configure({ code: false, codeBlock: false, link: false }),
+    starterKit.configure({ code: false, codeBlock: false, link: false }),
     codeBlock,
     link,
     TextStyle,
     color,
     fontFamily,
     fontSize,
-    highlight,
-    code,
+    withStrictSigns(highlight),
+    withStrictSigns(code),
     image,
     ...tableExtensions,
     rawInline,
@@ -91,6 +95,7 @@ function sharedExtensions(): Extensions {
     textAlign,
     paragraphFormat,
     rawBlock,
+    guardedBlocks,
     note,
     illustration,
     pageBreak,
@@ -103,6 +108,5 @@ function sharedExtensions(): Extensions {
     Placeholder.configure({ placeholder: 'Start writing…' }),
     findReplace,
     menuKeys,
-    pasting,
   ]
 }

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { GOOGLE_DOCS, LIBRE_OFFICE, WORD } from '../../../test/support/clipboards'
 import { editorWith } from '../../../test/support/editorWith'
 import { parsePageText, serializePageText } from './formats/pageText'
 
@@ -11,6 +12,8 @@ test.each([
     '<p>A</p><p style="text-align: center"><i>B<br>\nC</i></p><p>D<br><br>E<br></p>',
     'A\n:c: *B*\n:c: *C*\nD\n\nE\n',
   ],
+  ['classic', '<ol start="4"><li>A<ul><li>B</li></ul></li><li><p>C</p></li></ol>', '4. A\n  - B\n5. C\n'],
+  ['markdown', '<p>a *b* _c_ ==d== <del>e</del></p>', 'a \\*b\\* \\_c\\_ ==d== ~~e~~\n'],
   ['classic', 'A<br>B', 'A\nB\n'],
   ['classic', '<pre>A\nB</pre>', 'A\nB\n'],
   ['classic', `<p style="line-height: 200%; margin-left: 1in"><span style='font-family: "A B"'>C</span></p>`, 'C\n'],
@@ -18,8 +21,8 @@ test.each([
   ['markdown', '<span style="color: red">A</span>', '<span style="color: red">A</span>\n'],
   [
     'markdown',
-    '<p data-pm-slice="1 1 []"><span style="color: black">A</span></p>',
-    '<span style="color: black">A</span>\n',
+    '<p data-pm-slice="1 1 []"><span style="color: black; font-size: 9pt">A</span> <img src="b.png"></p>',
+    '<span style="color: black; font-size: 9pt">A</span> ![](b.png)\n',
   ],
 ] as const)('pasted into a %s page, %j is saved as %j and shows as it will when opened again', (format, html, text) => {
   const editor = editorWith('', format)
@@ -32,4 +35,22 @@ test('the line ends of a word processor end paragraphs, and no null reaches the 
   const editor = editorWith('')
   editor.view.pasteText('A\vB\fC\0D', paste)
   expect(editor.getHTML()).toBe('<p>A</p><p>B</p><p>CD</p>')
+})
+
+test.each([
+  ['Word', WORD, 'It was *10³* miles.\n\n- Salt\n  - Fine\n- Oil\n\n3. Stir\n4. Wait\n\nThe end.\n'],
+  ['LibreOffice', LIBRE_OFFICE, 'The 1st had **H₂O** and 10⁻³ more.\n\n- Salt\n\nThe end.\n'],
+  ['Google Docs', GOOGLE_DOCS, 'It was **10**³ miles.\n\n1. Stir\n\nThe end.\n'],
+])('of a paste from %s only the text comes, and its lost picture is told', (_, html, text) => {
+  const onNotice = vi.fn()
+  const editor = editorWith('', 'markdown', { onNotice })
+  editor.view.pasteHTML(html, paste)
+  expect(serializePageText(editor.state.doc, 'markdown')).toBe(text)
+  expect(onNotice).toHaveBeenCalledOnce()
+})
+
+test('a pasted cell cannot span millions of columns', () => {
+  const editor = editorWith('')
+  editor.view.pasteHTML('<table><tr><td colspan="999999999">A</td><td colspan="2">B</td></tr></table>', paste)
+  expect(editor.getHTML().match(/colspan="\d+"/g)).toEqual(['colspan="1"', 'colspan="2"'])
 })

@@ -3,33 +3,71 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, type Mark, type Node, Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
+import type { EditorProps, EditorView } from '@tiptap/pm/view'
+import { tidyForeignHtml } from './foreignHtml'
 import { isWritableLineHeight, isWritableMark } from './formats/classic/classicFromDoc'
 
 /** Stands for a line break between the clipboard's HTML and the slice, where the schema has no node for one. */
 const LINE_SEPARATOR = '\u2028'
 
-export const pasting = Extension.create({
+const PICTURES_LEFT_OUT = 'Pictures can’t be pasted. Save each one as a file, then add it with Insert > Picture…'
+
+interface PastingOptions {
+  onNotice?(text: string): void
+}
+
+interface PastingStorage {
+  /** The last paste or drop. */
+  wasPlainText: boolean
+}
+
+declare module '@tiptap/core' {
+  interface Storage {
+    pasting: PastingStorage
+  }
+}
+
+export const pasting = Extension.create<PastingOptions, PastingStorage>({
   name: 'pasting',
-  addProseMirrorPlugins: () => [
-    new Plugin({
-      props: {
-        // Word processors end lines and pages with these. A null would make other programs take the file for binary.
-        transformPastedText: (text) => text.replace(/[\v\f\u2028\u2029]/g, '\n').replaceAll('\0', ''),
-        transformPastedHTML: (html) => (html.includes('data-pm-slice') ? html : changeHtml(html, dropInk)),
-        transformPasted: (slice) => changeSlice(slice, (node) => node.mark(node.marks.filter(doesSomething))),
+  addStorage: () => ({ wasPlainText: false }),
+  addProseMirrorPlugins() {
+    const { storage, options } = this
+    let isForeign = false
+    const tidy = (root: DocumentFragment) => tidyForeignHtml(root) > 0 && options.onNotice?.(PICTURES_LEFT_OUT)
+    const props: EditorProps = {
+      // Word processors end lines and pages with these. A null would make other programs take the file for binary.
+      transformPastedText: (text) => text.replace(/[\v\f\u2028\u2029]/g, '\n').replaceAll('\0', ''),
+      transformPastedHTML(html) {
+        isForeign = !html.includes('data-pm-slice')
+        return isForeign ? changeHtml(html, tidy) : html
       },
-    }),
-  ],
+      // The look is taken off here, because ProseMirror copies the clipboard's stylesheet into the HTML as it reads it.
+      transformPasted(pasted, _, isPlainText) {
+        const slice = isForeign ? changeSlice(pasted, withoutSourceLook) : pasted
+        // Text that is dragged within the page comes here without passing through HTML.
+        isForeign = false
+        storage.wasPlainText = isPlainText
+        return changeSlice(slice, (node) => node.mark(node.marks.filter(doesSomething)))
+      },
+      handlePaste(_, { clipboardData }, slice) {
+        const isPicture = slice.size === 0 && clipboardData?.files[0]?.type.startsWith('image/') === true
+        if (isPicture) options.onNotice?.(PICTURES_LEFT_OUT)
+        return isPicture
+      },
+    }
+    return [new Plugin({ props })]
+  },
 })
 
-/** A classic page has neither tables nor line breaks to paste into: every cell and every line becomes a paragraph. */
+/** A classic page has no tables, lists or line breaks to paste into: every cell, item and line becomes a paragraph. */
 export const classicPasting = Extension.create({
   name: 'classicPasting',
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        transformPastedHTML: (html) => changeHtml(html, keepLinesApart),
-        transformPasted: (slice) => changeSlice(changeSlice(inParagraph(slice), linesOf), asSaved),
+        transformPastedHTML: (html) => changeHtml(html, flatten),
+        transformPasted: (slice, view) =>
+          keepFirstMarker(changeSlice(changeSlice(inParagraph(slice), linesOf), asSaved), view),
       },
     }),
   ],
@@ -48,13 +86,12 @@ function changeSlice({ content, openStart, openEnd }: Slice, change: (node: Node
   return new Slice(changed(content), openStart, openEnd)
 }
 
-/** Pasted text carries its source's text colour. Black would vanish on a dark page, and white in print. */
-function dropInk(root: DocumentFragment): void {
-  for (const { style } of root.querySelectorAll<HTMLElement>('span[style]')) {
-    const channels = /^rgba?\((\d+), (\d+), (\d+)/.exec(style.color)?.slice(1).map(Number)
-    const isNearlyBlackOrWhite = channels?.every((value) => value < 80) || channels?.every((value) => value > 200)
-    if (isNearlyBlackOrWhite || /^(black|white|windowtext)$/.test(style.color)) style.removeProperty('color')
-  }
+/** Type and spacing come from the book's style. Set by hand on every pasted paragraph, they would override it. */
+function withoutSourceLook(node: Node): Node {
+  if (node.attrs.lineHeight) return node.type.create({ ...node.attrs, lineHeight: null }, node.content)
+  const plain = (mark: Mark) =>
+    mark.type.name === 'textStyle' ? mark.type.create({ ...mark.attrs, fontFamily: null, fontSize: null }) : mark
+  return node.mark(node.marks.map(plain))
 }
 
 /** Any span with a style is read as a text style, and would stand in the file as a bare tag. */
@@ -62,10 +99,32 @@ function doesSomething({ type, attrs }: Mark): boolean {
   return type.name !== 'textStyle' || Object.values(attrs).some(Boolean)
 }
 
-function keepLinesApart(root: DocumentFragment): void {
+function flatten(root: DocumentFragment): void {
+  for (const item of root.querySelectorAll('li')) markAsListLine(item)
   for (const cell of root.querySelectorAll('td, th, caption')) cell.innerHTML = `<div>${cell.innerHTML}</div>`
   for (const code of root.querySelectorAll('pre')) code.innerHTML = code.innerHTML.replaceAll('\n', '<br>')
   for (const end of root.querySelectorAll('br:not(.Apple-interchange-newline)')) end.replaceWith(LINE_SEPARATOR)
+}
+
+function markAsListLine(item: HTMLLIElement): void {
+  const list = item.parentElement
+  let indent = ''
+  for (let outer = list?.parentElement; outer; outer = outer.parentElement) if (outer.matches('ul, ol')) indent += '  '
+  const number =
+    list instanceof HTMLOListElement && list.start + [...list.querySelectorAll(':scope > li')].indexOf(item)
+  let line = item.querySelector(':scope > p')
+  if (!line) {
+    line = item.ownerDocument.createElement('p')
+    while (item.firstChild && !/^[OU]L$/.test(item.firstChild.nodeName)) line.append(item.firstChild)
+    item.prepend(line)
+  }
+  line.setAttribute('data-marker', number === false ? `${indent}- ` : `${indent}${number}. `)
+}
+
+/** The first pasted line joins the line at the caret. When that is empty, it need not give up its marker. */
+function keepFirstMarker(slice: Slice, { state }: EditorView): Slice {
+  const startsList = slice.content.firstChild?.attrs.marker && state.selection.$from.parent.childCount === 0
+  return startsList ? new Slice(slice.content, 0, slice.openEnd) : slice
 }
 
 /** Lines that came without a block round them. */

@@ -44,6 +44,7 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
       makePageEditor({
         format,
         onLink: () => get().openDialog('link'),
+        onNotice: (text) => get().showNotice(text),
         curlyQuotes: () => get().settings.curlyQuotes !== false,
       }),
     onChange(state) {

@@ -61,6 +61,11 @@ export function startRoot(store: RootStore): () => void {
       const onButton = event.target instanceof Element && event.target.closest('button')
       if (onButton && root().editor.view.hasFocus()) event.preventDefault()
     }),
+    // On Linux a middle click pastes the selected text at the caret, wherever the pointer is.
+    listen('mouseup', (event) => {
+      const inText = event.target instanceof Element && event.target.matches(':read-write')
+      if (event.button === 1 && !inText) event.preventDefault()
+    }),
     // So an operation need not catch a refusal only to show it.
     listen('unhandledrejection', (event) => {
       event.preventDefault()

@@ -7,3 +7,8 @@ export const tableExtensions = [
   TableHeader.extend({ renderHTML: ({ HTMLAttributes }) => ['th', HTMLAttributes, 0] }),
   TableCell.extend({ renderHTML: ({ HTMLAttributes }) => ['td', HTMLAttributes, 0] }),
 ]
+
+/** The kit lays a table out square by square, so a span of millions would freeze the window. */
+export function isSaneSpan(span: string | null | undefined): boolean {
+  return /^[1-9]\d{0,2}$/.test(span ?? '1')
+}

@@ -92,7 +92,13 @@ function startsWithTab(state: StateBlock, line: number): boolean {
 const paragraph: Rule = (state, line, end) => {
   const adjoins = state.tokens.at(-1)?.type === 'paragraph_close' && !state.isEmpty(line - 1)
   let next = line + 1
-  while (state.level === 0 && next < end && !state.isEmpty(next) && !startsWithTab(state, next)) next++
+  // The standard rule looks no further than `next`, and would miss the end of a comment that holds a blank line.
+  const goesOn = (at: number) =>
+    !state.isEmpty(at) &&
+    !startsWithTab(state, at) &&
+    !comment(state, at, end, true) &&
+    !htmlBlock(state, at, end, true)
+  while (state.level === 0 && next < end && goesOn(next)) next++
   standard.paragraph(state, line, state.level === 0 ? next : end, false)
   const [opening, inline] = state.tokens.slice(-3)
   if (opening && inline && startsWithTab(state, line)) {
@@ -109,7 +115,9 @@ const prose: Rule = (state, line, end) =>
 
 /** The line on which a comment that opens on `line` closes, or -1. */
 function closingLine(state: StateBlock, line: number, end: number): number {
-  for (let at = line; at < end && (state.isEmpty(at) || indentAt(state, at) >= 0 || at === line); at++) {
+  // Right under a list's last item, a comment opens further left than that item's text.
+  const edge = Math.min(0, indentAt(state, line))
+  for (let at = line; at < end && (state.isEmpty(at) || indentAt(state, at) >= edge); at++) {
     if (textAt(state, at).includes('-->', at === line ? 4 : 0)) return at
   }
   return -1

@@ -94,6 +94,8 @@ describe('what another program wrote', () => {
     ['\tOne\n\t“Two,” she\nsaid.\n\n\t\t*Three*', 'paragraph paragraph paragraph'],
     ['A <!-- b *c*\nd --> <kbd>E</kbd> <span lang="fr">*f*</span> <b>g', 'paragraph'],
     ['<!-- a --> B', 'paragraph'],
+    ['<table><tr><td colspan="999999999">A</td></tr></table>', 'rawBlock'],
+    ['<table><tr><td rowspan="1e9">A</td></tr></table>', 'rawBlock'],
     ['A[^1] b![^n]\n\n[^1]: One\ntwo\n[^n]: Three\n\n    four\n\nC', 'paragraph rawBlock paragraph'],
     ['<div class="poem">\n  A\n</div>\n\n<p id="b">C</p>\n\n<script>\n\nd()\n</script>', 'rawBlock paragraph rawBlock'],
     ['<h2 class="a" style="text-align: center; color: red">B</h2>\n\n<p hidden>C</p>', 'heading rawBlock'],
@@ -115,6 +117,11 @@ describe('what another program wrote', () => {
 
   test.each([
     ['\ufeffA\r\n===\r\n\r\n_b_  \r\nc\r\n', '# A\n\n*b*\\\nc\n'],
+    ['She left.\n<!-- cut:\n\nHe did it.\n-->', 'She left.\n\n<!-- cut:\n\nHe did it.\n-->\n'],
+    ['A\n<!-- NOTE: b\n\tc\n\nd -->\nE', 'A\n\n<!-- NOTE: b\n\tc\n\nd -->\n\nE\n'],
+    ['- A\n<!-- b\n\nc -->', '- A\n\n<!-- b\n\nc -->\n'],
+    ['> A\n<!-- b\n\nc -->', '> A\n\n<!-- b\n\nc -->\n'],
+    ['A\n<style>\n\nb {}\n</style>', 'A\n\n<style>\n\nb {}\n</style>\n'],
     ['<!-- never closed\n\nA', '\\<!-- never closed\n\nA\n'],
     ['<ul>\n  <li><b>A</b> <i>b</i></li>\n</ul>\n<p>\n  C\n  d\n</p>', '- **A** *b*\n\nC\nd\n'],
   ])('%j is saved as %j', (text, saved) => {

@@ -1,0 +1,98 @@
+// Tidies the HTML that word processors and browsers put on the clipboard, before the schema reads it.
+
+import { isSaneSpan } from './model/table'
+
+const NOT_THE_TEXT = [
+  '[hidden]',
+  // Word's comments and tracked deletions. A bare <del> is how web pages strike words through.
+  '.MsoCommentReference, .msocomanchor, .msocomtxt, .msoDel, del[cite], del[datetime]',
+].join()
+// Tested on the attribute's text, because the browser drops the properties that it does not know.
+const NOT_SHOWN = /(^|;)\s*(display:\s*none|visibility:\s*hidden|mso-hide:\s*all|mso-element:\s*comment)/i
+
+const PLAIN_SIGNS = '0123456789+-−=()'
+const SHIFTED_SIGNS = { super: '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾', sub: '₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎' }
+
+/** Returns the number of pictures that it left out. */
+export function tidyForeignHtml(root: DocumentFragment): number {
+  dropWhatIsNotTheText(root)
+  rebuildWordLists(root)
+  shiftDigits(root)
+  dropInk(root)
+  for (const cell of root.querySelectorAll('td, th')) {
+    for (const name of ['colspan', 'rowspan']) if (!isSaneSpan(cell.getAttribute(name))) cell.removeAttribute(name)
+  }
+  // Their addresses lead to a temporary folder or to the web, and a book shows only the files in its own folder.
+  const pictures = root.querySelectorAll('img')
+  for (const picture of pictures) picture.remove()
+  return pictures.length
+}
+
+function styleOf(element: Element): string {
+  return element.getAttribute('style') ?? ''
+}
+
+function dropWhatIsNotTheText(root: DocumentFragment): void {
+  for (const element of root.querySelectorAll('*')) {
+    if (!element.matches(NOT_THE_TEXT) && !NOT_SHOWN.test(styleOf(element))) continue
+    const paragraph = element.parentElement?.closest('p')
+    element.remove()
+    if (paragraph && !paragraph.textContent.trim() && !paragraph.querySelector('img')) paragraph.remove()
+  }
+}
+
+/** Word writes a list as paragraphs, each with its level in its style and its bullet or number as text. */
+function rebuildWordLists(root: DocumentFragment): void {
+  let open: { list: HTMLElement; level: number; id: string }[] = []
+  for (const paragraph of root.querySelectorAll('p')) {
+    const [, id = '', depth] = /mso-list:\s*(l\d+)\s+level(\d+)/i.exec(styleOf(paragraph)) ?? []
+    const marker = [...paragraph.querySelectorAll('span')].find((span) => /mso-list:\s*ignore/i.test(styleOf(span)))
+    if (!depth || !marker) continue
+    const level = Number(depth)
+    if (paragraph.previousElementSibling !== open[0]?.list) open = []
+    open = open.filter((outer) => outer.level < level || (outer.level === level && outer.id === id))
+    let list = open.at(-1)?.list
+    if (!list || open.at(-1)?.level !== level) {
+      const outerItem = list?.lastElementChild
+      list = listFor(marker.textContent.trim(), paragraph.ownerDocument)
+      if (outerItem) outerItem.append(list)
+      else paragraph.before(list)
+      open.push({ list, level, id })
+    }
+    marker.remove()
+    paragraph.removeAttribute('style')
+    list.appendChild(paragraph.ownerDocument.createElement('li')).append(paragraph)
+  }
+}
+
+function listFor(marker: string, owner: Document): HTMLElement {
+  // A bare "o" is the bullet of the second level.
+  const list = owner.createElement(/\d|[a-z][.)]/i.test(marker) ? 'ol' : 'ul')
+  const start = /(\d+)\D*$/.exec(marker)?.[1]
+  if (start) list.setAttribute('start', start)
+  return list
+}
+
+/** The schema has no raised or lowered text, and 10³ must not become 103. */
+function shiftDigits(root: DocumentFragment): void {
+  for (const element of root.querySelectorAll<HTMLElement>('sup, sub, span[style]')) {
+    const shift = { SUP: 'super', SUB: 'sub' }[element.tagName] ?? element.style.verticalAlign
+    if (shift !== 'super' && shift !== 'sub') continue
+    // Half of "x+1" raised would be worse than none of it.
+    if (/\p{L}/u.test(element.textContent)) continue
+    const texts = element.ownerDocument.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+    while (texts.nextNode()) {
+      const text = texts.currentNode as Text
+      text.data = text.data.replace(/./g, (sign) => SHIFTED_SIGNS[shift][PLAIN_SIGNS.indexOf(sign)] ?? sign)
+    }
+  }
+}
+
+/** Pasted text carries its source's text colour. Black would vanish on a dark page, and white in print. */
+function dropInk(root: DocumentFragment): void {
+  for (const { style } of root.querySelectorAll<HTMLElement>('span[style]')) {
+    const channels = /^rgba?\((\d+), (\d+), (\d+)/.exec(style.color)?.slice(1).map(Number)
+    const isNearlyBlackOrWhite = channels?.every((value) => value < 80) || channels?.every((value) => value > 200)
+    if (isNearlyBlackOrWhite || /^(black|white|windowtext)$/.test(style.color)) style.removeProperty('color')
+  }
+}

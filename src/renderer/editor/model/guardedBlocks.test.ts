@@ -1,0 +1,23 @@
+import { fireEvent } from '@testing-library/dom'
+import { expect, test } from 'vitest'
+import { editorWith } from '../../../../test/support/editorWith'
+import { serializePageText } from '../formats/pageText'
+
+const FOOTNOTE = '<div data-md-raw="[^1]: Long"></div>'
+
+test.each([
+  ['Delete', `<p>A</p>${FOOTNOTE}<p>B</p>`, 2],
+  ['Backspace', `<p>A</p>${FOOTNOTE}<p>B</p>`, 5],
+  ['Delete', `<p>A</p><p></p>${FOOTNOTE}<p>B</p>`, 4],
+  ['Backspace', `<p>A</p>${FOOTNOTE}<p></p><p>B</p>`, 5],
+])('%s in %s selects the raw block, and only a second one removes it', (key, html, caret) => {
+  const editor = editorWith(html)
+  editor.commands.setTextSelection(caret)
+  const press = () => {
+    fireEvent.keyDown(editor.view.dom, { key })
+    return serializePageText(editor.state.doc, 'markdown')
+  }
+  expect(press()).toBe('A\n\n[^1]: Long\n\nB\n')
+  expect(editor.view.dom.querySelector('.ProseMirror-selectednode')).toHaveClass('md-raw')
+  expect(press()).toBe('A\n\nB\n')
+})

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { editorWith, typeInto } from '../../../test/support/editorWith'
+
+const CASES = [
+  ['* * *', '* * *'],
+  ['2 * 3 * 4 ** 5 ** 6', '2 * 3 * 4 ** 5 ** 6'],
+  ['a == b == c _ d _ ~~ e ~~ ` f `', 'a == b == c _ d _ ~~ e ~~ ` f `'],
+  ['*a* **b c** _d_', '<em>a</em> <strong>b c</strong> <em>d</em>'],
+  ['~~a~~ ==b== (`c`)', '<s>a</s> <mark>b</mark> (<code>c</code>)'],
+]
+
+test.each(CASES)('typed or pasted as plain text, %j becomes %j', (text, html) => {
+  const typed = editorWith('')
+  typeInto(typed, text)
+  const pasted = editorWith('')
+  pasted.view.pasteText(text, new Event('paste') as ClipboardEvent)
+  expect([typed.getHTML(), pasted.getHTML()]).toEqual([`<p>${html}</p>`, `<p>${html}</p>`])
+})
+
+test('a dash still starts a list', () => {
+  const editor = editorWith('')
+  typeInto(editor, '- a')
+  expect(editor.getHTML()).toContain('<ul><li><p>a</p></li></ul>')
+})

@@ -1,0 +1,56 @@
+// Markdown's signs as shortcuts: `*word*` turns italic as it is typed or pasted. The kit's own rules are too eager for
+// prose. They take the asterisks out of "2 * 3 * 4", and make a list of the scene break "* * *".
+
+import { type AnyExtension, type Mark, markInputRule, markPasteRule, type Node, wrappingInputRule } from '@tiptap/core'
+import { StarterKit } from '@tiptap/starter-kit'
+
+const SIGNS: Readonly<Record<string, string[]>> = {
+  bold: ['**', '__'],
+  italic: ['*', '_'],
+  strike: ['~~'],
+  highlight: ['=='],
+  code: ['`'],
+}
+
+/** Words between two signs, with no space on the inner side of either. */
+function signedWords(sign: string): string {
+  const edge = `[^\\s${sign[0]}]`
+  const pattern = sign.replaceAll('*', '\\*')
+  const before = sign === '`' ? '(?<!`)' : '(?<!\\S)'
+  return `${before}${pattern}(${edge}(?:[^${sign[0]}]*${edge})?)${pattern}`
+}
+
+export function withStrictSigns(mark: Mark): Mark {
+  const patterns = (SIGNS[mark.name] ?? []).map(signedWords)
+  return mark.extend({
+    addInputRules() {
+      return patterns.map((pattern) => markInputRule({ find: new RegExp(`${pattern}$`), type: this.type }))
+    },
+    addPasteRules() {
+      // Rich text brings its formats as formats, so a sign in it is meant as a sign.
+      const getAttributes = () => (this.editor.storage.pasting.wasPlainText ? {} : false)
+      return patterns.map((pattern) =>
+        markPasteRule({ find: new RegExp(`${pattern}(?!\\w)`, 'g'), type: this.type, getAttributes }),
+      )
+    },
+  })
+}
+
+function withoutAsteriskRule(bulletList: Node): Node {
+  return bulletList.extend({
+    addInputRules() {
+      return [wrappingInputRule({ find: /^\s*[-+]\s$/, type: this.type })]
+    },
+  })
+}
+
+function withOurRules(extension: AnyExtension): AnyExtension {
+  if (extension.name === 'bulletList') return withoutAsteriskRule(extension as Node)
+  return extension.name in SIGNS ? withStrictSigns(extension as Mark) : extension
+}
+
+export const starterKit = StarterKit.extend({
+  addExtensions() {
+    return this.parent?.().map(withOurRules) ?? []
+  },
+})
