@@ -73,7 +73,13 @@ test.each<[PageKind[], string]>([
 })
 
 test('only pictures that really lie in the book are carried, the cover once', async () => {
-  const above = tempFolder({ 'out.png': PNG, 'B/a.png': PNG, 'B/b.webp': PNG, 'B/c.tiff': PNG, 'B/.hidden/x.png': PNG })
+  const above = tempFolder({
+    'out.png': PNG,
+    'B/a.png': PNG,
+    'B/b.webp': 'RIFF....WEBP',
+    'B/c.tiff': PNG,
+    'B/.hidden/x.png': PNG,
+  })
   symlinkSync(join(above, 'out.png'), join(above, 'B/link.png'))
   const skipped = ['../out.png', 'link.png', '.hidden/x.png', 'c.tiff']
   const more = { images: ['a.png', ...skipped, 'gone.png', 'b.webp'], meta: { author: 'A', cover: 'a.png' } }
@@ -107,4 +113,22 @@ test('nothing points to a picture that was left out, and the words around it sta
   const { data, all } = await build([], more, tempFolder({ 'a.png': PNG }))
   expect(all('text/ch001.xhtml', /<p>(.+)<\/p>/g)).toEqual([`Before <img src="../a.png" alt=""/> ${words}`])
   expect(await epubFaults(data)).toEqual([])
+})
+
+test('a picture is what its bytes are: a linked private page and a drawing with a script stay at home', async () => {
+  const svg = (inside: string) => `<svg xmlns="http://www.w3.org/2000/svg">${inside}</svg>`
+  const folder = tempFolder({
+    'Journal/Day.md': 'Dear diary',
+    'active.svg': svg('<script>go()</script>'),
+    'calm.svg': svg('<g/>'),
+    'misnamed.jpg': PNG,
+  })
+  symlinkSync('Journal/Day.md', join(folder, 'map.png'))
+  const images = ['map.png', 'active.svg', 'calm.svg', 'misnamed.jpg']
+  const { warnings, all } = await build(['chapter'], { images }, folder)
+  expect(all('content.opf', /href="(\S+" media-type="image.+?)"/g)).toEqual([
+    'calm.svg" media-type="image/svg+xml',
+    'misnamed.png" media-type="image/png',
+  ])
+  expect(warnings.flatMap((warning) => /^Skipped picture (\S+)/.exec(warning)?.[1] ?? [])).toEqual(images.slice(0, 2))
 })

@@ -20,7 +20,7 @@ import {
   STYLESHEET,
   xhtmlPage,
 } from './epubDocuments'
-import { mediaTypeOf, pictureRenamer, readPictures } from './pictures'
+import { hasPictureName, pictureRenamer, readPictures } from './pictures'
 
 /** A book of plain pages, such as a picture book, is listed as one piece under its title. */
 function listedSections(sections: EbookPage[], title: string): EbookPage[] {
@@ -46,7 +46,7 @@ export async function buildEpub(
   const warnings: string[] = []
   const warn = (sentence: string) => void warnings.push(sentence)
   if (!meta.author.trim()) warn('No author name is set. KDP asks for one when you upload.')
-  const hasCover = !!mediaTypeOf(meta.cover)
+  const hasCover = hasPictureName(meta.cover)
   if (!hasCover)
     warn(
       'No cover image is set (Book Details, or Create Thumbnail on the Cover). KDP asks for the cover separately anyway.',

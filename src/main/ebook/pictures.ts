@@ -1,20 +1,12 @@
 // The pictures that an e-book carries.
 
-import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { freeName } from '../../core/files/freeName'
 import { realPathInside } from '../../core/files/insideFolder'
+import { readPlainFile } from '../../core/files/readPlainFile'
 import { fileNameOf, folderOf, inFolder } from '../../shared/book/folders'
 import { encodePath } from '../../shared/book/pictures/assetUrl'
-
-const MEDIA_TYPES: Record<string, string> = {
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
-  '.gif': 'image/gif',
-  '.svg': 'image/svg+xml',
-  '.webp': 'image/webp',
-}
+import { PICTURE_KINDS, type PictureKind, pictureKindOf, svgHasScript } from '../../shared/book/pictures/pictureKind'
 
 /** Characters that EPUB file names must not contain, and the spaces that the stores' validators warn about. */
 const UNFIT = /[\s"*:<>?\\|\p{Cc}\p{Co}]|\.(?=\/)/gu
@@ -31,16 +23,27 @@ export interface Picture {
   data: Uint8Array
 }
 
-export function mediaTypeOf(path: string): string | undefined {
-  return MEDIA_TYPES[extname(path).toLowerCase()]
+export function hasPictureName(path: string): boolean {
+  return Object.values(PICTURE_KINDS).some(({ extensions }) => extensions.includes(extname(path).toLowerCase()))
 }
 
-function nameInEbook(path: string, others: Picture[]): string {
+/** A picture with another kind's extension gets its own, since the stores' validators compare the two. */
+function nameInEbook(path: string, kind: PictureKind, others: Picture[]): string {
   const fit = path.replace(UNFIT, '_')
   const folder = folderOf(fit)
   const taken = others.filter(({ name }) => folderOf(name) === folder).map(({ name }) => fileNameOf(name))
-  const extension = extname(fit)
-  return inFolder(folder, freeName(taken, fileNameOf(fit).slice(0, -extension.length), extension, '_'))
+  const [given, { extensions }] = [extname(fit), PICTURE_KINDS[kind]]
+  const extension = extensions.includes(given.toLowerCase()) ? given : (extensions[0] ?? given)
+  return inFolder(folder, freeName(taken, fileNameOf(fit).slice(0, -given.length), extension, '_'))
+}
+
+/** Undefined for a file that must not go out with the book. */
+async function readPicture(folder: string, path: string): Promise<{ kind: PictureKind; data: Buffer } | undefined> {
+  const file = hasPictureName(path) && (await realPathInside(folder, path))
+  if (!file) return undefined
+  const data = await readPlainFile(file)
+  const kind = pictureKindOf(data)
+  return !kind || (kind === 'svg' && svgHasScript(data.toString())) ? undefined : { kind, data }
 }
 
 /** One that cannot be carried is left out with a warning. */
@@ -51,16 +54,15 @@ export async function readPictures(
 ): Promise<Picture[]> {
   const pictures: Picture[] = []
   for (const path of new Set(paths)) {
-    const mediaType = mediaTypeOf(path)
     try {
-      const file = mediaType && (await realPathInside(folder, path))
-      if (!file) {
+      const picture = await readPicture(folder, path)
+      if (!picture) {
         warn(`Skipped picture ${path} (not a supported image inside the book folder).`)
         continue
       }
-      pictures.push({ path, name: nameInEbook(path, pictures), mediaType, data: await readFile(file) })
-      if (mediaType === 'image/webp')
-        warn(`${path} is a WebP picture; older Kindles may not show it. PNG or JPEG is safest.`)
+      const { kind, data } = picture
+      pictures.push({ path, name: nameInEbook(path, kind, pictures), mediaType: PICTURE_KINDS[kind].mediaType, data })
+      if (kind === 'webp') warn(`${path} is a WebP picture; older Kindles may not show it. PNG or JPEG is safest.`)
     } catch {
       warn(`Picture not found: ${path}`)
     }
