@@ -1,6 +1,8 @@
 import { chmodSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
+import { spyOnSync } from '../../../test/support/spyOnSync'
 import { tempFolder } from '../../../test/support/tempFolder'
 import { createAtomic, writeAtomic } from './writeAtomic'
 
@@ -22,4 +24,17 @@ test('creating never replaces, and leaves no temporary file', async () => {
   await expect(createAtomic(join(folder, 'a.md'), 'second')).rejects.toMatchObject({ code: 'EEXIST' })
   expect(readFileSync(join(folder, 'a.md'), 'utf8')).toBe('first')
   expect(readdirSync(folder)).toEqual(['a.md'])
+})
+
+test('the whole new content is flushed to the disk before it replaces the old', async () => {
+  const folder = tempFolder({ 'a.md': 'old' })
+  const texts = () => readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'))
+  const whenFlushed: string[][] = []
+  const sync = await spyOnSync()
+  sync.mockImplementation(async () => {
+    await setImmediate()
+    whenFlushed.push(texts())
+  })
+  await writeAtomic(join(folder, 'a.md'), 'new')
+  expect([whenFlushed, texts()]).toEqual([[['old', 'new']], ['new']])
 })

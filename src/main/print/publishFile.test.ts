@@ -1,8 +1,9 @@
-import { readdirSync, readFileSync, symlinkSync } from 'node:fs'
-import { open } from 'node:fs/promises'
+import { readdirSync, readFileSync, symlinkSync, utimesSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { spyOnSync } from '../../../test/support/spyOnSync'
 import { tempFolder } from '../../../test/support/tempFolder'
+import { latestPublished } from '../../core/book/published'
 import { writePublishFile } from './publishFile'
 
 const write = (book: string, text: string, name = 'Tides') => writePublishFile(book, name, '.pdf', Buffer.from(text))
@@ -22,14 +23,17 @@ test('a name of more bytes than a file system takes is cut', async () => {
   expect(await write(tempFolder(), 'a', '潮'.repeat(100))).toMatch(/潮\.pdf$/)
 })
 
-test('a file that fails half-way is removed', async () => {
-  const book = tempFolder()
-  const handle = await open(book)
-  const sync = vi.spyOn(Object.getPrototypeOf(handle), 'sync').mockRejectedValue(new Error('The disk is full.'))
-  onTestFinished(() => sync.mockRestore())
-  await handle.close()
+test('an unfinished file is never the newest output, and is removed when it fails', async () => {
+  const book = tempFolder({ 'Publish/Old.pdf': '' })
+  let newest: string | undefined
+  const sync = await spyOnSync()
+  sync.mockImplementation(async () => {
+    newest = await latestPublished(book)
+    throw new Error('The disk is full.')
+  })
+  utimesSync(join(book, 'Publish/Old.pdf'), 1, 1)
   await expect(write(book, 'a')).rejects.toThrow('The disk is full.')
-  expect(readdirSync(join(book, 'Publish'))).toEqual([])
+  expect([newest, readdirSync(join(book, 'Publish'))]).toEqual([join(book, 'Publish/Old.pdf'), ['Old.pdf']])
 })
 
 test('nothing is written through a link that leaves the book, or into a book that is gone', async () => {

@@ -1,25 +1,20 @@
-import { mkdir, open, rm } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { errorCode } from '../../core/files/errorCode'
 import { realPathInside } from '../../core/files/insideFolder'
-import { cutToBytes, MAX_NAME_BYTES } from '../../core/files/writeAtomic'
+import { exists } from '../../core/files/rename'
+import { createAtomic, cutToBytes, MAX_NAME_BYTES } from '../../core/files/writeAtomic'
 import { PUBLISH_FOLDER } from '../../shared/book/folders'
 import { refuse } from '../../shared/errors'
 
-/** False when the name is taken. A file that fails half-way is removed, or it would pass for the newest version. */
+/** False when the name is taken. Half a file must never have the name, or it would pass for the newest version. */
 async function create(path: string, content: Uint8Array): Promise<boolean> {
-  const file = await open(path, 'wx').catch((failure) => {
-    if (errorCode(failure) !== 'EEXIST') throw failure
-  })
-  if (!file) return false
   try {
-    await file.writeFile(content)
-    await file.sync()
-    await file.close()
+    if (await exists(path)) return false
+    await createAtomic(path, content)
     return true
   } catch (failure) {
-    await file.close().catch(() => {})
-    await rm(path, { force: true }).catch(() => {})
+    if (errorCode(failure) === 'EEXIST') return false
     throw failure
   }
 }
