@@ -1,8 +1,6 @@
-import { join } from 'node:path'
 import { makeQueue } from '../../shared/queue'
 import { asRecord, asText } from '../../shared/values'
-import { writeAtomic } from '../files/writeAtomic'
-import { ownDir, peekRecord } from './recordsFolder'
+import { peekRecord, replaceRecord } from './recordsFolder'
 
 const LAST_PAGE_FILE = 'last-page.json'
 
@@ -11,9 +9,7 @@ const inOrder = makeQueue()
 
 /** Only a convenience, so it never throws. */
 export async function rememberPage(root: string, file: string): Promise<void> {
-  await inOrder(async () => {
-    await writeAtomic(join(await ownDir(root), LAST_PAGE_FILE), JSON.stringify({ file }))
-  }).catch(() => {})
+  await inOrder(() => replaceRecord(root, LAST_PAGE_FILE, JSON.stringify({ file }))).catch(() => {})
 }
 
 export async function lastPage(root: string): Promise<string | undefined> {

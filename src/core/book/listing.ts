@@ -2,7 +2,9 @@ import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { inNameOrder, isMd, isWorkingName } from '../../shared/book/names'
-import { ifThere } from '../files/errorCode'
+import { errorCode } from '../files/errorCode'
+import { realFolder } from '../files/folders'
+import { realPathInside } from '../files/insideFolder'
 
 /** What a folder of a book holds, in name order. Links and hidden entries are neither pages nor subfolders. */
 export interface Listing {
@@ -23,22 +25,22 @@ function listingOf(entries: Dirent[]): Listing {
   }
 }
 
-async function listFolder(path: string): Promise<Listing> {
-  return ifThere(readdir(path, { withFileTypes: true })).then(
-    (entries = []) => listingOf(entries),
-    () => ({ pages: [], subfolders: [], unreadable: true }),
-  )
-}
-
-export async function mdFiles(path: string): Promise<string[]> {
-  return (await listFolder(path)).pages
+/** A folder that a link takes out of the book counts as unreadable. */
+async function listFolder(root: string, folder: string): Promise<Listing> {
+  try {
+    if (!folder || realFolder(root, ...folder.split('/')) || (await realPathInside(root, folder)))
+      return listingOf(await readdir(join(root, folder), { withFileTypes: true }))
+  } catch (failure) {
+    if (errorCode(failure) === 'ENOENT') return listingOf([])
+  }
+  return { pages: [], subfolders: [], unreadable: true }
 }
 
 /** Caches each folder's listing, so that one load sees one consistent book. */
 export function listerOf(root: string): Lister {
   const listings = new Map<string, Promise<Listing>>()
   return (folder) => {
-    const listing = listings.get(folder) ?? listFolder(join(root, folder))
+    const listing = listings.get(folder) ?? listFolder(root, folder)
     listings.set(folder, listing)
     return listing
   }

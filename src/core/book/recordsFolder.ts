@@ -1,11 +1,13 @@
 // The hidden records folder. A book is untrusted, so nothing is written through a symlink in it.
 
-import { lstat, readFile } from 'node:fs/promises'
+import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { META_DIR } from '../../shared/book/folders'
 import { Refusal } from '../../shared/errors'
-import { parseJson } from '../../shared/values'
 import { makeFolder, realFolder } from '../files/folders'
+import { readRecordFile } from '../files/readPlainFile'
+import { parseRecord } from '../files/recordStore'
+import { writeAtomic } from '../files/writeAtomic'
 
 export const RECOVERY_FOLDER = 'recovery'
 
@@ -36,5 +38,12 @@ export async function ownDirIfThere(root: string, ...names: string[]): Promise<s
 
 /** For display only: a missing, unreadable or malformed record is undefined. Use `recordStore` to change one. */
 export async function peekRecord(root: string, ...names: string[]): Promise<unknown> {
-  return readFile(join(root, META_DIR, ...names), 'utf8').then(parseJson, () => undefined)
+  return readRecordFile(root, join(root, META_DIR, ...names)).then(parseRecord, () => undefined)
+}
+
+/** Writes a record whose old content does not matter. Throws rather than replace one that cannot be read. */
+export async function replaceRecord(root: string, name: string, text: string): Promise<void> {
+  const path = join(await ownDir(root), name)
+  await readRecordFile(root, path)
+  await writeAtomic(path, text)
 }

@@ -1,12 +1,13 @@
-import { lstat, readFile } from 'node:fs/promises'
+import { lstat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { refuse } from '../../shared/errors'
 import { makeQueues } from '../../shared/queue'
 import { isRecord, parseJson } from '../../shared/values'
 import { ifThere } from './errorCode'
+import { readRecordFile } from './readPlainFile'
 import { shortDigest, writeAtomic } from './writeAtomic'
 
-/** One JSON record in a file. Its folder must exist. */
+/** One JSON record in a file. Its folder must exist and be trusted: in a book, take it from `ownDir`. */
 export interface RecordStore<T> {
   /** For display: an unreadable record reads as empty, so never write the result back. */
   read(): Promise<T>
@@ -22,6 +23,13 @@ interface RecordFormat<T> {
 }
 
 const inTurn = makeQueues()
+
+const readOwn = (path: string) => readRecordFile(dirname(path), path)
+
+/** Undefined for a missing or malformed record. */
+export function parseRecord(bytes: Buffer | undefined): unknown {
+  return bytes && parseJson(bytes.toString().trim())
+}
 
 export function recordText(record: unknown): string {
   return `${JSON.stringify(record, null, 2)}\n`
@@ -45,7 +53,7 @@ export async function keepDamaged(path: string, content: Uint8Array): Promise<vo
 /** Reads a record that is about to be replaced: only "not found" counts as empty, and a damaged file is backed up. */
 export async function readToReplace(path: string): Promise<unknown> {
   const name = basename(path)
-  const bytes = await ifThere(readFile(path)).catch(() =>
+  const bytes = await readOwn(path).catch(() =>
     refuse(`The file ${name} could not be read just now, so nothing in it was changed. Please try again.`),
   )
   const text = bytes?.toString().trim()
@@ -58,7 +66,7 @@ export async function readToReplace(path: string): Promise<unknown> {
 
 export function recordStore<T>(path: string, { clean, format = recordText, mode }: RecordFormat<T>): RecordStore<T> {
   return {
-    read: async () => clean(parseJson((await readFile(path, 'utf8').catch(() => '')).trim())),
+    read: async () => clean(await readOwn(path).then(parseRecord, () => undefined)),
     update: (change) =>
       inTurn(resolve(path), async () => {
         const record = await change(clean(await readToReplace(path)))
@@ -71,7 +79,7 @@ export function recordStore<T>(path: string, { clean, format = recordText, mode 
 /** Changes a record only if it exists. When `change` returns undefined the file is left alone. */
 export function amendRecord(path: string, change: (stored: unknown) => object | undefined): Promise<void> {
   return inTurn(resolve(path), async () => {
-    const changed = change(parseJson((await ifThere(readFile(path, 'utf8'))) ?? ''))
+    const changed = change(parseRecord(await readOwn(path)))
     if (changed) await writeAtomic(path, recordText(changed))
   })
 }

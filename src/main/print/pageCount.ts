@@ -1,8 +1,6 @@
 // How many pages a book had when it was last laid out. The cover's spine and the book's progress go by it.
 
-import { join } from 'node:path'
-import { ownDir, peekRecord } from '../../core/book/recordsFolder'
-import { writeAtomic } from '../../core/files/writeAtomic'
+import { peekRecord, replaceRecord } from '../../core/book/recordsFolder'
 import { asRecord, isWhole } from '../../shared/values'
 
 const PAGES_FILE = 'pages.json'
@@ -20,7 +18,5 @@ export async function keepPageCount(bookFolder: string, pages: number): Promise<
   counts.set(bookFolder, pages)
   const record = `${JSON.stringify({ pages, at: new Date().toISOString() })}\n`
   // The next layout counts again, so a failure costs nothing.
-  await ownDir(bookFolder)
-    .then((records) => writeAtomic(join(records, PAGES_FILE), record))
-    .catch(() => {})
+  await replaceRecord(bookFolder, PAGES_FILE, record).catch(() => {})
 }

@@ -1,15 +1,15 @@
 // The journal of a rename. It stays in the records folder until the rename is complete.
 
-import { lstat, readFile, rm } from 'node:fs/promises'
+import { lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileNameOf, folderOf, inFolder, META_DIR } from '../../../shared/book/folders'
 import { isMd, withoutMd } from '../../../shared/book/names'
 import type { PageMove } from '../../../shared/book/pages/pages'
-import { asList, asRecord, asText, parseJson } from '../../../shared/values'
-import { ifThere } from '../../files/errorCode'
+import { asList, asRecord, asText } from '../../../shared/values'
 import { namesIn } from '../../files/freeName'
 import { realPathInside } from '../../files/insideFolder'
-import { recordText } from '../../files/recordStore'
+import { readRecordFile } from '../../files/readPlainFile'
+import { parseRecord, recordText } from '../../files/recordStore'
 import { exists } from '../../files/rename'
 import { writeAtomic } from '../../files/writeAtomic'
 import { realPathInBook } from '../bookPaths'
@@ -95,9 +95,9 @@ export function hasPlan(root: string): Promise<boolean> {
 /** The plan comes with the book, so its paths are untrusted. */
 export async function readPlan(root: string): Promise<MovePlan | undefined> {
   const folder = await ownDirIfThere(root)
-  const text = folder && (await ifThere(readFile(join(folder, PLAN_FILE), 'utf8')))
-  if (text === undefined) return undefined
-  const stored = asRecord(parseJson(text))
+  const bytes = folder && (await readRecordFile(root, join(folder, PLAN_FILE)))
+  if (!bytes) return undefined
+  const stored = asRecord(parseRecord(bytes))
   const isPage = async (file: string) => isMd(fileNameOf(file)) && (await realPathInside(root, file))
   const moves: PlannedMove[] = []
   for (const move of asList(stored.moves).map(asRecord)) {

@@ -1,20 +1,22 @@
 // Authors sometimes open their folder of chapters as the book. Its illustrations then lie one folder up.
 
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { META_PICTURES } from '../../../shared/book/cleanBookJson'
 import { SIDE_FOLDER_NAMES } from '../../../shared/book/folderNames'
-import { BOOK_FILE, type BookFolders, inFolder } from '../../../shared/book/folders'
+import { BOOK_FILE, type BookFolders, inFolder, NOT_SET_UP } from '../../../shared/book/folders'
 import type { PictureCheck } from '../../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../../shared/book/project'
 import { isIllustration, parseIllustration } from '../../../shared/book/text/illustrations'
 import { COMMENT_RE } from '../../../shared/book/text/looksClassic'
+import { refuse } from '../../../shared/errors'
 import { asRecord, isRecord } from '../../../shared/values'
 import { recordText } from '../../files/recordStore'
 import { exists } from '../../files/rename'
 import { createAtomic } from '../../files/writeAtomic'
 import { listerOf } from '../listing'
 import { readPageText } from '../pages/pageStore'
+import { readBookFile } from '../settings/bookJsonFile'
 
 const MAX_MISSING = 200
 const LEAVES_FOLDER = /\\|^\/|\.\.(\/|$)/
@@ -88,7 +90,7 @@ export async function bookAbove(project: ProjectRecord): Promise<string | undefi
   const { above } = await look(project)
   if (!above || (await exists(join(above.path, BOOK_FILE)))) return above?.path
 
-  const stored = asRecord(JSON.parse(await readFile(join(project.folder, BOOK_FILE), 'utf8')))
+  const stored = asRecord(JSON.parse((await readBookFile(project.folder))?.toString() ?? refuse(NOT_SET_UP)))
   const name = basename(project.folder)
   const own = project.folders
   const theirsOrOwn = async (side: 'journal' | 'notes' | 'cover') =>

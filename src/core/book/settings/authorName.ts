@@ -1,13 +1,12 @@
 // The Bookshelf corrects the author's name in books that are not open. Nothing else in their files is touched.
 
-import { readFile } from 'node:fs/promises'
 import { MAX_META_LINE } from '../../../shared/book/details/cleanMeta'
 import { NOT_SET_UP } from '../../../shared/book/folders'
 import { refuse } from '../../../shared/errors'
 import { asRecord, isRecord, parseJson, plainText, squeeze } from '../../../shared/values'
 import { recordText } from '../../files/recordStore'
 import { writeAtomic } from '../../files/writeAtomic'
-import { holdingBookJson } from './bookJsonFile'
+import { holdingBookJson, readBookFile } from './bookJsonFile'
 
 export function withAuthorName(text: string, name: string): string {
   const book = parseJson(text)
@@ -17,7 +16,7 @@ export function withAuthorName(text: string, name: string): string {
 
 export function setAuthorName(root: string, expected: string, name: string): Promise<void> {
   return holdingBookJson(root, async (path) => {
-    const text = await readFile(path, 'utf8').catch(() => refuse(NOT_SET_UP))
+    const text = (await readBookFile(root).catch(() => undefined))?.toString() ?? refuse(NOT_SET_UP)
     const now = squeeze(plainText(asRecord(asRecord(parseJson(text)).meta).author))
     if (now !== squeeze(expected)) {
       refuse(`Its author is “${now || 'not named'}” now, not “${squeeze(expected)}”: nothing was changed.`)

@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { BookJson } from '../../../shared/book/bookJson'
@@ -8,9 +7,9 @@ import type { PageMove } from '../../../shared/book/pages/pages'
 import { refuse } from '../../../shared/errors'
 import { makeQueues } from '../../../shared/queue'
 import { isRecord, parseJson } from '../../../shared/values'
-import { ifThere } from '../../files/errorCode'
 import { withFileLock } from '../../files/fileLock'
 import { isFolder } from '../../files/folders'
+import { readRecordFile } from '../../files/readPlainFile'
 import { keepDamaged, keepUnreadable, recordText } from '../../files/recordStore'
 import { writeAtomic } from '../../files/writeAtomic'
 
@@ -41,11 +40,16 @@ export function onOwnChange(listener: (change: OwnChange) => void): () => void {
   return () => listeners.delete(listener)
 }
 
+/** The bytes of book.json, or undefined when there is none. */
+export function readBookFile(root: string): Promise<Buffer | undefined> {
+  return readRecordFile(root, join(root, BOOK_FILE))
+}
+
 /** Other programs write in place, so a blank or malformed file is read again until it stops changing. */
-async function readSettled(path: string): Promise<{ bytes?: Buffer; raw?: unknown; damaged?: Buffer }> {
+async function readSettled(root: string): Promise<{ bytes?: Buffer; raw?: unknown; damaged?: Buffer }> {
   let earlier: Buffer | undefined
   for (let look = 0; look < MOST_LOOKS; look++) {
-    const bytes = await ifThere(readFile(path))
+    const bytes = await readBookFile(root)
     if (!bytes) return {}
     const text = bytes.toString()
     const raw = parseJson(text)
@@ -60,7 +64,7 @@ async function readSettled(path: string): Promise<{ bytes?: Buffer; raw?: unknow
 /** A missing, blank or damaged file reads as empty; a damaged one is backed up first. Any other error is thrown. */
 export async function readBookJson(root: string): Promise<BookJson> {
   const path = join(root, BOOK_FILE)
-  const { raw, damaged } = await readSettled(path)
+  const { raw, damaged } = await readSettled(root)
   if (damaged) await keepUnreadable(path, damaged).catch(() => {})
   return cleanBookJson(raw)
 }
@@ -86,7 +90,7 @@ export function updateBookJson(
   fates: PageFates = {},
 ): Promise<BookJson> {
   return holdingBookJson(root, async (path) => {
-    const { bytes, raw, damaged } = await readSettled(path)
+    const { bytes, raw, damaged } = await readSettled(root)
     if (damaged) await keepDamaged(path, damaged)
     const after = cleanBookJson(change(cleanBookJson(raw)))
     const text = recordText(after)
