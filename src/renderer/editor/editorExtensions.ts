@@ -2,6 +2,7 @@ import type { Extensions } from '@tiptap/core'
 import { TextStyle } from '@tiptap/extension-text-style'
 import { CharacterCount, Placeholder } from '@tiptap/extensions'
 import type { BookFormat } from '../../shared/book/formats'
+import { blockCommands, typedWriteLine } from './commands/blocks'
 import { curlyQuotes } from './commands/curlyQuotes'
 import { findReplace } from './commands/findReplace'
 import { wordShortcuts } from './commands/wordShortcuts'
@@ -87,6 +88,7 @@ function markdownExtensions(): Extensions {
     lineWrap,
     writtenForms,
     foreignAttributes,
+    typedWriteLine,
   ]
 }
 
@@ -101,6 +103,7 @@ function sharedExtensions(): Extensions {
     pageBreak,
     writeLine,
     field,
+    blockCommands,
     chapterNumber,
     dropCap,
     workbookMarks,

@@ -1,18 +1,23 @@
 // Picture books are a feature that the server, or a flag, switches on.
 
+import { createStore } from 'zustand/vanilla'
+
 interface Switches {
   pictureBooks: boolean
 }
 
-let on = false
+const shown = createStore(() => false)
 
 export function setPictureBooks(value: unknown): void {
-  on = value === true
+  shown.setState(value === true)
 }
 
 export function pictureBooksOn(): boolean {
-  return on
+  return shown.getState()
 }
+
+/** The switch may arrive after a page is drawn. Returns the function that stops listening. */
+export const onPictureBooksChange = shown.subscribe
 
 export function pictureBooksSettings(switches: Switches, flag: boolean): Switches {
   return flag ? { pictureBooks: true } : switches

@@ -4,7 +4,7 @@
 import { Node } from '@tiptap/core'
 import { CLASS } from '../../../shared/book/markup'
 import { PAGE_BREAK, PAGE_BREAK_LABELS, pageBreakSide } from '../../../shared/book/text/pageBreaks'
-import { classicTableView, illustrationView } from '../look/blockViews'
+import { classicTableView, illustrationView, pageBreakView, rawBlockView, writeLineView } from '../look/blockViews'
 import { textAttribute } from './attributes'
 
 export const WRITE_LINE = '_'.repeat(47)
@@ -22,11 +22,13 @@ function atomBlock(htmlName: string, raw = '') {
 export const rawBlock = Node.create({
   name: 'rawBlock',
   ...atomBlock('data-md-raw'),
+  // A click or an arrow key must not select it, for the next letter would replace it. See `guardedBlocks`.
   selectable: false,
   renderHTML: ({ HTMLAttributes }) => [
     'div',
     { ...HTMLAttributes, class: CLASS.rawBlock, title: 'Hidden Markdown (kept as is)' },
   ],
+  addNodeView: () => rawBlockView,
 })
 
 export const illustration = Node.create({
@@ -34,7 +36,7 @@ export const illustration = Node.create({
   ...atomBlock('data-illus'),
   draggable: true,
   renderHTML: ({ HTMLAttributes }) => ['div', { ...HTMLAttributes, class: CLASS.illustration }],
-  addNodeView: () => (props) => ({ dom: illustrationView(props.node.attrs.raw) }),
+  addNodeView: () => illustrationView,
 })
 
 export const pageBreak = Node.create({
@@ -45,17 +47,19 @@ export const pageBreak = Node.create({
     { ...HTMLAttributes, class: CLASS.pageBreakLine },
     PAGE_BREAK_LABELS[pageBreakSide(node.attrs.raw)],
   ],
+  addNodeView: () => pageBreakView,
 })
 
 export const writeLine = Node.create({
   name: 'writeLine',
   ...atomBlock('data-write-line', WRITE_LINE),
   renderHTML: ({ HTMLAttributes }) => ['div', { ...HTMLAttributes, class: CLASS.writeLine }],
+  addNodeView: () => writeLineView,
 })
 
 export const classicTable = Node.create({
   name: 'classicTable',
   ...atomBlock('data-table'),
   renderHTML: ({ HTMLAttributes }) => ['div', HTMLAttributes],
-  addNodeView: () => (props) => ({ dom: classicTableView(props.node.attrs.raw) }),
+  addNodeView: () => classicTableView,
 })

@@ -1,7 +1,6 @@
 import { Image } from '@tiptap/extension-image'
-import type { Attrs } from '@tiptap/pm/model'
 import { pictureSizeOf } from '../../../shared/book/pictures/pictureSizes'
-import { pagePictureUrl } from '../pictureAddresses'
+import { imageView } from '../look/blockViews'
 import { flagAttribute, textAttribute } from './attributes'
 
 export const image = Image.extend({
@@ -28,16 +27,5 @@ export const image = Image.extend({
   },
 
   // The HTML form keeps the path as the page has it; only the picture on screen needs an address.
-  addNodeView: () => (props) => ({ dom: shownPicture(props.node.attrs) }),
+  addNodeView: () => imageView,
 }).configure({ inline: true, allowBase64: false })
-
-function shownPicture({ src, alt, title, width, size }: Attrs): HTMLImageElement {
-  const picture = document.createElement('img')
-  picture.src = pagePictureUrl(src ?? '')
-  picture.alt = alt ?? ''
-  if (title) picture.title = title
-  if (width) picture.setAttribute('width', width)
-  const step = pictureSizeOf(size)
-  if (step) picture.style.width = `${step.percent}%`
-  return picture
-}

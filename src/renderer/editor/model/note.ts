@@ -4,6 +4,8 @@ import { type EditorState, Plugin, TextSelection, type Transaction } from '@tipt
 import { Mapping, ReplaceAroundStep } from '@tiptap/pm/transform'
 import { ATTRIBUTE, CLASS } from '../../../shared/book/markup'
 import { type Note, noteColor, noteRole } from '../../../shared/book/text/notes'
+import { removeBlockAt } from '../commands/blocks'
+import { noteView } from '../look/blockViews'
 
 export const note = Node.create({
   name: 'note',
@@ -35,6 +37,7 @@ export const note = Node.create({
 
   parseHTML: () => [{ tag: 'div[data-note]', preserveWhitespace: 'full' }],
   renderHTML: ({ HTMLAttributes }) => ['div', { 'data-note': '', class: CLASS.bookNote, ...HTMLAttributes }, 0],
+  addNodeView: () => noteView,
 
   addKeyboardShortcuts: () => ({ Backspace: removeEmptyNote, Delete: removeEmptyNote }),
   addProseMirrorPlugins: () => [new Plugin({ appendTransaction: keepNotes })],
@@ -43,10 +46,7 @@ export const note = Node.create({
 function removeEmptyNote({ editor }: { editor: Editor }): boolean {
   const { empty, $from } = editor.state.selection
   if (!empty || $from.parent.type.name !== 'note' || $from.parent.childCount > 0) return false
-  return editor.commands.command(({ tr }) => {
-    tr.delete($from.before(), $from.after())
-    return true
-  })
+  return removeBlockAt(editor, $from.before())
 }
 
 /** Tiptap's block commands convert every selected text block, notes included. This restores the notes. */

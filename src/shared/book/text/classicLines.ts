@@ -13,6 +13,11 @@ export function classicListLabel(marker: string): string {
   return /^\d/.test(label) ? label : '•'
 }
 
+/** The marker of the line after this one: the next number, or the same bullet. */
+export function nextListMarker(marker: string): string {
+  return marker.replace(/\d+/, (number) => String(Number(number) + 1))
+}
+
 /** The cells of a table's lines. The first row is the header. */
 export function classicTableRows(raw: string): string[][] {
   return raw

@@ -1,0 +1,82 @@
+import { fireEvent } from '@testing-library/dom'
+import type { Editor } from '@tiptap/core'
+import { expect, onTestFinished, test } from 'vitest'
+import { editorWith, typeInto } from '../../../../test/support/editorWith'
+import type { BookFormat } from '../../../shared/book/formats'
+import { replaceEditorText, serializePageText } from '../formats/pageText'
+import '../model/classicListLines'
+import { noteAuthor, setNoteAuthor } from '../noteAuthor'
+import { insertSceneBreak } from './blocks'
+
+/** Runs the step on a page whose selection stands between the carets, types an X, and returns the saved page. */
+function after(format: BookFormat, text: string, step: (editor: Editor) => unknown): string {
+  const editor = editorWith('', format)
+  replaceEditorText(editor, text, format)
+  const carets: number[] = []
+  editor.state.doc.descendants((node, position) => {
+    for (const { index } of node.text?.matchAll(/‸/g) ?? []) carets.push(position + index)
+  })
+  for (const at of carets.toReversed()) editor.view.dispatch(editor.state.tr.delete(at, at + 1))
+  editor.commands.setTextSelection({ from: carets[0]!, to: carets[1] ? carets[1] - 1 : carets[0]! })
+  step(editor)
+  editor.state.doc.check()
+  if (editor.state.selection.empty) typeInto(editor, 'X')
+  return serializePageText(editor.state.doc, format).trimEnd()
+}
+
+const BREAK = '<!-- PAGEBREAK -->'
+const press = (key: string) => (editor: Editor) => fireEvent.keyDown(editor.view.dom, { key })
+const STEPS = {
+  sceneBreak: (editor) => insertSceneBreak(editor, { text: '❦', image: 'leaf.png' }),
+  pageBreak: (editor) => editor.commands.insertPageBreak(),
+  note: (editor) => editor.commands.insertNote(),
+  twoImages: (editor) => editor.commands.insertImage('a.png') && editor.commands.insertImage('b.png'),
+  twoPlates: (editor) => editor.commands.insertIllustration('a.png') && editor.commands.insertIllustration('b-->.png'),
+  underscores: (editor) => typeInto(editor, '_____'),
+  bullets: (editor) => editor.commands.toggleClassicBullets(),
+  numbers: (editor) => editor.commands.toggleClassicNumbers(),
+  Enter: press('Enter'),
+  Backspace: press('Backspace'),
+} satisfies Record<string, (editor: Editor) => unknown>
+
+test.each<[BookFormat, keyof typeof STEPS, string, string]>([
+  ['classic', 'sceneBreak', 'A‸B\nC', 'AB\n:c: ❦\nX\nC'],
+  ['classic', 'sceneBreak', 'A\n‸\n\nC', 'A\n:c: ❦\nX\nC'],
+  [
+    'markdown',
+    'sceneBreak',
+    '- A‸',
+    '- A\n\n<p style="text-align: center"><img src="leaf.png" alt="❦" data-size="mark" data-keep="no"></p>\n\nX',
+  ],
+  ['markdown', 'pageBreak', 'A‸B', `A\n\n${BREAK}\n\nXB`],
+  ['classic', 'pageBreak', 'A‸', `A\n${BREAK}\nX`],
+  ['classic', 'pageBreak', '<!-- NOTE: a‸b -->', `<!-- NOTE: ab -->\n${BREAK}\nX`],
+  ['markdown', 'note', 'A‸B\n\nC', 'AB\n\n<!-- NOTE: X -->\n\nC'],
+  ['classic', 'note', 'A\n‸\nC', 'A\n<!-- NOTE: X -->\nC'],
+  ['markdown', 'note', '- A\n- ‸', '- A\n\n- <!-- NOTE: X -->'],
+  ['markdown', 'twoImages', 'A‸B', 'A![](a.png)![](b.png)B'],
+  ['markdown', 'twoImages', '<!-- NOTE: a‸b -->', '<!-- NOTE: ab -->\n\n![](a.png)![](b.png)'],
+  ['classic', 'twoPlates', 'A‸B', 'A\n<!-- ILLUS: a.png -->\n<!-- ILLUS: b.png -->\nB'],
+  ['markdown', 'underscores', '‸', `${'_'.repeat(47)}\n\nX`],
+  ['markdown', 'underscores', '‸A', '\\_\\_\\_\\_\\_XA'],
+  ['classic', 'underscores', '‸', '_____X'],
+  ['classic', 'numbers', '4. Salt\n‸A\n- B\nC‸', '4. Salt\n5. A\n6. B\n7. C'],
+  ['classic', 'bullets', '- ‸A\n2. B‸', 'A\n- B'],
+  ['classic', 'Enter', '  9) A‸B', '  9) A\n  10) XB'],
+  ['classic', 'Enter', '- A\n- ‸', '- A\nX'],
+  ['classic', 'Backspace', '<!-- a -->\n- ‸B', '<!-- a -->\nXB'],
+])('%s: %s at %j', (format, step, text, saved) => {
+  expect(after(format, text, STEPS[step])).toBe(saved)
+})
+
+test.each([
+  ['editor', '#336699'],
+  ['author', ''],
+] as const)('a new note by an %s has the colour %j', (role, color) => {
+  const before = noteAuthor()
+  onTestFinished(() => setNoteAuthor(before))
+  setNoteAuthor({ by: 'Ada', role, color: '#336699' })
+  const editor = editorWith('')
+  editor.commands.insertNote()
+  expect(editor.state.doc.child(0).attrs).toEqual({ by: 'Ada', role, color })
+})
