@@ -17,7 +17,7 @@ const inPackage = (slug, file) => join(ROOT, 'node_modules/@fontsource', slug, f
 /** The catalogue is TypeScript, which Node 20 cannot import as it is. */
 async function loadCatalogue() {
   const esbuild = await import('esbuild')
-  const contents = "export * from './catalogue'; export * from './fontSheet'"
+  const contents = "export * from './fontSheet'"
   const stdin = { contents, resolveDir: join(ROOT, 'src/shared/fonts') }
   const { outputFiles } = await esbuild.build({ stdin, bundle: true, format: 'esm', write: false })
   return import(`data:text/javascript,${encodeURIComponent(outputFiles[0].text)}`)
@@ -30,15 +30,17 @@ function noticeLine({ family, slug }) {
 }
 
 async function writeFonts() {
-  const { BUNDLED_FONTS, FONT_SHEET, bundledFaces, fontSheet } = await loadCatalogue()
+  const { FONT_SHEET, SHIPPED_FONTS, fontFiles, fontSheet } = await loadCatalogue()
   rmSync(FOLDER, { recursive: true, force: true })
   mkdirSync(join(FOLDER, 'licenses'), { recursive: true })
-  for (const { slug, file } of bundledFaces()) copyFileSync(inPackage(slug, `files/${file}`), join(FOLDER, file))
-  for (const { slug } of BUNDLED_FONTS) copyFileSync(inPackage(slug, 'LICENSE'), join(FOLDER, `licenses/${slug}.txt`))
+  for (const font of SHIPPED_FONTS) {
+    for (const { file } of fontFiles(font)) copyFileSync(inPackage(font.slug, `files/${file}`), join(FOLDER, file))
+    copyFileSync(inPackage(font.slug, 'LICENSE'), join(FOLDER, `licenses/${font.slug}.txt`))
+  }
   writeFileSync(join(FOLDER, FONT_SHEET), fontSheet())
   writeFileSync(
     join(FOLDER, 'NOTICE.md'),
-    `# The fonts and their licences\n\n${BUNDLED_FONTS.map(noticeLine).join('\n')}\n`,
+    `# The fonts and their licences\n\n${SHIPPED_FONTS.map(noticeLine).join('\n')}\n`,
   )
 }
 

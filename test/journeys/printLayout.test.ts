@@ -1,4 +1,6 @@
-import { describe, expect, test } from 'vitest'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { describe, expect, test, vi } from 'vitest'
 import type { HiddenPage, PageOptions } from '../../src/desktop/port'
 import { countPages, layOut } from '../../src/main/print/layout'
 import { PAGE_SIZES, type PageSizeId } from '../../src/shared/book/paper/pageSizes'
@@ -25,15 +27,22 @@ const never = new AbortController().signal
 /** Lays books out in a real browser. Their folder holds the picture "p.png". */
 function press(adapt = (page: HiddenPage) => page) {
   const pages = realHiddenPages()
-  const shell = { openHiddenPage: (options: PageOptions) => pages.open(options).then(adapt) }
+  const pictures = { ...pages.pictures, toJpeg: vi.fn(pages.pictures.toJpeg) }
+  const shell = { pictures, openHiddenPage: (options: PageOptions) => pages.open(options).then(adapt) }
   const folder = tempFolder({ 'p.png': greyPng(300, 200) })
   const jobOf = (html: string, options?: JobOptions): PrintJob => printJob(html, { folder, ...options })
   return {
     browser: pages,
+    pictures,
+    folder,
     count: (html: string, options?: JobOptions) => countPages(shell, jobOf(html, options), never),
     async print(html: string, options?: JobOptions) {
       const layout = await layOut(shell, jobOf(html, options), never)
-      return { ...layout, printed: await readPdf(layout.pdf) }
+      // What the printer says of so short a book is beside the point here.
+      const warnings = layout.warnings.filter(
+        (warning) => !/need at least \d+ pages|^A picture fills|dots per inch|^Printed copies come in/.test(warning),
+      )
+      return { ...layout, warnings, printed: await readPdf(layout.pdf, options?.setup?.margins?.top) }
     },
   }
 }
@@ -183,6 +192,67 @@ test('words are hyphenated only where the style asks for it', async () => {
   expect(await hyphens(false)).toBe(0)
 })
 
+test.each(['', fontValue('Lora')])(
+  'letters that no font has are found, with their pages (font “%s”)',
+  async (fontFamily) => {
+    const pages = ['café ❦ a\u200b\u2060\ufe0f\u00adb', 'a\u0378', 'b', '<em>\u{10fffd}</em>'].map(
+      (text) => `<p>${text}</p>`,
+    )
+    const { warnings } = await press().print(chapter('a', 'A', pages.join(pageBreak())), { setup: { fontFamily } })
+    expect(warnings).toEqual([expect.stringMatching(/^MISSING LETTERS: .* on pages 2, 4,/)])
+  },
+)
+
+test('heads and folios keep the printer’s distance from the edge, and a long head is cut to one line', async () => {
+  const { print } = press()
+  const html = chapter('a', 'A long title '.repeat(12), prose(12), 'first-chapter')
+  const margins = { top: 0.5, bottom: 0.5, left: 0.75, right: 0.75 }
+  const { printed, warnings, pdf } = await print(html, { setup: { margins } })
+  expect([printed[2]!.head, warnings]).toEqual([expect.stringMatching(/^ALONGTITLE[A-Z]{20,50}…$/), []])
+  const { runs } = (await readPdf(pdf, 0))[2]!
+  expect(Math.min(...runs.map(({ baseline, size }) => baseline - size * 0.75))).toBeGreaterThan(0.25 * 72)
+  expect(Math.max(...runs.map(({ baseline, size }) => baseline + size * 0.2))).toBeLessThan(8.75 * 72)
+
+  const cramped = await print(html, { setup: { margins, bleed: true }, style: { pageNumbers: false } })
+  expect(cramped.warnings).toEqual([expect.stringMatching(/^The top margin has no room .* at least 0.525 in/)])
+})
+
+test('a title keeps its ornament above a tall picture', async () => {
+  const { print, folder } = press()
+  writeFileSync(join(folder, 'tall.png'), greyPng(300, 900))
+  const style = { headingOrnament: true, ornament: 'asterisks', chapterDrop: 2.2 } as const
+  const { printed } = await print(chapter('a', 'Tall', picture('tall.png', 'full')), { style })
+  expect(printed[0]!.body.replace(/\s/g, '')).toBe('Tall***')
+})
+
+test('a photo with an EXIF turn goes in upright and packed, and is converted once', async () => {
+  const { print, folder, pictures, browser } = press()
+  const jpeg = await browser.pictures.toJpeg(greyPng(30, 20), { size: { width: 300, height: 200 }, quality: 80 })
+  const turn = Buffer.from('ffe100224578696600004d4d002a00000008000101120003000000010006000000000000', 'hex')
+  writeFileSync(join(folder, 'photo.jpg'), Buffer.concat([jpeg.subarray(0, 2), turn, jpeg.subarray(2)]))
+  const html = chapter('a', 'A', picture('photo.jpg'))
+  for (const { pdf } of [await print(html), await print(html)])
+    expect(Buffer.from(pdf).toString('latin1')).toMatch(/\/Width 200\s+\/Height 300[^>]*\/DCTDecode/)
+  expect(pictures.toJpeg).toHaveBeenCalledOnce()
+})
+
+test('the default book is set in Georgia, or in the font that has its metrics', async () => {
+  const html = chapter('a', 'A', `<p><em>slanted</em></p>${prose(6)}`)
+  const { pdf } = await press().print(html, { title: 'Żółć', setup: { fontFamily: '' } })
+  const names = Buffer.from(pdf)
+    .toString('latin1')
+    .match(/(?<=\/FontName \/[A-Z]{6}\+)(Georgia|Gelasio|\w+)/g)
+  expect([...new Set(names)].join()).toMatch(/^(Georgia|Gelasio)$/)
+})
+
+test('a second pass that strays from the plan is refused', async () => {
+  const { print } = press((page) => ({
+    ...page,
+    call: (name, given) => page.call(name, name === 'settleBook' ? { ...(given as object), blanksBefore: [] } : given),
+  }))
+  await expect(print(chapter('a', 'A', '') + chapter('b', 'B', ''))).rejects.toThrow('did not come out as they were')
+})
+
 test('no page begins with the last line of a paragraph', async () => {
   const threeLines = '<p>first<br/>second<br/>third</p>'.repeat(25)
   const chapters = ['', '<p>One</p>', '<p>One<br/>Two</p>'].map((lead, at) => chapter(`c${at}`, 'A', lead + threeLines))
@@ -222,12 +292,12 @@ test('what is missing or hidden is found, with its page', async () => {
   const html =
     frontPage('title', '<p class="blank"></p>'.repeat(60)) +
     chapter('one', 'One', picture('gone%20away.png') + picture('gone%20away.png') + filling + prose(8))
-  const { problems, notices } = await press().print(html)
+  const { problems, warnings } = await press().print(html)
   expect(problems).toEqual([
     expect.stringMatching(/^LAYOUT PROBLEM: some text did not fit and is hidden on page 4\./),
     expect.stringMatching(/^PICTURES MISSING: 1 picture could not be found \(gone away\.png\)/),
   ])
-  expect(notices[0]).toMatch(/^The title page is too long/)
+  expect(warnings[0]).toMatch(/^The title page is too long/)
 })
 
 test('a hidden page that dies gives a sentence at once, and the next job is laid out', async () => {

@@ -20,6 +20,7 @@ export function printJob(html: string, { setup, style, ...given }: JobOptions = 
   return {
     folder: '',
     title: 'Tides',
+    bookHead: given.title ?? 'Tides',
     fileAuthor: '',
     fontCss: '',
     missingFonts: [],

@@ -12,7 +12,8 @@ import type { LayoutPage, Places, Survey } from '../../shared/print/survey'
 import { logFailure } from '../logFailure'
 import { assetHandler } from '../shell/assetScheme'
 import { finishPdf } from './finish'
-import { readPlaces } from './places'
+import { pagesMissingLetters, readPlaces } from './places'
+import { withUprightPictures } from './uprightPictures'
 
 export const LAYOUT_LIMIT = 300_000
 
@@ -20,7 +21,7 @@ export interface LaidOutBook extends Layout {
   pdf: Uint8Array
 }
 
-type Opener = Pick<Shell, 'openHiddenPage'>
+type Opener = Pick<Shell, 'openHiddenPage' | 'pictures'>
 
 function call<Name extends keyof LayoutPage>(page: HiddenPage, name: Name, ...args: Parameters<LayoutPage[Name]>) {
   return page.call<Awaited<ReturnType<LayoutPage[Name]>>>(name, ...args)
@@ -32,8 +33,8 @@ async function firstPass(page: HiddenPage, job: PrintJob) {
   const survey = { ...loaded, ...(await call(page, 'measureBook', loaded)) }
   const places = readPlaces(await page.printToPdf())
   verifyTrueSize(survey, places)
-  const plan = planPages(survey, places, { title, oneSided: isOneSidedSpiral(job.pageSetup) })
-  return { survey, places, plan, checks: layoutChecks(survey, plan, job) }
+  const plan = planPages(survey, places, { title: job.bookHead, oneSided: isOneSidedSpiral(job.pageSetup) })
+  return { survey, places, plan }
 }
 
 function pageLinks({ links, area, filledPages }: Survey, { marks }: Places): PageLink[] {
@@ -53,12 +54,13 @@ function pageLinks({ links, area, filledPages }: Survey, { marks }: Places): Pag
 
 /** The whole layout, in a page that has not served another job. */
 export async function printTwice(page: HiddenPage, job: PrintJob): Promise<LaidOutBook> {
-  const { survey, places, plan, checks } = await firstPass(page, job)
+  const { survey, places, plan } = await firstPass(page, job)
   await call(page, 'settleBook', plan.settlement)
   const pdf = await page.printToPdf()
   const finalPlaces = readPlaces(pdf)
   verifyPlan(plan, places, finalPlaces)
   verifyTrueSize(survey, finalPlaces)
+  const checks = layoutChecks({ ...survey, missingLetters: await pagesMissingLetters(pdf) }, plan, job)
   const layout = { pages: plan.pages, sheet: survey.sheet, links: pageLinks(survey, finalPlaces), ...checks }
   finishPdf(pdf, layout)
   return { ...layout, pdf }
@@ -73,7 +75,10 @@ async function inHiddenPage<T>(
 ): Promise<T> {
   signal.throwIfAborted()
   verifyRoomForText(job.pageSetup)
-  const opening = shell.openHiddenPage({ page: 'layout', schemes: { [ASSET_SCHEME]: assetHandler(() => job.folder) } })
+  const files = assetHandler(() => job.folder)
+  const opening = withUprightPictures(files, shell.pictures, job.html, signal).then((serve) =>
+    shell.openHiddenPage({ page: 'layout', schemes: { [ASSET_SCHEME]: serve } }),
+  )
   let stop: (reason: unknown) => void = () => {}
   const stopped = new Promise<never>((_, reject) => (stop = reject))
   const onAbort = () => stop(signal.reason)
@@ -106,7 +111,7 @@ export function countPages(
   signal: AbortSignal,
 ): Promise<Pick<Layout, 'pages' | 'problems'>> {
   return inHiddenPage(shell, job, signal, async (page) => {
-    const { plan, checks } = await firstPass(page, job)
-    return { pages: plan.pages, problems: checks.problems }
+    const { survey, plan } = await firstPass(page, job)
+    return { pages: plan.pages, problems: layoutChecks(survey, plan, job).problems }
   })
 }

@@ -1,12 +1,17 @@
-// Reads the page of each mark from the PDF's source: Chromium writes its page tree and destinations uncompressed. Do
-// not load pdfjs in this process. On Node 20 it replaces `JSON.stringify` and other built-ins with polyfills that are
-// ten times slower.
+// Reads the page of each mark, and the letters that no font had, from the source of the PDF: Chromium writes its page
+// tree and destinations uncompressed. Do not load pdfjs in this process. On Node 20 it replaces `JSON.stringify` and
+// other built-ins with polyfills that are ten times slower.
 
+import { promisify } from 'node:util'
+
+import { inflate } from 'node:zlib'
 import { refuse } from '../../shared/errors'
 import type { Place, Places } from '../../shared/print/survey'
 import { decoded } from '../../shared/values'
 
 const POINTS_PER_INCH = 72
+/** Glyph 0 of any font, in a text that is written with two bytes a glyph or, for a variable font, with one. */
+const MISSING_GLYPH = /<(?:00|(?:\w{4})*?0000\w*)> Tj/
 const DESTINATION = /\/([^\s/]+) \[(\d+) 0 R \/XYZ (\S+) (\S+) /g
 
 export function unknownForm(): never {
@@ -28,7 +33,7 @@ function idOf(name: string): string {
   return decoded(decoded(name.replaceAll('#', '%')))
 }
 
-export function readPlaces(bytes: Uint8Array): Places {
+function openPdf(bytes: Uint8Array) {
   const pdf = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   const object = (number = '') => lastText(pdf, `\n${number} 0 obj`, 'endobj')
   const pagesUnder = (node: string): string[] => {
@@ -37,7 +42,11 @@ export function readPlaces(bytes: Uint8Array): Places {
   }
 
   const catalog = object(found(/\/Root (\d+)/, lastText(pdf, '\ntrailer', '>>')))
-  const pages = pagesUnder(found(/\/Pages (\d+)/, catalog))
+  return { pdf, object, catalog, pages: pagesUnder(found(/\/Pages (\d+)/, catalog)) }
+}
+
+export function readPlaces(bytes: Uint8Array): Places {
+  const { object, catalog, pages } = openPdf(bytes)
   const height = Number(found(/\/MediaBox \[0 0 \S+ ([\d.]+)/, object(pages[0])))
   const marks = new Map<string, Place>()
   for (const [, name = '', page = '', x, y] of object(found(/\/Dests (\d+)/, catalog)).matchAll(DESTINATION)) {
@@ -48,4 +57,23 @@ export function readPlaces(bytes: Uint8Array): Places {
     })
   }
   return { pages: pages.length, marks }
+}
+
+/** The pages on which a letter is printed as an empty box, or as a gap, because no font has it. */
+export async function pagesMissingLetters(bytes: Uint8Array): Promise<number[]> {
+  const { pdf, object, pages } = openPdf(bytes)
+  const missing: number[] = []
+  // The pages' contents stand in their order, with the pictures between them.
+  let from = 0
+  for (const [place, page] of pages.entries()) {
+    const contents = /\/Contents (\d+)/.exec(object(page))?.[1]
+    const at = contents ? pdf.indexOf(`\n${contents} 0 obj`, from) : -1
+    if (at < 0) continue
+    from = pdf.indexOf('stream\n', at) + 'stream\n'.length
+    const head = pdf.toString('latin1', at, from)
+    const stream = pdf.subarray(from, from + Number(found(/\/Length (\d+)/, head)))
+    const drawing = head.includes('/FlateDecode') ? await promisify(inflate)(stream) : stream
+    if (MISSING_GLYPH.test(drawing.toString('latin1'))) missing.push(place + 1)
+  }
+  return missing
 }

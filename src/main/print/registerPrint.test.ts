@@ -68,7 +68,11 @@ describe('counting and publishing', () => {
     hidden.find({ tooWide: ['wide'] })
 
     const result = await publishing
-    expect(result).toMatchObject({ ok: true, pages: 1, warnings: [expect.stringMatching(/^PAST THE MARGIN/)] })
+    expect(result).toMatchObject({
+      ok: true,
+      pages: 1,
+      warnings: [/^PAST THE MARGIN/, /^KDP paperbacks need at least 24/].map((said) => expect.stringMatching(said)),
+    })
     const file = result.ok ? result.file : ''
     expect(dirname(file)).toBe(join(job.folder, 'Publish'))
     expect(basename(file)).toMatch(/^Tides_Ada_interior_pb_[\d-]{10}_\d{4}[ap]m\.pdf$/)

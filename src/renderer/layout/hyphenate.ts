@@ -1,7 +1,7 @@
 // The browser has no dictionaries for `hyphens: auto`, so the words get soft hyphens: here, never in the stored text.
 
 import { CLASS, frontClass } from '../../shared/book/markup'
-import { textsIn } from './dom'
+import { all, textsIn } from './dom'
 import { isAddress } from './longAddresses'
 
 const SOFT_HYPHEN = '\u00ad'
@@ -20,8 +20,18 @@ const DICTIONARIES: Record<string, () => Promise<{ hyphenateSync(word: string): 
 const NEVER_BROKEN = `h1, h2, h3, h4, h5, h6, pre, code, .${CLASS.runningTitle}, .${CLASS.tocList}, .${CLASS.titlePage}, .${frontClass('title')}`
 const LEAVES_TOO_LITTLE = /(?<=^.)\u00ad|\u00ad(?=.{1,2}$)/g
 
+function lastTextWithWord(paragraph: Element): Text | undefined {
+  return textsIn(paragraph, NEVER_BROKEN).findLast(({ data }) => /\p{L}/u.test(data))
+}
+
+function startOfLastWord(text: string): number {
+  const runs = text.split(/(?<=\s)/)
+  const last = runs.findLastIndex((run) => /\p{L}/u.test(run))
+  return runs.slice(0, last).join('').length
+}
+
 /** Goes by the style and the language of the element that the text is meant for. Not every language has a dictionary. */
-export async function hyphenate(root: Node, home: HTMLElement): Promise<void> {
+export async function hyphenate(root: ParentNode, home: HTMLElement): Promise<void> {
   if (getComputedStyle(home).hyphens !== 'auto') return
   const tag = home.ownerDocument.documentElement.lang.toLowerCase()
   const base = tag.replace(/[-_].*/, '')
@@ -39,5 +49,10 @@ export async function hyphenate(root: Node, home: HTMLElement): Promise<void> {
   // A hyphen would be taken for a part of an address, and the author's own soft hyphens are the last word.
   const breakRun = (run: string) =>
     run.includes(SOFT_HYPHEN) || isAddress(run.replace(/^\P{L}+/u, '')) ? run : run.replace(/\p{L}{5,}/gu, breakWord)
-  for (const text of textsIn(root, NEVER_BROKEN)) text.data = text.data.replace(/\S{5,}/g, breakRun)
+  // Half a word would stand alone on a paragraph's last line.
+  const lastWords = new Set(all(root, 'p').map(lastTextWithWord))
+  for (const text of textsIn(root, NEVER_BROKEN)) {
+    const end = lastWords.has(text) ? startOfLastWord(text.data) : text.length
+    text.data = text.data.slice(0, end).replace(/\S{5,}/g, breakRun) + text.data.slice(end)
+  }
 }

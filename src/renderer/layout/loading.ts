@@ -26,7 +26,8 @@ export function loadFonts(source: string): Promise<unknown> {
 /** Margin boxes are only laid out during printing, too late to load the font subset of another script. */
 export function loadMarginFont(text: string): Promise<unknown> {
   const font = `12pt ${getComputedStyle(document.documentElement).fontFamily}`
-  return atMost(FONT_WAIT, [document.fonts.load(font, text + text.toUpperCase())])
+  // The load fails at the first face that is missing, as Georgia's own may be, while the others are on their way.
+  return atMost(FONT_WAIT, [document.fonts.load(font, text + text.toUpperCase()).catch(() => document.fonts.ready)])
 }
 
 /** Waits for the faces that the text turns out to need: other weights, other scripts. */

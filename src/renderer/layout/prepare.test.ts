@@ -40,7 +40,8 @@ test('links keep their address only as data', () => {
 
 test.each([
   ['en-US', '<h1>beautiful</h1><p>beau|ti|ful Washington slowly (www.beautiful.org) own|choice</p>', 'own|choice'],
-  ['de', '<p>Sil|ben|tren|nung</p>', ''],
+  ['de', '<p>Sil|ben|tren|nung tut not</p>', ''],
+  ['en', '<p>beau|ti|ful <em>beau|ti|ful beautiful</em> !”</p><p>beautiful.</p>', ''],
   ['he', '<p>beautiful</p>', ''],
 ])('in “%s” words may break at the bars: %s', async (language, marked, byHand) => {
   document.documentElement.lang = language

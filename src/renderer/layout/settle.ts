@@ -33,6 +33,23 @@ function blankPage(): HTMLElement {
   return page
 }
 
+/** A page's margin boxes ignore `text-overflow`. */
+function cutToOneLine(heads: string[]): string[] {
+  const ruler = document.documentElement.appendChild(block(PAPER.headRuler))
+  const fits = (text: string) => Object.assign(ruler, { textContent: text }).scrollWidth <= ruler.clientWidth
+  function cut(head: string): string {
+    if (fits(head)) return head
+    const letters = Array.from(new Intl.Segmenter().segment(head), ({ segment }) => segment)
+    const upTo = (length: number) => `${letters.slice(0, length).join('').trimEnd()}…`
+    let length = Math.floor((letters.length * ruler.clientWidth) / ruler.scrollWidth)
+    while (length > 1 && !fits(upTo(length))) length--
+    return upTo(length)
+  }
+  const cuts = new Map([...new Set(heads)].map((head) => [head, cut(head)]))
+  ruler.remove()
+  return heads.map((head) => cuts.get(head) ?? head)
+}
+
 /** Writes the plan into the book. Nothing here may move a line, or the plan would be wrong. */
 export async function settleBook({
   blanksBefore,
@@ -41,7 +58,8 @@ export async function settleBook({
   sectionFolios,
   filledVersos,
 }: Settlement): Promise<void> {
-  await loadMarginFont([...new Set(heads), '0123456789'].join(' '))
+  await loadMarginFont([...new Set(heads), '0123456789…'].join(' '))
+  const shortHeads = cutToOneLine(heads)
   document.getElementById(UNPAINTED)?.remove()
   for (const id of blanksBefore) document.getElementById(id)?.before(blankPage())
   for (const id of filledVersos) document.getElementById(id)?.classList.add(PAPER.onVerso)
@@ -49,5 +67,5 @@ export async function settleBook({
     const number = entry.querySelector(`.${CLASS.tocPage}`)
     if (number) number.textContent = String(sectionFolios[targetOf(entry)?.id ?? ''] || '')
   }
-  addStyle(counterStyle(PAPER.heads, heads) + counterStyle(PAPER.folios, folios))
+  addStyle(counterStyle(PAPER.heads, shortHeads) + counterStyle(PAPER.folios, folios))
 }

@@ -12,8 +12,8 @@ const ZOOM = { first: 0.7, least: 0.3, most: 2, step: 0.1 }
 function checksOf(proof: Proof | undefined): { grave: boolean; sentences: string[] } {
   if (proof?.stage === 'failed') return { grave: true, sentences: [proof.error] }
   if (proof?.stage !== 'ready') return { grave: false, sentences: [] }
-  const { problems, warnings, notices } = proof.layout
-  return { grave: problems.length > 0, sentences: [...problems, ...warnings, ...notices] }
+  const { problems, warnings } = proof.layout
+  return { grave: problems.length > 0, sentences: [...problems, ...warnings] }
 }
 
 export function ProofScreen() {

@@ -100,6 +100,9 @@ export const BUNDLED_FONTS: readonly BundledFont[] = [
   hebrew('Rubik', 'sans', ARIAL_HEBREW, 'Rounded sans with a true italic; strong titles', ALL_FOUR),
 ]
 
+/** Has Georgia's metrics, and is used under that name where Georgia is not installed. No list offers it. */
+export const GEORGIA_STAND_IN = font('Gelasio', 'serif', GEORGIA, '')
+
 export function fontSubsets(font: BundledFont): readonly FontSubset[] {
   return font.subsets ?? FONT_SUBSETS
 }

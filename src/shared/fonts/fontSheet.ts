@@ -1,6 +1,6 @@
 // The stylesheet that declares the bundled fonts. The build writes it; the cover renderer reads faces back out of it.
 
-import { BUNDLED_FONTS, type Face, type FontSubset, fontSubsets } from './catalogue'
+import { BUNDLED_FONTS, type BundledFont, type Face, type FontSubset, fontSubsets, GEORGIA_STAND_IN } from './catalogue'
 
 export const FONT_SHEET = 'fonts.css'
 
@@ -16,17 +16,28 @@ export function fontFile(slug: string, subset: FontSubset, weight: number, style
   return `${slug}-${subset}-${weight}-${style}.woff2`
 }
 
-/** Every file of the bundled fonts with its rule, in the order of the sheet. */
-export function bundledFaces(): { slug: string; file: string; rule: string }[] {
-  return BUNDLED_FONTS.flatMap((font) =>
-    font.faces.flatMap(({ weight, style }) =>
-      fontSubsets(font).map((subset) => {
-        const file = fontFile(font.slug, subset, weight, style)
-        const source = `url(./${file}) format('woff2');unicode-range:${UNICODE_RANGES[subset]}`
-        return { slug: font.slug, file, rule: faceRule(font.family, style, weight, source) }
-      }),
-    ),
+/** Every font whose files come with the application. */
+export const SHIPPED_FONTS = [...BUNDLED_FONTS, GEORGIA_STAND_IN]
+
+export function fontFiles(font: BundledFont): (Face & { file: string; source: string })[] {
+  return font.faces.flatMap((face) =>
+    fontSubsets(font).map((subset) => {
+      const file = fontFile(font.slug, subset, face.weight, face.style)
+      return { ...face, file, source: `url(./${file}) format('woff2');unicode-range:${UNICODE_RANGES[subset]}` }
+    }),
   )
+}
+
+/** An installed Georgia comes first. Its rules without a range keep its Greek and Cyrillic, which ours would hide. */
+function georgiaRules(): string[] {
+  const rule = ({ style, weight }: Face, orElse = '') => {
+    const name = `Georgia${weight === 700 ? ' Bold' : ''}${style === 'italic' ? ' Italic' : ''}`
+    return faceRule('Georgia', style, weight, `local('${name}')${orElse}`)
+  }
+  return [
+    ...GEORGIA_STAND_IN.faces.map((face) => rule(face)),
+    ...fontFiles(GEORGIA_STAND_IN).map((face) => rule(face, `,${face.source}`)),
+  ]
 }
 
 export function faceRule(family: string, style: Face['style'], weight: number | string, source: string): string {
@@ -34,8 +45,12 @@ export function faceRule(family: string, style: Face['style'], weight: number | 
 }
 
 export function fontSheet(): string {
-  const rules = bundledFaces().map((face) => face.rule)
-  return ['/* Made from the catalogue of fonts by the build. Do not edit. */', ...rules, ''].join('\n')
+  const rules = BUNDLED_FONTS.flatMap((font) =>
+    fontFiles(font).map(({ style, weight, source }) => faceRule(font.family, style, weight, source)),
+  )
+  return ['/* Made from the catalogue of fonts by the build. Do not edit. */', ...rules, ...georgiaRules(), ''].join(
+    '\n',
+  )
 }
 
 /** The rules of the sheet by their file names. */

@@ -10,8 +10,10 @@ export type Printer = 'kdp' | 'lulu'
 export interface PrintJob {
   /** The book that the job was built from. It must be the open one when the job arrives. */
   folder: string
-  /** For the window, the running heads and the file's name. */
+  /** For the window and the file's name. */
   title: string
+  /** The title as the running heads print it. */
+  bookHead: string
   /** Empty unless the author's name is to stand in the file's name. */
   fileAuthor: string
   /** The sections of the book package. */
@@ -46,10 +48,8 @@ export interface Layout {
   links: PageLink[]
   /** A book that has one of these is neither counted nor published. */
   problems: string[]
-  /** These go with the published file. */
+  /** The proof shows these, and they go with the published file. */
   warnings: string[]
-  /** What else the proof should point out. */
-  notices: string[]
 }
 
 export type PublishPrintResult =
@@ -60,6 +60,7 @@ export function cleanPrintJob(value: unknown): PrintJob {
   return compact({
     folder: asText(job.folder),
     title: asText(job.title),
+    bookHead: asText(job.bookHead),
     fileAuthor: asText(job.fileAuthor),
     html: asText(job.html),
     css: asText(job.css),

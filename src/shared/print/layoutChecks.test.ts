@@ -11,7 +11,7 @@ function check(found: Partial<Survey>, job: object = {}, blanksBefore: string[] 
 }
 
 test('a sound book has nothing said of it', () => {
-  expect(check({})).toEqual({ problems: [], warnings: [], notices: [] })
+  expect(check({})).toEqual({ problems: [], warnings: [] })
 })
 
 test('problems come in their order, and long lists are cut', () => {
@@ -36,8 +36,8 @@ test('the blank page after a title page does not make it too long', () => {
     { id: '1', kind: 'title' },
     { id: '3', kind: 'plain' },
   ]
-  expect(check({ sections }, {}, ['3']).notices).toEqual([])
-  expect(check({ sections }).notices).toEqual([expect.stringMatching(/^The title page is too long/)])
+  expect(check({ sections }, {}, ['3']).warnings).toEqual([])
+  expect(check({ sections }).warnings).toEqual([expect.stringMatching(/^The title page is too long/)])
 })
 
 test.each([
@@ -55,5 +55,5 @@ test.each([
     picture: { width, height: width * 1.5 },
     wordsHidden: false,
   }))
-  expect(check({ filledPages }, job).notices).toEqual(said.map((pattern) => expect.stringMatching(pattern)))
+  expect(check({ filledPages }, job).warnings).toEqual(said.map((pattern) => expect.stringMatching(pattern)))
 })

@@ -5,13 +5,17 @@ import { hasBleed } from '../book/paper/pageSetup'
 import { decimal } from './figures'
 import type { Layout, PrintJob } from './job'
 import type { Plan } from './plan'
-import { printChecks, sentences } from './printerChecks'
+import { leastMargin, printChecks, sentences } from './printerChecks'
 import { filledPageSize, KDP_DPI, printSharpness } from './sharpness'
+import { MARGIN_LINE, PAPER, printsInMargin } from './sheets'
 import type { Survey } from './survey'
 
-type Findings = Pick<Survey, 'sections' | 'filledPages' | 'tooWide' | 'missingPictures'>
+type Findings = Pick<Survey, 'sections' | 'filledPages' | 'tooWide' | 'missingPictures'> & {
+  /** Pages. Only the finished PDF tells them. */
+  missingLetters?: number[]
+}
 type Pages = Pick<Plan, 'pages' | 'pageOf' | 'settlement'>
-type Job = Pick<PrintJob, 'pageSetup' | 'printer' | 'missingFonts'>
+type Job = Pick<PrintJob, 'pageSetup' | 'printer' | 'missingFonts' | 'css'>
 
 function pagesSaid(pages: number[]): string {
   const more = pages.length > 8 ? ` and ${pages.length - 8} more` : ''
@@ -39,6 +43,22 @@ function missingFontsMessage(names: string[]): string | undefined {
 function pastMarginMessage(pages: number[]): string | undefined {
   if (pages.length === 0) return undefined
   return `PAST THE MARGIN: something on ${pagesSaid(pages)} is wider than the text area and runs into the margin (a word with no place to break, a table or a picture). A printer may refuse the file or cut it off. Go to ${pages.length > 1 ? 'those pages' : 'that page'} in Proof Book and shorten or break what is too wide.`
+}
+
+function missingLettersMessage(pages: number[]): string | undefined {
+  if (pages.length === 0) return undefined
+  return `MISSING LETTERS: no font on this computer has some of the letters or signs on ${pagesSaid(pages)}, so they print as empty boxes or gaps. Go to ${pages.length > 1 ? 'those pages' : 'that page'} in Proof Book, and set them in a font that has them or take them out.`
+}
+
+function crampedMargins({ settlement }: Pages, { css, pageSetup, printer }: Job): string[] {
+  const least = leastMargin(pageSetup, printer)
+  const needed = decimal(least + MARGIN_LINE)
+  const cramped = (edge: 'top' | 'bottom', line: 'heads' | 'folios', name: string) =>
+    pageSetup.margins[edge] < needed &&
+    printsInMargin(css, PAPER[line]) &&
+    settlement[line].some(Boolean) &&
+    `The ${edge} margin has no room for the ${name}: the printer needs them ${least} in from the page’s edge. Make it at least ${needed} in (Settings → Page → Margins), or turn them off.`
+  return sentences(cramped('top', 'heads', 'running heads'), cramped('bottom', 'folios', 'page numbers'))
 }
 
 function titlePageTooLong({ sections }: Findings, { pages, pageOf, settlement }: Pages): string | undefined {
@@ -69,11 +89,7 @@ function filledPictureChecks({ filledPages }: Findings, { pageOf }: Pages, { pag
   )
 }
 
-export function layoutChecks(
-  found: Findings,
-  plan: Pages,
-  job: Job,
-): Pick<Layout, 'problems' | 'warnings' | 'notices'> {
+export function layoutChecks(found: Findings, plan: Pages, job: Job): Pick<Layout, 'problems' | 'warnings'> {
   const pagesOf = (ids: string[]) => [...new Set(ids.map(plan.pageOf))].sort((a, b) => a - b)
   const hiding = found.filledPages.filter(({ wordsHidden }) => wordsHidden).map(({ id }) => id)
   return {
@@ -82,11 +98,13 @@ export function layoutChecks(
       missingPicturesMessage(found.missingPictures),
       missingFontsMessage(job.missingFonts),
     ),
-    warnings: sentences(pastMarginMessage(pagesOf(found.tooWide))),
-    notices: sentences(
+    warnings: sentences(
+      pastMarginMessage(pagesOf(found.tooWide)),
+      missingLettersMessage(found.missingLetters ?? []),
       titlePageTooLong(found, plan),
       ...filledPictureChecks(found, plan, job),
       ...printChecks(plan.pages, job.pageSetup, job.printer),
+      ...crampedMargins(plan, job),
     ),
   }
 }

@@ -18,6 +18,13 @@ export function sentences(...found: (string | false | undefined)[]): string[] {
   return found.filter((sentence) => typeof sentence === 'string')
 }
 
+/** How near to the trim anything may be printed at the top, the bottom and the outside. */
+export function leastMargin(setup: PageSetup, printer: Printer = 'kdp'): number {
+  if (printer === 'lulu') return podSpec().safety
+  if (isSpiral(setup)) return OFFICE_PRINTER_EDGE
+  return hasBleed(setup) ? KDP_BLEED_MARGIN : KDP_MARGIN
+}
+
 function leastOuterMargin({ margins }: PageSetup): number {
   return Math.min(margins.top, margins.bottom, margins.right)
 }
@@ -44,9 +51,8 @@ function paperbackChecks(pages: number, { size }: PageSetup): string[] {
 export function kdpChecks(pages: number, setup: PageSetup): string[] {
   const inside = setup.margins.left
   const needed = kdpInsideMargin(pages)
-  const [least, whose] = hasBleed(setup)
-    ? [KDP_BLEED_MARGIN, 'a KDP book with bleed (Settings → Page)']
-    : [KDP_MARGIN, 'KDP']
+  const least = leastMargin(setup)
+  const whose = hasBleed(setup) ? 'a KDP book with bleed (Settings → Page)' : 'KDP'
   return sentences(
     ...(setup.binding === 'hardcover' ? hardcoverChecks(pages, setup) : paperbackChecks(pages, setup)),
     inside < needed &&

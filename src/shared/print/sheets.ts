@@ -14,14 +14,17 @@ import { EBOOK_STYLE } from '../bookStyleCss/ebookStyle'
 import { fontFamily, lines } from '../bookStyleCss/rules'
 import { FONT_STACKS } from '../fonts/fontList'
 import { clamp } from '../values'
-import { bleedCuts, decimal, leftAndRight, textHeightOf } from './figures'
+import { bleedCuts, decimal, leftAndRight, textHeightOf, textWidthOf } from './figures'
 import type { Printer } from './job'
+import { leastMargin } from './printerChecks'
 
 /** The names that the sheet shares with the page that lays the book out. */
 export const PAPER = {
   /** Counter styles with one symbol for each page of the book. */
   heads: 'book-heads',
   folios: 'book-folios',
+  /** A box with a running head's look and room, in which to try its length. */
+  headRuler: 'head-ruler',
   filledPage: 'filled-page',
   filledWords: 'filled-words',
   onVerso: 'on-verso',
@@ -33,6 +36,19 @@ export const PAPER = {
 
 export const PRINT_DEFAULTS = { fontSize: '11pt', headSize: '8.5pt', folioSize: '9pt' }
 
+/** The height in inches of a running head's or a folio's line. */
+export const MARGIN_LINE = 0.15
+
+const perPage = (symbols: string) => `counter(page, ${symbols})`
+
+/** Whether a stylesheet shows the heads or the folios at all. */
+export function printsInMargin(css: string, symbols: string): boolean {
+  return css.includes(perPage(symbols))
+}
+
+const ONE_LINE = `line-height: ${MARGIN_LINE}in; white-space: nowrap`
+const HEAD_LOOK = `font-size: ${PRINT_DEFAULTS.headSize}; letter-spacing: 0.08em; text-transform: uppercase`
+
 const inches = (length: number, places?: number) => `${decimal(length, places)}in`
 
 function measuresOf(setup: PageSetup, language: string, printer: Printer) {
@@ -43,8 +59,12 @@ function measuresOf(setup: PageSetup, language: string, printer: Printer) {
   const between = textHeightOf(setup)
   const textHeight = Math.max(1, between - 0.1)
   const third = decimal(trim.height / 3, 2)
+  // A line stands in the middle of its margin, or as much nearer to the text as keeps it where the printer wants it.
+  const clearance = (margin: number) =>
+    Math.max(0, Math.min(2 * leastMargin(setup, printer) + MARGIN_LINE - margin, margin - MARGIN_LINE))
   return {
-    cuts,
+    aboveHead: cuts.top + clearance(margins.top),
+    belowFolio: cuts.bottom + clearance(margins.bottom),
     width: trim.width + cuts.inside + cuts.outside,
     height: trim.height + cuts.top + cuts.bottom,
     top: margins.top + cuts.top,
@@ -54,6 +74,7 @@ function measuresOf(setup: PageSetup, language: string, printer: Printer) {
     // Chromium clips what leaves the page area. So the area extends this far into both side margins, and the sections
     // pad it back: content that is too wide then visibly runs into the margin.
     overhang: Math.min(sides.inside, sides.outside),
+    textWidth: textWidthOf(setup),
     textHeight: inches(textHeight, 2),
     blockHeight: inches(between - 0.02, 2),
     // Leaves room for a caption.
@@ -69,16 +90,17 @@ type Measures = ReturnType<typeof measuresOf>
 function pages(m: Measures, style: BookStyle, rtl: boolean): string {
   const margins = ([left, right]: [number, number]) =>
     `margin-left: ${inches(left - m.overhang)}; margin-right: ${inches(right - m.overhang)};`
-  const perPage = (shown: boolean, symbols: string) => (shown ? `counter(page, ${symbols})` : 'none')
+  const content = (shown: boolean, symbols: string) => `content: ${shown ? perPage(symbols) : 'none'}; ${ONE_LINE}`
   // In a book that reads right to left, the browser calls page 1 a left page.
   const [left, right] = rtl ? [m.odd, m.even] : [m.even, m.odd]
   return `@page {
   size: ${inches(m.width)} ${inches(m.height)}; margin-top: ${inches(m.top)}; margin-bottom: ${inches(m.bottom)};
-  @top-center { content: ${perPage(style.runningHeads, PAPER.heads)}; padding: ${inches(m.cuts.top)} ${inches(m.overhang)} 0; font-size: ${PRINT_DEFAULTS.headSize}; letter-spacing: 0.08em; text-transform: uppercase; }
-  @bottom-center { content: ${perPage(style.pageNumbers, PAPER.folios)}; padding-bottom: ${inches(m.cuts.bottom)}; font-size: ${PRINT_DEFAULTS.folioSize}; }
+  @top-center { ${content(style.runningHeads, PAPER.heads)}; padding: ${inches(m.aboveHead)} ${inches(m.overhang)} 0; ${HEAD_LOOK}; }
+  @bottom-center { ${content(style.pageNumbers, PAPER.folios)}; padding-bottom: ${inches(m.belowFolio)}; font-size: ${PRINT_DEFAULTS.folioSize}; }
 }
 @page :left { ${margins(left)} }
 @page :right { ${margins(right)} }
+.${PAPER.headRuler} { width: ${inches(m.textWidth)}; ${ONE_LINE}; ${HEAD_LOOK}; }
 section, .${PAPER.clipped} { padding-inline: ${inches(m.overhang)}; }
 .${PAPER.clipped} { margin-inline: ${inches(-m.overhang)}; overflow-x: clip; }`
 }
@@ -88,6 +110,7 @@ function text(setup: PageSetup, style: BookStyle): string {
   // The heads and the folios take their font from `html`.
   return `html { ${fontFamily(setup.fontFamily || FONT_STACKS.georgia)}; font-size: ${size}; ${PROPERTY.bookText}: ${size}; }
 body { margin: 0; line-height: ${style.lineSpacing}; text-align: ${style.justify ? 'justify' : 'start'}; hyphens: ${style.hyphenate ? 'auto' : 'manual'}; overflow-wrap: break-word; orphans: 2; widows: 2; }
+h1, h2, h3, h4, h5, h6 { break-inside: avoid; }
 .${CLASS.runningTitle} { display: none; }
 [${PAPER.address}] { color: LinkText; text-decoration: underline; }`
 }

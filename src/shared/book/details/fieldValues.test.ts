@@ -33,3 +33,7 @@ test.each([
 test('a book that is no translation has neither line', () => {
   expect(valuesOf({ translator: ' ', originalLanguage: 'fr' })).toMatchObject({ translation: '', original: '' })
 })
+
+test('in a book that reads right to left, the English notice keeps its full stop at its end', () => {
+  expect(valuesOf({ language: 'he' }).rights).toBe(`${ALL_RIGHTS_NOTICE}\u200e`)
+})
