@@ -25,7 +25,7 @@ function ask<Answer = void>(app: App, method: keyof Api, job?: PrintJob): Promis
 test('the proof shows the finished pages, keeps its place through a refresh, and they can be published', async () => {
   const folder = tempFolder({ 'Chapters/One.md': 'One', 'p.png': greyPng(300, 200) })
   const app = await launchApp({ book: folder })
-  await ask(app, 'reopenLastFolder')
+  await app.page.locator('.ProseMirror', { hasText: 'One' }).waitFor()
   const job = (options?: JobOptions): PrintJob => printJob(HTML, { folder, ...options })
   await ask(app, 'openPrintProof', job())
   const { page, frame } = await app.window('proof')

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type App, launchApp } from '../support/launchApp'
@@ -186,4 +186,16 @@ test('a middle click beside the text pastes nothing, and one in the text still d
   expect(await pageText(app)).toBe('Low water. Then')
   await app.page.getByText('Low water. Then').click({ button: 'middle' })
   await expect.poll(() => pageText(app)).toBe('Low water. ThenLow water.')
+})
+
+test('when the open page vanishes the author is told, and the next keys go into no other page', async () => {
+  const { book, app, keyboard } = await writing()
+  rmSync(join(book, EBB))
+  await app.page.getByRole('alert').getByText('The page “Ebb” is gone').waitFor()
+  await app.page.locator('.ProseMirror[contenteditable="true"]', { hasText: 'High water.' }).waitFor()
+  await keyboard.type('meant for Ebb')
+  expect(await pageText(app)).toBe('High water.')
+
+  await press(app, 'Flood')
+  await pageIsUp(app, 'High water.')
 })

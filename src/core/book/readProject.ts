@@ -24,7 +24,7 @@ import { isJournalFolder } from './journals'
 import { lastPage } from './lastPage'
 import { type Lister, listerOf } from './listing'
 import { peekRecord } from './recordsFolder'
-import { readBookJson } from './settings/bookJsonFile'
+import { damagedCopyOf, readBookJson } from './settings/bookJsonFile'
 import { isSetUp, type SetUpBook, setUpBook } from './setUp'
 
 export function bookName(root: string): string {
@@ -112,7 +112,7 @@ export async function readProject(root: string, list = listerOf(root)): Promise<
   const { chapters, journal, working, notes, extras } = await readPages(root, book, list)
   const { format, folders, pageSetup, style } = book
   const title = basename(resolve(root))
-  const head = { folder: root, title, format, folders }
+  const head = { folder: root, title, format, folders, damagedCopy: damagedCopyOf(root) }
 
   if (isJournalFolder(root)) {
     const meta = metaWithDefaults(book.meta, title)

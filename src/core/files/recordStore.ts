@@ -35,17 +35,18 @@ export function recordText(record: unknown): string {
   return `${JSON.stringify(record, null, 2)}\n`
 }
 
-/** Backs up `name.json` as `name.unreadable-<digest>.json`. If this throws, the original must not be replaced. */
-export async function keepUnreadable(path: string, content: string | Uint8Array): Promise<void> {
+/** Copies to `name.unreadable-<digest>.json`, and returns that name. When this fails, the original must stay. */
+export async function keepUnreadable(path: string, content: string | Uint8Array): Promise<string> {
   const name = `${basename(path, '.json')}.unreadable-${shortDigest(content)}.json`
   const copy = join(dirname(path), name)
   // Rewriting it on every read would trigger the folder's watcher, and so the next read.
   if (!(await ifThere(lstat(copy)))?.isFile()) await writeAtomic(copy, content)
+  return name
 }
 
 /** Like `keepUnreadable`, but refuses with a sentence for the author when the backup fails. */
-export async function keepDamaged(path: string, content: Uint8Array): Promise<void> {
-  await keepUnreadable(path, content).catch(() =>
+export async function keepDamaged(path: string, content: Uint8Array): Promise<string> {
+  return keepUnreadable(path, content).catch(() =>
     refuse(`The file ${basename(path)} is damaged and no copy of it could be kept, so nothing in it was changed.`),
   )
 }

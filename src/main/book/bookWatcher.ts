@@ -1,5 +1,7 @@
+import { keepIfOverwritten } from '../../core/book/pages/pageStore'
 import { TEMP_SUFFIX } from '../../core/files/writeAtomic'
 import { BOOK_FILE, fileNameOf, META_DIR } from '../../shared/book/folders'
+import { isBookFile } from '../../shared/book/project'
 import type { Host } from '../host'
 import { watchTree } from './watchTree'
 
@@ -13,13 +15,17 @@ function isOnlyHousekeeping(path: string): boolean {
 }
 
 /** Sends `book-changed`, debounced, with the files of the open book that changed, whoever changed them. */
-export function makeBookWatcher({ window }: Pick<Host, 'window'>, onBookJson: () => void): WatchBook {
+export function makeBookWatcher({ window, book }: Pick<Host, 'window' | 'book'>, onBookJson: () => void): WatchBook {
   const pending = new Set<string>()
   let timer: NodeJS.Timeout | undefined
   let stop: (() => void) | undefined
 
   function report(): void {
     window.send('book-changed', { files: [...pending] })
+    const project = book.get()
+    // After a failure, the page's next read tries again.
+    for (const file of pending)
+      if (project && isBookFile(project, file)) keepIfOverwritten(project.folder, file).catch(() => {})
     pending.clear()
   }
 

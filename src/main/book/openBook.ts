@@ -1,7 +1,11 @@
+import { readFile, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { clearLeftovers } from '../../core/book/leftovers'
 import { loadProject } from '../../core/book/loadProject'
 import { bookAbove } from '../../core/book/pictures/checkPictures'
+import { bookName } from '../../core/book/readProject'
 import type { ProjectRecord } from '../../shared/book/project'
+import { refuse } from '../../shared/errors'
 import { managedBadge } from '../../shared/house/houseName'
 import { plainText } from '../../shared/values'
 import type { Host } from '../host'
@@ -23,6 +27,20 @@ export async function openProject(host: Host, folder: string): Promise<ProjectRe
   // Last, just before the response: until the window has it, its saves belong to the previous book.
   host.book.set(project)
   return project
+}
+
+/** Names the book that a start is reopening, until its page is drawn. A book that hangs the window leaves it behind. */
+const reopeningFile = ({ env }: Host) => join(env.dataFolder, 'reopening-book')
+
+const endReopening = (host: Host) => rm(reopeningFile(host), { force: true }).catch(logFailure)
+
+async function reopen(host: Host, folder: string): Promise<ProjectRecord | null> {
+  if ((await readFile(reopeningFile(host), 'utf8').catch(() => '')) === folder)
+    refuse(
+      `“${bookName(folder)}” did not finish opening last time, so it was left closed. File > Open Book… tries again.`,
+    )
+  await writeFile(reopeningFile(host), folder).catch(logFailure)
+  return openProject(host, folder).catch(() => endReopening(host).then(() => null))
 }
 
 function windowTitle({ title, house, handoff }: ProjectRecord): string {
@@ -52,8 +70,10 @@ export function registerOpening(host: Host): void {
     // The settings are those of the account that is signed in only once its status is known.
     await host.accountStatus()
     const { lastFolder } = await host.settings.get()
-    return lastFolder ? openProject(host, lastFolder).catch(() => null) : null
+    return lastFolder ? reopen(host, lastFolder) : null
   })
+
+  host.on('book-drawn', () => endReopening(host))
 
   host.handle('open-book-above', async () => {
     const project = book.get()

@@ -1,11 +1,15 @@
-import { act } from '@testing-library/react'
+import { readdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
 import { settling } from '../../../test/support/renderWindow'
 import { historyOf, tempBook } from '../../../test/support/tempBook'
+import { testHost } from '../../../test/support/testHost'
 import type { BookMeta } from '../../shared/book/details/details'
 
 const ONE = 'Chapters/One.md'
+const TWO = 'Chapters/Two.md'
 const files = { [ONE]: 'Alpha\n' }
 
 test('another book opens only once all unsaved work is in the book that it belongs to', async () => {
@@ -50,4 +54,56 @@ test.each(['a dialog', 'another window'])('under %s the menu saves the page, but
   act(root().closeDialog)
   await settling(() => shell.chooseMenuItem('Undo', window))
   expect(root().editor.state.doc.textContent).toBe('Alpha')
+})
+
+test.each(['open', 'parked'])(
+  'saved words go to History when another program overwrites their %s page',
+  async (how) => {
+    const { root, book, type } = await renderApp({ files: { ...files, [TWO]: '' } })
+    type('Mine. ')
+    await act(() => (how === 'open' ? root().beforeLeave() : root().selectPage(TWO)))
+    book.write({ [ONE]: 'Theirs\n' })
+    await act(() => root().pageSession.checkDisk())
+    const history = ['Mine. Alpha\n', 'Alpha\n']
+    await waitFor(async () => expect(await historyOf(book.root, ONE)).toEqual(history))
+
+    await act(() => root().selectPage(ONE))
+    await waitFor(() => expect(root().editor.state.doc.textContent).toBe('Theirs'))
+    expect(await historyOf(book.root, ONE)).toEqual(history)
+  },
+)
+
+test('a damaged book.json is told once, with the name of its copy', async () => {
+  const { root, book } = await renderApp({ files })
+  book.write({ 'book.json': '{ "order": [' })
+  await act(() => root().bookSession.refresh())
+  const copy = readdirSync(book.root).find((name) => name.includes('unreadable'))
+  expect(screen.getByRole('alert')).toHaveTextContent(`as “${copy}”`)
+  act(() => root().showNotice(null))
+  await act(() => root().bookSession.setPageStatus(ONE, 'done'))
+  expect(root().notice).toBeNull()
+})
+
+test('the reason of a failed save stands over the page until it is saved', async () => {
+  const { root, book, type } = await renderApp({ files })
+  book.write({ '.kvlettrow/recovery': 'in the way' })
+  type('Mine. ')
+  await act(() => root().pageSession.flush())
+  expect(screen.getByRole('alert')).toHaveTextContent(`The app keeps trying. ${root().saveError}`)
+  rmSync(join(book.root, '.kvlettrow/recovery'))
+  await act(() => root().pageSession.flush())
+  expect(screen.queryByRole('alert')).toBeNull()
+})
+
+test('after a start that never drew its page the book stays closed, until it has been opened by hand', async () => {
+  const [hung, book] = await Promise.all([testHost(), tempBook(files)])
+  await hung.host.settings.update({ lastFolder: book.root })
+  await hung.api.reopenLastFolder()
+
+  const { root, shell, api } = await renderApp({ home: hung.home })
+  expect(await screen.findByRole('alert')).toHaveTextContent('did not finish opening last time')
+  expect(root().project).toBeNull()
+  shell.openAnswers.push([book.root])
+  await act(root().openFolder)
+  await waitFor(() => api.reopenLastFolder())
 })

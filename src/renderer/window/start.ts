@@ -92,7 +92,7 @@ export function startRoot(store: RootStore): () => void {
 
   // The page before a reload may have left the window marked.
   api.setDirty(false)
-  void bookSession.start()
+  bookSession.start().catch((failure) => root().showNotice(errorText(failure)))
   const started = whenStarted(store)
   void root().loadAccount()
   void root().loadSwitches()

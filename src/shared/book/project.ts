@@ -65,6 +65,8 @@ export interface ProjectRecord {
   startedFrom?: { templateId: string; version: number }
   translation?: TranslatedFrom
   lastPage?: string
+  /** This run found book.json damaged, and copied it to this name in the book's folder. */
+  damagedCopy?: string
   /** A journal has private pages and nothing else. */
   journalOnly?: true
 }

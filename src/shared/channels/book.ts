@@ -105,6 +105,8 @@ export const requests = {
 }
 
 export const messages = {
+  /** A book that was opened is on the screen. Without it, the next start does not reopen that book. */
+  'book-drawn': message<() => void>(),
   'show-published': message<() => void>(),
   'show-in-folder': message<(path: string) => void>(),
 }

@@ -10,8 +10,8 @@ function looseApi() {
 
 test('the page gets a method of its own for every channel', () => {
   const counts = Object.values(MAIN_CHANNELS).map((channels) => Object.keys(channels).length)
-  expect(counts).toEqual([272, 10, 10])
-  expect(Object.keys(looseApi().api)).toHaveLength(292)
+  expect(counts).toEqual([272, 11, 10])
+  expect(Object.keys(looseApi().api)).toHaveLength(293)
 })
 
 const ODD = {

@@ -5,6 +5,8 @@ import { resolve, sep } from 'node:path'
 interface PageMemory {
   /** The text that we last loaded or wrote. Any other text on disk is an outside change. */
   lastWritten?: string
+  /** `lastWritten` was saved from the editor, so the file may be its only copy. */
+  savedHere?: boolean
   lastSnapshotAt?: number
 }
 
@@ -25,7 +27,7 @@ export function forgetPage(root: string, file: string): void {
  * The text moves along, so outside changes are still detected. The time does not, so the next save takes a snapshot.
  */
 function carry(from: string, to: string): void {
-  pages.set(to, { lastWritten: pages.get(from)?.lastWritten })
+  pages.set(to, { ...pages.get(from), lastSnapshotAt: undefined })
   pages.delete(from)
 }
 

@@ -49,7 +49,7 @@ test('a page changed outside is refused, and both texts survive keeping mine', a
   expect([read(A), read(RECOVERY)]).toEqual(['theirs', 'theirs'])
 
   await saveChapterFile(root, A, 'mine', true)
-  expect([read(A), await historyOf(root, A)]).toEqual(['mine', ['theirs', 'text of A']])
+  expect([read(A), await historyOf(root, A)]).toEqual(['mine', ['theirs', 'first', 'text of A']])
   expect(await changedOnDisk(root, A)).toBe(false)
 })
 

@@ -33,10 +33,28 @@ export async function readPageText(root: string, file: string): Promise<string> 
   return decodeText(await readPageBytes(root, file))
 }
 
+/** Puts the text that this run saved into History, once, when the file no longer holds it. */
+async function keepSavedText(root: string, file: string, onDisk: string | undefined): Promise<void> {
+  const memory = memoryOf(root, file)
+  if (!memory.savedHere || !memory.lastWritten || memory.lastWritten === onDisk) return
+  await takeSnapshot(root, file, memory.lastWritten)
+  memory.savedHere = false
+  // So that the next save puts the other program's version into History too.
+  memory.lastSnapshotAt = undefined
+}
+
+/** `keepSavedText` for a file that the watcher reports: the editor may never read that page again. */
+export async function keepIfOverwritten(root: string, file: string): Promise<void> {
+  if (memoryOf(root, file).savedHere)
+    await inPageTurn(root, file, async (file) => keepSavedText(root, file, await ifThere(readPageText(root, file))))
+}
+
 /** Loads a page for the editor. From now on any other text on the disk counts as a change from outside. */
 export function readChapterFile(root: string, file: string): Promise<string> {
   return inPageTurn(root, file, async (file) => {
     const text = await readPageText(root, file)
+    // A full disk must not keep a page from opening.
+    await keepSavedText(root, file, text).catch(() => {})
     memoryOf(root, file).lastWritten = text
     return text
   })
@@ -66,10 +84,15 @@ export async function readAllChapters({ folder, chapters }: ProjectRecord): Prom
   return chapters.flatMap((page, place) => (texts[place] === undefined ? [] : { ...page, text: texts[place] }))
 }
 
+/** Fails when the saved text cannot be put into History, so that the editor does not replace it. */
 export function changedOnDisk(root: string, file: string): Promise<boolean> {
   return inPageTurn(root, file, async (file) => {
     const { lastWritten } = memoryOf(root, file)
-    return lastWritten !== undefined && ((await ifThere(readPageText(root, file))) ?? lastWritten) !== lastWritten
+    if (lastWritten === undefined) return false
+    const text = await ifThere(readPageText(root, file))
+    if (text === undefined || text === lastWritten) return false
+    await keepSavedText(root, file, text)
+    return true
   })
 }
 
@@ -118,6 +141,7 @@ async function save(root: string, file: string, content: string, keepMine: boole
     await replacePage(root, file, path, old, bytes, changedElsewhere || isDue || !isUtf8(old))
   }
   memory.lastWritten = text
+  memory.savedHere = true
 }
 
 async function failureText(root: string, failure: unknown): Promise<string> {

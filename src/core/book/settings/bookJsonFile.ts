@@ -33,6 +33,12 @@ export interface OwnChange extends Required<PageFates> {
 
 const inTurn = makeQueues()
 const listeners = new Set<(change: OwnChange) => void>()
+const damagedCopies = new Map<string, string>()
+
+/** The name of this run's latest copy of a damaged book.json. Only one reader meets the damage, maybe not the window's. */
+export function damagedCopyOf(root: string): string | undefined {
+  return damagedCopies.get(resolve(root))
+}
 
 /** Calls the listener after every write of book.json by this process. Returns the function that removes it. */
 export function onOwnChange(listener: (change: OwnChange) => void): () => void {
@@ -65,7 +71,11 @@ async function readSettled(root: string): Promise<{ bytes?: Buffer; raw?: unknow
 export async function readBookJson(root: string): Promise<BookJson> {
   const path = join(root, BOOK_FILE)
   const { raw, damaged } = await readSettled(root)
-  if (damaged) await keepUnreadable(path, damaged).catch(() => {})
+  if (damaged)
+    await keepUnreadable(path, damaged).then(
+      (name) => damagedCopies.set(resolve(root), name),
+      () => {},
+    )
   return cleanBookJson(raw)
 }
 
@@ -91,7 +101,7 @@ export function updateBookJson(
 ): Promise<BookJson> {
   return holdingBookJson(root, async (path) => {
     const { bytes, raw, damaged } = await readSettled(root)
-    if (damaged) await keepDamaged(path, damaged)
+    if (damaged) damagedCopies.set(resolve(root), await keepDamaged(path, damaged))
     const after = cleanBookJson(change(cleanBookJson(raw)))
     const text = recordText(after)
     if (text !== bytes?.toString()) await writeAtomic(path, text)

@@ -29,7 +29,8 @@ export interface PageHooks {
 interface Needs {
   api: Api
   page: PageHooks
-  onChange(state: BookSessionState): void
+  /** `vanished` is the page that was current, when another program has taken it away. */
+  onChange(state: BookSessionState, vanished?: string): void
 }
 
 type Answer = ProjectRecord | null | undefined
@@ -82,9 +83,14 @@ export class BookSession {
     this.publish({ project: null, current: null })
   }
 
-  /** Adopts a reloaded record of the open book. A late one for another book is dropped. */
-  adoptProject(project: Answer, page = this.state.current): void {
-    if (this.isOpen(project)) this.publish({ project, current: pageToOpen(project, page) })
+  /**
+   * Takes a fresh record of the open book; a late one of another book is dropped. Pass `page` when the application
+   * itself has renamed or removed the current page, or the author is told that it has vanished.
+   */
+  adoptProject(project: Answer, page?: string | null): void {
+    if (!this.isOpen(project)) return
+    const vanished = page === undefined ? this.pageGoneFrom(project) : undefined
+    this.publish({ project, current: pageToOpen(project, page ?? this.state.current) }, vanished)
   }
 
   select(file: string): Promise<void> {
@@ -135,7 +141,7 @@ export class BookSession {
     return this.changing(async (api) => {
       const project = await api.deleteChapter(file)
       if (this.isOpen(project)) this.page.forget(file)
-      this.adoptProject(project)
+      this.adoptProject(project, this.state.current)
     })
   }
 
@@ -203,9 +209,9 @@ export class BookSession {
   }
 
   /** The current page, when this reading of the open book does not have it. */
-  private pageGoneFrom(project: Answer): string | null {
+  private pageGoneFrom(project: Answer): string | undefined {
     const { current } = this.state
-    return current && this.isOpen(project) && !hasPage(project, current) ? current : null
+    return current && this.isOpen(project) && !hasPage(project, current) ? current : undefined
   }
 
   private expecting(answer: Promise<Answer>): Promise<Answer> {
@@ -229,12 +235,12 @@ export class BookSession {
     this.adoptProject(project, this.state.current === from ? file : this.state.current)
   }
 
-  private publish(state: BookSessionState): void {
+  private publish(state: BookSessionState, vanished?: string): void {
     const isOtherPage = state.current !== this.state.current || !this.isOpen(state.project)
     if (state.project?.folder !== this.state.project?.folder)
       this.api = this.needs.api.forBook(state.project?.folder ?? '')
     this.state = state
-    this.needs.onChange(state)
+    this.needs.onChange(state, vanished)
     if (state.current && isOtherPage) this.api.rememberPage(state.current).catch(() => {})
   }
 }

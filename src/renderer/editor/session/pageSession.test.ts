@@ -5,6 +5,7 @@ import type { BookFormat } from '../../../shared/book/formats'
 import { CHANGED_ELSEWHERE } from '../../../shared/book/pages/pages'
 import { makePageEditor } from '../makePageEditor'
 import { AUTOSAVE_DELAY_MS, PageSession } from './pageSession'
+import { LONGEST_UNSAVED_MS, RETRY_MS } from './timer'
 import { UnsavedWork } from './unsavedWork'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -46,6 +47,27 @@ describe('saving', () => {
     expect([main.disk.a, session.state.saveState, isDirty()]).toEqual(['Alpha\n', 'unsaved', true])
     await pass(1)
     expect([main.disk.a, session.state.saveState, isDirty()]).toEqual(['12Alpha\n', 'saved', false])
+  })
+
+  test('steady typing is saved too, again and again', async () => {
+    const { main, type } = await writing({ a: '' })
+    for (let waited = 0; waited < 2 * LONGEST_UNSAVED_MS; waited += 1000) {
+      type('x')
+      await pass(1000)
+    }
+    expect(main.calls('save-chapter').map(([, text]) => text)).toEqual(['xxxxx\n', 'xxxxxxxxxx\n'])
+  })
+
+  test('a failed save is tried again without a key, also after a refused leave, but a conflict is not', async () => {
+    const { main, session, type } = await writing()
+    main.answer({ 'save-chapter': () => ({ ok: false, error: 'The disk is full.' }) })
+    type('1')
+    await session.withoutInput(() => session.flush())
+    await pass(2 * RETRY_MS)
+    expect(main.calls('save-chapter')).toHaveLength(3)
+    main.answer({ 'save-chapter': () => ({ ok: false, error: CHANGED_ELSEWHERE, changedElsewhere: true }) })
+    await pass(5 * RETRY_MS)
+    expect(main.calls('save-chapter')).toHaveLength(4)
   })
 
   test.each(['Title\n=====\n\n* one\n* two', '# Only a heading', ''])('opening %j never writes', async (text) => {

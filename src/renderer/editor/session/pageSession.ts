@@ -8,7 +8,7 @@ import { makeQueue } from '../../../shared/queue'
 import { caretAsBefore, caretToFirstText } from './caret'
 import { PageView } from './pageView'
 import { keyOf, type Page, type PagePlace, type Parked, ParkedPages } from './parkedPages'
-import { type Clock, Timer } from './timer'
+import { type Clock, SaveTimer, Timer } from './timer'
 import type { FlushResult, UnsavedWork } from './unsavedWork'
 
 export const AUTOSAVE_DELAY_MS = 1200
@@ -64,12 +64,14 @@ export class PageSession {
   private readonly inTurn = makeQueue()
   private holds = 0
   private checking = false
+  /** Whether the page that was last asked for gets the keyboard. */
+  private takesFocus = true
   private markedUnsaved = false
-  private readonly autosave: Timer
+  private readonly autosave: SaveTimer
   private readonly watch: Timer
 
   constructor(private readonly needs: Needs) {
-    this.autosave = new Timer(needs.clock, () => void this.flush())
+    this.autosave = new SaveTimer(needs.clock, () => void this.flush())
     this.watch = new Timer(needs.clock, () => {
       this.watch.start(CHECK_EVERY_MS)
       void this.checkDisk()
@@ -80,9 +82,9 @@ export class PageSession {
   }
 
   /** Puts this page into the editor, or none. A page that could not be read is tried again. */
-  show(place: PagePlace | null): Promise<void> {
+  show(place: PagePlace | null, { focus = true } = {}): Promise<void> {
     const isWanted = (place && keyOf(place)) === (this.wanted && keyOf(this.wanted))
-    if (!isWanted || this.state.unreadable) this.shown = this.turnTo(place)
+    if (!isWanted || this.state.unreadable) this.shown = this.turnTo(place, focus)
     return this.shown
   }
 
@@ -186,7 +188,7 @@ export class PageSession {
     editor.on('update', ({ transaction }) => {
       if (!transaction.docChanged || !this.open) return
       if (this.state.saveState !== 'unsaved') this.publish({ saveState: 'unsaved' })
-      if (this.holds === 0) this.autosave.start(AUTOSAVE_DELAY_MS)
+      if (this.holds === 0) this.autosave.changed(AUTOSAVE_DELAY_MS)
     })
     return new PageView(editor, format)
   }
@@ -208,12 +210,20 @@ export class PageSession {
     if (!live) return
     this.view.takeClaimedFocus()
     this.watch.start(FIRST_CHECK_MS)
-    if (this.state.saveState === 'unsaved') this.autosave.start(AUTOSAVE_DELAY_MS)
+    if (this.state.saveState === 'unsaved') this.autosave.changed(AUTOSAVE_DELAY_MS)
+    else this.retryFailedSave()
   }
 
-  private async turnTo(place: PagePlace | null): Promise<void> {
+  /** A full or read-only disk may recover with no key pressed. A conflict waits for the author's choice. */
+  private retryFailedSave(): void {
+    if (this.holds === 0 && this.state.saveState === 'error' && !this.state.changedElsewhere) this.autosave.retry()
+  }
+
+  private async turnTo(place: PagePlace | null, focus: boolean): Promise<void> {
     const isOtherBook = place?.folder !== this.wanted?.folder || place?.format !== this.wanted?.format
     this.wanted = place
+    this.takesFocus = focus
+    if (!focus) this.view.releaseFocus()
     await this.withoutInput(() => this.inTurn(() => this.parkOpenPage()))
     if (isOtherBook) this.parked.doubtAll()
     if (this.wanted !== place) return
@@ -297,7 +307,7 @@ export class PageSession {
     this.open = page
     const saveState = this.view.differsFrom(page.saved) ? 'unsaved' : 'saved'
     this.publish({ saveState, loadedToken: this.state.loadedToken + 1 })
-    this.view.claimFocus()
+    if (this.takesFocus) this.view.claimFocus()
     this.settle()
   }
 
@@ -322,6 +332,7 @@ export class PageSession {
       const error = result.error || 'Could not save'
       const changedElsewhere = result.changedElsewhere ?? this.state.changedElsewhere
       this.publish({ saveState: 'error', saveError: error, changedElsewhere })
+      this.retryFailedSave()
       return { ok: false, error }
     }
     page.saved = doc
@@ -329,7 +340,7 @@ export class PageSession {
     page.unguarded = undefined
     const typedMeanwhile = this.view.doc !== doc
     this.publish({ saveState: typedMeanwhile ? 'unsaved' : 'saved', saveError: null, changedElsewhere: false })
-    if (typedMeanwhile && this.holds === 0) this.autosave.start(AUTOSAVE_DELAY_MS)
+    if (typedMeanwhile && this.holds === 0) this.autosave.changed(AUTOSAVE_DELAY_MS)
     return { ok: true }
   }
 

@@ -56,6 +56,14 @@ export class PageView {
     this.focusClaim = 'new page'
   }
 
+  releaseFocus(): void {
+    const { dom } = this.editor.view
+    this.focusClaim = null
+    dom.blur()
+    // Chromium goes on typing into an editable element that holds the selection, also after `blur`.
+    if (dom.contains(getSelection()?.anchorNode ?? null)) getSelection()?.removeAllRanges()
+  }
+
   /** A read-only editor loses the focus. It gets it back afterwards, unless the author has put it elsewhere. */
   takeClaimedFocus(): void {
     const focusIsFree = document.activeElement === document.body || this.editor.view.hasFocus()
