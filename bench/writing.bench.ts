@@ -37,6 +37,8 @@ async function launchBook() {
   })
   const app = await launchApp({ book })
   await app.page.getByText('Slack water.').waitFor()
+  await app.unfold('Chapters')
+  await app.page.locator('.sidebar .row').nth(NAMES.length).waitFor({ state: 'attached' })
   return { app, book }
 }
 

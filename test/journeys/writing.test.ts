@@ -30,6 +30,7 @@ async function writing() {
   const book = makeBook()
   const app = await launchApp({ book })
   await pageIsUp(app, 'Low water.')
+  await app.unfold('Chapters')
   return { book, app, keyboard: app.frame.keyboard }
 }
 

@@ -37,6 +37,8 @@ export interface App extends AppProcess, DrivenWindow {
   readonly browserPid: number
   /** Waits for a further window. */
   window(page: PageName): Promise<DrivenWindow>
+  /** Opens a folded section of the sidebar. On a new computer Chapters is folded too. */
+  unfold(section: string): Promise<void>
   /** Closes the main window, waits for the end, and starts again on the same data folder. */
   restart(): Promise<App>
 }
@@ -89,6 +91,10 @@ export async function launchApp(options: LaunchOptions = {}): Promise<App> {
     debugPort: port,
     browserPid: browser,
     window: (page: PageName) => driveWindow(driver, page),
+    async unfold(section: string) {
+      const head = main.page.locator('.sidebar .fold-head > :first-child', { hasText: section }).first()
+      if ((await head.getAttribute('aria-expanded')) === 'false') await head.dispatchEvent('click')
+    },
     async restart() {
       await main.close()
       await started.exited

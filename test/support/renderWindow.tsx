@@ -20,6 +20,8 @@ export async function settling(step: () => unknown): Promise<void> {
 
 /** The whole main window, started and with its first page up. `fakeBook` scripts a main process; `renderApp` has the real one. */
 export async function renderWindow(main: MainProcess) {
+  // Chapters starts folded, and most tests want to click a chapter.
+  if (localStorage.getItem('sidebar.collapsed') === null) localStorage.setItem('sidebar.collapsed', '{"book":false}')
   const store = createRootStore(main.api)
   const root = store.getState
   onTestFinished(startRoot(store))

@@ -153,6 +153,10 @@ export interface MenuItem {
   label: string
   run(): void
   icon?: IconName
+  /** Stands where the icon would, such as a `.dot`. */
+  mark?: ReactNode
+  /** A second line in small type. */
+  hint?: string
   /** Written as on a Mac. */
   keys?: string
   title?: string
@@ -213,7 +217,14 @@ export function FloatingMenu({ items, ...panel }: FloatingProps & { items: MenuI
         }}
       >
         {item.icon && <Icon name={item.icon} />}
-        {item.label}
+        {item.mark}
+        {item.hint ? (
+          <span>
+            {item.label} <small className="note">{item.hint}</small>
+          </span>
+        ) : (
+          item.label
+        )}
         {item.keys && <span className="keys">{forPlatform(item.keys)}</span>}
       </button>
     )

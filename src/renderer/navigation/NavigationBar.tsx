@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import { isOwnerAccount, mayChooseView, VIEW_LABELS, VIEW_TITLES, viewsOffered } from '../../shared/account/views'
 import { Icon } from '../design/Icon'
 import { OneOf } from '../design/OneOf'
+import { Menu } from '../design/Popover'
 import { useFirstFit } from '../design/useFirstFit'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { viewOf } from '../root/view'
@@ -210,6 +211,21 @@ function BookStrip(navigation: Navigation & { item: OpenItem }) {
           </Tab>
         ))}
       </TabList>
+      {more.length > 0 && (
+        <Menu
+          className="nav-fold"
+          label="More"
+          title="The pages there is no room for here"
+          button={
+            <>
+              More <Icon name="chevron-down" />
+            </>
+          }
+          items={item.pages
+            .filter(({ id }) => more.includes(id))
+            .map(({ id, label }) => ({ label, run: () => chooseItemPage(root(), id) }))}
+        />
+      )}
     </div>
   )
 }

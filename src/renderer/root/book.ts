@@ -32,12 +32,15 @@ export interface BookSlice extends BookSessionState, PageSessionState {
   leaveBook<T>(step: () => Promise<T>): Promise<T>
   /** Brings this page to the front. */
   selectPage(file: string): Promise<void>
+  /** Registers a step that `selectPage` awaits first. Returns the function that removes it. */
+  beforeSelect(step: () => Promise<void>): () => void
   /** Asks for a book's folder, and brings its page to the front. */
   openFolder(): Promise<void>
 }
 
 export function bookSlice({ api, get, set }: SliceTools): BookSlice {
   const unsavedWork = new UnsavedWork(api)
+  const stepsBeforeSelect = new Set<() => Promise<void>>()
   let saveErrorShown: string | null = null
   const damageTold = new Set<string>()
 
@@ -143,8 +146,14 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     leaveBook,
     async selectPage(file) {
       get().leaveArea()
-      if (file === get().current && !get().unreadable) focusPage(get().editor)
-      else await bookSession.select(file)
+      if (file === get().current && !get().unreadable) return focusPage(get().editor)
+      const folder = get().project?.folder
+      for (const step of stepsBeforeSelect) await step()
+      if (get().project?.folder === folder) await bookSession.select(file)
+    },
+    beforeSelect(step) {
+      stepsBeforeSelect.add(step)
+      return () => void stepsBeforeSelect.delete(step)
     },
     openFolder: () => bookSession.openFolder().then(get().leaveArea),
   }

@@ -6,7 +6,7 @@ import type { Root, SliceTools } from './store'
 export interface ViewSlice {
   /** What the server has switched on. All are off until it has said so. */
   switches: AppSwitches
-  loadSwitches(): Promise<void>
+  loadSwitches(fresh?: boolean): Promise<void>
   /** An account that may not choose is told why, unless `quiet`. */
   chooseView(view: View, quiet?: boolean): Promise<void>
   nextView(): Promise<void>
@@ -16,7 +16,7 @@ export interface ViewSlice {
 export function viewSlice({ api, get, set }: SliceTools): ViewSlice {
   return {
     switches: SWITCHES_OFF,
-    loadSwitches: async () => set({ switches: await api.appSwitches().catch(() => get().switches) }),
+    loadSwitches: async (fresh) => set({ switches: await api.appSwitches(fresh).catch(() => get().switches) }),
 
     async chooseView(view, quiet = false) {
       const { account, showNotice, storeView } = get()

@@ -1,126 +1,246 @@
-import { memo, type ReactNode, useEffect, useRef, useState } from 'react'
-import { isFrontKind, type PageEntry } from '../../shared/book/pages/pages'
+// The open book in the sidebar: what stays behind the book, then what is printed.
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { FRONT_MATTER_LABELS } from '../../shared/book/pages/pageLabels'
+import { FRONT_ORDER, type FrontKind, isFrontKind, type PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
-import type { IconName } from '../../shared/icons'
-import { IconButton } from '../design/Button'
-import { Icon } from '../design/Icon'
-import { addChapter, addJournalEntry } from '../pages/actions'
-import { pageShown } from '../root/book'
+import { Button, IconButton } from '../design/Button'
+import { Fold } from '../design/Fold'
+import { readLocal, writeLocal } from '../design/localStorage'
+import { Menu } from '../design/Popover'
+import { NOTES_TEMPLATES, type NotesTemplateId } from '../editor/templates'
+import {
+  addChapter,
+  addFrontPage,
+  addFrontPages,
+  addJournalEntry,
+  addPlainPage,
+  addProductionNote,
+  addSection,
+} from '../pages/actions'
+import { namesOf } from '../pages/state'
+import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { useSidebarCollapsed } from './folds'
+import { type ListKind, PageList } from './PageList'
+import './sidebar.css'
+
+const FRONT_PAGES_OFFERED: FrontKind[] = ['title', 'copyright', 'epigraph', 'contents']
+
+interface Addition {
+  label: string
+  title?: string
+  icon?: `page-${FrontKind}`
+  add(root: Root): unknown
+}
+
+interface Section {
+  id: string
+  /** The group that it stands in. */
+  group?: 'working' | 'printed'
+  title: string
+  hint?: string
+  list: ListKind
+  pages: PageEntry[]
+  empty?: string
+  /** The + button: a menu with this label, or without `choices` a button that adds a private page. */
+  plus?: { label: string; choices?: Addition[] }
+}
+
+const GROUPS = [
+  { id: 'working', title: 'Behind the Book', hint: 'not printed' },
+  { id: 'printed', title: 'Book', hint: 'printed' },
+]
+
+const CHAPTER_ADDITIONS: Addition[] = [
+  { label: 'New Chapter', add: addChapter },
+  {
+    label: 'New Section',
+    title: 'A heading between chapters, such as “Part One”. It gets a page of its own in the book.',
+    add: addSection,
+  },
+  {
+    label: 'New Page',
+    title:
+      'A page that is only a page: no title, no number, no running head. Leave it blank, put a picture on it, or type a half-title or an “Also by” page. It starts on a new page and is not listed in the contents.',
+    add: addPlainPage,
+  },
+]
+
+const NOTE_ADDITIONS: Addition[] = Object.entries(NOTES_TEMPLATES).map(([id, { label }]) => ({
+  label,
+  add: (root) => addProductionNote(root, id as NotesTemplateId),
+}))
+
+function frontAddition(kind: FrontKind): Addition {
+  const prologue = 'Opens the book after the contents, before Chapter 1. Printed like a chapter, never numbered.'
+  return {
+    label: FRONT_MATTER_LABELS[kind],
+    title: kind === 'prologue' ? prologue : undefined,
+    icon: `page-${kind}`,
+    add: (root) => addFrontPage(root, kind),
+  }
+}
+
+function missingOf({ chapters }: ProjectRecord, kinds: readonly FrontKind[]): FrontKind[] {
+  return kinds.filter((kind) => chapters.every((page) => page.kind !== kind))
+}
+
+function sectionsOf(project: ProjectRecord): Section[] {
+  const journal = { list: 'private', pages: project.journal, plus: { label: 'New private page' } } as const
+  if (project.journalOnly) {
+    const empty = 'Your own free writing, apart from every book. Press + for a new entry.'
+    return [{ ...journal, id: 'entries', title: 'Entries', hint: 'yours alone', empty }]
+  }
+  return [
+    {
+      ...journal,
+      id: 'journal',
+      group: 'working',
+      title: 'Private Pages',
+      hint: 'author-only',
+      empty:
+        'Pages of your own beside the book: ideas, rough thoughts, free writing. Never published, never sent to an editor.',
+    },
+    {
+      id: 'notes',
+      group: 'working',
+      title: 'Production Notes',
+      hint: 'author & editor',
+      list: 'notes',
+      pages: project.notes,
+      empty: 'Timelines, characters, storylines and themes: for you and your editor to refer to. Not printed.',
+      plus: { label: 'Add a production note', choices: NOTE_ADDITIONS },
+    },
+    ...project.extras.map(
+      ({ folder, name, pages }): Section => ({
+        id: `folder:${folder}`,
+        group: 'working',
+        title: name,
+        hint: 'folder',
+        list: 'extra',
+        pages,
+      }),
+    ),
+    {
+      id: 'front',
+      group: 'printed',
+      title: 'Front Matter',
+      list: 'book',
+      pages: project.chapters.filter(({ kind }) => isFrontKind(kind)),
+      empty: 'No front matter yet. Press + for a title page, copyright, contents or a prologue.',
+      plus: { label: 'Add a front-matter page', choices: missingOf(project, FRONT_ORDER).map(frontAddition) },
+    },
+    {
+      id: 'book',
+      group: 'printed',
+      title: 'Chapters',
+      list: 'book',
+      pages: project.chapters.filter(({ kind }) => !isFrontKind(kind)),
+      empty: 'No chapters yet. Press + to start one.',
+      plus: { label: 'Add a chapter or page', choices: CHAPTER_ADDITIONS },
+    },
+  ]
+}
 
 export function BookPanel() {
   const project = useRoot((root) => root.project)
   return (
-    <nav className="side-body" aria-label="Pages">
-      {project ? <PageList project={project} /> : <p className="note">A book’s pages are listed here.</p>}
+    <nav className="side-body book-panel" aria-label="Pages">
+      {project ? (
+        <Sections key={project.folder} project={project} />
+      ) : (
+        <p className="note">A book’s pages are listed here.</p>
+      )}
     </nav>
   )
 }
 
-function PageList({ project }: { project: ProjectRecord }) {
+function Sections({ project }: { project: ProjectRecord }) {
   const root = useGetRoot()
-  const newChapter = <IconButton icon="plus" label="New chapter" onClick={() => addChapter(root())} />
-  const newEntry = (
-    <IconButton icon="plus" label="New private page" keys="⌘⌥N" onClick={() => addJournalEntry(root())} />
+  const { isOpen, setOpen } = useSidebarCollapsed()
+  const sections = sectionsOf(project)
+
+  // A name can only be edited where it shows.
+  const renaming = useRoot((root) => namesOf(root).renaming)
+  const unfoldTo = useEffectEvent((file: string) => {
+    const section = sections.find(({ pages }) => pages.some((page) => page.file === file))
+    if (section) setOpen(section.group ? [section.group, section.id] : [section.id], true)
+  })
+  useEffect(() => void (renaming && unfoldTo(renaming)), [renaming])
+
+  const fold = (
+    { id, title, hint }: Pick<Section, 'id' | 'title' | 'hint'>,
+    more: object,
+    content: () => ReactNode,
+  ) => (
+    <Fold
+      key={id}
+      data-section={id}
+      title={title}
+      hint={hint && `(${hint})`}
+      open={isOpen(id)}
+      onToggle={(open) => setOpen([id], open)}
+      {...more}
+    >
+      {isOpen(id) && content()}
+    </Fold>
   )
 
-  if (project.journalOnly)
-    return (
-      <Section
-        id="entries"
-        title="Entries"
-        hint="yours alone"
-        pages={project.journal}
-        icon="page-private"
-        add={newEntry}
-      />
-    )
+  function drawSection(section: Section) {
+    const { id, title, list, pages, empty, plus } = section
+    function add(action: Addition['add']): void {
+      setOpen([id], true)
+      void action(root())
+    }
+    return fold(section, { end: plus && <Plus {...plus} onAdd={add} /> }, () => (
+      <>
+        {id === 'front' && <MissingFrontMatterCallout project={project} />}
+        {pages.length > 0 && <PageList label={title} kind={list} project={project} pages={pages} />}
+        {pages.length === 0 && empty && <p className="note">{empty}</p>}
+      </>
+    ))
+  }
 
-  const front = project.chapters.filter((page) => isFrontKind(page.kind))
-  const chapters = project.chapters.filter((page) => !isFrontKind(page.kind))
-  return (
-    <>
-      <Section id="front" title="Front Matter" pages={front} />
-      <Section id="book" title="Chapters" pages={chapters} add={newChapter} />
-      <Section
-        id="journal"
-        title="Private Pages"
-        hint="author-only"
-        pages={project.journal}
-        icon="page-private"
-        add={newEntry}
-      />
-      <Section id="notes" title="Production Notes" hint="author & editor" pages={project.notes} icon="page-note" />
-      {project.extras.map(({ folder, name, pages }) => (
-        <Section key={folder} id={`folder:${folder}`} title={name} hint="folder" pages={pages} icon="page-plain" />
-      ))}
-    </>
+  if (project.journalOnly) return sections.map(drawSection)
+  return GROUPS.map((group) =>
+    fold(group, { major: true }, () => sections.filter((section) => section.group === group.id).map(drawSection)),
   )
 }
 
-interface SectionProps {
-  id: string
-  title: string
-  hint?: string
-  pages: PageEntry[]
-  /** Without it, each page has the icon of its kind. */
-  icon?: IconName
-  /** The button that adds a page. A section without one is listed only when it has pages. */
-  add?: ReactNode
+function Plus({ label, choices, onAdd }: NonNullable<Section['plus']> & { onAdd(action: Addition['add']): void }) {
+  if (!choices) return <IconButton icon="plus" label={label} keys="⌘⌥N" onClick={() => onAdd(addJournalEntry)} />
+  const items = choices.map(({ add, ...item }) => ({ ...item, run: () => onAdd(add) }))
+  return items.length > 0 && <Menu icon="plus" label={label} align="end" items={items} />
 }
 
-function Section({ id, title, hint, pages, icon, add }: SectionProps) {
-  const [open, setOpen] = useState(true)
-  const holdsCurrent = useRoot((root) => pages.some((page) => page.file === root.current))
-  useEffect(() => {
-    if (holdsCurrent) setOpen(true)
-  }, [holdsCurrent])
+function MissingFrontMatterCallout({ project }: { project: ProjectRecord }) {
+  const root = useGetRoot()
+  const key = `frontmatter.dismissed:${project.folder}`
+  const [dismissed, setDismissed] = useState(() => readLocal(key) === '1')
+  const [adding, setAdding] = useState(false)
+  const missing = missingOf(project, FRONT_PAGES_OFFERED)
+  if (dismissed || adding || missing.length === 0) return null
 
-  if (pages.length === 0 && !add) return null
+  const labels = missing.map((kind) => FRONT_MATTER_LABELS[kind]).join(', ')
+  function add(): Promise<void> {
+    setAdding(true)
+    return addFrontPages(root(), missing).finally(() => setAdding(false))
+  }
+  function dismiss(): void {
+    setDismissed(true)
+    writeLocal(key, '1')
+  }
   return (
-    <section className="fold" data-section={id}>
-      <div className="fold-head">
-        <button type="button" aria-expanded={open} onClick={() => setOpen(!open)}>
-          <span className="cut">{title}</span> {hint && <span className="hint">({hint})</span>}
-        </button>
-        {add}
+    <div className="sb-card">
+      <p>
+        This book has no {labels.replace(/, ([^,]*)$/, ' or $1')} page yet. They fill themselves in from Book Details.
+      </p>
+      <div className="actions">
+        <Button look="primary" onClick={add}>
+          Add These Pages
+        </Button>
+        <Button onClick={dismiss}>Not now</Button>
       </div>
-      <ul>
-        {pages.map((page) => (
-          <PageRow key={page.file} page={page} icon={icon ?? `page-${page.kind}`} />
-        ))}
-      </ul>
-    </section>
+    </div>
   )
 }
-
-const PageRow = memo(function PageRow({ page, icon }: { page: PageEntry; icon: IconName }) {
-  const root = useGetRoot()
-  const isCurrent = useRoot((root) => pageShown(root) && root.current === page.file)
-  const row = useRef<HTMLButtonElement>(null)
-  useEffect(() => {
-    if (isCurrent) row.current?.scrollIntoView({ block: 'nearest' })
-  }, [isCurrent])
-
-  return (
-    <li>
-      <button
-        ref={row}
-        type="button"
-        className={['row', page.kind === 'part' && 'part', page.leftOut && 'is-out'].filter(Boolean).join(' ')}
-        aria-current={isCurrent ? 'page' : undefined}
-        onClick={() => root().selectPage(page.file)}
-      >
-        <Icon name={icon} />
-        <span className="name cut" title={page.name}>
-          {page.name}
-        </span>
-        {page.leftOut && (
-          <span className="tag" title="Left out of the book">
-            out
-          </span>
-        )}
-      </button>
-    </li>
-  )
-})

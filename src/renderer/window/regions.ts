@@ -7,7 +7,7 @@ const STOP = ':is(button, input, select, textarea, a[href], [tabindex]):not(:dis
 
 function firstStop(region: Element): HTMLElement | undefined {
   const stops = [...region.querySelectorAll<HTMLElement>(STOP)].filter((stop) => stop.checkVisibility())
-  return stops.find((stop) => stop.matches('.row[aria-current], [role="treeitem"]')) ?? stops[0]
+  return stops.find((stop) => stop.ariaCurrent) ?? stops.find((stop) => stop.closest('.side-body')) ?? stops[0]
 }
 
 export function goRoundRegions(root: Root, event: KeyboardEvent): void {

@@ -1,3 +1,5 @@
+import type { ProjectRecord } from '../book/project'
+import type { BookShelf } from '../book/shelves'
 import { message, request, type Unbuilt } from './kinds'
 
 export const requests = {
@@ -8,8 +10,9 @@ export const requests = {
   'shelf-trash': request<Unbuilt>(),
   'shelf-book-menu': request<Unbuilt>(),
   'shelf-standing': request<Unbuilt>(),
-  'set-book-shelf': request<Unbuilt>(),
-  'set-book-series': request<Unbuilt>(),
+  /** These two return the book when it is the open one. */
+  'set-book-shelf': request<(folder: string, shelf: BookShelf) => ProjectRecord | null>(),
+  'set-book-series': request<(folder: string, name: string, number: string) => ProjectRecord | null>(),
   'set-book-author-name': request<Unbuilt>(),
   'book-folders': request<Unbuilt>(),
   'book-folders-add': request<Unbuilt>(),

@@ -186,6 +186,15 @@ export class BookSession {
   readonly setBookNamed = this.adopting((api) => api.setBookNamed)
   readonly setChallenge = this.adopting((api) => api.setChallenge)
 
+  /** These name a book of the shelf, which need not be the open one. */
+  async setBookSeries(...args: Parameters<Api['setBookSeries']>): Promise<void> {
+    this.adoptProject(await this.needs.api.setBookSeries(...args))
+  }
+
+  async setBookShelf(...args: Parameters<Api['setBookShelf']>): Promise<void> {
+    this.adoptProject(await this.needs.api.setBookShelf(...args))
+  }
+
   /** Leaves the page for a change of the book that is open now, whichever is open once the page is saved. */
   private changing<T>(step: (api: BookApi) => Promise<T>): Promise<T> {
     const { api } = this
@@ -228,7 +237,8 @@ export class BookSession {
     this.publish({ project, current: pageToOpen(project, page) })
   }
 
-  private moved(from: string, { project, file }: { project: ProjectRecord; file: string }): void {
+  /** Adopts the book in which a page has a new file. */
+  moved(from: string, { project, file }: { project: ProjectRecord; file: string }): void {
     if (!this.isOpen(project)) return
     // First, so that the editor holds the page under its new name by the time it is asked for it.
     this.page.renamed(from, file)

@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { BookFormat } from '../../../shared/book/formats'
 import { CHANGED_ELSEWHERE, type PageMove, type SaveResult } from '../../../shared/book/pages/pages'
-import type { Api } from '../../../shared/channels/mainWindow'
+import type { Api, BookApi } from '../../../shared/channels/mainWindow'
 import { errorText, refuse } from '../../../shared/errors'
 import { makeQueue } from '../../../shared/queue'
 import { caretAsBefore, caretToFirstText } from './caret'
@@ -159,6 +159,29 @@ export class PageSession {
     if (!this.wanted) return
     this.parked.take({ ...this.wanted, file })
     if (this.open?.file === file) this.open.forgotten = true
+  }
+
+  /** The file of the page that is in the editor, which lags behind the current page while that loads. */
+  get openFile(): string | undefined {
+    return this.open?.file
+  }
+
+  /**
+   * Saves the open page and runs `rename` without blocking input. Saves and leaves queue behind it, so none of them
+   * writes to the old file. `rename` must call `renamed`. Does nothing when the page cannot be saved.
+   */
+  renameWhileTyping(file: string, rename: (api: BookApi) => Promise<{ retitled: boolean }>): Promise<void> {
+    return this.inTurn(async () => {
+      const page = this.open
+      if (page?.file !== file || !(await this.save(false)).ok) return
+      if (!(await rename(page.api)).retitled) return
+      const text = await page.api.readChapter(page.file, false)
+      // Words typed since the save win over the title line that the main process has written.
+      if (this.view.differsFrom(page.saved)) return
+      const before = this.view.editor.state
+      this.reload(text)
+      caretAsBefore(this.view.editor, before)
+    })
   }
 
   renamed(from: string, to: string): void {

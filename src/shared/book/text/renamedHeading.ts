@@ -28,7 +28,12 @@ function withoutOrderNumber(name: string): string {
   return spacedName(name).replace(ORDER_NUMBER, '')
 }
 
-function readsAs(text: string, name: string): boolean {
+/** The "03 " of "03 The Storm". Empty when the name has no such number. */
+export function orderPrefixOf(name: string): string {
+  return ORDER_NUMBER.exec(spacedName(name))?.[0] ?? ''
+}
+
+export function readsAs(text: string, name: string): boolean {
   return loose(text) !== '' && [name, withoutOrderNumber(name)].map(loose).includes(loose(text))
 }
 

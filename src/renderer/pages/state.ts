@@ -1,0 +1,182 @@
+// A page's name and the heading on it follow each other, whichever of the two the author changes.
+import type { Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { isNumberOnlyName } from '../../shared/book/numbering/typedNumbers'
+import { isInContents, type PageEntry } from '../../shared/book/pages/pages'
+import { bookPage } from '../../shared/book/project'
+import { headingForName, loose, orderPrefixOf, readsAs, renamedHeading } from '../../shared/book/text/renamedHeading'
+import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
+import { firstTitleHeading } from '../editor/model/firstTitleHeading'
+import { Timer } from '../editor/session/timer'
+import { areaState, perBook } from '../root/areaState'
+import { follow } from '../root/follow'
+import type { Root, RootStore } from '../root/store'
+
+const SYNC_DELAY_MS = 350
+
+interface Heading {
+  /** Among the page's headings. */
+  index: number
+  level: number
+  text: string
+}
+
+/** The heading that matched the page's name, with its text at that time. */
+type Tracked = Heading & { file: string }
+
+interface Names {
+  /** The page whose name is being edited in the sidebar. */
+  renaming: string | null
+  setRenaming(file: string | null): void
+  renameWithHeading(file: string, name: string): Promise<void>
+  trackHeading(): void
+  /** Renames the open page after its edited heading. Never rejects, and never takes the input away. */
+  syncNameToHeading(): Promise<void>
+  /** Call it when a page's menu or question opens. The result tells the page's file by the time of the answer. */
+  followPage(file: string): () => Promise<string>
+}
+
+const squeezed = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+function headingsOf(doc: Node) {
+  const headings: (Heading & { from: number; to: number })[] = []
+  doc.descendants((node, position) => {
+    if (node.type.name === 'heading') {
+      const place = { from: position + 1, to: position + node.nodeSize - 1 }
+      headings.push({ index: headings.length, level: node.attrs.level, text: squeezed(node.textContent), ...place })
+    }
+    return !node.isTextblock
+  })
+  return headings
+}
+
+/** The page in front, when it is one of the printed book's. */
+export function openBookPage({ project, current, area }: Root): PageEntry | undefined {
+  return project && current && area === null ? bookPage(project, current) : undefined
+}
+
+/** As `openBookPage`, when it is of a kind that has a title and has arrived in the editor. */
+function titledPage(root: Root): PageEntry | undefined {
+  const page = openBookPage(root)
+  return page && isInContents(page.kind) && page.file === root.pageSession.openFile ? page : undefined
+}
+
+function retitle({ editor, project }: Root, page: PageEntry, name: string): void {
+  const { doc, schema, tr } = editor.state
+  const headings = headingsOf(doc)
+  const change = renamedHeading(headings, page.name, name)
+  const heading = change && headings[change.index]
+  const mayLackTitle = page.kind === 'chapter' && numbersOn(project?.style) && project?.format !== 'classic'
+  if (heading) tr.insertText(change.heading, heading.from, heading.to)
+  else if (mayLackTitle && !isNumberOnlyName(name) && headings.every(({ level }) => level !== 1))
+    tr.insert(0, schema.node('heading', { level: 1 }, schema.text(headingForName(name, page.name))))
+  if (tr.docChanged) editor.view.dispatch(tr)
+}
+
+/** The heading that the author has changed and that the page should now be named after, with that name. */
+function editedHeading({ editor, project }: Root, page: PageEntry, tracked: Tracked | undefined) {
+  const { doc } = editor.state
+  const headings = headingsOf(doc)
+  // A heading that was put in above the tracked one has only taken its index.
+  if (headings.some(({ text }) => readsAs(text, page.name))) return undefined
+  const isUntitled = page.kind === 'chapter' && isNumberOnlyName(page.name) && numbersOn(project?.style)
+  const heading = tracked ? headings[tracked.index] : isUntitled && firstTitleHeading(doc) && headings[0]
+  if (!heading || !loose(heading.text) || isNumberOnlyName(heading.text)) return undefined
+  if (!tracked) return { heading, name: heading.text }
+  // With another level it is a subheading that has moved up, because the title was deleted.
+  if (heading.level !== tracked.level || loose(heading.text) === loose(tracked.text)) return undefined
+  const prefix = orderPrefixOf(page.name)
+  return { heading, name: heading.text.startsWith(prefix.trim()) ? heading.text : prefix + heading.text }
+}
+
+export const namesOf = areaState<Names>(({ root, get, set }) => {
+  let tracked: Tracked | undefined
+  let syncing: Promise<void> | undefined
+  let followed = { file: '' }
+
+  async function sync(): Promise<void> {
+    const page = titledPage(root())
+    if (!page || !root().editor.isEditable) return
+    const edited = editedHeading(root(), page, tracked?.file === page.file ? tracked : undefined)
+    if (!edited) return
+    const { bookSession, pageSession } = root()
+    await pageSession.renameWhileTyping(page.file, async (api) => {
+      const answer = await api.renameChapter(page.file, edited.name)
+      const { file } = answer
+      tracked = { ...edited.heading, file }
+      if (followed.file === page.file) followed.file = file
+      if (get().renaming === page.file) set({ renaming: file })
+      bookSession.moved(page.file, answer)
+      return answer
+    })
+  }
+
+  return {
+    renaming: null,
+    setRenaming: (renaming) => set({ renaming }),
+
+    async renameWithHeading(oldFile, name) {
+      const file = await get().followPage(oldFile)()
+      const page = titledPage(root())
+      if (page?.file === file && root().editor.isEditable) retitle(root(), page, name)
+      await root().bookSession.renameChapter(file, name)
+    },
+
+    trackHeading() {
+      if (tracked?.file !== root().current) tracked = undefined
+      const page = titledPage(root())
+      const heading = page && headingsOf(root().editor.state.doc).find(({ text }) => readsAs(text, page.name))
+      if (heading) tracked = { ...heading, file: page.file }
+    },
+
+    syncNameToHeading() {
+      syncing ??= sync()
+        .catch(() => {})
+        .finally(() => {
+          syncing = undefined
+        })
+      return syncing
+    },
+
+    followPage(file) {
+      const page = { file }
+      followed = page
+      return async () => {
+        await syncing
+        return page.file
+      }
+    },
+  }
+}, perBook)
+
+export function startPageNames(store: RootStore) {
+  const names = () => namesOf(store.getState())
+  const timer = new Timer(window, () => void names().syncNameToHeading())
+  const startTimer = () => timer.start(SYNC_DELAY_MS)
+
+  function onSelection({ editor }: { editor: Editor }): void {
+    if (editor.state.selection.$from.parent.type.name === 'heading') timer.stop()
+    else startTimer()
+  }
+
+  return [
+    // A replaced editor is destroyed, and its listeners with it.
+    follow(
+      store,
+      ({ editor }) => [editor] as const,
+      ([editor]) => editor.on('selectionUpdate', onSelection).on('blur', startTimer),
+    ),
+    follow(
+      store,
+      ({ loadedToken, current, project, area }) => [loadedToken, current, project, area],
+      () => names().trackHeading(),
+    ),
+    follow(
+      store,
+      ({ current, project, area }) => [current, project?.folder, area],
+      () => timer.stop(),
+    ),
+    store.getState().beforeSelect(() => names().syncNameToHeading()),
+    () => timer.stop(),
+  ]
+}

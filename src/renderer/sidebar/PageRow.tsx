@@ -1,0 +1,227 @@
+import { type MouseEvent, memo, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { PAGE_STATUS_LABELS } from '../../shared/book/pages/pageLabels'
+import { isFrontKind, PAGE_STATUSES, type PageEntry, type PageStatus } from '../../shared/book/pages/pages'
+import type { IconName } from '../../shared/icons'
+import { Icon } from '../design/Icon'
+import { FloatingMenu } from '../design/Popover'
+import { focusPage } from '../editor/session/caret'
+import { showPageMenu } from '../pages/pageChoices'
+import { namesOf } from '../pages/state'
+import { useGetRoot } from '../root/useRoot'
+
+const PAGE_STATUS_HINTS: Record<PageStatus, string> = {
+  review: 'Changes are waiting for your decision',
+  work: 'You want to come back to this page',
+  done: 'Read, reviewed and approved',
+}
+
+/** Only plain values, so that `memo` skips the row when the book is read again. */
+interface Props extends Pick<PageEntry, 'file' | 'name' | 'kind' | 'status' | 'leftOut'> {
+  /** Stands in for a name that says nothing but a number. */
+  number?: string
+  icon: IconName
+  checked: boolean
+  pagesUnder: number
+  folded: boolean
+  onFold(file: string): void
+  current: boolean
+  renaming: boolean
+  tabStop: boolean
+  draggable: boolean
+  dragging: boolean
+  drop?: 'before' | 'after'
+}
+
+export const PageRow = memo(function PageRow(props: Props) {
+  const { file, name, kind, status, leftOut, pagesUnder, folded, current, renaming } = props
+  const root = useGetRoot()
+  const row = useRef<HTMLLIElement>(null)
+  useEffect(() => {
+    if (current) row.current?.scrollIntoView({ block: 'nearest' })
+  }, [current])
+
+  const onRow = ({ target }: MouseEvent) => !(target as Element).closest('button:not(.name), input, [popover]')
+  const marks = [
+    'row',
+    kind === 'part' && 'part',
+    isFrontKind(kind) && 'front',
+    status && `is-${status}`,
+    leftOut && 'is-out',
+    props.dragging && 'is-dragging',
+    props.drop && `drop-${props.drop}`,
+  ]
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard presses the name, whose click bubbles up to here
+    <li
+      ref={row}
+      className={marks.filter(Boolean).join(' ')}
+      data-file={file}
+      aria-current={current ? 'page' : undefined}
+      draggable={props.draggable && !renaming}
+      onClick={(event) => onRow(event) && root().selectPage(file)}
+      onDoubleClick={(event) => onRow(event) && namesOf(root()).setRenaming(file)}
+      onContextMenu={(event) => {
+        if (renaming) return
+        event.preventDefault()
+        void showPageMenu(root(), file)
+      }}
+    >
+      {pagesUnder > 0 ? <FoldButton {...props} /> : <Icon name={props.icon} />}
+      {renaming ? (
+        <NameField file={file} name={name} />
+      ) : (
+        <>
+          <button
+            type="button"
+            className="name cut"
+            tabIndex={props.tabStop ? 0 : -1}
+            aria-current={current ? 'page' : undefined}
+            title={
+              leftOut ? `${name} — left out of the printed and published book. Put it back from its … menu.` : name
+            }
+          >
+            {props.number ?? name}
+          </button>
+          {props.checked && (
+            <span
+              className="count"
+              role="img"
+              title="Checked against the original"
+              aria-label="Checked against the original"
+            >
+              ✓
+            </span>
+          )}
+          {leftOut && (
+            <span className="tag" role="img" aria-label="Left out of the book">
+              out
+            </span>
+          )}
+          {folded && pagesUnder > 0 && (
+            <span className="count" title={`${pagesSaid(pagesUnder)}, folded`}>
+              {pagesUnder}
+            </span>
+          )}
+          <button
+            type="button"
+            className="btn icon-only more"
+            tabIndex={-1}
+            title="Rename, History, Move to Trash… (or right-click the page)"
+            aria-label={`Options for ${name}`}
+            onClick={() => showPageMenu(root(), file)}
+          >
+            <Icon name="dots" />
+          </button>
+          <PageStatusMenu file={file} name={name} status={status} />
+        </>
+      )}
+    </li>
+  )
+})
+
+const pagesSaid = (count: number) => (count === 1 ? '1 page' : `${count} pages`)
+
+function FoldButton({ file, name, pagesUnder, folded, onFold }: Props) {
+  const pages = pagesSaid(pagesUnder)
+  return (
+    <button
+      type="button"
+      className="part-fold"
+      tabIndex={-1}
+      aria-label={folded ? `Show the ${pages} of ${name}` : `Fold ${name} shut`}
+      title={
+        folded
+          ? `Show this section’s ${pages}`
+          : 'Fold this section shut: its pages stay in the book, out of the list (the open page stays listed)'
+      }
+      onClick={() => onFold(file)}
+    >
+      <Icon name={folded ? 'chevron-right' : 'chevron-down'} />
+    </button>
+  )
+}
+
+function NameField({ file, name }: { file: string; name: string }) {
+  const root = useGetRoot()
+  const ended = useRef(false)
+
+  async function end(field: HTMLInputElement, typed: string): Promise<void> {
+    if (ended.current) return
+    ended.current = true
+    const list = field.closest('ul')
+    const place = [...(list?.children ?? [])].findIndex((row) => row.contains(field))
+    const names = namesOf(root())
+    names.setRenaming(null)
+    try {
+      if (typed && typed !== name) await names.renameWithHeading(file, typed)
+    } finally {
+      // The field has gone by the next frame, and a renamed page has a new row.
+      requestAnimationFrame(() => {
+        if (document.activeElement !== document.body) return
+        const row = list?.children[place]
+        if (row?.ariaCurrent) focusPage(root().editor)
+        else row?.querySelector<HTMLElement>('.name')?.focus()
+      })
+    }
+  }
+
+  return (
+    <input
+      className="input"
+      aria-label="Page name"
+      defaultValue={name}
+      // biome-ignore lint/a11y/noAutofocus: it appears because the author asked to type here
+      autoFocus
+      onFocus={({ target }) => target.select()}
+      onBlur={({ target }) => end(target, target.value.trim())}
+      onKeyDown={(event) => {
+        if ((event.key !== 'Enter' && event.key !== 'Escape') || event.nativeEvent.isComposing) return
+        event.preventDefault()
+        void end(event.currentTarget, event.key === 'Enter' ? event.currentTarget.value.trim() : name)
+      }}
+    />
+  )
+}
+
+function PageStatusMenu({ file, name, status }: Pick<PageEntry, 'file' | 'name' | 'status'>) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+  const words = status ? PAGE_STATUS_LABELS[status] : 'No color'
+  return (
+    <>
+      <button
+        type="button"
+        className="status"
+        tabIndex={-1}
+        title={`${words}. Click to change`}
+        aria-label={`Status of ${name}: ${words}`}
+        aria-haspopup="menu"
+        aria-expanded={anchor !== null}
+        onClick={(event) => setAnchor(anchor ? null : event.currentTarget)}
+      >
+        <i className={`dot ${status ?? ''}`} />
+      </button>
+      {anchor && <StatusChoices file={file} status={status} anchor={anchor} onClose={() => setAnchor(null)} />}
+    </>
+  )
+}
+
+function StatusChoices(props: Pick<PageEntry, 'file' | 'status'> & { anchor: HTMLElement; onClose(): void }) {
+  const { file, status, anchor, onClose } = props
+  const root = useGetRoot()
+  const close = useEffectEvent(onClose)
+  useEffect(() => {
+    const list = anchor.closest('.side-body')
+    const onScroll = () => close()
+    list?.addEventListener('scroll', onScroll)
+    return () => list?.removeEventListener('scroll', onScroll)
+  }, [anchor])
+
+  const items = [...PAGE_STATUSES, undefined].map((choice) => ({
+    label: choice ? PAGE_STATUS_LABELS[choice] : 'No color',
+    hint: choice ? PAGE_STATUS_HINTS[choice] : 'Not marked',
+    mark: <i className={`dot ${choice ?? ''}`} />,
+    checked: choice === status,
+    run: () => choice !== status && root().bookSession.setPageStatus(file, choice ?? null),
+  }))
+  return <FloatingMenu aria-label="Status" anchor={anchor} align="end" items={items} onClose={onClose} />
+}
