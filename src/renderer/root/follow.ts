@@ -16,7 +16,11 @@ export function follow<T>(store: RootStore, select: (root: Root) => T, effect: (
 }
 
 /** Listens to the browser window. Returns the function that stops it. */
-export function listen<Type extends keyof WindowEventMap>(type: Type, listener: (event: WindowEventMap[Type]) => void) {
-  window.addEventListener(type, listener)
-  return () => window.removeEventListener(type, listener)
+export function listen<Type extends keyof WindowEventMap>(
+  type: Type,
+  listener: (event: WindowEventMap[Type]) => void,
+  capture = false,
+) {
+  window.addEventListener(type, listener, capture)
+  return () => window.removeEventListener(type, listener, capture)
 }

@@ -1,0 +1,73 @@
+// Inserting a picture, and what brings the picture panel to the front.
+import type { Editor } from '@tiptap/core'
+import { type EditorState, NodeSelection } from '@tiptap/pm/state'
+import { areaState, perBook } from '../root/areaState'
+import { pageShown } from '../root/book'
+import { follow, listen } from '../root/follow'
+import type { Root, RootStore } from '../root/store'
+
+interface PicturesState {
+  /** The time of a double click on a picture that the panel has not answered yet, or 0. */
+  pictureEditAsked: number
+  setEditAsked(time: number): void
+}
+
+export const picturesOf = areaState<PicturesState>(
+  ({ set }) => ({ pictureEditAsked: 0, setEditAsked: (pictureEditAsked) => set({ pictureEditAsked }) }),
+  perBook,
+)
+
+export const PICTURE_NODES = ['image', 'illustration']
+
+export function pictureSelection({ selection }: EditorState): NodeSelection | undefined {
+  return selection instanceof NodeSelection && PICTURE_NODES.includes(selection.node.type.name) ? selection : undefined
+}
+
+export async function insertPicture({ api, project, editor, showRightPane }: Root): Promise<void> {
+  if (!project || !editor.isEditable) return
+  const classic = project.format === 'classic'
+  const path = await api.forBook(project.folder).importImage(classic ? 'illustrations' : 'images')
+  if (!path || editor.isDestroyed || !editor.isEditable) return
+  editor.view.focus()
+  if (classic ? editor.commands.insertIllustration(path) : editor.commands.insertImage(path)) showRightPane('picture')
+}
+
+export function startPictures(store: RootStore): (() => void)[] {
+  const root = store.getState
+  let watched: Editor | undefined
+  let pressedPicture = false
+
+  function onSelection(): void {
+    if (pageShown(root()) && pictureSelection(root().editor.state)) root().showRightPane('picture')
+  }
+
+  function watch(editor?: Editor): void {
+    watched?.off('selectionUpdate', onSelection)
+    watched = editor?.on('selectionUpdate', onSelection)
+  }
+
+  // The first click opens the pane, which moves the page. So the second may land anywhere, even on the pane's Delete.
+  function onClicks(event: MouseEvent): void {
+    const { editor, showRightPane } = root()
+    const { type, detail, target, button } = event
+    if (type === 'mousedown' && detail === 1)
+      pressedPicture = button === 0 && target instanceof HTMLImageElement && editor.view.dom.contains(target)
+    if (detail !== 2 || !pressedPicture || !editor.isEditable || !pictureSelection(editor.state)) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (type !== 'click') return
+    showRightPane('picture')
+    picturesOf(root()).setEditAsked(Date.now())
+  }
+
+  return [
+    follow(
+      store,
+      ({ editor }) => [editor],
+      () => watch(root().editor),
+    ),
+    () => watch(),
+    listen('mousedown', onClicks, true),
+    listen('click', onClicks, true),
+  ]
+}
