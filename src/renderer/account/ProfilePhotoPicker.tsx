@@ -8,7 +8,7 @@ import {
 } from '../../shared/account/profile'
 import { capitalized } from '../../shared/values'
 import { Button, LinkButton } from '../design/Button'
-import { OneOf, type Option } from '../design/OneOf'
+import { OneOf, type Option, Picks } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { Swatches } from '../design/Swatches'
 import { useAttempt } from '../design/useAttempt'
@@ -49,8 +49,7 @@ export function ProfilePhotoPicker({ profile, onChange }: Props) {
     <div className="photo-picker">
       <Avatar profile={profile} size={72} />
       <div className="stack">
-        <OneOf
-          className="picks"
+        <Picks
           label="Picture"
           options={options}
           value={picture ? drawn?.icon : 'initials'}

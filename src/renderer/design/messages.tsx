@@ -5,6 +5,8 @@ import { Icon } from './Icon'
 interface BarProps extends Omit<ComponentProps<'div'>, 'className'> {
   says: ReactNode
   tone?: 'warning' | 'failed' | 'good'
+  /** In place of the tone's own. */
+  icon?: IconName
   /** Floats over the window as a notice, for when no page is open. */
   floating?: boolean
   /** The buttons. */
@@ -12,11 +14,12 @@ interface BarProps extends Omit<ComponentProps<'div'>, 'className'> {
 }
 
 /** Something to say about the open page, between the tools and the page. */
-export function Bar({ says, tone, floating = false, children, ...rest }: BarProps) {
+export function Bar({ says, tone, icon, floating = false, children, ...rest }: BarProps) {
   const alarming = tone === 'warning' || tone === 'failed'
+  const mark = icon ?? (alarming ? 'warning' : tone)
   return (
     <div className={`${floating ? 'notice' : 'bar'} ${tone ?? ''}`} role={alarming ? 'alert' : 'status'} {...rest}>
-      {tone && <Icon name={alarming ? 'warning' : 'good'} />}
+      {mark && <Icon name={mark} />}
       <p className="say">{says}</p>
       {children && <div className="actions">{children}</div>}
     </div>

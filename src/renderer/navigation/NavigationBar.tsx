@@ -2,8 +2,9 @@ import { type ComponentProps, type KeyboardEvent, type Ref, useState } from 'rea
 import { flushSync } from 'react-dom'
 import { isOwnerAccount, mayChooseView, VIEW_LABELS, VIEW_TITLES, viewsOffered } from '../../shared/account/views'
 import { Icon } from '../design/Icon'
-import { OneOf } from '../design/OneOf'
 import { Menu } from '../design/Popover'
+import { Choices } from '../design/OneOf'
+import { forPlatform } from '../design/platform'
 import { useFirstFit } from '../design/useFirstFit'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { viewOf } from '../root/view'
@@ -72,10 +73,13 @@ function TopRow({ areas, area }: Navigation) {
           </button>
         )}
         {views.length > 0 && (
-          <OneOf
-            className="choices"
+          <Choices
             label="View"
-            options={views.map((value) => ({ value, title: VIEW_TITLES[value], children: VIEW_LABELS[value] }))}
+            options={views.map((value) => ({
+              value,
+              title: forPlatform(VIEW_TITLES[value]),
+              children: VIEW_LABELS[value],
+            }))}
             value={view}
             onChange={(chosen) => chosen !== view && root().chooseView(chosen)}
           />

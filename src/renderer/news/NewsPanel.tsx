@@ -2,7 +2,7 @@ import { type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
 import { safeUrl } from '../../shared/news/cleanNews'
 import { BUILT_IN_LIST, type NewsItem, type NewsKind, type NewsList } from '../../shared/news/news'
 import { hostOf, WEBINARS_PLAYLIST } from '../../shared/shell/site'
-import { OneOf } from '../design/OneOf'
+import { Tabs } from '../design/OneOf'
 import { OutsideLink } from '../design/OutsideLink'
 import { NewsItemView } from './NewsItemView'
 import { isToCome, NEWS_KINDS, offlineSays } from './newsTexts'
@@ -46,7 +46,7 @@ export function NewsPanel({ list, firstTab = 'news', before, after }: Props) {
 
   return (
     <div className="news">
-      <OneOf kind="tab" className="tabs" label="About the app" options={tabs} value={tab} onChange={setTab} />
+      <Tabs label="About the app" options={tabs} value={tab} onChange={setTab} />
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it */}
       <div key={tab} ref={boxRef} role="tabpanel" aria-labelledby={`${id}-${tab}`} tabIndex={0}>
         {before?.[tab]}

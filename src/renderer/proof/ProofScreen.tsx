@@ -4,6 +4,7 @@ import { decimal } from '../../shared/print/figures'
 import { type Proof, proofStats } from '../../shared/print/proof'
 import { clamp } from '../../shared/values'
 import { Icon } from '../design/Icon'
+import { Waiting } from '../design/messages'
 import { Desk, type DeskHandle } from './Desk'
 import { PageJump } from './PageJump'
 
@@ -121,14 +122,7 @@ export function ProofScreen() {
           onFailure={fail}
         />
       ) : (
-        <div className="desk">
-          {layingOut && (
-            <div className="empty">
-              <p>Laying out the pages…</p>
-              <progress />
-            </div>
-          )}
-        </div>
+        <div className="desk">{layingOut && <Waiting says="Laying out the pages…" />}</div>
       )}
     </div>
   )

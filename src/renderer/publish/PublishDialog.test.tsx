@@ -56,7 +56,7 @@ test('the print file is made of the page as just typed, and all warnings follow 
   expect(main.calls('publish-print')).toMatchObject([
     [{ folder: '/books/Tides', html: expect.stringContaining('Typed.') }],
   ])
-  await press('Show in Finder')
+  await press('Show in Folder')
   expect(main.calls('show-in-folder')).toEqual([[PDF]])
 })
 

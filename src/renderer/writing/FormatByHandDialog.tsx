@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Button } from '../design/Button'
+import { Check } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
 import { useRoot } from '../root/useRoot'
 
@@ -40,10 +41,9 @@ export function FormatByHandDialog({ what, onAnswer }: Props) {
         To change how every paragraph, heading or quote of a kind looks, change its Style instead: Book Settings &gt;
         Styles. A letter or a code listing in a font of its own is a good reason to apply it here.
       </p>
-      <label className="check">
-        <input type="checkbox" checked={dontAsk} onChange={({ target }) => setDontAsk(target.checked)} />
-        <span>Don’t ask again on this computer (Book Settings &gt; Styles can turn it back on)</span>
-      </label>
+      <Check checked={dontAsk} onChange={setDontAsk}>
+        Don’t ask again on this computer (Book Settings &gt; Styles can turn it back on)
+      </Check>
     </ModalDialog>
   )
 }

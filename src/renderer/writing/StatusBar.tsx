@@ -1,3 +1,4 @@
+import { forPlatform } from '../design/platform'
 import type { SaveState } from '../editor/session/pageSession'
 import { wordCount } from '../editor/wordCount'
 import { currentPage, pageShown } from '../root/book'
@@ -57,18 +58,18 @@ function Zoom() {
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
     <span className="zoom" role="group" aria-label="Zoom">
-      <button type="button" title="Zoom out (⌘−)" aria-label="Zoom out" onClick={() => zoomStep('out')}>
+      <button type="button" title={forPlatform('Zoom out (⌘−)')} aria-label="Zoom out" onClick={() => zoomStep('out')}>
         −
       </button>
       <button
         type="button"
-        title="Actual size (⌘0)"
+        title={forPlatform('Actual size (⌘0)')}
         aria-label={`Zoom ${percent}%: press for actual size`}
         onClick={() => zoomStep('reset')}
       >
         {percent}%
       </button>
-      <button type="button" title="Zoom in (⌘+)" aria-label="Zoom in" onClick={() => zoomStep('in')}>
+      <button type="button" title={forPlatform('Zoom in (⌘+)')} aria-label="Zoom in" onClick={() => zoomStep('in')}>
         +
       </button>
     </span>
