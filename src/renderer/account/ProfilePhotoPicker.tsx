@@ -8,7 +8,7 @@ import {
 } from '../../shared/account/profile'
 import { capitalized } from '../../shared/values'
 import { Button, LinkButton } from '../design/Button'
-import { OneOf, type Option, Picks } from '../design/OneOf'
+import { type Option, Picks } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { Swatches } from '../design/Swatches'
 import { useAttempt } from '../design/useAttempt'

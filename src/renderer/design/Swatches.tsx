@@ -5,7 +5,7 @@ interface Props<Name extends string> {
   label: string
   colors: Record<Name, string>
   value: Name
-  onChange(name: Name): void
+  onChange(name: NoInfer<Name>): void
 }
 
 /** One of a few named colours. */

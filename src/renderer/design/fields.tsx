@@ -97,7 +97,7 @@ type SelectProps<Value> = Omit<Control<'select', Value>, 'onChange'> & {
   /** Listed after `options`. */
   groups?: readonly { label: string; options: readonly SelectOption<Value>[] }[]
   width?: number
-  onChange(value: Value): void
+  onChange(value: NoInfer<Value>): void
 }
 
 /** A value that is none of the options is shown as an extra first one, where the browser would show a wrong one. */

@@ -1,45 +1,23 @@
-import type { ReactNode } from 'react'
 import { Button } from '../design/Button'
-import { Icon } from '../design/Icon'
+import { Bar } from '../design/messages'
 import { focusPage } from '../editor/session/caret'
 import { isBlocked } from '../root/account'
 import { pageShown } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { missingPicturesSays, partFoldersSays } from './noticeTexts'
 
-/** A bar stands over the page; a notice floats over the window. */
-type Form = 'bar' | 'notice'
-
-interface MessageProps {
-  form: Form
-  tone?: 'warning' | 'good'
-  marker?: string
-  says: string
-  children: ReactNode
-}
-
-function Message({ form, tone = 'warning', marker, says, children }: MessageProps) {
-  return (
-    <div className={`${form} ${tone}`} role={tone === 'good' ? 'status' : 'alert'} data-notice={marker}>
-      <Icon name={tone} />
-      <p className="say">{says}</p>
-      <div className="actions">{children}</div>
-    </div>
-  )
-}
-
 /** The warning when there is one, else the good news. */
-function Said({ form }: { form: Form }) {
+function Said({ floating = false }) {
   const root = useGetRoot()
   const { notice, goodNews } = useRoot(({ notice, goodNews }) => ({ notice, goodNews }))
   const says = notice ?? goodNews
   if (says === null) return null
   return (
-    <Message form={form} tone={notice ? 'warning' : 'good'} says={says}>
+    <Bar floating={floating} tone={notice ? 'warning' : 'good'} says={says}>
       <Button look="quiet" onClick={() => (notice ? root().showNotice(null) : root().showGoodNews(null))}>
         OK
       </Button>
-    </Message>
+    </Bar>
   )
 }
 
@@ -49,23 +27,23 @@ function BookNotice() {
   const partFolders = useRoot((root) => root.project?.partFoldersFound)
   if (pictures)
     return (
-      <Message form="notice" marker="pictures" says={missingPicturesSays(pictures)}>
+      <Bar floating tone="warning" data-notice="pictures" says={missingPicturesSays(pictures)}>
         {pictures.above && (
           <Button look="primary" onClick={() => root().openFolderAbove()}>
             Open “{pictures.above}” Instead
           </Button>
         )}
         <Button onClick={() => root().dismissMissingPictures()}>Not Now</Button>
-      </Message>
+      </Bar>
     )
   if (!partFolders?.length) return null
   return (
-    <Message form="notice" marker="parts" says={partFoldersSays(partFolders)}>
+    <Bar floating tone="warning" data-notice="parts" says={partFoldersSays(partFolders)}>
       <Button look="primary" onClick={() => root().includePartFolders()}>
         Include Them as Parts
       </Button>
       <Button onClick={() => root().keepPartFoldersApart()}>No, Keep Them Apart</Button>
-    </Message>
+    </Bar>
   )
 }
 
@@ -75,13 +53,13 @@ export function FloatingNotices() {
   return (
     <div className="notices">
       {aboutBook && <BookNotice />}
-      {!overPage && <Said form="notice" />}
+      {!overPage && <Said floating />}
     </div>
   )
 }
 
 export function PageNotice() {
-  return <Said form="bar" />
+  return <Said />
 }
 
 /** The page could not be read, or was changed outside the app. */
@@ -96,18 +74,18 @@ export function PageTrouble() {
   return (
     <>
       {readError && current && (
-        <Message form="bar" says={readError}>
+        <Bar tone="warning" says={readError}>
           <Button onClick={() => selectPage(current)}>Try Again</Button>
-        </Message>
+        </Bar>
       )}
       {changedElsewhere && (
-        <Message
-          form="bar"
+        <Bar
+          tone="warning"
           says="This page was changed outside the app while you had it open (another program, or someone you share the book with). Which version do you want? The other one is kept in History."
         >
           <Button onClick={() => settle(pageSession.keepMine())}>Keep Mine</Button>
           <Button onClick={() => settle(pageSession.useTheirs())}>Use the Other Version</Button>
-        </Message>
+        </Bar>
       )}
     </>
   )

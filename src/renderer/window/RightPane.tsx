@@ -1,7 +1,8 @@
 import type { CSSProperties } from 'react'
 import type { IconName } from '../../shared/icons'
 import { IconButton } from '../design/Button'
-import { OneOf } from '../design/OneOf'
+import { Tabs } from '../design/OneOf'
+import { forPlatform } from '../design/platform'
 import { ResizeHandle } from '../design/ResizeHandle'
 import { isNavArea } from '../root/area'
 import { bookTitle } from '../root/book'
@@ -70,7 +71,7 @@ export function RightPane() {
           key={id}
           icon={INSPECTOR_TABS[id].icon}
           label={`Show ${INSPECTOR_TABS[id].label}`}
-          title={INSPECTOR_TABS[id].railTitle}
+          title={forPlatform(INSPECTOR_TABS[id].railTitle)}
           onClick={() => root().showRightPane(id)}
         />
       ))}
@@ -86,25 +87,18 @@ function Inspector({ tabs, tab }: { tabs: PaneTab[]; tab: PaneTab }) {
   const { Body, Strip } = (!instead && PANE_TABS[tab]) || {}
   const options = tabs.map((value) => {
     const { label, title } = INSPECTOR_TABS[value]
-    return { value, title: `${label}: ${title}`, children: label }
+    return { value, title: forPlatform(`${label}: ${title}`), children: label }
   })
   const style = { '--right-pane-width': `${width}px` } as CSSProperties
   return (
     <aside className="side inspector" aria-label="Right sidebar" data-region="pane" style={style}>
       <div className="side-head" data-tabs={tabs.length}>
         <div className="pane-tabs">
-          <OneOf
-            kind="tab"
-            className={Strip ? 'tabs major' : 'tabs'}
-            label="The sidebar shows"
-            options={options}
-            value={tab}
-            onChange={setPaneTab}
-          />
+          <Tabs major={Boolean(Strip)} label="The sidebar shows" options={options} value={tab} onChange={setPaneTab} />
           <IconButton
             icon="sidebar-right"
             label="Hide the right sidebar"
-            title="Hide the sidebar (⌘⇧A)"
+            title={forPlatform('Hide the sidebar (⌘⇧A)')}
             onClick={toggleRightPane}
           />
         </div>

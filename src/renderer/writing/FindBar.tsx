@@ -1,6 +1,8 @@
 import type { EditorState } from '@tiptap/pm/state'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Button, IconButton } from '../design/Button'
+import { Input } from '../design/fields'
+import { forPlatform } from '../design/platform'
 import { findState } from '../editor/commands/findReplace'
 import { pageShown } from '../root/book'
 import { useEditorValue } from '../root/useEditorValue'
@@ -69,13 +71,12 @@ function OpenFindBar() {
           aria-expanded={showReplace}
           onClick={toggleReplace}
         />
-        <input
+        <Input
           ref={findField}
-          className="input"
           placeholder="Find"
-          aria-label="Find"
+          label="Find"
           value={term}
-          onChange={({ target }) => setTerm(target.value)}
+          onChange={setTerm}
           onKeyDown={onKey('Enter', ({ shiftKey }) => editor.commands[shiftKey ? 'findPrevious' : 'findNext']())}
         />
         <span className="count" role="status">
@@ -88,7 +89,7 @@ function OpenFindBar() {
         <IconButton
           icon="up"
           label="Previous match"
-          title="Previous (⇧Enter)"
+          title={forPlatform('Previous (⇧Enter)')}
           onClick={() => editor.commands.findPrevious()}
         />
         <IconButton icon="down" label="Next match" title="Next (Enter)" onClick={() => editor.commands.findNext()} />
@@ -96,13 +97,12 @@ function OpenFindBar() {
       </div>
       {showReplace && (
         <div className="bar replace">
-          <input
+          <Input
             ref={replaceField}
-            className="input"
             placeholder="Replace with"
-            aria-label="Replace with"
+            label="Replace with"
             value={replacement}
-            onChange={({ target }) => setReplacement(target.value)}
+            onChange={setReplacement}
             onKeyDown={onKey('Enter', () => replace('replaceCurrent'))}
           />
           <Button disabled={count === 0} onClick={() => replace('replaceCurrent')}>

@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
-import { useId, useState } from 'react'
+import { useState } from 'react'
 import { Button } from '../design/Button'
+import { Field, Input } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
 import { useRoot } from '../root/useRoot'
 
@@ -26,7 +27,6 @@ export function LinkDialog({ onClose }: { onClose(): void }) {
   const editor = useRoot((root) => root.editor)
   const [current] = useState<string>(() => editor.getAttributes('link').href ?? '')
   const [address, setAddress] = useState(current)
-  const field = useId()
 
   function close(): void {
     editor.view.focus()
@@ -58,23 +58,14 @@ export function LinkDialog({ onClose }: { onClose(): void }) {
       }
     >
       <form
-        className="field"
         onSubmit={(event) => {
           event.preventDefault()
           apply(address)
         }}
       >
-        <label htmlFor={field}>Web address</label>
-        <input
-          id={field}
-          className="input"
-          placeholder="https://"
-          spellCheck={false}
-          // biome-ignore lint/a11y/noAutofocus: the dialog is opened to type in it
-          autoFocus
-          value={address}
-          onChange={({ target }) => setAddress(target.value)}
-        />
+        <Field label="Web address">
+          <Input placeholder="https://" spellCheck={false} autoFocus value={address} onChange={setAddress} />
+        </Field>
       </form>
     </ModalDialog>
   )
