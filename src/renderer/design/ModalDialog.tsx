@@ -11,11 +11,13 @@ interface Props {
   footer?: ReactNode
   width?: number
   tall?: boolean
+  /** The children stand side by side and scroll apart: `Sections`, what is chosen, a `.sample`. */
+  columns?: boolean
   closeX?: boolean
 }
 
 /** The frame of a dialog. Of several that are open, the one opened last has the keyboard. */
-export function ModalDialog({ title, onClose, children, footer, width = 420, tall = false, closeX = false }: Props) {
+export function ModalDialog({ title, onClose, children, footer, width = 420, tall, columns, closeX }: Props) {
   return (
     <Modal
       className={tall ? 'dialog tall' : 'dialog'}
@@ -27,7 +29,7 @@ export function ModalDialog({ title, onClose, children, footer, width = 420, tal
         <h2>{title}</h2>
       </header>
       {closeX && <CloseButton onClick={onClose} />}
-      <div className="body">{children}</div>
+      <div className={columns ? 'columns' : 'body'}>{children}</div>
       {footer && <footer>{footer}</footer>}
     </Modal>
   )

@@ -95,9 +95,17 @@ export function Sections<Value extends string>({ label, groups, value, onChange 
       {groups.map(({ heading, title, options }) => (
         <Fragment key={options[0]?.value}>
           {heading && (
-            <span className="label" title={title}>
+            // For the pointer only: a tab list may hold nothing but tabs, and the arrows reach them all.
+            <button
+              type="button"
+              className="label"
+              title={title}
+              tabIndex={-1}
+              aria-hidden="true"
+              onClick={() => options[0] && !options.some((tab) => tab.value === value) && onChange(options[0].value)}
+            >
               {heading}
-            </span>
+            </button>
           )}
           {options.map(({ value: own, ...button }) => (
             <button

@@ -13,6 +13,7 @@ const DIALOGS: Record<DialogId, Dialog> = {
   link: LinkDialog,
   profile: lazy(() => import('../account/ProfileScreen')),
   publish: lazy(() => import('../publish/PublishDialog')),
+  settings: lazy(() => import('../style/SettingsWindow')),
 }
 
 export function dialogOf(id: DialogId): Dialog {

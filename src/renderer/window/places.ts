@@ -7,6 +7,8 @@ import { PageNotice, PageTrouble } from '../notices/Notices'
 import type { BookPage, NavArea } from '../root/area'
 import type { PaneTab } from '../root/panes'
 import type { Root } from '../root/store'
+import { viewOf } from '../root/view'
+import { openSettingsAt } from '../style/state'
 import { FindBar } from '../writing/FindBar'
 
 /** Along the top. `nav` gives the tab, the rows and what the sidebar lists; `Screen` draws a `.screen` for one row. */
@@ -33,7 +35,19 @@ interface SideTool {
 }
 
 /** The buttons at the foot of the sidebar. */
-export const SIDE_TOOLS: SideTool[] = []
+export const SIDE_TOOLS: SideTool[] = [
+  {
+    marker: 'sb-settings',
+    icon: 'settings',
+    label: 'Settings',
+    title: (root) =>
+      viewOf(root) === 'author'
+        ? 'Settings: the app’s colors, text size and editing'
+        : 'Settings: the book’s page, the app’s colors and text size, and editing',
+    run: (root) => openSettingsAt(root, 'app'),
+    onRail: true,
+  },
+]
 
 export const navOf = (area: NavArea) => AREAS[area]?.nav
 export const windowNavigation = (root: Root) => navigationOf(root, navOf, BOOK_PAGES)

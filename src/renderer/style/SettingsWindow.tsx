@@ -1,0 +1,122 @@
+// The Settings window. Book Settings change a draft that reaches the book on OK; App Settings apply at once.
+import { type ComponentType, useState } from 'react'
+import { createStore, useStore } from 'zustand'
+import { isOneSidedSpiral, isSpiral } from '../../shared/book/paper/bindings'
+import { sizeName } from '../../shared/book/paper/pageSizes'
+import type { RoleId } from '../../shared/bookStyle/roles'
+import { Button } from '../design/Button'
+import { ModalDialog } from '../design/ModalDialog'
+import { Sections } from '../design/OneOf'
+import { applyBookSettings } from '../pages/actions'
+import { useGetRoot, useRoot } from '../root/useRoot'
+import { BookSettings, useBookSettings } from './BookSettings'
+import { paneDraftOf } from './paneCopy'
+import { SampleSheet, samplePageOf } from './samples'
+import { type AppTabId, type BookTabId, type SettingsTabId, settingsTabsOf } from './state'
+import { TextTab } from './TextTab'
+import { editionOf } from './workingCopy'
+
+interface Tab<Id> {
+  id: Id
+  label: string
+  Body: ComponentType
+}
+
+const BOOK_TABS: [Tab<BookTabId>, ...Tab<BookTabId>[]] = [{ id: 'text', label: 'Text', Body: TextTab }]
+
+/** A line for each tab of App Settings. Its `Body` reads and stores its own values, and has no part in the draft. */
+const APP_TABS: Tab<AppTabId>[] = []
+
+export default function SettingsWindow({ onClose }: { onClose(): void }) {
+  const folder = useRoot((root) => root.project?.folder)
+  // Keyed, so that one book's draft is never applied to the next.
+  return folder && <BookWindow key={folder} onClose={onClose} />
+}
+
+function BookWindow({ onClose }: { onClose(): void }) {
+  const root = useGetRoot()
+  const { window: wanted, show } = useRoot(settingsTabsOf)
+  const edition = useRoot(editionOf)
+  const [drafts] = useState(() => createStore(() => paneDraftOf(root())))
+  const draft = useStore(drafts)
+  const [role, setRole] = useState<RoleId>('paragraph')
+
+  const bookTabs = BOOK_TABS.filter(({ id }) => id !== 'page' || edition === 'editor')
+  const appTab = APP_TABS.find(({ id }) => id === wanted)
+  const { id, label, Body } = appTab ?? bookTabs.find(({ id }) => id === wanted) ?? BOOK_TABS[0]
+  const groups = [
+    { heading: 'Book Settings', title: 'This book’s look and page: kept with the book', options: optionsOf(bookTabs) },
+    {
+      heading: 'App Settings',
+      title: 'The app’s own settings: every book, nothing printed',
+      options: optionsOf(APP_TABS),
+    },
+  ]
+
+  function close(): void {
+    show({ window: 'theme', settings: 'theme' })
+    onClose()
+  }
+
+  function apply(): void {
+    close()
+    void applyBookSettings(root(), draft.setup, draft.style)
+  }
+
+  return (
+    <ModalDialog
+      title={appTab ? 'App Settings' : 'Book Settings'}
+      width={1150}
+      tall
+      columns
+      onClose={close}
+      footer={
+        <>
+          <Button onClick={close}>Cancel</Button>
+          <Button look="primary" onClick={apply}>
+            OK
+          </Button>
+        </>
+      }
+    >
+      <Sections
+        label="Settings sections"
+        groups={groups.filter(({ options }) => options.length > 0)}
+        value={id}
+        onChange={(window) => show({ window })}
+      />
+      <BookSettings
+        draft={draft}
+        copy={{ get: drafts.getState, set: drafts.setState }}
+        asPane={false}
+        role={role}
+        setRole={setRole}
+      >
+        <div key={id} className="settings book-settings" role="tabpanel" aria-label={label}>
+          <Body />
+        </div>
+        {!appTab && id !== 'theme' && <Sample tab={id} />}
+      </BookSettings>
+    </ModalDialog>
+  )
+}
+
+function optionsOf(tabs: Tab<SettingsTabId>[]) {
+  return tabs.map(({ id, label }) => ({ value: id, children: label }))
+}
+
+function Sample({ tab }: { tab: SettingsTabId }) {
+  const { look, setup, style, role } = useBookSettings()
+  const page = tab === 'styles' ? samplePageOf(role) : tab === 'front' ? 'title' : 'plain'
+  const binding = isSpiral(setup)
+    ? `spiral-bound, ${isOneSidedSpiral(setup) ? 'one side' : 'both sides'}`
+    : `chapters on ${style.chapterStart === 'right' ? 'right-hand pages' : 'the next page'}`
+  return (
+    <figure className="sample" aria-label="Sample">
+      <SampleSheet look={look} page={page} size={setup.size} />
+      <figcaption className="note">
+        {sizeName(setup.size)} · {binding}
+      </figcaption>
+    </figure>
+  )
+}
