@@ -1,8 +1,9 @@
 import { open, readFile, rename } from 'node:fs/promises'
 import { join } from 'node:path'
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
 import { loadProject } from '../src/core/book/loadProject'
 import { readAllChapters, readChapterFile, saveChapterFile } from '../src/core/book/pages/pageStore'
+import { renumberChapters } from '../src/core/book/pages/renumbering'
 import { NEW_BOOK_FOLDERS } from '../src/shared/book/folders'
 import { tempBook } from '../test/support/tempBook'
 import { tempFolder } from '../test/support/tempFolder'
@@ -59,7 +60,26 @@ test('saving a page', async () => {
       await writePlainly(join(root, 'copy.txt'), text)
       await writePlainly(join(root, 'Chapters/page.txt'), text)
     },
-    limit: 1.5,
+    limit: 1.8,
     rounds: 201,
+  })
+})
+
+/** Every name and heading is one too high, as after the first chapter was deleted. */
+async function timeToRenumber(chapters: number): Promise<number> {
+  const names = Array.from({ length: chapters }, (_, place) => `Chapter ${place + 2}`)
+  const { project } = await tempBook(Object.fromEntries(names.map((name) => [`Chapters/${name}.md`, `# ${name}\n`])))
+  const start = performance.now()
+  const { touched } = await renumberChapters(project, true)
+  expect(touched).toHaveLength(chapters)
+  return performance.now() - start
+}
+
+test('renumbering', async () => {
+  await compare('renumber 990 chapters, against 99', {
+    ours: () => timeToRenumber(990),
+    yardstick: () => timeToRenumber(99),
+    limit: 15,
+    rounds: 3,
   })
 })

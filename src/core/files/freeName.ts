@@ -14,12 +14,21 @@ export async function namesIn(folder: string): Promise<string[]> {
   return (await ifThere(readdir(folder))) ?? []
 }
 
-/** The first of "stem.ext", "stem 2.ext", "stem 3.ext"… that is not taken. A stem that is too long is cut. */
-export function freeName(taken: readonly string[], stem: string, extension: string, joiner = ' '): string {
+/** Returns a `freeName` for many files of one folder: each name that it hands out counts as taken. */
+export function nameGiver(taken: readonly string[]): (stem: string, extension: string, joiner?: string) => string {
   const keys = new Set(taken.map(nameKey))
-  for (let number = 1; ; number++) {
-    const tail = (number > 1 ? joiner + number : '') + extension
-    const name = cutToBytes(stem, MAX_NEW_NAME_BYTES - 1 - Buffer.byteLength(tail)) + tail
-    if (!keys.has(nameKey(name))) return name
+  return (stem, extension, joiner = ' ') => {
+    for (let number = 1; ; number++) {
+      const tail = (number > 1 ? joiner + number : '') + extension
+      const name = cutToBytes(stem, MAX_NEW_NAME_BYTES - 1 - Buffer.byteLength(tail)) + tail
+      if (keys.has(nameKey(name))) continue
+      keys.add(nameKey(name))
+      return name
+    }
   }
+}
+
+/** The first of "stem.ext", "stem 2.ext", "stem 3.ext"… that is not taken. A stem that is too long is cut. */
+export function freeName(taken: readonly string[], stem: string, extension: string, joiner?: string): string {
+  return nameGiver(taken)(stem, extension, joiner)
 }

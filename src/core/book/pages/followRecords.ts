@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import { cleanTranslationLink, TRANSLATION_FILE } from '../../../shared/ai/translationLink'
-import { fileAfter, rekeyMap } from '../../../shared/book/pages/pageRecords'
+import { rekeyMap } from '../../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../../shared/book/pages/pages'
 import { asRecord, isRecord, isWhole } from '../../../shared/values'
 import { amendRecord } from '../../files/recordStore'
@@ -13,7 +13,9 @@ const SENT_FILE = 'sent.json'
 /** An entry already stored under the new name is replaced. */
 function withKeysMoved<T>(map: Record<string, T>, moves: PageMove[]): Record<string, T> {
   const made = moves.filter(({ from }) => from in map)
-  return rekeyMap(map, (file) => (made.some(({ to }) => to === file) ? undefined : fileAfter(made, file)))
+  const targets = new Map(made.map(({ from, to }) => [from, to]))
+  const replaced = new Set(targets.values())
+  return rekeyMap(map, (file) => (replaced.has(file) ? undefined : (targets.get(file) ?? file)))
 }
 
 export async function followTranslation(root: string, moves: PageMove[]): Promise<void> {
@@ -23,7 +25,8 @@ export async function followTranslation(root: string, moves: PageMove[]): Promis
     const link = cleanTranslationLink(stored)
     if (!link) return undefined
     const { pages, checked, apart } = link
-    if (!moves.some(({ from }) => from in { ...pages, ...checked, ...apart })) return undefined
+    const named = { ...pages, ...checked, ...apart }
+    if (!moves.some(({ from }) => from in named)) return undefined
     return {
       ...link,
       pages: withKeysMoved(pages, moves),
@@ -42,7 +45,8 @@ export async function followRename(root: string, moves: PageMove[]): Promise<voi
     const { pages, seen } = sent
     if (!isWhole(sent.version, 0) || !isRecord(pages)) return undefined
     const renamed = { ...asRecord(sent.renamed) }
-    const made = moves.filter(({ from }) => from in { ...pages, ...asRecord(seen), ...renamed })
+    const named = { ...pages, ...asRecord(seen), ...renamed }
+    const made = moves.filter(({ from }) => from in named)
     if (made.length === 0) return undefined
     for (const { from, to } of made) {
       renamed[to] = renamed[from] ?? from

@@ -14,7 +14,7 @@ import { exists } from '../../files/rename'
 import { writeAtomic } from '../../files/writeAtomic'
 import { realPathInBook } from '../bookPaths'
 import { ownDir, ownDirIfThere } from '../recordsFolder'
-import { freePageName, uniqueName } from './pageNames'
+import { pageNameGiver } from './pageNames'
 
 const PLAN_FILE = 'moves.json'
 
@@ -42,40 +42,43 @@ export interface Naming {
   classic?: boolean
 }
 
-function namesWithin(folder: string, files: string[]): string[] {
-  return files.filter((file) => folderOf(file) === folder).map(fileNameOf)
-}
-
-/** The entries of a folder once the pages `leaving` have left it and the moves have arrived. */
-async function entriesAfter(root: string, folder: string, leaving: string[], moves: PageMove[]): Promise<string[]> {
-  const left = namesWithin(folder, leaving)
-  const staying = (await namesIn(join(root, folder))).filter((name) => !left.includes(name))
-  const arriving = moves.map(({ to }) => to)
-  return [...staying, ...namesWithin(folder, arriving)]
+/** Returns a function that hands out free paths. It lists each folder once, as it is when `leaving` have left it. */
+function pathGiver(root: string, leaving: string[], arriving: string[], classic?: boolean) {
+  const left = new Set(leaving)
+  const givers = new Map<string, (stem: string) => string>()
+  async function giverFor(folder: string) {
+    const staying = (await namesIn(join(root, folder))).filter((name) => !left.has(inFolder(folder, name)))
+    return pageNameGiver([...staying, ...arriving.filter((file) => folderOf(file) === folder).map(fileNameOf)], classic)
+  }
+  return async (folder: string, stem: string): Promise<string> => {
+    const give = givers.get(folder) ?? (await giverFor(folder))
+    givers.set(folder, give)
+    return inFolder(folder, give(stem))
+  }
 }
 
 /** Fails when a page is not there. */
 export async function planMoves(root: string, wanted: WantedName[], naming: Naming): Promise<PlannedMove[]> {
   const { tempPrefix = '~renaming-', classic } = naming
   const leaving = wanted.map(({ file }) => file)
+  const [tempPath, newPath] = [pathGiver(root, [], []), pathGiver(root, leaving, [], classic)]
   const moves: PlannedMove[] = []
   for (const [place, { file, stem, folder = folderOf(file) }] of wanted.entries()) {
     await lstat(await realPathInBook(root, file))
-    const temp = await uniqueName(join(root, folderOf(file)), `${tempPrefix}${place}-${withoutMd(fileNameOf(file))}`)
-    const name = freePageName(await entriesAfter(root, folder, leaving, moves), stem, classic)
-    moves.push({ from: file, via: inFolder(folderOf(file), temp), to: inFolder(folder, name) })
+    const via = await tempPath(folderOf(file), `${tempPrefix}${place}-${withoutMd(fileNameOf(file))}`)
+    moves.push({ from: file, via, to: await newPath(folder, stem) })
   }
   return moves
 }
 
 /** Someone may have taken a new name since the plan was made; the parked page then gets the next free one. */
 export async function withFreeNames(root: string, planned: PlannedMove[]): Promise<PlannedMove[]> {
-  const moves = [...planned]
-  for (const [place, move] of planned.entries()) {
-    if (!(await exists(join(root, move.via))) || !(await exists(join(root, move.to)))) continue
-    const folder = folderOf(move.to)
-    const name = freePageName(await entriesAfter(root, folder, [], moves), withoutMd(fileNameOf(move.to)))
-    moves[place] = { ...move, to: inFolder(folder, name) }
+  const arriving = planned.map(({ to }) => to)
+  const freePath = pathGiver(root, [], arriving)
+  const moves: PlannedMove[] = []
+  for (const move of planned) {
+    const isTaken = (await exists(join(root, move.to))) && (await exists(join(root, move.via)))
+    moves.push(isTaken ? { ...move, to: await freePath(folderOf(move.to), withoutMd(fileNameOf(move.to))) } : move)
   }
   return moves
 }

@@ -1,15 +1,21 @@
 import { AI_GUIDE_FILES, isMd } from '../../../shared/book/names'
-import { freeName, namesIn } from '../../files/freeName'
+import { nameGiver, namesIn } from '../../files/freeName'
 
 /** Books of the earlier app often write their pages' names with underscores; a new name then does too. */
-function likeOtherPages(stem: string, entries: string[]): string {
+function usesUnderscores(entries: string[]): boolean {
   const pages = entries.filter(isMd)
-  const usesUnderscores = pages.some((name) => name.includes('_')) && !pages.some((name) => name.includes(' '))
-  return usesUnderscores ? stem.replace(/\s+/g, '_') : stem
+  return pages.some((name) => name.includes('_')) && !pages.some((name) => name.includes(' '))
+}
+
+/** Returns a function that hands out free file names for pages in a folder with these entries, none twice. */
+export function pageNameGiver(entries: string[], classic = false): (stem: string) => string {
+  const give = nameGiver([...entries, ...AI_GUIDE_FILES])
+  const underscores = classic && usesUnderscores(entries)
+  return (stem) => give(underscores ? stem.replace(/\s+/g, '_') : stem, '.md')
 }
 
 export function freePageName(entries: string[], stem: string, classic = false): string {
-  return freeName([...entries, ...AI_GUIDE_FILES], classic ? likeOtherPages(stem, entries) : stem, '.md')
+  return pageNameGiver(entries, classic)(stem)
 }
 
 /** A free file name in the folder for a page of this name. `except` is the page's own, which it may keep. */

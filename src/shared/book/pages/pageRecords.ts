@@ -56,11 +56,13 @@ export function fileAfter(moves: readonly PageMove[], file: string): string {
 }
 
 export function withPagesRenamed(book: BookJson, moves: readonly PageMove[]): BookJson {
-  return rekeyPages(book, (file) => fileAfter(moves, file))
+  const targets = new Map(moves.map(({ from, to }) => [from, to]))
+  return rekeyPages(book, (file) => targets.get(file) ?? file)
 }
 
 export function withoutPages(book: BookJson, files: readonly string[]): BookJson {
-  return rekeyPages(book, (file) => (files.includes(file) ? undefined : file))
+  const gone = new Set(files)
+  return rekeyPages(book, (file) => (gone.has(file) ? undefined : file))
 }
 
 /** A page that goes to the journal or the notes takes its status along and nothing else. */
