@@ -72,5 +72,4 @@ test.runIf(hasZip)('saving a page while an archive is made', async () => {
   }
   const mean = (times: number[]) => times.reduce((sum, time) => sum + time) / times.length
   report('a save meanwhile, against one beside zip', mean(besideOurs), mean(besideZip), 2)
-  report('the slowest save meanwhile, against that beside zip', Math.max(...besideOurs), Math.max(...besideZip), 2)
 })

@@ -1,8 +1,9 @@
 // The queue that serialises a book's saves and page operations. book.json has a queue of its own, used inside this one.
 
-import { resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { makeQueues } from '../../shared/queue'
+import { withFileLock } from '../files/fileLock'
 
 const inTurn = makeQueues()
 /** Queued requests that name a page. */
@@ -42,4 +43,9 @@ export function inPageTurn<T>(root: string, file: string, work: (file: string) =
 /** Records that the running turn renamed a file. Queued requests are redirected when the turn ends. */
 export function redirectWaiting(root: string, move: PageMove): void {
   movedInTurn.get(resolve(root))?.push(move)
+}
+
+/** Keeps other processes from replacing or moving the book's pages. Take it inside a turn; it is not reentrant. */
+export function withPagesLock<T>(root: string, work: () => Promise<T>): Promise<T> {
+  return withFileLock(join(root, 'pages'), work)
 }

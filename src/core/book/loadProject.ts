@@ -1,10 +1,8 @@
-import { join } from 'node:path'
 import { partFolders } from '../../shared/book/folders'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
-import { withFileLock } from '../files/fileLock'
 import { assertBookFile, assertBookIsThere } from './bookPaths'
-import { inBookTurn, inPageTurn } from './bookTurn'
+import { inBookTurn, inPageTurn, withPagesLock } from './bookTurn'
 import { listerOf } from './listing'
 import { finishMoves } from './pages/moveFiles'
 import { hasPlan } from './pages/movePlan'
@@ -23,7 +21,7 @@ async function readEveryPage(root: string): Promise<ProjectRecord> {
 
 async function holdingPages<T>(root: string, operation: (project: ProjectRecord) => Promise<T>): Promise<T> {
   await assertBookIsThere(root)
-  return withFileLock(join(root, 'pages'), async () => {
+  return withPagesLock(root, async () => {
     await finishMoves(root)
     return operation(await readEveryPage(root))
   })

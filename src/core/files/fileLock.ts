@@ -2,7 +2,7 @@
 // race, at least one sees the other and backs off. Names are never reused, so removing a dead process's file cannot
 // remove a live lock.
 
-import { lstat, readdir, rm, utimes, writeFile } from 'node:fs/promises'
+import { lstat, readdir, rm, unlink, utimes, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { refuse } from '../../shared/errors'
@@ -31,7 +31,8 @@ async function hasRival(folder: string, prefix: string, own: string): Promise<bo
 }
 
 function release(lock: string): Promise<void> {
-  return rm(lock, { force: true, maxRetries: 3 }).catch(() => {})
+  // Every save comes here, and `rm` takes three calls. Its retries are for Windows' virus scanners.
+  return unlink(lock).catch(() => rm(lock, { force: true, maxRetries: 3 }).catch(() => {}))
 }
 
 /** Runs `work` holding the lock of this path. The lock is not fair, so queue first within a process. */

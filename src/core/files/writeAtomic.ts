@@ -72,16 +72,13 @@ export function writeAtomic(path: string, content: string | Uint8Array, mode?: n
   return throughTemp(path, content, mode, (temp) => renameOver(temp, path))
 }
 
-/** Like `writeAtomic`, but awaits `ready` before the rename. If `ready` throws, the file is left unchanged. */
-export function writeAtomicAfter(
+/** Like `writeAtomic`, but `commit` makes the last step. If it throws before `rename`, the file is left unchanged. */
+export function writeAtomicWith(
   path: string,
   content: string | Uint8Array,
-  ready: () => Promise<void>,
+  commit: (rename: () => Promise<void>) => Promise<void>,
 ): Promise<void> {
-  return throughTemp(path, content, undefined, async (temp) => {
-    await ready()
-    await renameOver(temp, path)
-  })
+  return throughTemp(path, content, undefined, (temp) => commit(() => renameOver(temp, path)))
 }
 
 /** Creates the file whole or not at all. Throws EEXIST if the name is taken. */

@@ -1,3 +1,5 @@
+import { renameSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openedBook } from '../../../test/support/openedBook'
 import { chapterFiles } from '../../../test/support/tempBook'
@@ -69,4 +71,28 @@ test('a change of our own does not make a loss before it final', async () => {
   await api.renameChapter(ONE, 'Night')
   await putBackAfter()
   expect(stored().leftOut).toEqual(['Chapters/Night.md'])
+})
+
+test('a mark outlives our own saves, but is put back only once', async () => {
+  const { api, stored, putBackAfter } = await markedBook()
+  await api.setPageLeftOut(ONE, true)
+  await api.saveChapter(ONE, 'more words')
+  expect(await putBackAfter({ leftOut: [] })).toEqual([`leftOut:${ONE}`])
+
+  vi.mocked(console.warn).mockClear()
+  await api.setPageNumbered(GUARD, false)
+  expect(await putBackAfter({ leftOut: [] })).toEqual([])
+  expect(stored().leftOut).toBeUndefined()
+})
+
+test('another program’s renumbering is no damage, even after a save of ours under the old name', async () => {
+  const { api, root, stored, putBackAfter } = await markedBook()
+  await api.setPageLeftOut(ONE, true)
+  const rename = (from: string, to: string) => renameSync(join(root, from), join(root, to))
+  rename(ONE, 'parked')
+  rename(TWO, ONE)
+  rename('parked', TWO)
+  await api.saveChapter(ONE, 'more words')
+  expect(await putBackAfter({ leftOut: [TWO] })).toEqual([])
+  expect(stored().leftOut).toEqual([TWO])
 })

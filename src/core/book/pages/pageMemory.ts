@@ -1,5 +1,6 @@
 // In-memory state of pages, keyed by absolute path. It lasts as long as the process.
 
+import { statSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
 
 interface PageMemory {
@@ -8,6 +9,7 @@ interface PageMemory {
   /** `lastWritten` was saved from the editor, so the file may be its only copy. */
   savedHere?: boolean
   lastSnapshotAt?: number
+  identity?: { stamp: string | undefined }
 }
 
 const pages = new Map<string, PageMemory>()
@@ -17,6 +19,34 @@ export function memoryOf(root: string, file: string): PageMemory {
   const memory = pages.get(path) ?? {}
   pages.set(path, memory)
   return memory
+}
+
+/** The inode alone is not enough: a file system hands a freed one to the very next file. */
+function stampOf(root: string, file: string): string | undefined {
+  try {
+    const { ino, mtimeNs } = statSync(resolve(root, file), { bigint: true })
+    return `${ino} ${mtimeNs}`
+  } catch {
+    return undefined
+  }
+}
+
+/**
+ * A token to compare with `===`. It stays the same through our own saves and renames of the page, and changes when
+ * another program replaces, renames or removes its file. Compare inside the book's turn.
+ */
+export function identityOf(root: string, file: string): object {
+  const [memory, stamp] = [memoryOf(root, file), stampOf(root, file)]
+  if (!memory.identity || memory.identity.stamp !== stamp) memory.identity = { stamp }
+  return memory.identity
+}
+
+/** Runs a write that replaces the page's file, but not its identity. */
+export async function asOwnWrite(root: string, file: string, write: () => Promise<void>): Promise<void> {
+  const { identity } = memoryOf(root, file)
+  const isSame = identity && identity.stamp === stampOf(root, file)
+  await write()
+  if (isSame) identity.stamp = stampOf(root, file)
 }
 
 export function forgetPage(root: string, file: string): void {

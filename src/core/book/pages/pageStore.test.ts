@@ -1,10 +1,10 @@
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, watch } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, historyOf, tempBook } from '../../../../test/support/tempBook'
 import { tempFolder } from '../../../../test/support/tempFolder'
 import { FOLDER_GONE, folderGoneOnSave } from '../../../shared/book/folders'
-import { inBookTurn } from '../bookTurn'
+import { inBookTurn, withPagesLock } from '../bookTurn'
 import { lastPage, rememberPage } from '../lastPage'
 import { createPage } from './pageOperations'
 import {
@@ -175,4 +175,21 @@ test('a page that was deleted outside is left out of the book’s texts, and a s
   expect(await changedOnDisk(root, A)).toBe(false)
   await saveChapterFile(root, A, 'still in the editor')
   expect(read(A)).toBe('still in the editor')
+})
+
+test.each([A, 'Chapters/New.md'])('a save of %s waits for another process’s, and does not undo it', async (file) => {
+  const { root, read, write } = await tempBook(chapterFiles('A'))
+  const rivals = watch(root)
+  onTestFinished(() => rivals.close())
+  const { saving } = await withPagesLock(root, async () => {
+    const ownLock = readdirSync(root).find((name) => name.startsWith('pages.lock'))
+    const knocked = new Promise<void>((resolve) =>
+      rivals.on('change', (_, name) => String(name).startsWith('pages.lock') && name !== ownLock && resolve()),
+    )
+    const saving = saveChapterFile(root, file, 'mine')
+    await Promise.race([saving, knocked])
+    write({ [file]: 'theirs' })
+    return { saving }
+  })
+  expect([await saving, read(file)]).toEqual([{ ok: false, changedElsewhere: true, error: CHANGED }, 'theirs'])
 })

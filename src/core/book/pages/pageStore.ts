@@ -9,11 +9,11 @@ import { decodeText } from '../../files/decodeText'
 import { ifThere } from '../../files/errorCode'
 import { isFolder } from '../../files/folders'
 import { realPathInside } from '../../files/insideFolder'
-import { writeAtomic, writeAtomicAfter } from '../../files/writeAtomic'
+import { writeAtomic, writeAtomicWith } from '../../files/writeAtomic'
 import { realPathInBook } from '../bookPaths'
-import { inPageTurn } from '../bookTurn'
+import { inPageTurn, withPagesLock } from '../bookTurn'
 import { ownDir, RECOVERY_FOLDER } from '../recordsFolder'
-import { memoryOf } from './pageMemory'
+import { asOwnWrite, memoryOf } from './pageMemory'
 import { pageKey, readSnapshot, takeSnapshot } from './snapshots'
 
 export const SNAPSHOT_EVERY_MS = 10 * 60_000
@@ -100,25 +100,36 @@ async function keepRecoveryCopy(root: string, file: string, bytes: Buffer): Prom
   await writeAtomic(join(await ownDir(root, RECOVERY_FOLDER), `${pageKey(file)}.md`), bytes)
 }
 
+interface Replacement {
+  /** What the file held when the caller decided to replace it. Undefined when it was missing. */
+  old: Buffer | undefined
+  content: Buffer
+  /** The old bytes also go to History. */
+  snapshot?: boolean
+  /** The caller holds `withPagesLock` already. */
+  locked?: boolean
+}
+
 /**
- * Replaces a page's bytes with `content`. The old bytes are backed up first, also as a snapshot if asked, and compared
- * again just before the rename: the fsync takes long enough for another program to write in between.
+ * Replaces a page's bytes. The old bytes are backed up first, and compared again just before the rename: the fsync
+ * takes long enough for another program to write in between. From that look to the rename our other processes are
+ * locked out, or two could pass it together.
  */
-async function replacePage(
-  root: string,
-  file: string,
-  path: string,
-  old: Buffer,
-  content: Buffer,
-  snapshot: boolean,
-): Promise<void> {
-  const kept = keepRecoveryCopy(root, file, old).then(() => (snapshot ? takeSnapshot(root, file, old) : undefined))
-  const replaced = writeAtomicAfter(path, content, async () => {
-    await kept
-    if ((await ifThere(readFile(path)))?.equals(old) === false) throw new ChangedElsewhere()
+async function replacePage(root: string, file: string, path: string, replacement: Replacement): Promise<void> {
+  const { old, content, snapshot, locked } = replacement
+  const backedUp =
+    old && keepRecoveryCopy(root, file, old).then(() => (snapshot ? takeSnapshot(root, file, old) : undefined))
+  const replaced = writeAtomicWith(path, content, async (rename) => {
+    async function commit() {
+      const now = await ifThere(readFile(path))
+      if (now && !old?.equals(now)) throw new ChangedElsewhere()
+      await asOwnWrite(root, file, rename)
+    }
+    await backedUp
+    await (locked ? commit() : withPagesLock(root, commit))
   })
   // Both writes must have settled before the queue moves on.
-  await Promise.allSettled([kept, replaced])
+  await Promise.allSettled([backedUp, replaced])
   await replaced
 }
 
@@ -130,7 +141,7 @@ async function save(root: string, file: string, content: string, keepMine: boole
   const text = decodeText(bytes)
   const old = await ifThere(readFile(path))
   const oldText = old && decodeText(old)
-  if (!old) await writeAtomic(path, bytes)
+  if (!old) await replacePage(root, file, path, { old, content: bytes })
   else if (oldText !== text) {
     const changedElsewhere = memory.lastWritten !== undefined && memory.lastWritten !== oldText
     if (changedElsewhere && !keepMine) {
@@ -138,7 +149,7 @@ async function save(root: string, file: string, content: string, keepMine: boole
       throw new ChangedElsewhere()
     }
     const isDue = memory.lastSnapshotAt === undefined || Date.now() - memory.lastSnapshotAt > SNAPSHOT_EVERY_MS
-    await replacePage(root, file, path, old, bytes, changedElsewhere || isDue || !isUtf8(old))
+    await replacePage(root, file, path, { old, content: bytes, snapshot: changedElsewhere || isDue || !isUtf8(old) })
   }
   memory.lastWritten = text
   memory.savedHere = true
@@ -162,7 +173,7 @@ export function saveChapterFile(root: string, file: string, content: string, kee
 }
 
 /**
- * Rewrites a page's text. The caller must hold the book's turn. `change` gets the current text, and the old text goes
+ * Rewrites a page's text. Call inside `changePages`. `change` gets the current text, and the old text goes
  * to History. Returns whether anything changed; an error's message starts with `lead`.
  */
 export async function rewritePage(
@@ -178,7 +189,7 @@ export async function rewritePage(
     const text = change(oldText)
     if (text === oldText) return false
     const bytes = Buffer.from(text)
-    await replacePage(root, file, path, old, bytes, true)
+    await replacePage(root, file, path, { old, content: bytes, snapshot: true, locked: true })
     memoryOf(root, file).lastWritten = decodeText(bytes)
     return true
   } catch (failure) {
@@ -191,9 +202,11 @@ export function restoreSnapshot(root: string, file: string, id: string): Promise
   return inPageTurn(root, file, async (file) => {
     const text = await readSnapshot(root, file, id)
     const path = await realPathInBook(root, file)
-    const current = await ifThere(readFile(path))
-    if (current) await takeSnapshot(root, file, current)
-    await writeAtomic(path, text)
+    await withPagesLock(root, async () => {
+      const current = await ifThere(readFile(path))
+      if (current) await takeSnapshot(root, file, current)
+      await asOwnWrite(root, file, () => writeAtomic(path, text))
+    })
     memoryOf(root, file).lastWritten = text
     return text
   })
