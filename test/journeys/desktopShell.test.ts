@@ -1,9 +1,12 @@
-import { readFileSync } from 'node:fs'
+import { createSocket } from 'node:dgram'
+import { readdirSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { launchBrowser } from '../../src/desktop/chromium/browser'
 import type { WindowOptions } from '../../src/desktop/port'
 import { refuse } from '../../src/shared/errors'
+import { axeFaults } from '../support/axe'
 import { buildWithPage } from '../support/builtApp'
 import { freePort, PATIENCE } from '../support/drivenWindow'
 import { realHiddenPages, realShell } from '../support/realShell'
@@ -224,9 +227,55 @@ test('events that are sent while a page is on its way reach it once it listens',
   await expect.poll(() => onMessage.mock.calls.flatMap(([, args]) => args), PATIENCE).toEqual(['first', 'second'])
 })
 
-test('a file of the book never runs as a script, not even by its address in the page’s own origin', async () => {
-  const file = join(tempFolder({ 'a.js': 'document.title = "ran"' }), 'a.js')
+test('a file of the book never runs, not even by its address in the page’s own origin', async () => {
+  const file = join(tempFolder({ 'a.js': 'self.document ? (document.title = "ran") : postMessage("ran")' }), 'a.js')
   const html = '<title>safe</title><script src="/book-asset/book/a.js"></script>'
   const { user } = await openPage({ schemes: { 'book-asset': () => ({ file }) } }, html)
-  expect(await user.page.title()).toBe('safe')
+  const asWorker = await user.page.evaluate(
+    () =>
+      new Promise((tell) =>
+        Object.assign(new Worker('/book-asset/book/a.js'), {
+          onmessage: () => tell('ran'),
+          onerror: () => tell('safe'),
+        }),
+      ),
+  )
+  expect([await user.page.title(), asWorker]).toEqual(['safe', 'safe'])
+})
+
+test('WebRTC sends nothing', async () => {
+  const reached = vi.fn()
+  const server = createSocket('udp4').on('message', reached).bind(0)
+  onTestFinished(() => void server.close())
+  const { user } = await openPage()
+  const candidates = await user.page.evaluate(async (port) => {
+    const connection = new RTCPeerConnection({ iceServers: [{ urls: `stun:127.0.0.1:${port}` }] })
+    connection.createDataChannel('out')
+    const first = new Promise((tell) => (connection.onicecandidate = ({ candidate }) => tell(candidate?.candidate)))
+    await connection.setLocalDescription()
+    return first
+  }, server.address().port)
+  expect([candidates, reached.mock.calls]).toEqual([undefined, []])
+})
+
+test('the browser’s own requests, which nobody intercepts, reach nothing, and its crash dumps stay in our profile', async () => {
+  const [port, profile] = [await freePort(), tempFolder()]
+  const server = createServer((_, response) => response.end('reached')).listen(port, '127.0.0.1')
+  onTestFinished(() => void server.close())
+  const { session, close } = await launchBrowser(profile, ['--headless'])
+  onTestFinished(close)
+  const { targetId } = await session.ask('Target.createTarget', { url: 'about:blank' })
+  const { sessionId } = await session.ask('Target.attachToTarget', { targetId, flatten: true })
+  const { errorText } = await session.child(sessionId).ask('Page.navigate', { url: `http://127.0.0.1:${port}/` })
+  expect(errorText).toBe('net::ERR_NAME_NOT_RESOLVED')
+  expect(readdirSync(join(profile, 'Crash Reports'))).toContain('pending')
+})
+
+test('an open menu passes axe, and tells its shortcuts apart from its names', async () => {
+  const { shell, user } = await openPage()
+  shell.setMenu([{ label: 'File', submenu: [{ label: 'Save', shortcut: 'Mod+S' }] }])
+  await user.frame.getByRole('menuitem', { name: 'File' }).click()
+  const save = user.frame.getByRole('menuitem', { name: 'Save', exact: true })
+  expect(await save.getAttribute('aria-keyshortcuts')).toMatch(/^(Control|Meta)\+S$/)
+  expect(await axeFaults(user.frame)).toEqual([])
 })

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { Api } from '../../src/shared/channels/mainWindow'
 import type { PrintJob } from '../../src/shared/print/job'
+import { axeFaults } from '../support/axe'
 import { PATIENCE } from '../support/drivenWindow'
 import { type App, launchApp } from '../support/launchApp'
 import { chapter, contents, greyPng, type JobOptions, picture, printJob, prose } from '../support/printedBook'
@@ -42,6 +43,14 @@ test('the proof shows the finished pages, keeps its place through a refresh, and
   expect([await hasInk(1), await hasInk(2), await hasInk(3)]).toEqual([true, false, true])
   const pages = await ask<number>(app, 'countPages', job())
   expect(await page.getByRole('status').innerText()).toMatch(`${pages} pages · 6 × 9 in paperback`)
+
+  expect(await axeFaults(page)).toEqual([])
+
+  await frame.setViewportSize({ width: 760, height: 500 })
+  const overflow = () => page.locator('.desk').evaluate((desk) => [innerWidth, desk.scrollWidth - desk.clientWidth])
+  await expect.poll(overflow, PATIENCE).toEqual([760, 0])
+  await frame.setViewportSize({ width: 1300, height: 900 })
+  await page.getByText('70%').waitFor()
 
   await page.getByRole('button', { name: 'One', exact: true }).click()
   await pageNow().toBe('3')

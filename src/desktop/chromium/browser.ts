@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { refuse } from '../../shared/errors'
 import { findBrowser } from './findBrowser'
@@ -25,6 +26,8 @@ const FLAGS = [
   // No name resolves, so neither the browser's own services nor a page's sockets reach anything.
   '--host-resolver-rules=MAP * ~NOTFOUND',
   '--no-proxy-server',
+  // WebRTC sends UDP without asking the resolver.
+  '--webrtc-ip-handling-policy=disable_non_proxied_udp',
   // Suppresses the infobar that warns of unsupported flags.
   '--test-type',
   '--no-first-run',
@@ -64,10 +67,16 @@ export function browserFlags(profile: string): string[] {
   return [...FLAGS, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), `--user-data-dir=${profile}`]
 }
 
+/** Crash dumps hold the text of open pages. Whatever the profile, they would go to the folder of the user's browser. */
+export function browserEnvironment(profile: string): NodeJS.ProcessEnv {
+  return { ...process.env, BREAKPAD_DUMP_LOCATION: join(profile, 'Crash Reports') }
+}
+
 export async function launchBrowser(profile: string, flags: string[]): Promise<Browser> {
   const program = findBrowser()
   const child = spawn(program, [...browserFlags(profile), '--remote-debugging-pipe', ...flags], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    env: browserEnvironment(profile),
     // Ctrl+C in the terminal must not kill the browser before the page has saved. It exits when the pipe closes.
     detached: true,
   })

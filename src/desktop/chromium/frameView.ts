@@ -7,6 +7,8 @@ export interface MenuEntryView {
   label: string
   /** As it is shown, such as "Ctrl+Shift+N". */
   shortcut?: string
+  /** The same for `aria-keyshortcuts`, such as "Control+Shift+N". */
+  ariaShortcut?: string
   disabled?: boolean
   mark?: 'radio' | 'check'
   checked?: boolean

@@ -52,7 +52,8 @@ export function drawMenu(items: MenuItem[], mac: boolean): DrawnMenu {
     if (!off) byKey.set(key, item)
     if (!off && chord && !standard?.command) byChord.set(chord, item)
     const submenu = item.submenu && drawAll(item.submenu, key, off)
-    return [{ key, label, shortcut: chord && chordLabel(chord, mac), disabled, mark, checked, submenu }]
+    const keys = chord && { shortcut: chordLabel(chord, mac), ariaShortcut: chord.replace('Ctrl', 'Control') }
+    return [{ key, label, ...keys, disabled, mark, checked, submenu }]
   }
 
   function drawAll(items: MenuItem[], above: string, disabled: boolean): MenuView[] {

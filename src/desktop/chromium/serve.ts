@@ -12,6 +12,9 @@ import { toBase64 } from './wire'
 /** What still fits into one message of the pipe. */
 const LARGEST_BODY = 70_000_000
 
+/** What a scheme may answer. A worker's script is requested as "Other". */
+const DATA_REQUESTS = ['Image', 'Font', 'Fetch', 'XHR']
+
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
   '.css': 'text/css; charset=utf-8',
@@ -67,7 +70,7 @@ async function resourceFor({ request, resourceType }: Protocol.Fetch.RequestPaus
   if (resourceType === 'Document' ? await site.mayShow(address) : origin === site.origin)
     return builtFile(pathname, site)
   // Through `detourOf` a book's file has the page's origin, so the content policy alone would let it run.
-  if (resourceType === 'Document' || resourceType === 'Script') return undefined
+  if (!DATA_REQUESTS.includes(resourceType)) return undefined
   return site.schemes?.[protocol.slice(0, -1)]?.(address)
 }
 

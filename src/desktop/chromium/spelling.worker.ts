@@ -2,23 +2,19 @@
 
 import { appendFileSync, existsSync, readFileSync } from 'node:fs'
 import { parentPort, workerData } from 'node:worker_threads'
-import english from 'dictionary-en'
-import nspell from 'nspell'
+import { englishDictionary } from './dictionary'
 import { makePeer, serving } from './peer'
 import type { SpellingCalls } from './spelling'
 
 const learnedFile: string = workerData
-const checker = nspell(Buffer.from(english.aff), Buffer.from(english.dic))
-if (existsSync(learnedFile)) for (const word of readFileSync(learnedFile, 'utf8').split('\n')) checker.add(word)
-
-/** A learned name is right in the possessive too. */
-const isRight = (word: string) => checker.correct(word) || checker.correct(word.replace(/['’]s$/, ''))
+const { isRight, suggest, add } = englishDictionary()
+if (existsSync(learnedFile)) for (const word of readFileSync(learnedFile, 'utf8').split('\n')) add(word)
 
 const calls: SpellingCalls = {
   misspelled: (words) => words.filter((word) => !isRight(word)),
-  judge: (word) => (isRight(word) ? undefined : { word, suggestions: checker.suggest(word) }),
+  judge: (word) => (isRight(word) ? undefined : { word, suggestions: suggest(word) }),
   learn(word) {
-    checker.add(word)
+    add(word)
     appendFileSync(learnedFile, `${word}\n`)
   },
 }

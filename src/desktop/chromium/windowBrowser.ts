@@ -2,14 +2,13 @@
 // line.
 
 import { spawn } from 'node:child_process'
-import { randomUUID } from 'node:crypto'
 import { createServer } from 'node:net'
 import type { Protocol } from 'devtools-protocol'
 import { refuse } from '../../shared/errors'
 import { makeQueue } from '../../shared/queue'
 import type { WindowLook } from '../port'
 import { FRAME_ADDRESS } from './addresses'
-import { type Browser, browserFlags, launchBrowser } from './browser'
+import { type Browser, browserEnvironment, browserFlags, launchBrowser } from './browser'
 import { findBrowser } from './findBrowser'
 import { nextEvent, type Session } from './pipe'
 import { windowPlace } from './windowPlace'
@@ -38,6 +37,7 @@ interface Options {
 export function windowBrowser({ profile, headless, debugPort, onStray, onDied }: Options) {
   const inTurn = makeQueue()
   let running: Browser | undefined
+  let opened = 0
   const flags = headless ? ['--headless', '--screen-info={1920x1200}'] : ['--class=folvane-penmark']
 
   async function launch(firstWindow: string[]): Promise<Browser> {
@@ -69,10 +69,10 @@ export function windowBrowser({ profile, headless, debugPort, onStray, onDied }:
     // A second start hands its command line to the running browser and ends. A headless browser takes none.
     if (headless) browser.tell('Target.createTarget', { url: blankPage(look, token), newWindow: true })
     else
-      spawn(findBrowser(), [...browserFlags(profile), ...windowFlags(look, token)], { stdio: 'ignore' }).on(
-        'error',
-        () => {},
-      )
+      spawn(findBrowser(), [...browserFlags(profile), ...windowFlags(look, token)], {
+        stdio: 'ignore',
+        env: browserEnvironment(profile),
+      }).on('error', () => {})
     const window = { browser, targetId: await found }
     // The size on the command line counts only for the first window.
     await windowPlace(window).setSize(look.size)
@@ -80,7 +80,7 @@ export function windowBrowser({ profile, headless, debugPort, onStray, onDied }:
   }
 
   function open(look: WindowLook): Promise<BrowserWindow> {
-    const token = randomUUID()
+    const token = `#${++opened}`
     return running?.session.ended.aborted === false ? openFurther(running.session, look, token) : openFirst(look, token)
   }
 
@@ -94,17 +94,18 @@ function windowFlags(look: WindowLook, token: string): string[] {
   return [`--app=${blankPage(look, token)}`, `--window-size=${look.size.width},${look.size.height}`]
 }
 
-/** A `data:` URL, since nothing serves requests yet. The token identifies the window that we asked for. */
-function blankPage({ title, background }: WindowLook, token: string): string {
-  const style = `color-scheme: light dark; background: light-dark(${background.light}, ${background.dark})`
-  const html = `<html style="${style}"><title>${title.replace(/[<&]/g, ' ')}</title>`
-  return `data:text/html;charset=utf-8,${encodeURIComponent(html)}#${token}`
+/**
+ * A `data:` URL, since nothing serves requests yet. Until a page has loaded, the title bar shows "_" and the URL's
+ * path, so the path is the title. The token identifies the window that we asked for.
+ */
+function blankPage({ title }: WindowLook, token: string): string {
+  return `data:${title.replace(/[^\w ()]/g, '')}?,${token}`
 }
 
 function targetWith(browser: Session, token: string): Promise<string> {
   return new Promise((resolve, reject) => {
     const fail = () => reject(new Error('The browser did not open a window.'))
-    const test = ({ targetInfo }: Protocol.Target.TargetCreatedEvent) => targetInfo.url.includes(token)
+    const test = ({ targetInfo }: Protocol.Target.TargetCreatedEvent) => targetInfo.url.endsWith(token)
     for (const event of TARGET_EVENTS)
       nextEvent(browser, event, test).then(({ targetInfo }) => resolve(targetInfo.targetId), fail)
     setTimeout(fail, OPEN_WAIT).unref()

@@ -57,7 +57,7 @@ function linksByPage(links: PageLink[]): Map<number, PageLink[]> {
 /** The finished PDF as an open book. */
 export function Desk({ ref, proof, zoom, page, onPage, onGo, onFailure }: Props) {
   const { layout, file, cutVars } = proof
-  const desk = useRef<HTMLDivElement>(null)
+  const desk = useRef<HTMLElement>(null)
   const leaves = useRef<HTMLDivElement>(null)
   /** The scroll position that we set last. Its scroll event is not the reader's, and must not change the page. */
   const putAt = useRef<number>(undefined)
@@ -121,7 +121,8 @@ export function Desk({ ref, proof, zoom, page, onPage, onGo, onFailure }: Props)
   }
   const classes = ['leaves', cutVars && 'shows-bleed', isOneSidedSpiral(proof.pageSetup) && 'one-sided']
   return (
-    <div ref={desk} className="desk" tabIndex={-1} onScroll={onScroll}>
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to reach the desk to scroll it
+    <section ref={desk} className="desk" aria-label="Pages" tabIndex={0} onScroll={onScroll}>
       <div
         ref={leaves}
         className={classes.filter(Boolean).join(' ')}
@@ -140,6 +141,6 @@ export function Desk({ ref, proof, zoom, page, onPage, onGo, onFailure }: Props)
           />
         ))}
       </div>
-    </div>
+    </section>
   )
 }

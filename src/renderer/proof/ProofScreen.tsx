@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { isOneSidedSpiral } from '../../shared/book/paper/bindings'
 import { errorText } from '../../shared/errors'
 import { decimal } from '../../shared/print/figures'
 import { type Proof, proofStats } from '../../shared/print/proof'
@@ -10,6 +11,20 @@ import { PageJump } from './PageJump'
 
 const ZOOM = { first: 0.7, least: 0.3, most: 2, step: 0.1 }
 
+/** The desk's padding and scroll bar, in pixels. */
+const BESIDE_PAGES = 64
+
+/** Until the reader chooses a zoom, it is small enough for a whole spread to show. */
+function fittingZoom({ layout, pageSetup }: Proof & { stage: 'ready' }, windowWidth: number): number {
+  const spread = layout.sheet.width * 96 * (isOneSidedSpiral(pageSetup) ? 1 : 2)
+  return clamp(Math.floor(((windowWidth - BESIDE_PAGES) / spread) * 20) / 20, ZOOM.least, ZOOM.first)
+}
+
+function onResize(listener: () => void): () => void {
+  addEventListener('resize', listener)
+  return () => removeEventListener('resize', listener)
+}
+
 function checksOf(proof: Proof | undefined): { grave: boolean; sentences: string[] } {
   if (proof?.stage === 'failed') return { grave: true, sentences: [proof.error] }
   if (proof?.stage !== 'ready') return { grave: false, sentences: [] }
@@ -19,7 +34,8 @@ function checksOf(proof: Proof | undefined): { grave: boolean; sentences: string
 
 export function ProofScreen() {
   const [proof, setProof] = useState<Proof>()
-  const [zoom, setZoom] = useState(ZOOM.first)
+  const [chosenZoom, setZoom] = useState<number>()
+  const windowWidth = useSyncExternalStore(onResize, () => innerWidth)
   const [wanted, setWanted] = useState(1)
   const desk = useRef<DeskHandle>(null)
 
@@ -39,6 +55,7 @@ export function ProofScreen() {
   }, [])
 
   const ready = proof?.stage === 'ready' ? proof : undefined
+  const zoom = chosenZoom ?? (ready ? fittingZoom(ready, windowWidth) : ZOOM.first)
   const layingOut = !proof || proof.stage === 'laying-out'
   const pages = ready?.layout.pages ?? 0
   // A refresh may have made the book shorter.
@@ -73,7 +90,7 @@ export function ProofScreen() {
   )
 
   return (
-    <div className="proof">
+    <main className="proof">
       <div className="toolbar" role="toolbar" aria-label="Print Proof">
         <h1 className="heading">Print Proof</h1>
         <p className="say note num" role="status" title={stats}>
@@ -124,6 +141,6 @@ export function ProofScreen() {
       ) : (
         <div className="desk">{layingOut && <Waiting says="Laying out the pages…" />}</div>
       )}
-    </div>
+    </main>
   )
 }

@@ -6,6 +6,7 @@ import { type Remote, remote, serving } from '../peer'
 import { takeBrowserKeys } from './browserKeys'
 import { connectToShell } from './pageLine'
 import { showAbout, showBox } from './widgets/box'
+import { el } from './widgets/dom'
 import { showOpenDialog, showSaveDialog } from './widgets/fileDialog'
 import { popUpMenu } from './widgets/menu'
 import { menuBar } from './widgets/menuBar'
@@ -111,7 +112,7 @@ const calls: FrameCalls = {
 }
 const shell: Remote<FrameRequests> = remote(connectToShell(serving(calls)))
 
-document.body.prepend(bar.element)
+document.body.prepend(el('header', {}, bar.element))
 showWindowIcon()
 reloadButton.addEventListener('click', () => shell.tell('reload'))
 takeBrowserKeys({

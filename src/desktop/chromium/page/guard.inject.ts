@@ -2,6 +2,7 @@
 
 import { FROM_PAGE, type GuardCalls, type GuardRequests, HAND_OVER, TO_PAGE } from '../calls'
 import { type Remote, remote, serving } from '../peer'
+import { preventAddressBubble } from './addressBubble'
 import { afterPage } from './afterPage'
 import { takeBrowserKeys } from './browserKeys'
 import { placeOf, replaceWord } from './contextPlace'
@@ -105,6 +106,7 @@ takeBrowserKeys({
   onMenuBar: (letter) => shell.tell('focusMenuBar', letter),
 })
 relayForBridge()
+preventAddressBubble()
 keepInPlace()
 detourFonts()
 reportPointer()

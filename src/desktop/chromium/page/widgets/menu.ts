@@ -39,9 +39,10 @@ function rowOf(entry: MenuEntryView): Row {
     'button',
     { role, tabIndex: -1, disabled: entry.disabled === true, ariaLabel: entry.label },
     el('span', { className: 'cut' }, entry.label),
-    entry.shortcut && el('span', { className: 'keys' }, entry.shortcut),
+    entry.shortcut && el('span', { className: 'keys', ariaHidden: 'true' }, entry.shortcut),
     entry.submenu && icon('chevron-right'),
   )
+  if (entry.ariaShortcut) element.ariaKeyShortcuts = entry.ariaShortcut
   if (entry.mark) element.ariaChecked = String(entry.checked === true)
   if (entry.submenu) element.ariaHasPopup = 'menu'
   return { entry, element }
@@ -50,7 +51,7 @@ function rowOf(entry: MenuEntryView): Row {
 /** Opens a menu, and returns the function that takes it away again without telling `onEnd`. */
 export function openMenu(items: MenuView[], at: Point, options: MenuOptions): () => void {
   // The layer lies over the application's page, whose clicks would otherwise never reach this document.
-  const layer = el('div', { className: 'menu-layer' })
+  const layer = el('nav', { className: 'menu-layer', ariaLabel: 'Open menu' })
   const levels: Level[] = []
   let hoverTimer: number | undefined
 
