@@ -20,7 +20,7 @@ function folderSharing(parts: string[], files: Record<string, string> = {}): str
 
 /** The build with this HTML in place of every page, for tests that play the page's part themselves. */
 export function buildWithPage(html: string): string {
-  const pages = ['window', 'proof', 'print'].map((page) => [`pages/renderer/${page}/index.html`, html])
+  const pages = ['window', 'proof', 'layout'].map((page) => [`pages/renderer/${page}/index.html`, html])
   const others = readdirSync(join(OUT_FOLDER, 'pages')).filter((name) => name !== 'renderer')
   const folder = folderSharing(
     others.map((name) => join('pages', name)),
