@@ -123,6 +123,16 @@ test('opening a chapter and typing in it', async () => {
     yardstick: () => timeKeys(bare),
     limit: 1.3,
   })
+
+  await timeOpeningChapter(app, unread.next().value!)
+  await app.frame.keyboard.press('Control+f')
+  await app.page.getByRole('textbox', { name: 'Find', exact: true }).fill('the')
+  await app.page.getByText('1 of 2000').waitFor()
+  await compare('a key with the find bar open on 2,000 matches', {
+    ours: () => timeKeys(app),
+    yardstick: () => timeKeys(bare),
+    limit: 1.3,
+  })
 })
 
 test('an autosave in a book of 100 chapters', async () => {

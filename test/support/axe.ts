@@ -7,7 +7,8 @@ export async function axeFaults(page: Page | Frame): Promise<string[]> {
   await page.evaluate(`${axe.source}; undefined`)
   const violations = await page.evaluate(async () => {
     // Colours that are still fading in would be judged half-way.
-    const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity)
+    const timed = document.getAnimations().filter(({ timeline }) => timeline === document.timeline)
+    const ending = timed.filter(({ effect }) => effect?.getTiming().iterations !== Infinity)
     await Promise.allSettled(ending.map(({ finished }) => finished))
     const injected = (globalThis as unknown as { axe: typeof axe }).axe
     return (await injected.run(document, { iframes: false, resultTypes: ['violations'] })).violations

@@ -163,6 +163,11 @@ export function currentPage({ project, current }: Root): PageEntry | undefined {
   return project ? allPages(project).find((page) => page.file === current) : undefined
 }
 
+/** The current page, unless it is a journal entry, a note or another page that is not printed. */
+export function currentBookPage({ project, current }: Root): PageEntry | undefined {
+  return project?.chapters.find((page) => page.file === current)
+}
+
 /** A page of the open book is what the workspace shows. */
 export function pageShown({ current, area }: Root): boolean {
   return current !== null && area === null

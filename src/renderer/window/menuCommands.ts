@@ -1,8 +1,10 @@
 import type { Editor } from '@tiptap/core'
 import { BOOK_FIELDS } from '../../shared/book/details/fields'
+import { sceneBreakMark } from '../../shared/book/text/ornaments'
 import { changesPages, type MenuCommand } from '../../shared/shell/menu'
 import { topModal } from '../design/Modal'
 import { textFieldFocused } from '../design/textFieldFocused'
+import { insertSceneBreak } from '../editor/commands/blocks'
 import { insertField } from '../editor/model/field'
 import { addChapter, addJournalEntry, addSection, runChapterNumbering } from '../pages/actions'
 import { trashPage } from '../pages/pageChoices'
@@ -38,6 +40,11 @@ const COMMANDS: Partial<Record<MenuCommand, (root: Root) => unknown>> = {
   'find-next': (root) => findBarOf(root).findAgain('findNext'),
   'find-previous': (root) => findBarOf(root).findAgain('findPrevious'),
   'insert-picture': onPage((_, root) => insertPicture(root)),
+  'insert-page-break': onPage((editor) => !textFieldFocused() && focused(editor).commands.insertPageBreak()),
+  'insert-scene-break': onPage(
+    (editor, { project }) => project && insertSceneBreak(editor, sceneBreakMark(project.style)),
+  ),
+  'insert-note': onPage((editor) => focused(editor).commands.insertNote()),
   'insert-link': onPage((_, root) => root.project?.format !== 'classic' && root.openDialog('link')),
   ...Object.fromEntries(
     BOOK_FIELDS.map((name) => [`insert-field:${name}`, onPage((editor) => insertField(editor, name))]),
@@ -59,6 +66,11 @@ function withBook(command: (root: Root) => unknown) {
 /** Nothing may change a page that the author cannot see, or that takes no input. */
 function onPage(command: (editor: Editor, root: Root) => unknown) {
   return (root: Root) => pageShown(root) && root.editor.isEditable && command(root.editor, root)
+}
+
+function focused(editor: Editor): Editor {
+  editor.view.focus()
+  return editor
 }
 
 export function runMenuCommand(root: Root, id: MenuCommand): void {

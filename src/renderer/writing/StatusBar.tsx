@@ -1,3 +1,4 @@
+import { Fragment } from 'react'
 import { forPlatform } from '../design/platform'
 import type { SaveState } from '../editor/session/pageSession'
 import { wordCount } from '../editor/wordCount'
@@ -5,6 +6,7 @@ import { currentPage, pageShown } from '../root/book'
 import { useEditorValue } from '../root/useEditorValue'
 import { useRoot } from '../root/useRoot'
 import { zoomInForce } from '../root/zoom'
+import './writing.css'
 
 const SAVE_STATES: Record<SaveState, { label: string; dot: string }> = {
   saved: { label: 'Saved', dot: 'done' },
@@ -44,11 +46,18 @@ function Saving() {
   const { saveState, saveError } = useRoot(({ saveState, saveError }) => ({ saveState, saveError }))
   const { label, dot } = SAVE_STATES[saveState]
   return (
-    // A tip keeps the words of a title that has gone, so the element goes with the error.
-    <span key={saveError} className="save" data-save={saveState} title={saveError ?? undefined}>
-      <i className={`dot ${dot}`} />
-      {label}
-    </span>
+    // A tooltip outlives the removal of its title, so the elements go with the error.
+    <Fragment key={saveError}>
+      <span className="save" data-save={saveState} title={saveError ?? undefined}>
+        <i className={`dot ${dot}`} />
+        {label}
+      </span>
+      {saveError && (
+        <span className="cut save-error" role="status" title={saveError}>
+          {saveError}
+        </span>
+      )}
+    </Fragment>
   )
 }
 

@@ -51,3 +51,11 @@ export const FONT_GROUPS: readonly FontGroup[] = [
 ]
 
 export const FONT_OPTIONS: readonly FontOption[] = FONT_GROUPS.flatMap((group) => group.options)
+
+/** The groups cut to the fonts that the author has listed. Fonts for another script start hidden. */
+export function shownFontGroups(chosen: Record<string, boolean> = {}): FontGroup[] {
+  const isShown = ({ label }: FontOption) =>
+    chosen[label] ?? !BUNDLED_FONTS.some(({ family, script }) => family === label && script)
+  const groups = FONT_GROUPS.map((group) => ({ ...group, options: group.options.filter(isShown) }))
+  return groups.filter(({ options }) => options.length > 0)
+}

@@ -1,4 +1,4 @@
-// What kind of block the selection is in, and how far it is indented.
+// The toolbar's commands on whole blocks: paragraph style, indent, tables.
 import type { Editor } from '@tiptap/core'
 import type { ParagraphRole } from '../../../shared/book/text/paragraphRoles'
 
@@ -37,4 +37,13 @@ export function indentBlock(editor: Editor): void {
 export function outdentBlock(editor: Editor): void {
   if (editor.isActive('listItem')) editor.commands.liftListItem('listItem')
   else editor.commands.outdent()
+}
+
+/** Never in place of selected words, and not inside a note or code block, which the kit would cut in two. */
+export function insertTable(editor: Editor): void {
+  const { $to } = editor.state.selection
+  const chain = editor.chain()
+  if ($to.parent.type.spec.code) chain.insertContentAt($to.after(), { type: 'paragraph' })
+  else chain.setTextSelection($to.pos)
+  chain.insertTable({ rows: 3, cols: 3, withHeaderRow: true }).run()
 }

@@ -1,15 +1,5 @@
-import type { Editor } from '@tiptap/core'
 import { expect, test } from 'vitest'
-import { editorWith } from '../../../../test/support/editorWith'
-
-function type(editor: Editor, text: string): void {
-  const { view } = editor
-  for (const letter of text) {
-    const { from, to } = view.state.selection
-    const plainly = () => view.state.tr.insertText(letter)
-    if (!view.someProp('handleTextInput', (handle) => handle(view, from, to, letter, plainly))) view.dispatch(plainly())
-  }
-}
+import { editorWith, typeInto } from '../../../../test/support/editorWith'
 
 test.each([
   ['<p></p>', `"It's 'so'-" ("no")—"yes"`, '“It’s ‘so’-” (“no”)—“yes”'],
@@ -20,7 +10,7 @@ test.each([
 ])('typing at the end of %s: %s', (html, typed, expected) => {
   const editor = editorWith(html)
   editor.commands.setTextSelection(editor.state.doc.firstChild!.nodeSize - 1)
-  type(editor, typed)
+  typeInto(editor, typed)
   expect(editor.state.doc.textContent).toBe(expected)
 })
 

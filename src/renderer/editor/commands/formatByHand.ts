@@ -23,6 +23,20 @@ function formatByHand(editor: Editor, what: string, change: (chain: ChainedComma
   })
 }
 
+/** The kit's own commands leave an empty mark at the caret, and what is typed next would be saved in a bare span. */
+function unsetTextStyle(editor: Editor, property: string): void {
+  editor
+    .chain()
+    .setMark('textStyle', { [property]: null })
+    .removeEmptyTextStyle()
+    .command(({ tr }) => {
+      const stored = tr.storedMarks?.find(({ type }) => type.name === 'textStyle')
+      if (stored && !Object.values(stored.attrs).some(Boolean)) tr.removeStoredMark(stored)
+      return true
+    })
+    .run()
+}
+
 /** The element of the text block that holds the caret. */
 function blockElement({ state, view }: Editor): HTMLElement | undefined {
   const { $from } = state.selection
@@ -78,7 +92,7 @@ export function styleTextSize(editor: Editor): number {
 }
 
 export function setTextSize(editor: Editor, points: number): void {
-  if (points === styleTextSize(editor)) editor.commands.unsetFontSize()
+  if (points === styleTextSize(editor)) unsetTextStyle(editor, 'fontSize')
   else formatByHand(editor, `Size: ${points} pt`, (chain) => chain.setFontSize(`${points}pt`))
 }
 
@@ -97,10 +111,10 @@ export function setLineSpacing(editor: Editor, spacing: string | null): void {
 
 export function setFont(editor: Editor, fontList: string | null): void {
   if (fontList) formatByHand(editor, `Font: ${firstFamily(fontList)}`, (chain) => chain.setFontFamily(fontList))
-  else editor.commands.unsetFontFamily()
+  else unsetTextStyle(editor, 'fontFamily')
 }
 
 export function setTextColor(editor: Editor, color: string | null): void {
   if (color) formatByHand(editor, 'Text color', (chain) => chain.setColor(color))
-  else editor.commands.unsetColor()
+  else unsetTextStyle(editor, 'color')
 }

@@ -61,7 +61,9 @@ function keepNotes(changes: readonly Transaction[], _: EditorState, state: Edito
     const since = new Mapping([...steps.slice(index + 1), ...tr.steps].map((later) => later.getMap()))
     const { pos, deleted } = since.mapResult(step.gapFrom, -1)
     const $block = tr.doc.resolve(pos)
-    if (deleted || $block.parent.type === note.type) continue
+    // A later change of the block's attributes also counts as `deleted`.
+    const isGone = deleted && $block.parent.textContent !== note.textContent
+    if (isGone || !$block.parent.isTextblock || $block.parent.type === note.type) continue
     const { $head, empty } = tr.selection
     const hadCaret = empty && $head.sameParent($block)
     tr.replaceWith($block.before(), $block.after(), note)

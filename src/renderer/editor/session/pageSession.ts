@@ -20,6 +20,8 @@ export type SaveState = 'saved' | 'unsaved' | 'saving' | 'error'
 export interface PageSessionState {
   /** A new one whenever the book's format changes, because an editor's schema is fixed. */
   editor: Editor
+  /** A page is open, and nothing is holding it. */
+  takesInput: boolean
   saveState: SaveState
   /** Why the last save or read failed. */
   saveError: string | null
@@ -78,7 +80,15 @@ export class PageSession {
     })
     this.view = this.makeView('markdown')
     const { editor } = this.view
-    this.state = { editor, ...SAVED, unreadable: false, changedElsewhere: false, loadedToken: 0, updatedFromDisk: 0 }
+    this.state = {
+      editor,
+      takesInput: false,
+      ...SAVED,
+      unreadable: false,
+      changedElsewhere: false,
+      loadedToken: 0,
+      updatedFromDisk: 0,
+    }
   }
 
   /** Puts this page into the editor, or none. A page that could not be read is tried again. */
@@ -228,6 +238,7 @@ export class PageSession {
   private settle(): void {
     const live = this.open !== null && this.holds === 0
     this.view.takeInput(live)
+    if (live !== this.state.takesInput) this.publish({ takesInput: live })
     this.watch.stop()
     this.autosave.stop()
     if (!live) return

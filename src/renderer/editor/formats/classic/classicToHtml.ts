@@ -66,7 +66,7 @@ function readLine(line: string): Line {
     'data-entry': entry && '',
     'data-marker': isRow ? null : marker || null,
   }
-  const content = isRow ? marker + rest : isAsteriskRow(rest) ? rest : markersToHtml(rest)
+  const content = markersToHtml(isRow ? marker + rest : rest)
   const text = domSpecHtml([hashes ? `h${hashes.length}` : 'p', attributes, 0], content)
   return { kind: quoted ? 'quoted' : 'block', text }
 }
@@ -77,9 +77,11 @@ function isOneComment(text: string): boolean {
 
 /** Bold and italic may close in crossed order. The HTML parser sets that right. */
 function markersToHtml(text: string): string {
-  return escapeHtml(text)
-    .replace(/\*\*(.+?)\*\*/gs, '<b>$1</b>')
-    .replace(/\*([^*\n]+)\*/g, '<i>$1</i>')
+  const html = escapeHtml(text)
+  const emphasised = isAsteriskRow(text)
+    ? html
+    : html.replace(/\*\*(.+?)\*\*/gs, '<b>$1</b>').replace(/\*([^*\n]+)\*/g, '<i>$1</i>')
+  return emphasised
     .replace(/&lt;u&gt;(.+?)&lt;\/u&gt;/gs, '<u>$1</u>')
     .replace(/~~(.+?)~~/gs, '<s>$1</s>')
     .replace(/&lt;mark( data-color="[^"<{]*")?&gt;(.+?)&lt;\/mark&gt;/gs, '<mark$1>$2</mark>')

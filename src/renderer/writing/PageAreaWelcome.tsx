@@ -35,6 +35,12 @@ const STATES = {
     says: 'Choose a chapter or journal entry on the left, or start a new chapter.',
     steps: { 'New Chapter': addChapter },
   },
+  journal: {
+    icon: 'journals',
+    heading: 'Pick an entry',
+    says: 'Choose an entry on the left, or start a new one.',
+    steps: { 'New Entry': addJournalEntry },
+  },
   'journal-empty': {
     icon: 'journals',
     heading: 'No entries yet',
@@ -45,8 +51,9 @@ const STATES = {
 
 function stateOf({ project }: Root): keyof typeof STATES {
   if (!project) return 'none'
-  if (project.journalOnly) return 'journal-empty'
-  return allPages(project).length === 0 ? 'empty' : 'open'
+  const isEmpty = allPages(project).length === 0
+  if (project.journalOnly) return isEmpty ? 'journal-empty' : 'journal'
+  return isEmpty ? 'empty' : 'open'
 }
 
 /** Stands in for the page while none is open. */

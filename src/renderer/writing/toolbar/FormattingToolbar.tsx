@@ -1,0 +1,71 @@
+import { isStaffView, mayChooseView } from '../../../shared/account/views'
+import { PAGE_START_KINDS } from '../../../shared/book/pages/pages'
+import { currentBookPage, pageShown } from '../../root/book'
+import { useEditorValue } from '../../root/useEditorValue'
+import { useRoot } from '../../root/useRoot'
+import { viewOf } from '../../root/view'
+import { BookSizeBox, FitChoice, ModeSwitch, OutputTools, TextBeginsBox } from './bookTools'
+import { ToolbarOverflow, type ToolGroup } from './ToolbarOverflow'
+import { FontBox, ParagraphStyleBox, SizeBox } from './textBoxes'
+import {
+  AlignmentTools,
+  BreakTools,
+  ClassicListTools,
+  ClearTool,
+  HistoryTools,
+  ListTools,
+  MarkTools,
+  ObjectTools,
+  PictureTools,
+  selectedPicture,
+} from './textTools'
+import '../writing.css'
+
+/** Offers only what the book's format can store. */
+export function FormattingToolbar() {
+  // Sizes and alignments are read from the page as it is styled, so a change of the book must redraw them too.
+  const project = useRoot((root) => root.project)
+  const classic = useRoot(({ editor }) => !editor.schema.nodes.bulletList)
+  const simple = useRoot((root) => viewOf(root) === 'author')
+  const fontChoice = useRoot((root) => isStaffView(viewOf(root), root.api.managesHouses) && mayChooseView(root.account))
+  const hasPage = useRoot(pageShown)
+  const startsLow = useRoot((root) => {
+    const page = currentBookPage(root)
+    return page && PAGE_START_KINDS.includes(page.kind) ? page : undefined
+  })
+  const onPicture = useEditorValue((state) => !!selectedPicture(state))
+  const setup = project && !project.journalOnly && project.pageSetup
+
+  const paragraphTools = (
+    <>
+      <ParagraphStyleBox />
+      {fontChoice && <FontBox />}
+      {!classic && <SizeBox />}
+    </>
+  )
+  const pageTools = (
+    <>
+      <ModeSwitch />
+      {setup && <BookSizeBox setup={setup} />}
+    </>
+  )
+  const groups: (ToolGroup | false | undefined)[] = [
+    { id: 'history', fold: 6, tools: <HistoryTools /> },
+    onPicture && { id: 'picture', tools: <PictureTools /> },
+    { id: 'paragraph', tools: paragraphTools },
+    !fontChoice && { id: 'font', fold: 'always', tools: <FontBox /> },
+    { id: 'marks', tools: <MarkTools classic={classic} simple={simple} /> },
+    { id: 'alignment', fold: 5, tools: <AlignmentTools /> },
+    classic
+      ? { id: 'classic lists', fold: 4, tools: <ClassicListTools /> }
+      : { id: 'lists', fold: 4, tools: <ListTools /> },
+    { id: 'objects', fold: 3, tools: <ObjectTools classic={classic} simple={simple} /> },
+    { id: 'breaks', fold: 2, tools: <BreakTools /> },
+    { id: 'clear', fold: 1, tools: <ClearTool /> },
+    startsLow && { id: 'text begins', tools: <TextBeginsBox page={startsLow} /> },
+    !simple && { id: setup ? 'page' : 'mode', fold: 7, tail: true, tools: pageTools },
+    hasPage && { id: 'fit', tail: true, tools: <FitChoice /> },
+    { id: 'output', fold: 8, tail: true, tools: <OutputTools /> },
+  ]
+  return <ToolbarOverflow groups={groups.filter((group) => !!group)} />
+}

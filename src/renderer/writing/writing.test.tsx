@@ -1,0 +1,131 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
+import { expect, test } from 'vitest'
+import { typeInto } from '../../../test/support/editorWith'
+import { renderApp } from '../../../test/support/renderApp'
+import { serializePageText } from '../editor/formats/pageText'
+import { groupsToFold, type ToolGroup } from './toolbar/ToolbarOverflow'
+
+const EBB = 'Chapters/Ebb.md'
+const FLOOD = 'Chapters/Flood.md'
+
+async function writing(text = 'Low water, slack water.') {
+  const app = await renderApp({ files: { [EBB]: `${text}\n`, [FLOOD]: 'High water.\n' } })
+  const editor = () => app.root().editor
+  return {
+    ...app,
+    editor,
+    text: () => serializePageText(editor().state.doc, 'markdown').trim(),
+    select: (from: number, to = from) => act(() => editor().commands.setTextSelection({ from, to })),
+    key: (key: string, held: object = { ctrlKey: true }) =>
+      act(async () => void fireEvent.keyDown(editor().view.dom, { key, ...held })),
+    async open(file: string) {
+      await act(() => app.root().selectPage(file))
+      await act(() => app.root().pageSession.shown)
+    },
+  }
+}
+
+const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
+const highlights = () => document.querySelectorAll('.find-match').length
+
+test('the find bar starts from the selection, follows the page, and leaves nothing in a page that was put aside', async () => {
+  const { menu, select, open } = await writing()
+  await select(5, 10)
+  await menu('find')
+  expect(screen.getByRole('textbox', { name: 'Find' })).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  expect(screen.getByRole('search')).toHaveTextContent('2 of 2')
+  await open(FLOOD)
+  expect(screen.getByRole('search')).toHaveTextContent('1 of 1')
+  await press('Close find')
+  expect(highlights()).toBe(0)
+  await open(EBB)
+  expect(highlights()).toBe(0)
+})
+
+test('formatting by hand asks until the author agrees with the box ticked; going back to the style never asks', async () => {
+  const { key, select, text } = await writing('Low')
+  const tick = () => userEvent.click(screen.getByRole('checkbox'))
+  await select(1, 4)
+  await key(']')
+  expect(screen.getByRole('dialog')).toHaveTextContent('Size: 14 pt would be set')
+  await tick()
+  await press('Cancel')
+  expect(text()).toBe('Low')
+  await key(']')
+  await press('Apply Anyway')
+  expect(text()).toBe('<span style="font-size: 14pt">Low</span>')
+  await key('[')
+  expect(text()).toBe('Low')
+  await key('e')
+  await tick()
+  await press('Apply Anyway')
+  await key('2')
+  expect(text()).toMatch(/text-align: center.*line-height: 2|line-height: 2.*text-align: center/)
+  await key('l')
+  expect(text()).not.toContain('text-align')
+})
+
+test.each([
+  ['Low water', [1, 4], ' tide:tables ', '[Low](tide:tables) water'],
+  ['Low', [4, 4], 'https://a.org', 'Low<https://a.org>'],
+  ['[Low water](https://a.org)', [3, 3], 'https://b.org', '[Low water](https://b.org)'],
+  ['[Low water](https://a.org)', [3, 3], ' ', 'Low water'],
+] as const)('the Link dialog on %s at %j, given “%s”', async (page, [from, to], address, expected) => {
+  const { key, select, text } = await writing(page)
+  await select(from, to)
+  await key('k')
+  await userEvent.clear(screen.getByLabelText('Web address'))
+  await userEvent.keyboard(`${address}{Enter}`)
+  expect(text()).toBe(expected)
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test('Enter after a heading that is centred by hand begins a plain paragraph', async () => {
+  const { editor, key, select, text, type } = await writing('<h2 style="text-align: center">Ebb</h2>')
+  await select(4)
+  await key('Enter', {})
+  await type('Low')
+  expect(text()).toMatch(/<\/h2>\n\nLow$/)
+  expect(editor().state.selection.$from.parent.textContent).toBe('Low')
+})
+
+test('quotes stay straight once the setting is off', async () => {
+  const { editor, root, text } = await writing('')
+  act(() => typeInto(editor(), '"a'))
+  act(() => root().takeSettings({ curlyQuotes: false }))
+  act(() => typeInto(editor(), '"'))
+  expect(text()).toBe('“a"')
+})
+
+test('a field goes into the text, but does not cut a note in two', async () => {
+  const { menu, select, text } = await writing('<!-- NOTE: check -->\n\nBy me')
+  for (const position of [3, 11]) {
+    await select(position)
+    await menu('insert-field:author')
+  }
+  expect(text()).toBe('<!-- NOTE: check -->\n\nBy {{author}}me')
+})
+
+test('the toolbar is off while the page takes no input', async () => {
+  const { root } = await writing()
+  const controls = () => [screen.getByLabelText('Paragraph style'), screen.getByRole('button', { name: 'Bold' })]
+  await root().leavePage(() => waitFor(() => controls().map((control) => expect(control).toBeDisabled())))
+  await waitFor(() => controls().map((control) => expect(control).toBeEnabled()))
+})
+
+test.each<[number, string[]]>([
+  [170, []],
+  // Folding the narrow group only makes room for More, and it comes back once the wide one has gone.
+  [169, ['wide']],
+  [79, ['narrow', 'wide']],
+  [0, ['narrow', 'wide', 'last']],
+])('in a row of %i pixels the toolbar folds %j', (room, folded) => {
+  const widths = { fixed: 30, last: 30, wide: 100, narrow: 10, more: 10 }
+  const ranks = { fixed: undefined, last: 3, wide: 2, narrow: 1 }
+  const groups = Object.entries(ranks).map(([id, fold]): ToolGroup => ({ id, fold, tools: null }))
+  const fitsWithout = (ids: string[]) =>
+    Object.entries(widths).reduce((sum, [id, width]) => (ids.includes(id) ? sum : sum + width), 0) <= room
+  expect(groupsToFold(groups, fitsWithout)).toEqual(folded)
+})
