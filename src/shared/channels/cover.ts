@@ -1,22 +1,63 @@
-import { bookChange, request, type Unbuilt } from './kinds'
+import type { CoverDesign } from '../cover/design'
+import type { CoverSpec } from '../cover/geometry'
+import type { CoverPicture } from '../cover/photos'
+import type { CoverKind } from '../cover/printedCover'
+import type { LookEntry, SeriesLook } from '../cover/seriesLooks'
+import { bookChange, request } from './kinds'
 
+export interface LoadedCover {
+  design: CoverDesign | null
+  /** The book's last known page count. */
+  pages: number | null
+  /** The book is published, and its cover has not been unlocked since the application started. */
+  locked: boolean
+}
+
+/** An earlier state of the design. */
+export interface KeptCover {
+  id: string
+  at: number
+  why: string
+}
+
+export interface CoverExport {
+  /** Absolute. */
+  path: string
+  /** Of an eBook cover: its copy in the cover folder, as a path from the book's folder. */
+  cover?: string
+  notes: string[]
+}
+
+// The requests with `ask` return null when their save dialog is cancelled.
 export const requests = {
-  'cover-load': request<Unbuilt>(),
-  'cover-save': bookChange<Unbuilt>(),
-  'cover-unlock': bookChange<Unbuilt>(),
-  'cover-keep-copy': bookChange<Unbuilt>(),
-  'cover-history': request<Unbuilt>(),
-  'cover-restore': bookChange<Unbuilt>(),
-  'cover-series-look': request<Unbuilt>(),
-  'cover-series-looks': request<Unbuilt>(),
-  'cover-remove-series-look': request<Unbuilt>(),
-  'cover-rename-series-look': request<Unbuilt>(),
-  'cover-retag-series': request<Unbuilt>(),
-  'cover-save-series-look': request<Unbuilt>(),
-  'cover-use-series-look': bookChange<Unbuilt>(),
-  'cover-make': request<Unbuilt>((kind, folder, ask = false) => [kind, folder ?? null, ask]),
-  'cover-image': request<Unbuilt>(),
-  'cover-template': request<Unbuilt>((of, ask = false) => [of ?? null, ask]),
-  'cover-pdf-bytes': request<Unbuilt>(),
-  'cover-pdf-picture': request<Unbuilt>(),
+  'cover-load': request<() => LoadedCover>(),
+  'cover-save': bookChange<(design: CoverDesign) => CoverDesign>(),
+  'cover-unlock': bookChange<() => void>(),
+  /** False when there is no design, or the newest copy is the same. */
+  'cover-keep-copy': bookChange<(why?: string) => boolean>(),
+  'cover-history': request<() => KeptCover[]>(),
+  'cover-restore': bookChange<(id: string) => CoverDesign>(),
+  'cover-series-look': request<(name: string) => SeriesLook | null>(),
+  'cover-series-looks': request<() => LookEntry[]>(),
+  'cover-remove-series-look': request<(name: string) => void>(),
+  'cover-rename-series-look': request<(from: string, to: string) => void>(),
+  /** Changes only the series that a look is suggested for; the empty text is none. */
+  'cover-suggest-series-look': request<(name: string, forSeries: string) => void>(),
+  /** Returns how many looks followed the series to its new name. */
+  'cover-retag-series': request<(from: string, to: string) => number>(),
+  /** Copies the design's pictures from the book. */
+  'cover-save-series-look': bookChange<(name: string, design: CoverDesign, forSeries?: string) => SeriesLook>(),
+  /** Copies the look's pictures into the book. The design that it returns is not saved. */
+  'cover-use-series-look':
+    bookChange<(name: string, picture?: CoverPicture | null, mine?: CoverDesign | null) => CoverDesign>(),
+  'cover-make': bookChange<(kind: CoverKind, folder?: string | null, ask?: boolean) => CoverExport | null>(
+    (kind, folder, ask = false) => [kind, folder ?? null, ask],
+  ),
+  'cover-image': bookChange<() => CoverExport & { cover: string }>(),
+  'cover-template': bookChange<(of?: Partial<CoverSpec> | null, ask?: boolean) => CoverExport | null>(
+    (of, ask = false) => [of ?? null, ask],
+  ),
+  'cover-pdf-bytes': request<(file: string) => Uint8Array>(),
+  /** Stores the PNG beside the PDF and returns its path. */
+  'cover-pdf-picture': bookChange<(file: string, png: Uint8Array) => string>(),
 }

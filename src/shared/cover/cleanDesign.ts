@@ -2,7 +2,7 @@ import { cleanId } from '../bookStyle/styleValues'
 import { cleanCustom, PRINT_TARGETS } from '../print/targets'
 import { asList, asText, compact, isRecord, oneOf } from '../values'
 import { between, cleanColor, cleanLayer, panelOf } from './cleanLayer'
-import type { CoverDesign, CoverLayer } from './design'
+import { BOUND_SIDES, type CoverDesign, type CoverLayer } from './design'
 import { newId, withFade } from './layers'
 
 const MAX_LAYERS = 60
@@ -26,7 +26,7 @@ export function cleanDesign(value: unknown): CoverDesign | null {
     backHidden: backHidden.length ? backHidden.slice(0, MAX_BACK_HIDDEN) : undefined,
     paper: value.paper === 'cream' ? 'cream' : 'white',
     pages: Math.round(between(value.pages, 24, 828, 200)),
-    bound: oneOf(['left', 'right'] as const, value.bound),
+    bound: oneOf(BOUND_SIDES, value.bound),
     target: oneOf(PRINT_TARGETS, value.target),
     custom: value.custom ? cleanCustom(value.custom) : undefined,
     template: cleanTemplate(asText(value.template)),

@@ -9,7 +9,7 @@ import {
   type FadeEdge,
   type FadeLayer,
   type ImageLayer,
-  type LayerBox,
+  type LayerPlace,
   type LineLayer,
   PANELS,
   type Panel,
@@ -21,7 +21,7 @@ import { fadeFrom } from './layers'
 
 type Stored = Record<string, unknown>
 
-const HEX = /^#[0-9a-f]{6}$/i
+export const HEX = /^#[0-9a-f]{6}$/i
 const FONT = /^[\w\s',-]{1,120}$/
 const GOLD = '#c9a227'
 
@@ -78,7 +78,7 @@ export function cleanLayer(stored: Stored, id: string): CoverLayer | undefined {
   }
 }
 
-function cleanText(stored: Stored, box: LayerBox & Pick<TextLayer, 'panel'>): TextLayer {
+function cleanText(stored: Stored, box: LayerPlace & Pick<TextLayer, 'panel'>): TextLayer {
   const fit = onlyTrue(stored.fit)
   return {
     ...box,
@@ -111,7 +111,7 @@ function aboveZero(value: unknown): number | undefined {
   return between(value, 0, 1, 0) || undefined
 }
 
-function cleanImage(stored: Stored, box: LayerBox & Pick<ImageLayer, 'panel'>, file: string): ImageLayer {
+function cleanImage(stored: Stored, box: LayerPlace & Pick<ImageLayer, 'panel'>, file: string): ImageLayer {
   return {
     ...box,
     kind: 'image',
@@ -135,7 +135,7 @@ function cleanStroke(stored: Stored): { weight: number; color: string } {
   return { weight: between(stored.weight, 0.25, 24, 1), color: cleanColor(stored.color) ?? GOLD }
 }
 
-function cleanBorder(stored: Stored, box: LayerBox & Pick<BorderLayer, 'panel'>): BorderLayer {
+function cleanBorder(stored: Stored, box: LayerPlace & Pick<BorderLayer, 'panel'>): BorderLayer {
   const { double } = stored
   return {
     ...box,
@@ -159,7 +159,7 @@ function isSide(edge: FadeEdge): boolean {
   return edge === 'left' || edge === 'right'
 }
 
-function cleanFade(stored: Stored, box: LayerBox & Pick<FadeLayer, 'panel'>): FadeLayer {
+function cleanFade(stored: Stored, box: LayerPlace & Pick<FadeLayer, 'panel'>): FadeLayer {
   const direction = oneOf(FADE_DIRECTIONS, stored.direction) ?? 'right'
   const start = fadeFrom(direction)
   const edge = oneOf(FADE_EDGES, stored.edge)

@@ -18,8 +18,17 @@ export const TEXT_SOURCES = [
 ] as const
 export const FADE_EDGES = ['bottom', 'right', 'top', 'left'] as const
 export const FADE_DIRECTIONS = ['right', 'left', 'down', 'up'] as const
+export const BOUND_SIDES = ['left', 'right'] as const
+
+/** In the book's cover folder. */
+export const COVER_FILE = 'cover-design.json'
+/** In place of a file: whichever photo the front carries. */
+export const FRONT_PHOTO = 'Cover/front-photo'
+/** In place of a file: the box of a series look that takes each book's own photo. */
+export const SERIES_PHOTO = 'Cover/series-photo'
 
 export const SERIF = fontValue('EB Garamond')
+export const SANS = fontValue('Source Sans 3')
 export const BORDER_INSET = 0.4
 export const FADE_REACH = 0.35
 
@@ -27,9 +36,22 @@ export type Panel = (typeof PANELS)[number]
 export type TextSource = (typeof TEXT_SOURCES)[number]
 export type FadeEdge = (typeof FADE_EDGES)[number]
 export type FadeDirection = (typeof FADE_DIRECTIONS)[number]
+export type BoundSide = (typeof BOUND_SIDES)[number]
+
+export const PANEL_LABELS: Record<Panel | 'whole', string> = {
+  front: 'Front cover',
+  back: 'Back cover',
+  spine: 'Spine',
+  whole: 'Whole cover',
+}
+
+export const BOUND_LABELS: Record<BoundSide, string> = {
+  left: 'On the left (read left to right)',
+  right: 'On the right (read right to left)',
+}
 
 /** Places and widths are shares of the layer's panel, from its top left. */
-export interface LayerBox {
+export interface LayerPlace {
   id: string
   x: number
   y: number
@@ -39,7 +61,7 @@ export interface LayerBox {
 }
 
 /** On the spine it runs along the spine: `y` is where it starts and `w` its length. */
-export interface TextLayer extends LayerBox {
+export interface TextLayer extends LayerPlace {
   kind: 'text'
   panel: Panel
   source: TextSource
@@ -62,7 +84,7 @@ export interface TextLayer extends LayerBox {
   fitted?: number
 }
 
-export interface ImageLayer extends LayerBox {
+export interface ImageLayer extends LayerPlace {
   kind: 'image'
   /** "whole" is the whole sheet. */
   panel: Panel | 'whole'
@@ -88,7 +110,7 @@ export interface ImageLayer extends LayerBox {
 }
 
 /** Weights are in points, `inset` and `gap` in inches. */
-export interface BorderLayer extends LayerBox {
+export interface BorderLayer extends LayerPlace {
   kind: 'border'
   panel: 'back' | 'front'
   weight: number
@@ -98,7 +120,7 @@ export interface BorderLayer extends LayerBox {
   double?: { gap: number; weight: number; color?: string }
 }
 
-export interface LineLayer extends LayerBox {
+export interface LineLayer extends LayerPlace {
   kind: 'line'
   panel: 'back' | 'front'
   weight: number
@@ -106,7 +128,7 @@ export interface LineLayer extends LayerBox {
 }
 
 /** A colour that fades out over what lies beneath. `w` is its reach from the edge. */
-export interface FadeLayer extends LayerBox {
+export interface FadeLayer extends LayerPlace {
   kind: 'fade'
   panel: 'back' | 'front'
   edge: FadeEdge
@@ -130,7 +152,7 @@ export interface CoverDesign {
   paper: Paper
   pages: number
   /** Until it is chosen, the side follows the book's language. */
-  bound?: 'left' | 'right'
+  bound?: BoundSide
   target?: PrintTarget
   custom?: CustomPrinter
   /** A built-in template's id, or "look:" and a series look's key. */

@@ -1,6 +1,12 @@
-import { asRecord, asText, compact, plainText } from '../values'
+// The author's own cover templates: their record, and how one is made from a cover and laid onto another book.
+
+import { asRecord, asText, compact, plainText, squeeze } from '../values'
+import { withBound } from './boundSide'
 import { cleanDesign } from './cleanDesign'
-import type { CoverDesign } from './design'
+import { type CoverDesign, type CoverLayer, FRONT_PHOTO, SERIES_PHOTO, type TextLayer } from './design'
+import type { CoverSpec } from './geometry'
+import { newId } from './layers'
+import { type CoverPicture, photoLayerOf } from './photos'
 
 /** A cover that was saved for the other books of a series to start from. */
 export interface SeriesLook {
@@ -12,7 +18,12 @@ export interface SeriesLook {
   forSeries?: string
 }
 
-const MAX_SERIES_LOOKS = 200
+/** A look as lists show it. */
+export interface LookEntry extends Omit<SeriesLook, 'design'> {
+  key: string
+}
+
+export const MAX_SERIES_LOOKS = 200
 const MAX_TEXT = 300
 
 export function cleanSeriesLooks(value: unknown): Record<string, SeriesLook> | undefined {
@@ -35,4 +46,63 @@ function cleanSeriesLook(key: string, stored: Record<string, unknown>): SeriesLo
     at: Number(plainText(stored.at)) || 0,
     forSeries: typeof stored.forSeries === 'string' ? stored.forSeries.trim().slice(0, MAX_TEXT) : undefined,
   })
+}
+
+/** A look's or a series' name as it is stored. */
+export function lookName(name: unknown): string {
+  return squeeze(asText(name)).slice(0, MAX_TEXT)
+}
+
+/** Names that differ only in case or spacing have one key. */
+export function seriesLookKey(name: unknown): string {
+  return lookName(asText(name).toLowerCase())
+}
+
+/** The cover without what is this book's own: its photo, the words of its Book Details and its bound side. */
+export function lookOf(design: CoverDesign): CoverDesign {
+  const photo = photoLayerOf(design)
+  const layers = design.layers.flatMap((layer): CoverLayer[] => {
+    if (layer.panel === 'whole') return []
+    if (layer === photo) return [{ ...photo, file: SERIES_PHOTO }]
+    if (layer.kind !== 'text') return [layer]
+    return [compact({ ...layer, text: layer.source === 'custom' ? layer.text : null, fitted: undefined })]
+  })
+  return compact({ ...withBound({ ...design, layers }, 'left'), bound: undefined })
+}
+
+/** The picture files that travel with a look. */
+export function lookFiles(look: CoverDesign): string[] {
+  const files = look.layers.flatMap((layer) => (layer.kind === 'image' ? layer.file : []))
+  return [...new Set(files)].filter((file) => file !== SERIES_PHOTO && file !== FRONT_PHOTO)
+}
+
+/** The design with its pictures in other places. A file that `places` does not name stays. */
+export function withFilesMoved(design: CoverDesign, places: ReadonlyMap<string, string>): CoverDesign {
+  const layers = design.layers.map((layer) =>
+    layer.kind === 'image' ? { ...layer, file: places.get(layer.file) ?? layer.file } : layer,
+  )
+  return { ...design, layers }
+}
+
+/** A look laid onto a book, which keeps its print settings, its photo and the words typed on its `current` cover. */
+export function fromLook(
+  look: CoverDesign,
+  { pages, paper, target, custom, bound }: CoverSpec,
+  photo?: CoverPicture | null,
+  current?: CoverDesign | null,
+): CoverDesign {
+  const unmatched = (current?.layers ?? []).filter((layer) => layer.kind === 'text')
+  const wordsFor = (box: TextLayer) => {
+    const at = unmatched.findIndex(({ panel, source }) => panel === box.panel && source === box.source)
+    const [match = box] = at < 0 ? [] : unmatched.splice(at, 1)
+    return match.text
+  }
+  const layers = look.layers.flatMap((layer): CoverLayer[] => {
+    if (layer.kind === 'text') return [{ ...layer, id: newId(), text: wordsFor(layer) }]
+    if (layer.kind !== 'image' || layer.file !== SERIES_PHOTO) return [{ ...layer, id: newId() }]
+    const { zoom, focusX, focusY, rotate, steady, ...box } = layer
+    return photo ? [{ ...box, id: newId(), file: photo.file, ratio: photo.ratio }] : []
+  })
+  const design = compact({ ...look, pages, paper, target, custom, bound: undefined, layers })
+  return bound ? withBound(design, bound) : design
 }

@@ -1,0 +1,89 @@
+// The corner of the back that printers keep for their barcode, and the rules that keep words out of it.
+
+import type { BookMeta } from '../book/details/details'
+import { BARCODE, type CustomPrinter, type PrintTarget } from '../print/targets'
+import { roundTo } from '../values'
+import { boundOf, mirrored } from './boundSide'
+import type { CoverDesign, CoverLayer } from './design'
+import { type Box, type CoverGeometry, targetOf, trimOf } from './geometry'
+import { isMovable } from './layers'
+import { layerText } from './words'
+
+/** How wide a letter is taken to be, in ems. */
+const INK_EM = { capitals: 0.8, mixed: 0.6 }
+const CLEARANCE = 0.02
+const NARROWEST = 0.15
+
+/** On the back, beside the spine. */
+export function barcodeRect(geometry: CoverGeometry, target?: PrintTarget, custom?: CustomPrinter): Box | undefined {
+  const { barcode } = targetOf({ target, custom })
+  const { back } = geometry.panels
+  if (!barcode || !back) return undefined
+  const { width, height, inset } = barcode
+  const x = geometry.bound === 'left' ? back.x + back.w - inset - width : back.x + inset
+  return { x, y: back.y + back.h - inset - height, w: width, h: height }
+}
+
+/** An estimate of where a layer's ink starts and ends, as shares of its panel's width. */
+function inkOf(layer: CoverLayer, meta: BookMeta, panelWidth: number): { left: number; right: number } {
+  if (layer.kind !== 'text') return { left: layer.x, right: layer.x + layer.w }
+  const words = layerText(layer, meta).trim()
+  if (!words) return { left: Infinity, right: -1 }
+  const longest = Math.max(...words.split('\n').map((line) => line.trim().length))
+  const em = layer.caps || words === words.toUpperCase() ? INK_EM.capitals : INK_EM.mixed
+  const width = Math.min(layer.w, (longest * em * layer.size) / 72 / panelWidth)
+  const left = layer.x + (layer.w - width) * { left: 0, justify: 0, center: 0.5, right: 1 }[layer.align]
+  return { left, right: left + width }
+}
+
+/** The corner in shares of the back: it starts at `top`, and reaches from the spine to `edge`. */
+function zoneOf(design: CoverDesign, size: string) {
+  const trim = trimOf(size)
+  const { width, height, inset } = targetOf(design).barcode ?? BARCODE
+  const wide = (inset + width) / trim.width
+  const onRight = boundOf(design) === 'left'
+  return { top: 1 - (inset + height) / trim.height, edge: onRight ? 1 - wide : wide, onRight, panelWidth: trim.width }
+}
+
+type Zone = ReturnType<typeof zoneOf>
+
+function reaches(layer: CoverLayer, zone: Zone, { left, right }: { left: number; right: number }): boolean {
+  if (layer.panel !== 'back' || !isMovable(layer) || layer.y <= zone.top) return false
+  return zone.onRight ? right > zone.edge : left < zone.edge
+}
+
+function inkReaches(layer: CoverLayer, zone: Zone, meta: BookMeta): boolean {
+  return !layer.hidden && reaches(layer, zone, inkOf(layer, meta, zone.panelWidth))
+}
+
+function narrowed(layer: CoverLayer, { edge, onRight }: Zone): CoverLayer {
+  const x = onRight ? layer.x : roundTo(edge + CLEARANCE, 3)
+  const end = onRight ? edge - CLEARANCE : layer.x + layer.w
+  return { ...layer, x, w: Math.max(NARROWEST, roundTo(end - x, 3)) }
+}
+
+/** Whether something that is printed lies where this design's printer puts its barcode. */
+export function coversBarcode(design: CoverDesign, size: string, meta: BookMeta): boolean {
+  const zone = zoneOf(design, size)
+  return targetOf(design).barcode !== null && design.layers.some((layer) => inkReaches(layer, zone, meta))
+}
+
+/** The layers with every box of the back cut short of the corner. The same list when none reaches it. */
+export function clearOfBarcode(design: CoverDesign, size: string): CoverLayer[] {
+  const zone = zoneOf(design, size)
+  const inside = (layer: CoverLayer) => reaches(layer, zone, { left: layer.x, right: layer.x + layer.w })
+  if (!design.layers.some(inside)) return design.layers
+  return design.layers.map((layer) => (inside(layer) ? narrowed(layer, zone) : layer))
+}
+
+/** For a design whose bound side has changed: what now lies in the corner moves across, or else is cut short. */
+export function turnedFromBarcode(design: CoverDesign, size: string, meta: BookMeta): CoverDesign {
+  if (!coversBarcode(design, size, meta)) return design
+  const zone = zoneOf(design, size)
+  const layers = design.layers.map((layer) => {
+    if (!inkReaches(layer, zone, meta)) return layer
+    const across = mirrored(layer, (x) => roundTo(x, 4))
+    return inkReaches(across, zone, meta) ? narrowed(layer, zone) : across
+  })
+  return { ...design, layers }
+}

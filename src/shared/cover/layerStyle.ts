@@ -1,0 +1,133 @@
+// The CSS of a layer, for the canvas and the exported file alike. Styles are as React takes them.
+
+import { roundTo } from '../values'
+import { fadeStops, readableOn } from './colors'
+import type { BorderLayer, CoverLayer, ImageLayer, TextLayer } from './design'
+import { type Box, type CoverGeometry, type LayerBox, layerBox } from './geometry'
+import { imageFrame, isFramed } from './imageFrame'
+import { textSize } from './textSizes'
+
+export type Style = Record<string, string | number>
+
+export const PX_PER_INCH = 96
+
+const GRADIENT_TO = { right: 'right', left: 'left', down: 'bottom', up: 'top' }
+const ALONG_SPINE = { center: 'center', left: 'left', right: 'right', justify: 'flex-start' }
+
+export function inch(length: number): string {
+  return `${roundTo(length, 4)}in`
+}
+
+export function cssText(style: Style): string {
+  return Object.entries(style)
+    .map(([name, value]) => `${name.replace(/[A-Z]/g, '-$&').toLowerCase()}:${value}`)
+    .join(';')
+}
+
+/**
+ * The block that holds the layers. Chromium snaps borders and lines to whole CSS pixels, so that 0.5 pt and 1.25 pt
+ * would both print as 0.75 pt: the block is laid out at eight times its size and scaled back. Its parent needs a
+ * size and `contain: strict`.
+ */
+export function sheetStyle({ width, height }: { width: number; height: number }): Style {
+  return {
+    ...boxStyle({ x: 0, y: 0, w: width, h: height }),
+    overflow: 'hidden',
+    zoom: 8,
+    scale: '0.125',
+    transformOrigin: '0 0',
+  }
+}
+
+export function boxStyle({ x, y, w, h, hAuto, turned }: LayerBox): Style {
+  return {
+    position: 'absolute',
+    left: inch(x),
+    top: inch(y),
+    width: inch(w),
+    ...(!hAuto && { height: inch(h) }),
+    boxSizing: 'border-box',
+    ...(turned && { transform: 'rotate(90deg)', transformOrigin: '0 0' }),
+  }
+}
+
+/** `color` is the layer's `layerColor`. */
+export function layerStyle(layer: CoverLayer, geometry: CoverGeometry, color: string): Style {
+  const box = layerBox(layer, geometry)
+  return box ? { ...boxStyle(box), ...paint(layer, box, color) } : { display: 'none' }
+}
+
+function paint(layer: CoverLayer, box: LayerBox, color: string): Style {
+  switch (layer.kind) {
+    case 'fade':
+      return {
+        background: `linear-gradient(to ${GRADIENT_TO[layer.direction]}, ${fadeStops(layer, color).join(', ')})`,
+        // In a PDF a bare gradient is a shading under a soft mask, which Ghostscript drops, as a printer's software may.
+        // A filter makes it a picture.
+        filter: 'brightness(100.1%)',
+        pointerEvents: 'none',
+      }
+    case 'image':
+      return { opacity: layer.opacity, ...(isFramed(layer) && { overflow: 'hidden' }) }
+    case 'border':
+      return borderStyle(layer)
+    case 'line':
+      return { background: layer.color }
+    case 'text':
+      return textStyle(layer, box, color)
+  }
+}
+
+function borderStyle({ weight, color, double }: BorderLayer): Style {
+  return {
+    border: `${weight}pt solid ${color}`,
+    ...(double && {
+      outline: `${double.weight}pt solid ${double.color ?? color}`,
+      outlineOffset: inch(-((weight + double.weight) / 72 + double.gap)),
+    }),
+    pointerEvents: 'none',
+  }
+}
+
+function textStyle(layer: TextLayer, { turned }: LayerBox, ground: string): Style {
+  return {
+    fontFamily: layer.font,
+    fontSize: `${textSize(layer)}pt`,
+    lineHeight: layer.spacing,
+    color: layer.color === 'auto' ? readableOn(ground) : layer.color,
+    textAlign: layer.align,
+    fontWeight: layer.bold ? 700 : 400,
+    fontStyle: layer.italic ? 'italic' : 'normal',
+    textTransform: layer.caps ? 'uppercase' : 'none',
+    letterSpacing: layer.caps ? '0.08em' : 'normal',
+    unicodeBidi: 'plaintext',
+    whiteSpace: turned ? 'nowrap' : layer.fit ? 'pre' : 'pre-wrap',
+    overflowWrap: layer.fit ? 'normal' : 'break-word',
+    ...(turned && {
+      display: 'flex',
+      alignItems: 'center',
+      justifyContent: ALONG_SPINE[layer.align],
+      overflow: 'hidden',
+    }),
+  }
+}
+
+/** The picture inside its layer's block. */
+export function imageStyle(layer: ImageLayer, box: Pick<Box, 'w' | 'h'>): Style {
+  const frame = imageFrame(layer, box)
+  const { rotate, brightness = 100, contrast = 100, blur } = layer
+  const filters = [
+    brightness !== 100 && `brightness(${brightness}%)`,
+    contrast !== 100 && `contrast(${contrast}%)`,
+    blur && `blur(${inch(blur)})`,
+  ]
+  return {
+    display: 'block',
+    maxWidth: 'none',
+    ...(frame
+      ? boxStyle({ x: frame.left, y: frame.top, w: frame.w, h: frame.h })
+      : { width: '100%', height: '100%', objectFit: 'contain' }),
+    ...(rotate ? { transform: `rotate(${rotate}deg)` } : {}),
+    ...(filters.some(Boolean) && { filter: filters.filter(Boolean).join(' ') }),
+  }
+}
