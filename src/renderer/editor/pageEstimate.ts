@@ -26,7 +26,7 @@ export function pageBreakPositions(textHeight: number, pageHeight: number, force
   return breaks
 }
 
-/** Measures the element that gets the returned ref, now and on every resize. */
+/** Measures the element that gets the returned ref, now and on every edit or resize. */
 export function usePageEstimate(
   inchesOfText: number,
   drawBreaks: boolean,
@@ -44,7 +44,16 @@ export function usePageEstimate(
       if (drawBreaks) setBreaks((old) => (shallow(old, found) ? old : found))
     })
     watcher.observe(text)
-    return () => watcher.disconnect()
+    // A short page keeps its minimum height whatever is put in it. Observing anew measures after the next layout.
+    const edits = new MutationObserver(() => {
+      watcher.unobserve(text)
+      watcher.observe(text)
+    })
+    edits.observe(text, { childList: true, characterData: true, subtree: true })
+    return () => {
+      watcher.disconnect()
+      edits.disconnect()
+    }
   }, [inchesOfText, drawBreaks, tell])
   return { ref, breaks: drawBreaks ? breaks : [] }
 }
