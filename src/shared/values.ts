@@ -70,10 +70,6 @@ export function clamp(value: number, least: number, most: number): number {
   return Math.min(most, Math.max(least, value))
 }
 
-export function roundTo(value: number, decimals: number): number {
-  return Number(value.toFixed(decimals))
-}
-
 /** The record without its undefined members: in what we store, absent means no key. */
 export function compact<T extends object>(record: T): T {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T

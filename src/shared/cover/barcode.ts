@@ -1,8 +1,8 @@
 // The corner of the back that printers keep for their barcode, and the rules that keep words out of it.
 
 import type { BookMeta } from '../book/details/details'
+import { decimal } from '../print/figures'
 import { BARCODE, type CustomPrinter, type PrintTarget } from '../print/targets'
-import { roundTo } from '../values'
 import { boundOf, mirrored } from './boundSide'
 import type { CoverDesign, CoverLayer } from './design'
 import { type Box, type CoverGeometry, targetOf, trimOf } from './geometry'
@@ -57,9 +57,9 @@ function inkReaches(layer: CoverLayer, zone: Zone, meta: BookMeta): boolean {
 }
 
 function narrowed(layer: CoverLayer, { edge, onRight }: Zone): CoverLayer {
-  const x = onRight ? layer.x : roundTo(edge + CLEARANCE, 3)
+  const x = onRight ? layer.x : decimal(edge + CLEARANCE, 3)
   const end = onRight ? edge - CLEARANCE : layer.x + layer.w
-  return { ...layer, x, w: Math.max(NARROWEST, roundTo(end - x, 3)) }
+  return { ...layer, x, w: Math.max(NARROWEST, decimal(end - x, 3)) }
 }
 
 /** Whether something that is printed lies where this design's printer puts its barcode. */
@@ -82,7 +82,7 @@ export function turnedFromBarcode(design: CoverDesign, size: string, meta: BookM
   const zone = zoneOf(design, size)
   const layers = design.layers.map((layer) => {
     if (!inkReaches(layer, zone, meta)) return layer
-    const across = mirrored(layer, (x) => roundTo(x, 4))
+    const across = mirrored(layer, (x) => decimal(x, 4))
     return inkReaches(across, zone, meta) ? narrowed(layer, zone) : across
   })
   return { ...design, layers }

@@ -1,6 +1,6 @@
 // The colours of panels and of words, and the gradient of a fade.
 
-import { roundTo } from '../values'
+import { decimal } from '../print/figures'
 import { HEX } from './cleanLayer'
 import type { CoverDesign, CoverLayer, FadeLayer } from './design'
 import type { Box, CoverGeometry } from './geometry'
@@ -55,7 +55,7 @@ export function backShade(color: string): string {
 
 /** The stops of a fade's gradient, along its direction. A linear ramp would show a line where it ends. */
 export function fadeStops({ w, inset = 0, edge, direction }: FadeLayer, color: string): string[] {
-  const stop = (alpha: number, at: number) => `${color}${alpha >= 0.999 ? '' : hexByte(alpha * 255)} ${roundTo(at, 2)}%`
+  const stop = (alpha: number, at: number) => `${color}${alpha >= 0.999 ? '' : hexByte(alpha * 255)} ${decimal(at, 2)}%`
   const eased = (t: number) => 1 - (3 * t ** 2 - 2 * t ** 3)
   const steps = Array.from({ length: EASE_STEPS + 1 }, (_, step) => step / EASE_STEPS)
   const band = (inset / (inset + w)) * 100

@@ -1,6 +1,6 @@
 // The CSS of a layer, for the canvas and the exported file alike. Styles are as React takes them.
 
-import { roundTo } from '../values'
+import { decimal } from '../print/figures'
 import { fadeStops, readableOn } from './colors'
 import type { BorderLayer, CoverLayer, ImageLayer, TextLayer } from './design'
 import { type Box, type CoverGeometry, type LayerBox, layerBox } from './geometry'
@@ -15,7 +15,7 @@ const GRADIENT_TO = { right: 'right', left: 'left', down: 'bottom', up: 'top' }
 const ALONG_SPINE = { center: 'center', left: 'left', right: 'right', justify: 'flex-start' }
 
 export function inch(length: number): string {
-  return `${roundTo(length, 4)}in`
+  return `${decimal(length)}in`
 }
 
 export function cssText(style: Style): string {

@@ -1,7 +1,8 @@
 // The printed cover as the screens tell of it: its figures, its printer and the kinds of export.
 
+import { decimal } from '../print/figures'
 import { cleanCustom, cleanTarget, inchesSaid, type PrintTarget, SAFE } from '../print/targets'
-import { asRecord, compact, isWhole, oneOf, roundTo } from '../values'
+import { asRecord, compact, isWhole, oneOf } from '../values'
 import { boundOf, spineSide } from './boundSide'
 import { BOUND_SIDES } from './design'
 import { type CoverSpec, geometryOf, targetOf, trimOf } from './geometry'
@@ -56,14 +57,14 @@ export function spreadFigures(size: string, spec: CoverSpec): SpreadFigures {
 
 /** "6 × 9" */
 export function dimensions({ width, height }: { width: number; height: number }): string {
-  return `${roundTo(width, 3)} × ${roundTo(height, 3)}`
+  return `${decimal(width, 3)} × ${decimal(height, 3)}`
 }
 
 export function coverSizeLines(figures: SpreadFigures): string[] {
   return [
     `Spread: ${dimensions(figures)} in. with bleed`,
     `Trim: ${dimensions(figures.trim)} in.`,
-    `Spine: ${roundTo(figures.spine, 3)} in.`,
+    `Spine: ${decimal(figures.spine, 3)} in.`,
   ]
 }
 
