@@ -1,5 +1,5 @@
 import { promisify } from 'node:util'
-import { crc32, deflateRaw } from 'node:zlib'
+import { crc32, gzip } from 'node:zlib'
 import { refuse } from '../../shared/errors'
 import { makeQueues } from '../../shared/queue'
 import { clamp } from '../../shared/values'
@@ -24,8 +24,11 @@ const TOO_LARGE = 'This is too much to go into one file.'
 /** zlib shares libuv's four threads with the file system, and a save must always find one free. */
 const LANES = 2
 
+/** The bytes around the deflated data. The trailer is the CRC-32 and the length. */
+const GZIP = { header: 10, trailer: 8 }
+
 const inLane = makeQueues()
-const deflate = promisify(deflateRaw)
+const gzipped = promisify(gzip)
 
 /** In local time. The format knows the years 1980 to 2107 only. */
 export function dosDateTime(moment: Date): { time: number; date: number } {
@@ -52,8 +55,11 @@ async function checksum(data: Uint8Array): Promise<number> {
 }
 
 async function pack(entry: ZipEntry): Promise<{ entry: ZipEntry; data: Uint8Array; crc: number }> {
-  const data = entry.store ? entry.data : await deflate(entry.data, { level: 9, ...roomFor(entry.data.length) })
-  return { entry, data, crc: await checksum(entry.data) }
+  if (entry.store) return { entry, data: entry.data, crc: await checksum(entry.data) }
+  // gzip is raw deflate with the checksum that a ZIP needs, so that too is computed off the main thread.
+  const packed = await gzipped(entry.data, { level: 9, ...roomFor(entry.data.length) })
+  const end = packed.length - GZIP.trailer
+  return { entry, data: packed.subarray(GZIP.header, end), crc: packed.readUInt32LE(end) }
 }
 
 /** The data must not change until the archive is made. */
