@@ -20,6 +20,7 @@ async function launch() {
 test('the menu follows the view that the page reports', async () => {
   const { app, keys, notes } = await launch()
   await app.chooseMenu('File', 'Prepare Manuscript…')
+  await expect.poll(notes).toBe('prepare ')
   await keys.press('Control+Shift+E')
   await expect.poll(notes).toBe('prepare key:E ')
 

@@ -65,7 +65,9 @@ export async function driveWindow(driver: Browser, name: PageName): Promise<Driv
   await pageIn(frame)!.waitForLoadState()
 
   const box = frame.getByRole('alertdialog')
-  const menuItem = (label: string) => frame.getByRole('menu').last().getByLabel(label, { exact: true })
+  const itemIn = (menu: Locator, label: string) =>
+    menu.locator('button', { has: frame.getByText(label, { exact: true }) })
+  const menuItem = (label: string) => itemIn(frame.getByRole('menu').last(), label)
 
   return {
     frame,
@@ -78,7 +80,7 @@ export async function driveWindow(driver: Browser, name: PageName): Promise<Driv
       await frame.getByRole('menubar').getByRole('menuitem', { name: title, exact: true }).click()
       for (const [depth, label] of labels.entries()) {
         // Not the last menu: the resting pointer may open the item's submenu before the click.
-        const item = frame.getByRole('menu').nth(depth).getByLabel(label, { exact: true })
+        const item = itemIn(frame.getByRole('menu').nth(depth), label)
         await pointAt(item)
         await item.click().catch((failure) => (frame.isClosed() ? undefined : Promise.reject(failure)))
       }

@@ -37,7 +37,7 @@ function rowOf(entry: MenuEntryView): Row {
   const role = entry.mark ? `menuitem${entry.mark === 'radio' ? 'radio' : 'checkbox'}` : 'menuitem'
   const element = el(
     'button',
-    { role, tabIndex: -1, disabled: entry.disabled === true, ariaLabel: entry.label },
+    { role, tabIndex: -1, disabled: entry.disabled === true },
     el('span', { className: 'cut' }, entry.label),
     entry.shortcut && el('span', { className: 'keys', ariaHidden: 'true' }, entry.shortcut),
     entry.submenu && icon('chevron-right'),
