@@ -3,6 +3,7 @@ import type { Shell } from '../desktop/port'
 import { registerAccount } from './account/registerAccount'
 import { registerProfilePhoto } from './account/registerProfilePhoto'
 import { registerBook } from './book/registerBook'
+import { registerDraft } from './draft/registerDraft'
 import { registerEbook } from './ebook/registerEbook'
 import { type Host, makeHost } from './host'
 import { registerNews } from './news/registerNews'
@@ -20,7 +21,7 @@ import { registerUpdates } from './updates/registerUpdates'
 export async function startApp(shell: Shell, env: Environment, fetch = globalThis.fetch): Promise<Host> {
   setJournalsRoot(env.journalsRoot)
   const host = makeHost(shell, env, fetch)
-  registerBook(host)
+  registerBook(host, registerDraft(host))
   registerSettings(host)
   registerSavedStyles(host)
   registerLinks(host)

@@ -5,6 +5,7 @@ import { loadProject } from '../../core/book/loadProject'
 import { bookAbove } from '../../core/book/pictures/checkPictures'
 import { bookName } from '../../core/book/readProject'
 import type { ProjectRecord } from '../../shared/book/project'
+import type { DraftInspection } from '../../shared/draft/draft'
 import { refuse } from '../../shared/errors'
 import { managedBadge } from '../../shared/house/houseName'
 import { plainText } from '../../shared/values'
@@ -48,7 +49,10 @@ function windowTitle({ title, house, handoff }: ProjectRecord): string {
   return managed ? `${title} · ${managedBadge(house?.houseName ?? handoff?.house?.houseName)}` : title
 }
 
-export function registerOpening(host: Host): void {
+/** Returns the draft that a folder holds in place of a book, if it does. */
+export type ImportOffer = (folder: string) => Promise<DraftInspection | undefined>
+
+export function registerOpening(host: Host, importOffer: ImportOffer): void {
   const { book } = host
 
   book.onChange((project) => {
@@ -63,7 +67,9 @@ export function registerOpening(host: Host): void {
 
   host.handle('open-folder', async () => {
     const folder = await pickFolder(host)
-    return folder ? openProject(host, folder) : null
+    if (!folder) return null
+    const importDraft = await importOffer(folder)
+    return importDraft ? { importDraft } : openProject(host, folder)
   })
 
   host.handle('reopen-last-folder', async () => {

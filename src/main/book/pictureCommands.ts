@@ -35,7 +35,7 @@ export function houseMarkFile({ outFolder }: Environment): string {
   return existsSync(built) ? built : join(outFolder, '../src/renderer/public', SEAL)
 }
 
-async function choosePicture(host: Host, dialog: PictureDialog): Promise<string | undefined> {
+export async function choosePicture(host: Host, dialog: PictureDialog): Promise<string | undefined> {
   const { lastImageDir } = await host.settings.get()
   const startAt = await existingDirOrAbove(lastImageDir, host.env.paths.pictures)
   const file = await chooseOne(host, { ...dialog, pick: 'file', startAt })

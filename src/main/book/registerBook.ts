@@ -2,7 +2,7 @@ import type { Host } from '../host'
 import { makeBookWatcher } from './bookWatcher'
 import { registerConfirmedCommands } from './confirmedCommands'
 import { makeKeptMarks } from './keptMarks'
-import { registerOpening } from './openBook'
+import { type ImportOffer, registerOpening } from './openBook'
 import { registerPageCommands } from './pageCommands'
 import { registerPictureCommands } from './pictureCommands'
 import { renameOpenBook } from './renameOpenBook'
@@ -10,12 +10,12 @@ import { registerSettingCommands } from './settingCommands'
 import { showInFolder, showPublished } from './showFiles'
 import { registerTextCommands } from './textCommands'
 
-export function registerBook(host: Host): void {
+export function registerBook(host: Host, importOffer: ImportOffer): void {
   const marks = makeKeptMarks(host)
   const watchBook = makeBookWatcher(host, marks.marksSoon)
   host.book.onChange((book) => watchBook(book?.folder))
 
-  registerOpening(host)
+  registerOpening(host, importOffer)
   registerTextCommands(host)
   registerPageCommands(host, marks)
   registerSettingCommands(host)

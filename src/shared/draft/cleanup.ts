@@ -17,12 +17,12 @@ import {
   unmarked,
   withoutComments,
 } from './lines'
-import { changed, MAX_SAMPLES, type Rule, type RuleContext } from './ruleResult'
+import { changed, MAX_SAMPLES, type Rule, type RuleContext, type RuleResult } from './ruleResult'
 import { blankLines, brokenLines, credits, gutenberg, pageNumbers } from './scannedText'
 import { readsLikeTitle } from './titles'
 import { dashes, quotes, underscores } from './typography'
 
-export type CleanupScan = ByRule<{ count: number; samples: string[] }>
+type Found = Omit<RuleResult, 'lines'>
 
 const ORNAMENT_RE = /^([*#~•·◆◇⁂_]\s*){3,}$/
 const TYPED_ORNAMENT_RE = /^([\u2010-\u2015\u2500-\u257f\u2e3a\u2e3b_=~*·•◇◆❦✦✧⁂-]\s*){3,}$/
@@ -151,7 +151,11 @@ function headingTexts(lines: readonly string[], pasted: readonly string[]): Set<
     ...lines.flatMap((line, at) => (isTitleLine(line) ? at : [])),
     ...[unmarkedTitle(lines)?.line ?? []].flat(),
   ]
-  const ranges = [...findChapters(lines, pasted), ...single.map((line) => ({ line, body: line + 1 }))]
+  // One reply of "Two." and `findChapters` sees no count any longer, but I, II and the rest are headings still.
+  const isAlone = (text: string) => lines.some((line) => unmarked(line) === text)
+  const romans =
+    isAlone('I') && isAlone('II') ? lines.flatMap((line, at) => (/^[IVXLC]+$/.test(unmarked(line)) ? at : [])) : []
+  const ranges = [...findChapters(lines, pasted), ...single.concat(romans).map((line) => ({ line, body: line + 1 }))]
   const texts = new Set<string>()
   for (const { line, body } of ranges) {
     let under = body
@@ -179,16 +183,18 @@ function rulesFor(chapter: boolean): CleanupRuleId[] {
   return CLEANUP_RULES.map(({ id }) => id).filter((id) => chapter || !FOR_CHAPTERS_ONLY.includes(id))
 }
 
-/** What each rule would change. All of them see the unchanged text. */
-export function scanCleanup(text: string, format: BookFormat, chapter = true): CleanupScan {
+/** What each rule would change, one rule at a time. All of them see the unchanged text. */
+export function* scanRules(text: string, format: BookFormat, chapter = true): Generator<[CleanupRuleId, Found]> {
   const { lines } = maskText(text)
   const context = contextOf(lines, format)
-  const scan: CleanupScan = {}
   for (const id of rulesFor(chapter)) {
-    const result = RULES[id](lines, context)
-    if (result?.count) scan[id] = { count: result.count, samples: result.samples }
+    const { count = 0, samples = [] } = RULES[id](lines, context) ?? {}
+    yield [id, { count, samples }]
   }
-  return scan
+}
+
+export function scanCleanup(text: string, format: BookFormat, chapter = true): ByRule<Found> {
+  return Object.fromEntries([...scanRules(text, format, chapter)].filter(([, { count }]) => count > 0))
 }
 
 /**

@@ -180,6 +180,15 @@ export function cleanImportPlan(
   }
 }
 
+/** Whether the plan names files, and none of them is one of these groups'. */
+export function isForOtherFiles(raw: unknown, groups: readonly DraftGroup[]): boolean {
+  const named = recordsBy(
+    asList(asRecord(raw).groups).flatMap((group) => asList(asRecord(group).files)),
+    'path',
+  )
+  return named.size > 0 && !filesOf(groups).some(({ path }) => named.has(path))
+}
+
 /** Front matter comes first, wherever its folder sorts. */
 export function inBookOrder<Group extends { role: ImportRole }>(groups: readonly Group[]): Group[] {
   return groups.toSorted((a, b) => Number(b.role === 'front') - Number(a.role === 'front'))

@@ -7,7 +7,7 @@ import { frontOpening, splitBook } from './chapters'
 import { fixDraftText } from './checks'
 import { applyCleanup } from './cleanup'
 import { type DraftFixes, frontKindOfName, isFrontMatterFile, stemOf } from './draft'
-import type { PlanFile } from './importPlan'
+import type { FileRole, PlanFile } from './importPlan'
 import { isBlank } from './lines'
 import { headingNumber, type TypedForm } from './titles'
 
@@ -59,10 +59,16 @@ function titledPage(title: string, text: string, takeNumber: boolean): IncomingP
   return { name: number.rest, text: `# ${number.rest}\n${body}`, number }
 }
 
-export function incomingPages(source: string, file: PlanFile, format: BookFormat, fixes: DraftFixes | null): Incoming {
+export function incomingPages(
+  source: string,
+  file: PlanFile,
+  format: BookFormat,
+  fixes: DraftFixes | null,
+  role: FileRole = 'book',
+): Incoming {
   const text = fixedDraft(source, file, format, fixes)
   const name = stemOf(file.path)
-  const isChapter = !frontKindOfName(file.path)
+  const isChapter = role === 'book' && !frontKindOfName(file.path)
   const takeNumbers = isChapter && fixes?.numbers === true
   const { front = '', pages = [] } = isChapter && file.split ? splitBook(text, file.headings) : {}
   if (pages.length < 2) return { pages: [wholePage(name, text, takeNumbers)], isSplit: false }

@@ -1,4 +1,6 @@
-// What became of a draft's pictures when its book was made.
+// The pictures that a draft's pages name, and what became of them when its book was made.
+
+import { decoded } from '../values'
 
 const PICTURE_REFUSALS = {
   kind: 'not a kind of picture a page can show',
@@ -43,4 +45,29 @@ export function draftPicturesMessage(report: DraftPicturesReport | null): string
     coverFailure && `The book was made without its cover picture; choose it again in Book Details. ${coverFailure}`,
   ]
   return sentences.filter(Boolean).join(' ') || null
+}
+
+const ILLUSTRATION = /<!--\s*ILLUS:((?:(?!-->)[^|<])*)/gi
+const MARKDOWN_PICTURE =
+  /!\[(?:[^[\]\\]|\\.)*\]\(\s*(?:<([^<>\n]*)>|((?:[^\s()]|\([^\s()]*\))+))(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/g
+const IMG_TAG = /<img(?:\s[^<>]*?)?\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s<>]+))/gi
+const NOT_A_FILE = /^([a-z][a-z\d+.-]*:|\/\/|#)/i
+
+/** The illustrations and the pictures that a page shows, as it names them. */
+export function namedPictures(text: string): { illus: string[]; images: string[] } {
+  const names = (...patterns: RegExp[]) => {
+    const matches = patterns.flatMap((pattern) => [...text.matchAll(pattern)])
+    return [...new Set(matches.map((match) => match.slice(1).join('').trim()))].filter(Boolean)
+  }
+  return { illus: names(ILLUSTRATION), images: names(MARKDOWN_PICTURE, IMG_TAG).filter((src) => !NOT_A_FILE.test(src)) }
+}
+
+/** The decoded segments of a picture's relative path. Undefined when it is absolute, or leads through a hidden name. */
+export function partsOf(source: string): string[] | undefined {
+  const parts = source
+    .split('/')
+    .map(decoded)
+    .filter((part) => part !== '' && part !== '.')
+  const isUnusable = (part: string) => /[/\\\0]/.test(part) || (part.startsWith('.') && part !== '..')
+  return /^(\/|[a-z]:)/i.test(source) || parts.length === 0 || parts.some(isUnusable) ? undefined : parts
 }

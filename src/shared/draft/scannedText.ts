@@ -110,39 +110,42 @@ export const pageNumbers: Rule = (lines, { format, isHeading }) => {
     samples.push(`…${words(before, -4)} [${unmarked(number)}] ${words(after, 0, 4)}…`)
   }
 
-  const blocks = blocksOf(lines)
-  const kept: Block[] = []
-  for (let at = 0, block = blocks[0]; block; block = blocks[++at]) {
-    const above = kept.at(-1)?.lines
-    const [line = ''] = block.lines
-    if (!above || block.lines.length > 1 || !isStrayNumber(line)) {
-      kept.push(block)
-      continue
-    }
-    const before = above.at(-1) ?? ''
-    const [after = '', ...others] = blocks[at + 1]?.lines ?? []
-    note(before, line, after)
-    if (!runsOn(before, after)) continue
-    above[above.length - 1] = joinLines([before, after])
-    for (const other of others) above.push(other)
-    at++
+  // A line is held as the pieces that it will be joined from, since a sentence may run over any number of pages.
+  const blocks = blocksOf(lines).map((block) => ({ ...block, lines: block.lines.map((line) => [line]) }))
+  const lastPiece = (held: readonly string[][]) => held.at(-1)?.at(-1) ?? ''
+  const isStrayLine = (pieces: readonly string[]) => pieces.length === 1 && isStrayNumber(pieces[0])
+
+  /** Drops a number. When a sentence ran on over it, `after` joins the last of `above`, and true is returned. */
+  function drop(above: string[][], [number = '']: string[], after: string[] = []): boolean {
+    const [before, next = ''] = [lastPiece(above), after[0]]
+    note(before, number, next)
+    if (!runsOn(before, next)) return false
+    for (const piece of after) above.at(-1)?.push(piece)
+    return true
   }
 
-  for (const block of kept) {
-    const remaining: string[] = []
-    for (let at = 0; at < block.lines.length; at++) {
-      const [before = '', line = '', after = ''] = [remaining.at(-1), block.lines[at], block.lines[at + 1]]
-      if (!isStrayNumber(line) || !isProseLine(before) || !isProseLine(after)) remaining.push(line)
-      else {
-        note(before, line, after)
-        if (!runsOn(before, after)) continue
-        remaining[remaining.length - 1] = joinLines([before, after])
-        at++
-      }
+  const kept: typeof blocks = []
+  for (let at = 0, block = blocks[0]; block; block = blocks[++at]) {
+    const above = kept.at(-1)?.lines
+    const [line = []] = block.lines
+    const following = blocks[at + 1]?.lines ?? []
+    if (!above || block.lines.length > 1 || !isStrayLine(line)) kept.push(block)
+    else if (drop(above, line, following[0])) {
+      for (const other of following.slice(1)) above.push(other)
+      at++
     }
-    block.lines = remaining
   }
-  return { lines: linesOf(kept, lines), count, samples }
+
+  const joined = kept.map((block) => {
+    const remaining: string[][] = []
+    for (let at = 0, line = block.lines[0]; line; line = block.lines[++at]) {
+      const after = block.lines[at + 1]
+      if (!isStrayLine(line) || !isProseLine(lastPiece(remaining)) || !isProseLine(after?.[0])) remaining.push(line)
+      else if (drop(remaining, line, after)) at++
+    }
+    return { ...block, lines: remaining.map(joinLines) }
+  })
+  return { lines: linesOf(joined, lines), count, samples }
 }
 
 /** Its lines are as long as a printed page's, and most end in mid-sentence. */

@@ -74,6 +74,8 @@ export function readsLikeSubtitle(plain: string): boolean {
 
 /** What a heading such as "Chapter 3", "Prologue" or "Part Two" begins. */
 export function labelOf(plain: string): 'chapter' | 'part' | undefined {
+  // In a text with wrapped lines, any line of a paragraph may begin with such a word.
+  if (/^\p{Ll}/u.test(plain) && (endsLikeProse(plain) || plain.split(' ').length > 4)) return undefined
   const labelled = (label: RegExp) => label.test(plain) && !goesOnAsSentence(plain.replace(label, ''))
   if (labelled(CHAPTER_RE) || ALONE_RE.test(plain)) return 'chapter'
   return labelled(PART_RE) ? 'part' : undefined

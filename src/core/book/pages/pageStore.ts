@@ -172,6 +172,9 @@ export function saveChapterFile(root: string, file: string, content: string, kee
   })
 }
 
+/** The usual `lead` of `rewritePage`. */
+export const notChanged = (name: string) => `“${name}” could not be changed: `
+
 /**
  * Rewrites a page's text. Call inside `changePages`. `change` gets the current text, and the old text goes
  * to History. Returns whether anything changed; an error's message starts with `lead`.

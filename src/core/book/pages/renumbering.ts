@@ -21,7 +21,7 @@ import { readProject } from '../readProject'
 import { updateBookJson } from '../settings/bookJsonFile'
 import { moveFiles } from './moveFiles'
 import type { WantedName } from './movePlan'
-import { ChangedElsewhere, readPageText, rewritePage } from './pageStore'
+import { ChangedElsewhere, notChanged, readPageText, rewritePage } from './pageStore'
 
 export interface RenumberChange {
   file: string
@@ -44,8 +44,6 @@ interface Outcome<Plan> {
   /** Every page that was changed, so that the window can follow the open one. */
   touched: PageMove[]
 }
-
-const notChanged = (name: string) => `“${name}” could not be changed: `
 
 function readChapters(
   { folder, chapters }: ProjectRecord,

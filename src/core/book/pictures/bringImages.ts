@@ -11,7 +11,7 @@ import { ifThere } from '../../files/errorCode'
 import { freeName, namesIn } from '../../files/freeName'
 import { createAtomic } from '../../files/writeAtomic'
 import { makeBookFolder, realPathInBook } from '../bookPaths'
-import { rewritePage } from '../pages/pageStore'
+import { notChanged, rewritePage } from '../pages/pageStore'
 
 /** From a picture's old path to its new one, both as a page names them. */
 type NewPaths = Map<string, string>
@@ -63,6 +63,6 @@ export async function bringImagesAlong(project: ProjectRecord, newChapters: stri
   await copyFolder(project.folder, project.folders.chapters, newChapters, IMAGES_FOLDER, newPaths)
   if (newPaths.size === 0) return
   for (const { file, name } of allPages(project)) {
-    await rewritePage(project.folder, file, (text) => withNewPaths(text, newPaths), `“${name}” could not be changed: `)
+    await rewritePage(project.folder, file, (text) => withNewPaths(text, newPaths), notChanged(name))
   }
 }

@@ -18,7 +18,7 @@ import { createAtomic, writeAtomic } from '../../files/writeAtomic'
 import { assertBookIsThere, makeBookFolder } from '../bookPaths'
 import { inBookTurn } from '../bookTurn'
 
-const RECIPE_MAX = 5 * 1024
+export const RECIPE_MAX = 5 * 1024
 const MAX_READ_BYTES = 60 * 1024 * 1024
 const MAX_SAVED_BYTES = 80 * 1024 * 1024
 const LEAST_SAVED_BYTES = 8

@@ -80,7 +80,7 @@ export async function readBookJson(root: string): Promise<BookJson> {
 }
 
 /** Only for a book that is being made. An existing book's file is changed by `updateBookJson`. */
-export function writeBookJson(root: string, book: BookJson): Promise<void> {
+export function writeBookJson(root: string, book: Partial<BookJson>): Promise<void> {
   return writeAtomic(join(root, BOOK_FILE), recordText(book))
 }
 

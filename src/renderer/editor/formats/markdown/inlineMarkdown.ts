@@ -4,11 +4,11 @@
 
 import type { Attrs, Mark, Node } from '@tiptap/pm/model'
 import { fieldText } from '../../../../shared/book/details/fields'
+import { escapeText, fenceFor, linkTarget, pictureMarkdown } from '../../../../shared/book/text/markdownEscapes'
 import { isWrapMark } from '../../model/foreignMarkdown'
 import { marksInOrder, nestMarks, type Stretch } from '../nestMarks'
 import { domSpecHtml } from '../nodeHtml'
 import { mayOpenLongBlock } from './blockRules'
-import { escapeText, fenceFor, linkTarget, pictureMarkdown } from './escapes'
 import { rawInlineHtml } from './htmlBlock'
 import { DELIMITERS, inlineNodes, isHardBreak, isWrap } from './inlineNodes'
 import { AUTOLINK, withoutReferences } from './inlineRules'

@@ -1,8 +1,6 @@
 // Escapes text for Markdown, sparingly: the file should stay readable, and other programs' uses of brackets,
 // underscores and backslashes should survive.
 
-import type { Attrs } from '@tiptap/pm/model'
-
 /** Where a text stands in its block, and what the block's text needs. */
 export interface TextPlace {
   /** Nothing is written before it, or after it, on its line. */
@@ -80,7 +78,10 @@ export function linkTarget(href: string, title: string | null | undefined): stri
   return title ? `(${address} "${escapeValue(title, /"/g)}")` : `(${address})`
 }
 
-export function pictureMarkdown({ src, alt, title }: Attrs, reference?: string): string {
+export function pictureMarkdown(
+  { src, alt, title }: Record<string, string | null | undefined>,
+  reference?: string,
+): string {
   const path = String(src ?? '').replace(/[ ()]/g, (char) => `%${char.charCodeAt(0).toString(16)}`)
   return `![${escapeValue(String(alt ?? ''), /[`*[\]<]/g)}${reference ?? `]${linkTarget(path, title)}`}`
 }

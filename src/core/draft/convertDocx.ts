@@ -1,0 +1,87 @@
+// Writes a draft's Word files as Markdown chapters into a temporary folder, so that the rest of the import sees only
+// text files.
+
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
+import { spacedName } from '../../shared/book/names'
+import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
+import { type DraftFile, stemOf } from '../../shared/draft/draft'
+import { freeName } from '../files/freeName'
+import { readPlainFile } from '../files/readPlainFile'
+import { OMISSIONS, type Omission } from '../word/paragraphs'
+import { readDocx, type WordDraft } from '../word/readDocx'
+
+export type SourceFile = Pick<DraftFile, 'path' | 'from' | 'pictures'>
+
+export interface DocxConversion {
+  /** The temporary folder, for `removeConversion`. There is none without a Word file. */
+  folder?: string
+  /** The chapters of each Word file, by its path. */
+  chapters: Map<string, SourceFile[]>
+  /** Of the first Word file. */
+  title?: string
+  notBroughtIn?: string
+}
+
+export function isDocx(path: string): boolean {
+  return /\.docx$/i.test(path)
+}
+
+export async function removeConversion(folder: string | undefined): Promise<void> {
+  if (folder) await rm(folder, { recursive: true, force: true }).catch(() => {})
+}
+
+async function writeChapters(folder: string, from: string, { chapters, media }: WordDraft): Promise<SourceFile[]> {
+  await mkdir(join(folder, IMAGES_FOLDER))
+  for (const { file, data } of media) await writeFile(join(folder, IMAGES_FOLDER, file), data, { flag: 'wx' })
+  const names: string[] = []
+  const files: SourceFile[] = []
+  for (const { name, text, pictures } of chapters) {
+    const free = freeName(names, name, '.md')
+    names.push(free)
+    await writeFile(join(folder, free), text, { flag: 'wx' })
+    files.push({ path: join(folder, free), from, ...(pictures.count > 0 && { pictures }) })
+  }
+  return files
+}
+
+function notBroughtIn(omitted: readonly Omission[], unread: readonly string[]): string | undefined {
+  const counted = OMISSIONS.flatMap((kind) => {
+    const count = omitted.filter((omission) => omission === kind).length
+    return count === 0 ? [] : `${count} ${kind}${count === 1 ? '' : kind.endsWith('x') ? 'es' : 's'}`
+  })
+  const items = [...counted, ...unread.map((name) => `${name} (no chapter was found in it)`)]
+  return items.length > 0 ? `Not brought in: ${items.join(', ')}.` : undefined
+}
+
+/** Files of other kinds are passed over. When it fails, nothing is left behind. */
+export async function convertDocx(files: readonly string[]): Promise<DocxConversion> {
+  const chapters = new Map<string, SourceFile[]>()
+  if (!files.some(isDocx)) return { chapters }
+  const folder = await mkdtemp(join(tmpdir(), 'mrva-docx-'))
+  const prefixes: string[] = []
+  const omitted: Omission[][] = []
+  const unread: string[] = []
+  let title: string | undefined
+  try {
+    for (const file of files.filter(isDocx)) {
+      // The pictures of all files end up in one folder, and every document has an "image1".
+      const stem = stemOf(file)
+        .toLowerCase()
+        .replace(/[^\w.-]+/g, '-')
+        .replace(/^[.-]+|-+$/g, '')
+      const prefix = freeName(prefixes, stem.slice(0, 100) || 'draft', '-', '-')
+      prefixes.push(prefix)
+      const draft = await readDocx(await readPlainFile(file), prefix)
+      chapters.set(file, await writeChapters(await mkdtemp(join(folder, 'doc-')), basename(file), draft))
+      title ??= draft.title || spacedName(stemOf(file))
+      omitted.push(draft.omitted)
+      if (draft.chapters.length === 0) unread.push(basename(file))
+    }
+  } catch (failure) {
+    await removeConversion(folder)
+    throw failure
+  }
+  return { folder, chapters, title, notBroughtIn: notBroughtIn(omitted.flat(), unread) }
+}

@@ -1,0 +1,247 @@
+// Makes a new book's folder from its starting pages and a draft, or sets a folder of pages up as a book where it is.
+
+import { cp, mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { BookJson } from '../../shared/book/bookJson'
+import { cleanMeta } from '../../shared/book/details/cleanMeta'
+import { type BookMeta, EMPTY_META } from '../../shared/book/details/details'
+import { entryOf, fileNameOf, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
+import { cleanName, isWorkingName, nameForDisk, nameKey } from '../../shared/book/names'
+import { cleanPage } from '../../shared/book/pages/newPage'
+import { FRONT_ORDER, type FrontKind, isFrontKind, type NewPage, type PageSection } from '../../shared/book/pages/pages'
+import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
+import { DEFAULT_BOOK_STYLE } from '../../shared/bookStyle/bookStyle'
+import { type DraftFixes, type DraftInspection, frontKindOfName } from '../../shared/draft/draft'
+import { type ImportPlan, inBookOrder, isSection, roleOfFile } from '../../shared/draft/importPlan'
+import { fixedDraft, type IncomingPage, incomingPages } from '../../shared/draft/incomingPages'
+import type { DraftPicturesReport } from '../../shared/draft/pictures'
+import { draftOrder } from '../../shared/draft/readingOrder'
+import type { TypedForm } from '../../shared/draft/titles'
+import { refuse } from '../../shared/errors'
+import { asList, compact } from '../../shared/values'
+import { makeBookFolder } from '../book/bookPaths'
+import { inPageTurn } from '../book/bookTurn'
+import { loadProject } from '../book/loadProject'
+import { createPage, createPageFile } from '../book/pages/pageOperations'
+import { notChanged, rewritePage } from '../book/pages/pageStore'
+import { numberChaptersAutomatically } from '../book/pages/renumbering'
+import { readBookJson, updateBookJson, writeBookJson } from '../book/settings/bookJsonFile'
+import { setBookMeta } from '../book/settings/bookSettings'
+import { detectFolders } from '../book/setUp'
+import { isFolder } from '../files/folders'
+import { freeName, namesIn } from '../files/freeName'
+import { draftOwnIllustrations, readDraftText } from './draftFiles'
+import { bringDraftPictures, type PictureSource } from './draftPictures'
+
+/** `meta` and `pages` are cleaned here; `fixes` and `plan` by the caller, against the draft. */
+export interface BookOrder {
+  meta: unknown
+  pages: unknown
+  draft?: DraftInspection
+  fixes?: DraftFixes | null
+  plan?: ImportPlan
+}
+
+export interface MadeBook {
+  root: string
+  /** Only when a draft was brought in. */
+  pictures?: DraftPicturesReport
+}
+
+interface PageToWrite extends IncomingPage {
+  section: PageSection
+  front?: FrontKind
+  /** From the draft. */
+  drafted?: true
+}
+
+/** Everything that goes into a new book, read before its first file is written. */
+interface Contents {
+  pages: PageToWrite[]
+  sources: PictureSource['pages']
+}
+
+function startingPages(raw: unknown): NewPage[] {
+  return asList(raw)
+    .map(cleanPage)
+    .map((page) => ({ ...page, name: cleanName(page.name) }))
+}
+
+function pageName(name: string): string {
+  return nameForDisk(name).replace(/[.\s]+$/, '') || 'Untitled'
+}
+
+/** Without a plan, the draft's files come in whole. */
+function planOf({ draft, plan }: BookOrder): ImportPlan {
+  const files = draft?.files.map((path) => ({ path, split: false, frontTo: 'notes' as const })) ?? []
+  return (draft && plan) ?? { groups: [{ folder: '', role: 'book', part: '', files }] }
+}
+
+async function draftContents(order: BookOrder): Promise<Contents> {
+  const { draft, fixes = null } = order
+  const pages: PageToWrite[] = []
+  const sources: Contents['sources'] = []
+  const add = (section: PageSection, page: IncomingPage, front?: FrontKind) =>
+    pages.push({ ...page, name: pageName(page.name), section, front, drafted: true })
+  let splitCount = 0
+
+  for (const group of inBookOrder(planOf(order).groups)) {
+    let part = isSection(group) ? group.part : ''
+    for (const file of group.files) {
+      const role = roleOfFile(group, file)
+      if (role === 'skip') continue
+      if (role !== 'journal') sources.push({ file: file.path, book: role === 'book' })
+      const front = role === 'book' ? frontKindOfName(file.path) : undefined
+      if (part && role === 'book' && !front) {
+        add('book', { name: part.replace(/^_+/, ''), text: `# ${part}\n`, isPart: true })
+        part = ''
+      }
+      const incoming = incomingPages(await readDraftText(file.path), file, draft?.format ?? 'markdown', fixes, role)
+      if (incoming.frontNotes) add('notes', { name: 'Front Matter', text: incoming.frontNotes })
+      const width = splitCount + incoming.pages.length < 100 ? 2 : 3
+      for (const page of incoming.pages) {
+        const count = incoming.isSplit ? `${String(++splitCount).padStart(width, '0')} ` : ''
+        add(role, { ...page, name: count + page.name }, front)
+      }
+    }
+  }
+  return { pages, sources }
+}
+
+async function contentsOf(order: BookOrder): Promise<Contents> {
+  const starting = startingPages(order.pages)
+  const { pages, sources } = await draftContents(order)
+  const own = starting
+    .map(({ section, name, text, kind }) => ({ section, name, text, front: isFrontKind(kind) ? kind : undefined }))
+    .filter(({ front }) => !front || !pages.some((page) => page.front === front))
+  return { pages: [...own, ...pages], sources }
+}
+
+/** The book numbers its chapters the way most of them were typed. */
+function numberingOf(
+  chapters: readonly (PageToWrite & { file: string })[],
+): Pick<BookJson, 'style' | 'unnumbered'> | undefined {
+  const numbers = chapters.flatMap(({ number }) => number ?? [])
+  if (numbers.length === 0) return undefined
+  const share = (form: keyof TypedForm) => numbers.filter((number) => number[form]).length / numbers.length
+  return {
+    style: {
+      ...DEFAULT_BOOK_STYLE,
+      chapterNumbers: share('roman') > 0.5 ? 'roman' : 'number',
+      chapterNumberLabel: share('word') >= 0.5,
+      chapterNumberWords: share('spelled') > 0.5,
+    },
+    unnumbered: chapters.filter(({ number }) => !number).map(({ file }) => file),
+  }
+}
+
+function bookJsonOf(written: readonly (PageToWrite & { file: string })[], order: BookOrder): Omit<BookJson, 'style'> {
+  const inBook = written.filter(({ section, file }) => section === 'book' && !isWorkingName(fileNameOf(file)))
+  const front = FRONT_ORDER.flatMap((kind) =>
+    inBook.filter((page) => page.front === kind).map(({ file }) => [fileNameOf(file), kind] as const),
+  )
+  const drafted = inBook.filter((page) => page.drafted && !page.front)
+  const names = (pages: typeof inBook) => pages.map(({ file }) => fileNameOf(file))
+  const parts = names(drafted.filter((page) => page.isPart))
+  return compact({
+    version: 1,
+    format: order.draft?.format ?? 'markdown',
+    folders: NEW_BOOK_FOLDERS,
+    order: [
+      ...front.map(([name]) => name),
+      ...names(drafted),
+      ...names(inBook.filter((page) => !page.drafted && !page.front)),
+    ],
+    frontMatter: Object.fromEntries(front),
+    parts: parts.length > 0 ? parts : undefined,
+    ...numberingOf(drafted.filter((page) => !page.isPart)),
+    pageSetup: DEFAULT_PAGE_SETUP,
+    meta: { ...cleanMeta(order.meta) },
+  })
+}
+
+async function bringAlong(
+  root: string,
+  { folder, wholeFolder }: DraftInspection,
+  order: BookOrder,
+  pages: Contents['sources'],
+) {
+  if (folder && !order.plan) {
+    const journal = join(folder, (await detectFolders(folder)).journal)
+    if (await isFolder(journal))
+      await cp(journal, join(root, NEW_BOOK_FOLDERS.journal), { recursive: true, force: false })
+  }
+  // A book.json that merely lies beside the chosen files names no folder to bring.
+  const illustrations = folder && wholeFolder ? await draftOwnIllustrations(folder) : undefined
+  return bringDraftPictures({ folder, named: wholeFolder === true, illustrations, pages }, root)
+}
+
+async function fill(root: string, { pages, sources }: Contents, order: BookOrder): Promise<MadeBook> {
+  const folders = { ...NEW_BOOK_FOLDERS, book: NEW_BOOK_FOLDERS.chapters }
+  await makeBookFolder(root, folders.chapters)
+  await makeBookFolder(root, folders.journal)
+  const written = []
+  for (const page of pages)
+    written.push({ ...page, file: await createPageFile(root, folders[page.section], page.name, page.text) })
+  const pictures = order.draft && (await bringAlong(root, order.draft, order, sources))
+  // Last, so that a folder whose making was cut off is not taken for a whole book.
+  await writeBookJson(root, bookJsonOf(written, order))
+  return { root, pictures }
+}
+
+/** Makes the book in a new folder of `parent`, which gets a number when its name is taken. */
+export async function createBookIn(parent: string, name: unknown, order: BookOrder): Promise<MadeBook> {
+  // Windows cannot open a folder whose name ends in a dot.
+  const stem = pageName(cleanName(name))
+  const contents = await contentsOf(order)
+  await mkdir(parent, { recursive: true })
+  const root = join(parent, freeName(await namesIn(parent), stem, ''))
+  await mkdir(root)
+  return fill(root, contents, order)
+}
+
+async function createAmongLooseFiles(root: string, order: BookOrder): Promise<MadeBook> {
+  const needed = Object.values(NEW_BOOK_FOLDERS).flat().map(nameKey)
+  const taken = (await namesIn(root)).find((name) => needed.includes(nameKey(name)))
+  if (taken) refuse(`This folder already has a “${taken}” folder. Choose an empty folder for the new book instead.`)
+  return fill(root, await contentsOf(order), order)
+}
+
+/** The dialog asks for only a few details and sends the others blank, which must not wipe an ISBN or a cover. */
+function mergedMeta(own: BookMeta, raw: unknown): BookMeta {
+  const sent = cleanMeta(raw)
+  const isAnswered = ([field, value]: [string, unknown]) =>
+    String(value).trim() !== String(EMPTY_META[field as keyof BookMeta])
+  const { subtitle, publicDomain } = sent
+  return { ...own, ...Object.fromEntries(Object.entries(sent).filter(isAnswered)), subtitle, publicDomain }
+}
+
+/** A folder without pages is filled like a new one. One with pages gets the fixes and the pages that it lacks. */
+export async function setUpBookInPlace(root: string, order: BookOrder): Promise<MadeBook> {
+  const { draft, fixes = null } = order
+  const starting = startingPages(order.pages)
+  const stored = await readBookJson(root)
+  const project = await loadProject(root)
+  if (project.chapters.length + project.journal.length === 0) return createAmongLooseFiles(root, order)
+  if (draft?.files.length)
+    refuse(
+      'This folder already has chapters, so a draft cannot be brought into it. Start a new book from the draft instead (File ▸ New Book).',
+    )
+
+  if (!stored.folders && stored.order.length === 0) {
+    // As the dialog listed them. By name alone, "Chapter Two" would follow "Chapter Three".
+    const entries = draftOrder(project.chapters.map(({ file }) => entryOf(project.folders.chapters, file)))
+    await updateBookJson(root, (book) => ({ ...book, order: entries }))
+  }
+  for (const { file, name } of fixes ? project.chapters : []) {
+    const fix = (text: string) => fixedDraft(text, { path: join(root, file) }, project.format, fixes)
+    await inPageTurn(root, file, (file) => rewritePage(root, file, fix, notChanged(name)))
+  }
+  for (const page of starting) {
+    const isMissing = isFrontKind(page.kind) && !project.chapters.some(({ kind }) => kind === page.kind)
+    if (page.section !== 'book' || isMissing) await createPage(project, page)
+  }
+  const detailed = await setBookMeta(root, mergedMeta(project.meta, order.meta))
+  if (fixes?.numbers) await numberChaptersAutomatically(detailed, true)
+  return { root }
+}

@@ -1,0 +1,215 @@
+// Looks at a draft before anything is made of it.
+
+import { basename, dirname } from 'node:path'
+import { setImmediate as breathe } from 'node:timers/promises'
+import type { BookFormat } from '../../shared/book/formats'
+import { withoutTextNumber } from '../../shared/book/numbering/typedNumbers'
+import { looksClassic } from '../../shared/book/text/looksClassic'
+import { frontOpening, missingHeadings, splitBook } from '../../shared/draft/chapters'
+import { checkDraftFile, type DraftFinding } from '../../shared/draft/checks'
+import { applyCleanup, scanRules } from '../../shared/draft/cleanup'
+import { ruleEntries } from '../../shared/draft/cleanupRules'
+import { frontInfo } from '../../shared/draft/details'
+import {
+  type ChaptersFound,
+  type DraftFile,
+  type DraftGroup,
+  type DraftInspection,
+  filesOf,
+  frontKindOfName,
+  isFrontMatterFile,
+} from '../../shared/draft/draft'
+import { inBookOrder, inBookRole, suggestRoles } from '../../shared/draft/importPlan'
+import { countWords } from '../../shared/draft/lines'
+import { refuse } from '../../shared/errors'
+import { compact, onlyTrue } from '../../shared/values'
+import { readBookJson } from '../book/settings/bookJsonFile'
+import { detectFolders } from '../book/setUp'
+import { isFolder } from '../files/folders'
+import { convertDocx, type DocxConversion, isDocx, removeConversion, type SourceFile } from './convertDocx'
+import { draftDetails, draftFilesAmong, draftFolders, type FoundGroup, readDraftText } from './draftFiles'
+
+export interface InspectedDraft {
+  inspection: DraftInspection
+  /** The temporary folder of its Word chapters. Whoever drops the draft passes it to `removeConversion`. */
+  conversion?: string
+}
+
+/** What was chosen, before any file is read. */
+interface Choice extends Pick<DraftInspection, 'folder' | 'wholeFolder' | 'isBook' | 'details'> {
+  groups: FoundGroup[]
+  /** Where the chapters would be, were the folder opened as a book. */
+  chapters?: string
+}
+
+const FORMAT_SAMPLE = 12
+
+async function chosenFolder(folder: string): Promise<Choice> {
+  const { folders } = await readBookJson(folder)
+  const groups = await draftFolders(folder)
+  const details = await draftDetails(folder, groups)
+  return {
+    folder,
+    wholeFolder: true,
+    isBook: folders !== undefined,
+    details: Object.keys(details).length > 0 ? details : undefined,
+    groups,
+    chapters: (folders ?? (await detectFolders(folder))).chapters,
+  }
+}
+
+async function chosenFiles(paths: readonly string[]): Promise<Choice> {
+  const areFolders = await Promise.all(paths.map(isFolder))
+  const files = draftFilesAmong(paths.filter((_, at) => !areFolders[at]))
+  const [folder = null, other] = new Set(files.map((file) => dirname(file)))
+  return {
+    folder: other || files.some(isDocx) ? null : folder,
+    isBook: false,
+    groups: files.length > 0 ? [{ folder: '', files }] : [],
+  }
+}
+
+function withoutBoilerplate(text: string, format: BookFormat): string {
+  return applyCleanup(text, format, ['gutenberg']).text
+}
+
+function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
+  const { front, pages, subheadings } = splitBook(withoutBoilerplate(text, format))
+  const chapters = pages.filter(({ kind }) => kind === 'chapter').map(({ title }) => title)
+  if (chapters.length < 2) return {}
+  const frontTitle = frontOpening(front)
+  return {
+    chapters,
+    parts: pages.length - chapters.length || undefined,
+    frontWords: countWords(front),
+    front: frontInfo(front),
+    frontTitle,
+    subheadings: onlyTrue(frontTitle !== undefined && subheadings),
+  }
+}
+
+async function describeFile(source: SourceFile, text: string, format: BookFormat): Promise<DraftFile> {
+  const isChapter = !isFrontMatterFile(source.path)
+  const cleanup: DraftFile['cleanup'] = {}
+  for (const [id, { count }] of scanRules(text, format, isChapter)) {
+    // These three are offered file by file instead.
+    if (count > 0 && id !== 'titles' && id !== 'indents' && id !== 'split') cleanup[id] = count
+    // A whole book in one file takes a while, and the open book's saves must not wait for it.
+    await breathe()
+  }
+  const author = frontKindOfName(source.path) === 'title' ? frontInfo(text).author : undefined
+  return compact({
+    ...source,
+    name: basename(source.path),
+    words: countWords(text),
+    chapters: [],
+    frontWords: 0,
+    front: author ? { author } : undefined,
+    ...(isChapter && chaptersOf(text, format)),
+    typedNumber: onlyTrue(isChapter && withoutTextNumber(text)?.sure),
+    cleanup,
+  })
+}
+
+function findingsOf(file: string, text: string, format: BookFormat): DraftFinding[] {
+  return checkDraftFile(file, text).filter(({ issue }) => {
+    if (issue === 'indented') return format !== 'classic'
+    return !(isFrontMatterFile(file) && (issue === 'no_title' || issue === 'title_unmarked'))
+  })
+}
+
+function cleanupTotals(files: readonly DraftFile[]): DraftInspection['cleanup'] {
+  const totals: DraftInspection['cleanup'] = {}
+  for (const [id, count] of files.flatMap((file) => ruleEntries(file.cleanup)))
+    totals[id] = { count: (totals[id]?.count ?? 0) + count, files: (totals[id]?.files ?? 0) + 1 }
+  return totals
+}
+
+async function describe({ chapters, ...choice }: Choice, conversion: DocxConversion): Promise<DraftInspection> {
+  const converted = choice.groups
+    .map(({ folder, files }) => ({
+      folder,
+      found: files,
+      sources: files.flatMap<SourceFile>((path) => conversion.chapters.get(path) ?? { path }),
+    }))
+    .filter(({ sources }) => sources.length > 0)
+  const roles = suggestRoles(
+    converted.map(({ folder, sources }) => ({ folder, files: sources.map(({ path }) => path) })),
+  )
+  const found = converted.map((group, at) => ({ ...group, role: roles[at] ?? 'book' }))
+  const inBook = inBookOrder(found.filter(({ role }) => inBookRole(role)))
+  const bookSources = inBook.flatMap(({ sources }) => sources)
+  const read = ({ path }: SourceFile) => readDraftText(path).catch(() => '')
+
+  // Word chapters are Markdown however they look: the lines of a poem would pass for the classic format.
+  const sample = bookSources.some(({ from }) => from) ? [] : bookSources.slice(0, FORMAT_SAMPLE)
+  const format = looksClassic(await Promise.all(sample.map(read))) ? 'classic' : 'markdown'
+
+  const findings: DraftFinding[] = []
+  const groups: DraftGroup[] = []
+  for (const { folder, role, sources } of found) {
+    const files: DraftFile[] = []
+    for (const source of sources) {
+      const text = await read(source)
+      findings.push(...findingsOf(source.path, text, format))
+      files.push(await describeFile(source, text, format))
+    }
+    groups.push({
+      folder,
+      name: folder || (choice.folder ? basename(choice.folder) : 'The files you chose'),
+      role,
+      files,
+    })
+  }
+
+  const [only, other] = inBook
+  return compact({
+    ...choice,
+    files: bookSources.map(({ path }) => path),
+    format,
+    inPlace:
+      !other && only?.role === 'book' && only.folder === chapters && only.found.every((path) => /\.md$/i.test(path)),
+    title: conversion.title || undefined,
+    findings,
+    cleanup: cleanupTotals(filesOf(groups.filter(({ role }) => inBookRole(role)))),
+    groups,
+    notBroughtIn: conversion.notBroughtIn,
+  })
+}
+
+/** Takes one folder, or any number of files. */
+export async function inspectDraft(paths: readonly string[]): Promise<InspectedDraft> {
+  const [first = ''] = paths
+  const choice = paths.length === 1 && (await isFolder(first)) ? await chosenFolder(first) : await chosenFiles(paths)
+  const conversion = await convertDocx(choice.groups.flatMap(({ files }) => files))
+  try {
+    const inspection = await describe(choice, conversion)
+    if (conversion.folder && inspection.groups.length === 0)
+      refuse(`Nothing in ${paths.map((path) => basename(path)).join(', ')} could be brought in as a chapter.`)
+    return { inspection, conversion: conversion.folder }
+  } catch (failure) {
+    await removeConversion(conversion.folder)
+    throw failure
+  }
+}
+
+/** Undefined for a folder that is a book already, or holds no draft file. */
+export async function draftToImport(folder: string): Promise<InspectedDraft | undefined> {
+  if ((await readBookJson(folder)).folders || (await draftFolders(folder)).length === 0) return undefined
+  return inspectDraft([folder])
+}
+
+export async function chaptersIn(
+  file: string,
+  format: BookFormat,
+  headings: readonly string[],
+): Promise<ChaptersFound> {
+  const text = withoutBoilerplate(await readDraftText(file), format)
+  const { front, pages } = splitBook(text, headings)
+  return compact({
+    chapters: pages.map(({ title }) => title),
+    frontWords: countWords(front),
+    frontTitle: frontOpening(front),
+    missing: missingHeadings(text, headings),
+  })
+}

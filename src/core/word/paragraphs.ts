@@ -1,0 +1,291 @@
+// Reads a Word document's body as paragraphs: their words, emphasis, pictures and breaks, with every tracked change
+// accepted. What a page cannot hold is counted, so that the author can be told.
+
+import { extname } from 'node:path'
+import { setImmediate as breathe } from 'node:timers/promises'
+import { squeeze } from '../../shared/values'
+import type { WordFile } from './wordFile'
+import { XmlScanner } from './xml'
+
+interface Emphasis {
+  bold?: boolean
+  italic?: boolean
+}
+
+/** "\n" in its text is a line break. */
+export interface Span extends Required<Emphasis> {
+  text: string
+}
+
+export interface WordPicture {
+  /** In the archive. */
+  entry: { name: string; data: Buffer }
+  alt: string
+  /** Its width in the document. */
+  inches?: number
+}
+
+export interface WordParagraph {
+  spans: Span[]
+  /** 1 to 6, or 0 for body text. */
+  heading: number
+  list: boolean
+  breakBefore: boolean
+  breakAfter: boolean
+  pictures: WordPicture[]
+}
+
+export const OMISSIONS = [
+  'footnote',
+  'endnote',
+  'text box',
+  'equation',
+  'symbol',
+  'picture',
+  'chart',
+  'embedded object',
+] as const
+export type Omission = (typeof OMISSIONS)[number]
+
+interface Style extends Emphasis {
+  heading?: number
+  basedOn?: string
+}
+
+const EMU_PER_INCH = 914400
+const PICTURE_EXTS = ['.png', '.jpg', '.jpeg', '.gif', '.webp']
+/** Styles may be based on each other in a circle, and alternatives nested without end. */
+const MAX_NESTING = 16
+/** A few milliseconds' worth, after which the main process gets on with saving. */
+const ELEMENTS_PER_SLICE = 10_000
+
+const OMITTED = new Map<string, Omission>([
+  ['w:footnoteReference', 'footnote'],
+  ['w:endnoteReference', 'endnote'],
+  ['m:oMath', 'equation'],
+  ['w:sym', 'symbol'],
+  ['w:object', 'embedded object'],
+  ['w:altChunk', 'embedded object'],
+])
+const SIGNS = new Map([
+  ['w:tab', ' '],
+  ['w:ptab', ' '],
+  ['w:noBreakHyphen', '-'],
+  ['w:cr', '\n'],
+])
+
+function levelOfOutline(xml: XmlScanner): number | undefined {
+  const level = xml.attr('w:val') ?? ''
+  return /^[0-5]$/.test(level) ? Number(level) + 1 : undefined
+}
+
+function readStyles(text: string): Map<string | undefined, Style> {
+  const xml = new XmlScanner(text)
+  const styles = new Map<string | undefined, Style>()
+  for (const element of xml.inside()) {
+    if (element !== 'w:style') continue
+    const style: Style = {}
+    styles.set(xml.attr('w:styleId') ?? '', style)
+    for (const name of xml.inside()) {
+      if (name === 'w:name') {
+        // The id is in the author's language, the name is always English.
+        const [named, level = 1] = /^(?:heading ([1-6])|title)$/i.exec(xml.attr('w:val') ?? '') ?? []
+        if (named) style.heading = Number(level)
+      } else if (name === 'w:outlineLvl') style.heading ??= levelOfOutline(xml)
+      else if (name === 'w:basedOn') style.basedOn = xml.attr('w:val')
+      else if (name === 'w:b') style.bold = xml.toggled()
+      else if (name === 'w:i') style.italic = xml.toggled()
+      else if (name.endsWith('Change')) xml.skip()
+    }
+  }
+  return styles
+}
+
+export function hasText({ spans }: WordParagraph): boolean {
+  return spans.some(({ text }) => /\S/.test(text))
+}
+
+function newParagraph(): WordParagraph {
+  return { spans: [], heading: 0, list: false, breakBefore: false, breakAfter: false, pictures: [] }
+}
+
+/** A paragraph begins at its tag and lasts until the next one's, so a tag that is never closed loses nothing. */
+class BodyReader {
+  readonly paragraphs = [newParagraph()]
+  readonly omitted: Omission[] = []
+  private paragraph = this.paragraphs[0] as WordParagraph
+  private emphasis: Emphasis = {}
+  private paragraphHasText = false
+  /** Counts texts and pictures, to tell whether an alternative gave anything. */
+  private taken = 0
+  private readonly styles
+
+  constructor(
+    private readonly xml: XmlScanner,
+    private readonly file: WordFile,
+  ) {
+    this.styles = readStyles(file.related('styles'))
+  }
+
+  read(name: string, nesting = 0): void {
+    const { xml } = this
+    switch (name) {
+      case 'w:p':
+        this.paragraph = newParagraph()
+        this.paragraphHasText = false
+        this.paragraphs.push(this.paragraph)
+        break
+      case 'w:pPr':
+        this.readParagraphProperties()
+        break
+      case 'w:r':
+        this.emphasis = {}
+        break
+      case 'w:rPr':
+        this.readRunProperties()
+        break
+      case 'w:t':
+        this.add(xml.text().replace(/[\0-\x1f\xa0]/g, ' '))
+        break
+      case 'w:br':
+        if (xml.attr('w:type') === 'page') this.breakPage()
+        else this.add('\n')
+        break
+      case 'w:del':
+      case 'w:moveFrom':
+        xml.skip()
+        break
+      case 'w:drawing':
+      case 'w:pict':
+        this.readDrawing()
+        break
+      case 'mc:AlternateContent':
+        if (nesting < MAX_NESTING) this.readAlternatives(nesting + 1)
+        break
+      default:
+        this.readOther(name)
+    }
+  }
+
+  private readOther(name: string): void {
+    this.add(SIGNS.get(name) ?? '')
+    const omission = OMITTED.get(name)
+    if (!omission) return
+    this.omitted.push(omission)
+    this.xml.skip()
+  }
+
+  private add(text: string): void {
+    if (!text) return
+    const { bold = false, italic = false } = this.emphasis
+    const last = this.paragraph.spans.at(-1)
+    if (last?.bold === bold && last.italic === italic) last.text += text
+    else this.paragraph.spans.push({ text, bold, italic })
+    this.paragraphHasText ||= /\S/.test(text)
+    this.taken++
+  }
+
+  private breakPage(): void {
+    if (this.paragraphHasText) this.paragraph.breakAfter = true
+    else this.paragraph.breakBefore = true
+    // The words on either side of the break are not one word.
+    this.add(' ')
+  }
+
+  private readParagraphProperties(): void {
+    const { xml, paragraph } = this
+    for (const name of xml.inside()) {
+      if (name === 'w:pStyle') paragraph.heading = this.styles.get(xml.attr('w:val'))?.heading ?? paragraph.heading
+      else if (name === 'w:outlineLvl') paragraph.heading ||= levelOfOutline(xml) ?? 0
+      else if (name === 'w:pageBreakBefore') paragraph.breakBefore = xml.toggled()
+      else if (name === 'w:numPr') paragraph.list = true
+      // The list number 0 takes a paragraph out of its style's list.
+      else if (name === 'w:numId') paragraph.list = xml.attr('w:val') !== '0'
+      else xml.skip()
+    }
+  }
+
+  private readRunProperties(): void {
+    const { xml, styles } = this
+    const emphasis: Emphasis = {}
+    let style: Style | undefined
+    for (const name of xml.inside()) {
+      if (name === 'w:b') emphasis.bold = xml.toggled()
+      else if (name === 'w:i') emphasis.italic = xml.toggled()
+      else if (name === 'w:rStyle') style = styles.get(xml.attr('w:val'))
+      else xml.skip()
+    }
+    for (let steps = 0; style && steps < MAX_NESTING; steps++, style = styles.get(style.basedOn)) {
+      emphasis.bold ??= style.bold
+      emphasis.italic ??= style.italic
+    }
+    this.emphasis = emphasis
+  }
+
+  private readDrawing(): void {
+    const { xml, omitted } = this
+    const ids: string[] = []
+    let alt = ''
+    let inches: number | undefined
+    let hasWords = false
+    const endTextBox = () => {
+      if (hasWords) omitted.push('text box')
+      hasWords = false
+    }
+    for (const name of xml.inside()) {
+      if (name === 'a:blip' || name === 'v:imagedata') {
+        const id = xml.attr('r:embed') ?? xml.attr('r:id') ?? xml.attr('r:link')
+        if (id !== undefined) ids.push(id)
+      } else if (name === 'wp:extent') inches ??= Number(xml.attr('cx')) / EMU_PER_INCH || undefined
+      else if (name === 'wp:docPr') alt ||= squeeze(xml.attr('descr') ?? '')
+      else if (name === 'w:txbxContent') endTextBox()
+      else if (name === 'w:t' || name === 'a:t' || name === 'm:t') hasWords ||= /\S/.test(xml.text())
+      else if (name === 'v:textpath') hasWords ||= Boolean(xml.attr('string'))
+      else if (/^(c|cx):chart$|^dgm:relIds$/.test(name)) omitted.push('chart')
+      else if (name === 'mc:Fallback') xml.skip()
+      else if (name.startsWith('v:'))
+        inches ??= Number(/(?<![\w-])width:\s*([\d.]+)pt/.exec(xml.attr('style') ?? '')?.[1]) / 72 || undefined
+    }
+    endTextBox()
+
+    // Of a group of pictures only the first comes, since only the group's size is known.
+    for (const [place, id] of ids.entries()) {
+      const entry = place === 0 ? this.file.embedded(id) : undefined
+      if (entry && PICTURE_EXTS.includes(extname(entry.name).toLowerCase())) {
+        this.paragraph.pictures.push({ entry, alt, inches })
+        this.taken++
+      } else omitted.push('picture')
+    }
+  }
+
+  /** The same thing is stored in several ways. The first that gives anything counts. */
+  private readAlternatives(nesting: number): void {
+    const { xml, omitted, taken } = this
+    const omittedBefore = omitted.length
+    let firstOmitted: Omission[] = []
+    for (const _ of xml.inside()) {
+      if (this.taken > taken) {
+        xml.skip()
+        continue
+      }
+      for (const name of xml.inside()) this.read(name, nesting)
+      if (this.taken > taken) continue
+      const own = omitted.splice(omittedBefore)
+      if (firstOmitted.length === 0) firstOmitted = own
+    }
+    if (this.taken === taken) for (const omission of firstOmitted) omitted.push(omission)
+  }
+}
+
+export async function readParagraphs(file: WordFile): Promise<{ paragraphs: WordParagraph[]; omitted: Omission[] }> {
+  const xml = new XmlScanner(file.document)
+  const reader = new BodyReader(xml, file)
+  let count = 0
+  for (const name of xml.inside()) {
+    // The page's colour or picture
+    if (name === 'w:background') xml.skip()
+    else reader.read(name)
+    if (++count % ELEMENTS_PER_SLICE === 0) await breathe()
+  }
+  return reader
+}

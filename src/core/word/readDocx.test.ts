@@ -1,0 +1,148 @@
+import { expect, test } from 'vitest'
+import { docx, drawing, heading, PAGE_BREAK, paragraph as p, pngHeader, run } from '../../../test/support/docx'
+import { createZip } from '../archive/createZip'
+import { readDocx } from './readDocx'
+
+const [BOLD, ITALIC] = ['<w:b/>', '<w:i/>']
+const BREAK = '<w:r><w:br/></w:r>'
+const list = (id: number) => `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="${id}"/></w:numPr>`
+const alternatives = (choice: string, fallback: string) =>
+  `<w:r><mc:AlternateContent><mc:Choice Requires="x">${choice}</mc:Choice><mc:Fallback>${fallback}</mc:Fallback></mc:AlternateContent></w:r>`
+const textBox = (tag: string) => `<${tag}><w:txbxContent>${p('Boxed words.')}</w:txbxContent></${tag}>`
+
+const read = async (...file: Parameters<typeof docx>) => readDocx(await docx(...file), 'a-')
+const texts = async (...file: Parameters<typeof docx>) => (await read(...file)).chapters.map(({ text }) => text)
+
+test.each([
+  [
+    'emphasis, with its spaces outside',
+    p(run('Very ', BOLD) + run('late', BOLD + ITALIC) + run('.')),
+    '**Very** ***late***.',
+  ],
+  ['emphasis that is switched off', p(run('Plain.', '<w:b w:val="0"/><w:iCs/>')), 'Plain.'],
+  [
+    'emphasis by a style and its base',
+    p(run('No', '<w:rStyle w:val="Thought"/>') + run('.', '<w:rStyle w:val="Emphasis"/><w:i w:val="0"/>')),
+    '*No*.',
+  ],
+  [
+    'a format that was changed since',
+    p(
+      run('Now.', '<w:rPrChange><w:rPr><w:b/></w:rPr></w:rPrChange>'),
+      '<w:pPrChange><w:pPr><w:pStyle w:val="berschrift2"/></w:pPr></w:pPrChange>',
+    ),
+    'Now.',
+  ],
+  [
+    'tags where asterisks would stay',
+    p(run('It was late') + run(', she thought', ITALIC) + run('.')),
+    'It was late<em>, she thought</em>.',
+  ],
+  ['signs that Markdown would read', p('1. &amp;copy; [a] *b* &#x1F600;.'), '1\\. \\&copy; \\[a\\] \\*b\\* 😀.'],
+  ['line breaks', p(`${run('One, ')}${BREAK}${run('# two.')}${BREAK}`), 'One,\\\n\\# two.'],
+  [
+    'tabs and hyphens',
+    p(
+      '<w:r><w:tab/><w:t>a</w:t><w:tab/><w:t>b</w:t><w:noBreakHyphen/><w:softHyphen/><w:t>c.</w:t></w:r>',
+      '<w:tabs><w:tab w:pos="1"/></w:tabs>',
+    ),
+    'a b-c.',
+  ],
+  ['a page break between words', p(run('end') + PAGE_BREAK + run('start.')), 'end start.'],
+  ['lists, and the list number 0', p('a', list(1)) + p('b', list(1)) + p('Out.', list(0)), '- a\n- b\n\nOut.'],
+  ['a scene break', p('So.') + p('* * *'), 'So.\n\n---'],
+  ['a short first line as the title', p(run('The Storm', BOLD)) + p('Rain'), '# The Storm\n\nRain'],
+  ['dialogue as no title', p('“Where are you?”'), '“Where are you?”'],
+  ['an outline level', p('Deep', '<w:outlineLvl w:val="2"/>'), '### Deep'],
+  [
+    'tracked changes as accepted',
+    p(
+      `<w:moveFrom>${run('Moved ')}</w:moveFrom><w:del><w:r><w:br/><w:delText>gone </w:delText></w:r></w:del><w:ins>${run('new ')}</w:ins><w:moveTo>${run('moved.')}</w:moveTo>`,
+    ),
+    'new moved.',
+  ],
+  [
+    'links and tables as their words',
+    `<w:tbl><w:tr><w:tc>${p(`<w:hyperlink r:id="x" w:tooltip="a > b">${run('Cell.')}</w:hyperlink>`)}</w:tc></w:tr></w:tbl>`,
+    'Cell.',
+  ],
+  ['text that is only a fallback', p(run('Ha.') + alternatives('<w16se:symEx/>', '<w:t>😀.</w:t>')), 'Ha.😀.'],
+  ['text that is stored twice once', p(alternatives('<w:t>Once.</w:t>', '<w:t>Once.</w:t>')), 'Once.'],
+])('reads %s', async (_, body, markdown) => {
+  expect(await texts(body)).toEqual([`${markdown}\n`])
+})
+
+test.each([
+  [
+    'headings, whatever the page breaks',
+    [p(''), heading('A'), p(PAGE_BREAK), p('a.'), heading('B'), heading('b', 2)],
+    ['# A\n\na.\n', '# B\n\n## b\n'],
+  ],
+  ['a break after the text', [p(run('a.') + PAGE_BREAK), p('B')], ['a.\n', '# B\n']],
+  [
+    'a break before the text',
+    [p('a.'), p(PAGE_BREAK + run('B')), p('C', '<w:pageBreakBefore/>')],
+    ['a.\n', '# B\n', '# C\n'],
+  ],
+  [
+    'chapter lines, not prose like them',
+    [p('Chapter One'), p('Part of him wanted to stay.'), p('Epilogue')],
+    ['# Chapter One\n\nPart of him wanted to stay.\n', '# Epilogue\n'],
+  ],
+  ['nothing, with one chapter line', [p('a.'), p('Chapter One')], ['a.\n\nChapter One\n']],
+])('cuts chapters at %s', async (_, body, chapters) => {
+  expect(await texts(body)).toEqual(chapters)
+})
+
+test('names a chapter so that it is a page of the book', async () => {
+  const { chapters } = await read([heading('Who: me?'), heading('???'), heading('__ Blank')])
+  expect(chapters.map(({ name }) => name)).toEqual(['Who me', 'Part 2', 'Blank'])
+})
+
+test('brings pictures at the size that Word showed, also from a last page without words', async () => {
+  const body = [
+    p(run('See ') + drawing('Map.PNG', 2, 'A &quot;map&quot;&#10;&#10;Generated') + run('this.')),
+    p(PAGE_BREAK),
+    p(drawing('Map.PNG')),
+  ]
+  const { chapters, media } = await read(body, { media: { 'Map.PNG': pngHeader(1000) } })
+  expect(chapters).toMatchObject([{ pictures: { count: 2, soft: 1 } }])
+  expect(chapters[0]!.text).toBe(
+    '<img src="images/a-Map.png" alt="A &quot;map&quot; Generated" data-size="small">\n\nSee this.\n\n<img src="images/a-Map.png" alt="" data-size="full">\n',
+  )
+  expect(media).toEqual([{ file: 'a-Map.png', data: pngHeader(1000) }])
+})
+
+test('counts what it leaves out, and what is stored twice once', async () => {
+  const body = p(
+    `${run('Body.')}<w:r><w:footnoteReference w:id="1"/><w:sym w:char="F04A"/></w:r><m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>` +
+      alternatives(textBox('w:drawing'), textBox('w:pict')) +
+      drawing('old.emf') +
+      drawing('linked'),
+  )
+  const { chapters, omitted } = await read(body, { media: { 'old.emf': 'x' } })
+  expect(chapters[0]!.text).toBe('Body.\n')
+  expect(omitted).toEqual(['footnote', 'symbol', 'equation', 'text box', 'picture', 'picture'])
+})
+
+test('finds the main part and its pictures under another name', async () => {
+  const file = { main: 'document22.xml', title: ' Tom &amp; Ann ', media: { 'i.png': pngHeader(1) } }
+  expect(await read(p(run('Hi.') + drawing('i.png')), file)).toMatchObject({
+    title: 'Tom & Ann',
+    media: [{ file: 'a-i.png' }],
+  })
+})
+
+test('refuses what is no archive, or no document', async () => {
+  await expect(readDocx(Buffer.from('text'))).rejects.toThrow('This Word file could not be opened.')
+  const archive = await createZip([{ name: 'a.txt', data: Buffer.from('a') }])
+  await expect(readDocx(archive)).rejects.toThrow('This file does not look like a Word document (.docx).')
+})
+
+// A reader that is quadratic in any of these takes hours.
+test.each(['<w:p><w:r>', '<w:p ', '<w:r a="', '<!--', '<mc:AlternateContent><mc:Choice>', '<w:drawing>'])(
+  'keeps the words before 300,000 unclosed %s',
+  async (tag) => {
+    expect(await texts(p('Kept.') + tag.repeat(300_000))).toEqual(['Kept.\n'])
+  },
+)

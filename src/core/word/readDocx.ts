@@ -1,0 +1,152 @@
+// Turns a Word document into Markdown chapters and the pictures that they show.
+
+import { parse } from 'node:path'
+import { setImmediate as breathe } from 'node:timers/promises'
+import { nameForDisk } from '../../shared/book/names'
+import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
+import { imageSize } from '../../shared/book/pictures/imageSize'
+import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
+import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
+import { marksInRow } from '../../shared/draft/lines'
+import { endsLikeProse, readsLikeTitle } from '../../shared/draft/titles'
+import { escapeAttribute } from '../../shared/escapeHtml'
+import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpness'
+import { squeeze } from '../../shared/values'
+import { freeName } from '../files/freeName'
+import { hasText, type Omission, readParagraphs, type WordParagraph, type WordPicture } from './paragraphs'
+import { headingMarkdown, spansToMarkdown } from './spansToMarkdown'
+import { openWordFile } from './wordFile'
+
+export interface WordChapter {
+  /** Fit for a file, but two chapters may have the same. */
+  name: string
+  text: string
+  /** How many it shows, and how many of those would print soft on the default page. */
+  pictures: { count: number; soft: number }
+}
+
+export interface WordDraft {
+  title: string
+  chapters: WordChapter[]
+  /** The files that the chapters expect in the images folder. */
+  media: { file: string; data: Buffer }[]
+  /** One entry for each thing that was left out. */
+  omitted: Omission[]
+}
+
+const MAX_NAME_CHARS = 60
+const MAX_CHAPTER_LINE_CHARS = 60
+const MAX_TITLE_CHARS = 80
+const MAX_SCENE_BREAK_MARKS = 7
+const PARAGRAPHS_PER_SLICE = 500
+const CHAPTER_LINE =
+  /^((chapter|part|book) [\p{L}\p{N}_-]|(prologue|epilogue|introduction|preface|foreword|afterword|acknowledgments)\b)/iu
+
+function plainOf({ spans }: WordParagraph): string {
+  return squeeze(spans.map(({ text }) => text).join(''))
+}
+
+function isChapterLine(paragraph: WordParagraph): boolean {
+  const plain = plainOf(paragraph)
+  return plain.length <= MAX_CHAPTER_LINE_CHARS && CHAPTER_LINE.test(plain) && readsLikeTitle(plain)
+}
+
+/** Says for each paragraph whether a chapter may start there. */
+function startsIn(paragraphs: readonly WordParagraph[]): boolean[] {
+  if (paragraphs.some(({ heading }) => heading === 1)) return paragraphs.map(({ heading }) => heading === 1)
+  if (paragraphs.some(({ breakBefore, breakAfter }) => breakBefore || breakAfter))
+    return paragraphs.map(({ breakBefore }, at) => breakBefore || paragraphs[at - 1]?.breakAfter === true)
+  const lines = paragraphs.map(isChapterLine)
+  return lines.filter(Boolean).length > 1 ? lines : []
+}
+
+/** Paragraphs without text join the chapter after them, or at the end the one before. */
+function chaptersOf(paragraphs: readonly WordParagraph[]): WordParagraph[][] {
+  const starts = startsIn(paragraphs)
+  const lastText = paragraphs.findLastIndex(hasText)
+  const chapters: WordParagraph[][] = lastText < 0 ? [] : [[]]
+  let holdsText = false
+  for (const [at, paragraph] of paragraphs.entries()) {
+    if (starts[at] && holdsText && at <= lastText) {
+      chapters.push([])
+      holdsText = false
+    }
+    chapters.at(-1)?.push(paragraph)
+    holdsText ||= hasText(paragraph)
+  }
+  return chapters
+}
+
+function sizeOf({ inches }: WordPicture): string {
+  return inches ? sizeForWidth(inches, DEFAULT_PAGE_SETUP) : 'full'
+}
+
+function isSoft(picture: WordPicture): boolean {
+  const pixels = imageSize(picture.entry.data)
+  const share = (pictureSizeOf(sizeOf(picture))?.percent ?? 100) / 100
+  return pixels !== undefined && printSharpness(pixels, DEFAULT_PAGE_SETUP, { share }).dpi < KDP_DPI
+}
+
+function pictureLine(picture: WordPicture, file: string): string {
+  return `<img src="${IMAGES_FOLDER}/${file}" alt="${escapeAttribute(picture.alt)}" data-size="${sizeOf(picture)}">`
+}
+
+function blockOf(paragraph: WordParagraph, isFirst: boolean): string {
+  const plain = plainOf(paragraph)
+  const marks = marksInRow(plain)
+  if (marks > 0 && marks <= MAX_SCENE_BREAK_MARKS) return '---'
+  if (paragraph.heading) return headingMarkdown(paragraph.heading, plain)
+  if (paragraph.list) return `- ${spansToMarkdown(paragraph.spans)}`
+  const isTitle = isFirst && plain.length <= MAX_TITLE_CHARS && !endsLikeProse(plain)
+  return isTitle ? headingMarkdown(1, plain) : spansToMarkdown(paragraph.spans)
+}
+
+async function toMarkdown(paragraphs: readonly WordParagraph[], fileOf: (picture: WordPicture) => string) {
+  const first = paragraphs.find(hasText)
+  let text = ''
+  let inList = false
+  function add(block: string): void {
+    const isItem = block.startsWith('- ')
+    text += `${text === '' || (inList && isItem) ? '' : '\n'}${block}\n`
+    inList = isItem
+  }
+  for (const [at, paragraph] of paragraphs.entries()) {
+    if (at % PARAGRAPHS_PER_SLICE === 0) await breathe()
+    for (const picture of paragraph.pictures) add(pictureLine(picture, fileOf(picture)))
+    if (hasText(paragraph)) add(blockOf(paragraph, paragraph === first))
+  }
+  return text
+}
+
+/** With an underscore in front, the chapter would be a working page and not in the book. */
+function nameOf(chapter: readonly WordParagraph[], place: number): string {
+  const first = chapter.find(hasText)
+  const words = squeeze(nameForDisk(first ? plainOf(first) : '')).replace(/^[_.\s]+/, '')
+  return nameForDisk(words.slice(0, MAX_NAME_CHARS)).trim() || `Part ${place + 1}`
+}
+
+/** `prefix` goes before the name of each picture's file. */
+export async function readDocx(bytes: Uint8Array, prefix = ''): Promise<WordDraft> {
+  const file = await openWordFile(bytes)
+  const { paragraphs, omitted } = await readParagraphs(file)
+
+  const media = new Map<WordPicture['entry'], string>()
+  function fileOf({ entry }: WordPicture): string {
+    const { name, ext } = parse(entry.name)
+    const stem = (prefix + name).replace(/[^\w.-]+/g, '-').replace(/^\.+/, '') || 'picture'
+    const file = media.get(entry) ?? freeName([...media.values()], stem, ext.toLowerCase(), '-')
+    media.set(entry, file)
+    return file
+  }
+
+  const chapters: WordChapter[] = []
+  for (const [place, chapter] of chaptersOf(paragraphs).entries()) {
+    const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
+    chapters.push({
+      name: nameOf(chapter, place),
+      text: await toMarkdown(chapter, fileOf),
+      pictures: { count: pictures.length, soft: pictures.filter(isSoft).length },
+    })
+  }
+  return { title: file.title, chapters, media: [...media].map(([{ data }, file]) => ({ file, data })), omitted }
+}

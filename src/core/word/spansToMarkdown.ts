@@ -1,0 +1,75 @@
+// Writes a Word paragraph's words as Markdown that the editor reads back as the same words with the same emphasis.
+
+import { escapeText, type TextPlace } from '../../shared/book/text/markdownEscapes'
+import type { Span } from './paragraphs'
+
+const INSIDE_A_LINE: TextPlace = { startsLine: false, endsLine: false, keepsIndent: false, cautious: false }
+const PUNCTUATION = /[\p{P}\p{S}]/u
+const WORD_CHARACTER = /[^\p{P}\p{S}\p{Zs}]/u
+
+function escaped(text: string, place: Partial<TextPlace> = {}): string {
+  return escapeText(text, { ...INSIDE_A_LINE, ...place }).replace(/[[\]]/g, '\\$&')
+}
+
+function isMarked(span: Span | undefined): boolean {
+  return span !== undefined && (span.bold || span.italic)
+}
+
+/** The spans of each line, trimmed, with single spaces and none at the edge of an emphasis. */
+function linesOf(spans: readonly Span[]): Span[][] {
+  const lines: Span[][] = [[]]
+  let space = false
+  function add(line: Span[], span: Span): void {
+    const last = line.at(-1)
+    if (last?.bold === span.bold && last.italic === span.italic) last.text += span.text
+    else line.push(span)
+  }
+  for (const span of spans) {
+    for (const [index, piece] of span.text.split('\n').entries()) {
+      if (index > 0) lines.push([])
+      const line = lines.at(-1) ?? []
+      const words = piece.trim()
+      space ||= /^\s/.test(piece)
+      if (!words) continue
+      if (space && line.length > 0) add(line, { text: ' ', bold: false, italic: false })
+      add(line, { ...span, text: words.replace(/ {2,}/g, ' ') })
+      space = !piece.endsWith(words)
+    }
+  }
+  const isFilled = (line: Span[]) => line.length > 0
+  return lines.slice(lines.findIndex(isFilled), lines.findLastIndex(isFilled) + 1)
+}
+
+/** An asterisk with punctuation on its inside and a letter on its outside is read as text, as are two runs that touch. */
+function asterisksReadBack(before: Span | undefined, { text }: Span, after: Span | undefined): boolean {
+  const first = (text = '') => [...text.slice(0, 2)][0] ?? ''
+  const last = (text = '') => [...text.slice(-2)].at(-1) ?? ''
+  const refuses = (inner: string, outer: string) => PUNCTUATION.test(inner) && WORD_CHARACTER.test(outer)
+  return !isMarked(before) && !refuses(first(text), last(before?.text)) && !refuses(last(text), first(after?.text))
+}
+
+function lineMarkdown(line: readonly Span[], paragraphLine: TextPlace['paragraphLine']): string {
+  const pieces = line.map((span, at) => {
+    if (!isMarked(span))
+      return escaped(span.text, { startsLine: at === 0, endsLine: at === line.length - 1, paragraphLine })
+    const text = escaped(span.text)
+    if (asterisksReadBack(line[at - 1], span, line[at + 1])) {
+      const asterisks = '*'.repeat(2 * Number(span.bold) + Number(span.italic))
+      return asterisks + text + asterisks
+    }
+    const inner = span.italic ? `<em>${text}</em>` : text
+    return span.bold ? `<strong>${inner}</strong>` : inner
+  })
+  // These would begin a table's row or another program's block, or pass for the classic format's prefix.
+  return pieces.join('').replace(/^([|:]|\$\$)/, '\\$&')
+}
+
+export function spansToMarkdown(spans: readonly Span[]): string {
+  return linesOf(spans)
+    .map((line, at) => lineMarkdown(line, at === 0 ? 'first' : 'later'))
+    .join('\\\n')
+}
+
+export function headingMarkdown(level: number, plain: string): string {
+  return `${'#'.repeat(level)} ${escaped(plain).replace(/(?<=^|\s)#+$/, '\\$&')}`
+}

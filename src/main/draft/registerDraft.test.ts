@@ -1,0 +1,306 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
+import { join } from 'node:path'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { docx, drawing, heading, paragraph, pngHeader, run } from '../../../test/support/docx'
+import { pageNames } from '../../../test/support/tempBook'
+import { type FileTree, tempFolder, writeFiles } from '../../../test/support/tempFolder'
+import { testHost } from '../../../test/support/testHost'
+import { EMPTY_META } from '../../shared/book/details/details'
+import type { NewPage } from '../../shared/book/pages/pages'
+import type { ProjectRecord } from '../../shared/book/project'
+import type { DraftInspection } from '../../shared/draft/draft'
+import { ALL_FIXES, fixesAsked, fixesOffer } from '../../shared/draft/fixesOffer'
+import { defaultPlan, plannedPages } from '../../shared/draft/importPlan'
+import { draftPicturesMessage } from '../../shared/draft/pictures'
+
+const META = { ...EMPTY_META, title: 'Tides' }
+const starting = (name: string, kind: NewPage['kind'], section: NewPage['section'] = 'book'): NewPage => ({
+  section,
+  kind,
+  name,
+  text: 'template',
+})
+const PAGES = [
+  starting('Title Page', 'title'),
+  starting('Contents', 'contents'),
+  starting('Dedication', 'dedication'),
+  starting('Plan', 'chapter', 'journal'),
+]
+
+const read = ({ folder }: ProjectRecord, file: string) => readFileSync(join(folder, file), 'utf8')
+const allFixes = (draft: DraftInspection, plan = defaultPlan(draft.groups)) =>
+  fixesAsked(draft, fixesOffer(draft, plan), ALL_FIXES)
+
+/** The application, and a folder "Draft" with these files. */
+async function withDraft(files: FileTree) {
+  const [outside, conversions] = [tempFolder(), tempFolder()]
+  const folder = join(outside, 'Draft')
+  mkdirSync(folder)
+  writeFiles(folder, files)
+  const { api, shell } = await testHost()
+  vi.stubEnv('TMPDIR', conversions)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const parent = await api.defaultBookLocation()
+
+  async function choose(...names: string[]): Promise<DraftInspection> {
+    shell.openAnswers.push(names.length > 0 ? names.map((name) => join(folder, name)) : [folder])
+    return (await api.chooseDraft())!
+  }
+  /** As an author who just presses on. */
+  const create = (draft: DraftInspection, plan = defaultPlan(draft.groups), pages: NewPage[] = []) =>
+    api.createBookIn(parent, 'Tides', META, pages, draft, null, allFixes(draft, plan), plan)
+  return { api, shell, folder, outside, conversions, parent, choose, create }
+}
+
+describe('a folder of files', () => {
+  test('becomes a book of front matter, parts and chapters in reading order', async () => {
+    const { choose, create } = await withDraft({
+      'Part Three/a.txt': Buffer.from('Caf\xe9\r\n\r\n"Yes."\r\n', 'latin1'),
+      'Part Two/b.md': '# B',
+      'Part Two/_scraps.md': '# Scraps',
+      'Prelims/Prologue.md': '# Prologue',
+      'Prelims/dedication.md': 'For Tom',
+      'Research/ships.md': 'Ships.',
+      'Part Two/AGENTS.md': 'Guide',
+      'Part Two/~$lock.docx': '',
+      'Part Two/deep/deeper/c.md': '# C',
+      'images/readme.md': 'No.',
+      'Part Two/book.json': JSON.stringify({ meta: { author: 'Ann' } }),
+    })
+    const draft = await choose()
+    expect(draft).toMatchObject({
+      wholeFolder: true,
+      inPlace: false,
+      details: { author: 'Ann' },
+      cleanup: { quotes: { count: 2, files: 1 } },
+    })
+    const book = await create(draft, undefined, PAGES)
+    expect(book.chapters.map(({ name, kind }) => `${kind}: ${name}`)).toEqual([
+      ...['title: Title Page', 'dedication: dedication', 'contents: Contents', 'chapter: Prologue'],
+      ...['part: Part Two', 'chapter: b', 'part: Part Three', 'chapter: a'],
+    ])
+    expect(plannedPages(defaultPlan(draft.groups), draft.groups)).toBe(6)
+    expect(
+      ['Chapters/a.md', 'Chapters/dedication.md', 'Production Notes/ships.md', 'Journal/Plan.md'].map((file) =>
+        read(book, file),
+      ),
+    ).toEqual(['# Café\n\n“Yes.”\n', 'For Tom', 'Ships.', 'template'])
+  })
+
+  test('is offered for import when it is opened, and set up where it is with every original in History', async () => {
+    const latin = Buffer.from('Caf\xe9\n\nText.', 'latin1')
+    const { api, shell, folder } = await withDraft({
+      'Chapters/Chapter Two.md': latin,
+      'Chapters/Chapter Three.md': '# Three',
+      'Chapters/Title Page.md': 'Tides',
+      'Notes/n.md': '"Note"',
+      'book.json': JSON.stringify({ meta: { isbn: '9780306406157', author: 'Ann' } }),
+    })
+    shell.openAnswers.push([folder], [folder])
+    const { importDraft: draft } = (await api.openFolder()) as { importDraft: DraftInspection }
+    expect([draft.inPlace, await api.refreshProject()]).toEqual([true, null])
+
+    const book = await api.setUpBookInPlace(
+      folder,
+      META,
+      [...PAGES, starting('New', 'chapter')],
+      null,
+      null,
+      allFixes(draft),
+    )
+    expect(pageNames(book)).toEqual(['Title Page', 'Dedication', 'Contents', 'Chapter Two', 'Chapter Three'])
+    expect(book.meta).toMatchObject({ title: 'Tides', author: 'Ann', isbn: '9780306406157' })
+    expect(read(book, 'Chapters/Chapter Two.md')).toBe('# Café\n\nText.')
+    const history = join(folder, '.kvlettrow/snapshots')
+    const [only, ...others] = readdirSync(history).flatMap((page) =>
+      readdirSync(join(history, page)).map((name) => join(history, page, name)),
+    )
+    expect([readFileSync(only!), others]).toEqual([latin, []])
+    expect(await api.draftPicturesReport()).toBeNull()
+    expect(await api.openFolder()).toMatchObject({ folder })
+  })
+
+  test('brings its pictures, but nothing from outside itself, and says so once', async () => {
+    const shown = [
+      'art/a%20b.png',
+      '../../secret.png',
+      'art/out.png',
+      'gone.png',
+      'art/notes.pdf',
+      'images/huge.png',
+      'https://a.b/c.png',
+    ]
+    const { api, choose, create, folder, outside } = await withDraft({
+      'Chapters/one.md': `# One\n\n<!-- ILLUS: sea/map.png | Map -->\n\n${shown.map((src) => `![](${src})`).join('\n\n')}`,
+      'Chapters/images/huge.png': '',
+      'Illustrations/sea/map.png': 'map',
+      'Illustrations/sea/map.png.edit.json': '{}',
+      'art/a b.png': 'ab',
+      'art/notes.pdf': 'pdf',
+      '../secret.png': 'secret',
+    })
+    symlinkSync(join(outside, 'secret.png'), join(folder, 'art/out.png'))
+    truncateSync(join(folder, 'Chapters/images/huge.png'), 81 * 1024 ** 2)
+    const book = await create(await choose())
+    expect(
+      ['Illustrations/sea/map.png', 'Illustrations/sea/map.png.edit.json', 'Chapters/art/a b.png'].map((file) =>
+        read(book, file),
+      ),
+    ).toEqual(['map', '{}', 'ab'])
+    const report = await api.draftPicturesReport()
+    expect(report?.left.map(({ name, why }) => `${why}: ${name}`)).toEqual([
+      'large: images/huge.png',
+      'place: ../../secret.png',
+      'link: art/out.png',
+      'kind: art/notes.pdf',
+    ])
+    expect(draftPicturesMessage(report)).toMatch(
+      /^1 picture .*: gone\.png\. Insert it again on its page\. 4 of this draft’s pictures were not .*huge\.png \(larger than 80 MB\), /,
+    )
+    expect(await api.draftPicturesReport()).toBeNull()
+
+    await create(await choose('Chapters/one.md'))
+    expect((await api.draftPicturesReport())?.left).toContainEqual({ name: 'art/a b.png', why: 'loose' })
+  })
+})
+
+describe('a whole book in one file', () => {
+  const NOVEL =
+    'Tides\n\nby Ann Lee\n\nPrologue\n\nBefore.\n\nPART ONE\n\nCHAPTER I\n\n"One."\n\n12\n\nMore.\n\nCHAPTER II: The Storm\n\nTwo.\n'
+
+  test('is cut and numbered as the preview showed', async () => {
+    const { api, choose, create } = await withDraft({ 'novel.txt': NOVEL })
+    const draft = await choose('novel.txt')
+    expect(draft.groups[0]!.files).toMatchObject([{ frontWords: 4, front: { title: 'Tides', author: 'Ann Lee' } }])
+    const { lines } = await api.importPreview(draft.files[0]!, allFixes(draft), true, [], 'notes')
+    const book = await create(draft)
+    expect(book.chapters.map(({ name, file }) => [name, read(book, file)])).toEqual([
+      ['01 Prologue', `${lines.join('\n')}\n`],
+      ['02 PART ONE', '# PART ONE\n'],
+      ['03 CHAPTER I', '“One.”\n\nMore.\n'],
+      ['04 The Storm', '# The Storm\n\nTwo.\n'],
+    ])
+    expect(plannedPages(defaultPlan(draft.groups), draft.groups)).toBe(4)
+    expect(read(book, 'Production Notes/Front Matter.md')).toBe('Tides\n\nby Ann Lee\n')
+    expect(book.style).toMatchObject({ chapterNumbers: 'roman', chapterNumberLabel: true, chapterNumberWords: false })
+    expect(book.chapters.filter((page) => page.unnumbered)).toMatchObject([{ name: '01 Prologue' }])
+  })
+
+  test.each([
+    ['Top.\n\nPart One\n\nA.\n\nPart Two\n\nB.\n', [], ['01 all', '02 Part One', '03 Part Two']],
+    ['Top.\n\n1\n\nA.\n\n2\n\nB.\n\n33\n\nC.', ['1', '2'], ['01 all', '02 1', '03 2']],
+  ])('is split as the author’s own search promised: %j', async (text, headings, pages) => {
+    const { api, choose, create } = await withDraft({ 'all.md': text })
+    const draft = await choose()
+    const plan = defaultPlan(draft.groups)
+    const found = await api.importFindChapters(draft.files[0]!, headings)
+    Object.assign(plan.groups[0]!.files[0]!, { found, headings, split: true, frontTo: 'page' })
+    expect([pageNames(await create(draft, plan)), plannedPages(plan, draft.groups)]).toEqual([pages, 3])
+  })
+
+  test('is previewed as far as its fourth paragraph', async () => {
+    const { api, choose } = await withDraft({ 'a.md': `\n\n# T\n\n${'x'.repeat(700)}\n\n${'Line.\n\n'.repeat(40)}` })
+    const { lines } = await api.importPreview((await choose()).files[0]!, null, false, [], 'notes')
+    expect(lines.filter(Boolean)).toEqual(['# T', `${'x'.repeat(600)}…`, 'Line.', 'Line.', 'Line.'])
+  })
+})
+
+describe('Word files', () => {
+  const FOOTNOTE = '<w:r><w:footnoteReference w:id="1"/></w:r>'
+  const withPicture = (width: number, ...body: string[]) =>
+    docx([...body, paragraph(drawing('image1.png'))], { media: { 'image1.png': pngHeader(width) } })
+
+  test('come in with names and pictures of their own, and what stays behind is said first', async () => {
+    const verse = paragraph(
+      Array(3).fill(run('A line of verse that is long enough to pass for prose')).join('<w:r><w:br/></w:r>') +
+        FOOTNOTE +
+        FOOTNOTE,
+    )
+    const { api, choose, create } = await withDraft({
+      'a/My_Book.docx': await withPicture(
+        1,
+        ...['Interlude', 'Interlude', 'Interlude 2'].map((title) => heading(title)),
+        verse,
+      ),
+      'b/My_Book.docx': await withPicture(2, heading('Interlude')),
+      'Empty.docx': await docx(paragraph('')),
+    })
+    const draft = await choose('a/My_Book.docx', 'b/My_Book.docx', 'Empty.docx')
+    expect(draft).toMatchObject({
+      folder: null,
+      format: 'markdown',
+      notBroughtIn: 'Not brought in: 2 footnotes, Empty.docx (no chapter was found in it).',
+    })
+    const book = await create(draft)
+    expect(pageNames(book)).toEqual(['Interlude', 'Interlude 2', 'Interlude 2 2', 'Interlude 3'])
+    const pictures = book.chapters.flatMap(({ file }) => /src="(.*?)"/.exec(read(book, file))?.[1] ?? [])
+    expect(pictures.map((src) => readFileSync(join(book.folder, 'Chapters', src)))).toEqual([
+      pngHeader(1),
+      pngHeader(2),
+    ])
+    expect(await api.draftPicturesReport()).toEqual({ copied: 2, missing: [], left: [] })
+  })
+
+  test('outlive a second choice that fails, and go when another draft takes their place', async () => {
+    const { api, choose, create, conversions } = await withDraft({
+      'The_Book.docx': await docx(heading('One')),
+      'bad.docx': 'no archive',
+      'empty.docx': await docx(paragraph('')),
+      'a.md': 'Text.',
+    })
+    const draft = await choose('The_Book.docx')
+    await expect(choose('bad.docx')).rejects.toThrow('This Word file could not be opened.')
+    await expect(choose('empty.docx')).rejects.toThrow('Nothing in empty.docx could be brought in as a chapter.')
+    expect([draft.title, pageNames(await create(draft))]).toEqual(['The Book', ['One']])
+
+    await choose('a.md')
+    expect(readdirSync(conversions)).toEqual([])
+    await expect(api.importFindChapters(draft.files[0]!, [])).rejects.toThrow('Please choose the draft again.')
+    await expect(create(draft)).rejects.toThrow('Please choose the draft again.')
+  })
+})
+
+describe('a fresh book', () => {
+  test('gets a free folder and its cover, in approved places only', async () => {
+    const { api, shell, folder, parent } = await withDraft({ 'cover.png': pngHeader(9) })
+    const cover = join(folder, 'cover.png')
+    const fresh = (place: string) =>
+      api.createBookIn(place, 'Tides?', META, [starting('One', 'chapter'), ...PAGES], null, cover)
+    await expect(fresh(parent)).rejects.toThrow('Please choose that location again.')
+    shell.openAnswers.push([cover])
+    await api.chooseImageFile()
+    await expect(fresh(folder)).rejects.toThrow('Please choose that location again.')
+
+    await fresh(parent)
+    const book = await fresh(parent)
+    expect(book).toMatchObject({ folder: join(parent, 'Tides 2'), meta: { title: 'Tides', cover: 'Cover/cover.png' } })
+    expect(pageNames(book)).toEqual(['Title Page', 'Dedication', 'Contents', 'One'])
+
+    rmSync(cover)
+    await expect(fresh(parent)).rejects.toThrow('The cover picture cover.png is no longer there.')
+    expect(readdirSync(parent)).toEqual(['Tides', 'Tides 2'])
+    mkdirSync(cover)
+    expect(await fresh(parent)).toMatchObject({ folder: join(parent, 'Tides 3') })
+    expect(draftPicturesMessage(await api.draftPicturesReport())).toMatch(
+      /^The book was made without its cover picture/,
+    )
+  })
+
+  test.each([
+    [{ 'photo.jpg': '' }, false, undefined],
+    [{ 'cover/photo.jpg': '' }, false, 'This folder already has a “cover” folder.'],
+    [{ 'a.md': 'Text.' }, true, 'This folder already has chapters, so a draft cannot be brought into it.'],
+  ])('is set up in a folder with %j', async (files, useDraft, refusal) => {
+    const { api, choose, folder } = await withDraft(files)
+    await choose()
+    const made = api.setUpBookInPlace(folder, META, PAGES, null, useDraft)
+    if (refusal) return expect(made).rejects.toThrow(refusal)
+    await made
+    expect(readdirSync(folder).filter((name) => !name.startsWith('.'))).toEqual([
+      'Chapters',
+      'Journal',
+      'book.json',
+      'photo.jpg',
+    ])
+  })
+})

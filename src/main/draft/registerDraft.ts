@@ -1,0 +1,173 @@
+import { extname, join } from 'node:path'
+import { isJournalFolder } from '../../core/book/journals'
+import { loadProject } from '../../core/book/loadProject'
+import { importImage } from '../../core/book/pictures/importPicture'
+import { setBookMeta } from '../../core/book/settings/bookSettings'
+import { cleanBook, scanBook } from '../../core/draft/cleanBook'
+import { removeConversion } from '../../core/draft/convertDocx'
+import { type BookOrder, createBookIn, type MadeBook, setUpBookInPlace } from '../../core/draft/createBook'
+import { readDraftText } from '../../core/draft/draftFiles'
+import { chaptersIn, draftToImport, type InspectedDraft, inspectDraft } from '../../core/draft/inspectDraft'
+import { exists } from '../../core/files/rename'
+import type { OpenDialog } from '../../desktop/port'
+import { IMAGE_EXTS } from '../../shared/book/pictures/pictures'
+import type { ProjectRecord } from '../../shared/book/project'
+import { cleanRules } from '../../shared/draft/cleanupRules'
+import { baseName, type DraftInspection, draftFixes, filesOf } from '../../shared/draft/draft'
+import { cleanHeadings, cleanImportPlan, FRONT_TO, isForOtherFiles } from '../../shared/draft/importPlan'
+import { incomingPages, previewLines } from '../../shared/draft/incomingPages'
+import type { DraftPicturesReport } from '../../shared/draft/pictures'
+import { errorText, refuse } from '../../shared/errors'
+import { oneOf } from '../../shared/values'
+import { openDialogStart } from '../book/dialogs'
+import { type ImportOffer, openProject } from '../book/openBook'
+import { JOURNAL_ONLY } from '../book/pageCommands'
+import { choosePicture } from '../book/pictureCommands'
+import type { Host } from '../host'
+
+/** The draft that was chosen last. Requests may name only its files. */
+interface PendingDraft extends InspectedDraft {
+  /** The files in which the author's last search found more than one start. */
+  searched: Set<string>
+}
+
+const DRAFT_DIALOG: OpenDialog = {
+  title: 'Where is your draft?',
+  message: 'Choose the folder that holds your chapters, or the chapter files themselves (.md, .txt or a Word .docx).',
+  pick: 'either',
+  many: true,
+  filters: [{ name: 'Chapters', extensions: ['md', 'txt', 'docx'] }],
+}
+
+const COVER_DIALOG = {
+  title: 'Choose Cover Image',
+  filters: [{ name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] }],
+}
+
+const CHOOSE_AGAIN = 'Please choose the draft again.'
+
+async function finishCover(root: string, cover: string): Promise<void> {
+  const project = await loadProject(root)
+  await setBookMeta(root, { ...project.meta, cover: await importImage(project, cover, 'cover') })
+}
+
+/** New Book and Prepare Manuscript. Returns what opening a folder asks first. */
+export function registerDraft(host: Host): ImportOffer {
+  const { book, handle } = host
+  let pending: PendingDraft | undefined
+  let lastReport: DraftPicturesReport | null = null
+
+  function assertApproved(path: string): void {
+    if (!book.approved.has(path)) refuse('Please choose that location again.')
+  }
+
+  async function keep(draft: InspectedDraft): Promise<DraftInspection> {
+    const replaced = pending
+    pending = { ...draft, searched: new Set() }
+    if (draft.inspection.folder) book.approved.add(draft.inspection.folder)
+    await removeConversion(replaced?.conversion)
+    return draft.inspection
+  }
+
+  function draftWith(file: unknown): PendingDraft {
+    return pending && filesOf(pending.inspection.groups).some(({ path }) => path === file)
+      ? pending
+      : refuse(CHOOSE_AGAIN)
+  }
+
+  /** Fixes count without the draft too: setting up in place, they name the folder's own pages. */
+  function draftOrderOf(useDraft: unknown, fixes: unknown, plan: unknown): Pick<BookOrder, 'draft' | 'fixes' | 'plan'> {
+    const groups = pending?.inspection.groups ?? []
+    if (!useDraft) return { fixes: draftFixes(fixes, groups) }
+    // The plan for an earlier draft names none of this one's files, and would make a book without them.
+    if (!pending || isForOtherFiles(plan, groups)) refuse(CHOOSE_AGAIN)
+    return {
+      draft: pending.inspection,
+      fixes: draftFixes(fixes, groups),
+      plan: cleanImportPlan(plan, groups, pending.searched),
+    }
+  }
+
+  async function makeAndOpen(cover: string | null, make: () => Promise<MadeBook>): Promise<ProjectRecord> {
+    lastReport = null
+    if (cover) {
+      assertApproved(cover)
+      if (!IMAGE_EXTS.includes(extname(cover).toLowerCase())) refuse('Unsupported image type')
+      if (!(await exists(cover))) refuse(`The cover picture ${baseName(cover)} is no longer there. Choose it again.`)
+    }
+    const { root, pictures = null } = await make()
+    // The book exists by now, and the author must not be told otherwise.
+    const coverFailure = cover && (await finishCover(root, cover).catch(errorText))
+    lastReport = coverFailure ? { copied: 0, missing: [], left: [], ...pictures, coverFailure } : pictures
+    return openProject(host, root)
+  }
+
+  host.beforeQuit(() => removeConversion(pending?.conversion))
+
+  handle('choose-draft', async () => {
+    const over = host.window.get()
+    const paths =
+      over && (await host.shell.showOpenDialog({ ...DRAFT_DIALOG, startAt: await openDialogStart(host) }, over))
+    return paths?.length ? keep(await inspectDraft(paths)) : null
+  })
+
+  handle('import-find-chapters', async (file, headings) => {
+    const { inspection, searched } = draftWith(file)
+    const found = await chaptersIn(file, inspection.format, cleanHeadings(headings))
+    if (found.chapters.length > 1) searched.add(file)
+    else searched.delete(file)
+    return found
+  })
+
+  handle('import-preview', async (path, fixes, split, headings, frontTo) => {
+    const { format, groups } = draftWith(path).inspection
+    const file = {
+      path,
+      split: split === true,
+      headings: cleanHeadings(headings),
+      frontTo: oneOf(FRONT_TO, frontTo) ?? 'notes',
+    }
+    const { pages } = incomingPages(await readDraftText(path), file, format, draftFixes(fixes, groups))
+    return { lines: previewLines(pages[0]?.text ?? '', format) }
+  })
+
+  handle('choose-image-file', async () => {
+    const file = await choosePicture(host, COVER_DIALOG)
+    if (file) book.approved.add(file)
+    return file ?? null
+  })
+
+  handle('create-book-in', (parent, name, meta, pages, draft, cover, fixes, plan) => {
+    assertApproved(parent)
+    // In a journal, or as one
+    if (isJournalFolder(parent) || isJournalFolder(join(parent, 'book')))
+      refuse('That is where your journals are kept. Choose another folder for a book.')
+    const order = { meta, pages, ...draftOrderOf(draft, fixes, plan) }
+    return makeAndOpen(cover, () => createBookIn(parent, name, order))
+  })
+
+  handle('set-up-book-in-place', (folder, meta, pages, cover, draft, fixes, plan) => {
+    assertApproved(folder)
+    if (isJournalFolder(folder)) refuse(JOURNAL_ONLY)
+    const order = { meta, pages, ...draftOrderOf(draft, fixes, plan) }
+    return makeAndOpen(cover, () => setUpBookInPlace(folder, order))
+  })
+
+  handle('draft-pictures-report', () => {
+    const report = lastReport
+    lastReport = null
+    return report
+  })
+
+  handle('prepare-scan', () => scanBook(book.current()))
+  handle('prepare-apply', async (rules) => {
+    const outcome = await cleanBook(book.current(), cleanRules(rules))
+    book.adoptIfCurrent(outcome.project)
+    return outcome
+  })
+
+  return async (folder) => {
+    const draft = await draftToImport(folder)
+    return draft && keep(draft)
+  }
+}

@@ -1,0 +1,135 @@
+import { expect, test } from 'vitest'
+import { missingHeadings, splitBook } from './chapters'
+import { agreedDetails, frontInfo } from './details'
+import { draftOrder, folderOrder } from './readingOrder'
+import { headingNumber } from './titles'
+
+/** "~" stands for a paragraph of the story. */
+const book = (...blocks: string[]) => blocks.map((block) => (block === '~' ? 'It went on.' : block)).join('\n\n')
+const titles = (text: string, headings?: string[]) =>
+  splitBook(text, headings).pages.map(({ title, kind }) => (kind === 'part' ? `[${title}]` : title))
+
+test.each([
+  [
+    'labels with their titles',
+    book('CHAPTER I\nThe Storm', '~', 'Chapter Two', 'After the Rain', '~', 'Chapter 3.', 'Calm', '~'),
+    ['CHAPTER I: The Storm', 'Chapter Two: After the Rain', 'Chapter 3. Calm'],
+  ],
+  [
+    'parts',
+    book('Part One', 'Chapter 1', '~', 'Part Two', 'Part Three', 'Chapter 2', '~'),
+    ['[Part One]', 'Chapter 1', '[Part Three]', 'Chapter 2'],
+  ],
+  [
+    'one prologue at most',
+    book('Prologue', '~', 'Interlude', '~', 'Prologue', '~', 'Interlude', '~'),
+    ['Interlude', 'Interlude'],
+  ],
+  [
+    'no prose',
+    book('Chapter 1', '~', 'Part one of the plan was simple.', '~', 'Chapter 2,', '~', 'Chapter 3', '~'),
+    ['Chapter 1', 'Chapter 3'],
+  ],
+  [
+    'nothing in comments and code',
+    book('# A', '<!--\n\n# B\n\n-->', '```\n\n# C\n\n```', '# D\n<!-- ILLUS: a.png -->', '~'),
+    ['A', 'D'],
+  ],
+  ['numbers that count up', book('3. Gate', '~', 'IV', '~', 'Five: Wall', '~'), ['3. Gate', 'IV', 'Five: Wall']],
+  ['no numbers that skip', book('1. Gate', '~', '3. Wall', '~'), []],
+  ['headings before a single label', book('# Gate', '~', 'Chapter 9', '~', '# Wall', '~'), ['Gate', 'Wall']],
+  [
+    'what a contents list names',
+    book('Contents', '1. The Gate .... 3\nThe Wall 9', 'Chapter 1', 'THE GATE', '~', 'The Wall', '~'),
+    ['Chapter 1: THE GATE', 'The Wall'],
+  ],
+  [
+    'the first chapter under a list of bare labels',
+    book('Contents', 'Chapter 1\nChapter 2\nChapter 3', 'Chapter 1', '~', 'Chapter 2', '~', 'Chapter 3', '~'),
+    ['Chapter 1', 'Chapter 2', 'Chapter 3'],
+  ],
+  [
+    'lines of the classic format',
+    ':c: **Chapter 1**\n\tIt went on.\n:c: Chapter 2\n\tIt went on.',
+    ['Chapter 1', 'Chapter 2'],
+  ],
+])('finds %s', (_, text, found) => {
+  expect(titles(text)).toEqual(found)
+})
+
+test('pasted headings are all that is looked for, and those not found are named', () => {
+  const text = book('Chapter 1', '~', 'the gate!', '~', 'Chapter 2', '~', 'The End')
+  expect([titles(text, ['The Gate', ' ']), titles(text, ['Nowhere'])]).toEqual([['the gate!'], []])
+  expect(missingHeadings(text, ['The Gate', 'Nowhere', '', 'The End'])).toEqual(['Nowhere', 'The End'])
+})
+
+test('a contents list of thousands is searched in one go', () => {
+  const headings = Array.from({ length: 10_000 }, (_, n) => `Tale ${n} told`)
+  const text = book('Contents', ...headings, ...headings.flatMap((heading) => [heading, '~']))
+  expect([titles(text), missingHeadings(text, headings)]).toEqual([headings, []])
+})
+
+test('cutting replaces the lines of a heading and nothing else', () => {
+  expect(splitBook(book('', 'Tides', 'Chapter 1', '<!-- a -->', 'The Storm', '~', '', 'Chapter 2', '~'))).toMatchObject(
+    {
+      front: 'Tides\n',
+      pages: [
+        { text: '# Chapter 1: The Storm\n<!-- a -->\n\nIt went on.\n' },
+        { text: '# Chapter 2\n\nIt went on.\n' },
+      ],
+    },
+  )
+})
+
+test.each<readonly [string, unknown]>([
+  ['Chapter Twenty-One', { rest: '', word: true, spelled: true, roman: false }],
+  ['Chapter One Hundred and Two: Snow', { rest: 'Snow', word: true, spelled: true, roman: false }],
+  ['IV. The Storm', { rest: 'The Storm', word: false, spelled: false, roman: true }],
+  ['3 — Calm', { rest: 'Calm', word: false, spelled: false, roman: false }],
+  ...['Twelve Angry Men', 'Two-Faced', '3:10 to Town', 'iv', '12'].map((title) => [title, undefined] as const),
+])('the number typed into %j', (title, number) => {
+  expect(headingNumber(title)).toEqual(number)
+})
+
+test.each([
+  [
+    draftOrder,
+    [
+      'z/Title_Page.md',
+      'Copyright.txt',
+      'Prologue.md',
+      'Chapter 1.md',
+      'Chapter Two.md',
+      '10 End.md',
+      'a2.md',
+      'A10.md',
+      'Epilogue.md',
+    ],
+  ],
+  [folderOrder, ['Prologue', 'Maps', 'Part One', 'Part Two', 'Part Three', 'Epilogue']],
+  [folderOrder, ['Book_IV', 'Book_V', 'Book_IX', 'Book_10']],
+])('reading order %#', (order, names) => {
+  expect(order(names.toReversed())).toEqual(names)
+})
+
+test.each([
+  [
+    '# Tides\nA Novel\nby Ann Lee\n\nFor Tom',
+    { title: 'Tides', subtitle: 'A Novel', author: 'Ann Lee', dedication: 'For Tom' },
+  ],
+  [
+    'The Project Gutenberg eBook\n[Picture]\nTides\nBY\nAnn Lee\nContents\nTo Sea',
+    { title: 'Tides', author: 'Ann Lee' },
+  ],
+  ['Tides\n:author: {{author}}\n:author: **Ann Lee**', { title: 'Tides', author: 'Ann Lee' }],
+])('what %j says about the book', (front, info) => {
+  expect(frontInfo(front)).toEqual(info)
+})
+
+test('Book Details count only where they agree', () => {
+  const metas = [
+    { title: 'Tides ', author: 'Ann', bookType: 'saga', publicDomain: true },
+    { title: 'Tides', author: 'Tom', subtitle: 7, firstPublished: '1901' },
+  ]
+  expect(agreedDetails(metas)).toEqual({ title: 'Tides', firstPublished: '1901' })
+})
