@@ -16,6 +16,7 @@ import { inPageTurn } from '../book/bookTurn'
 import { loadProject } from '../book/loadProject'
 import { createPage } from '../book/pages/pageOperations'
 import { ChangedElsewhere, notChanged, readPageText, rewritePage } from '../book/pages/pageStore'
+import { inSlices } from './inSlices'
 
 const MAX_SAMPLES = 6
 
@@ -35,7 +36,7 @@ export async function scanBook(project: ProjectRecord): Promise<PrepareScan> {
   const scan: PrepareScan = { pages: 0, rules: {} }
   for await (const [page, text] of pagesOf(project)) {
     scan.pages++
-    for (const [id, found] of ruleEntries(scanCleanup(text, project.format, isChapter(page)))) {
+    for (const [id, found] of ruleEntries(await inSlices(scanCleanup(text, project.format, isChapter(page))))) {
       const { count = 0, pages = 0, samples = [] } = scan.rules[id] ?? {}
       const more = found.samples.map((text) => ({ page: page.name, text }))
       scan.rules[id] = {
@@ -54,21 +55,22 @@ export async function cleanBook(project: ProjectRecord, rules: readonly CleanupR
   const created: string[] = []
   const counts: ByRule<number> = {}
 
-  function piecesOf(page: PageEntry, text: string): { title: string; text: string }[] {
-    function clean(text: string, ids: readonly CleanupRuleId[]): string {
-      const cleaned = applyCleanup(text, format, ids, isChapter(page))
+  async function piecesOf(page: PageEntry, text: string): Promise<{ title: string; text: string }[]> {
+    async function clean(text: string, ids: readonly CleanupRuleId[]): Promise<string> {
+      const cleaned = await inSlices(applyCleanup(text, format, ids, isChapter(page)))
       for (const [id, count] of ruleEntries(cleaned.counts)) counts[id] = (counts[id] ?? 0) + count
       return cleaned.text
     }
-    if (!rules.includes('split') || !isChapter(page)) return [{ title: '', text: clean(text, rules) }]
+    if (!rules.includes('split') || !isChapter(page)) return [{ title: '', text: await clean(text, rules) }]
     // A chapter's start is known by the blank lines round it, so they go only after the cut.
-    const late = rules.filter((id) => id === 'blankLines')
     const early = rules.filter((id) => id !== 'blankLines')
-    return splitChapters(clean(text, early), format).map((piece) => ({ ...piece, text: clean(piece.text, late) }))
+    const pieces = splitChapters(await clean(text, early), format)
+    if (rules.includes('blankLines')) for (const piece of pieces) piece.text = await clean(piece.text, ['blankLines'])
+    return pieces
   }
 
   for await (const [page, text] of pagesOf(project)) {
-    const [first = { text }, ...extras] = piecesOf(page, text)
+    const [first = { text }, ...extras] = await piecesOf(page, text)
     const lead = notChanged(page.name)
     // The new pages first: whatever fails, every word is still in the book.
     let after = page.file

@@ -18,6 +18,7 @@ import type { DraftPicturesReport } from '../../shared/draft/pictures'
 import { draftOrder } from '../../shared/draft/readingOrder'
 import type { TypedForm } from '../../shared/draft/titles'
 import { refuse } from '../../shared/errors'
+import { atOnce } from '../../shared/steps'
 import { asList, compact } from '../../shared/values'
 import { makeBookFolder } from '../book/bookPaths'
 import { inPageTurn } from '../book/bookTurn'
@@ -32,6 +33,7 @@ import { isFolder } from '../files/folders'
 import { freeName, namesIn } from '../files/freeName'
 import { draftOwnIllustrations, readDraftText } from './draftFiles'
 import { bringDraftPictures, type PictureSource } from './draftPictures'
+import { inSlices } from './inSlices'
 
 /** `meta` and `pages` are cleaned here; `fixes` and `plan` by the caller, against the draft. */
 export interface BookOrder {
@@ -96,7 +98,8 @@ async function draftContents(order: BookOrder): Promise<Contents> {
         add('book', { name: part.replace(/^_+/, ''), text: `# ${part}\n`, isPart: true })
         part = ''
       }
-      const incoming = incomingPages(await readDraftText(file.path), file, draft?.format ?? 'markdown', fixes, role)
+      const text = await readDraftText(file.path)
+      const incoming = await inSlices(incomingPages(text, file, draft?.format ?? 'markdown', fixes, role))
       if (incoming.frontNotes) add('notes', { name: 'Front Matter', text: incoming.frontNotes })
       const width = splitCount + incoming.pages.length < 100 ? 2 : 3
       for (const page of incoming.pages) {
@@ -234,7 +237,7 @@ export async function setUpBookInPlace(root: string, order: BookOrder): Promise<
     await updateBookJson(root, (book) => ({ ...book, order: entries }))
   }
   for (const { file, name } of fixes ? project.chapters : []) {
-    const fix = (text: string) => fixedDraft(text, { path: join(root, file) }, project.format, fixes)
+    const fix = (text: string) => atOnce(fixedDraft(text, { path: join(root, file) }, project.format, fixes))
     await inPageTurn(root, file, (file) => rewritePage(root, file, fix, notChanged(name)))
   }
   for (const page of starting) {

@@ -1,13 +1,12 @@
 // Looks at a draft before anything is made of it.
 
 import { basename, dirname } from 'node:path'
-import { setImmediate as breathe } from 'node:timers/promises'
 import type { BookFormat } from '../../shared/book/formats'
 import { withoutTextNumber } from '../../shared/book/numbering/typedNumbers'
 import { looksClassic } from '../../shared/book/text/looksClassic'
 import { frontOpening, missingHeadings, splitBook } from '../../shared/draft/chapters'
 import { checkDraftFile, type DraftFinding } from '../../shared/draft/checks'
-import { applyCleanup, scanRules } from '../../shared/draft/cleanup'
+import { applyCleanup, scanCleanup } from '../../shared/draft/cleanup'
 import { ruleEntries } from '../../shared/draft/cleanupRules'
 import { frontInfo } from '../../shared/draft/details'
 import {
@@ -22,12 +21,14 @@ import {
 import { inBookOrder, inBookRole, suggestRoles } from '../../shared/draft/importPlan'
 import { countWords } from '../../shared/draft/lines'
 import { refuse } from '../../shared/errors'
+import type { Steps } from '../../shared/steps'
 import { compact, onlyTrue } from '../../shared/values'
 import { readBookJson } from '../book/settings/bookJsonFile'
 import { detectFolders } from '../book/setUp'
 import { isFolder } from '../files/folders'
 import { convertDocx, type DocxConversion, isDocx, removeConversion, type SourceFile } from './convertDocx'
 import { draftDetails, draftFilesAmong, draftFolders, type FoundGroup, readDraftText } from './draftFiles'
+import { inSlices } from './inSlices'
 
 export interface InspectedDraft {
   inspection: DraftInspection
@@ -69,12 +70,13 @@ async function chosenFiles(paths: readonly string[]): Promise<Choice> {
   }
 }
 
-function withoutBoilerplate(text: string, format: BookFormat): string {
-  return applyCleanup(text, format, ['gutenberg']).text
+function* withoutBoilerplate(text: string, format: BookFormat): Steps<string> {
+  return (yield* applyCleanup(text, format, ['gutenberg'])).text
 }
 
-function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
-  const { front, pages, subheadings } = splitBook(withoutBoilerplate(text, format))
+function* chaptersOf(text: string, format: BookFormat): Steps<Partial<DraftFile>> {
+  const { front, pages, subheadings } = splitBook(yield* withoutBoilerplate(text, format))
+  yield
   const chapters = pages.filter(({ kind }) => kind === 'chapter').map(({ title }) => title)
   if (chapters.length < 2) return {}
   const frontTitle = frontOpening(front)
@@ -88,15 +90,10 @@ function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
   }
 }
 
-async function describeFile(source: SourceFile, text: string, format: BookFormat): Promise<DraftFile> {
+function* describeFile(source: SourceFile, text: string, format: BookFormat): Steps<DraftFile> {
   const isChapter = !isFrontMatterFile(source.path)
-  const cleanup: DraftFile['cleanup'] = {}
-  for (const [id, { count }] of scanRules(text, format, isChapter)) {
-    // These three are offered file by file instead.
-    if (count > 0 && id !== 'titles' && id !== 'indents' && id !== 'split') cleanup[id] = count
-    // A whole book in one file takes a while, and the open book's saves must not wait for it.
-    await breathe()
-  }
+  // These three are offered file by file instead.
+  const { titles, indents, split, ...found } = yield* scanCleanup(text, format, isChapter)
   const author = frontKindOfName(source.path) === 'title' ? frontInfo(text).author : undefined
   return compact({
     ...source,
@@ -105,9 +102,9 @@ async function describeFile(source: SourceFile, text: string, format: BookFormat
     chapters: [],
     frontWords: 0,
     front: author ? { author } : undefined,
-    ...(isChapter && chaptersOf(text, format)),
+    ...(isChapter && (yield* chaptersOf(text, format))),
     typedNumber: onlyTrue(isChapter && withoutTextNumber(text)?.sure),
-    cleanup,
+    cleanup: Object.fromEntries(ruleEntries(found).map(([id, { count }]) => [id, count])),
   })
 }
 
@@ -142,7 +139,8 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   const read = ({ path }: SourceFile) => readDraftText(path).catch(() => '')
 
   // Word chapters are Markdown however they look: the lines of a poem would pass for the classic format.
-  const sample = bookSources.some(({ from }) => from) ? [] : bookSources.slice(0, FORMAT_SAMPLE)
+  const plain = bookSources.filter(({ from }) => !from)
+  const sample = 2 * plain.length > bookSources.length ? plain.slice(0, FORMAT_SAMPLE) : []
   const format = looksClassic(await Promise.all(sample.map(read))) ? 'classic' : 'markdown'
 
   const findings: DraftFinding[] = []
@@ -152,7 +150,7 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     for (const source of sources) {
       const text = await read(source)
       findings.push(...findingsOf(source.path, text, format))
-      files.push(await describeFile(source, text, format))
+      files.push(await inSlices(describeFile(source, text, format)))
     }
     groups.push({
       folder,
@@ -204,7 +202,7 @@ export async function chaptersIn(
   format: BookFormat,
   headings: readonly string[],
 ): Promise<ChaptersFound> {
-  const text = withoutBoilerplate(await readDraftText(file), format)
+  const text = await inSlices(withoutBoilerplate(await readDraftText(file), format))
   const { front, pages } = splitBook(text, headings)
   return compact({
     chapters: pages.map(({ title }) => title),

@@ -34,7 +34,7 @@ test('a renamed book answers to its old folder, until another book has that name
   const { folder } = await first.renameBookFolder('Third')
   expect(await first.readChapter(ONE)).toBe('A')
 
-  writeFiles(root, { [ONE]: 'B' })
+  writeFiles(root, { [ONE]: 'B', 'book.json': '{ "folders": { "chapters": "Chapters" } }' })
   await open(root)
   await open(folder)
   await expect(first.saveChapter(ONE, 'B, revised')).rejects.toThrow(REFUSED)

@@ -7,6 +7,7 @@ import { cleanBook, scanBook } from '../../core/draft/cleanBook'
 import { removeConversion } from '../../core/draft/convertDocx'
 import { type BookOrder, createBookIn, type MadeBook, setUpBookInPlace } from '../../core/draft/createBook'
 import { readDraftText } from '../../core/draft/draftFiles'
+import { inSlices } from '../../core/draft/inSlices'
 import { chaptersIn, draftToImport, type InspectedDraft, inspectDraft } from '../../core/draft/inspectDraft'
 import { exists } from '../../core/files/rename'
 import type { OpenDialog } from '../../desktop/port'
@@ -127,7 +128,7 @@ export function registerDraft(host: Host): ImportOffer {
       headings: cleanHeadings(headings),
       frontTo: oneOf(FRONT_TO, frontTo) ?? 'notes',
     }
-    const { pages } = incomingPages(await readDraftText(path), file, format, draftFixes(fixes, groups))
+    const { pages } = await inSlices(incomingPages(await readDraftText(path), file, format, draftFixes(fixes, groups)))
     return { lines: previewLines(pages[0]?.text ?? '', format) }
   })
 

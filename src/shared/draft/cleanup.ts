@@ -1,6 +1,7 @@
 // Runs the clean-up rules, and holds those that concern a chapter's shape: its title, indents and breaks.
 
 import type { BookFormat } from '../book/formats'
+import type { Steps } from '../steps'
 import { findChapters } from './chapters'
 import { isIndented, typedIndents, unindented, unmarkedTitle, withTitleMarked } from './checks'
 import { type ByRule, CLEANUP_RULES, type CleanupRuleId } from './cleanupRules'
@@ -183,37 +184,38 @@ function rulesFor(chapter: boolean): CleanupRuleId[] {
   return CLEANUP_RULES.map(({ id }) => id).filter((id) => chapter || !FOR_CHAPTERS_ONLY.includes(id))
 }
 
-/** What each rule would change, one rule at a time. All of them see the unchanged text. */
-export function* scanRules(text: string, format: BookFormat, chapter = true): Generator<[CleanupRuleId, Found]> {
+/** What each rule would change. All of them see the unchanged text. */
+export function* scanCleanup(text: string, format: BookFormat, chapter = true): Steps<ByRule<Found>> {
   const { lines } = maskText(text)
   const context = contextOf(lines, format)
+  const scan: ByRule<Found> = {}
   for (const id of rulesFor(chapter)) {
-    const { count = 0, samples = [] } = RULES[id](lines, context) ?? {}
-    yield [id, { count, samples }]
+    const result = RULES[id](lines, context)
+    if (result?.count) scan[id] = { count: result.count, samples: result.samples }
+    yield
   }
-}
-
-export function scanCleanup(text: string, format: BookFormat, chapter = true): ByRule<Found> {
-  return Object.fromEntries([...scanRules(text, format, chapter)].filter(([, { count }]) => count > 0))
+  return scan
 }
 
 /**
  * Chains the rules in the table's order. `split` is left to `splitChapters`. `headings` are those that the author
  * pasted for this text.
  */
-export function applyCleanup(
+export function* applyCleanup(
   text: string,
   format: BookFormat,
   rules: readonly CleanupRuleId[],
   chapter = true,
   headings: readonly string[] = [],
-): { text: string; counts: ByRule<number> } {
+): Steps<{ text: string; counts: ByRule<number> }> {
   const masked = maskText(text)
   const context = contextOf(masked.lines, format, headings)
   const counts: ByRule<number> = {}
   let lines: readonly string[] = masked.lines
   for (const id of rulesFor(chapter)) {
-    const result = id !== 'split' && rules.includes(id) ? RULES[id](lines, context) : undefined
+    if (id === 'split' || !rules.includes(id)) continue
+    const result = RULES[id](lines, context)
+    yield
     if (!result?.count) continue
     lines = result.lines
     counts[id] = result.count

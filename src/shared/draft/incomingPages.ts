@@ -3,6 +3,7 @@
 
 import type { BookFormat } from '../book/formats'
 import { withoutTextNumber } from '../book/numbering/typedNumbers'
+import type { Steps } from '../steps'
 import { frontOpening, splitBook } from './chapters'
 import { fixDraftText } from './checks'
 import { applyCleanup } from './cleanup'
@@ -31,15 +32,15 @@ const MAX_PREVIEW_LINES = 24
 const MAX_PREVIEW_PARAGRAPHS = 4
 const MAX_PREVIEW_CHARS = 600
 
-export function fixedDraft(
+export function* fixedDraft(
   text: string,
   { path, headings }: Pick<PlanFile, 'path' | 'headings'>,
   format: BookFormat,
   fixes: DraftFixes | null,
-): string {
+): Steps<string> {
   if (!fixes) return text
   const fixed = fixDraftText(text, { title: fixes.titles.includes(path), unindent: fixes.unindent.includes(path) })
-  return applyCleanup(fixed, format, fixes.cleanup, !isFrontMatterFile(path), headings).text
+  return (yield* applyCleanup(fixed, format, fixes.cleanup, !isFrontMatterFile(path), headings)).text
 }
 
 function wholePage(name: string, text: string, takeNumber: boolean): IncomingPage {
@@ -59,14 +60,14 @@ function titledPage(title: string, text: string, takeNumber: boolean): IncomingP
   return { name: number.rest, text: `# ${number.rest}\n${body}`, number }
 }
 
-export function incomingPages(
+export function* incomingPages(
   source: string,
   file: PlanFile,
   format: BookFormat,
   fixes: DraftFixes | null,
   role: FileRole = 'book',
-): Incoming {
-  const text = fixedDraft(source, file, format, fixes)
+): Steps<Incoming> {
+  const text = yield* fixedDraft(source, file, format, fixes)
   const name = stemOf(file.path)
   const isChapter = role === 'book' && !frontKindOfName(file.path)
   const takeNumbers = isChapter && fixes?.numbers === true

@@ -32,7 +32,7 @@ export function plainLineText(line: string): string {
   let text = line.trim().replace(/^(:([crj]|\d(\.\d+)?):\s+)+/, '')
   for (;;) {
     const inner = /^(\*\*|__|\*|_)(.+)\1$/s.exec(text)?.[2]
-    if (inner === undefined) return text.replace(/\s+/g, ' ')
+    if (inner === undefined) return text.replace(/\s{2,}|[^\S ]/g, ' ')
     text = inner.trim()
   }
 }
