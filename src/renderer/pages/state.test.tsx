@@ -1,0 +1,123 @@
+import { act, waitFor } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { renderApp } from '../../../test/support/renderApp'
+import { pageNames, tempBook } from '../../../test/support/tempBook'
+import { addChapter } from './actions'
+import { showPageMenu } from './pageChoices'
+import { namesOf } from './state'
+
+const NUMBERED = { style: { chapterNumbers: 'arabic' } }
+
+async function writing(name: string, text: string, keys = {}) {
+  const app = await renderApp({ files: { [`Chapters/${name}.md`]: text, 'Chapters/Zed.md': 'Last\n' }, keys })
+  const { root } = app
+  return {
+    ...app,
+    names: () => pageNames(root().project!).toSorted(),
+    sync: () => namesOf(root()).syncNameToHeading(),
+    retype(heading: string) {
+      const { state, view } = root().editor
+      act(() => view.dispatch(state.tr.insertText(heading, 1, state.doc.child(0).nodeSize - 1)))
+    },
+    /** Holds back the main process's answer to a rename, after it has moved the file. */
+    holdRename(change = {}) {
+      const { transport } = app.window
+      const { request } = transport
+      let release = () => {}
+      const released = new Promise<void>((resolve) => (release = resolve))
+      const held = new Promise<() => void>((resolve) => {
+        vi.spyOn(transport, 'request').mockImplementation(async (channel, args) => {
+          const answer = await request(channel, args)
+          if (args[1] !== 'rename-chapter') return answer
+          resolve(release)
+          return released.then(() => ({ ...(answer as object), ...change }))
+        })
+      })
+      return held
+    },
+  }
+}
+
+test.each([
+  ['02 The Storm', 'The Storm', 'The Gale', {}, '02 The Gale'],
+  ['The Storm', 'The Storm', 'Chapter 4', {}, 'The Storm'],
+  ['The Storm', 'The Storm', 'the storm!', {}, 'The Storm'],
+  ['The Storm', 'Never Alike', 'The Gale', {}, 'The Storm'],
+  ['Untitled', 'Untitled 3', 'The Gale', NUMBERED, 'The Gale'],
+])('“%s” with its heading “%s” changed to “%s”', async (name, heading, typed, keys, after) => {
+  const { root, retype, names } = await writing(name, `# ${heading}\n\nRain\n`, keys)
+  retype(typed)
+  await act(() => root().selectPage('Chapters/Zed.md'))
+  expect(names()).toEqual([after, 'Zed'])
+  expect(root().current).toBe('Chapters/Zed.md')
+})
+
+test('a heading that is put above the title, or moves up into its place, does not name the page', async () => {
+  const { root, sync, names } = await writing('Storm', '# Storm\n\n## Dawn\n')
+  act(() => void root().editor.commands.insertContentAt(0, '<h1>Book Two</h1>'))
+  await act(sync)
+  act(() => void root().editor.commands.deleteRange({ from: 0, to: 17 }))
+  expect(root().editor.state.doc.textContent).toBe('Dawn')
+  await act(sync)
+  expect(names()).toEqual(['Storm', 'Zed'])
+})
+
+test('the author types on while the name follows, and the words go to the new file only', async () => {
+  const { root, book, retype, type, holdRename, names } = await writing('Storm', '# Storm\n\nRain\n')
+  const held = holdRename({ retitled: true })
+  retype('Gale')
+  act(() => void root().editor.commands.setTextSelection(7))
+  const release = await held
+  expect(root().editor.isEditable).toBe(true)
+  type('Cold ')
+  const saved = root().beforeLeave()
+  release()
+  await act(() => saved)
+  expect(book.read('Chapters/Gale.md')).toBe('# Gale\n\nCold Rain\n')
+  await act(() => root().bookSession.refresh())
+  expect(names()).toEqual(['Gale', 'Zed'])
+})
+
+test('a rename that answers late does not bring its book back', async () => {
+  const [{ root, shell, retype, sync, holdRename }, other] = await Promise.all([
+    writing('Storm', '# Storm\n'),
+    tempBook({ 'Chapters/Storm.md': 'Another book\n' }),
+  ])
+  const held = holdRename()
+  retype('Gale')
+  const synced = sync()
+  const release = await held
+  shell.openAnswers.push([other.root])
+  const opened = root().openFolder()
+  release()
+  await act(() => Promise.all([synced, opened]).then(() => root().pageSession.shown))
+  expect([root().project?.folder, root().editor.getText()]).toEqual([other.root, 'Another book'])
+})
+
+test('a page’s menu acts on that page: under its new name, and not on the one that had its name before', async () => {
+  const { root, window, retype, sync } = await writing('Untitled', '# Untitled\n', NUMBERED)
+  const leftOut = () => root().project!.chapters.flatMap((page) => (page.leftOut ? page.name : []))
+  retype('Gale')
+  window.popUpChoices.push('Leave Out of the Book', 'Make This a Plain Page')
+  await act(() => Promise.all([showPageMenu(root(), 'Chapters/Untitled.md'), sync()]))
+  expect(leftOut()).toEqual(['Gale'])
+
+  await act(() => addChapter(root()))
+  await act(() => showPageMenu(root(), 'Chapters/Untitled.md'))
+  expect(root().project!.chapters.find(({ kind }) => kind === 'plain')?.name).toBe('Untitled')
+})
+
+test.each([
+  ['Storm', '# Storm\n\nRain\n', {}],
+  ['Untitled', 'Rain\n', NUMBERED],
+])(
+  'a new name for the open page “%s” goes into its heading, and one Undo takes that back',
+  async (name, text, keys) => {
+    const { root, book } = await writing(name, text, keys)
+    await act(() => namesOf(root()).renameWithHeading(`Chapters/${name}.md`, 'Gale'))
+    expect(book.read('Chapters/Gale.md')).toBe('# Gale\n\nRain\n')
+    act(() => void root().editor.commands.undo())
+    await waitFor(root().beforeLeave)
+    expect(book.read('Chapters/Gale.md')).toBe(text)
+  },
+)

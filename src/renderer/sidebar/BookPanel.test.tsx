@@ -1,0 +1,97 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, test, vi } from 'vitest'
+import { renderApp } from '../../../test/support/renderApp'
+import { chapterFiles, pageNames } from '../../../test/support/tempBook'
+
+const NAMES = ['Title', 'Contents', 'Part One', 'Ebb', 'Flood', 'Part Two', 'Chapter 9']
+const keys = {
+  order: NAMES.map((name) => `${name}.md`),
+  frontMatter: { 'Title.md': 'title', 'Contents.md': 'contents' },
+  parts: ['Part One.md', 'Part Two.md'],
+}
+
+function arranging(stored = '{"front":false,"book":false}', more = {}) {
+  localStorage.setItem('sidebar.collapsed', stored)
+  return renderApp({ files: chapterFiles(...NAMES), keys: { ...keys, ...more } })
+}
+
+const button = (name: string) => screen.getByRole('button', { name })
+const listed = () => [...document.querySelectorAll('.sidebar .name')].map((name) => name.textContent)
+
+/** jsdom gives every row a height of 0, so a drop lands after the row. */
+function drag(name: string, over: string): void {
+  const dataTransfer = { setData() {} }
+  const pointer = (type: string) => new MouseEvent(type, { bubbles: true, cancelable: true, clientY: 1 })
+  fireEvent.dragStart(button(name), { dataTransfer })
+  fireEvent(button(over), pointer('dragover'))
+  fireEvent(button(over), pointer('drop'))
+  fireEvent.dragEnd(button(name))
+}
+
+test('broken storage gives the starting folds; a folded part hides its pages but the open one', async () => {
+  const { book } = await arranging('{"book":', { style: { chapterNumbers: 'roman', chapterNumberLabel: true } })
+  expect(listed()).toEqual([])
+  await userEvent.click(button('Chapters'))
+  await userEvent.click(button('Fold Part One shut'))
+  expect(listed()).toEqual(['Part One', 'Ebb', 'Part Two', 'Chapter III'])
+  expect(localStorage.getItem('sidebar.collapsed')).toBe('{"book":false}')
+  expect(localStorage.getItem(`sidebar.folded:${book.root}`)).toBe('["Chapters/Part One.md"]')
+})
+
+test('pages are dragged only among their like, and a refused order springs back', async () => {
+  const { root } = await arranging()
+  const send = vi.spyOn(root().bookSession.api, 'reorderChapters')
+  drag('Ebb', 'Title')
+  drag('Flood', 'Ebb')
+  expect(send).not.toHaveBeenCalled()
+
+  drag('Ebb', 'Part Two')
+  const order = ['Title', 'Contents', 'Part One', 'Flood', 'Part Two', 'Ebb', 'Chapter 9']
+  expect(listed()).toEqual(order)
+  expect(pageNames(await act(() => send.mock.results[0]!.value))).toEqual(order)
+
+  send.mockRejectedValue(new Error('The disk is full.'))
+  const reversed = root()
+    .project!.chapters.map(({ file }) => file)
+    .reverse()
+  await act(() => expect(root().bookSession.reorder(reversed)).rejects.toThrow('The disk is full.'))
+  expect(listed()).toEqual(order)
+})
+
+test.each([
+  ['Neap{Escape}', 'Ebb'],
+  ['   {Enter}', 'Ebb'],
+  [' Neap {Tab}', 'Neap'],
+])('typing “%s” over a name leaves “%s”', async (typed, name) => {
+  const { root } = await arranging()
+  await userEvent.dblClick(button('Ebb'))
+  await userEvent.keyboard(typed)
+  await screen.findByRole('button', { name })
+  await act(root().beforeLeave)
+  expect(root().current).toBe(`Chapters/${name}.md`)
+})
+
+test('a new section stands before the open chapter with its name ready to type, also in a folded sidebar', async () => {
+  const { root, menu } = await arranging('{"printed":true}')
+  await menu('new-section')
+  await waitFor(() => expect(screen.getByLabelText('Page name')).toHaveFocus())
+  await userEvent.keyboard('Slack{Enter}')
+  await waitFor(() => expect(listed().slice(0, 3)).toEqual(['Part One', 'Slack', 'Ebb']))
+  expect(root().editor.getText()).toMatch(/^Slack/)
+})
+
+test('the front pages that are missing are offered, and only those', async () => {
+  await arranging()
+  await userEvent.click(button('Add a front-matter page'))
+  expect(screen.getAllByRole('menuitem').map((item) => item.textContent)).toEqual([
+    'Copyright',
+    'Dedication',
+    'Epigraph',
+    'Prologue',
+  ])
+  screen.getByText(/^This book has no Copyright or Epigraph page yet/)
+  await userEvent.click(button('Add These Pages'))
+  await waitFor(() => expect(screen.getByRole('button', { current: 'page' })).toHaveTextContent('Copyright'))
+  await waitFor(() => expect(listed().slice(0, 4)).toEqual(['Title', 'Copyright', 'Epigraph', 'Contents']))
+})
