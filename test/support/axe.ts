@@ -7,6 +7,7 @@ export async function axeFaults(page: Page | Frame): Promise<string[]> {
   await page.evaluate(`${axe.source}; undefined`)
   const violations = await page.evaluate(async () => {
     // Colours that are still fading in would be judged half-way.
+    // An animation that follows the scroll position never ends.
     const timed = document.getAnimations().filter(({ timeline }) => timeline === document.timeline)
     const ending = timed.filter(({ effect }) => effect?.getTiming().iterations !== Infinity)
     await Promise.allSettled(ending.map(({ finished }) => finished))

@@ -64,6 +64,8 @@ export function Floating({ anchor, align = 'start', keepFocus = false, onClose, 
 
   useEffect(() => {
     function closeFromOutside({ target }: Event): void {
+      // Strict mode's trial unmount gives the focus back, which must not close the panel.
+      if (!panels.some((panel) => panel === panelRef.current)) return
       if (target instanceof Node && !panelRef.current?.contains(target) && !anchor.contains(target)) close()
     }
     function onKeyDown(event: KeyboardEvent): void {

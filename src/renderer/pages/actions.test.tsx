@@ -77,21 +77,21 @@ test.each([false, true])('chapters that trade names keep their words, open or pa
 test('turning the numbers off offers titles once, and the last of the settings made meanwhile holds', async () => {
   const { root, shell, book } = await renderApp({
     files: chapterFiles('Ebb', 'Flood'),
-    keys: { style: { chapterNumbers: 'arabic' } },
+    keys: { style: { chapterNumbers: 'number' } },
   })
   const { pageSetup, style } = root().project!
-  const off = { ...style, chapterNumbers: undefined }
+  const off = { ...style, chapterNumbers: 'none' as const }
   shell.boxAnswers.push('Write Their Names In')
   await act(() =>
     Promise.all([
       applyBookSettings(root(), pageSetup, off),
-      applyBookSettings(root(), { ...pageSetup, fontSize: 14 }, off),
+      applyBookSettings(root(), { ...pageSetup, fontSize: '14pt' }, off),
     ]),
   )
   expect(shell.boxes).toHaveLength(1)
   expect(root().goodNews).toMatch('2 chapters took their names as their titles')
   expect(textOf(root)).toBe('Ebbtext of Ebb')
-  expect(book.stored().pageSetup).toMatchObject({ fontSize: 14 })
+  expect(book.stored().pageSetup).toMatchObject({ fontSize: '14pt' })
 })
 
 function withCopyright(text: string) {

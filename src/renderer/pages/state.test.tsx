@@ -6,7 +6,7 @@ import { addChapter } from './actions'
 import { showPageMenu } from './pageChoices'
 import { namesOf } from './state'
 
-const NUMBERED = { style: { chapterNumbers: 'arabic' } }
+const NUMBERED = { style: { chapterNumbers: 'number' } }
 
 async function writing(name: string, text: string, keys = {}) {
   const app = await renderApp({ files: { [`Chapters/${name}.md`]: text, 'Chapters/Zed.md': 'Last\n' }, keys })

@@ -1,5 +1,6 @@
 // One list of pages: which rows show, the keys that move among them, and dragging them into a new order.
-import { type DragEvent, type KeyboardEvent, useDeferredValue, useMemo, useState } from 'react'
+import { type DragEvent, type KeyboardEvent, useMemo, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { isNumberOnlyName } from '../../shared/book/numbering/typedNumbers'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -10,12 +11,10 @@ import { pageShown } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { useFoldedParts } from './folds'
 import { PageRow } from './PageRow'
+import { useRowsInSight } from './useRowsInSight'
 
 /** Only the lists of the `book` can be reordered. */
 export type ListKind = 'book' | 'private' | 'notes' | 'extra'
-
-/** Enough to fill a window. When a list grows by more, the rest is rendered in the background. */
-const ROWS_AT_ONCE = 60
 
 interface Drag {
   file: string
@@ -65,15 +64,21 @@ export function PageList({ label, kind, project, pages }: Props) {
   const [focused, setFocused] = useState<string>()
 
   const dragged = drag?.file
-  const wanted = useMemo(() => {
+  const rows = useMemo(() => {
     const staysListed = [current, renaming, dragged]
     return underParts(pages).filter(({ page, part }) => !folded.includes(part) || staysListed.includes(page.file))
   }, [pages, folded, current, renaming, dragged])
-  const rows = wanted.slice(0, useDeferredValue(wanted.length, 0) + ROWS_AT_ONCE)
 
   const numbers = kind === 'book' && numbersOn(project.style) ? chapterNumberMap(project.chapters) : undefined
   const checked = new Set(project.translation?.checked)
   const tabStop = [focused, current].find((file) => rows.some(({ page }) => page.file === file)) ?? rows[0]?.page.file
+
+  // Of a long list only the rows in sight are rendered, and those that hold the focus, a field or the drag.
+  const { list, isLong, inSight } = useRowsInSight(rows.length)
+  const held = [tabStop, current, renaming, dragged]
+  const rendered = rows.flatMap((row, index) =>
+    inSight(index) || held.includes(row.page.file) ? { ...row, index } : [],
+  )
 
   function onDragStart(event: DragEvent): void {
     const file = rowAt(event)?.dataset.file
@@ -108,25 +113,24 @@ export function PageList({ label, kind, project, pages }: Props) {
     const row = rowAt(event)
     if (!row || event.target instanceof HTMLInputElement || event.altKey || event.ctrlKey || event.metaKey) return
     if (event.key === 'F2') namesOf(root()).setRenaming(row.dataset.file ?? null)
-    const buttons = [...row.querySelectorAll<HTMLElement>(':scope > button')]
-    const at = buttons.indexOf(event.target as HTMLElement)
-    const nameIn = (row: Element | null) => row?.querySelector<HTMLElement>('.name')
-    const moves: Record<string, HTMLElement | null | undefined> = {
-      ArrowUp: nameIn(row.previousElementSibling),
-      ArrowDown: nameIn(row.nextElementSibling),
-      Home: nameIn(event.currentTarget.firstElementChild),
-      End: nameIn(event.currentTarget.lastElementChild),
-      ArrowLeft: buttons[at - 1],
-      ArrowRight: buttons[at + 1],
-    }
-    if (!(event.key in moves)) return
+    const at = rows.findIndex(({ page }) => page.file === row.dataset.file)
+    const down = { ArrowUp: at - 1, ArrowDown: at + 1, Home: 0, End: rows.length - 1 }[event.key]
+    const across = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+    if (across) {
+      const buttons = [...row.querySelectorAll<HTMLElement>(':scope > button')]
+      buttons[buttons.indexOf(event.target as HTMLElement) + across]?.focus()
+    } else if (down !== undefined) {
+      flushSync(() => setFocused(rows[down]?.page.file ?? row.dataset.file))
+      list.current?.querySelector<HTMLElement>('.name[tabindex="0"]')?.focus()
+    } else return
     event.preventDefault()
-    moves[event.key]?.focus()
   }
 
   return (
     <ul
+      ref={list}
       aria-label={label}
+      style={isLong ? { height: `calc(${rows.length} * var(--control))` } : undefined}
       onFocus={(event) => setFocused(rowAt(event)?.dataset.file)}
       onBlur={(event) => event.currentTarget.contains(event.relatedTarget) || setFocused(undefined)}
       onKeyDown={onKeyDown}
@@ -136,12 +140,13 @@ export function PageList({ label, kind, project, pages }: Props) {
       onDrop={onDrop}
       onDragEnd={() => setDrag(null)}
     >
-      {rows.map(({ page, pagesUnder }) => {
+      {rendered.map(({ page, pagesUnder, index }, place) => {
         const { file, name } = page
         const number = numbers?.get(file)
         return (
           <PageRow
             key={file}
+            skipped={isLong ? index - (rendered[place - 1]?.index ?? -1) - 1 : undefined}
             file={file}
             name={name}
             kind={page.kind}

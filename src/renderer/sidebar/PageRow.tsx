@@ -17,6 +17,8 @@ const PAGE_STATUS_HINTS: Record<PageStatus, string> = {
 
 /** Only plain values, so that `memo` skips the row when the book is read again. */
 interface Props extends Pick<PageEntry, 'file' | 'name' | 'kind' | 'status' | 'leftOut'> {
+  /** In a long list: how many rows above it are not rendered. It leaves their room free. */
+  skipped?: number
   /** Stands in for a name that says nothing but a number. */
   number?: string
   icon: IconName
@@ -55,6 +57,7 @@ export const PageRow = memo(function PageRow(props: Props) {
     <li
       ref={row}
       className={marks.filter(Boolean).join(' ')}
+      style={props.skipped === undefined ? undefined : { marginTop: `calc(${props.skipped} * var(--control))` }}
       data-file={file}
       aria-current={current ? 'page' : undefined}
       draggable={props.draggable && !renaming}
@@ -149,7 +152,7 @@ function NameField({ file, name }: { file: string; name: string }) {
     if (ended.current) return
     ended.current = true
     const list = field.closest('ul')
-    const place = [...(list?.children ?? [])].findIndex((row) => row.contains(field))
+    const above = field.closest('li')?.previousElementSibling
     const names = namesOf(root())
     names.setRenaming(null)
     try {
@@ -158,7 +161,7 @@ function NameField({ file, name }: { file: string; name: string }) {
       // The field has gone by the next frame, and a renamed page has a new row.
       requestAnimationFrame(() => {
         if (document.activeElement !== document.body) return
-        const row = list?.children[place]
+        const row = above ? above.nextElementSibling : list?.firstElementChild
         if (row?.ariaCurrent) focusPage(root().editor)
         else row?.querySelector<HTMLElement>('.name')?.focus()
       })
