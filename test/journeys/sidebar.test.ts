@@ -41,6 +41,7 @@ test('pages are dragged, renamed, marked, restored and trashed, and all is there
   await keyboard.type('Spring Tide\n')
   await app.page.locator('.ProseMirror:focus > h1', { hasText: 'Spring Tide' }).waitFor()
 
+  await listed(app).toEqual(['Slack', 'Ebb', 'Spring Tide'])
   await nameOf(app, 'Status of Slack: No color').click()
   expect(await axeFaults(app.page)).toEqual([])
   await app.page.getByRole('menuitemradio', { name: 'Approved' }).click()
@@ -53,10 +54,11 @@ test('pages are dragged, renamed, marked, restored and trashed, and all is there
   await app.page.locator('.ProseMirror:focus > h1', { hasText: 'Flood' }).waitFor()
 
   await nameOf(app, 'Ebb').click({ button: 'right' })
-  await app.menuItem('Move to Trash…').press('Enter')
+  await app.choosePopUp('Move to Trash…')
   await nameOf(app, 'Move to Trash').click()
   await app.answerBox('Move to Trash')
-  await listed(app).toEqual(['Slack', 'Spring Tide'])
+  // The name has followed the restored heading.
+  await listed(app).toEqual(['Slack', 'Flood'])
 
   await app.page.getByRole('separator', { name: 'Sidebar width' }).hover()
   await mouse.down()
@@ -64,9 +66,9 @@ test('pages are dragged, renamed, marked, restored and trashed, and all is there
   await mouse.up()
 
   const next = await app.restart()
-  await listed(next).toEqual(['Slack', 'Spring Tide'])
+  await listed(next).toEqual(['Slack', 'Flood'])
   await nameOf(next, 'Status of Slack: Approved').waitFor()
-  expect(book.read('Chapters/Spring Tide.md')).toBe('# Flood\n\nWater.\n')
+  expect(book.read('Chapters/Flood.md')).toBe('# Flood\n\nWater.\n')
   expect((await next.page.locator('.sidebar').boundingBox())!.width).toBeCloseTo(320, -1)
 })
 

@@ -18,6 +18,8 @@ export interface DrivenWindow {
   menuItem(label: string): Locator
   /** Opens a menu of the bar and its submenus, and chooses the last: `chooseMenu('View', 'Theme', 'Dark')`. */
   chooseMenu(title: string, ...labels: string[]): Promise<void>
+  /** Waits for a pop-up menu and chooses this item. */
+  choosePopUp(label: string): Promise<void>
   /** Waits for a box and presses this button. Returns the box's text. */
   answerBox(button: string): Promise<string>
   /** Waits for a dialog to open or save, and picks this path. */
@@ -85,6 +87,7 @@ export async function driveWindow(driver: Browser, name: PageName): Promise<Driv
         await item.click().catch((failure) => (frame.isClosed() ? undefined : Promise.reject(failure)))
       }
     },
+    choosePopUp: (label) => pointAt(menuItem(label)).then(() => menuItem(label).click()),
     async answerBox(button) {
       const text = await box.innerText()
       await box
