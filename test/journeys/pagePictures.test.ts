@@ -1,6 +1,7 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { axeFaults } from '../support/axe'
 import { type App, launchApp } from '../support/launchApp'
 import { tempFolder } from '../support/tempFolder'
 
@@ -55,4 +56,60 @@ test.each([
   await app.page.locator('.ProseMirror:focus').waitFor()
   await app.frame.keyboard.type('Quay')
   await expect.poll(() => readFileSync(join(book, 'Chapters/Tide.md'), 'utf8')).toBe(`${plate}${gap}Quay\n`)
+})
+
+/** A WebP of 600 by 400: red at the top left, blue at the top right, and transparent below. */
+function drawQuarters(): string {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 600, height: 400 })
+  const context = canvas.getContext('2d')!
+  for (const [index, fillStyle] of ['red', 'blue'].entries())
+    Object.assign(context, { fillStyle }).fillRect(index * 300, 0, 300, 200)
+  return canvas.toDataURL('image/webp').split(',')[1]!
+}
+
+/** Its size, and its corners' colours row by row, each channel 0 or 1. */
+async function describePicture({ src }: HTMLImageElement) {
+  const picture = Object.assign(new Image(), { src: src.replace('book-asset://', '/book-asset/') })
+  await picture.decode()
+  const context = new OffscreenCanvas(8, 8).getContext('2d')!
+  context.drawImage(picture, 0, 0, 8, 8)
+  const colorAt = (x: number, y: number) =>
+    [...context.getImageData(x, y, 1, 1).data.slice(0, 3)].map((value) => Math.round(value / 255)).join('')
+  return [picture.naturalWidth, picture.naturalHeight, colorAt(0, 0), colorAt(7, 0), colorAt(0, 7), colorAt(7, 7)]
+}
+
+test('a photo is turned and cropped into a copy, and is edited again from its source', async () => {
+  const book = bookWith('markdown', '# Tide\n', 200)
+  const app = await launchApp({ book })
+  const { page, frame } = app
+  const photo = join(tempFolder(), 'bay.webp')
+  writeFileSync(photo, Buffer.from(await page.evaluate(drawQuarters), 'base64'))
+  await page.locator('.ProseMirror:focus').waitFor()
+  await app.chooseMenu('Insert', 'Picture…')
+  await app.answerFileDialog(photo)
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  const shown = page.locator('.ProseMirror img[src]')
+
+  await press('Edit')
+  await press('Turn right')
+  await page.getByRole('radio', { name: 'Square' }).click()
+  await page.getByText('400 × 400 pixels').waitFor()
+  expect(await axeFaults(page)).toEqual([])
+  await press('Apply')
+  await page.getByText('Chapters/images/bay-edited.jpg').waitFor()
+  expect(await shown.evaluate(describePicture)).toEqual([400, 400, '111', '100', '111', '001'])
+  expect(await axeFaults(page)).toEqual([])
+
+  // With the pane shut, the first click of the two moves the picture from under the pointer.
+  await press('Hide the right sidebar')
+  await frame.keyboard.press('End')
+  await shown.dblclick({ position: { x: (await shown.boundingBox())!.width - 8, y: 20 }, delay: 60 })
+  await page.getByText('400 × 400 pixels').waitFor()
+  await page.locator('[data-handle="n"]').hover()
+  await frame.mouse.down()
+  await frame.mouse.move(400, 0, { steps: 4 })
+  await frame.mouse.up()
+  await page.getByText('400 × 500 pixels').waitFor()
+  await press('Apply')
+  await expect.poll(() => readFileSync(join(book, 'Chapters/Tide.md'), 'utf8')).toContain('images/bay-edited-2.jpg')
 })

@@ -9,13 +9,12 @@ import type { Root, RootStore } from '../root/store'
 interface PicturesState {
   /** The time of a double click on a picture that the panel has not answered yet, or 0. */
   pictureEditAsked: number
-  setEditAsked(time: number): void
+  /** An edited picture is being saved. The panel may close and open again meanwhile. */
+  saving: boolean
+  set(change: Partial<PicturesState>): void
 }
 
-export const picturesOf = areaState<PicturesState>(
-  ({ set }) => ({ pictureEditAsked: 0, setEditAsked: (pictureEditAsked) => set({ pictureEditAsked }) }),
-  perBook,
-)
+export const picturesOf = areaState<PicturesState>(({ set }) => ({ pictureEditAsked: 0, saving: false, set }), perBook)
 
 export const PICTURE_NODES = ['image', 'illustration']
 
@@ -57,7 +56,7 @@ export function startPictures(store: RootStore): (() => void)[] {
     event.stopPropagation()
     if (type !== 'click') return
     showRightPane('picture')
-    picturesOf(root()).setEditAsked(Date.now())
+    picturesOf(root()).set({ pictureEditAsked: Date.now() })
   }
 
   return [

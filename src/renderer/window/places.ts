@@ -2,6 +2,7 @@
 // Load screens with `lazy(() => import(…))` of `design/lazy`. Dialogs are in `dialogs.ts`, commands in `menuCommands.ts`.
 import type { ComponentType } from 'react'
 import type { IconName } from '../../shared/icons'
+import { lazy } from '../design/lazy'
 import { type AreaNav, navigationOf } from '../navigation/model'
 import { PageNotice, PageTrouble } from '../notices/Notices'
 import type { BookPage, NavArea } from '../root/area'
@@ -18,7 +19,9 @@ export const AREAS: Partial<Record<NavArea, { nav: AreaNav; Screen: ComponentTyp
 export const BOOK_PAGES: Partial<Record<BookPage, { Screen: ComponentType; Controls?: ComponentType }>> = {}
 
 /** The right pane, mounted afresh for each book. `Strip` is a second row of tabs in the pane's head. */
-export const PANE_TABS: Partial<Record<PaneTab, { Body: ComponentType; Strip?: ComponentType }>> = {}
+export const PANE_TABS: Partial<Record<PaneTab, { Body: ComponentType; Strip?: ComponentType }>> = {
+  picture: { Body: lazy(() => import('../pictures/PicturePanel')) },
+}
 
 /** Above the open page, from the top. Each draws nothing while it has nothing to say. */
 export const PAGE_BARS: ComponentType[] = [FindBar, PageNotice, PageTrouble]

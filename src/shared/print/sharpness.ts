@@ -24,16 +24,18 @@ export function filledPageSize(setup: PageSetup): { width: number; height: numbe
   return hasBleed(setup) ? { width: width + KDP_BLEED, height: height + 2 * KDP_BLEED } : { width, height }
 }
 
+/** The most that a picture takes on a page of its own. */
+export function ownPageRoom(setup: PageSetup): { width: number; height: number } {
+  return { width: textWidthOf(setup), height: textHeightOf(setup) - 0.5 }
+}
+
 function printedWidth({ width, height }: Pixels, setup: PageSetup, how: Placement): number {
   const textWidth = textWidthOf(setup)
   if (how.page) {
     const sheet = filledPageSize(setup)
     return Math.max(sheet.width, (sheet.height * width) / height)
   }
-  if (how.ownPage) {
-    const textHeight = textHeightOf(setup) - 0.5
-    return Math.min(textWidth, (textHeight * width) / height)
-  }
+  if (how.ownPage) return Math.min(textWidth, (ownPageRoom(setup).height * width) / height)
   return how.share ? textWidth * how.share : Math.min(width / 96, textWidth)
 }
 

@@ -87,7 +87,7 @@ export async function readPagePicture(
     refuse('Only a photo (JPEG, PNG or WebP) can be edited here; a drawing (SVG) or an animation (GIF) stays as it is.')
   const path = await pagePicturePath(project, unedited, home)
   if ((await stat(path)).size > MAX_READ_BYTES) refuse('That picture is too large to edit here.')
-  return { bytes: await readFile(path), type, ...recipe }
+  return { type, ...recipe }
 }
 
 async function editedName(folder: string, unedited: string, extension: string): Promise<string> {

@@ -53,7 +53,6 @@ describe('copying a picture in', () => {
 
 describe('editing a picture', () => {
   const sunset = () => tempBook({ 'Chapters/images/sunset.jpg': 'unedited' })
-  const text = (bytes: Uint8Array) => Buffer.from(bytes).toString()
 
   test('every edit is a new copy of the unedited picture, and opens again with its own settings', async () => {
     const { project, read } = await sunset()
@@ -68,11 +67,11 @@ describe('editing a picture', () => {
     expect(read('Chapters/images/sunset-edited.edit.json')).toBe('{"from":"images/sunset.jpg","edit":{"turn":1}}')
     expect(read(`Chapters/${third}`)).toBe('edited bytes')
 
-    const { bytes, ...rest } = await readPagePicture(project, third)
-    expect([text(bytes), rest]).toEqual([
-      'unedited',
-      { type: 'image/jpeg', from: 'images/sunset.jpg', edit: { turn: 3 } },
-    ])
+    expect(await readPagePicture(project, third)).toEqual({
+      type: 'image/jpeg',
+      from: 'images/sunset.jpg',
+      edit: { turn: 3 },
+    })
   })
 
   test.each([
@@ -88,10 +87,7 @@ describe('editing a picture', () => {
       'Chapters/images/a-edited.png': 'copy',
       'Chapters/images/a-edited.edit.json': recipe,
     })
-    expect(await readPagePicture(project, 'images/a-edited.png')).toEqual({
-      bytes: Buffer.from('copy'),
-      type: 'image/png',
-    })
+    expect(await readPagePicture(project, 'images/a-edited.png')).toEqual({ type: 'image/png' })
     await savePagePicture(project, 'images/a-edited.png', EDITED, 'png', 'page', {})
     expect(read('Chapters/images/a-edited-2.edit.json')).toMatch('"from":"images/a-edited.png"')
   })
@@ -103,7 +99,7 @@ describe('editing a picture', () => {
     expect(
       await savePagePicture(project, 'images/sunset.jpg', EDITED, 'jpg', 'page', { tooMuch: 'x'.repeat(6000) }),
     ).toBe(copy)
-    expect(text((await readPagePicture(project, copy)).bytes)).toBe('edited bytes')
+    expect(await readPagePicture(project, copy)).toEqual({ type: 'image/jpeg' })
   })
 
   test.each<[string, PictureHome]>([

@@ -2,7 +2,7 @@
 import type { ChainedCommands, Editor } from '@tiptap/core'
 import { redoDepth, undoDepth } from '@tiptap/pm/history'
 import { type EditorState, NodeSelection } from '@tiptap/pm/state'
-import { PICTURE_SIZES } from '../../../shared/book/pictures/pictureSizes'
+import { offeredPictureSizes } from '../../../shared/book/pictures/pictureSizes'
 import { sceneBreakMark } from '../../../shared/book/text/ornaments'
 import { DEFAULT_BOOK_STYLE } from '../../../shared/bookStyle/bookStyle'
 import { Menu } from '../../design/Popover'
@@ -83,7 +83,7 @@ function setPictureAttribute({ state, view }: Editor, name: string, value: unkno
 export function PictureTools() {
   const pictureBooks = useRoot(pictureBooksShown)
   const size = useEditorValue((state): string => selectedPicture(state)?.size ?? '')
-  const sizes = PICTURE_SIZES.filter(({ id }) => id !== 'page' || pictureBooks || id === size)
+  const sizes = offeredPictureSizes(pictureBooks, size)
   const has = ({ state }: Editor, flag: string) => !!selectedPicture(state)?.[flag]
   const flip = (flag: string) => (editor: Editor) => setPictureAttribute(editor, flag, !has(editor, flag))
   return (

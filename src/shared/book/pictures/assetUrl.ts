@@ -26,6 +26,11 @@ export function bookAssetUrl(path: string): string {
   return `${ROOT}${path.split('/').map(decoded).map(encoded).join('/')}?${booksOpened}`
 }
 
+/** The same file under the page's own origin. Drawn from its usual address, it would taint a canvas. */
+export function sameOriginUrl(url: string): string {
+  return url.replace(ROOT, `/${ASSET_SCHEME}/book/`)
+}
+
 function encoded(segment: string): string {
   // Half a surrogate pair would make the encoder throw.
   return encodeURIComponent(segment.replace(/\p{Cs}/gu, '\ufffd'))

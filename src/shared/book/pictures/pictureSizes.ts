@@ -13,3 +13,8 @@ export type PictureSize = (typeof PICTURE_SIZES)[number]
 export function pictureSizeOf(id: unknown): PictureSize | undefined {
   return PICTURE_SIZES.find((size) => size.id === id)
 }
+
+/** Filling the page is for picture books, and for a picture that does so already. */
+export function offeredPictureSizes(pictureBooks: boolean, current: unknown): PictureSize[] {
+  return PICTURE_SIZES.filter(({ id }) => id !== 'page' || pictureBooks || id === current)
+}

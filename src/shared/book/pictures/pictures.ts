@@ -15,9 +15,8 @@ export interface PictureRecipe {
   edit: Record<string, unknown>
 }
 
-/** With a recipe, the bytes are those of the unedited picture. */
+/** With a recipe, the type is that of the unedited picture. The page loads the picture itself, by its address. */
 export interface PictureForEditing extends Partial<PictureRecipe> {
-  bytes: Uint8Array
   type: 'image/png' | 'image/jpeg' | 'image/webp'
 }
 

@@ -1,0 +1,91 @@
+// The pictures of the open page, as the panel reads and changes them.
+import type { Editor, EditorEvents } from '@tiptap/core'
+import type { Attrs, Node } from '@tiptap/pm/model'
+import { type EditorState, NodeSelection } from '@tiptap/pm/state'
+import { formatIllustration, type Illustration, parseIllustration } from '../../shared/book/text/illustrations'
+import { refuse } from '../../shared/errors'
+import { PICTURE_NODES, pictureSelection } from './state'
+
+const MOST_LISTED = 60
+
+export interface PictureSource {
+  /** As the page has it. */
+  path: string
+  home: 'page' | 'illustrations'
+}
+
+export interface SelectedPicture extends PictureSource {
+  position: number
+  attrs: Attrs
+  /** Of the paragraph that holds it. */
+  alignment: string
+}
+
+function sourceOf({ type, attrs }: Node): PictureSource {
+  return type.name === 'illustration'
+    ? { path: parseIllustration(attrs.raw).file, home: 'illustrations' }
+    : { path: attrs.src ?? '', home: 'page' }
+}
+
+export function selectedPicture(state: EditorState): SelectedPicture | null {
+  const selection = pictureSelection(state)
+  if (!selection) return null
+  const { node, from, $from } = selection
+  return { ...sourceOf(node), position: from, attrs: node.attrs, alignment: $from.parent.attrs.textAlign ?? 'left' }
+}
+
+export function picturesIn(doc: Node): (PictureSource & { position: number })[] {
+  const pictures: ReturnType<typeof picturesIn> = []
+  doc.descendants((node, position) => {
+    if (PICTURE_NODES.includes(node.type.name)) pictures.push({ ...sourceOf(node), position })
+    return pictures.length < MOST_LISTED
+  })
+  return pictures
+}
+
+/** Leaves the focus where it is, and a selected picture selected. */
+export function changePicture({ state, view, isEditable }: Editor, position: number, change: Attrs): void {
+  const picture = state.doc.nodeAt(position)
+  if (!picture || !isEditable) return
+  // With `setNodeAttribute`, each letter of a caption and each step of a slider would be an undo step of its own.
+  const tr = state.tr.setNodeMarkup(position, null, { ...picture.attrs, ...change })
+  if (pictureSelection(state)?.from === position) tr.setSelection(NodeSelection.create(tr.doc, position))
+  view.dispatch(tr)
+}
+
+export function illustrationWith(raw: string, change: Partial<Illustration>): { raw: string } {
+  return { raw: formatIllustration({ ...parseIllustration(raw), ...change }) }
+}
+
+/**
+ * Gives the picture at `start` the file that `getPath` comes back with. That takes seconds, in which the author may
+ * type, select another picture or turn the page, so the picture is followed through every change.
+ */
+export async function replacePictureFile(editor: Editor, start: number, getPath: () => Promise<string | null>) {
+  let { doc } = editor.state
+  let position: number | null = start
+
+  function follow({ transaction, appendedTransactions }: EditorEvents['transaction']): void {
+    for (const change of [transaction, ...appendedTransactions]) {
+      // The editor shows other pages too.
+      if (position === null || change.before !== doc) return
+      const from: number = change.mapping.map(position, 1)
+      position = change.mapping.map(position + 1, -1) === from + 1 ? from : null
+      doc = change.doc
+    }
+  }
+
+  const before = doc.nodeAt(start)
+  editor.on('transaction', follow)
+  const path = await getPath().finally(() => editor.off('transaction', follow))
+  if (!path || !before) return
+  const isOpen = !editor.isDestroyed && editor.isEditable && editor.state.doc === doc
+  const picture = isOpen && position !== null ? doc.nodeAt(position) : null
+  if (position === null || picture?.type !== before.type || sourceOf(picture).path !== sourceOf(before).path)
+    refuse(
+      `That picture is no longer on the open page, so nothing was changed. The new one is in the book as “${path}”.`,
+    )
+  // A link definition would go on naming the old file.
+  const change = picture.isInline ? { src: path, reference: null } : illustrationWith(picture.attrs.raw, { file: path })
+  changePicture(editor, position, change)
+}
