@@ -185,3 +185,14 @@ test('in a narrow window tools fold into More, where one Escape closes one panel
   await use(app, 'Bullets')
   await expect.poll(saved).toBe('- Low\n')
 })
+
+test('among thousands of matches, those that are scrolled into sight are highlighted', async () => {
+  const { app } = await writing('markdown', `${'The tide and the bell. '.repeat(10)}End\n\n`.repeat(100))
+  await app.frame.keyboard.press('Control+f')
+  await app.page.getByRole('textbox', { name: 'Find', exact: true }).fill('the')
+  await app.page.getByText('1 of 2000').waitFor()
+  for (const paragraph of [0, 99, 50].map((index) => app.page.locator('.ProseMirror > p').nth(index))) {
+    await paragraph.scrollIntoViewIfNeeded()
+    await expect.poll(() => paragraph.locator('.find-match').count()).toBe(20)
+  }
+})

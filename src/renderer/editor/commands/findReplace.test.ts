@@ -48,7 +48,7 @@ test('Replace All is one step to undo, apart from the typing just before it', ()
   expect(editor.state.doc.textContent).toBe('cat cat')
 })
 
-test('after any edits, the matches and their highlights are those of a fresh search', () => {
+test('after any edits, the matches are those of a fresh search', () => {
   const editor = editorWith('')
   const edits = {
     a: () => editor.commands.insertContent('a'),
@@ -69,10 +69,7 @@ test('after any edits, the matches and their highlights are those of a fresh sea
         const at = (pos: number) => doc.resolve(Math.min(pos, doc.content.size))
         editor.view.dispatch(tr.setSelection(TextSelection.between(at(from), at(from + length))))
         edits[name]()
-        const { matches, decorations } = findState(editor.state)
-        const drawn = decorations.find().map(({ from, to }) => ({ from, to }))
-        expect(matches).toEqual(findMatches(editor.state.doc, 'ab', false))
-        expect(drawn.sort((a, b) => a.from - b.from)).toEqual(matches)
+        expect(findState(editor.state).matches).toEqual(findMatches(editor.state.doc, 'ab', false))
       }
     }),
   )

@@ -2,8 +2,8 @@
 import { type Command, Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
-import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
-import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { type EditorState, Plugin, PluginKey, type PluginView, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -28,7 +28,6 @@ interface Search {
   term: string
   caseSensitive: boolean
   matches: Range[]
-  decorations: DecorationSet
 }
 
 interface FindState extends Search {
@@ -36,9 +35,15 @@ interface FindState extends Search {
   current: number
   /** Counts the moves to a match, so that the view knows when to scroll. */
   jumps: number
+  /** Where matches are highlighted when there are more than `MOST_DRAWN`. */
+  drawn: Range
 }
 
-const NO_SEARCH = { term: '', caseSensitive: false, matches: [], decorations: DecorationSet.empty, current: -1 }
+/** The browser's own work for a key grows with the page's elements: 2,000 highlights double it. */
+const MOST_DRAWN = 200
+const DRAWN_MARGIN = 200
+
+const NO_SEARCH = { term: '', caseSensitive: false, matches: [], current: -1 }
 const key = new PluginKey<FindState>('findReplace')
 
 export function findState(state: EditorState): FindState {
@@ -79,15 +84,12 @@ function firstMatchFrom(matches: Range[], pos: number): number {
   return index < 0 && matches.length > 0 ? 0 : index
 }
 
-const decorate = ({ from, to }: Range) => Decoration.inline(from, to, { class: 'find-match' })
-
 function search(doc: Node, term: string, caseSensitive: boolean): Search {
-  const matches = findMatches(doc, term, caseSensitive)
-  return { term, caseSensitive, matches, decorations: DecorationSet.create(doc, matches.map(decorate)) }
+  return { term, caseSensitive, matches: findMatches(doc, term, caseSensitive) }
 }
 
 /** Searches only the blocks that changed, so that typing stays quick among thousands of matches. */
-function searchAgain({ term, caseSensitive, matches, decorations }: Search, tr: Transaction): Search {
+function searchAgain({ term, caseSensitive, matches }: Search, tr: Transaction): Search {
   const { doc } = tr
   const changed = tr.steps.length === 1 && tr.changedRange()
   if (!changed) return search(doc, term, caseSensitive)
@@ -102,20 +104,17 @@ function searchAgain({ term, caseSensitive, matches, decorations }: Search, tr: 
     term,
     caseSensitive,
     matches: [...before, ...found, ...after.map(({ from, to }) => ({ from: from + growth, to: to + growth }))],
-    decorations: decorations
-      .remove(decorations.find(from, to - growth))
-      .map(tr.mapping, doc)
-      .add(doc, found.map(decorate)),
   }
 }
 
 function applyTransaction(tr: Transaction, old: FindState): FindState {
   const change: Partial<FindState> | undefined = tr.getMeta(key)
-  if (change) return { ...old, ...change, jumps: old.jumps + 1 }
+  if (change) return { ...old, ...change, jumps: old.jumps + ('current' in change ? 1 : 0) }
   if (!tr.docChanged || !old.term) return old
   const found = searchAgain(old, tr)
   const current = old.current < 0 ? firstMatchFrom(found.matches, tr.selection.from) : old.current
-  return { ...old, ...found, current: Math.min(current, found.matches.length - 1) }
+  const drawn = { from: tr.mapping.map(old.drawn.from, -1), to: tr.mapping.map(old.drawn.to) }
+  return { ...old, ...found, drawn, current: Math.min(current, found.matches.length - 1) }
 }
 
 function update(tr: Transaction, change: Partial<FindState>): Transaction {
@@ -185,21 +184,62 @@ export const findReplace = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin<FindState>({
       key,
-      state: { init: () => ({ ...NO_SEARCH, jumps: 0 }), apply: applyTransaction },
-      props: {
-        decorations(state) {
-          const { matches, current, decorations } = findState(state)
-          const match = matches[current]
-          if (!match) return null
-          return decorations.add(state.doc, [Decoration.inline(match.from, match.to, { class: 'find-match-current' })])
-        },
-      },
-      view: () => ({
-        update(view, before) {
-          if (findState(view.state).jumps !== findState(before).jumps)
-            view.dom.querySelector('.find-match-current')?.scrollIntoView({ block: 'center' })
-        },
-      }),
+      state: { init: () => ({ ...NO_SEARCH, jumps: 0, drawn: { from: 0, to: 0 } }), apply: applyTransaction },
+      props: { decorations },
+      view: followMatches,
     }),
   ],
 })
+
+function decorations(state: EditorState): DecorationSet | null {
+  const { matches, current, drawn } = findState(state)
+  if (matches.length === 0) return null
+  const spans = matches.flatMap(({ from, to }, index) => {
+    if (index === current) return Decoration.inline(from, to, { class: 'find-match find-match-current' })
+    const isDrawn = matches.length <= MOST_DRAWN || (to > drawn.from && from < drawn.to)
+    return isDrawn ? Decoration.inline(from, to, { class: 'find-match' }) : []
+  })
+  return DecorationSet.create(state.doc, spans)
+}
+
+/** The range of the top-level blocks that are in the window, or within `margin` pixels of it. */
+function blocksInSight(view: EditorView, margin: number): Range {
+  const seen = { from: view.state.doc.content.size, to: 0 }
+  view.state.doc.forEach((block, pos) => {
+    const { top, bottom } = (view.nodeDOM(pos) as Element).getBoundingClientRect()
+    if (bottom < -margin || top > innerHeight + margin) return
+    seen.from = Math.min(seen.from, pos)
+    seen.to = pos + block.nodeSize
+  })
+  return seen
+}
+
+/** Scrolls to the current match, and moves the drawn range along with the scrolling. */
+function followMatches(view: EditorView): PluginView {
+  let frame = 0
+  function drawInSight(): void {
+    if (findState(view.state).matches.length <= MOST_DRAWN) return
+    cancelAnimationFrame(frame)
+    frame = requestAnimationFrame(() => {
+      const { drawn } = findState(view.state)
+      const { from, to } = blocksInSight(view, 0)
+      if (view.composing || (from >= drawn.from && to <= drawn.to)) return
+      view.dispatch(update(view.state.tr, { drawn: blocksInSight(view, DRAWN_MARGIN) }))
+    })
+  }
+  addEventListener('scroll', drawInSight, true)
+  addEventListener('resize', drawInSight)
+  return {
+    update(_, before) {
+      if (findState(view.state).jumps !== findState(before).jumps)
+        view.dom.querySelector('.find-match-current')?.scrollIntoView({ block: 'center' })
+      // Not for plain typing, which scrolls if it brings anything into sight.
+      if (Math.abs(view.state.doc.content.size - before.doc.content.size) !== 1) drawInSight()
+    },
+    destroy() {
+      cancelAnimationFrame(frame)
+      removeEventListener('scroll', drawInSight, true)
+      removeEventListener('resize', drawInSight)
+    },
+  }
+}
