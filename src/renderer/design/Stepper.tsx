@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from 'react'
-import { clamp } from '../../shared/values'
+import { clamp, isNumber } from '../../shared/values'
 
 interface Props {
   label: string
@@ -11,6 +11,8 @@ interface Props {
   shows?: string
   /** Stands after a typed number, such as "in". */
   unit?: string
+  /** What an emptied field counts as. Without it, the field goes back to `value`. */
+  blank?: number
   /** The names of the two buttons. */
   less?: string
   more?: string
@@ -22,8 +24,8 @@ interface Props {
 export function Stepper(props: Props) {
   const { label, value, min, max, step = 1, shows, unit, less = 'Less', more = 'More', disabled, onChange } = props
   const [typed, setTyped] = useState<string | null>(null)
-  const parsed = Number.parseFloat(typed?.replace(',', '.') ?? '')
-  const current = Number.isFinite(parsed) ? parsed : value
+  const parsed = typed?.trim() === '' ? props.blank : Number.parseFloat(typed?.replace(',', '.') ?? '')
+  const current = isNumber(parsed) ? parsed : value
 
   function change(to: number): void {
     setTyped(null)

@@ -12,9 +12,11 @@ export function readLocal(key: string): string | null {
   }
 }
 
+/** The empty text removes the key. */
 export function writeLocal(key: string, value: string): void {
   try {
-    localStorage.setItem(key, value)
+    if (value) localStorage.setItem(key, value)
+    else localStorage.removeItem(key)
     unstored.delete(key)
   } catch {
     unstored.set(key, value)

@@ -10,10 +10,16 @@ import { Sections } from '../design/OneOf'
 import { applyBookSettings } from '../pages/actions'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { BookSettings, useBookSettings } from './BookSettings'
+import { FrontMatterTab } from './FrontMatterTab'
+import { OutputTab } from './OutputTab'
+import { PageTab } from './PageTab'
 import { paneDraftOf } from './paneCopy'
+import { StylesTab } from './StylesTab'
 import { SampleSheet, samplePageOf } from './samples'
 import { type AppTabId, type BookTabId, type SettingsTabId, settingsTabsOf } from './state'
 import { TextTab } from './TextTab'
+import { ThemeTab } from './ThemeTab'
+import { TitlesTab } from './TitlesTab'
 import { editionOf } from './workingCopy'
 
 interface Tab<Id> {
@@ -22,7 +28,15 @@ interface Tab<Id> {
   Body: ComponentType
 }
 
-const BOOK_TABS: [Tab<BookTabId>, ...Tab<BookTabId>[]] = [{ id: 'text', label: 'Text', Body: TextTab }]
+const BOOK_TABS: [Tab<BookTabId>, ...Tab<BookTabId>[]] = [
+  { id: 'theme', label: 'Theme', Body: ThemeTab },
+  { id: 'text', label: 'Text', Body: TextTab },
+  { id: 'titles', label: 'Titles', Body: TitlesTab },
+  { id: 'front', label: 'Front matter', Body: FrontMatterTab },
+  { id: 'styles', label: 'Styles', Body: StylesTab },
+  { id: 'page', label: 'Page', Body: PageTab },
+  { id: 'output', label: 'Output', Body: OutputTab },
+]
 
 /** A line for each tab of App Settings. Its `Body` reads and stores its own values, and has no part in the draft. */
 const APP_TABS: Tab<AppTabId>[] = []

@@ -2,8 +2,9 @@ import { Select } from '../design/fields'
 import { SettingsRow } from '../design/SettingsRow'
 import { useRoot } from '../root/useRoot'
 import { useBookSettings } from './BookSettings'
-import { FontSelect, LookSourceWarning, StyleCheck, StyleChoice, TextSizeSelect } from './controls'
+import { FontSelect, LookSourceWarning, StyleCheck, StyleChoice, TextSizeSelect, withValue } from './controls'
 import { ParagraphIcon } from './figures'
+import { RESET_SAYS, ResetButton } from './slotControls'
 
 const LINE_HEIGHTS = [1, 1.1, 1.2, 1.3, 1.35, 1.4, 1.5, 1.6, 1.8, 2]
 const NOT_ON_KINDLE = 'the page and print; Kindle readers choose their own'
@@ -22,6 +23,10 @@ export function TextTab() {
         Spelling: a word the dictionary does not know is underlined in red on the page. Right-click it for the suggested
         spellings, or Learn Spelling to keep a name or an invented word.
       </p>
+      <div className="inline">
+        <ResetButton />
+        <span className="note">{RESET_SAYS}</span>
+      </div>
     </>
   )
 }
@@ -29,7 +34,7 @@ export function TextTab() {
 /** The pane shows these under the Paragraph style. */
 export function BookTextRows() {
   const { setup, style, theme, edition, asPane, setSetup, setStyle } = useBookSettings()
-  const spacings = [...new Set([...LINE_HEIGHTS, style.lineSpacing])].sort((a, b) => a - b)
+  const spacings = withValue(LINE_HEIGHTS, style.lineSpacing)
   const hint = !asPane && NOT_ON_KINDLE
   return (
     <>

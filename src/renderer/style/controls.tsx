@@ -1,9 +1,11 @@
 // The controls that several tabs of Book Settings share.
-import type { ReactNode } from 'react'
+import type { CSSProperties, ReactNode } from 'react'
 import type { BookStyle, StyleChoices } from '../../shared/bookStyle/bookStyle'
 import { BODY_TEXT_SIZES } from '../../shared/bookStyle/sizes'
 import { FONT_GROUPS, FONT_OPTIONS, type FontOption } from '../../shared/fonts/fontGroups'
+import { IconButton } from '../design/Button'
 import { Check, Select } from '../design/fields'
+import { focusByArrow } from '../design/nextFocus'
 import { Choices, Picks } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { useBookSettings } from './BookSettings'
@@ -94,5 +96,49 @@ export function LookSourceWarning() {
         ? `These settings come from ${withName(slot)}. Changing anything here takes this book away from it; Save Style under Styles keeps the change in ${slot.label} or another place.`
         : `These settings come from the ${matched?.theme.tab} look “${matched?.look.label}”. Changing anything here changes what that look set for this book: it will no longer match the ready-made look. To go back, choose the look again under Theme.`}
     </p>
+  )
+}
+
+/** The steps in rising order, with a stored value that is none of them in its place. */
+export function withValue(steps: readonly number[], value: number | undefined): number[] {
+  return [...new Set(value === undefined ? steps : [...steps, value])].sort((a, b) => a - b)
+}
+
+export const PANE_TILE_WIDTH = 48
+
+/** Unlike `Tiles`, the arrows only move the focus: a press here restyles the book or opens a dialog. */
+export function TileGroup({ label, width, children }: { label: string; width: number; children: ReactNode }) {
+  return (
+    <div
+      className="tile-group"
+      role="radiogroup"
+      aria-label={label}
+      style={{ '--tile-width': `${width}px` } as CSSProperties}
+      onKeyDown={(event) => focusByArrow(event, [...event.currentTarget.querySelectorAll('button')])}
+    >
+      {children}
+    </div>
+  )
+}
+
+interface TileProps {
+  label?: string
+  title: string
+  /** Undefined for a tile that is a plain button. */
+  checked?: boolean
+  onPress(): void
+  pencil?: { label: string; onPress(): void }
+  children: ReactNode
+}
+
+export function Tile({ label, title, checked, onPress, pencil, children }: TileProps) {
+  const radio = checked !== undefined && { role: 'radio', 'aria-checked': checked }
+  return (
+    <div className="tile">
+      <button type="button" aria-label={label} title={title} onClick={onPress} {...radio}>
+        {children}
+      </button>
+      {pencil && <IconButton icon="pencil" label={pencil.label} onClick={pencil.onPress} />}
+    </div>
   )
 }

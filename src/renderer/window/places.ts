@@ -9,6 +9,7 @@ import type { BookPage, NavArea } from '../root/area'
 import type { PaneTab } from '../root/panes'
 import type { Root } from '../root/store'
 import { viewOf } from '../root/view'
+import { settingsPaneTab } from '../style/paneTabs'
 import { openSettingsAt } from '../style/state'
 import { FindBar } from '../writing/FindBar'
 
@@ -20,6 +21,8 @@ export const BOOK_PAGES: Partial<Record<BookPage, { Screen: ComponentType; Contr
 
 /** The right pane, mounted afresh for each book. `Strip` is a second row of tabs in the pane's head. */
 export const PANE_TABS: Partial<Record<PaneTab, { Body: ComponentType; Strip?: ComponentType }>> = {
+  settings: settingsPaneTab('settings'),
+  publishing: settingsPaneTab('publishing'),
   picture: { Body: lazy(() => import('../pictures/PicturePanel')) },
 }
 

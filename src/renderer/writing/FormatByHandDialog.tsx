@@ -2,7 +2,8 @@ import { useState } from 'react'
 import { Button } from '../design/Button'
 import { Check } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
-import { useRoot } from '../root/useRoot'
+import { useGetRoot } from '../root/useRoot'
+import { openSettingsAt } from '../style/state'
 
 interface Props {
   /** The formatting that is about to be set, such as "Size: 14 pt". */
@@ -11,12 +12,17 @@ interface Props {
 }
 
 export function FormatByHandDialog({ what, onAnswer }: Props) {
-  const editor = useRoot((root) => root.editor)
+  const root = useGetRoot()
   const [dontAsk, setDontAsk] = useState(false)
 
   function answer(ok: boolean): void {
-    editor.view.focus()
+    root().editor.view.focus()
     onAnswer(ok ? { dontAsk } : null)
+  }
+
+  function openStyles(): void {
+    answer(false)
+    openSettingsAt(root(), 'styles')
   }
 
   return (
@@ -26,6 +32,10 @@ export function FormatByHandDialog({ what, onAnswer }: Props) {
       onClose={() => answer(false)}
       footer={
         <>
+          <Button look="quiet" onClick={openStyles}>
+            Open Styles…
+          </Button>
+          <span className="spacer" />
           <Button onClick={() => answer(false)}>Cancel</Button>
           <Button look="primary" onClick={() => answer(true)}>
             Apply Anyway

@@ -152,6 +152,11 @@ export function cleanStyles(value: unknown): RoleStyles | undefined {
   return hasKeys(styles) ? styles : undefined
 }
 
+/** Merges a change into one role's override: an undefined field is removed, and null removes them all. */
+export function withRoleStyle(styles: RoleStyles | undefined, id: RoleId, change: RoleStyle | null) {
+  return cleanStyles({ ...styles, [id]: change && { ...styles?.[id], ...change } })
+}
+
 function cleanRoleStyle(given: Record<string, unknown>): RoleStyle {
   return compact({
     font: cleanFont(given.font) || undefined,

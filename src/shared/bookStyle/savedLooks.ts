@@ -8,8 +8,8 @@ import { cleanFont, cleanFontSize, cleanId } from './styleValues'
 export const MAX_SAVED_LOOKS = 40
 export const MAX_OWN_THEMES = 20
 const MAX_SLOT_THEMES = 40
-const MAX_NAME = 60
-const MAX_THEME_LABEL = 40
+export const MAX_NAME = 60
+export const MAX_THEME_LABEL = 40
 
 /** All that choosing a look sets in a book. */
 export interface BookLook {

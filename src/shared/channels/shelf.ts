@@ -1,5 +1,6 @@
 import type { ProjectRecord } from '../book/project'
 import type { BookShelf } from '../book/shelves'
+import type { Progress } from '../shelf/progress'
 import { message, request, type Unbuilt } from './kinds'
 
 export const requests = {
@@ -18,7 +19,7 @@ export const requests = {
   'book-folders-add': request<Unbuilt>(),
   'book-folders-remove': request<Unbuilt>(),
   'book-folders-find': request<Unbuilt>(),
-  'get-progress': request<Unbuilt>(),
+  'get-progress': request<() => Progress | null>(),
   'writing-logs': request<Unbuilt>(),
   'journals-list': request<Unbuilt>(),
   'journal-name-check': request<Unbuilt>(),

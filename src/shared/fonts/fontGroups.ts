@@ -1,5 +1,5 @@
 import { BUNDLED_FONTS, type BundledFont } from './catalogue'
-import { FONT_STACKS, fontValue } from './fontList'
+import { FONT_STACKS, firstFamily, fontValue } from './fontList'
 
 export interface FontOption {
   label: string
@@ -58,4 +58,8 @@ export function shownFontGroups(chosen: Record<string, boolean> = {}): FontGroup
     chosen[label] ?? !BUNDLED_FONTS.some(({ family, script }) => family === label && script)
   const groups = FONT_GROUPS.map((group) => ({ ...group, options: group.options.filter(isShown) }))
   return groups.filter(({ options }) => options.length > 0)
+}
+
+export function fontLabel(list: string): string {
+  return FONT_OPTIONS.find(({ value }) => value === list)?.label ?? firstFamily(list)
 }

@@ -3,7 +3,7 @@ import type { ChainedCommands, Editor } from '@tiptap/core'
 import { firstFamily } from '../../../shared/fonts/fontList'
 import { readLocal, writeLocal } from '../../design/localStorage'
 
-const OVERRIDES_DONT_ASK = 'overrides.dontAsk'
+export const OVERRIDES_DONT_ASK = 'overrides.dontAsk'
 
 /** Resolves to null when the author declines. */
 type Asker = (what: string) => Promise<{ dontAsk: boolean } | null>

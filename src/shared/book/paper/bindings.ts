@@ -116,3 +116,11 @@ function textPerPage({ size, margins, fontSize }: PageSetup): number {
 export function textAreaScale(before: PageSetup, after: PageSetup): number {
   return textPerPage(after) / textPerPage(before)
 }
+
+export function pageCapacityNote(before: PageSetup, after: PageSetup): string {
+  const scale = textAreaScale(before, after)
+  if (Math.abs(scale - 1) < 0.08) return 'A page holds about as much text as before.'
+  const percent = (ratio: number) => Math.round(Math.abs(ratio - 1) * 100)
+  const [text, pages] = scale > 1 ? ['more', 'fewer'] : ['less', 'more']
+  return `A page now holds about ${percent(scale)}% ${text} text, so the book will have roughly ${percent(1 / scale)}% ${pages} pages.`
+}

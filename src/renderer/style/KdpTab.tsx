@@ -1,0 +1,99 @@
+import { useEffect, useEffectEvent } from 'react'
+import { isSpiral } from '../../shared/book/paper/bindings'
+import { kdpInsideMargin, kdpWhiteSpine } from '../../shared/print/figures'
+import { printChecks } from '../../shared/print/printerChecks'
+import { estimatedPages } from '../../shared/shelf/progress'
+import { Button } from '../design/Button'
+import { Problem } from '../design/Problem'
+import { useAwaited } from '../design/useAwaited'
+import { wordCount } from '../editor/wordCount'
+import { openBookPage } from '../pages/state'
+import { publishingOf } from '../publish/state'
+import { listen } from '../root/follow'
+import { useEditorValue } from '../root/useEditorValue'
+import { useRoot } from '../root/useRoot'
+import { useBookSettings } from './BookSettings'
+
+/** The count of the last layout, else an estimate from the open page. */
+function useBookPages(): { pages: number; exact: boolean } | undefined {
+  const { api, dialog, pageEstimate, saved } = useRoot(({ api, dialog, pageEstimate, saveState }) => ({
+    api,
+    dialog,
+    pageEstimate,
+    saved: saveState === 'saved',
+  }))
+  const onBookPage = useRoot((root) => !!openBookPage(root))
+  const pageWords = useEditorValue((state) => wordCount(state.doc))
+  const { value: progress, reload } = useAwaited(() => api.getProgress(), [])
+  const refresh = useEffectEvent(reload)
+  // The proof and Publish count the pages, and the author comes back from one by the focus, from the other by closing it.
+  useEffect(() => listen('focus', () => refresh()), [])
+  useEffect(() => {
+    if (saved && !dialog) refresh()
+  }, [saved, dialog])
+
+  if (progress?.pages) return { pages: progress.pages, exact: true }
+  const pages = progress && onBookPage && estimatedPages(pageEstimate, pageWords, progress.total)
+  return pages ? { pages, exact: false } : undefined
+}
+
+export function KdpTab() {
+  const { setup } = useBookSettings()
+  const count = useBookPages()
+  const { openProof, openPublish } = useRoot(publishingOf)
+  const hasPages = useRoot((root) => !!root.project?.chapters.length)
+  return (
+    <>
+      <h3 className="heading">{isSpiral(setup) ? 'Spiral-bound book' : 'Amazon KDP'}</h3>
+      {count ? (
+        <PrinterFigures {...count} />
+      ) : (
+        <p className="note">The page count comes with the first save. Proof Book counts it exactly.</p>
+      )}
+      {hasPages && (
+        <div className="actions">
+          <Button onClick={() => openProof()}>Proof Book</Button>
+          <Button look="primary" onClick={() => openPublish()}>
+            Publish…
+          </Button>
+        </div>
+      )}
+    </>
+  )
+}
+
+function PrinterFigures({ pages, exact }: { pages: number; exact: boolean }) {
+  const { setup } = useBookSettings()
+  const checks = printChecks(pages, setup)
+  return (
+    <div className="stack">
+      <div>
+        <p>
+          <b className="strong">{exact ? pages : `About ${pages}`} pages</b>{' '}
+          <span className="quiet">
+            {exact ? '(counted in the last proof)' : '(an estimate: Proof Book counts them)'}
+          </span>
+        </p>
+        {!isSpiral(setup) && (
+          <>
+            <p>Spine: {kdpWhiteSpine(pages).toFixed(3)} in on white paper</p>
+            <p>
+              Inside margin: {setup.margins.left} in (KDP asks at least {kdpInsideMargin(pages)} in)
+            </p>
+          </>
+        )}
+      </div>
+      {checks.length === 0 ? (
+        <Problem tone="good" says="Nothing KDP would flag at this page count." />
+      ) : (
+        <ul className="stack">
+          {checks.map((says) => (
+            <li key={says}>
+              <Problem tone="warning" says={says} />
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,43 @@
+// Book Settings in the right pane, where each change reaches the book by itself.
+import { useEffect } from 'react'
+import { useGetRoot, useRoot } from '../root/useRoot'
+import { BookSettings } from './BookSettings'
+import { KdpTab } from './KdpTab'
+import { OutputTab } from './OutputTab'
+import { PageTab } from './PageTab'
+import { paneCopyOf, paneDraftOf } from './paneCopy'
+import { StylesTab } from './StylesTab'
+import { type PaneSection, settingsTabsOf } from './state'
+import { PaneThemeTab } from './ThemeTab'
+import { TitlesTab } from './TitlesTab'
+
+const BODIES = {
+  theme: PaneThemeTab,
+  styles: StylesTab,
+  titles: TitlesTab,
+  page: PageTab,
+  output: OutputTab,
+  kdp: KdpTab,
+}
+
+export default function SettingsPane({ section }: { section: PaneSection }) {
+  const root = useGetRoot()
+  const { [section]: tab, paneRole, show } = useRoot(settingsTabsOf)
+  const draft = useRoot(paneDraftOf)
+  const { set, flush } = useRoot(paneCopyOf)
+  useEffect(() => flush, [flush])
+  const Body = BODIES[tab]
+  return (
+    <BookSettings
+      draft={draft}
+      copy={{ get: () => paneDraftOf(root()), set }}
+      asPane
+      role={paneRole}
+      setRole={(paneRole) => show({ paneRole })}
+    >
+      <div className="settings book-settings">
+        <Body />
+      </div>
+    </BookSettings>
+  )
+}
