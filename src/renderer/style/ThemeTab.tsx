@@ -121,6 +121,8 @@ function ThemeTiles() {
 
 function ThemeCover({ theme, height, small }: { theme: Theme; height: number; small: boolean }) {
   const { background, ink, accent, font, line, bold, italic, caps } = theme.cover
+  // Some accents alone are too faint for small type.
+  const readableAccent = `color-mix(in srgb, ${accent} 70%, ${ink})`
   const lettering = {
     fontWeight: bold ? 700 : 400,
     fontStyle: italic ? 'italic' : undefined,
@@ -131,7 +133,7 @@ function ThemeCover({ theme, height, small }: { theme: Theme; height: number; sm
       <i style={{ background: accent }} />
       <b style={lettering}>{small ? 'Aa' : theme.tab}</b>
       {!small && <small>{line}</small>}
-      <small style={{ color: small ? undefined : accent }}>
+      <small style={{ color: small ? undefined : readableAccent }}>
         {small ? theme.tab : isOwn(theme) ? 'your own' : `${theme.looks.length} looks`}
       </small>
     </span>
