@@ -4,13 +4,13 @@
 import { readFile, stat } from 'node:fs/promises'
 import type { Pictures, SchemeHandler, Size } from '../../desktop/port'
 import { ASSET_SCHEME } from '../../shared/book/pictures/assetUrl'
+import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
 import { logFailure } from '../logFailure'
 
 const QUALITY = 92
 const JPEG_ADDRESS = new RegExp(`(?<=src=")${ASSET_SCHEME}:[^"]+\\.jpe?g(?=["?])`, 'gi')
 const LARGEST_JPEG = 70_000_000
 
-const START_OF_IMAGE = 0xffd8
 const EXIF = 0xffe1
 const FRAMES = [0xffc0, 0xffc1, 0xffc2]
 const ORIENTATION_TAG = 0x0112
@@ -28,7 +28,7 @@ function orientationIn(tiff: DataView): number {
 
 /** The upright size of a JPEG that needs a copy. Throws where its header is cut short. */
 function sizeOfCopy(jpeg: Buffer): Size | undefined {
-  if (jpeg.readUInt16BE(0) !== START_OF_IMAGE) return undefined
+  if (pictureKindOf(jpeg) !== 'jpeg') return undefined
   let orientation = 1
   let at = 2
   for (; !FRAMES.includes(jpeg.readUInt16BE(at)); at += 2 + jpeg.readUInt16BE(at + 2)) {
