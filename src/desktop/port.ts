@@ -6,6 +6,8 @@ import type { Updater } from './updater'
 
 export type ThemeSource = 'system' | 'light' | 'dark'
 
+export type PaperName = 'letter' | 'a4'
+
 export interface Size {
   width: number
   height: number
@@ -136,6 +138,8 @@ export interface ShellWindow {
    * dismissed.
    */
   popUpMenu(items: MenuItem[]): Promise<string | undefined>
+  /** Opens the print dialog. It takes the orientation and the duplex mode from the PDF. */
+  printPdf(pdf: Uint8Array, paper: PaperName): Promise<void>
   replaceMisspelling(word: string): void
   learnSpelling(word: string): void
 }

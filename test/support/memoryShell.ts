@@ -9,6 +9,7 @@ import type {
   HiddenPage,
   OpenDialog,
   PageOptions,
+  PaperName,
   Pictures,
   SaveDialog,
   SecretStore,
@@ -55,6 +56,7 @@ export class MemoryWindow implements ShellWindow {
   readonly popUps: MenuItem[][] = []
   /** Script: the label or id to choose in each of the next pop-up menus. Without one the menu is dismissed. */
   readonly popUpChoices: string[] = []
+  readonly printed: { pdf: Uint8Array; paper: PaperName }[] = []
   readonly replaced: string[] = []
   readonly learned: string[] = []
   private readonly listeners = new Set<{ channel: string; listener: (payload: unknown) => void }>()
@@ -119,6 +121,10 @@ export class MemoryWindow implements ShellWindow {
     this.popUps.push(items)
     const name = this.popUpChoices.shift()
     return name === undefined ? undefined : choose(items, name)
+  }
+
+  async printPdf(pdf: Uint8Array, paper: PaperName) {
+    this.printed.push({ pdf, paper })
   }
 
   show(how: 'focused' | 'unseen' = 'focused') {

@@ -44,6 +44,7 @@ export interface FrameCalls {
   showAbout(about: About): Promise<void>
   showOpenDialog(dialog: OpenDialog): Promise<string[]>
   showSaveDialog(dialog: SaveDialog): Promise<string | undefined>
+  printPdf(pdf: Uint8Array): Promise<void>
   copyText(text: string): boolean
   workArea(): Size
 }

@@ -59,7 +59,7 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
       fillIn: (html) => html.replace('{page}', options.page),
     })
     holdClose(session, options.onCloseAsked)
-    watchForPage(session, options.onPage)
+    watchForPage(session, targetId, options.onPage)
     await new Promise<void>((onOpen, reject) => {
       whenEnded(session, () => reject(new Refusal('The window closed before it was ready.')))
       const requests: FrameRequests = { ...disk, ...options.requests, resized: place.keepLeastSize }
@@ -134,10 +134,14 @@ function holdClose(session: Session, onCloseAsked: () => void): void {
   session.tell('Page.enable')
 }
 
-function watchForPage(session: Session, onPage: FrameOptions['onPage']): void {
-  session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) =>
-    onPage?.(session.child(sessionId), targetInfo.targetId),
-  )
+function watchForPage(session: Session, frameId: string, onPage: FrameOptions['onPage']): void {
+  session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    const child = session.child(sessionId)
+    // Any other is the browser's PDF viewer, inside the iframe of `printPdf`. Older versions name no parent.
+    const { parentFrameId = frameId, url } = targetInfo
+    if (parentFrameId === frameId && !url.startsWith('chrome-extension:')) onPage?.(child, targetInfo.targetId)
+    else child.tell('Runtime.runIfWaitingForDebugger')
+  })
   session.tell('Target.setAutoAttach', {
     autoAttach: true,
     waitForDebuggerOnStart: true,

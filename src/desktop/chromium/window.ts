@@ -11,6 +11,7 @@ import { type GuardedPage, guardPage } from './guardedPage'
 import { type DrawnMenu, drawMenu, ROLES } from './menus'
 import type { Remote } from './peer'
 import { PAGE_GONE, type Session, whenEnded } from './pipe'
+import { presetPaper } from './printDialog'
 import type { SpellingCalls } from './spelling'
 import type { BrowserWindow } from './windowBrowser'
 
@@ -203,6 +204,10 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
       const entry = key === undefined ? undefined : byKey.get(key)
       void choose(entry)
       return entry?.id
+    },
+    printPdf(pdf, paper) {
+      presetPaper(place.browser, paper).catch(() => {})
+      return frame.ask('printPdf', pdf)
     },
     replaceMisspelling: (word) => page?.guard.tell('replaceWord', word),
     learnSpelling(word) {

@@ -11,12 +11,13 @@ import { FRAME_ADDRESS } from './addresses'
 import { type Browser, browserEnvironment, browserFlags, launchBrowser } from './browser'
 import { findBrowser } from './findBrowser'
 import { nextEvent, type Session } from './pipe'
+import { PRINT_DIALOG } from './printDialog'
 import { windowPlace } from './windowPlace'
 
 const OPEN_WAIT = 30_000
 const TARGET_EVENTS = ['Target.targetCreated', 'Target.targetInfoChanged'] as const
 /** What a window of ours shows, from its making on. */
-const OWN_ADDRESSES = ['about:blank', 'data:', FRAME_ADDRESS, 'devtools:']
+const OWN_ADDRESSES = ['about:blank', 'data:', FRAME_ADDRESS, 'devtools:', PRINT_DIALOG]
 
 /** A window of the browser, with a blank page in it. */
 export interface BrowserWindow {

@@ -7,7 +7,7 @@ import { ASSET_SCHEME } from '../../shared/book/pictures/assetUrl'
 import { errorText, Refusal, refuse } from '../../shared/errors'
 import type { Layout, PageLink, PrintJob } from '../../shared/print/job'
 import { layoutChecks } from '../../shared/print/layoutChecks'
-import { planPages, sideOf, verifyPlan, verifyRoomForText, verifyTrueSize } from '../../shared/print/plan'
+import { type Plan, planPages, sideOf, verifyPlan, verifyRoomForText, verifyTrueSize } from '../../shared/print/plan'
 import type { LayoutPage, Places, Survey } from '../../shared/print/survey'
 import { logFailure } from '../logFailure'
 import { assetHandler } from '../shell/assetScheme'
@@ -17,11 +17,13 @@ import { withUprightPictures } from './uprightPictures'
 
 export const LAYOUT_LIMIT = 300_000
 
-export interface LaidOutBook extends Layout {
+export interface LaidOutBook extends Layout, Pick<Plan, 'sectionOfPage'> {
   pdf: Uint8Array
 }
 
-type Opener = Pick<Shell, 'openHiddenPage' | 'pictures'>
+export type Opener = Pick<Shell, 'openHiddenPage' | 'pictures'>
+
+const isReadingCopy = (job: PrintJob) => job.local?.layout === 'reading'
 
 function call<Name extends keyof LayoutPage>(page: HiddenPage, name: Name, ...args: Parameters<LayoutPage[Name]>) {
   return page.call<Awaited<ReturnType<LayoutPage[Name]>>>(name, ...args)
@@ -29,11 +31,16 @@ function call<Name extends keyof LayoutPage>(page: HiddenPage, name: Name, ...ar
 
 async function firstPass(page: HiddenPage, job: PrintJob) {
   const { title, html, css, fontCss, language } = job
-  const loaded = await call(page, 'loadBook', { title, html, css, fontCss, language })
+  const readingCopy = isReadingCopy(job)
+  const loaded = await call(page, 'loadBook', { title, html, css, fontCss, language, readingCopy })
   const survey = { ...loaded, ...(await call(page, 'measureBook', loaded)) }
   const places = readPlaces(await page.printToPdf())
   verifyTrueSize(survey, places)
-  const plan = planPages(survey, places, { title: job.bookHead, oneSided: isOneSidedSpiral(job.pageSetup) })
+  const plan = planPages(survey, places, {
+    title: job.bookHead,
+    oneSided: isOneSidedSpiral(job.pageSetup),
+    readingCopy,
+  })
   return { survey, places, plan }
 }
 
@@ -63,7 +70,7 @@ export async function printTwice(page: HiddenPage, job: PrintJob): Promise<LaidO
   const checks = layoutChecks({ ...survey, missingLetters: await pagesMissingLetters(pdf) }, plan, job)
   const layout = { pages: plan.pages, sheet: survey.sheet, links: pageLinks(survey, finalPlaces), ...checks }
   finishPdf(pdf, layout)
-  return { ...layout, pdf }
+  return { ...layout, sectionOfPage: plan.sectionOfPage, pdf }
 }
 
 /** Every job gets a fresh hidden page, so that no state leaks into the next. */
@@ -74,7 +81,7 @@ async function inHiddenPage<T>(
   work: (page: HiddenPage) => Promise<T>,
 ): Promise<T> {
   signal.throwIfAborted()
-  verifyRoomForText(job.pageSetup)
+  if (!isReadingCopy(job)) verifyRoomForText(job.pageSetup)
   const files = assetHandler(() => job.folder)
   const opening = withUprightPictures(files, shell.pictures, job.html, signal).then((serve) =>
     shell.openHiddenPage({ page: 'layout', schemes: { [ASSET_SCHEME]: serve } }),

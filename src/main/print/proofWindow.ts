@@ -1,34 +1,38 @@
 import type { Resource, ShellWindow } from '../../desktop/port'
 import type { ProofChannels } from '../../shared/channels/proofWindow'
-import { errorText, Refusal } from '../../shared/errors'
+import { errorText, Refusal, refuse } from '../../shared/errors'
+import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
 import { bleedCutVars } from '../../shared/print/figures'
-import type { PrintJob } from '../../shared/print/job'
+import type { SavePdfResult } from '../../shared/print/homePrint'
+import type { Layout, PrintJob } from '../../shared/print/job'
 import { PROOF_SCHEME, type Proof, type ProofStage } from '../../shared/print/proof'
 import { makeChannels } from '../channels'
 import type { Host } from '../host'
-import type { LaidOutBook } from './layout'
+import { logFailure } from '../logFailure'
+import { saveDraft } from './homePrint'
 
-/** The one window that shows the finished PDF. A newer job ends the older one. */
-export interface ProofWindow {
+/** A window that shows a finished PDF: the book's proof, or the sheets for a printer at home. A newer job ends the older one. */
+interface ProofWindow<Job> {
   isOpen(): boolean
-  open(job: PrintJob): Promise<void>
+  open(job: Job): Promise<void>
   /** Does nothing unless the window is open, and leaves the focus where it is. */
-  refresh(job: PrintJob): Promise<void>
+  refresh(job: Job): Promise<void>
   close(): void
 }
 
-type Layer = (job: PrintJob, signal: AbortSignal) => Promise<LaidOutBook>
+type Layer<Job> = (job: Job, signal: AbortSignal) => Promise<{ pdf: Uint8Array; layout: Layout; stats: string }>
 
 const DESK = '#1c1b18'
 
 /** One life of the window, from its opening until it is closed. */
-function openProof(host: Host, layOut: Layer, onEnd: () => void) {
+function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: () => void) {
   let window: ShellWindow | undefined
   let ended = false
   let latest = new AbortController()
   let jobs = 0
   let proof: Proof | undefined
   let pdf: Uint8Array | undefined
+  let shownJob: PrintJob | undefined
 
   function close(): void {
     if (ended) return
@@ -52,11 +56,23 @@ function openProof(host: Host, layOut: Layer, onEnd: () => void) {
     return pdf && job === jobs ? { status: 200, body: pdf.subarray(begin, end) } : { status: 404 }
   }
 
+  async function printNow(): Promise<void> {
+    if (!(await host.outputOff()) && pdf && shownJob?.local) await window?.printPdf(pdf, shownJob.local.paper)
+  }
+
+  async function savePdf(): Promise<SavePdfResult> {
+    if (await host.outputOff()) refuse(REVIEW_COPY_NO_OUTPUT)
+    if (!pdf || !window || !shownJob?.local) return { ok: false, error: 'Nothing to save.' }
+    return saveDraft(host, { ...shownJob, local: shownJob.local }, pdf, window)
+  }
+
   const tell = () => proof && window?.send('print-job', proof)
-  const { on, dispatch } = makeChannels<ProofChannels>()
+  const { on, handle, dispatch } = makeChannels<ProofChannels>()
   on('print-ready', tell)
   on('print-exit', close)
   on('print-publish', handOverToPublish)
+  on('print-now', () => printNow().catch(logFailure))
+  handle('print-save-pdf', savePdf)
 
   const loaded = host.shell
     .openWindow({
@@ -73,24 +89,26 @@ function openProof(host: Host, layOut: Layer, onEnd: () => void) {
       return ended ? opened.close() : opened.load()
     })
 
-  async function bringForward(title: string): Promise<void> {
+  async function bringForward({ title, local }: Job): Promise<void> {
     await loaded.catch((failure) => {
       if (ended) return
       close()
       throw failure
     })
     if (!window || ended) return
-    window.setTitle(`Print Proof · ${title}`)
+    window.setTitle(local ? `Print · ${local.what}` : `Print Proof · ${title}`)
     host.showWindow(window)
   }
 
-  async function show(job: PrintJob, refresh: boolean): Promise<void> {
+  async function show(job: Job, refresh: boolean): Promise<void> {
     latest.abort(new Refusal('A newer proof took its place.'))
     latest = new AbortController()
     const { signal } = latest
     const address = `/${PROOF_SCHEME}/pdf/${++jobs}`
-    const { pageSetup, language, noPublish } = job
-    const about = { pageSetup, language, noPublish, refresh, cutVars: bleedCutVars(pageSetup, language, job.printer) }
+    const { pageSetup, language, noPublish, local } = job
+    const cutVars = local ? null : bleedCutVars(pageSetup, language, job.printer)
+    const about = { pageSetup, language, noPublish, local, refresh, cutVars }
+    shownJob = job
     const reach = (stage: ProofStage, bytes?: Uint8Array) => {
       if (signal.aborted) return
       proof = { ...about, ...stage }
@@ -99,8 +117,8 @@ function openProof(host: Host, layOut: Layer, onEnd: () => void) {
     }
     reach({ stage: 'laying-out' })
     try {
-      const { pdf: bytes, ...layout } = await layOut(job, signal)
-      reach({ stage: 'ready', layout, file: { address, bytes: bytes.length } }, bytes)
+      const { pdf: bytes, ...laidOut } = await layOut(job, signal)
+      reach({ stage: 'ready', ...laidOut, file: { address, bytes: bytes.length } }, bytes)
     } catch (failure) {
       reach({ stage: 'failed', error: errorText(failure) })
     }
@@ -109,8 +127,8 @@ function openProof(host: Host, layOut: Layer, onEnd: () => void) {
   return { bringForward, show, close }
 }
 
-export function makeProofWindow(host: Host, layOut: Layer): ProofWindow {
-  let live: ReturnType<typeof openProof> | undefined
+export function makeProofWindow<Job extends PrintJob>(host: Host, layOut: Layer<Job>): ProofWindow<Job> {
+  let live: ReturnType<typeof openProof<Job>> | undefined
 
   return {
     isOpen: () => live !== undefined,
@@ -119,7 +137,7 @@ export function makeProofWindow(host: Host, layOut: Layer): ProofWindow {
         live = undefined
       })
       // The book is laid out while the window opens.
-      await Promise.all([live.show(job, false), live.bringForward(job.title)])
+      await Promise.all([live.show(job, false), live.bringForward(job)])
     },
     refresh: async (job) => live?.show(job, true),
     close: () => live?.close(),

@@ -108,11 +108,12 @@ describe('counting and publishing', () => {
     expect(pages).toEqual([])
   })
 
-  test('a journal is not published, and a review copy is neither proofed nor published', async () => {
+  test('a journal is not published, and a review copy is neither proofed, printed nor published', async () => {
     const { api, job, pages, openBook } = await printShop({ journalOnly: true })
     expect(await api.publishPrint(job)).toEqual({ ok: false, error: JOURNAL_PRIVATE })
     const copy = await openBook(REVIEW_COPY)
     api.openPrintProof(copy)
+    api.openLocalPrint({ ...copy, local: { layout: 'reading', paper: 'a4', twoSided: false, what: 'One' } })
     await expect(api.publishPrint(copy)).rejects.toThrow(REVIEW_COPY_NO_OUTPUT)
     expect([await api.printProofOpen(), pages]).toEqual([false, []])
   })

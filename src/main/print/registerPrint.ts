@@ -1,7 +1,11 @@
 import { Refusal, refuse } from '../../shared/errors'
 import { exportName } from '../../shared/exportName'
+import { cleanLocal } from '../../shared/print/homePrint'
 import { cleanPrintJob, type PrintJob, type PublishPrintResult, pdfLabel } from '../../shared/print/job'
+import { proofStats } from '../../shared/print/proof'
+import { asRecord } from '../../shared/values'
 import type { Host } from '../host'
+import { type HomeJob, layOutAtHome } from './homePrint'
 import { assertJobBook, publishOpenBook } from './jobBook'
 import { countPages, layOut } from './layout'
 import { keepPageCount } from './pageCount'
@@ -16,13 +20,21 @@ export function registerPrint(host: Host): void {
 
   const proof = makeProofWindow(host, async (job, signal) => {
     const isJournal = host.book.get()?.journalOnly
-    const book = await layOut(host.shell, job, signal)
-    if (!isJournal) await keepPageCount(job.folder, book.pages)
-    return book
+    const { pdf, sectionOfPage: _, ...layout } = await layOut(host.shell, job, signal)
+    if (!isJournal) await keepPageCount(job.folder, layout.pages)
+    return { pdf, layout, stats: proofStats(layout.pages, job.pageSetup) }
   })
+  const home = makeProofWindow<HomeJob>(host, (job, signal) =>
+    layOutAtHome(host.shell, host.env.outFolder, job, signal),
+  )
+
+  function closeWindows(): void {
+    proof.close()
+    home.close()
+  }
 
   function closePrintProof(): void {
-    proof.close()
+    closeWindows()
     untilClosed.abort(new Refusal(BOOK_CLOSED))
     untilClosed = new AbortController()
   }
@@ -31,7 +43,7 @@ export function registerPrint(host: Host): void {
   host.book.onChange((book, before) => {
     if (!book) closePrintProof()
     // The proof's Publish would now publish another book than the one it shows.
-    else if (book.folder !== before?.folder) proof.close()
+    else if (book.folder !== before?.folder) closeWindows()
   })
 
   async function toProof(given: unknown, show: (job: PrintJob) => Promise<void>): Promise<void> {
@@ -51,6 +63,10 @@ export function registerPrint(host: Host): void {
 
   host.on('open-print-proof', (job) => toProof(job, proof.open))
   host.on('refresh-print-proof', (job) => toProof(job, proof.refresh))
+  host.on('open-local-print', async (given) => {
+    const local = cleanLocal(asRecord(given).local)
+    if (local) await toProof(given, (job) => home.open({ ...job, local }))
+  })
   host.handle('print-proof-open', proof.isOpen)
 
   host.handle('count-pages', async (given) => {

@@ -11,7 +11,7 @@ import { pageGeometry } from './pageGeometry'
 import { groupFilledPages, movePageBreaks, unlinkForPaper } from './prepare'
 import { addStyle, hideForFirstPass, leaveScreen, settleBook } from './settle'
 
-async function loadBook({ title, html, css, fontCss, language }: BookToLay): Promise<LoadedBook> {
+async function loadBook({ title, html, css, fontCss, language, readingCopy }: BookToLay): Promise<LoadedBook> {
   document.title = title
   document.documentElement.lang = pageLanguage(language)
   document.documentElement.dir = textDirection(language)
@@ -21,14 +21,14 @@ async function loadBook({ title, html, css, fontCss, language }: BookToLay): Pro
   const book = Object.assign(document.createElement('template'), { innerHTML: html }).content
   await hyphenate(book, document.body)
   breakLongUrls(book)
-  groupFilledPages(book)
+  if (!readingCopy) groupFilledPages(book)
   unlinkForPaper(book)
 
   // With the fonts at hand before the text arrives, the text is set only once.
   await loadFonts(css + html)
   addStyle(`@media screen { body { width: ${geometry.area.width}in; } }`)
   document.body.append(book)
-  movePageBreaks(document.body)
+  if (!readingCopy) movePageBreaks(document.body)
   const missingPictures = await loadPictures(document.body, css)
   await fontsSettled()
   return { ...geometry, missingPictures }

@@ -58,7 +58,7 @@ export async function settleBook({
   sectionFolios,
   filledVersos,
 }: Settlement): Promise<void> {
-  await loadMarginFont([...new Set(heads), '0123456789…'].join(' '))
+  await loadMarginFont([...new Set(heads), document.title, '0123456789…'].join(' '))
   const shortHeads = cutToOneLine(heads)
   document.getElementById(UNPAINTED)?.remove()
   for (const id of blanksBefore) document.getElementById(id)?.before(blankPage())

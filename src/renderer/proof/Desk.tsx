@@ -10,9 +10,8 @@ import {
   useState,
 } from 'react'
 import { textDirection } from '../../shared/book/languages'
-import { isOneSidedSpiral } from '../../shared/book/paper/bindings'
 import type { PageLink } from '../../shared/print/job'
-import type { Proof } from '../../shared/print/proof'
+import { type Proof, showsSingle } from '../../shared/print/proof'
 import { Leaf } from './Leaf'
 import { openPdf } from './openPdf'
 
@@ -119,7 +118,7 @@ export function Desk({ ref, proof, zoom, page, onPage, onGo, onFailure }: Props)
     '--page-width': `${layout.sheet.width}in`,
     '--page-height': `${layout.sheet.height}in`,
   }
-  const classes = ['leaves', cutVars && 'shows-bleed', isOneSidedSpiral(proof.pageSetup) && 'one-sided']
+  const classes = ['leaves', cutVars && 'shows-bleed', showsSingle(proof) && 'one-sided']
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to reach the desk to scroll it
     <section ref={desk} className="desk" aria-label="Pages" tabIndex={0} onScroll={onScroll}>

@@ -1,11 +1,13 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { isOneSidedSpiral } from '../../shared/book/paper/bindings'
 import { errorText } from '../../shared/errors'
 import { decimal } from '../../shared/print/figures'
-import { type Proof, proofStats } from '../../shared/print/proof'
+import type { SavePdfResult } from '../../shared/print/homePrint'
+import { type Proof, showsSingle } from '../../shared/print/proof'
 import { clamp } from '../../shared/values'
+import { Button } from '../design/Button'
 import { Icon } from '../design/Icon'
-import { Waiting } from '../design/messages'
+import { Bar, Waiting } from '../design/messages'
+import { useAttempt } from '../design/useAttempt'
 import { Desk, type DeskHandle } from './Desk'
 import { PageJump } from './PageJump'
 
@@ -15,8 +17,8 @@ const ZOOM = { first: 0.7, least: 0.3, most: 2, step: 0.1 }
 const BESIDE_PAGES = 64
 
 /** Until the reader chooses a zoom, it is small enough for a whole spread to show. */
-function fittingZoom({ layout, pageSetup }: Proof & { stage: 'ready' }, windowWidth: number): number {
-  const spread = layout.sheet.width * 96 * (isOneSidedSpiral(pageSetup) ? 1 : 2)
+function fittingZoom(proof: Proof & { stage: 'ready' }, windowWidth: number): number {
+  const spread = proof.layout.sheet.width * 96 * (showsSingle(proof) ? 1 : 2)
   return clamp(Math.floor(((windowWidth - BESIDE_PAGES) / spread) * 20) / 20, ZOOM.least, ZOOM.first)
 }
 
@@ -32,16 +34,43 @@ function checksOf(proof: Proof | undefined): { grave: boolean; sentences: string
   return { grave: problems.length > 0, sentences: [...problems, ...warnings] }
 }
 
+function HomeButtons({ ready, onSaved }: { ready: boolean; onSaved(result: SavePdfResult): void }) {
+  const { busy, attempt } = useAttempt()
+  const save = () =>
+    printApi.printSavePdf().then(onSaved, (failure) => onSaved({ ok: false, error: errorText(failure) }))
+  return (
+    <>
+      <Button
+        title="Save these sheets as a PDF, for example to take to a copy shop"
+        disabled={!ready || busy}
+        onClick={() => attempt(save)}
+      >
+        Save PDF…
+      </Button>
+      <Button
+        look="primary"
+        title="Print these sheets on your printer"
+        disabled={!ready}
+        onClick={() => printApi.printNow()}
+      >
+        Print…
+      </Button>
+    </>
+  )
+}
+
 export function ProofScreen() {
   const [proof, setProof] = useState<Proof>()
   const [chosenZoom, setZoom] = useState<number>()
   const windowWidth = useSyncExternalStore(onResize, () => innerWidth)
   const [wanted, setWanted] = useState(1)
+  const [saved, setSaved] = useState<SavePdfResult>()
   const desk = useRef<DeskHandle>(null)
 
   useEffect(() => {
     const stop = printApi.onPrintJob((next) => {
       setProof(next)
+      setSaved(undefined)
       if (!next.refresh) setWanted(1)
     })
     printApi.printReady()
@@ -60,7 +89,8 @@ export function ProofScreen() {
   const pages = ready?.layout.pages ?? 0
   // A refresh may have made the book shorter.
   const page = Math.min(wanted, pages)
-  const stats = ready && proofStats(pages, ready.pageSetup)
+  const stats = ready?.stats
+  const title = proof?.local ? `Print · ${proof.local.what}` : 'Print Proof'
   const checks = checksOf(proof)
 
   const goTo = useCallback(
@@ -91,8 +121,8 @@ export function ProofScreen() {
 
   return (
     <main className="proof">
-      <div className="toolbar" role="toolbar" aria-label="Print Proof">
-        <h1 className="heading">Print Proof</h1>
+      <div className="toolbar" role="toolbar" aria-label={title}>
+        <h1 className="heading cut">{title}</h1>
         <p className="say note num" role="status" title={stats}>
           {layingOut ? 'Laying out pages…' : stats}
         </p>
@@ -102,7 +132,8 @@ export function ProofScreen() {
           <span className="num">{Math.round(zoom * 100)}%</span>
           {zoomButton('+', 'Larger', ZOOM.step)}
         </div>
-        {proof && !proof.noPublish && (
+        {proof?.local && <HomeButtons ready={!!ready} onSaved={setSaved} />}
+        {proof && !proof.local && !proof.noPublish && (
           <button
             type="button"
             className="btn primary"
@@ -127,6 +158,8 @@ export function ProofScreen() {
           <p className="say">{checks.sentences.join('  ')}</p>
         </div>
       )}
+      {saved?.ok === false && <Bar tone="failed" says={`The PDF could not be saved: ${saved.error}`} />}
+      {saved?.ok && saved.file && <Bar tone="good" says={`Saved: ${saved.file}`} />}
       {ready ? (
         <Desk
           key={ready.file.address}

@@ -23,21 +23,29 @@ interface Props {
   busy: boolean
 }
 
+/** An option of a `OneOf` that needs a sentence or two. */
+export function targetCard<const Value>(value: Value, title: string, description: string, disabled = false) {
+  const children = (
+    <>
+      <span className="strong">{title}</span>
+      <span className="note">{description}</span>
+    </>
+  )
+  return { value, className: 'card', disabled, children }
+}
+
+/** A failure stands last in a body that may scroll. */
+export function bringIntoView(line: HTMLElement | null): void {
+  line?.scrollIntoView({ block: 'nearest' })
+}
+
 /** What can be made, and what will go out with it. */
 export function PublishChoice({ project: { meta, pageSetup }, target, onChoose, busy }: Props) {
   const printsIsbn = target === 'print' && !isSpiral(pageSetup)
   const targets = [['print', printTarget(pageSetup)] as const, ['kindle', KINDLE] as const]
-  const cards = targets.map(([value, { title, description }]) => ({
-    value,
-    className: 'card',
-    disabled: busy && value !== target,
-    children: (
-      <>
-        <span className="strong">{title}</span>
-        <span className="note">{description}</span>
-      </>
-    ),
-  }))
+  const cards = targets.map(([value, { title, description }]) =>
+    targetCard(value, title, description, busy && value !== target),
+  )
   return (
     <>
       <OneOf

@@ -8,6 +8,8 @@ export interface PackageOptions {
   folders: BookFolders
   target: 'ebook' | 'print'
   style: BookStyle
+  /** For a reading copy. */
+  includeNotes?: boolean
   /** The `src` of a picture, from its path in the book folder. */
   imageSrc(path: string): string
   /** Where the contents link to for a section. Without it they have no links. */

@@ -48,6 +48,7 @@ export function pageXhtml(page: IncludedPage, book: BookContext): string {
         book.warn(`“${page.name}”: a picture from the internet was left out (${src}). Insert it from a file instead.`)
         return true
       }
+      if (is(node, 'note')) return !book.includeNotes
       return isPrivate(node) || leftOut.has(node) || (is(node, 'paragraph') && fieldsAllEmpty(node, book.values))
     },
 

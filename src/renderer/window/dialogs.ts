@@ -11,6 +11,7 @@ const DIALOGS: Record<DialogId, Dialog> = {
   history: lazy(() => import('../history/PageHistoryDialog')),
   // Not lazy: keys typed while it loaded would replace the selected words.
   link: LinkDialog,
+  print: lazy(() => import('../publish/PrintDialog')),
   profile: lazy(() => import('../account/ProfileScreen')),
   publish: lazy(() => import('../publish/PublishDialog')),
   settings: lazy(() => import('../style/SettingsWindow')),

@@ -1,6 +1,6 @@
 import type { PrintJob, PublishPrintResult } from '../print/job'
 import type { KindleJob, PublishResult } from '../publish/bookPackage'
-import { message, request, type Unbuilt } from './kinds'
+import { message, request } from './kinds'
 
 export const requests = {
   'print-proof-open': request<() => boolean>(),
@@ -12,5 +12,5 @@ export const requests = {
 export const messages = {
   'open-print-proof': message<(job: PrintJob) => void>(),
   'refresh-print-proof': message<(job: PrintJob) => void>(),
-  'open-local-print': message<Unbuilt>(),
+  'open-local-print': message<(job: PrintJob) => void>(),
 }

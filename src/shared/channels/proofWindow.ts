@@ -1,12 +1,16 @@
+import type { SavePdfResult } from '../print/homePrint'
 import type { Proof } from '../print/proof'
 import type { ApiOf } from './api'
-import { event, message } from './kinds'
+import { event, message, request } from './kinds'
 
 /** Every channel between the proof window's page and the main process. */
 export const PROOF_CHANNELS = {
-  requests: {},
+  requests: {
+    'print-save-pdf': request<() => SavePdfResult>(),
+  },
   messages: {
     'print-publish': message<() => void>(),
+    'print-now': message<() => void>(),
     'print-exit': message<() => void>(),
     /** The page listens now, and is to be told how things stand. */
     'print-ready': message<() => void>(),

@@ -2,6 +2,7 @@ import { cleanPageSetup, type PageSetup } from '../book/paper/pageSetup'
 import { sizeName } from '../book/paper/pageSizes'
 import { namePart } from '../exportName'
 import { asList, asRecord, asText, compact } from '../values'
+import type { LocalPrint } from './homePrint'
 
 /** "lulu" prints the copies that an author orders; "kdp" stands for the author's own printer too. */
 export type Printer = 'kdp' | 'lulu'
@@ -18,7 +19,7 @@ export interface PrintJob {
   fileAuthor: string
   /** The sections of the book package. */
   html: string
-  /** From `printBookCss`. */
+  /** From `printBookCss`, or `draftPrintCss`. */
   css: string
   /** The faces of the fonts that the user added. */
   fontCss: string
@@ -28,6 +29,8 @@ export interface PrintJob {
   /** The proof is not to offer Publish. */
   noPublish?: boolean
   printer?: 'lulu'
+  /** Only for a printer at home. `cleanPrintJob` drops it: `cleanLocal` reads it. */
+  local?: LocalPrint
 }
 
 /** A link inside the book. The PDF has no live ones, so the proof lays these over its pages. */

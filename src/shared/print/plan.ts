@@ -3,6 +3,7 @@
 import type { PageSetup } from '../book/paper/pageSetup'
 import { refuse } from '../errors'
 import { textHeightOf, textWidthOf } from './figures'
+import { headText } from './sheets'
 import type { Places, SectionMark, Settlement, Side, Survey } from './survey'
 
 const LEAST_TEXT_INCHES = 0.5
@@ -13,6 +14,8 @@ export interface Plan {
   pages: number
   /** The page of each mark in the finished book. */
   pageOf(id: string): number
+  /** For each page the id of its section; null for a blank page that was put in. */
+  sectionOfPage: (string | null)[]
   settlement: Settlement
 }
 
@@ -20,6 +23,8 @@ interface Heads {
   /** Stands over the versos, unless the book is printed on one side. */
   title: string
   oneSided: boolean
+  /** Every page is headed by its chapter's title. */
+  readingCopy?: boolean
 }
 
 export function sideOf(page: number): Side {
@@ -59,10 +64,8 @@ export function planPages(
   }
 
   const pages = first.pages + wrong.size
-  const bare = new Set([
-    ...[...wrong.values()].map((id) => pageOf(id) - 1),
-    ...survey.filledPages.map(({ id }) => pageOf(id)),
-  ])
+  const blanks = new Set([...wrong.values()].map((id) => pageOf(id) - 1))
+  const bare = new Set([...blanks, ...survey.filledPages.map(({ id }) => pageOf(id))])
   const openings = new Map(survey.sections.map((section) => [pageOf(section.id), section]))
   const firstChapter = survey.sections.find((section) => section.first)
   const pagesBefore = firstChapter ? pageOf(firstChapter.id) - 1 : pages
@@ -75,7 +78,8 @@ export function planPages(
     sectionFolios: Object.fromEntries(survey.sections.map(({ id }) => [id, folioOf(pageOf(id))])),
     filledVersos: survey.filledPages.map(({ id }) => id).filter((id) => sideOf(pageOf(id)) === 'verso'),
   }
-  const bookHead = heads.title.replace(/["\\]/g, '') || 'Untitled'
+  const bookHead = headText(heads.title)
+  const sectionOfPage: Plan['sectionOfPage'] = []
   let section: SectionMark | undefined
   let chapterHead = ''
   for (let page = 1; page <= pages; page++) {
@@ -84,10 +88,12 @@ export function planPages(
     const kind = bare.has(page) ? undefined : section?.kind
     const hasHead = (kind === 'chapter' || kind === 'part') && !openings.has(page)
     const head = heads.oneSided || sideOf(page) === 'recto' ? chapterHead : bookHead
-    settlement.heads.push(hasHead ? head : '')
+    sectionOfPage.push(blanks.has(page) ? null : (section?.id ?? null))
+    if (heads.readingCopy) settlement.heads.push(section?.head ?? '')
+    else settlement.heads.push(hasHead ? head : '')
     settlement.folios.push(kind === 'chapter' && folioOf(page) ? String(folioOf(page)) : '')
   }
-  return { pages, pageOf, settlement }
+  return { pages, pageOf, sectionOfPage, settlement }
 }
 
 /** Refuses unless the second pass came out as planned: the heads and the contents are right only then. */

@@ -15,14 +15,21 @@ export interface ProofFile {
 }
 
 export type ProofStage =
-  { stage: 'laying-out' } | { stage: 'failed'; error: string } | { stage: 'ready'; layout: Layout; file: ProofFile }
+  | { stage: 'laying-out' }
+  | { stage: 'failed'; error: string }
+  | { stage: 'ready'; layout: Layout; stats: string; file: ProofFile }
 
 export type Proof = ProofStage &
-  Pick<PrintJob, 'pageSetup' | 'language' | 'noPublish'> & {
+  Pick<PrintJob, 'pageSetup' | 'language' | 'noPublish' | 'local'> & {
     /** The same book again after a change: the reader stays on their page. */
     refresh: boolean
     cutVars: Record<string, string> | null
   }
+
+/** Whether the pages lie one under another, and not as an open book. */
+export function showsSingle({ local, pageSetup }: Proof): boolean {
+  return !!local || isOneSidedSpiral(pageSetup)
+}
 
 export function proofStats(pages: number, setup: PageSetup): string {
   const book = `${pages} pages · ${sizeName(setup.size)}`

@@ -1,5 +1,5 @@
-// The stylesheet of the printed book. It lies between the e-book's structure and the book's own style, and sets only
-// what paper needs.
+// The stylesheets for paper: the printed book's, and that of a reading copy printed at home. Each lies between the
+// e-book's structure and the book's own style, and sets only what paper needs.
 
 import type { BookMeta } from '../book/details/details'
 import { textDirection } from '../book/languages'
@@ -7,14 +7,16 @@ import { CLASS, frontClass, PROPERTY, sizeClass } from '../book/markup'
 import { isOneSidedSpiral } from '../book/paper/bindings'
 import type { PageSetup } from '../book/paper/pageSetup'
 import { PAGE_SIZES } from '../book/paper/pageSizes'
+import { PRINTER_PAPER } from '../book/paper/printLimits'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
 import { titlePageLine } from '../bookStyle/roles'
 import { bookStyleCss } from '../bookStyleCss/bookStyleCss'
 import { EBOOK_STYLE } from '../bookStyleCss/ebookStyle'
-import { fontFamily, lines } from '../bookStyleCss/rules'
+import { cssString, fontFamily, lines } from '../bookStyleCss/rules'
 import { FONT_STACKS } from '../fonts/fontList'
 import { clamp } from '../values'
 import { bleedCuts, decimal, leftAndRight, textHeightOf, textWidthOf } from './figures'
+import type { HomePaper } from './homePrint'
 import type { Printer } from './job'
 import { leastMargin } from './printerChecks'
 
@@ -44,6 +46,10 @@ const perPage = (symbols: string) => `counter(page, ${symbols})`
 /** Whether a stylesheet shows the heads or the folios at all. */
 export function printsInMargin(css: string, symbols: string): boolean {
   return css.includes(perPage(symbols))
+}
+
+export function headText(title: string): string {
+  return title.replace(/["\\]/g, '') || 'Untitled'
 }
 
 const ONE_LINE = `line-height: ${MARGIN_LINE}in; white-space: nowrap`
@@ -87,6 +93,11 @@ function measuresOf(setup: PageSetup, language: string, printer: Printer) {
 
 type Measures = ReturnType<typeof measuresOf>
 
+function padOverhang(overhang: number): string {
+  return `section, .${PAPER.clipped} { padding-inline: ${inches(overhang)}; }
+.${PAPER.clipped} { margin-inline: ${inches(-overhang)}; overflow-x: clip; }`
+}
+
 function pages(m: Measures, style: BookStyle, rtl: boolean): string {
   const margins = ([left, right]: [number, number]) =>
     `margin-left: ${inches(left - m.overhang)}; margin-right: ${inches(right - m.overhang)};`
@@ -101,11 +112,10 @@ function pages(m: Measures, style: BookStyle, rtl: boolean): string {
 @page :left { ${margins(left)} }
 @page :right { ${margins(right)} }
 .${PAPER.headRuler} { width: ${inches(m.textWidth)}; ${ONE_LINE}; ${HEAD_LOOK}; }
-section, .${PAPER.clipped} { padding-inline: ${inches(m.overhang)}; }
-.${PAPER.clipped} { margin-inline: ${inches(-m.overhang)}; overflow-x: clip; }`
+${padOverhang(m.overhang)}`
 }
 
-function text(setup: PageSetup, style: BookStyle): string {
+function text(setup: PageSetup, style: Pick<BookStyle, 'lineSpacing' | 'justify' | 'hyphenate'>): string {
   const size = setup.fontSize || PRINT_DEFAULTS.fontSize
   // The heads and the folios take their font from `html`.
   return `html { ${fontFamily(setup.fontFamily || FONT_STACKS.georgia)}; font-size: ${size}; ${PROPERTY.bookText}: ${size}; }
@@ -196,5 +206,61 @@ export function printBookCss(
     pictures(measures),
     filledPages(measures),
     bookStyleCss(style, 'print', direction),
+  )
+}
+
+const READING_NOTES_MARGIN = 2.2
+const READING_OTHER_MARGIN = 0.9
+const READING = { top: 0.85, bottom: 0.9, overhang: 0.25 }
+const READING_TEXT = { lineSpacing: 1.8, justify: false, hyphenate: false }
+
+function draftPages(paper: HomePaper, title: string, date: string, [left, right]: [number, number]): string {
+  const { width, height } = PRINTER_PAPER[paper]
+  const { top, bottom, overhang } = READING
+  const box = (edge: string, side: string, content: string) =>
+    `@${edge}-${side} { content: ${content}; padding-${side}: ${inches(overhang)}; font-size: ${PRINT_DEFAULTS.headSize}; color: #555; }`
+  const margins = `margin-left: ${inches(left - overhang)}; margin-right: ${inches(right - overhang)};`
+  return `@page {
+  size: ${inches(width)} ${inches(height)}; margin-top: ${inches(top)}; margin-bottom: ${inches(bottom)};
+  ${box('top', 'left', `${cssString(`${headText(title)} · draft`)}; letter-spacing: 0.06em; text-transform: uppercase`)}
+  ${box('top', 'right', perPage(PAPER.heads))}
+  ${box('bottom', 'left', cssString(`Printed ${date}`))}
+  ${box('bottom', 'right', '"Page " counter(page) " of " counter(pages)')}
+}
+@page :left { ${margins} }
+@page :right { ${margins} }
+${padOverhang(overhang)}
+img { max-height: ${inches(height - top - bottom - 0.5)}; object-fit: contain; }`
+}
+
+// The contents' numbers would be the book's, and the title page is not as tall as its sheet.
+const DRAFT_BLOCKS = `.${CLASS.keepNext} { break-after: avoid; }
+.${CLASS.keep} { break-inside: avoid; }
+td, th { overflow-wrap: anywhere; }
+.${CLASS.tocPage} { display: none; }
+.${CLASS.tocList} a { color: inherit; text-decoration: none; }
+.${CLASS.partPage}, .${CLASS.frontMatter} { padding-top: 0; }
+.${frontClass('title')} .${CLASS.bookColophon} { position: static; }
+.${CLASS.bookNote} { margin: 0.8em 0; padding: 0.4em 0.8em; border-inline-start: 3px solid #999; color: #333; font-size: 0.9em; font-style: italic; white-space: pre-wrap; break-inside: avoid; }
+.${CLASS.bookNote}::before { content: "NOTE  "; font-style: normal; font-weight: bold; font-size: 0.8em; letter-spacing: 0.08em; }`
+
+/** Open lines on ordinary paper. Page breaks and the sides that pages open on are ignored. */
+export function draftPrintCss(
+  paper: HomePaper,
+  { title, language }: Pick<BookMeta, 'title' | 'language'>,
+  setup: PageSetup,
+  style: BookStyle,
+  date: string,
+  notesMargin = true,
+): string {
+  const direction = textDirection(language)
+  const even = (READING_NOTES_MARGIN + READING_OTHER_MARGIN) / 2
+  const [start, end] = notesMargin ? [READING_OTHER_MARGIN, READING_NOTES_MARGIN] : [even, even]
+  return lines(
+    EBOOK_STYLE,
+    draftPages(paper, title.trim(), date, direction === 'rtl' ? [end, start] : [start, end]),
+    text({ ...setup, fontSize: '12pt' }, READING_TEXT),
+    bookStyleCss(style, 'print', direction),
+    DRAFT_BLOCKS,
   )
 }

@@ -88,7 +88,7 @@ export interface Settlement {
   filledVersos: string[]
 }
 
-export type BookToLay = Pick<PrintJob, 'title' | 'html' | 'css' | 'fontCss' | 'language'>
+export type BookToLay = Pick<PrintJob, 'title' | 'html' | 'css' | 'fontCss' | 'language'> & { readingCopy: boolean }
 
 /** The functions on the hidden page's global scope, in the order they are called. A page serves one book. */
 export interface LayoutPage {

@@ -95,7 +95,16 @@ function copyText(text: string): boolean {
   return document.execCommand('copy')
 }
 
+/** The iframe stays until the window closes: the browser reads the PDF from it until the job is spooled. */
+async function printPdf(pdf: Uint8Array) {
+  const viewer = Object.assign(document.createElement('iframe'), { className: 'frame-print', inert: true })
+  viewer.src = URL.createObjectURL(new Blob([pdf as Uint8Array<ArrayBuffer>], { type: 'application/pdf' }))
+  await new Promise((loaded) => document.body.appendChild(viewer).addEventListener('load', loaded))
+  viewer.contentWindow?.print()
+}
+
 const calls: FrameCalls = {
+  printPdf,
   update,
   showPage,
   copyText,
