@@ -9,6 +9,7 @@ import type { LocalPrint } from '../../src/shared/print/homePrint'
 import { draftPrintCss } from '../../src/shared/print/sheets'
 import { axeFaults } from '../support/axe'
 import { OUT_FOLDER } from '../support/builtApp'
+import { PATIENCE } from '../support/drivenWindow'
 import { launchApp } from '../support/launchApp'
 import { numberedBook } from '../support/numberedBook'
 import { chapter, greyPng, type JobOptions, pageBreak, printJob, prose, readPdf } from '../support/printedBook'
@@ -40,7 +41,12 @@ describe('a reading copy', () => {
     expect(stats).toBe(`${printed.length} A4 pages · reading copy, with room to write`)
     for (const [place, { size, head, folio }] of printed.entries()) {
       expect([size, head.slice(0, 11)]).toEqual([points(8.27, 11.69), 'TIDES·DRAFT'])
-      expect(folio.split('Printed 1 May').map((rest) => rest.trim()).sort()).toEqual(['', `Page ${place + 1} of ${printed.length}`])
+      expect(
+        folio
+          .split('Printed 1 May')
+          .map((rest) => rest.trim())
+          .sort(),
+      ).toEqual(['', `Page ${place + 1} of ${printed.length}`])
     }
   })
 
@@ -108,4 +114,11 @@ test('a journal’s page goes from the menu to a PDF in its Drafts, and is no pa
   expect(file).toMatch(/ - Monday - Reading Copy - [\d-]{10}\.pdf$/)
   expect(wordsOn(await readPdf(readFileSync(file)))).toEqual(['w2x'])
   expect(await lastPageCount(book)).toBeUndefined()
+
+  // The browser's PDF viewer must not be taken for the window's page, which would then be heard no more.
+  const viewer = frame.waitForEvent('framenavigated', (inner) => inner.url().startsWith('chrome-extension:'))
+  await page.getByRole('button', { name: 'Print…' }).click()
+  await viewer
+  await page.evaluate(() => printApi.printExit())
+  await expect.poll(() => frame.isClosed(), PATIENCE).toBe(true)
 })

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { printJob } from '../../../test/support/printedBook'
-import { tempFolder } from '../../../test/support/tempFolder'
+import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import { testHost } from '../../../test/support/testHost'
 import { loadProject } from '../../core/book/loadProject'
 import type { PageOptions } from '../../desktop/port'
@@ -186,4 +186,26 @@ describe('the proof', () => {
     second.window.close()
     expect([first.proof.closed, second.proof.closed]).toEqual([true, true])
   })
+})
+
+test('sheets are printed and saved only once they are laid out, and a save tells how it went', async () => {
+  const { api, host, shell, job, page } = await printShop()
+  writeFiles(host.env.outFolder, {
+    'workers/homeSheets.js': `import('node:worker_threads').then((w) => w.parentPort.postMessage(w.workerData.pdf))`,
+  })
+  api.openLocalPrint({ ...job, local: { layout: 'reading', paper: 'a4', twoSided: false, what: 'One' } })
+  const window = await vi.waitUntil(() => shell.windows[1]?.shown && shell.windows[1])
+  const printApi = makeApi(PROOF_CHANNELS, window.transport)
+  printApi.printNow()
+  expect(await printApi.printSavePdf()).toEqual({ ok: false, error: 'Nothing to save.' })
+  ;(await page()).find()
+  await expect.poll(() => window.events('print-job').at(-1), { timeout: 10_000 }).toMatchObject({ stage: 'ready' })
+
+  printApi.printNow()
+  expect(await printApi.printSavePdf()).toEqual({ ok: true })
+  expect(window.printed).toMatchObject([{ paper: 'a4' }])
+  shell.saveAnswers.push(join(job.folder, 'p.png', 'One.pdf'))
+  expect(await printApi.printSavePdf()).toEqual({ ok: false, error: expect.any(String) })
+  host.book.set(undefined)
+  expect(window.closed).toBe(true)
 })

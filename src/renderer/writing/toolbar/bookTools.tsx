@@ -8,7 +8,7 @@ import { IconButton } from '../../design/Button'
 import { Select } from '../../design/fields'
 import { Choices } from '../../design/OneOf'
 import { forPlatform } from '../../design/platform'
-import { outputRefusal, publishingOf } from '../../publish/state'
+import { canPrint, outputRefusal, publishingOf } from '../../publish/state'
 import { useGetRoot, useRoot } from '../../root/useRoot'
 import { ToolbarSelect } from './controls'
 
@@ -105,8 +105,16 @@ export function FitChoice() {
 export function OutputTools() {
   const root = useGetRoot()
   const disabled = useRoot((root) => !root.project?.chapters.length || !!outputRefusal(root))
+  const printable = useRoot(canPrint)
   return (
     <>
+      <IconButton
+        icon="print"
+        label="Print"
+        title={forPlatform('Print this chapter on ordinary paper, to read and mark up (⌘P)')}
+        disabled={!printable}
+        onClick={() => publishingOf(root()).openPrint()}
+      />
       <IconButton
         icon="proof"
         label="Proof Book"
