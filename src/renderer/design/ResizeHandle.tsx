@@ -1,5 +1,6 @@
-import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
+import type { KeyboardEvent, PointerEvent } from 'react'
 import { clamp } from '../../shared/values'
+import { useDrag } from './useDrag'
 
 const KEY_STEPS: Record<string, number> = { ArrowLeft: -16, ArrowRight: 16 }
 
@@ -18,8 +19,8 @@ interface Props {
 
 /** The edge of a side pane. Render it inside the pane. */
 export function ResizeHandle({ side, label, width, min, max, standard, onChange, onCommit }: Props) {
-  const drag = useRef<{ x: number; from: number; to: number }>(null)
-  const movedBy = (from: number, x: number) => clamp(Math.round(from + (side === 'left' ? x : -x)), min, max)
+  const startDrag = useDrag()
+  const movedBy = (x: number) => clamp(Math.round(width + (side === 'left' ? x : -x)), min, max)
 
   function settle(to: number): void {
     onChange(to)
@@ -27,29 +28,21 @@ export function ResizeHandle({ side, label, width, min, max, standard, onChange,
   }
 
   function onPointerDown(event: PointerEvent): void {
-    if (event.button !== 0) return
-    // Prevents text selection. The capture keeps the handle's cursor wherever the pointer goes.
+    // Or the drag would select text, and take the focus from the page.
     event.preventDefault()
-    event.currentTarget.setPointerCapture(event.pointerId)
-    drag.current = { x: event.clientX, from: width, to: width }
-  }
-
-  function onPointerMove({ clientX }: PointerEvent): void {
-    if (!drag.current) return
-    drag.current.to = movedBy(drag.current.from, clientX - drag.current.x)
-    onChange(drag.current.to)
-  }
-
-  function endDrag(): void {
-    if (drag.current) onCommit(drag.current.to)
-    drag.current = null
+    startDrag(event, {
+      threshold: 0,
+      onMove: ({ dx }) => onChange(movedBy(dx)),
+      onEnd: ({ dx }) => settle(movedBy(dx)),
+      onCancel: () => onChange(width),
+    })
   }
 
   function onKeyDown(event: KeyboardEvent): void {
     const step = KEY_STEPS[event.key]
     if (!step) return
     event.preventDefault()
-    settle(movedBy(width, step))
+    settle(movedBy(step))
   }
 
   return (
@@ -65,9 +58,6 @@ export function ResizeHandle({ side, label, width, min, max, standard, onChange,
       aria-valuemin={min}
       aria-valuemax={max}
       onPointerDown={onPointerDown}
-      onPointerMove={onPointerMove}
-      onPointerUp={endDrag}
-      onPointerCancel={endDrag}
       onDoubleClick={() => settle(standard)}
       onKeyDown={onKeyDown}
     />

@@ -1,7 +1,13 @@
+import type { ReactNode } from 'react'
 import { useGetRoot } from '../root/useRoot'
 import { type AreaTab, chooseItemPage, chooseRow, type Navigation, type NavRow } from './model'
 
-type Props = Navigation & { area: AreaTab; onPick(row: string, id: string): unknown }
+interface Props extends Navigation {
+  area: AreaTab
+  /** The open item's pages, shown under it where the area has a single row. */
+  bookPanel: ReactNode
+  onPick(row: string, id: string): unknown
+}
 
 /** The sidebar while an area is in front: its rows, and under the current row what stands on it. */
 export function AreaList(props: Props) {
@@ -51,10 +57,17 @@ function Figures({ count, dot, mark }: NavRow) {
   )
 }
 
-function Children({ row = '', children = [], item, onPick, className }: Props & { className?: string }) {
+function Children({ className, ...props }: Props & { className?: string }) {
+  const { area, rows, row = '', children = [], item, bookPanel, onPick } = props
   const root = useGetRoot()
+  const isUnlisted = item?.home === area.id && item.row === row && !children.some(({ current }) => current)
   return (
     <ul className={className}>
+      {isUnlisted && (
+        <li className="row quiet" title={item.folder}>
+          <span className="name cut">{item.title}</span>
+        </li>
+      )}
       {children.map(({ id, label, current, tag }) => (
         <li key={id}>
           <button
@@ -67,6 +80,7 @@ function Children({ row = '', children = [], item, onPick, className }: Props & 
             <span className="name cut">{label}</span>
             {tag && <span className="tag">{tag}</span>}
           </button>
+          {id === item?.folder && rows.length === 1 && bookPanel}
           {id === item?.folder && item.pages.length > 1 && (
             <ul className="under" aria-label={`${label}: its pages`}>
               {item.pages.map((page) => (

@@ -52,10 +52,14 @@ function TopRow({ areas, area }: Navigation) {
             selected={id === area?.id}
             tabIndex={id === (area ?? areas[0])?.id ? 0 : -1}
             title={title}
-            aria-label={badge && typeof badge === 'number' ? `${label} (${badge} waiting)` : undefined}
             onClick={() => root().chooseArea(id)}
           >
-            {label} {!!badge && <span className="badge">{badge}</span>}
+            {label}{' '}
+            {!!badge && (
+              <span className="badge" role="img" aria-label={typeof badge === 'number' ? `(${badge} waiting)` : badge}>
+                {badge}
+              </span>
+            )}
           </Tab>
         ))}
       </TabList>

@@ -142,10 +142,11 @@ function sectionsOf(project: ProjectRecord): Section[] {
   ]
 }
 
-export function BookPanel() {
+/** `nested` stands it inside an area's list, which scrolls for it. */
+export function BookPanel({ nested = false }) {
   const project = useRoot((root) => root.project)
   return (
-    <nav className="side-body book-panel" aria-label="Pages">
+    <nav className={nested ? 'book-panel' : 'side-body book-panel'} aria-label="Pages">
       {project ? (
         <Sections key={project.folder} project={project} />
       ) : (

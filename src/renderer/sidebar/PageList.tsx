@@ -60,7 +60,9 @@ export function PageList({ label, kind, project, pages }: Props) {
   const current = useRoot((root) => pageShown(root) && root.current)
   const renaming = useRoot((root) => namesOf(root).renaming)
   const [folded, onFold] = useFoldedParts(project.folder)
-  const [drag, setDrag] = useState<Drag | null>(null)
+  const [started, setDrag] = useState<Drag | null>(null)
+  // A page that is renamed during its drag loses its row, and with it the `dragend`.
+  const drag = started && pages.some(({ file }) => file === started.file) ? started : null
   const [focused, setFocused] = useState<string>()
 
   const dragged = drag?.file

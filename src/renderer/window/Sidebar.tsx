@@ -47,10 +47,10 @@ function BookSidebar() {
         <ProfileButton />
         <div className="sb-title">
           {!Controls && (
-            <h2 className="heading cut" title={area?.label ?? item?.folder}>
+            <h1 className="heading cut" title={area?.label ?? item?.folder}>
               {area?.label ?? item?.title ?? 'No book open'}
               {!area && language && <small className="note">{languageLabel(language)} translation</small>}
-            </h2>
+            </h1>
           )}
           <IconButton icon="sidebar" label="Hide the sidebar" keys="⌘\" onClick={toggleSidebar} />
         </div>
@@ -60,7 +60,12 @@ function BookSidebar() {
           <Controls />
         </div>
       ) : area ? (
-        <AreaList {...navigation} area={area} onPick={(row, id) => navOf(area.id)?.children?.pick(root(), row, id)} />
+        <AreaList
+          {...navigation}
+          area={area}
+          bookPanel={<BookPanel nested />}
+          onPick={(row, id) => navOf(area.id)?.children?.pick(root(), row, id)}
+        />
       ) : (
         <BookPanel />
       )}
