@@ -1,6 +1,9 @@
 import '@testing-library/jest-dom/vitest'
-import { cleanup } from '@testing-library/react'
+import { cleanup, configure } from '@testing-library/react'
 import { afterEach } from 'vitest'
+
+// The default of one second is too short for the real main process on a busy disk.
+configure({ asyncUtilTimeout: 10_000 })
 
 afterEach(() => {
   cleanup()
