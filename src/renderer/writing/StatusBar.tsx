@@ -44,6 +44,9 @@ function Pages() {
 
 function Saving() {
   const { saveState, saveError } = useRoot(({ saveState, saveError }) => ({ saveState, saveError }))
+  const toldAbove = useRoot(
+    ({ notice, unreadable, changedElsewhere }) => unreadable || changedElsewhere || !!notice?.includes(saveError ?? ''),
+  )
   const { label, dot } = SAVE_STATES[saveState]
   return (
     // A tooltip outlives the removal of its title, so the elements go with the error.
@@ -52,7 +55,7 @@ function Saving() {
         <i className={`dot ${dot}`} />
         {label}
       </span>
-      {saveError && (
+      {saveError && !toldAbove && (
         <span className="cut save-error" role="status" title={saveError}>
           {saveError}
         </span>

@@ -10,6 +10,7 @@ import { Choices } from '../../design/OneOf'
 import { forPlatform } from '../../design/platform'
 import { canPrint, outputRefusal, publishingOf } from '../../publish/state'
 import { useGetRoot, useRoot } from '../../root/useRoot'
+import { openSettingsAt } from '../../style/state'
 import { ToolbarSelect } from './controls'
 
 function whereTextBegins(start: number | undefined): string {
@@ -56,6 +57,7 @@ export function ModeSwitch() {
   return <Choices label="Writing or layout" options={MODES} value={mode} onChange={setMode} />
 }
 
+const CUSTOMIZE_CHOICE = '--customize--'
 const USUAL_SIZES: PageSizeId[] = ['novel5x8', 'trade6x9', 'letter']
 
 export function BookSizeBox({ setup }: { setup: PageSetup }) {
@@ -72,13 +74,16 @@ export function BookSizeBox({ setup }: { setup: PageSetup }) {
   }
 
   return (
-    <Select
+    <Select<PageSizeId | typeof CUSTOMIZE_CHOICE>
       label="Book size"
-      title={`The book’s size and binding (${bookSize}). Choose another of the usual three`}
+      title={`The book’s size and binding (${bookSize}). Choose another of the usual three, or Customize… for every size, the binding and the margins`}
       width={168}
       value={setup.size}
-      options={[...sizes].map((size) => ({ value: size, label: `${sizeName(size)} ${binding}` }))}
-      onChange={setSize}
+      options={[
+        ...[...sizes].map((size) => ({ value: size, label: `${sizeName(size)} ${binding}` })),
+        { value: CUSTOMIZE_CHOICE, label: 'Customize…' },
+      ]}
+      onChange={(size) => (size === CUSTOMIZE_CHOICE ? openSettingsAt(root(), 'page') : setSize(size))}
     />
   )
 }
