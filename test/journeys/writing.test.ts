@@ -95,7 +95,7 @@ test('a folder that is moved away keeps the words on screen, says so, and takes 
   await keyboard.type('Still ')
   renameSync(book, `${book} moved`)
   await keyboard.type('here. ')
-  await app.page.getByText('This book’s folder is not where it was').waitFor()
+  await app.page.getByRole('alert').getByText('This book’s folder is not where it was').waitFor()
   await press(app, 'Flood')
   await app.page.getByText('This page could not be saved, so it stays open.').waitFor()
   expect(await pageText(app)).toBe('Still here. Low water.')

@@ -9,9 +9,9 @@ function looseApi() {
 }
 
 test('the page gets a method of its own for every channel', () => {
-  const counts = Object.values(MAIN_CHANNELS).map((channels) => Object.keys(channels).length)
-  expect(counts).toEqual([272, 11, 10])
-  expect(Object.keys(looseApi().api)).toHaveLength(293)
+  // Two channels with one method name, such as a request and a message, would overwrite each other.
+  const channels = Object.values(MAIN_CHANNELS).flatMap(Object.keys)
+  expect(Object.keys(looseApi().api)).toHaveLength(channels.length)
 })
 
 const ODD = {
