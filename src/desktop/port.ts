@@ -71,6 +71,9 @@ export interface ContextMenuRequest {
   misspelled?: { word: string; suggestions: string[] }
 }
 
+/** In bytes: what still fits into one message of the browser's pipe. A larger file is not served. */
+export const LARGEST_RESOURCE = 70_000_000
+
 export type Resource = { status: number; type?: string; body?: Uint8Array } | { file: string }
 
 /**
@@ -79,7 +82,7 @@ export type Resource = { status: number; type?: string; body?: Uint8Array } | { 
  */
 export type SchemeHandler = (address: string) => Resource | Promise<Resource>
 
-export type PageName = 'main' | 'proof' | 'layout'
+export type PageName = 'main' | 'proof' | 'layout' | 'cover'
 
 /** A page reaches nothing but the application's own files and what is handed to it here. */
 export interface PageOptions {
@@ -150,6 +153,8 @@ export interface HiddenPage {
   call<T>(name: string, ...args: unknown[]): Promise<T>
   /** With the page size that the page's own stylesheet gives, and with backgrounds. */
   printToPdf(): Promise<Uint8Array>
+  /** The page's top left corner, one pixel to each CSS pixel. The quality runs from 0 to 100. */
+  captureJpeg(size: Size, quality: number): Promise<Uint8Array>
   close(): Promise<void>
 }
 

@@ -3,6 +3,7 @@ import type { Shell } from '../desktop/port'
 import { registerAccount } from './account/registerAccount'
 import { registerProfilePhoto } from './account/registerProfilePhoto'
 import { registerBook } from './book/registerBook'
+import { registerCover } from './cover/registerCover'
 import { registerDraft } from './draft/registerDraft'
 import { registerEbook } from './ebook/registerEbook'
 import { type Host, makeHost } from './host'
@@ -37,6 +38,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerPrint(host)
   registerProgress(host)
   registerEbook(host)
+  registerCover(host)
   await registerMenu(host)
   await host.window.ensure()
   return host

@@ -2,9 +2,11 @@
 // another.
 
 import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
 import { nameKey } from '../../shared/book/names'
-import { ifThere } from './errorCode'
-import { cutToBytes } from './writeAtomic'
+import { errorCode, ifThere } from './errorCode'
+import { exists } from './rename'
+import { createAtomic, cutToBytes, MAX_NAME_BYTES } from './writeAtomic'
 
 /** Leaves room within a file name's 255 bytes for what temporary names and record keys add. */
 export const MAX_NEW_NAME_BYTES = 160
@@ -31,4 +33,31 @@ export function nameGiver(taken: readonly string[]): (stem: string, extension: s
 /** The first of "stem.ext", "stem 2.ext", "stem 3.ext"… that is not taken. A stem that is too long is cut. */
 export function freeName(taken: readonly string[], stem: string, extension: string, joiner?: string): string {
   return nameGiver(taken)(stem, extension, joiner)
+}
+
+/** For an exported file: the first of "name.ext", "name (2).ext", "name (3).ext"… that the folder lacks. */
+export async function numberedPath(folder: string, name: string, extension: string): Promise<string> {
+  for (let number = 1; ; number++) {
+    const tail = (number > 1 ? ` (${number})` : '') + extension
+    const path = join(folder, cutToBytes(name, MAX_NAME_BYTES - tail.length) + tail)
+    if (!(await exists(path))) return path
+  }
+}
+
+/** Creates a file at `numberedPath`, whole or not at all: half a file would pass for the newest version. */
+export async function createNumbered(
+  folder: string,
+  name: string,
+  extension: string,
+  content: Uint8Array,
+): Promise<string> {
+  for (;;) {
+    const path = await numberedPath(folder, name, extension)
+    try {
+      await createAtomic(path, content)
+      return path
+    } catch (failure) {
+      if (errorCode(failure) !== 'EEXIST') throw failure
+    }
+  }
 }

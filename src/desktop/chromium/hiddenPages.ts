@@ -1,7 +1,7 @@
 // Hidden pages live in a second, headless browser: in the first one each would open a visible window.
 
 import { makeQueue } from '../../shared/queue'
-import type { HiddenPage, PageOptions, Pictures } from '../port'
+import type { HiddenPage, PageOptions, Pictures, Size } from '../port'
 import { PAGE_ORIGIN, pageAddress } from './addresses'
 import { type Browser, launchBrowser } from './browser'
 import type { PictureCalls } from './calls'
@@ -58,6 +58,7 @@ export function hiddenPages(outFolder: string): HiddenPages {
       return {
         call: (name, ...args) => line.request(name, args) as never,
         printToPdf: () => printToPdf(session),
+        captureJpeg: (size, quality) => captureJpeg(session, size, quality),
         close,
       }
     } catch (failure) {
@@ -107,4 +108,11 @@ async function printToPdf(session: Session): Promise<Uint8Array> {
   session.tell('IO.close', { handle })
   // Not a Buffer, whose `slice` shares memory and which the PDF reader refuses.
   return new Uint8Array(Buffer.concat(pieces))
+}
+
+async function captureJpeg(session: Session, { width, height }: Size, quality: number): Promise<Uint8Array> {
+  // With any other scale factor the picture is a few pixels off its size.
+  await session.ask('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
+  const { data } = await session.ask('Page.captureScreenshot', { format: 'jpeg', quality })
+  return Buffer.from(data, 'base64')
 }

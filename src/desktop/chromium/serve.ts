@@ -4,13 +4,10 @@ import { readFileSync } from 'node:fs'
 import { readFile, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { Protocol } from 'devtools-protocol'
-import type { Resource, SchemeHandler } from '../port'
+import { LARGEST_RESOURCE, type Resource, type SchemeHandler } from '../port'
 import { detourOf } from './addresses'
 import type { Session } from './pipe'
 import { toBase64 } from './wire'
-
-/** What still fits into one message of the pipe. */
-const LARGEST_BODY = 70_000_000
 
 /** What a scheme may answer. A worker's script is requested as "Other". */
 const DATA_REQUESTS = ['Image', 'Font', 'Fetch', 'XHR']
@@ -90,14 +87,14 @@ async function responseOf(resource: Resource) {
     // The same address is another picture once another book is open.
     { name: 'Cache-Control', value: 'no-store' },
   ]
-  if (body.length > LARGEST_BODY) return { responseCode: 413, responseHeaders, body: '' }
+  if (body.length > LARGEST_RESOURCE) return { responseCode: 413, responseHeaders, body: '' }
   return { responseCode: status, responseHeaders, body: toBase64(body) }
 }
 
 async function readResource(file: string): Promise<Exclude<Resource, { file: string }>> {
   const found = await stat(file)
   if (!found.isFile()) return { status: 404 }
-  if (found.size > LARGEST_BODY) return { status: 413 }
+  if (found.size > LARGEST_RESOURCE) return { status: 413 }
   return { status: 200, type: typeOf(file), body: await readFile(file) }
 }
 

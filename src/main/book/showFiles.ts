@@ -26,12 +26,14 @@ export async function showPublished(host: Host): Promise<void> {
   return tell(host, 'Nothing has been published yet.', detail)
 }
 
-/** The window may only reveal the book's folder, its published files and its cover files. */
+/** The window may only reveal the book's folder, its published files, its cover files and what the author chose. */
 export async function showInFolder(host: Host, given: unknown): Promise<void> {
   const project = host.book.get()
   if (!project || typeof given !== 'string') return
   const path = resolve(given)
   const liesIn = (folder: string) => path.startsWith(resolve(project.folder, folder) + sep)
-  if (path === resolve(project.folder) || liesIn(PUBLISH_FOLDER) || liesIn(project.folders.cover))
+  const isAt = (folder: string) => path === resolve(project.folder, folder)
+  const { cover } = project.folders
+  if (isAt('') || isAt(cover) || liesIn(cover) || liesIn(PUBLISH_FOLDER) || host.book.approved.has(path))
     await show(host, 'showInFolder', path)
 }

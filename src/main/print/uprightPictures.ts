@@ -2,14 +2,13 @@
 // unpacked, at ten times its size, so the layout is served an upright RGB copy of it.
 
 import { readFile, stat } from 'node:fs/promises'
-import type { Pictures, SchemeHandler, Size } from '../../desktop/port'
+import { LARGEST_RESOURCE, type Pictures, type SchemeHandler, type Size } from '../../desktop/port'
 import { ASSET_SCHEME } from '../../shared/book/pictures/assetUrl'
 import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
 import { logFailure } from '../logFailure'
 
 const QUALITY = 92
 const JPEG_ADDRESS = new RegExp(`(?<=src=")${ASSET_SCHEME}:[^"]+\\.jpe?g(?=["?])`, 'gi')
-const LARGEST_JPEG = 70_000_000
 
 const EXIF = 0xffe1
 const FRAMES = [0xffc0, 0xffc1, 0xffc2]
@@ -27,7 +26,7 @@ function orientationIn(tiff: DataView): number {
 }
 
 /** The upright size of a JPEG that needs a copy. Throws where its header is cut short. */
-function sizeOfCopy(jpeg: Buffer): Size | undefined {
+export function sizeOfCopy(jpeg: Buffer): Size | undefined {
   if (pictureKindOf(jpeg) !== 'jpeg') return undefined
   let orientation = 1
   let at = 2
@@ -68,7 +67,7 @@ export async function withUprightPictures(
     const resource = await serve(address)
     if (!('file' in resource)) continue
     const found = await stat(resource.file).catch(() => undefined)
-    if (!found?.isFile() || found.size > LARGEST_JPEG) continue
+    if (!found?.isFile() || found.size > LARGEST_RESOURCE) continue
     const key = `${found.mtimeMs} ${found.size} ${resource.file}`
     const copy = cache.get(key) ?? uprightCopy(pictures, resource.file)
     cache.set(key, copy)

@@ -15,11 +15,14 @@ export interface SeriesLook {
   /** The title of the book it was saved from. */
   from: string
   at: number
+  /** The empty text is no series. Without it, the look is for the series of its own name. */
   forSeries?: string
+  /** Where its pictures are, among the data folder's looks. Older looks have none: theirs is named after the key. */
+  folder?: string
 }
 
 /** A look as lists show it. */
-export interface LookEntry extends Omit<SeriesLook, 'design'> {
+export interface LookEntry extends Omit<SeriesLook, 'design' | 'folder'> {
   key: string
 }
 
@@ -45,6 +48,7 @@ function cleanSeriesLook(key: string, stored: Record<string, unknown>): SeriesLo
     from: asText(stored.from, MAX_TEXT),
     at: Number(plainText(stored.at)) || 0,
     forSeries: typeof stored.forSeries === 'string' ? stored.forSeries.trim().slice(0, MAX_TEXT) : undefined,
+    folder: /^look-[0-9a-f-]{36}$/.exec(asText(stored.folder))?.[0],
   })
 }
 

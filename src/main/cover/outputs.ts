@@ -1,0 +1,114 @@
+// A book's cover as the eBook's picture, the printer's PDF and an order's preview, all in memory. A finished cover
+// that the author uploaded takes the design's place; the design then only gives the wrap's size.
+
+import { loadDesign } from '../../core/cover/coverFile'
+import { inCoverFolder } from '../../core/cover/uploadedCover'
+import { readPlainFile } from '../../core/files/readPlainFile'
+import { exists } from '../../core/files/rename'
+import type { Size } from '../../desktop/port'
+import { isSpiral } from '../../shared/book/paper/bindings'
+import type { ProjectRecord } from '../../shared/book/project'
+import { boundByLanguage } from '../../shared/cover/boundSide'
+import { coverChecks, printCoverDrift } from '../../shared/cover/checks'
+import type { CoverDesign } from '../../shared/cover/design'
+import { geometryOf } from '../../shared/cover/geometry'
+import { spreadFigures, spreadFor, uploadPictureOf } from '../../shared/cover/printedCover'
+import { designSheet, type Sheet, uploadedSheet } from '../../shared/cover/sheet'
+import { refuse } from '../../shared/errors'
+import type { PrintTarget } from '../../shared/print/targets'
+import { isWhole } from '../../shared/values'
+import { lastPageCount } from '../print/pageCount'
+import { picturePath, type Renderer, sheetJpeg, sheetPdf } from './render'
+
+const EBOOK_HEIGHT = 3000
+const EBOOK_QUALITY = 92
+const PREVIEW_WIDTH = 1600
+const PREVIEW_QUALITY = 86
+
+export const NO_COVER = 'Start a cover first.'
+
+/** Null when the book has neither a design nor an uploaded cover. */
+export async function designForPrint(project: ProjectRecord): Promise<CoverDesign | null> {
+  const { printCover, printCoverFor, language } = project.meta
+  const design = await loadDesign(project)
+  if (design || !printCover) return design
+  const { pages, paper } = spreadFor(printCoverFor ?? { paper: 'white' }, await lastPageCount(project.folder))
+  return boundByLanguage({ version: 1, background: '#ffffff', paper, pages, layers: [] }, language)
+}
+
+async function designFor(project: ProjectRecord, target: PrintTarget, pages?: number): Promise<CoverDesign> {
+  const design = (await designForPrint(project)) ?? refuse(NO_COVER)
+  return { ...design, target, pages: isWhole(pages, 1) ? pages : design.pages }
+}
+
+async function uploadedPicture(shell: Renderer, project: ProjectRecord): Promise<{ bytes: Buffer; size: Size }> {
+  const { printCover } = project.meta
+  const file = uploadPictureOf(printCover)
+  const path =
+    (await inCoverFolder(project, file)) ??
+    refuse("The uploaded cover is not in this book's Cover folder: upload it again from Cover > Upload.")
+  const bytes = (await exists(path)) && (await readPlainFile(await picturePath(project.folder, file)))
+  const size = bytes && (await shell.pictures.size(bytes))
+  if (size) return { bytes, size }
+  return refuse(
+    file === printCover
+      ? 'The uploaded cover could not be read as a picture. Upload it again.'
+      : 'The uploaded cover PDF has not been read yet: open Cover > Upload once (it is read there), then try again.',
+  )
+}
+
+/** Cut where the upload has its front: at the spine that it was made for. */
+async function uploadedFront(shell: Renderer, project: ProjectRecord, design: CoverDesign): Promise<Uint8Array> {
+  const { bytes, size } = await uploadedPicture(shell, project)
+  const wrap = geometryOf(project.pageSetup.size, { ...design, ...project.meta.printCoverFor }, 'wrap')
+  const across = (inches: number) => Math.round((inches / wrap.width) * size.width)
+  const down = (inches: number) => Math.round((inches / wrap.height) * size.height)
+  const { x, y, w, h } = wrap.panels.front
+  const crop = { x: across(x), y: down(y), width: across(w), height: down(h) }
+  if (crop.width < 10 || crop.height < 10) refuse('The uploaded cover is too small to take its front from.')
+  const width = Math.round((EBOOK_HEIGHT * crop.width) / crop.height)
+  return shell.pictures.toJpeg(bytes, { crop, size: { width, height: EBOOK_HEIGHT }, quality: EBOOK_QUALITY })
+}
+
+export function frontJpeg(shell: Renderer, project: ProjectRecord, design: CoverDesign): Promise<Uint8Array> {
+  const { meta, pageSetup } = project
+  if (meta.printCover) return uploadedFront(shell, project, design)
+  const sheet = designSheet(design, meta, pageSetup.size, 'front')
+  return sheetJpeg(shell, project, sheet, { height: EBOOK_HEIGHT }, EBOOK_QUALITY)
+}
+
+async function wrapSheet(shell: Renderer, project: ProjectRecord, design: CoverDesign): Promise<Sheet> {
+  const { meta, pageSetup } = project
+  if (!meta.printCover) return designSheet(design, meta, pageSetup.size, 'wrap')
+  await uploadedPicture(shell, project)
+  return uploadedSheet(design, meta.printCover, pageSetup.size)
+}
+
+function wrapNotes({ meta, pageSetup }: ProjectRecord, design: CoverDesign): string[] {
+  if (!meta.printCover) return coverChecks(design, meta, pageSetup.size)
+  const drift = printCoverDrift(meta, design.pages, design.paper)
+  return drift ? [drift] : []
+}
+
+/** Without `pages`, the design's own size the spine. `design` is the design as it was printed. */
+export async function coverPdf(
+  shell: Renderer,
+  project: ProjectRecord,
+  target: PrintTarget,
+  pages?: number,
+): Promise<{ pdf: Uint8Array; notes: string[]; design: CoverDesign }> {
+  const design = await designFor(project, target, pages)
+  if (isSpiral(project.pageSetup))
+    refuse('A spiral-bound book has no wrap-around cover: its covers are printed as sheets with the pages.')
+  const pdf = await sheetPdf(shell, project, await wrapSheet(shell, project, design))
+  return { pdf, notes: wrapNotes(project, design), design }
+}
+
+/** The figures are in inches. */
+export async function coverWrapJpeg(shell: Renderer, project: ProjectRecord, target: PrintTarget, pages?: number) {
+  const design = await designFor(project, target, pages)
+  const sheet = await wrapSheet(shell, project, design)
+  const jpeg = await sheetJpeg(shell, project, sheet, { width: PREVIEW_WIDTH }, PREVIEW_QUALITY)
+  const { width, height, bleed, spine } = spreadFigures(project.pageSetup.size, design)
+  return { jpeg, width, height, bleed, spine }
+}

@@ -1,0 +1,116 @@
+// Draws a sheet in the hidden page `cover`, and prints or captures it. Nothing is written here.
+
+import { stat } from 'node:fs/promises'
+import { realPathInside } from '../../core/files/insideFolder'
+import { readPlainFile } from '../../core/files/readPlainFile'
+import { type HiddenPage, LARGEST_RESOURCE, type Shell, type Size } from '../../desktop/port'
+import { ASSET_SCHEME } from '../../shared/book/pictures/assetUrl'
+import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
+import type { ProjectRecord } from '../../shared/book/project'
+import { PX_PER_INCH } from '../../shared/cover/layerStyle'
+import { type CoverPage, coverHtml, type PhotoLimit, type Sheet } from '../../shared/cover/sheet'
+import { Refusal, refuse } from '../../shared/errors'
+import { titleOrUntitled } from '../../shared/publish/bookPackage'
+import { logFailure } from '../logFailure'
+import { finishPdf } from '../print/finish'
+import { sizeOfCopy } from '../print/uprightPictures'
+import { assetHandler } from '../shell/assetScheme'
+
+const RENDER_LIMIT = 120_000
+/** Printers ask for 300 dots an inch, and can show little more. */
+const PHOTO_DPI = 400
+/** Only a JPEG goes into a PDF as it is. A PNG of this size is a photo, and would be as large there. */
+const LARGEST_LOSSLESS = 8_000_000
+
+export type Renderer = Pick<Shell, 'openHiddenPage' | 'pictures'>
+
+/** The real path of a picture that the page can be served. */
+export async function picturePath(bookFolder: string, file: string): Promise<string> {
+  const path = await realPathInside(bookFolder, file).catch(() => undefined)
+  const found = path ? await stat(path).catch(() => undefined) : undefined
+  if (!path || !found?.isFile())
+    refuse(`A picture on the cover is missing from the book folder: ${file}. Put it back, or remove it from the cover.`)
+  if (found.size > LARGEST_RESOURCE)
+    refuse(`A picture on the cover is over ${LARGEST_RESOURCE / 1e6} MB: ${file}. Use a smaller copy of it.`)
+  return path
+}
+
+function needsUprightCopy(jpeg: Buffer): boolean {
+  try {
+    return !!sizeOfCopy(jpeg)
+  } catch {
+    return false
+  }
+}
+
+async function photoLimit(path: string, inches: number): Promise<PhotoLimit | null> {
+  const bytes = await readPlainFile(path)
+  const kind = pictureKindOf(bytes)
+  if (kind === 'svg') return null
+  const repack = kind === 'jpeg' ? needsUprightCopy(bytes) : kind === 'webp' || bytes.length > LARGEST_LOSSLESS
+  return { pixels: Math.ceil(inches * PHOTO_DPI), repack }
+}
+
+/** The pictures come from this book's folder, whichever book is open by then. Without a `zoom` it is for print. */
+async function drawn<T>(
+  shell: Renderer,
+  { folder, meta }: ProjectRecord,
+  sheet: Sheet,
+  zoom: number | undefined,
+  take: (page: HiddenPage) => Promise<T>,
+): Promise<T> {
+  const limits: (PhotoLimit | null)[] = []
+  for (const { picture } of sheet.blocks) {
+    if (!picture) continue
+    const path = await picturePath(folder, picture.file)
+    limits.push(zoom ? null : await photoLimit(path, picture.width))
+  }
+  const page = await shell.openHiddenPage({ page: 'cover', schemes: { [ASSET_SCHEME]: assetHandler(() => folder) } })
+
+  async function draw(): Promise<T> {
+    const args: Parameters<CoverPage['loadCover']> = [titleOrUntitled(meta), coverHtml(sheet, zoom), limits]
+    const loaded = await page.call<Awaited<ReturnType<CoverPage['loadCover']>>>('loadCover', ...args)
+    if (loaded.missingPictures.length)
+      refuse(
+        `A picture on the cover could not be read: ${loaded.missingPictures.join(', ')}. It may be damaged or too large: use another copy of it, or remove it from the cover.`,
+      )
+    if (loaded.fontsMissing)
+      refuse(
+        'Folvane could not find the fonts that come with it, so the cover was not made (it would print in other fonts). Install Folvane again, or tell us.',
+      )
+    return take(page)
+  }
+
+  let timer: NodeJS.Timeout | undefined
+  const tooLong = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Refusal('Drawing the cover took too long.')), RENDER_LIMIT)
+  })
+  try {
+    return await Promise.race([draw(), tooLong])
+  } finally {
+    clearTimeout(timer)
+    page.close().catch(logFailure)
+  }
+}
+
+/** One page of exactly the sheet's size. */
+export function sheetPdf(shell: Renderer, project: ProjectRecord, sheet: Sheet): Promise<Uint8Array> {
+  return drawn(shell, project, sheet, undefined, async (page) => {
+    const pdf = await page.printToPdf()
+    finishPdf(pdf, { pages: 1, sheet })
+    return pdf
+  })
+}
+
+/** `size` gives the pixels of one side. */
+export function sheetJpeg(
+  shell: Renderer,
+  project: ProjectRecord,
+  sheet: Sheet,
+  size: Pick<Size, 'width'> | Pick<Size, 'height'>,
+  quality: number,
+): Promise<Uint8Array> {
+  const perInch = 'width' in size ? size.width / sheet.width : size.height / sheet.height
+  const pixels = { width: Math.round(sheet.width * perInch), height: Math.round(sheet.height * perInch) }
+  return drawn(shell, project, sheet, perInch / PX_PER_INCH, (page) => page.captureJpeg(pixels, quality))
+}

@@ -1,0 +1,52 @@
+// The hidden page in which a cover is drawn, for the main process to print or capture.
+
+import type { CoverPage, PhotoLimit } from '../../shared/cover/sheet'
+import { bundledFont } from '../../shared/fonts/fontList'
+import { all } from '../layout/dom'
+import { fontsSettled, loadPictures } from '../layout/loading'
+
+const PHOTO_QUALITY = 0.94
+/** A photo that is only this much larger than needed is not worth a second compression. */
+const TOLERANCE = 1.15
+
+function isOpaque({ data }: ImageData): boolean {
+  for (let alpha = 3; alpha < data.length; alpha += 4) if (data[alpha] !== 255) return false
+  return true
+}
+
+/** A PDF holds every pixel of a picture, however small it is drawn. One with transparency stays as it is. */
+function replaceByCopy(photo: HTMLImageElement, { pixels, repack }: PhotoLimit): void {
+  const { naturalWidth, naturalHeight } = photo
+  const tooLarge = naturalWidth > pixels * TOLERANCE
+  if (!tooLarge && !repack) return
+  const width = tooLarge ? pixels : naturalWidth
+  const height = Math.max(1, Math.round((naturalHeight * width) / naturalWidth))
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  const pen = canvas.getContext('2d', { willReadFrequently: true })
+  if (!pen) return
+  pen.imageSmoothingQuality = 'high'
+  pen.drawImage(photo, 0, 0, width, height)
+  if (isOpaque(pen.getImageData(0, 0, width, height))) photo.src = canvas.toDataURL('image/jpeg', PHOTO_QUALITY)
+}
+
+function fontsMissing(): boolean {
+  const faces = [...document.fonts]
+  return !faces.length || faces.some(({ status, family }) => status === 'error' && bundledFont(family))
+}
+
+const page: CoverPage = {
+  async loadCover(title, html, limits) {
+    document.title = title
+    document.body.innerHTML = html
+    let missingPictures = await loadPictures(document.body, '')
+    if (!missingPictures.length) {
+      all<HTMLImageElement>(document.body, 'img').forEach((photo, place) => {
+        if (limits[place]) replaceByCopy(photo, limits[place])
+      })
+      missingPictures = await loadPictures(document.body, '')
+    }
+    await fontsSettled()
+    return { missingPictures, fontsMissing: fontsMissing() }
+  },
+}
+Object.assign(globalThis, page)
