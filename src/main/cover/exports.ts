@@ -114,7 +114,10 @@ export async function makeCover(
 }
 
 /** The front, for the caller to make the book's cover image. */
-export async function makeCoverImage({ shell }: Host, project: ProjectRecord): Promise<CoverExport & { cover: string }> {
+export async function makeCoverImage(
+  { shell }: Host,
+  project: ProjectRecord,
+): Promise<CoverExport & { cover: string }> {
   const { folder, meta } = project
   const design = (await loadDesign(project)) ?? refuse(NO_COVER)
   const made = await saveInBook(project, jpegName(project, 'cover'), await frontJpeg(shell, project, design))
@@ -137,6 +140,12 @@ export async function makeCoverTemplate(
   const spec = { bound: boundFor(meta.language), ...spreadFor(request, await lastPageCount(folder)) }
   const pdf = await sheetPdf(host.shell, project, templateSheet(meta.title, pageSetup.size, spec))
   const name = nameOf(project, ...templateParts(spec))
-  const path = await savePdf(host, pdf, await makeCoverFolder(project), name, ask ? 'Save the cover template' : undefined)
+  const path = await savePdf(
+    host,
+    pdf,
+    await makeCoverFolder(project),
+    name,
+    ask ? 'Save the cover template' : undefined,
+  )
   return path ? { path, notes: [] } : null
 }

@@ -103,7 +103,9 @@ export async function saveLook(
   const replaced = await withNewFolder(host, folder, (looks) => {
     const before = looks.get(key)
     if (!before && looks.size >= MAX_SERIES_LOOKS)
-      refuse(`There are ${MAX_SERIES_LOOKS} cover templates already, which is the most. Remove one, then save this again.`)
+      refuse(
+        `There are ${MAX_SERIES_LOOKS} cover templates already, which is the most. Remove one, then save this again.`,
+      )
     looks.set(key, look)
     return before
   })

@@ -14,7 +14,17 @@ import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { lastPageCount } from '../print/pageCount'
 import { makeCover, makeCoverImage, makeCoverTemplate } from './exports'
-import { findLook, LOOK_GONE, layLook, listLooks, removeLook, renameLook, retagSeries, saveLook, suggestLook } from './looks'
+import {
+  findLook,
+  LOOK_GONE,
+  layLook,
+  listLooks,
+  removeLook,
+  renameLook,
+  retagSeries,
+  saveLook,
+  suggestLook,
+} from './looks'
 
 const LOCKED =
   'This book is published, so its cover is locked. Edit Anyway, on the cover, unlocks it (and keeps a copy of it first).'
@@ -76,7 +86,9 @@ export function registerCover(host: Host): void {
   handle('cover-rename-series-look', (from, to) => renameLook(host, from, to))
   handle('cover-suggest-series-look', (name, series) => suggestLook(host, name, series))
   handle('cover-retag-series', (from, to) => retagSeries(host, from, to))
-  handle('cover-save-series-look', async (name, design, series) => saveLook(host, await coverBook(), name, design, series))
+  handle('cover-save-series-look', async (name, design, series) =>
+    saveLook(host, await coverBook(), name, design, series),
+  )
 
   handle('cover-use-series-look', async (name, picture, mine) => {
     const project = await unlockedBook()

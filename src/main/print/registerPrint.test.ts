@@ -44,6 +44,7 @@ async function printShop(record: Partial<ProjectRecord> = {}) {
     return {
       call: () => survey as never,
       printToPdf: async () => new TextEncoder().encode(ONE_PAGE),
+      captureJpeg: async () => new Uint8Array(),
       close: async () => void Object.assign(page, { closed: true }),
     }
   }

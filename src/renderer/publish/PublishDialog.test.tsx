@@ -165,3 +165,13 @@ test('an open proof follows the last of a run of changes, but not another book',
   await change({ folder: '/books/Another' }, 700)
   expect(main.calls('print-proof-open')).toHaveLength(1)
 })
+
+test('an uploaded cover that was made for another page count is warned of, for print only', async () => {
+  const uploaded = withMeta({ printCover: 'Cover/own.pdf', printCoverFor: { pages: 200, paper: 'cream' } })
+  const { main, menu } = await open(uploaded)
+  main.answer({ 'cover-load': () => ({ design: null, pages: 240, locked: false }) })
+  await menu('publish')
+  const drift = await screen.findByText(/the book is now 240 on cream, so its spine is too narrow/)
+  await press(/Kindle eBook/, 'radio')
+  expect(drift).not.toBeInTheDocument()
+})

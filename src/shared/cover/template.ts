@@ -21,7 +21,13 @@ const figure = (inches: number) => decimal(inches, 3)
 /** What stands in the file's name after the title. */
 export function templateParts(spec: CoverSpec): string[] {
   const { binding, printer } = targetOf(spec)
-  return ['cover-template', binding === 'hardcover' ? 'hc' : 'pb', printer.toLowerCase(), `${spec.pages}pgs`, spec.paper]
+  return [
+    'cover-template',
+    binding === 'hardcover' ? 'hc' : 'pb',
+    printer.toLowerCase(),
+    `${spec.pages}pgs`,
+    spec.paper,
+  ]
 }
 
 function notesFor(spec: CoverSpec, figures: SpreadFigures): string[] {

@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import type { Size } from '../../src/desktop/port'
+import { coverPdf, coverWrapJpeg, frontJpeg } from '../../src/main/cover/outputs'
+import { sheetPdf } from '../../src/main/cover/render'
+import type { BookMeta } from '../../src/shared/book/details/details'
+import type { CoverDesign } from '../../src/shared/cover/design'
+import { imageLayer } from '../../src/shared/cover/layers'
+import { templateSheet } from '../../src/shared/cover/template'
+import { COVER_META, coverOf, startingCover } from '../support/covers'
+import { greyPng, readPdf } from '../support/printedBook'
+import { realHiddenPages } from '../support/realShell'
+import { tempBook } from '../support/tempBook'
+import type { FileTree } from '../support/tempFolder'
+
+/** 200 × 1 pixels, half transparent. */
+const CLEAR_PNG = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAMgAAAABCAYAAACbv+HiAAAAE0lEQVR42mMQUDBoGMWjeBRjxwBRIK8B7DcQPQAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+function realRenderer() {
+  const { open, pictures } = realHiddenPages()
+  return { openHiddenPage: open, pictures }
+}
+
+async function bookWith(design: CoverDesign | undefined, files: FileTree, meta?: Partial<BookMeta>) {
+  const { project } = await tempBook({ ...files, ...(design && { 'Cover/cover-design.json': JSON.stringify(design) }) })
+  return {
+    ...project,
+    pageSetup: { ...project.pageSetup, size: 'trade6x9' as const },
+    meta: { ...COVER_META, ...meta },
+  }
+}
+
+const source = (pdf: Uint8Array) => Buffer.from(pdf).toString('latin1')
+
+function picturesIn(pdf: Uint8Array): (Size & { jpeg: boolean })[] {
+  return [...source(pdf).matchAll(/\/Subtype \/Image\n\/Width (\d+)\n\/Height (\d+)(.*?)stream/gs)].map(
+    ([, width, height, rest]) => ({ width: Number(width), height: Number(height), jpeg: rest!.includes('DCTDecode') }),
+  )
+}
+
+test('each theme prints as one page of the exact size, in its fonts and without its sample words', async () => {
+  const shell = realRenderer()
+  for (const [theme, target, language, size] of [
+    ['top', 'kdp-paperback', 'en', [936, 666]],
+    ['low', 'kdp-hardcover', 'en', [1012.32, 738]],
+    ['framed', 'lulu-paperback', 'he', [934.97, 666]],
+  ] as const) {
+    const design = startingCover(theme, { picture: { file: 'Cover/a #1.png', ratio: 1.5 } })
+    const project = await bookWith(design, { 'Cover/a #1.png': greyPng(20, 30) }, { language })
+    const { pdf } = await coverPdf(shell, project, target, 300)
+    const [page, ...more] = await readPdf(pdf, 0)
+    expect(more).toEqual([])
+    expect(page!.size).toEqual(size.map((points) => expect.closeTo(points, 1)))
+    const words = page!.body.replace(/\s/g, '').toLowerCase()
+    expect(words).toContain('martaellison')
+    expect(words).not.toMatch(/genre|hooks|closing|edition|lorem/)
+    const description = page!.runs.find(({ text }) => text.includes('keeper'))!
+    expect(description.left > size[0] / 2).toBe(language === 'he')
+    expect(source(pdf)).toMatch(/\/FontName \/\w+\+EBGaramond/)
+    expect(source(pdf)).not.toContain('/ShadingType')
+  }
+})
+
+test('a large photo goes into the PDF as a smaller JPEG, a clear picture as it is, and a damaged one not at all', async () => {
+  const shell = realRenderer()
+  const small = (file: string, w: number) => imageLayer(file, 1, 'front', { w })
+  const design = coverOf([small('photo.png', 0.25), small('clear.png', 0.03)])
+  const clear = await bookWith(design, { 'photo.png': greyPng(2000, 2000), 'clear.png': CLEAR_PNG })
+  const pictures = picturesIn((await coverPdf(shell, clear, 'kdp-paperback')).pdf)
+  expect(pictures).toContainEqual({ width: 600, height: 600, jpeg: true })
+  expect(pictures).toContainEqual({ width: 200, height: 1, jpeg: false })
+
+  const damaged = await bookWith(design, { 'photo.png': 'no picture', 'clear.png': CLEAR_PNG })
+  await expect(coverPdf(shell, damaged, 'kdp-paperback')).rejects.toThrow('could not be read: photo.png')
+})
+
+test('the pictures have their exact sizes, from a design and from an uploaded cover', async () => {
+  const shell = realRenderer()
+  const design = startingCover('top')
+  const meta = { printCover: 'Cover/own.pdf', printCoverFor: { pages: 200, paper: 'cream' as const } }
+  const uploaded = await bookWith(undefined, { 'Cover/own.pdf.png': greyPng(1275, 925) }, meta)
+  for (const project of [await bookWith(design, {}), uploaded]) {
+    expect(await shell.pictures.size(await frontJpeg(shell, project, design))).toEqual({ width: 2000, height: 3000 })
+    const { jpeg, spine } = await coverWrapJpeg(shell, project, 'kdp-paperback', 400)
+    expect([await shell.pictures.size(jpeg), spine]).toEqual([{ width: 1600, height: 1117 }, 1])
+  }
+  expect((await coverPdf(shell, uploaded, 'kdp-paperback', 400)).notes).toEqual([expect.stringMatching('too narrow')])
+})
+
+test('the template tells the figures of its own sheet', async () => {
+  const sheet = templateSheet('Salt & <Sea>', 'trade6x9', { pages: 40, paper: 'cream', bound: 'right' })
+  const [page] = await readPdf(await sheetPdf(realRenderer(), await bookWith(undefined, {}), sheet), 0)
+  expect(page!.size).toEqual([889.2, 666])
+  for (const words of ['Salt & <Sea>', '12.35 × 9.25 in', '0.063 in clear', 'Too thin for words', 'lower left'])
+    expect(page!.body.replace(/\s+/g, ' ')).toContain(words)
+})
