@@ -51,6 +51,14 @@ export function boxStyle({ x, y, w, h, hAuto, turned }: LayerBox): Style {
   }
 }
 
+/**
+ * In a PDF a bare gradient becomes a shading, which Ghostscript may drop, as a printer's software may. Under a filter
+ * it becomes a picture.
+ */
+export function gradientStyle(gradient: string): Style {
+  return { background: gradient, filter: 'brightness(100.1%)' }
+}
+
 /** `color` is the layer's `layerColor`. */
 export function layerStyle(layer: CoverLayer, geometry: CoverGeometry, color: string): Style {
   const box = layerBox(layer, geometry)
@@ -59,14 +67,13 @@ export function layerStyle(layer: CoverLayer, geometry: CoverGeometry, color: st
 
 function paint(layer: CoverLayer, box: LayerBox, color: string): Style {
   switch (layer.kind) {
-    case 'fade':
+    case 'fade': {
+      const stops = fadeStops(layer, color).join(', ')
       return {
-        background: `linear-gradient(to ${GRADIENT_TO[layer.direction]}, ${fadeStops(layer, color).join(', ')})`,
-        // In a PDF a bare gradient is a shading under a soft mask, which Ghostscript drops, as a printer's software may.
-        // A filter makes it a picture.
-        filter: 'brightness(100.1%)',
+        ...gradientStyle(`linear-gradient(to ${GRADIENT_TO[layer.direction]}, ${stops})`),
         pointerEvents: 'none',
       }
+    }
     case 'image':
       return { opacity: layer.opacity, ...(isFramed(layer) && { overflow: 'hidden' }) }
     case 'border':

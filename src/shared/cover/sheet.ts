@@ -66,7 +66,8 @@ export function coverHtml(sheet: Sheet, zoom = 1): string {
   const { background, blocks, language } = sheet
   const [width, height] = [inch(sheet.width), inch(sheet.height)]
   const css = [
-    `@page{size:${width} ${height};margin:0}`,
+    // Chromium cuts the page at a whole pixel, which would leave a white line. `finishPdf` takes the excess off.
+    `@page{size:${inch(sheet.width + 0.02)} ${height};margin:0}`,
     `html{zoom:${zoom};overflow:hidden;background:${background};print-color-adjust:exact;-webkit-print-color-adjust:exact}`,
     `body{margin:0;width:${width};height:${height};contain:strict}`,
   ]

@@ -6,7 +6,7 @@ import { SAFE, SPINE_SAFE } from '../print/targets'
 import { barcodeRect } from './barcode'
 import { boundOf, spineSide } from './boundSide'
 import { type Box, type CoverSpec, geometryOf, insetBox, targetOf } from './geometry'
-import { boxStyle, inch, type Style } from './layerStyle'
+import { boxStyle, gradientStyle, inch, type Style } from './layerStyle'
 import { dimensions, type SpreadFigures, spreadFigures } from './printedCover'
 import type { Sheet } from './sheet'
 
@@ -67,7 +67,7 @@ export function templateSheet(title: string, size: string, spec: CoverSpec, made
     label(text, x + 0.1, y + down, w - 0.2, style)
   const trim = `${dimensions(figures.trim)} in trim`
   const blocks = [
-    zone(whole, { background: STRIPES }),
+    zone(whole, gradientStyle(STRIPES)),
     zone(insetBox(whole, bleed), { background: '#fffdf8', border: `1.5px dashed ${INK}` }),
     zone(spine, { background: 'rgba(28,76,116,0.06)', borderInline: `1px solid ${INK}` }),
     ...(betweenFolds.w > 0.05 ? [zone(betweenFolds, { borderInline: `1px dotted ${WARM}` })] : []),
