@@ -4,7 +4,7 @@ import { sheetPdf } from '../src/main/cover/render'
 import { designSheet } from '../src/shared/cover/sheet'
 import { COVER_META, startingCover } from '../test/support/covers'
 import { greyPng } from '../test/support/printedBook'
-import { realHiddenPages } from '../test/support/realShell'
+import { realHiddenPages, rendererOn } from '../test/support/realShell'
 import { tempBook } from '../test/support/tempBook'
 import { compare } from './ratio'
 
@@ -25,7 +25,10 @@ test('exporting a cover', async () => {
       call: (name, ...args) => noting('loaded', page.call(name, ...args)),
       printToPdf: () => noting('printed', page.printToPdf()),
     })
-    await noting('finished', sheetPdf({ pictures, openHiddenPage: (how) => open(how).then(timed) }, project, sheet))
+    await noting(
+      'finished',
+      sheetPdf(rendererOn({ pictures, openHiddenPage: (how) => open(how).then(timed) }), project, sheet),
+    )
     return at[until] - at.loaded
   }
   await compare('a cover with a 24-megapixel photo, from the loaded page to the finished PDF, against one bare print', {

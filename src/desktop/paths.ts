@@ -11,6 +11,7 @@ export interface SystemPaths {
   /** The folder in which every application has its data folder. */
   appData: string
   documents: string
+  downloads: string
   pictures: string
 }
 
@@ -23,6 +24,7 @@ export function systemPaths(): SystemPaths {
     home: homedir(),
     appData: appData(),
     documents: userFolder('Documents'),
+    downloads: userFolder('Downloads'),
     pictures: userFolder('Pictures'),
   }
 }

@@ -6,6 +6,7 @@ import { registerBook } from './book/registerBook'
 import { registerCover } from './cover/registerCover'
 import { registerDraft } from './draft/registerDraft'
 import { registerEbook } from './ebook/registerEbook'
+import { registerFonts } from './fonts/registerFonts'
 import { type Host, makeHost } from './host'
 import { registerNews } from './news/registerNews'
 import { registerPrintSpecs } from './news/registerPrintSpecs'
@@ -26,6 +27,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerBook(host, registerDraft(host))
   registerSettings(host)
   registerSavedStyles(host)
+  registerFonts(host)
   registerLinks(host)
   registerAccount(host)
   registerNews(host)

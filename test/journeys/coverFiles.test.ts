@@ -8,7 +8,7 @@ import { imageLayer } from '../../src/shared/cover/layers'
 import { templateSheet } from '../../src/shared/cover/template'
 import { COVER_META, coverOf, startingCover } from '../support/covers'
 import { greyPng, readPdf } from '../support/printedBook'
-import { realHiddenPages } from '../support/realShell'
+import { realHiddenPages, rendererOn } from '../support/realShell'
 import { tempBook } from '../support/tempBook'
 import type { FileTree } from '../support/tempFolder'
 
@@ -20,7 +20,7 @@ const CLEAR_PNG = Buffer.from(
 
 function realRenderer() {
   const { open, pictures } = realHiddenPages()
-  return { openHiddenPage: open, pictures }
+  return rendererOn({ openHiddenPage: open, pictures })
 }
 
 async function bookWith(design: CoverDesign | undefined, files: FileTree, meta?: Partial<BookMeta>) {
@@ -41,7 +41,7 @@ function picturesIn(pdf: Uint8Array): (Size & { jpeg: boolean })[] {
 }
 
 test('each theme prints as one page of the exact size, in its fonts and without its sample words', async () => {
-  const shell = realRenderer()
+  const host = realRenderer()
   for (const [theme, target, language, size] of [
     ['top', 'kdp-paperback', 'en', [936, 666]],
     ['low', 'kdp-hardcover', 'en', [1012.32, 738]],
@@ -49,7 +49,7 @@ test('each theme prints as one page of the exact size, in its fonts and without 
   ] as const) {
     const design = startingCover(theme, { picture: { file: 'Cover/a #1.png', ratio: 1.5 } })
     const project = await bookWith(design, { 'Cover/a #1.png': greyPng(20, 30) }, { language })
-    const { pdf } = await coverPdf(shell, project, target, 300)
+    const { pdf } = await coverPdf(host, project, target, 300)
     const [page, ...more] = await readPdf(pdf, 0)
     expect(more).toEqual([])
     expect(page!.size).toEqual(size.map((points) => expect.closeTo(points, 1)))
@@ -64,29 +64,32 @@ test('each theme prints as one page of the exact size, in its fonts and without 
 })
 
 test('a large photo goes into the PDF as a smaller JPEG, a clear picture as it is, and a damaged one not at all', async () => {
-  const shell = realRenderer()
+  const host = realRenderer()
   const small = (file: string, w: number) => imageLayer(file, 1, 'front', { w })
   const design = coverOf([small('photo.png', 0.25), small('clear.png', 0.03)])
   const clear = await bookWith(design, { 'photo.png': greyPng(2000, 2000), 'clear.png': CLEAR_PNG })
-  const pictures = picturesIn((await coverPdf(shell, clear, 'kdp-paperback')).pdf)
+  const pictures = picturesIn((await coverPdf(host, clear, 'kdp-paperback')).pdf)
   expect(pictures).toContainEqual({ width: 600, height: 600, jpeg: true })
   expect(pictures).toContainEqual({ width: 200, height: 1, jpeg: false })
 
   const damaged = await bookWith(design, { 'photo.png': 'no picture', 'clear.png': CLEAR_PNG })
-  await expect(coverPdf(shell, damaged, 'kdp-paperback')).rejects.toThrow('could not be read: photo.png')
+  await expect(coverPdf(host, damaged, 'kdp-paperback')).rejects.toThrow('could not be read: photo.png')
 })
 
 test('the pictures have their exact sizes, from a design and from an uploaded cover', async () => {
-  const shell = realRenderer()
+  const host = realRenderer()
   const design = startingCover('top')
   const meta = { printCover: 'Cover/own.pdf', printCoverFor: { pages: 200, paper: 'cream' as const } }
   const uploaded = await bookWith(undefined, { 'Cover/own.pdf.png': greyPng(1275, 925) }, meta)
   for (const project of [await bookWith(design, {}), uploaded]) {
-    expect(await shell.pictures.size(await frontJpeg(shell, project, design))).toEqual({ width: 2000, height: 3000 })
-    const { jpeg, spine } = await coverWrapJpeg(shell, project, 'kdp-paperback', 400)
-    expect([await shell.pictures.size(jpeg), spine]).toEqual([{ width: 1600, height: 1117 }, 1])
+    expect(await host.shell.pictures.size(await frontJpeg(host, project, design))).toEqual({
+      width: 2000,
+      height: 3000,
+    })
+    const { jpeg, spine } = await coverWrapJpeg(host, project, 'kdp-paperback', 400)
+    expect([await host.shell.pictures.size(jpeg), spine]).toEqual([{ width: 1600, height: 1117 }, 1])
   }
-  expect((await coverPdf(shell, uploaded, 'kdp-paperback', 400)).notes).toEqual([expect.stringMatching('too narrow')])
+  expect((await coverPdf(host, uploaded, 'kdp-paperback', 400)).notes).toEqual([expect.stringMatching('too narrow')])
 })
 
 test('the template tells the figures of its own sheet', async () => {

@@ -8,19 +8,18 @@ import { DEFAULT_BOOK_STYLE } from '../../src/shared/bookStyle/bookStyle'
 import type { LocalPrint } from '../../src/shared/print/homePrint'
 import { draftPrintCss } from '../../src/shared/print/sheets'
 import { axeFaults } from '../support/axe'
-import { OUT_FOLDER } from '../support/builtApp'
 import { PATIENCE } from '../support/drivenWindow'
 import { launchApp } from '../support/launchApp'
 import { numberedBook } from '../support/numberedBook'
 import { chapter, greyPng, type JobOptions, pageBreak, printJob, prose, readPdf } from '../support/printedBook'
-import { realHiddenPages } from '../support/realShell'
+import { realHiddenPages, rendererOn } from '../support/realShell'
 import { tempFolder } from '../support/tempFolder'
 
 async function sheetsOf(html: string, choice: Partial<LocalPrint>, options: JobOptions = {}) {
   const { open: openHiddenPage, pictures } = realHiddenPages()
   const local: LocalPrint = { layout: 'two-up', paper: 'letter', twoSided: false, what: 'One', ...choice }
   const job = { ...printJob(html, { folder: tempFolder({ 'p.png': greyPng(300, 200) }), ...options }), local }
-  const made = await layOutAtHome({ openHiddenPage, pictures }, OUT_FOLDER, job, new AbortController().signal)
+  const made = await layOutAtHome(rendererOn({ openHiddenPage, pictures }), job, new AbortController().signal)
   const duplex = /\/Duplex \/(\w+)/.exec(Buffer.from(made.pdf).toString('latin1'))?.[1]
   return { ...made, duplex, printed: await readPdf(made.pdf, local.layout === 'reading' ? 0.85 : 0) }
 }

@@ -19,7 +19,7 @@ import {
   prose,
   readPdf,
 } from '../support/printedBook'
-import { realHiddenPages } from '../support/realShell'
+import { realHiddenPages, rendererOn } from '../support/realShell'
 import { tempFolder } from '../support/tempFolder'
 
 const never = new AbortController().signal
@@ -28,16 +28,16 @@ const never = new AbortController().signal
 function press(adapt = (page: HiddenPage) => page) {
   const pages = realHiddenPages()
   const pictures = { ...pages.pictures, toJpeg: vi.fn(pages.pictures.toJpeg) }
-  const shell = { pictures, openHiddenPage: (options: PageOptions) => pages.open(options).then(adapt) }
+  const host = rendererOn({ pictures, openHiddenPage: (options: PageOptions) => pages.open(options).then(adapt) })
   const folder = tempFolder({ 'p.png': greyPng(300, 200) })
   const jobOf = (html: string, options?: JobOptions): PrintJob => printJob(html, { folder, ...options })
   return {
     browser: pages,
     pictures,
     folder,
-    count: (html: string, options?: JobOptions) => countPages(shell, jobOf(html, options), never),
+    count: (html: string, options?: JobOptions) => countPages(host, jobOf(html, options), never),
     async print(html: string, options?: JobOptions) {
-      const layout = await layOut(shell, jobOf(html, options), never)
+      const layout = await layOut(host, jobOf(html, options), never)
       // What the printer says of so short a book is beside the point here.
       const warnings = layout.warnings.filter(
         (warning) => !/need at least \d+ pages|^A picture fills|dots per inch|^Printed copies come in/.test(warning),

@@ -4,9 +4,15 @@ import { onTestFinished } from 'vitest'
 import { type HiddenPages, hiddenPages } from '../../src/desktop/chromium/hiddenPages'
 import { startChromiumShell } from '../../src/desktop/chromium/shell'
 import type { PageName, Shell, WindowOptions } from '../../src/desktop/port'
+import type { Renderer } from '../../src/main/print/hiddenPage'
 import { OUT_FOLDER } from './builtApp'
 import { attachDriver, driveWindow, freePort } from './drivenWindow'
 import { tempFolder } from './tempFolder'
+
+/** A host that lays out and draws on this shell, and has no added fonts. */
+export function rendererOn(shell: Renderer['shell']): Renderer {
+  return { shell, env: { dataFolder: tempFolder(), outFolder: OUT_FOLDER } }
+}
 
 /** `open` is the shell's `openHiddenPage`. The browser starts at first use and ends with the test. */
 export function realHiddenPages(outFolder = OUT_FOLDER): HiddenPages {

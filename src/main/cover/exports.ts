@@ -82,7 +82,7 @@ async function saveInBook(project: ProjectRecord, name: string, jpeg: Uint8Array
 
 async function makeEbookCover(host: Host, project: ProjectRecord, { folder, ask }: Destination) {
   const chosen = chosenFolder(host, folder)
-  const jpeg = await frontJpeg(host.shell, project, (await designForPrint(project)) ?? refuse(NO_COVER))
+  const jpeg = await frontJpeg(host, project, (await designForPrint(project)) ?? refuse(NO_COVER))
   const name = jpegName(project, 'ebook')
   const proposed = join(await makeOutputFolder(project, chosen), name)
   const filters = [{ name: 'JPEG image', extensions: ['jpg', 'jpeg'] }]
@@ -105,7 +105,7 @@ export async function makeCover(
   if (kind === 'kindle') return makeEbookCover(host, project, to)
   const target = oneOf(PRINT_TARGETS, kind) ?? refuse('Unknown kind of cover')
   const chosen = chosenFolder(host, to.folder)
-  const { pdf, notes, design } = await coverPdf(host.shell, project, target, pages)
+  const { pdf, notes, design } = await coverPdf(host, project, target, pages)
   const { binding, printerName: printer = printerOf(design) } = targetOf(design)
   const name = nameOf(project, binding === 'hardcover' ? 'hc' : 'pb', namePart(printer), `${design.pages}pgs`)
   const question = to.ask ? `Export the ${binding} cover for ${printer}` : undefined
@@ -114,17 +114,14 @@ export async function makeCover(
 }
 
 /** The front, for the caller to make the book's cover image. */
-export async function makeCoverImage(
-  { shell }: Host,
-  project: ProjectRecord,
-): Promise<CoverExport & { cover: string }> {
+export async function makeCoverImage(host: Host, project: ProjectRecord): Promise<CoverExport & { cover: string }> {
   const { folder, meta } = project
   const design = (await loadDesign(project)) ?? refuse(NO_COVER)
-  const made = await saveInBook(project, jpegName(project, 'cover'), await frontJpeg(shell, project, design))
+  const made = await saveInBook(project, jpegName(project, 'cover'), await frontJpeg(host, project, design))
   // A theme starts from the book's cover image, so the earlier one may be a picture on this very cover.
   if (meta.cover !== made.cover && MADE_COVER_IMAGE.test(meta.cover) && !lookFiles(design).includes(meta.cover))
     await realPathInBook(folder, meta.cover)
-      .then(() => shell.trash(join(folder, meta.cover)))
+      .then(() => host.shell.trash(join(folder, meta.cover)))
       .catch(() => {})
   const noTitle = titleCheck(design, meta)
   return { ...made, notes: noTitle ? [noTitle] : [] }
@@ -138,7 +135,7 @@ export async function makeCoverTemplate(
 ): Promise<CoverExport | null> {
   const { folder, meta, pageSetup } = project
   const spec = { bound: boundFor(meta.language), ...spreadFor(request, await lastPageCount(folder)) }
-  const pdf = await sheetPdf(host.shell, project, templateSheet(meta.title, pageSetup.size, spec))
+  const pdf = await sheetPdf(host, project, templateSheet(meta.title, pageSetup.size, spec))
   const name = nameOf(project, ...templateParts(spec))
   const path = await savePdf(
     host,

@@ -17,8 +17,9 @@ import { designSheet, type Sheet, uploadedSheet } from '../../shared/cover/sheet
 import { refuse } from '../../shared/errors'
 import type { PrintTarget } from '../../shared/print/targets'
 import { isWhole } from '../../shared/values'
+import type { Renderer } from '../print/hiddenPage'
 import { lastPageCount } from '../print/pageCount'
-import { picturePath, type Renderer, sheetJpeg, sheetPdf } from './render'
+import { picturePath, sheetJpeg, sheetPdf } from './render'
 
 const EBOOK_HEIGHT = 3000
 const EBOOK_QUALITY = 92
@@ -41,14 +42,14 @@ async function designFor(project: ProjectRecord, target: PrintTarget, pages?: nu
   return { ...design, target, pages: isWhole(pages, 1) ? pages : design.pages }
 }
 
-async function uploadedPicture(shell: Renderer, project: ProjectRecord): Promise<{ bytes: Buffer; size: Size }> {
+async function uploadedPicture(host: Renderer, project: ProjectRecord): Promise<{ bytes: Buffer; size: Size }> {
   const { printCover } = project.meta
   const file = uploadPictureOf(printCover)
   const path =
     (await inCoverFolder(project, file)) ??
     refuse("The uploaded cover is not in this book's Cover folder: upload it again from Cover > Upload.")
   const bytes = (await exists(path)) && (await readPlainFile(await picturePath(project.folder, file)))
-  const size = bytes && (await shell.pictures.size(bytes))
+  const size = bytes && (await host.shell.pictures.size(bytes))
   if (size) return { bytes, size }
   return refuse(
     file === printCover
@@ -58,8 +59,8 @@ async function uploadedPicture(shell: Renderer, project: ProjectRecord): Promise
 }
 
 /** Cut where the upload has its front: at the spine that it was made for. */
-async function uploadedFront(shell: Renderer, project: ProjectRecord, design: CoverDesign): Promise<Uint8Array> {
-  const { bytes, size } = await uploadedPicture(shell, project)
+async function uploadedFront(host: Renderer, project: ProjectRecord, design: CoverDesign): Promise<Uint8Array> {
+  const { bytes, size } = await uploadedPicture(host, project)
   const wrap = geometryOf(project.pageSetup.size, { ...design, ...project.meta.printCoverFor }, 'wrap')
   const across = (inches: number) => Math.round((inches / wrap.width) * size.width)
   const down = (inches: number) => Math.round((inches / wrap.height) * size.height)
@@ -67,20 +68,20 @@ async function uploadedFront(shell: Renderer, project: ProjectRecord, design: Co
   const crop = { x: across(x), y: down(y), width: across(w), height: down(h) }
   if (crop.width < 10 || crop.height < 10) refuse('The uploaded cover is too small to take its front from.')
   const width = Math.round((EBOOK_HEIGHT * crop.width) / crop.height)
-  return shell.pictures.toJpeg(bytes, { crop, size: { width, height: EBOOK_HEIGHT }, quality: EBOOK_QUALITY })
+  return host.shell.pictures.toJpeg(bytes, { crop, size: { width, height: EBOOK_HEIGHT }, quality: EBOOK_QUALITY })
 }
 
-export function frontJpeg(shell: Renderer, project: ProjectRecord, design: CoverDesign): Promise<Uint8Array> {
+export function frontJpeg(host: Renderer, project: ProjectRecord, design: CoverDesign): Promise<Uint8Array> {
   const { meta, pageSetup } = project
-  if (meta.printCover) return uploadedFront(shell, project, design)
+  if (meta.printCover) return uploadedFront(host, project, design)
   const sheet = designSheet(design, meta, pageSetup.size, 'front')
-  return sheetJpeg(shell, project, sheet, { height: EBOOK_HEIGHT }, EBOOK_QUALITY)
+  return sheetJpeg(host, project, sheet, { height: EBOOK_HEIGHT }, EBOOK_QUALITY)
 }
 
-async function wrapSheet(shell: Renderer, project: ProjectRecord, design: CoverDesign): Promise<Sheet> {
+async function wrapSheet(host: Renderer, project: ProjectRecord, design: CoverDesign): Promise<Sheet> {
   const { meta, pageSetup } = project
   if (!meta.printCover) return designSheet(design, meta, pageSetup.size, 'wrap')
-  await uploadedPicture(shell, project)
+  await uploadedPicture(host, project)
   return uploadedSheet(design, meta.printCover, pageSetup.size)
 }
 
@@ -92,7 +93,7 @@ function wrapNotes({ meta, pageSetup }: ProjectRecord, design: CoverDesign): str
 
 /** Without `pages`, the design's own size the spine. `design` is the design as it was printed. */
 export async function coverPdf(
-  shell: Renderer,
+  host: Renderer,
   project: ProjectRecord,
   target: PrintTarget,
   pages?: number,
@@ -100,15 +101,15 @@ export async function coverPdf(
   const design = await designFor(project, target, pages)
   if (isSpiral(project.pageSetup))
     refuse('A spiral-bound book has no wrap-around cover: its covers are printed as sheets with the pages.')
-  const pdf = await sheetPdf(shell, project, await wrapSheet(shell, project, design))
+  const pdf = await sheetPdf(host, project, await wrapSheet(host, project, design))
   return { pdf, notes: wrapNotes(project, design), design }
 }
 
 /** The figures are in inches. */
-export async function coverWrapJpeg(shell: Renderer, project: ProjectRecord, target: PrintTarget, pages?: number) {
+export async function coverWrapJpeg(host: Renderer, project: ProjectRecord, target: PrintTarget, pages?: number) {
   const design = await designFor(project, target, pages)
-  const sheet = await wrapSheet(shell, project, design)
-  const jpeg = await sheetJpeg(shell, project, sheet, { width: PREVIEW_WIDTH }, PREVIEW_QUALITY)
+  const sheet = await wrapSheet(host, project, design)
+  const jpeg = await sheetJpeg(host, project, sheet, { width: PREVIEW_WIDTH }, PREVIEW_QUALITY)
   const { width, height, bleed, spine } = spreadFigures(project.pageSetup.size, design)
   return { jpeg, width, height, bleed, spine }
 }

@@ -3,16 +3,18 @@
 import { stat } from 'node:fs/promises'
 import { realPathInside } from '../../core/files/insideFolder'
 import { readPlainFile } from '../../core/files/readPlainFile'
-import { type HiddenPage, LARGEST_RESOURCE, type Shell, type Size } from '../../desktop/port'
-import { ASSET_SCHEME } from '../../shared/book/pictures/assetUrl'
+import { type HiddenPage, LARGEST_RESOURCE, type Size } from '../../desktop/port'
 import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
 import type { ProjectRecord } from '../../shared/book/project'
 import { PX_PER_INCH } from '../../shared/cover/layerStyle'
 import { type CoverPage, coverHtml, type PhotoLimit, type Sheet } from '../../shared/cover/sheet'
 import { Refusal, refuse } from '../../shared/errors'
+import { userFontFaces } from '../../shared/fonts/userFonts'
 import { titleOrUntitled } from '../../shared/publish/bookPackage'
+import { userFonts } from '../fonts/userFonts'
 import { logFailure } from '../logFailure'
 import { finishPdf } from '../print/finish'
+import { openHiddenPage, type Renderer } from '../print/hiddenPage'
 import { sizeOfCopy } from '../print/uprightPictures'
 import { assetHandler } from '../shell/assetScheme'
 
@@ -21,8 +23,6 @@ const RENDER_LIMIT = 120_000
 const PHOTO_DPI = 400
 /** Only a JPEG goes into a PDF as it is. A PNG of this size is a photo, and would be as large there. */
 const LARGEST_LOSSLESS = 8_000_000
-
-export type Renderer = Pick<Shell, 'openHiddenPage' | 'pictures'>
 
 /** The real path of a picture that the page can be served. */
 export async function picturePath(bookFolder: string, file: string): Promise<string> {
@@ -53,7 +53,7 @@ async function photoLimit(path: string, inches: number): Promise<PhotoLimit | nu
 
 /** The pictures come from this book's folder, whichever book is open by then. Without a `zoom` it is for print. */
 async function drawn<T>(
-  shell: Renderer,
+  host: Renderer,
   { folder, meta }: ProjectRecord,
   sheet: Sheet,
   zoom: number | undefined,
@@ -65,10 +65,15 @@ async function drawn<T>(
     const path = await picturePath(folder, picture.file)
     limits.push(zoom ? null : await photoLimit(path, picture.width))
   }
-  const page = await shell.openHiddenPage({ page: 'cover', schemes: { [ASSET_SCHEME]: assetHandler(() => folder) } })
+  const page = await openHiddenPage(
+    host,
+    'cover',
+    assetHandler(() => folder),
+  )
 
   async function draw(): Promise<T> {
-    const args: Parameters<CoverPage['loadCover']> = [titleOrUntitled(meta), coverHtml(sheet, zoom), limits]
+    const fontCss = userFontFaces(await userFonts(host.env.dataFolder))
+    const args: Parameters<CoverPage['loadCover']> = [titleOrUntitled(meta), coverHtml(sheet, zoom), fontCss, limits]
     const loaded = await page.call<Awaited<ReturnType<CoverPage['loadCover']>>>('loadCover', ...args)
     if (loaded.missingPictures.length)
       refuse(
@@ -94,8 +99,8 @@ async function drawn<T>(
 }
 
 /** One page of exactly the sheet's size. */
-export function sheetPdf(shell: Renderer, project: ProjectRecord, sheet: Sheet): Promise<Uint8Array> {
-  return drawn(shell, project, sheet, undefined, async (page) => {
+export function sheetPdf(host: Renderer, project: ProjectRecord, sheet: Sheet): Promise<Uint8Array> {
+  return drawn(host, project, sheet, undefined, async (page) => {
     const pdf = await page.printToPdf()
     finishPdf(pdf, { pages: 1, sheet })
     return pdf
@@ -104,7 +109,7 @@ export function sheetPdf(shell: Renderer, project: ProjectRecord, sheet: Sheet):
 
 /** `size` gives the pixels of one side. */
 export function sheetJpeg(
-  shell: Renderer,
+  host: Renderer,
   project: ProjectRecord,
   sheet: Sheet,
   size: Pick<Size, 'width'> | Pick<Size, 'height'>,
@@ -112,5 +117,5 @@ export function sheetJpeg(
 ): Promise<Uint8Array> {
   const perInch = 'width' in size ? size.width / sheet.width : size.height / sheet.height
   const pixels = { width: Math.round(sheet.width * perInch), height: Math.round(sheet.height * perInch) }
-  return drawn(shell, project, sheet, perInch / PX_PER_INCH, (page) => page.captureJpeg(pixels, quality))
+  return drawn(host, project, sheet, perInch / PX_PER_INCH, (page) => page.captureJpeg(pixels, quality))
 }

@@ -20,7 +20,8 @@ import {
 } from '../../shared/print/homePrint'
 import type { Layout, PrintJob } from '../../shared/print/job'
 import type { Host } from '../host'
-import { layOut, type Opener } from './layout'
+import type { Renderer } from './hiddenPage'
+import { layOut } from './layout'
 
 const DRAFTS_FOLDER = `${PUBLISH_FOLDER}/Drafts`
 
@@ -47,13 +48,13 @@ async function makeSheets(outFolder: string, workerData: SheetOrder, signal: Abo
   }
 }
 
-export async function layOutAtHome(shell: Opener, outFolder: string, job: HomeJob, signal: AbortSignal) {
+export async function layOutAtHome(host: Renderer, job: HomeJob, signal: AbortSignal) {
   const { local } = job
-  const { pdf, sectionOfPage, ...book } = await layOut(shell, job, signal)
+  const { pdf, sectionOfPage, ...book } = await layOut(host, job, signal)
   const pages = sectionOfPage.flatMap((id, place) => (id && (local.keep?.includes(id) ?? true) ? place + 1 : []))
   const title = `${job.title} - ${local.what}`
   const order = { pdf, title, local, pages, page: book.sheet, rightToLeft: isRtl(job.language) }
-  const sheets = await makeSheets(outFolder, order, signal)
+  const sheets = await makeSheets(host.env.outFolder, order, signal)
   // The warnings are about the printed book.
   const layout: Layout = { ...book, warnings: [] }
   if (local.layout === 'reading') return { pdf: sheets, layout, stats: readingStats(book.pages, local) }

@@ -1,9 +1,8 @@
 // Chromium's own paged layout, printed twice. The first pass finds the page of every mark. The blank pages, running
 // heads, folios and contents are planned from that, and the second pass prints the book with them.
 
-import type { HiddenPage, Shell } from '../../desktop/port'
+import type { HiddenPage } from '../../desktop/port'
 import { isOneSidedSpiral } from '../../shared/book/paper/bindings'
-import { ASSET_SCHEME } from '../../shared/book/pictures/assetUrl'
 import { errorText, Refusal, refuse } from '../../shared/errors'
 import type { Layout, PageLink, PrintJob } from '../../shared/print/job'
 import { layoutChecks } from '../../shared/print/layoutChecks'
@@ -12,6 +11,7 @@ import type { LayoutPage, Places, Survey } from '../../shared/print/survey'
 import { logFailure } from '../logFailure'
 import { assetHandler } from '../shell/assetScheme'
 import { finishPdf } from './finish'
+import { openHiddenPage, type Renderer } from './hiddenPage'
 import { pagesMissingLetters, readPlaces } from './places'
 import { withUprightPictures } from './uprightPictures'
 
@@ -20,8 +20,6 @@ export const LAYOUT_LIMIT = 300_000
 export interface LaidOutBook extends Layout, Pick<Plan, 'sectionOfPage'> {
   pdf: Uint8Array
 }
-
-export type Opener = Pick<Shell, 'openHiddenPage' | 'pictures'>
 
 const isReadingCopy = (job: PrintJob) => job.local?.layout === 'reading'
 
@@ -75,7 +73,7 @@ export async function printTwice(page: HiddenPage, job: PrintJob): Promise<LaidO
 
 /** Every job gets a fresh hidden page, so that no state leaks into the next. */
 async function inHiddenPage<T>(
-  shell: Opener,
+  host: Renderer,
   job: PrintJob,
   signal: AbortSignal,
   work: (page: HiddenPage) => Promise<T>,
@@ -83,8 +81,8 @@ async function inHiddenPage<T>(
   signal.throwIfAborted()
   if (!isReadingCopy(job)) verifyRoomForText(job.pageSetup)
   const files = assetHandler(() => job.folder)
-  const opening = withUprightPictures(files, shell.pictures, job.html, signal).then((serve) =>
-    shell.openHiddenPage({ page: 'layout', schemes: { [ASSET_SCHEME]: serve } }),
+  const opening = withUprightPictures(files, host.shell.pictures, job.html, signal).then((serve) =>
+    openHiddenPage(host, 'layout', serve),
   )
   let stop: (reason: unknown) => void = () => {}
   const stopped = new Promise<never>((_, reject) => (stop = reject))
@@ -107,17 +105,17 @@ async function inHiddenPage<T>(
 }
 
 /** For the proof, the print-ready PDF and whatever else puts a book on paper. */
-export function layOut(shell: Opener, job: PrintJob, signal: AbortSignal): Promise<LaidOutBook> {
-  return inHiddenPage(shell, job, signal, (page) => printTwice(page, job))
+export function layOut(host: Renderer, job: PrintJob, signal: AbortSignal): Promise<LaidOutBook> {
+  return inHiddenPage(host, job, signal, (page) => printTwice(page, job))
 }
 
 /** The same layout, stopped as soon as the number of pages is known. */
 export function countPages(
-  shell: Opener,
+  host: Renderer,
   job: PrintJob,
   signal: AbortSignal,
 ): Promise<Pick<Layout, 'pages' | 'problems'>> {
-  return inHiddenPage(shell, job, signal, async (page) => {
+  return inHiddenPage(host, job, signal, async (page) => {
     const { survey, plan } = await firstPass(page, job)
     return { pages: plan.pages, problems: layoutChecks(survey, plan, job).problems }
   })

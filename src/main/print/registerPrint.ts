@@ -20,13 +20,11 @@ export function registerPrint(host: Host): void {
 
   const proof = makeProofWindow(host, async (job, signal) => {
     const isJournal = host.book.get()?.journalOnly
-    const { pdf, sectionOfPage: _, ...layout } = await layOut(host.shell, job, signal)
+    const { pdf, sectionOfPage: _, ...layout } = await layOut(host, job, signal)
     if (!isJournal) await keepPageCount(job.folder, layout.pages)
     return { pdf, layout, stats: proofStats(layout.pages, job.pageSetup) }
   })
-  const home = makeProofWindow<HomeJob>(host, (job, signal) =>
-    layOutAtHome(host.shell, host.env.outFolder, job, signal),
-  )
+  const home = makeProofWindow<HomeJob>(host, (job, signal) => layOutAtHome(host, job, signal))
 
   function closeWindows(): void {
     proof.close()
@@ -53,7 +51,7 @@ export function registerPrint(host: Host): void {
   }
 
   async function publish(job: PrintJob, signal: AbortSignal): Promise<PublishPrintResult> {
-    const { pdf, pages, problems, warnings } = await layOut(host.shell, job, signal)
+    const { pdf, pages, problems, warnings } = await layOut(host, job, signal)
     await keepPageCount(job.folder, pages)
     if (problems[0]) refuse(problems[0])
     const name = exportName(job.title, pdfLabel(job), new Date(), job.fileAuthor)
@@ -72,7 +70,7 @@ export function registerPrint(host: Host): void {
   host.handle('count-pages', async (given) => {
     const job = cleanPrintJob(given)
     assertJobBook(host.book.get(), job.folder)
-    const { pages, problems } = await countPages(host.shell, job, untilClosed.signal)
+    const { pages, problems } = await countPages(host, job, untilClosed.signal)
     await keepPageCount(job.folder, pages)
     return problems[0] ? refuse(problems[0]) : pages
   })

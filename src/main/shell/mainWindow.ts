@@ -2,10 +2,12 @@ import type { Shell, ShellWindow } from '../../desktop/port'
 import { ASSET_SCHEME } from '../../shared/book/pictures/assetUrl'
 import type { PayloadOf } from '../../shared/channels/kinds'
 import { MANAGES_FLAG, type MainChannels } from '../../shared/channels/mainWindow'
+import { USER_FONT_SCHEME } from '../../shared/fonts/userFonts'
 import { APP_MIN_WINDOW } from '../../shared/settings/textSize'
 import { asText } from '../../shared/values'
 import type { CurrentBook } from '../book/currentBook'
 import type { Channels } from '../channels'
+import { userFontHandler } from '../fonts/userFonts'
 import { logFailure } from '../logFailure'
 import type { SettingsStore } from '../settings/settingsStore'
 import { assetHandler } from './assetScheme'
@@ -60,7 +62,10 @@ export function makeMainWindow(
       ...firstLook(env),
       leastSize: APP_MIN_WINDOW,
       arguments: env.managesHouses ? [MANAGES_FLAG] : [],
-      schemes: { [ASSET_SCHEME]: assetHandler(() => book.get()?.folder) },
+      schemes: {
+        [ASSET_SCHEME]: assetHandler(() => book.get()?.folder),
+        [USER_FONT_SCHEME]: userFontHandler(env.dataFolder),
+      },
       ...dispatch,
       onLink: (address) => openLink(shell, address, window).catch(logFailure),
       onContextMenu: (place) => showContextMenu(window, place).catch(logFailure),

@@ -35,8 +35,11 @@ function fontsMissing(): boolean {
 }
 
 const page: CoverPage = {
-  async loadCover(title, html, limits) {
+  async loadCover(title, html, fontCss, limits) {
     document.title = title
+    document.head.append(Object.assign(document.createElement('style'), { textContent: fontCss }))
+    // The shell rewrites the fonts' URLs in a microtask (`detourFonts`).
+    await Promise.resolve()
     document.body.innerHTML = html
     let missingPictures = await loadPictures(document.body, '')
     if (!missingPictures.length) {

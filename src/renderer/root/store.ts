@@ -9,6 +9,7 @@ import { type BookSlice, bookSlice } from './book'
 import { type BookNoticesSlice, bookNoticesSlice } from './bookNotices'
 import { type CheckNowSlice, checkNowSlice } from './checkNow'
 import { type DialogSlice, dialogSlice } from './dialog'
+import { type FontsSlice, fontsSlice } from './fonts'
 import { type NoticesSlice, noticesSlice } from './notices'
 import { type PanesSlice, panesSlice } from './panes'
 import { type ProfileSlice, profileSlice } from './profile'
@@ -24,6 +25,7 @@ export interface Root
     BookNoticesSlice,
     CheckNowSlice,
     DialogSlice,
+    FontsSlice,
     NoticesSlice,
     PanesSlice,
     ProfileSlice,
@@ -61,6 +63,7 @@ export function createRootStore(api: Api): RootStore {
       ...bookNoticesSlice(tools),
       ...checkNowSlice(tools),
       ...dialogSlice(tools),
+      ...fontsSlice(tools),
       ...noticesSlice(tools),
       ...panesSlice(tools),
       ...profileSlice(tools),

@@ -4,6 +4,7 @@ import { chapterTitleEm } from '../../shared/bookStyle/chapterDrop'
 import { type RoleStyle, withRoleStyle } from '../../shared/bookStyle/roles'
 import { HEADING_SIZES, headingWeightOf, SPACING_STEPS } from '../../shared/bookStyle/sizes'
 import { fontLabel } from '../../shared/fonts/fontGroups'
+import { fontWeightsOf } from '../../shared/fonts/userFonts'
 import { capitalized, clamp } from '../../shared/values'
 import { Button } from '../design/Button'
 import { Check, Select } from '../design/fields'
@@ -14,7 +15,7 @@ import { SettingsRow } from '../design/SettingsRow'
 import { Stepper } from '../design/Stepper'
 import { useAwaited } from '../design/useAwaited'
 import { runChapterNumbering } from '../pages/actions'
-import { useGetRoot } from '../root/useRoot'
+import { useGetRoot, useRoot } from '../root/useRoot'
 import { useBookSettings } from './BookSettings'
 import { ChoiceButtons, FontSelect, LookSourceWarning, StyleCheck, StyleChoice, withValue } from './controls'
 import { NumberPlaceIcon, SampleGlyph } from './figures'
@@ -98,7 +99,8 @@ function TitleTypeRows() {
   const { own, setTitle } = useChapterTitle()
   const font = own.font === 'book' ? '' : own.font && own.font !== 'heading' ? own.font : style.headingFont
   const weight = own.bold === undefined ? headingWeightOf(style) : own.bold ? 700 : 400
-  const weights = withValue([400, 700], weight)
+  const userFonts = useRoot((root) => root.userFonts)
+  const weights = withValue(fontWeightsOf(font || setup.fontFamily, userFonts), weight)
   return (
     <>
       <SettingsRow label="Font" hint="all headings">

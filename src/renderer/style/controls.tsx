@@ -2,12 +2,13 @@
 import type { CSSProperties, ReactNode } from 'react'
 import type { BookStyle, StyleChoices } from '../../shared/bookStyle/bookStyle'
 import { BODY_TEXT_SIZES } from '../../shared/bookStyle/sizes'
-import { FONT_GROUPS, FONT_OPTIONS, type FontOption } from '../../shared/fonts/fontGroups'
+import { FONT_OPTIONS, type FontOption } from '../../shared/fonts/fontGroups'
 import { IconButton } from '../design/Button'
 import { Check, Select } from '../design/fields'
 import { focusByArrow } from '../design/nextFocus'
 import { Choices, Picks } from '../design/OneOf'
 import { Problem } from '../design/Problem'
+import { useFontGroups } from '../root/fonts'
 import { useBookSettings } from './BookSettings'
 
 /** A figure needs a `title`, which is then also its name. */
@@ -71,7 +72,7 @@ export function FontSelect({
   ...rest
 }: FontSelectProps) {
   const first = [...new Set(muchUsed?.fonts)].flatMap((font) => FONT_OPTIONS.filter(({ value }) => value === font))
-  const groups = [{ label: `Much used for ${muchUsed?.kind}`, options: first }, ...FONT_GROUPS]
+  const groups = [{ label: `Much used for ${muchUsed?.kind}`, options: first }, ...useFontGroups()]
   return <Select options={options} groups={groups.filter((group) => group.options.length > 0)} {...rest} />
 }
 

@@ -19,15 +19,21 @@ export function showChapterHead({ editor, label, dropCap }: ReturnType<typeof ch
   editor.chain().setChapterNumber(label).setDropCap(dropCap).run()
 }
 
-export function bookFontsOf({ project }: Root) {
-  return { folder: project?.folder, text: project?.pageSetup.fontFamily, headings: project?.style.headingFont }
+export function bookFontsOf({ project, userFonts }: Root) {
+  return {
+    userFonts,
+    folder: project?.folder,
+    text: project?.pageSetup.fontFamily,
+    headings: project?.style.headingFont,
+  }
 }
 
 /** Returns the effect that shows a notice about the book's missing fonts, and clears it when none is missing. */
 export function tellMissingFonts(root: () => Root): (fonts: ReturnType<typeof bookFontsOf>) => void {
   let told: string | null = null
-  return ({ text = '', headings = '' }) => {
-    const missing = missingFonts(lines(rule('p', fontFamily(text)), rule('h1', fontFamily(headings))))
+  return ({ userFonts, text = '', headings = '' }) => {
+    if (!userFonts) return
+    const missing = missingFonts(lines(rule('p', fontFamily(text)), rule('h1', fontFamily(headings))), userFonts)
     const stillShown = told !== null && root().notice === told
     told = missing.length > 0 ? missingFontsNote(missing) : null
     if (told || stillShown) root().showNotice(told)

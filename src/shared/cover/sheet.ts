@@ -33,6 +33,7 @@ export interface CoverPage {
   loadCover(
     title: string,
     html: string,
+    fontCss: string,
     limits: (PhotoLimit | null)[],
   ): Promise<{ missingPictures: string[]; fontsMissing: boolean }>
 }

@@ -1,5 +1,7 @@
+import { asFlag } from '../values'
 import { BUNDLED_FONTS, type BundledFont } from './catalogue'
 import { FONT_STACKS, firstFamily, fontValue } from './fontList'
+import { type UserFont, userFontValue } from './userFonts'
 
 export interface FontOption {
   label: string
@@ -22,7 +24,6 @@ function onComputer(kind: string, fonts: Record<string, string>): FontGroup {
   return { label: `On this computer: ${kind}`, options }
 }
 
-/** What a Font box offers. */
 export const FONT_GROUPS: readonly FontGroup[] = [
   bundled('Serif: for the text of a book', (font) => font.kind === 'serif' && !font.script),
   bundled('Sans serif: text and headers', (font) => font.kind === 'sans' && !font.script),
@@ -52,12 +53,21 @@ export const FONT_GROUPS: readonly FontGroup[] = [
 
 export const FONT_OPTIONS: readonly FontOption[] = FONT_GROUPS.flatMap((group) => group.options)
 
-/** The groups cut to the fonts that the author has listed. Fonts for another script start hidden. */
-export function shownFontGroups(chosen: Record<string, boolean> = {}): FontGroup[] {
-  const isShown = ({ label }: FontOption) =>
-    chosen[label] ?? !BUNDLED_FONTS.some(({ family, script }) => family === label && script)
-  const groups = FONT_GROUPS.map((group) => ({ ...group, options: group.options.filter(isShown) }))
-  return groups.filter(({ options }) => options.length > 0)
+/** What a font box offers. In the window, `useFontGroups` returns it. */
+export function fontGroups(added: readonly UserFont[] = []): readonly FontGroup[] {
+  const options = added.map((font) => ({ label: font.family, value: userFontValue(font) }))
+  return options.length > 0 ? [...FONT_GROUPS, { label: 'Added from Google Fonts', options }] : FONT_GROUPS
+}
+
+/** Whether the toolbar lists the font with this label. Fonts for another script start hidden. */
+export function fontShown(label: string, chosen: Record<string, boolean> = {}): boolean {
+  return asFlag(chosen[label]) ?? !BUNDLED_FONTS.some(({ family, script }) => family === label && script)
+}
+
+export function shownFontGroups(groups: readonly FontGroup[], chosen?: Record<string, boolean>): FontGroup[] {
+  return groups
+    .map((group) => ({ ...group, options: group.options.filter(({ label }) => fontShown(label, chosen)) }))
+    .filter(({ options }) => options.length > 0)
 }
 
 export function fontLabel(list: string): string {

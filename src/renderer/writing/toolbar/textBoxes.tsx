@@ -7,6 +7,7 @@ import type { SelectOption } from '../../design/fields'
 import { type ParagraphStyle, paragraphStyleOf, setParagraphStyle } from '../../editor/commands/blockFormat'
 import { setFont, setTextSize, styleTextSize, TEXT_SIZE_STEPS } from '../../editor/commands/formatByHand'
 import { currentBookPage } from '../../root/book'
+import { useFontGroups } from '../../root/fonts'
 import { useEditorValue } from '../../root/useEditorValue'
 import { useRoot } from '../../root/useRoot'
 import { ToolbarSelect } from './controls'
@@ -49,11 +50,13 @@ export function ParagraphStyleBox() {
 export function FontBox() {
   const editor = useRoot((root) => root.editor)
   const bookFont = useRoot(({ project }) => project && firstFamily(project.pageSetup.fontFamily))
-  const groups = shownFontGroups(useRoot(({ settings }) => settings.fontsShown))
+  const userFonts = useRoot((root) => root.userFonts)
+  const fontsShown = useRoot((root) => root.settings.fontsShown)
+  const groups = shownFontGroups(useFontGroups(), fontsShown)
   const font = useEditorValue((): string => editor.getAttributes('textStyle').fontFamily ?? '')
   const options = [{ value: '', label: bookFont ? `${bookFont} (book font)` : 'Book font' }]
   if (font && !groups.some((group) => group.options.some(({ value }) => value === font))) {
-    const missing = missingFonts(`font-family: ${font}`).length > 0
+    const missing = missingFonts(`font-family: ${font}`, userFonts).length > 0
     options.push({ value: font, label: firstFamily(font) + (missing ? ' (not on this computer)' : '') })
   }
   return <ToolbarSelect label="Font" width={118} value={font} options={options} groups={groups} command={setFont} />
