@@ -74,9 +74,9 @@ export function PublishChoice({ project: { meta, pageSetup }, target, onChoose, 
         {meta.subtitle.trim() && <Fact name="Subtitle">{meta.subtitle}</Fact>}
         <Fact name="Author">{meta.author.trim() || <i>not set</i>}</Fact>
         <Fact name="Cover">{coverName(meta, target) || <i>none</i>}</Fact>
+        {target === 'print' && <Problem tone="warning" says={drift} />}
         {printsIsbn && <Fact name="ISBN">{meta.isbn.trim() || <i>none yet</i>}</Fact>}
       </div>
-      {target === 'print' && <Problem tone="warning" says={drift} />}
       <p className="note">
         Book Details and covers cannot be edited in this version of the app yet. What is shown here comes from{' '}
         {BOOK_FILE} in your book folder, and the file can be made without what is missing.

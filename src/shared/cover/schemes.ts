@@ -67,7 +67,7 @@ function recoloured(layer: CoverLayer, map: (color: string) => string): CoverLay
 }
 
 /** For a design in colours of its own: each takes the role of the words that have it. */
-export function recolourToScheme(design: CoverDesign, scheme: string): CoverDesign {
+function recolourToScheme(design: CoverDesign, scheme: string): CoverDesign {
   const palette = schemeFor(scheme)
   const boxes = design.layers.filter((layer) => layer.kind === 'text')
   const byRole = (color: string) => {

@@ -43,7 +43,7 @@ export function isCoverTheme(id: unknown): id is CoverTheme {
   return COVER_THEMES.some((theme) => theme.id === id)
 }
 
-export const THEME_WORDS = {
+const THEME_WORDS = {
   ...TEMPLATE_HINTS,
   year: String(new Date().getFullYear()),
   about: 'About the author',
@@ -61,12 +61,12 @@ export function coverFontsOf(style: { headingFont?: string }, pageSetup: { fontF
   return { display: style.headingFont?.trim() || body, body }
 }
 
-export function isSans(font: string): boolean {
+function isSans(font: string): boolean {
   return /sans|poppins|montserrat|oswald|archivo|inter|mulish|josefin|helvetica|arial/i.test(font)
 }
 
 /** The face of a theme's small lines. */
-export function smallFontOf({ display }: CoverFonts): string {
+function smallFontOf({ display }: CoverFonts): string {
   return isSans(display) ? display : SANS
 }
 

@@ -85,7 +85,7 @@ export function followDetails(layers: CoverLayer[], meta: BookMeta): { layers: C
 const LOREM =
   'Lorem ipsum dolor sit amet, consectetur adipiscing elit, sed do eiusmod tempor incididunt ut labore et dolore magna aliqua. Ut enim ad minim veniam, quis nostrud exercitation ullamco laboris nisi ut aliquip ex ea commodo consequat. Duis aute irure dolor in reprehenderit in voluptate velit esse cillum dolore eu fugiat nulla pariatur. Excepteur sint occaecat cupidatat non proident, sunt in culpa qui officia deserunt mollit anim id est laborum.'
 
-export function placeholderFor(source: TextSource): string {
+function placeholderFor(source: TextSource): string {
   if (source === 'description') return `${LOREM}\n\n${LOREM.slice(0, 220)}.`
   return source === 'bio' ? `${LOREM.slice(0, 300)}.` : TEXT_SOURCE_LABELS[source]
 }
