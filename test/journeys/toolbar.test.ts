@@ -16,7 +16,11 @@ async function writing(format: string, text: string, file = 'Chapters/Ebb.md') {
     [file]: text,
   })
   const app = await launchApp({
-    settings: { edition: 'editor', accounts: { local: { lastFolder: book, edition: 'editor' } } },
+    settings: {
+      edition: 'editor',
+      rightPaneVisible: false,
+      accounts: { local: { lastFolder: book, edition: 'editor' } },
+    },
   })
   await pageHasFocus(app)
   return { app, saved: () => readFileSync(join(book, file), 'utf8') }
@@ -100,7 +104,7 @@ test.each(Object.entries(CASES))(
   async (format, cases) => {
     const words = [...cases.map(([word]) => word), 'noted']
     const { app, saved } = await writing(format, `${words.join(format === 'classic' ? '\n' : '\n\n')}\n`)
-    await app.resize(2000, 900)
+    await app.resize(2600, 900)
     async function select(word: string): Promise<void> {
       await app.page.getByLabel('Page text').getByText(word, { exact: true }).selectText()
       // The editor learns of a selection a moment after the browser.
@@ -176,7 +180,7 @@ test('Replace All is taken back by one Undo', async () => {
 test('in a narrow window tools fold into More, where one Escape closes one panel', async () => {
   const { app, saved } = await writing('markdown', 'Low\n')
   const toolbar = app.page.getByRole('toolbar')
-  await app.resize(1000, 600)
+  await app.resize(1100, 600)
   await expect.poll(() => toolbar.getByLabel('Bullets').count()).toBe(0)
   expect((await toolbar.boundingBox())?.height).toBe(40)
   await use(app, 'More formatting')
