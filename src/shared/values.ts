@@ -31,6 +31,16 @@ export function capitalized(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1)
 }
 
+/** "1 word", "2,500 words". */
+export function countText(count: number, word: string): string {
+  return `${count.toLocaleString()} ${word}${count === 1 ? '' : 's'}`
+}
+
+/** The first `most` of the texts, with an ellipsis when there are more. */
+export function firstFew(texts: readonly string[], most: number, separator = ', '): string {
+  return texts.slice(0, most).join(separator) + (texts.length > most ? '…' : '')
+}
+
 /** Percent-decoded, or as it is when it can't be. */
 export function decoded(text: string): string {
   try {

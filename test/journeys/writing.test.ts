@@ -110,7 +110,8 @@ test('a first author opens an empty folder, starts a chapter and writes', async 
   const app = await launchApp()
   await press(app, 'Open Book…')
   await app.answerFileDialog(book)
-  await press(app, 'New Chapter')
+  await app.page.getByText('This folder is empty').waitFor()
+  await app.chooseMenu('File', 'New Chapter')
   await pageIsUp(app, 'Chapter 1')
   const { keyboard } = app.frame
   await press(app, 'Hide the sidebar')

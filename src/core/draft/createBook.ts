@@ -6,7 +6,7 @@ import type { BookJson } from '../../shared/book/bookJson'
 import { cleanMeta } from '../../shared/book/details/cleanMeta'
 import { type BookMeta, EMPTY_META } from '../../shared/book/details/details'
 import { entryOf, fileNameOf, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
-import { cleanName, isWorkingName, nameForDisk, nameKey } from '../../shared/book/names'
+import { cleanName, isWorkingName, nameKey, nameOrUntitled } from '../../shared/book/names'
 import { cleanPage } from '../../shared/book/pages/newPage'
 import { FRONT_ORDER, type FrontKind, isFrontKind, type NewPage, type PageSection } from '../../shared/book/pages/pages'
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
@@ -69,10 +69,6 @@ function startingPages(raw: unknown): NewPage[] {
     .map((page) => ({ ...page, name: cleanName(page.name) }))
 }
 
-function pageName(name: string): string {
-  return nameForDisk(name).replace(/[.\s]+$/, '') || 'Untitled'
-}
-
 /** Without a plan, the draft's files come in whole. */
 function planOf({ draft, plan }: BookOrder): ImportPlan {
   const files = draft?.files.map((path) => ({ path, split: false, frontTo: 'notes' as const })) ?? []
@@ -84,7 +80,7 @@ async function draftContents(order: BookOrder): Promise<Contents> {
   const pages: PageToWrite[] = []
   const sources: Contents['sources'] = []
   const add = (section: PageSection, page: IncomingPage, front?: FrontKind) =>
-    pages.push({ ...page, name: pageName(page.name), section, front, drafted: true })
+    pages.push({ ...page, name: nameOrUntitled(page.name), section, front, drafted: true })
   let splitCount = 0
 
   for (const group of inBookOrder(planOf(order).groups)) {
@@ -194,8 +190,7 @@ async function fill(root: string, { pages, sources }: Contents, order: BookOrder
 
 /** Makes the book in a new folder of `parent`, which gets a number when its name is taken. */
 export async function createBookIn(parent: string, name: unknown, order: BookOrder): Promise<MadeBook> {
-  // Windows cannot open a folder whose name ends in a dot.
-  const stem = pageName(cleanName(name))
+  const stem = nameOrUntitled(cleanName(name))
   const contents = await contentsOf(order)
   await mkdir(parent, { recursive: true })
   const root = join(parent, freeName(await namesIn(parent), stem, ''))

@@ -4,6 +4,8 @@ import { Modal } from './Modal'
 
 interface Props {
   title: string
+  /** The accessible name, for a dialog whose title changes while it is open. */
+  label?: string
   /** Called on Escape, on a press outside the box and by the close button. */
   onClose: () => void
   children: ReactNode
@@ -17,12 +19,22 @@ interface Props {
 }
 
 /** The frame of a dialog. Of several that are open, the one opened last has the keyboard. */
-export function ModalDialog({ title, onClose, children, footer, width = 420, tall, columns, closeX }: Props) {
+export function ModalDialog({
+  title,
+  label = title,
+  onClose,
+  children,
+  footer,
+  width = 420,
+  tall,
+  columns,
+  closeX,
+}: Props) {
   return (
     <Modal
       className={tall ? 'dialog tall' : 'dialog'}
       style={{ '--width': `${width}px` } as CSSProperties}
-      aria-label={title}
+      aria-label={label}
       onClose={onClose}
     >
       <header>

@@ -89,7 +89,7 @@ export function addJournalEntry(root: Root) {
 }
 
 /** A command that failed half-way may have moved or rewritten any page, so nothing cached can be trusted. */
-async function readBookAgain({ api, bookSession, pageSession, project: before }: Root): Promise<void> {
+export async function readBookAgain({ api, bookSession, pageSession, project: before }: Root): Promise<void> {
   const project = await api.refreshProject().catch(() => null)
   if (!before || bookSession.state.project?.folder !== before.folder) return
   for (const { file } of before.chapters) await pageSession.rewritten(file).catch(() => pageSession.forget(file))

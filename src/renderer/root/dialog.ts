@@ -1,7 +1,7 @@
 import { type ComponentType, createElement, type ReactElement } from 'react'
 import type { Root, SliceTools } from './store'
 
-export type DialogId = 'history' | 'link' | 'print' | 'profile' | 'publish' | 'settings'
+export type DialogId = 'history' | 'link' | 'new-book' | 'prepare' | 'print' | 'profile' | 'publish' | 'settings'
 
 /** A question calls this once, with null when it is cancelled. */
 interface Answerable<Answer> {

@@ -12,6 +12,8 @@ const DIALOGS: Record<DialogId, Dialog> = {
   // Not lazy: keys typed while it loaded would replace the selected words.
   link: LinkDialog,
   print: lazy(() => import('../publish/PrintDialog')),
+  'new-book': lazy(() => import('../draft/NewBookDialog')),
+  prepare: lazy(() => import('../draft/PrepareManuscriptDialog')),
   profile: lazy(() => import('../account/ProfileScreen')),
   publish: lazy(() => import('../publish/PublishDialog')),
   settings: lazy(() => import('../style/SettingsWindow')),

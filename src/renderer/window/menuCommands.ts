@@ -4,6 +4,7 @@ import { sceneBreakMark } from '../../shared/book/text/ornaments'
 import { changesPages, type MenuCommand } from '../../shared/shell/menu'
 import { topModal } from '../design/Modal'
 import { textFieldFocused } from '../design/textFieldFocused'
+import { openPrepare } from '../draft/state'
 import { insertSceneBreak } from '../editor/commands/blocks'
 import { insertField } from '../editor/model/field'
 import { addChapter, addJournalEntry, addSection, runChapterNumbering } from '../pages/actions'
@@ -20,13 +21,14 @@ const NOT_YET = 'That is not in this version of the app yet.'
 
 /** What each item of the menu does. A command that fails becomes the window's notice. */
 const COMMANDS: Partial<Record<MenuCommand, (root: Root) => unknown>> = {
-  'new-book': (root) => root.showNotice(`${NOT_YET} To start a book, open an empty folder (File > Open Book…).`),
+  'new-book': (root) => root.openNewBook(),
   'open-folder': (root) => root.openFolder(),
   'new-chapter': withBook(addChapter),
   'new-journal': withBook(addJournalEntry),
   'new-section': withBook(addSection),
   'renumber-chapters': withBook((root) => runChapterNumbering(root, 'renumber-chapters')),
   'auto-number-chapters': withBook((root) => runChapterNumbering(root, 'auto-number-chapters')),
+  prepare: withBook(openPrepare),
   history: (root) => root.current && root.openDialog('history'),
   'trash-page': (root) => root.current && pageShown(root) && trashPage(root, root.current),
   save: (root) => root.pageSession.flush(),

@@ -20,14 +20,17 @@ const STATES = {
   none: {
     icon: 'proof',
     heading: 'Start a book, or open one',
-    says: 'A book is a folder of plain files on your computer. Open the folder of a book you have, or an empty one to start a new book in it.',
-    steps: { 'Open Book…': openFolder },
+    says: 'A new book comes with a title page, copyright page, epigraph, contents and a first chapter, plus a journal for notes that won’t be published.',
+    steps: { 'New Book…': (root) => root.openNewBook(), 'Open Book…': openFolder },
   },
   empty: {
     icon: 'folder',
     heading: 'This folder is empty',
-    says: 'Start its first chapter, and it is a book.',
-    steps: { 'New Chapter': addChapter, 'Open a Different Book…': openFolder },
+    says: 'Set it up as a new book: title page, copyright, epigraph, contents, a first chapter and a journal.',
+    steps: {
+      'Set Up New Book…': (root) => root.openNewBook({ presetFolder: root.project?.folder }),
+      'Open a Different Book…': openFolder,
+    },
   },
   open: {
     icon: 'page-chapter',

@@ -19,6 +19,11 @@ export function nameForDisk(name: string): string {
   )
 }
 
+/** Never empty, and without a dot at the end: Windows cannot open a folder whose name ends in one. */
+export function nameOrUntitled(name: string): string {
+  return nameForDisk(name).replace(/[.\s]+$/, '') || 'Untitled'
+}
+
 export function cleanName(name: unknown): string {
   return nameForDisk(typeof name === 'string' ? name : '') || refuse('Please enter a name.')
 }

@@ -1,0 +1,71 @@
+import { useState } from 'react'
+import { baseName, type DraftFixes, type DraftInspection, frontKindOfName } from '../../shared/draft/draft'
+import { type ImportPlan, type PlanFile, roleOfFile } from '../../shared/draft/importPlan'
+import { Problem } from '../design/Problem'
+import { useAwaited } from '../design/useAwaited'
+import { useRoot } from '../root/useRoot'
+import { draftPreviewBlocks, type PreviewBlock, previewWarning } from './previewBlocks'
+
+interface Props {
+  draft: DraftInspection
+  plan: ImportPlan
+  fixes: DraftFixes | null
+}
+
+function firstChapterOf(plan: ImportPlan): PlanFile | undefined {
+  return plan.groups
+    .flatMap((group) => group.files.filter((file) => roleOfFile(group, file) === 'book'))
+    .find(({ path }) => !frontKindOfName(path))
+}
+
+function usePreview({ draft, plan, fixes }: Props) {
+  const api = useRoot((root) => root.api)
+  const file = firstChapterOf(plan)
+  const request: Parameters<typeof api.importPreview> | undefined = file && [
+    file.path,
+    fixes,
+    file.split,
+    file.headings ?? [],
+    file.frontTo,
+  ]
+  const { value, waiting } = useAwaited(async () => {
+    if (!request) return undefined
+    const { lines } = await api.importPreview(...request)
+    return { name: baseName(request[0]), blocks: draftPreviewBlocks(lines, draft.format) }
+  }, [draft, JSON.stringify(request)])
+
+  // The last answer stays until the next has come, or the fields below would jump at every tick of a box.
+  const [shown, setShown] = useState(value)
+  if (!waiting && shown !== value) setShown(value)
+  return shown
+}
+
+function hintOf({ kind, indent }: PreviewBlock): string | undefined {
+  if (kind === 'gap') return 'An empty line: it prints as a gap'
+  return indent === 'none' ? 'No indent' : undefined
+}
+
+/** The first lines of the draft's first chapter, as they will come into the book. */
+export function DraftLinesPreview(props: Props) {
+  const preview = usePreview(props)
+  if (!preview?.blocks.length) return null
+  const { name, blocks } = preview
+  const warning = previewWarning(blocks)
+  const says = `${warning || 'Paragraphs indented, with no gaps between them.'} The theme sets the font and size.`
+  return (
+    <section>
+      <h3 className="heading">
+        How a page will print <span className="note">{name}, its first lines, with the fixes above</span>
+      </h3>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls */}
+      <figure className="draft-lines" aria-label={`The first lines of ${name} as they will come in`} tabIndex={0}>
+        {blocks.map((block, at) => (
+          <p key={at} data-kind={block.kind} data-indent={block.indent} title={hintOf(block)} dir="auto">
+            {block.kind === 'gap' ? 'gap' : block.text}
+          </p>
+        ))}
+      </figure>
+      {warning ? <Problem tone="warning" says={says} /> : <p className="note">{says}</p>}
+    </section>
+  )
+}

@@ -1,0 +1,178 @@
+// What the author has entered in the New Book dialog, how a draft fills it in, and the answers that come of it.
+
+import { type BookPlan, GENRE_DEFAULTS } from '../../shared/book/bookPlan'
+import type { BookType } from '../../shared/book/details/details'
+import { withTrimSize } from '../../shared/book/paper/bindings'
+import { DEFAULT_PAGE_SETUP, type PageSetup } from '../../shared/book/paper/pageSetup'
+import type { FrontInfo } from '../../shared/draft/details'
+import { baseName, type DraftFixes, type DraftInspection, filesOf } from '../../shared/draft/draft'
+import { ALL_FIXES, type FixChoices, fixesAsked, fixesOffer } from '../../shared/draft/fixesOffer'
+import { defaultPlan, type ImportPlan, planChanged } from '../../shared/draft/importPlan'
+import type { NewBookAnswers } from '../../shared/draft/newBook'
+import type { NewBookStart } from '../root/book'
+
+export interface NewBookForm extends Omit<BookPlan, 'outline' | 'chapterCount'> {
+  title: string
+  subtitle: string
+  author: string
+  tagline: string
+  /** With a draft the author must choose: a wrong type would pass unnoticed. */
+  typeChosen: boolean
+  /** These two as they are typed. */
+  outline: string
+  chapterCount: string
+
+  draft: DraftInspection | null
+  importPlan: ImportPlan
+  fixChoices: FixChoices
+  placement: 'in-place' | 'copy'
+  publicDomain: boolean
+
+  pageSetup: PageSetup
+  sizeTouched: boolean
+  fontFamily: string
+  coverSource: string | null
+  presetFolder?: string
+  /** The folder in which the book's folder is made. */
+  location: string | null
+}
+
+export type FormChange = Partial<NewBookForm> | ((form: NewBookForm) => Partial<NewBookForm>)
+
+export interface FormProps {
+  form: NewBookForm
+  change(change: FormChange): void
+}
+
+const VAGUE_FOLDER_NAMES =
+  /^(manuscripts?|drafts?|chapters|books?|texts?|files|(my )?documents|downloads?|desktop|new folder(\s*(\d+|\(\d+\)))?|untitled( folder)?(\s*\d+)?|folder|e-?books?|imports?|temp|tmp)$/i
+
+const NO_DRAFT = { draft: null, importPlan: { groups: [] }, publicDomain: false, dedicationText: undefined }
+
+/** What the draft's own front matter says about the book. */
+export function draftFront({ groups }: DraftInspection): FrontInfo {
+  return filesOf(groups).find(({ front }) => front?.author || front?.dedication || front?.subtitle)?.front ?? {}
+}
+
+function draftTitle({ groups }: DraftInspection): string {
+  return filesOf(groups).find(({ front }) => front?.title)?.front?.title ?? ''
+}
+
+function titleFromFolder(folder: string | null | undefined, draft?: DraftInspection): string {
+  const name = baseName(folder ?? '')
+  if (draft?.title) return draft.title
+  if (!VAGUE_FOLDER_NAMES.test(name.trim())) return name
+  return draft ? draftTitle(draft).trim() : ''
+}
+
+function typeDefaults(type: BookType) {
+  const { chapters, dedication, epigraph } = GENRE_DEFAULTS[type]
+  return { type, typeChosen: true, chapterCount: String(chapters), dedication, epigraph }
+}
+
+export function firstForm({ draft, presetFolder }: NewBookStart, yourName: string): NewBookForm {
+  const form: NewBookForm = {
+    ...NO_DRAFT,
+    ...typeDefaults('fiction'),
+    title: presetFolder ? titleFromFolder(presetFolder, draft) : '',
+    subtitle: '',
+    author: yourName,
+    tagline: '',
+    summary: '',
+    genre: '',
+    audience: '',
+    promise: '',
+    period: '',
+    outline: '',
+    fixChoices: ALL_FIXES,
+    placement: 'in-place',
+    pageSetup: DEFAULT_PAGE_SETUP,
+    sizeTouched: false,
+    fontFamily: '',
+    coverSource: null,
+    presetFolder,
+    location: null,
+  }
+  return draft ? withDraft(form, draft, yourName) : form
+}
+
+/** The draft fills in what the author has left empty. */
+export function withDraft(form: NewBookForm, draft: DraftInspection, yourName: string): NewBookForm {
+  const { details = {} } = draft
+  const front = draftFront(draft)
+  const typedAuthor = form.author === yourName ? '' : form.author
+  return {
+    ...form,
+    ...(details.bookType ? typeDefaults(details.bookType) : { typeChosen: false }),
+    draft,
+    importPlan: defaultPlan(draft.groups),
+    fixChoices: { ...form.fixChoices, title: true, indent: true },
+    placement: draft.inPlace ? 'in-place' : 'copy',
+    title: form.title || titleFromFolder(draft.folder, draft),
+    subtitle: form.subtitle || details.subtitle || front.subtitle || '',
+    author: typedAuthor || details.author || front.author || form.author,
+    dedication: Boolean(front.dedication),
+    dedicationText: front.dedication,
+    epigraph: false,
+    publicDomain: Boolean(details.publicDomain || draft.cleanup.gutenberg),
+  }
+}
+
+/** For an author who chose a draft, went back, and starts fresh after all. */
+export function withoutDraft(form: NewBookForm): NewBookForm {
+  return form.draft ? { ...form, ...NO_DRAFT, ...typeDefaults(form.type) } : form
+}
+
+export function withType(form: NewBookForm, type: BookType): NewBookForm {
+  const { draft, dedication, epigraph, pageSetup, sizeTouched } = form
+  return {
+    ...form,
+    ...typeDefaults(type),
+    ...(draft && { dedication, epigraph }),
+    pageSetup: sizeTouched || pageSetup.binding ? pageSetup : withTrimSize(pageSetup, 'trade6x9'),
+  }
+}
+
+export function inPlacePossible({ draft, importPlan }: NewBookForm): boolean {
+  return draft?.inPlace === true && !planChanged(importPlan, draft.groups)
+}
+
+export function modeOf(form: NewBookForm): NewBookAnswers['mode'] {
+  if (!form.draft) return 'fresh'
+  return inPlacePossible(form) ? form.placement : 'copy'
+}
+
+export function needsLocation(form: NewBookForm): boolean {
+  return !form.presetFolder && modeOf(form) !== 'in-place'
+}
+
+export function fixesOf({ draft, importPlan, fixChoices }: NewBookForm): DraftFixes | null {
+  return draft && fixesAsked(draft, fixesOffer(draft, importPlan), fixChoices)
+}
+
+export function answersOf(form: NewBookForm): NewBookAnswers {
+  const { draft, type, summary, genre, audience, promise, period, dedication, dedicationText, epigraph } = form
+  const mode = modeOf(form)
+  return {
+    title: form.title.trim(),
+    subtitle: form.subtitle.trim(),
+    author: form.author.trim(),
+    tagline: form.tagline.trim(),
+    plan: {
+      ...{ type, summary, genre, audience, promise, period, dedication, dedicationText, epigraph },
+      outline: form.outline.split(/\r?\n/),
+      chapterCount: Number(form.chapterCount),
+    },
+    coverSource: form.coverSource,
+    draft,
+    fixes: fixesOf(form),
+    importPlan: mode === 'copy' ? form.importPlan : null,
+    mode,
+    parent: form.presetFolder ?? form.location,
+    fontFamily: form.fontFamily,
+    pageSetup: form.pageSetup,
+    publicDomain: form.publicDomain,
+    firstPublished: draft?.details?.firstPublished ?? '',
+    draftTitle: draft ? draft.details?.title || draft.title || draftTitle(draft) : '',
+  }
+}

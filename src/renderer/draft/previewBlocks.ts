@@ -1,0 +1,78 @@
+// The first lines of a draft file as plain blocks, and what in them will print unexpectedly.
+
+import type { BookFormat } from '../../shared/book/formats'
+
+export interface PreviewBlock {
+  kind: 'heading' | 'center' | 'right' | 'quote' | 'para' | 'gap'
+  text: string
+  /** Of a paragraph: it has no indent, or one that is typed in on top of the theme's. */
+  indent?: 'none' | 'typed'
+}
+
+const PARAGRAPH_MARKS = /^(:[a-z_]+:\s+)+/
+
+function cleanDraftLine(line: string): string {
+  return line
+    .replace(PARAGRAPH_MARKS, '')
+    .replace(/\*\*|__/g, '')
+    .replace(/(?<=^|[\s(“‘"])([*_])([^*_\s][^*_]*)\1(?=[\s.,;:!?)”’"]|$)/g, '$2')
+    .trim()
+}
+
+/** Word chapters come with tags, escapes and picture lines, none of which print as they are written. */
+function withoutMarkup(text: string): string {
+  return text
+    .replace(/!\[[^\]]*\]\([^)]*\)|<img\b[^>]*>/g, '[picture]')
+    .replace(/(?<!\\)\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/<!--.*?-->|(?<!\\)<\/?[a-z][a-z\d]*(\s[^<>]*)?>/g, '')
+    .replace(/\\([!-/:-@[-`{-~ ])/g, '$1')
+}
+
+function specialBlock(line: string): PreviewBlock | undefined {
+  const text = line.trim()
+  if (/^#{1,6}\s/.test(text)) return { kind: 'heading', text: cleanDraftLine(text.replace(/^#+\s/, '')) }
+  if (PARAGRAPH_MARKS.test(text))
+    return { kind: text.startsWith(':r:') ? 'right' : 'center', text: cleanDraftLine(text) }
+  return text.startsWith('>') ? { kind: 'quote', text: cleanDraftLine(text.slice(1)) } : undefined
+}
+
+function classicBlock(line: string): PreviewBlock {
+  if (!line.trim()) return { kind: 'gap', text: '' }
+  const indent = line.startsWith('\t') ? undefined : 'none'
+  return specialBlock(line) ?? { kind: 'para', text: cleanDraftLine(line), indent }
+}
+
+function markdownBlocks(lines: readonly string[]): PreviewBlock[] {
+  const blocks: PreviewBlock[] = []
+  let gathered: string[] = []
+  for (const line of [...lines, '']) {
+    const special = gathered.length === 0 && specialBlock(line)
+    if (special) blocks.push(special)
+    else if (line.trim()) gathered.push(line)
+    else if (gathered[0]) {
+      const text = cleanDraftLine(gathered.map((line) => line.trim()).join(' '))
+      blocks.push({ kind: 'para', text, indent: /^(\t| {2})/.test(gathered[0]) ? 'typed' : undefined })
+      gathered = []
+    }
+  }
+  return blocks.map((block) => ({ ...block, text: withoutMarkup(block.text) }))
+}
+
+export function draftPreviewBlocks(lines: readonly string[], format: BookFormat): PreviewBlock[] {
+  return format === 'classic' ? lines.map(classicBlock) : markdownBlocks(lines)
+}
+
+/** Empty when there is nothing to warn of. */
+export function previewWarning(blocks: readonly PreviewBlock[]): string {
+  const flush = blocks.filter(({ indent }) => indent === 'none').length
+  const gaps = blocks.filter(({ kind }) => kind === 'gap').length
+  const typed = blocks.filter(({ indent }) => indent === 'typed').length
+  const sentences = [
+    flush > 0 &&
+      `${flush} ${flush === 1 ? 'paragraph starts' : 'paragraphs start'} with no indent: in this format only a tab at the start of a line indents it.`,
+    gaps > 0 && `${gaps} empty ${gaps === 1 ? 'line prints as a gap' : 'lines print as gaps'} between paragraphs.`,
+    typed > 0 &&
+      `${typed} ${typed === 1 ? 'paragraph has' : 'paragraphs have'} an indent typed in, added to the theme's.`,
+  ]
+  return sentences.filter(Boolean).join(' ')
+}

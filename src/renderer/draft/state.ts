@@ -1,0 +1,9 @@
+import type { Root } from '../root/store'
+import { viewOf } from '../root/view'
+
+export async function openPrepare(root: Root): Promise<void> {
+  if (viewOf(root) === 'author')
+    return root.showNotice('Prepare Manuscript is for Editor view, which editor and publisher accounts have.')
+  await root.beforeLeave()
+  root.openDialog('prepare')
+}
