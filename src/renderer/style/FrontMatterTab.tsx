@@ -21,7 +21,7 @@ export function FrontMatterTab() {
         Dedication, Epigraph, Attribution, Copyright). Each is set the same way on the page, in the proof, in print and
         in the eBook. The values every book starts with are the book stylesheet’s own.
       </p>
-      <h3 className="heading">Title page</h3>
+      <h2 className="heading">Title page</h2>
       <SettingsRow label="Subtitle">
         <div className="inline">
           <StyleChoice
@@ -59,7 +59,7 @@ export function FrontMatterTab() {
           stay where they fall.
         </p>
       </SettingsRow>
-      <h3 className="heading">Dedication and epigraph</h3>
+      <h2 className="heading">Dedication and epigraph</h2>
       <SettingsRow label="Dedication">
         <StyleChoice field="dedicationStyle" label="Dedication style" options={ITALIC_OR_PLAIN} />
       </SettingsRow>
@@ -86,7 +86,7 @@ export function FrontMatterTab() {
           ]}
         />
       </SettingsRow>
-      <h3 className="heading">Copyright page</h3>
+      <h2 className="heading">Copyright page</h2>
       <SettingsRow label="Size">
         <StyleChoice field="copyrightSize" label="Copyright page size" options={SMALL_OR_TEXT} />
       </SettingsRow>

@@ -44,7 +44,7 @@ export function KdpTab() {
   const hasPages = useRoot((root) => !!root.project?.chapters.length)
   return (
     <>
-      <h3 className="heading">{isSpiral(setup) ? 'Spiral-bound book' : 'Amazon KDP'}</h3>
+      <h2 className="heading">{isSpiral(setup) ? 'Spiral-bound book' : 'Amazon KDP'}</h2>
       {count ? (
         <PrinterFigures {...count} />
       ) : (

@@ -25,9 +25,9 @@ export function OutputTab() {
   return (
     <>
       <LookSourceWarning />
-      <h3 className="heading">{spiral ? 'Spiral-bound book (print PDF)' : 'Paperback (print PDF)'}</h3>
+      <h2 className="heading">{spiral ? 'Spiral-bound book (print PDF)' : 'Paperback (print PDF)'}</h2>
       <ChapterRows />
-      <h3 className="heading">Kindle eBook</h3>
+      <h2 className="heading">Kindle eBook</h2>
       <p className="note">
         The Kindle file follows Text (paragraph style) and Titles. Everything else is the reader’s choice on their
         device.

@@ -43,9 +43,9 @@ export function PageTab() {
   const sizes = sizeChoices(bindingOf(setup), edition, setup.size)
   return (
     <>
-      <h3 className="heading">Printed as</h3>
+      <h2 className="heading">Printed as</h2>
       <BindingRow />
-      <h3 className="heading">Page</h3>
+      <h2 className="heading">Page</h2>
       <SettingsRow label={spiral ? 'Paper size' : 'Trim size'}>
         <Select
           label="Paper size"

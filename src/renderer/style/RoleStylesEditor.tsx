@@ -53,7 +53,7 @@ export function RoleStylesEditor({ look, onChange, selected, onSelect, menu, hid
     <div className={menu ? 'role-styles stack' : 'role-styles'}>
       <Picker roles={roles} shown={role} isSet={({ id }) => !!style.styles?.[id]} onSelect={onSelect} />
       <div className="stack">
-        {!menu && <h3 className="heading">{role.label}</h3>}
+        {!menu && <h2 className="heading">{role.label}</h2>}
         {showsBookText && <div>{bookText}</div>}
         <p className="note">{role.note}.</p>
         <RoleFields

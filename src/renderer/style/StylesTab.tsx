@@ -36,7 +36,7 @@ export function StylesTab() {
         start from Paragraph.
       </p>
       <RoleStylesEditor {...editing} onChange={(styles) => setStyle({ styles })} />
-      <h3 className="heading">Formatting by hand</h3>
+      <h2 className="heading">Formatting by hand</h2>
       <AskBeforeFormatting />
     </>
   )

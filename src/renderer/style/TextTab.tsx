@@ -13,7 +13,7 @@ export function TextTab() {
   return (
     <>
       <LookSourceWarning />
-      <h3 className="heading">Book text</h3>
+      <h2 className="heading">Book text</h2>
       <BookTextRows />
       <p className="note">
         Kindle readers pick their own font, size, spacing and alignment. These apply to the page here and to the printed

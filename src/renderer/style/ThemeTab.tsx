@@ -22,7 +22,7 @@ export function ThemeTab() {
   const retired = matched?.theme.id === theme.id && !theme.looks.includes(matched.look) && matched.look
   return (
     <>
-      <h3 className="heading">What kind of book is it?</h3>
+      <h2 className="heading">What kind of book is it?</h2>
       <ThemeTiles />
       {isOwn(theme) && (
         <p className="note">
@@ -36,7 +36,7 @@ export function ThemeTab() {
             : `This book has no kind chosen yet, so ${theme.tab} is shown. Press the cover closest to your book, then a look. You can change your mind at any time.`}
         </p>
       )}
-      <h3 className="heading">Choose a style</h3>
+      <h2 className="heading">Choose a style</h2>
       <WindowSlots />
       {retired && (
         <p className="note">

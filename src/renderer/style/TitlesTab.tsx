@@ -32,7 +32,7 @@ export function TitlesTab() {
       <LookSourceWarning />
       {!asPane && (
         <>
-          <h3 className="heading">Title page</h3>
+          <h2 className="heading">Title page</h2>
           <p className="note">
             The book’s title stands a third of the way down the title page. Blank lines above it are not printed.
           </p>
@@ -49,7 +49,7 @@ export function TitlesTab() {
           </SettingsRow>
         </>
       )}
-      <h3 className="heading">Chapter titles</h3>
+      <h2 className="heading">Chapter titles</h2>
       <p className="note">
         Applies to every Heading 1 in the book, in the editor, the Kindle file and print. A title aligned by hand on the
         page keeps its own alignment.

@@ -8,7 +8,7 @@ import { areaState, perBook } from '../root/areaState'
 import type { Root } from '../root/store'
 import type { Draft } from './workingCopy'
 
-export const APPLY_DELAY_MS = 300
+const APPLY_DELAY_MS = 300
 
 interface PaneCopy {
   pending?: Draft

@@ -95,13 +95,15 @@ export function SampleSheet({ look, page, size, width = PREVIEW_SHEET_WIDTH }: P
 
   const sheet: CSSProperties = {
     width: PREVIEW_SHEET_WIDTH,
-    height: PREVIEW_SHEET_WIDTH * heightRatio(size),
+    minHeight: PREVIEW_SHEET_WIDTH * heightRatio(size),
     scale: width / PREVIEW_SHEET_WIDTH,
     fontFamily: closedFontList(look?.fontFamily ?? '') || FONT_STACKS.georgia,
     fontSize: (Number.parseFloat(look?.fontSize ?? '') || 11) * PIXELS_PER_POINT,
   }
+  // The chapter page may run longer than the paper, or its entry and caption would be cut off.
+  const paper = { width, [page === 'chapter' ? 'minHeight' : 'height']: width * heightRatio(size) }
   return (
-    <span className="sample-sheet" style={{ width, height: width * heightRatio(size) }} aria-hidden="true">
+    <span className="sample-sheet" style={paper} aria-hidden="true">
       <span ref={host} style={sheet} />
     </span>
   )

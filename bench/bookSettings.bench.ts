@@ -1,0 +1,65 @@
+// Choosing a theme in the right pane, beside swapping the same stylesheet on a page that holds nothing else.
+import { test } from 'vitest'
+import { fiction } from '../src/shared/bookStyle/themes/fiction'
+import type { Theme } from '../src/shared/bookStyle/themes/theme'
+import { thriller } from '../src/shared/bookStyle/themes/thriller'
+import { bookStyleCss } from '../src/shared/bookStyleCss/bookStyleCss'
+import { EBOOK_STYLE } from '../src/shared/bookStyleCss/ebookStyle'
+import { buildWithPage } from '../test/support/builtApp'
+import { type App, launchApp } from '../test/support/launchApp'
+import { tempBook } from '../test/support/tempBook'
+import { compare } from './ratio'
+
+const PANE_WAIT_MS = 300
+const PARAGRAPH =
+  'By the time the second bell went, the tide had already decided, and it filled the channel without any fuss. '.repeat(
+    5,
+  )
+
+function cssOf({ looks }: Theme): string {
+  const { fontFamily, fontSize, style } = looks[0]!
+  return `main { font: ${fontSize}/1.35 ${fontFamily}; text-align: justify;\n${EBOOK_STYLE}${bookStyleCss(style, 'screen')} }`
+}
+
+/** From the click on a theme, or the swap of the stylesheet, to the end of the first frame that shows the new font. */
+function timeRestyling({ page }: App, theme: Theme): Promise<number> {
+  return page.evaluate(
+    async ([label, css]) => {
+      const tile = document.querySelector<HTMLElement>(`[role="radio"][aria-label="${label}"]`)
+      const font = () => getComputedStyle(document.querySelector('.ProseMirror > p, main > p')!).font
+      const frame = () => new Promise(requestAnimationFrame)
+      const before = font()
+      await frame().then(() => scheduler.postTask(() => {}))
+      const start = performance.now()
+      if (tile) tile.click()
+      else document.querySelector('style')!.textContent = css
+      do await frame()
+      while (font() === before)
+      await scheduler.postTask(() => {})
+      return performance.now() - start
+    },
+    [theme.label, cssOf(theme)] as const,
+  )
+}
+
+test('a theme for a page of 10,000 words', async () => {
+  const book = await tempBook({ 'Chapters/Tides.md': `# Tides\n\n${`${PARAGRAPH.trim()}\n\n`.repeat(100)}` })
+  const app = await launchApp({ book: book.root })
+  await app.page.locator('.ProseMirror > p').nth(99).waitFor()
+  await app.chooseMenu('File', 'Book Settings…')
+  await app.page.getByRole('radio', { name: fiction.label, exact: true }).waitFor()
+  const bare = await launchApp({
+    outFolder: buildWithPage(
+      `<!doctype html><link rel="stylesheet" href="/fonts/fonts.css"><style></style>
+      <main style="width: 4.5in; margin: auto"><h1>Tides</h1>${`<p>${PARAGRAPH}</p>`.repeat(100)}</main>`,
+    ),
+  })
+
+  const thereAndBack = async (app: App) =>
+    ((await timeRestyling(app, thriller)) + (await timeRestyling(app, fiction))) / 2
+  await compare('from a click on a theme to the restyled page, against swapping its stylesheet on a bare page', {
+    ours: async () => (await thereAndBack(app)) - PANE_WAIT_MS,
+    yardstick: () => thereAndBack(bare),
+    limit: 2,
+  })
+})
