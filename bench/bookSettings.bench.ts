@@ -1,5 +1,5 @@
 // Choosing a theme in the right pane, beside swapping the same stylesheet on a page that holds nothing else.
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
 import { fiction } from '../src/shared/bookStyle/themes/fiction'
 import type { Theme } from '../src/shared/bookStyle/themes/theme'
 import { thriller } from '../src/shared/bookStyle/themes/thriller'
@@ -10,7 +10,6 @@ import { type App, launchApp } from '../test/support/launchApp'
 import { tempBook } from '../test/support/tempBook'
 import { compare } from './ratio'
 
-const PANE_WAIT_MS = 300
 const PARAGRAPH =
   'By the time the second bell went, the tide had already decided, and it filled the channel without any fuss. '.repeat(
     5,
@@ -55,10 +54,18 @@ test('a theme for a page of 10,000 words', async () => {
     ),
   })
 
-  const thereAndBack = async (app: App) =>
-    ((await timeRestyling(app, thriller)) + (await timeRestyling(app, fiction))) / 2
+  async function thereAndBack(window: App): Promise<number> {
+    let sum = 0
+    for (const theme of [thriller, fiction]) {
+      sum += await timeRestyling(window, theme)
+      // The page does not wait for the save, which must not run into the next measurement.
+      if (window === app)
+        await expect.poll(book.stored, { timeout: 10_000 }).toMatchObject({ style: { theme: theme.id } })
+    }
+    return sum / 2
+  }
   await compare('from a click on a theme to the restyled page, against swapping its stylesheet on a bare page', {
-    ours: async () => (await thereAndBack(app)) - PANE_WAIT_MS,
+    ours: () => thereAndBack(app),
     yardstick: () => thereAndBack(bare),
     limit: 2,
   })

@@ -59,6 +59,7 @@ describe('the pane', () => {
       await choose('Line spacing', spacing)
     }
     await pass(299)
+    expect(document.querySelector<HTMLElement>('.paper')!.style.getPropertyValue('--doc-line-height')).toBe('1.5')
     expect(applied()).toEqual([])
     await pass(1)
     await choose('Line spacing', '2')
@@ -185,6 +186,15 @@ test('a 21st own theme is refused with a sentence', async () => {
   await choose('Name', 'One more')
   expect(screen.getByText(/You have 20 themes of your own/)).toBeVisible()
   expect(screen.getByText('Make Theme')).toBeDisabled()
+})
+
+test('the KDP tab works out the spine and the margin from the last proof’s page count', async () => {
+  const { root } = await renderApp({ files: { 'Chapters/Ebb.md': 'Low.\n', '.kvlettrow/pages.json': '{"pages":300}' } })
+  await act(() => root().storeView('editor'))
+  await settling(() => openSettingsAt(root(), 'kdp'))
+  expect((await screen.findByText('300 pages')).closest('div')).toHaveTextContent(
+    /counted in the last proof.*Spine: 0\.676 in.*KDP asks at least 0\.5 in/,
+  )
 })
 
 describe('the Settings window', () => {

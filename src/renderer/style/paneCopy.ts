@@ -48,6 +48,7 @@ export const paneCopyOf = areaState<PaneCopy>(({ root, set }) => {
   }
 }, perBook)
 
+/** The open page is drawn from this too, so it follows a click without waiting for the debounce and the disk. */
 export function paneDraftOf(root: Root): Draft {
   return paneCopyOf(root).pending ?? storedDraftOf(root)
 }

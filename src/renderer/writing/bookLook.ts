@@ -4,14 +4,17 @@ import { chapterHeadLabel, chapterNumberMap } from '../../shared/bookStyle/chapt
 import { fontFamily, lines, rule } from '../../shared/bookStyleCss/rules'
 import { missingFonts, missingFontsNote } from '../../shared/fonts/missingFonts'
 import type { Root } from '../root/store'
+import { paneDraftOf } from '../style/paneCopy'
 
 /** The open page's chapter number and drop cap. Loading a page resets both, hence `loadedToken`. */
-export function chapterHeadOf({ project, current, editor, loadedToken }: Root) {
+export function chapterHeadOf(root: Root) {
+  const { project, current, editor, loadedToken } = root
+  const { style } = paneDraftOf(root)
   const page = project?.chapters.find(({ file }) => file === current)
   if (!project || !page) return { editor, loadedToken, label: null, dropCap: null }
   const number = chapterNumberMap(project.chapters).get(page.file)
-  const label = (number && chapterHeadLabel(number, project.style)) || null
-  const dropCap = (readsAsChapter(page.kind) && project.style.dropCap) || null
+  const label = (number && chapterHeadLabel(number, style)) || null
+  const dropCap = (readsAsChapter(page.kind) && style.dropCap) || null
   return { editor, loadedToken, label, dropCap }
 }
 
