@@ -24,12 +24,10 @@ export interface PanesSlice {
   setWindowWidth(width: number): void
 }
 
-export function panesSlice({ api, get, set }: SliceTools): PanesSlice {
+export function panesSlice({ get, set }: SliceTools): PanesSlice {
   function open(): void {
     if (!get().rightPaneOpen || !get().rightPaneForced) set({ rightPaneOpen: true, rightPaneForced: true })
-    if (get().settings.rightPaneVisible !== false) return
-    get().takeSettings({ rightPaneVisible: true })
-    void api.setLayout({ rightPaneVisible: true })
+    if (get().settings.rightPaneVisible === false) void get().storeLayout({ rightPaneVisible: true })
   }
 
   return {

@@ -34,10 +34,7 @@ export function viewSlice({ api, get, set }: SliceTools): ViewSlice {
       return get().chooseView(views[views.indexOf(viewOf(get())) + 1] ?? 'author')
     },
 
-    storeView(edition) {
-      get().takeSettings({ edition })
-      return api.setLayout({ edition })
-    },
+    storeView: (edition) => get().storeLayout({ edition }),
   }
 }
 

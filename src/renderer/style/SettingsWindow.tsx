@@ -9,6 +9,9 @@ import { ModalDialog } from '../design/ModalDialog'
 import { Sections } from '../design/OneOf'
 import { applyBookSettings } from '../pages/actions'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { AppearanceTab } from '../settings/AppearanceTab'
+import { DashboardTab } from '../settings/DashboardTab'
+import { EditingTab } from '../settings/EditingTab'
 import { BookSettings, useBookSettings } from './BookSettings'
 import { FrontMatterTab } from './FrontMatterTab'
 import { OutputTab } from './OutputTab'
@@ -39,7 +42,11 @@ const BOOK_TABS: [Tab<BookTabId>, ...Tab<BookTabId>[]] = [
 ]
 
 /** A line for each tab of App Settings. Its `Body` reads and stores its own values, and has no part in the draft. */
-const APP_TABS: Tab<AppTabId>[] = []
+const APP_TABS: Tab<AppTabId>[] = [
+  { id: 'app', label: 'Colors & Text Size', Body: AppearanceTab },
+  { id: 'dashboard', label: 'Dashboard', Body: DashboardTab },
+  { id: 'editing', label: 'Editing', Body: EditingTab },
+]
 
 export default function SettingsWindow({ onClose }: { onClose(): void }) {
   const folder = useRoot((root) => root.project?.folder)
@@ -93,12 +100,7 @@ function BookWindow({ onClose }: { onClose(): void }) {
         </>
       }
     >
-      <Sections
-        label="Settings sections"
-        groups={groups.filter(({ options }) => options.length > 0)}
-        value={id}
-        onChange={(window) => show({ window })}
-      />
+      <Sections label="Settings sections" groups={groups} value={id} onChange={(window) => show({ window })} />
       <BookSettings
         draft={draft}
         copy={{ get: drafts.getState, set: drafts.setState }}

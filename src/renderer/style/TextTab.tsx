@@ -1,5 +1,6 @@
 import { Select } from '../design/fields'
 import { SettingsRow } from '../design/SettingsRow'
+import { AddedFontsBox } from '../fonts/AddedFontsBox'
 import { useRoot } from '../root/useRoot'
 import { useBookSettings } from './BookSettings'
 import { FontSelect, LookSourceWarning, StyleCheck, StyleChoice, TextSizeSelect, withValue } from './controls'
@@ -10,6 +11,7 @@ const LINE_HEIGHTS = [1, 1.1, 1.2, 1.3, 1.35, 1.4, 1.5, 1.6, 1.8, 2]
 const NOT_ON_KINDLE = 'the page and print; Kindle readers choose their own'
 
 export function TextTab() {
+  const { setup, setSetup } = useBookSettings()
   return (
     <>
       <LookSourceWarning />
@@ -23,6 +25,7 @@ export function TextTab() {
         Spelling: a word the dictionary does not know is underlined in red on the page. Right-click it for the suggested
         spellings, or Learn Spelling to keep a name or an invented word.
       </p>
+      <AddedFontsBox bookFont={setup.fontFamily} onUse={(fontFamily) => setSetup({ ...setup, fontFamily })} />
       <div className="inline">
         <ResetButton />
         <span className="note">{RESET_SAYS}</span>

@@ -11,6 +11,7 @@ const DIALOGS: Record<DialogId, Dialog> = {
   history: lazy(() => import('../history/PageHistoryDialog')),
   // Not lazy: keys typed while it loaded would replace the selected words.
   link: LinkDialog,
+  manageFonts: lazy(() => import('../fonts/ManageFontsDialog')),
   print: lazy(() => import('../publish/PrintDialog')),
   'new-book': lazy(() => import('../draft/NewBookDialog')),
   prepare: lazy(() => import('../draft/PrepareManuscriptDialog')),

@@ -49,11 +49,7 @@ const MODES = [
 export function ModeSwitch() {
   const root = useGetRoot()
   const mode = useRoot(({ settings }) => (settings.layoutMode ? 'layout' : 'writing'))
-  function setMode(chosen: typeof mode): Promise<void> {
-    const layoutMode = chosen === 'layout'
-    root().takeSettings({ layoutMode })
-    return root().api.setLayout({ layoutMode })
-  }
+  const setMode = (chosen: typeof mode) => root().storeLayout({ layoutMode: chosen === 'layout' })
   return <Choices label="Writing or layout" options={MODES} value={mode} onChange={setMode} />
 }
 

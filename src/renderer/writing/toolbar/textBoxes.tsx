@@ -47,7 +47,11 @@ export function ParagraphStyleBox() {
   )
 }
 
+const MANAGE_FONTS_CHOICE = '--manage-fonts--'
+const MANAGE_GROUP = { label: 'Fonts', options: [{ value: MANAGE_FONTS_CHOICE, label: 'Manage Fonts…' }] }
+
 export function FontBox() {
+  const openDialog = useRoot((root) => root.openDialog)
   const editor = useRoot((root) => root.editor)
   const bookFont = useRoot(({ project }) => project && firstFamily(project.pageSetup.fontFamily))
   const userFonts = useRoot((root) => root.userFonts)
@@ -59,7 +63,16 @@ export function FontBox() {
     const missing = missingFonts(`font-family: ${font}`, userFonts).length > 0
     options.push({ value: font, label: firstFamily(font) + (missing ? ' (not on this computer)' : '') })
   }
-  return <ToolbarSelect label="Font" width={118} value={font} options={options} groups={groups} command={setFont} />
+  return (
+    <ToolbarSelect
+      label="Font"
+      width={118}
+      value={font}
+      options={options}
+      groups={[...groups, MANAGE_GROUP]}
+      command={(editor, value) => (value === MANAGE_FONTS_CHOICE ? openDialog('manageFonts') : setFont(editor, value))}
+    />
+  )
 }
 
 const size = (points: number) => ({ value: `${points}pt`, label: String(points) })

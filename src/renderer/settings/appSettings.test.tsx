@@ -1,0 +1,87 @@
+import { screen, waitFor, within } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
+import { expect, test } from 'vitest'
+import { fakeBook } from '../../../test/support/fakeBooks'
+import { renderApp } from '../../../test/support/renderApp'
+import { renderWindow, settling } from '../../../test/support/renderWindow'
+import { openSettingsAt } from '../style/state'
+
+const files = { 'Chapters/Ebb.md': 'Low water\n' }
+const press = async (name: string) => userEvent.click(await screen.findByText(name, { selector: 'button' }))
+const choose = async (group: string, name: string) =>
+  userEvent.click(within(await screen.findByLabelText(group)).getByText(name))
+const resetButton = () => screen.getByText('Reset to App Defaults')
+
+test('colours and size apply at once, outlast Cancel, and leave no key behind after a reset', async () => {
+  const { root, host } = await renderApp({ files })
+  await settling(() => openSettingsAt(root(), 'app'))
+  const before = await host.settings.get()
+  await choose('Color scheme', 'Sage')
+  await choose('Appearance', 'Dark')
+  await choose('Sidebars', 'Light')
+  await choose('Text size', 'Larger')
+  await press('Cancel')
+  await expect.poll(host.settings.get).toMatchObject({ scheme: 'sage', theme: 'dark', lightSides: true, textSize: 1.3 })
+  expect({ ...document.documentElement.dataset }).toEqual({ scheme: 'sage', theme: 'dark', sides: 'light' })
+
+  await settling(() => openSettingsAt(root(), 'app'))
+  await press('Reset to App Defaults')
+  await waitFor(() => expect(resetButton()).toBeDisabled())
+  await expect.poll(host.settings.get).toEqual(before)
+})
+
+test('hidden cards are stored in the order of the page, and the club’s card follows the monthly prompt', async () => {
+  const { root, host } = await renderApp({ files })
+  await settling(() => openSettingsAt(root(), 'dashboard'))
+  for (const label of ['The writing challenge', 'Words written', /^Show the monthly prompt/])
+    await userEvent.click(await screen.findByLabelText(label))
+  expect(screen.getByLabelText('Lantern Circle')).toBeDisabled()
+  await expect
+    .poll(host.settings.get)
+    .toMatchObject({ dashboardHidden: ['words-written', 'challenge'], clubHidden: true })
+})
+
+test('the editor’s marks and colour are offered, and reset, only outside the Author view', async () => {
+  const { root, host, api } = await renderApp({ files, settings: { edition: 'editor' } })
+  await settling(() => openSettingsAt(root(), 'editing'))
+  await choose('Words you cut', 'Not shown')
+  await choose('Words you add', 'Highlighted')
+  await choose('Changes that arrive', 'Put into the page, in bold')
+  await userEvent.click(screen.getByLabelText('teal'))
+  const editMarks = { cut: 'hidden', added: 'highlight' }
+  await expect.poll(host.settings.get).toMatchObject({ editMarks, outsideBold: true })
+
+  await settling(() => root().storeView('author'))
+  expect(screen.queryByText('Words you cut')).toBeNull()
+  await press('Reset to App Defaults')
+  await expect.poll(host.settings.get).not.toHaveProperty('outsideBold')
+  expect([(await host.settings.get()).editMarks, (await api.getProfile()).editColor]).toEqual([editMarks, 'teal'])
+
+  await settling(() => root().storeView('editor'))
+  await press('Reset to App Defaults')
+  await waitFor(() => expect(resetButton()).toBeDisabled())
+  expect((await api.getProfile()).editColor).toBe('blue')
+})
+
+test('the box for updates shows what the updater says, and only where this copy can update itself', async () => {
+  const main = fakeBook({ 'Ebb.md': 'Low water\n' })
+  const state = { can: true, auto: true, phase: 'ready' } as const
+  main.answer({
+    'updates-state': () => state,
+    'updates-set-auto': () => Promise.reject(new Error('The disk is full.')),
+  })
+  const { root } = await renderWindow(main)
+  await settling(() => openSettingsAt(root(), 'app'))
+  const box = await screen.findByLabelText('Check for updates automatically')
+  await userEvent.click(box)
+  await screen.findByText('The disk is full.')
+  expect(main.calls('updates-set-auto')).toEqual([[false]])
+  expect(box).toBeChecked()
+
+  await settling(() => main.emit('updates-state', { ...state, auto: false }))
+  expect(box).not.toBeChecked()
+  expect(screen.getByText(/already downloaded is still put in/)).toBeVisible()
+  await settling(() => main.emit('updates-state', { ...state, can: false }))
+  expect(box).not.toBeInTheDocument()
+  expect(screen.getByText(/^This copy is updated by hand/)).toBeVisible()
+})
