@@ -33,3 +33,8 @@ export function openPdf({ address, bytes }: ProofFile, onFailure: (failure: unkn
   const task = getDocument({ worker, range, disableAutoFetch: true, disableStream: true, useWasm: false })
   return { document: task.promise, close: () => void task.destroy() }
 }
+
+export function openPdfBytes(data: Uint8Array): OpenPdf {
+  const task = getDocument({ worker, data, useSystemFonts: true, useWasm: false })
+  return { document: task.promise, close: () => void task.destroy() }
+}

@@ -90,3 +90,16 @@ export function printedCoverNote(spec: CoverSpec): string {
 export function uploadPictureOf(file: string): string {
   return /\.pdf$/i.test(file) ? `${file}.png` : file
 }
+
+/** How a picture of these pixels suits a Kindle cover. The advice gives the height first, as KDP does. */
+export function kindleSizeCheck(width: number, height: number): { good: boolean; says: string } {
+  const size = `${width} × ${height} px`
+  const ratio = height / width
+  if (height < 1000 || width < 625)
+    return { good: false, says: `Too small for KDP (${size}). Use at least 1,000 × 625; 2,560 × 1,600 is ideal.` }
+  if (ratio < 1.5 || ratio > 1.7) {
+    const says = `${size}. KDP’s ideal shape is 1.6 : 1 (height to width); this is ${ratio.toFixed(2)} : 1.`
+    return { good: false, says }
+  }
+  return { good: true, says: `${size}. Good size and shape for Kindle.` }
+}

@@ -5,19 +5,40 @@ import { BOOK_TYPES, type BookMeta, EMPTY_META } from './details'
 
 export const MAX_META_LINE = 300
 export const MAX_SERIES_NUMBER = 20
+export const MAX_LIST_ITEM = 200
 
-function text(value: unknown, most: number): string {
-  return plainText(value).trim().slice(0, most)
+/** How many characters of each text are stored. */
+export const MAX_LENGTHS = {
+  title: MAX_META_LINE,
+  subtitle: MAX_META_LINE,
+  seriesName: MAX_META_LINE,
+  seriesNumber: MAX_SERIES_NUMBER,
+  edition: 20,
+  author: MAX_META_LINE,
+  description: 4000,
+  kindleDescription: 4000,
+  authorBio: 1200,
+  publisher: MAX_META_LINE,
+  firstPublished: MAX_META_LINE,
+  translator: MAX_META_LINE,
+  originalTitle: MAX_META_LINE,
+  year: 10,
+  isbn: 40,
+  ebookIsbn: 40,
+  tagline: MAX_META_LINE,
+  backLine: MAX_META_LINE,
+  audience: MAX_META_LINE,
+  watermarkText: 120,
 }
+export type TextField = keyof typeof MAX_LENGTHS
 
-function line(value: unknown, most = MAX_META_LINE): string {
-  return text(value, most).replace(/\s+/g, ' ')
-}
+const cut = (value: unknown, most: number) => plainText(value).trim().slice(0, most)
+const oneLine = (text: string) => text.replace(/\s+/g, ' ')
 
 function lines(value: unknown, most: number): string[] {
   return asList(value)
     .slice(0, most)
-    .map((entry) => line(entry, 200))
+    .map((entry) => oneLine(cut(entry, MAX_LIST_ITEM)))
 }
 
 function picturePath(value: unknown): string {
@@ -34,40 +55,42 @@ function cleanCoverFor(value: unknown): BookMeta['printCoverFor'] {
 /** Unset optional fields are present as undefined, so that spreading the result over a record clears them. */
 export function cleanMeta(value: unknown): BookMeta {
   const meta = asRecord(value)
+  const text = (field: TextField) => cut(meta[field], MAX_LENGTHS[field])
+  const line = (field: TextField) => oneLine(text(field))
   const printCover = picturePath(meta.printCover)
   return {
     language: isLanguageTag(meta.language) ? meta.language : EMPTY_META.language,
-    title: line(meta.title),
-    subtitle: line(meta.subtitle),
-    seriesName: line(meta.seriesName),
-    seriesNumber: line(meta.seriesNumber, MAX_SERIES_NUMBER),
-    edition: line(meta.edition, 20),
-    author: line(meta.author),
-    description: text(meta.description, 4000),
-    kindleDescription: text(meta.kindleDescription, 4000),
-    authorBio: text(meta.authorBio, 1200),
+    title: line('title'),
+    subtitle: line('subtitle'),
+    seriesName: line('seriesName'),
+    seriesNumber: line('seriesNumber'),
+    edition: line('edition'),
+    author: line('author'),
+    description: text('description'),
+    kindleDescription: text('kindleDescription'),
+    authorBio: text('authorBio'),
     keywords: lines(meta.keywords, 7),
     categories: lines(meta.categories, 3),
-    publisher: line(meta.publisher),
+    publisher: line('publisher'),
     publicDomain: meta.publicDomain === true,
-    firstPublished: line(meta.firstPublished),
-    translator: line(meta.translator) || undefined,
-    originalTitle: line(meta.originalTitle) || undefined,
+    firstPublished: line('firstPublished'),
+    translator: line('translator') || undefined,
+    originalTitle: line('originalTitle') || undefined,
     originalLanguage: isLanguageTag(meta.originalLanguage) ? meta.originalLanguage : undefined,
-    year: line(meta.year, 10),
-    isbn: line(meta.isbn, 40),
-    ebookIsbn: line(meta.ebookIsbn, 40),
+    year: line('year'),
+    isbn: line('isbn'),
+    ebookIsbn: line('ebookIsbn'),
     cover: picturePath(meta.cover),
     printCover,
     fileNamesWithAuthor: meta.fileNamesWithAuthor === true || undefined,
     printCoverFor: printCover ? cleanCoverFor(meta.printCoverFor) : undefined,
     publisherMark: picturePath(meta.publisherMark),
-    tagline: line(meta.tagline),
-    backLine: line(meta.backLine),
+    tagline: line('tagline'),
+    backLine: line('backLine'),
     bookType: BOOK_TYPES.find((type) => type.id === meta.bookType)?.id ?? '',
-    audience: line(meta.audience),
+    audience: line('audience'),
     reviewWatermark: meta.reviewWatermark !== false,
-    watermarkText: line(meta.watermarkText, 120),
+    watermarkText: line('watermarkText'),
     watermarkOwn: cleanBookWatermark(meta.watermarkOwn),
   }
 }

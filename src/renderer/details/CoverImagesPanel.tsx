@@ -1,0 +1,211 @@
+// The covers that were made elsewhere: the Kindle picture and the printed spread.
+import { useState } from 'react'
+import { MAX_LENGTHS } from '../../shared/book/details/cleanMeta'
+import { fileNameOf } from '../../shared/book/folders'
+import { sizeName } from '../../shared/book/paper/pageSizes'
+import { bookAssetUrl, encodePath } from '../../shared/book/pictures/assetUrl'
+import type { ProjectRecord } from '../../shared/book/project'
+import {
+  coverSizeLines,
+  kindleSizeCheck,
+  spreadFigures,
+  spreadFor,
+  uploadPictureOf,
+} from '../../shared/cover/printedCover'
+import { madeFileName } from '../../shared/publish/bookPackage'
+import { isPdf, pdfPageAsCoverPicture } from '../cover/pdfPicture'
+import { Button, LinkButton } from '../design/Button'
+import { Field, Input } from '../design/fields'
+import { Problem } from '../design/Problem'
+import { forPlatform } from '../design/platform'
+import { useAttempt } from '../design/useAttempt'
+import { useAwaited } from '../design/useAwaited'
+import { useRoot } from '../root/useRoot'
+import { SaveProblem, useDetails } from './rows'
+import './details.css'
+
+interface Props {
+  project: ProjectRecord
+}
+
+export function CoverImagesPanel() {
+  const project = useRoot((root) => root.project)
+  return (
+    project && (
+      <div className="stack cover-images" key={project.folder}>
+        <SaveProblem />
+        <KindleCover project={project} />
+        <PrintedCover project={project} />
+      </div>
+    )
+  )
+}
+
+function KindleCover({ project: { folder, folders } }: Props) {
+  const api = useRoot((root) => root.api)
+  const [{ cover, tagline, backLine }, updateDetails] = useDetails()
+  const { problem, attempt } = useAttempt()
+  // Without a size, the picture could not be shown.
+  const [loaded, setLoaded] = useState<{ cover: string; size?: [number, number] }>()
+  const size = loaded?.cover === cover ? loaded.size : undefined
+  const check = size && kindleSizeCheck(...size)
+  const unusable = isPdf(cover) || (loaded?.cover === cover && !size)
+
+  async function choose(): Promise<void> {
+    const cover = await api.forBook(folder).importImage('cover')
+    if (cover) updateDetails({ cover })
+  }
+
+  return (
+    <>
+      <p className="note">
+        This image goes into the Kindle file, and KDP asks for it when you upload. Create Thumbnail in the cover
+        designer sets it from the cover you design (so does Export eBook); or choose a finished cover made elsewhere.
+        Kept in the book’s {folders.cover} folder.
+      </p>
+      <div className="kindle-cover">
+        {cover && !unusable ? (
+          <img
+            src={bookAssetUrl(encodePath(cover))}
+            alt="Front cover"
+            onLoad={({ currentTarget: image }) => setLoaded({ cover, size: [image.naturalWidth, image.naturalHeight] })}
+            onError={() => setLoaded({ cover })}
+          />
+        ) : (
+          <p className="card note">No cover yet</p>
+        )}
+        <div className="stack">
+          <div className="actions">
+            <Button onClick={() => attempt(choose)}>{cover ? 'Replace Cover…' : 'Choose Cover Image…'}</Button>
+            {cover && (
+              <Button look="quiet" onClick={() => updateDetails({ cover: '' })}>
+                Remove from Book
+              </Button>
+            )}
+          </div>
+          <Problem says={problem} />
+          {check && <Problem tone={check.good ? 'good' : 'warning'} says={check.says} />}
+          {unusable && (
+            <Problem
+              tone="warning"
+              says={`“${fileNameOf(cover)}” cannot be used as the Kindle cover. Choose a picture.`}
+            />
+          )}
+          <Field label="Tagline">
+            <Input
+              value={tagline}
+              dir="auto"
+              maxLength={MAX_LENGTHS.tagline}
+              placeholder="A line for the cover"
+              onChange={(tagline) => updateDetails({ tagline })}
+            />
+          </Field>
+          <Field label="Back cover line">
+            <Input
+              value={backLine}
+              dir="auto"
+              maxLength={MAX_LENGTHS.backLine}
+              placeholder="A short line at the foot of the back cover, apart from the back cover description"
+              onChange={(backLine) => updateDetails({ backLine })}
+            />
+          </Field>
+          <p className="note">
+            JPEG is best for KDP. The picture file itself stays in the Cover folder even if you remove it here.
+          </p>
+        </div>
+      </div>
+    </>
+  )
+}
+
+function pictureLoads(path: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const image = new Image()
+    image.onload = () => resolve(true)
+    image.onerror = () => resolve(false)
+    image.src = bookAssetUrl(encodePath(path))
+  })
+}
+
+function PrintedCover({ project: { folder, pageSetup } }: Props) {
+  const api = useRoot((root) => root.api)
+  const [{ printCover }, updateDetails] = useDetails()
+  const choosing = useAttempt()
+  const making = useAttempt()
+  const [template, setTemplate] = useState<string>()
+  const { value: loaded, waiting } = useAwaited(() => api.coverLoad(), [folder])
+  const spec = spreadFor({ ...loaded?.design, pages: loaded?.pages ?? loaded?.design?.pages })
+  const figures = spreadFigures(pageSetup.size, spec)
+  // Exports use a PDF's picture, which only a window can draw. A book without a design gets it here.
+  const drawing = useAwaited(async () => {
+    if (waiting || !isPdf(printCover) || (await pictureLoads(uploadPictureOf(printCover)))) return
+    await pdfPageAsCoverPicture(api, api.forBook(folder), printCover, figures.width)
+  }, [waiting, printCover])
+
+  const setPrintCover = (printCover: string) => updateDetails({ printCover, printCoverFor: undefined })
+  const showLink = (path: string) => (
+    <LinkButton onClick={() => api.showInFolder(path)}>{forPlatform('Show in Finder')}</LinkButton>
+  )
+
+  async function choose(): Promise<void> {
+    const file = await api.forBook(folder).importCoverFile()
+    if (file) setPrintCover(file)
+  }
+
+  async function makeTemplate(): Promise<void> {
+    setTemplate((await api.forBook(folder).coverTemplate(loaded && spec, true))?.path)
+  }
+
+  return (
+    <section className="stack">
+      <h3 className="heading">Printed cover of your own</h3>
+      <p className="note">
+        A cover spread you made elsewhere, for the paperback or hardcover: the back, spine and front in one PDF (or a
+        picture of it), sized for this book. It goes to the printer with the interior, and the cover designer is not
+        needed for print.
+      </p>
+      {printCover ? (
+        <p>
+          <b>{fileNameOf(printCover)}</b> in the Cover folder. {showLink(`${folder}/${printCover}`)}
+        </p>
+      ) : (
+        <p>None chosen: the printed cover is the one the cover designer makes.</p>
+      )}
+      <div className="actions">
+        <Button onClick={() => choosing.attempt(choose)}>
+          {printCover ? 'Replace Printed Cover…' : 'Choose Printed Cover File…'}
+        </Button>
+        <Button
+          title="A PDF guide at this book's exact spread size, with the trim, spine folds, safe zone, barcode box and every measurement: lay it under a cover you design elsewhere."
+          disabled={making.busy}
+          onClick={() => making.attempt(makeTemplate)}
+        >
+          {making.busy ? 'Making…' : 'Cover Template…'}
+        </Button>
+        {printCover && (
+          <Button look="quiet" onClick={() => setPrintCover('')}>
+            Remove as Cover Image
+          </Button>
+        )}
+      </div>
+      <Problem says={choosing.problem ?? making.problem ?? drawing.problem} />
+      {template && (
+        <p role="status">
+          The template is made: {madeFileName(template)}. {showLink(template)}
+        </p>
+      )}
+      {loaded && (
+        <p className="spread-figures num">
+          {coverSizeLines(figures).map((line) => (
+            <span key={line}>{line}</span>
+          ))}
+          {!loaded.pages && <span className="quiet">(the page count is a guess until Proof Book has run)</span>}
+        </p>
+      )}
+      <p className="note">
+        Check it against the printer’s template for this trim size ({sizeName(pageSetup.size)}) and page count: the
+        spine width depends on the pages. The file stays in the Cover folder even if you stop using it here.
+      </p>
+    </section>
+  )
+}
