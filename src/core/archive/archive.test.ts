@@ -4,8 +4,7 @@ import fc from 'fast-check'
 import { describe, expect, test } from 'vitest'
 import { Refusal } from '../../shared/errors'
 import { createZip, dosDateTime } from './createZip'
-import { readZip } from './readZip'
-import { safeEntryPath } from './safeEntryPath'
+import { readZip, safeEntryPath } from './readZip'
 
 const NOW = new Date(2026, 2, 7, 9, 5, 31)
 const entry = (name: string, text: string, store = false) => ({ name, data: Buffer.from(text), store })

@@ -1,6 +1,7 @@
 import { promisify } from 'node:util'
 import { inflateRaw } from 'node:zlib'
 import { refuse } from '../../shared/errors'
+import { resolveInside } from '../files/insideFolder'
 import { CENTRAL_HEADER, DEFLATED, END_RECORD, joinBytes, LOCAL_HEADER, roomFor, STORED } from './zipFormat'
 
 export interface ZipLimits {
@@ -73,4 +74,12 @@ export async function readZip(bytes: Uint8Array, limits = ZIP_LIMITS): Promise<{
     })
   }
   return entries
+}
+
+/**
+ * Where an archive's entry goes when it is unpacked into the folder. Undefined for a name that would leave the folder,
+ * enter a hidden one, or name no file. Archives travel, so "\" is refused also where it would be harmless.
+ */
+export function safeEntryPath(folder: string, name: string): string | undefined {
+  return name.includes('\\') ? undefined : resolveInside(folder, name)
 }

@@ -6,8 +6,7 @@ import { lstat, readdir, rm, unlink, utimes, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { refuse } from '../../shared/errors'
-import { ifThere } from './errorCode'
-import { isRunning } from './isRunning'
+import { errorCode, ifThere } from './errorCode'
 import { TEMP_SUFFIX, tempTail } from './writeAtomic'
 
 const TOUCH_EVERY_MS = 2000
@@ -54,4 +53,13 @@ export async function withFileLock<T>(path: string, work: () => Promise<T>): Pro
     await pause(2 + Math.random() * 20)
   } while (Date.now() < deadline)
   return refuse('Another program is changing this book just now, so nothing was changed. Please try again.')
+}
+
+/** Whether a local process has this id. After a restart the id may have been reused. */
+export function isRunning(pid: number): boolean {
+  try {
+    return pid > 0 && process.kill(pid, 0)
+  } catch (failure) {
+    return errorCode(failure) === 'EPERM'
+  }
 }

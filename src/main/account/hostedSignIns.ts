@@ -8,13 +8,11 @@ import { refuse } from '../../shared/errors'
 import { answerWithin } from '../answerWithin'
 import { logFailure } from '../logFailure'
 import type { SettingsStore } from '../settings/settingsStore'
-import type { Backend } from './backendClient'
+import { type Backend, makeClient } from './backendClient'
 import type { CurrentSession } from './currentSession'
-import { endSession } from './endSession'
 import { hostedStatus } from './hostedStatus'
 import { type KeptSessions, keptOrder, newest, putAside, without } from './keptSessions'
-import { profileFor } from './profiles'
-import { writeName } from './serverName'
+import { profileFor, writeName } from './profiles'
 import { emailOfSession, isEmpty, type SessionItems } from './sessionItems'
 import { refuseNotKept, type SignIns } from './signIns'
 
@@ -136,4 +134,26 @@ export function hostedSignIns(
       return statusNow()
     },
   }
+}
+
+const END_LIMIT_MS = 6000
+
+/** Revokes a session on the backend, with a timeout. Never throws. */
+async function endSession(backend: Backend, session: SessionItems, { withVersion = false } = {}): Promise<void> {
+  const items = new Map(Object.entries(session))
+  let closed = false
+  const client = makeClient(backend, {
+    storage: {
+      getItem: (name) => items.get(name) ?? null,
+      setItem: (name, text) => void items.set(name, text),
+      removeItem: (name) => void items.delete(name),
+    },
+    withVersion,
+    isClosed: () => closed,
+  })
+  await answerWithin(
+    END_LIMIT_MS,
+    client.then(({ auth }) => auth.signOut({ scope: 'local' })),
+  )
+  closed = true
 }

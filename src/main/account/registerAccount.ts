@@ -1,9 +1,10 @@
 import { cleanProfile } from '../../shared/account/profile'
 import { errorText } from '../../shared/errors'
+import { chooseOne } from '../book/dialogs'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
-import { keepOnlyPhotos } from './profilePhotos'
-import { photosInUse, profileFor, saveProfile } from './profiles'
+import { keepOnlyPhotos, makePhoto, photoUrl } from './profilePhotos'
+import { photoOf, photosInUse, profileFor, saveProfile } from './profiles'
 
 export function registerAccount(host: Host): void {
   const { account, settings, env } = host
@@ -47,4 +48,25 @@ async function offerName({ account, settings }: Host): Promise<void> {
   const key = await account.profileKey()
   const { name } = await profileFor(settings, key)
   await account.sendNameToServer(key, name, { onlyIfMissing: true })
+}
+
+const PHOTO_TYPES = ['jpg', 'jpeg', 'png', 'heic', 'webp', 'gif', 'tif', 'tiff']
+
+export function registerProfilePhoto(host: Host): void {
+  const { dataFolder } = host.env
+  const chosenHere = new Set<string>()
+
+  host.handle('profile-photo-choose', async () => {
+    const filters = [{ name: 'Pictures', extensions: PHOTO_TYPES }]
+    const path = await chooseOne(host, { title: 'Choose a Photo', pick: 'file', filters })
+    if (!path) return null
+    const photo = await makePhoto(dataFolder, host.shell.pictures, path)
+    chosenHere.add(photo.id)
+    return photo
+  })
+
+  host.handle('profile-photo', async (id) => {
+    const own = chosenHere.has(id) || (!!id && id === photoOf(await host.account.currentProfile()))
+    return own ? photoUrl(dataFolder, id) : null
+  })
 }

@@ -1,13 +1,13 @@
 // The XML documents of an EPUB 3 file. Paths go from its OEBPS folder.
 
 import { type BookMeta, kindleDescription } from '../../shared/book/details/details'
-import { isRtl } from '../../shared/book/languages'
+import { isRtl, type LanguageCode, languageBase } from '../../shared/book/languages'
 import { CLASS, NAV_ID } from '../../shared/book/markup'
 import type { PageKind } from '../../shared/book/pages/pages'
 import { encodePath } from '../../shared/book/pictures/assetUrl'
 import { lines } from '../../shared/bookStyleCss/rules'
 import { escapeAttribute, escapeHtml } from '../../shared/escapeHtml'
-import { ebookLabels } from './ebookLabels'
+import { keyOf } from '../../shared/values'
 import type { Picture } from './pictures'
 
 export const STYLESHEET = 'styles/book.css'
@@ -170,4 +170,27 @@ ${lines(...order.map((id) => id && `<itemref idref="${id}"/>`))}
 </spine>
 </package>
 `
+}
+
+interface EbookLabels {
+  contents: string
+  titlePage: string
+  start: string
+}
+
+const LABELS: Record<LanguageCode, EbookLabels> = {
+  en: { contents: 'Contents', titlePage: 'Title Page', start: 'Start of Content' },
+  es: { contents: 'Índice', titlePage: 'Portada', start: 'Inicio del texto' },
+  fr: { contents: 'Table des matières', titlePage: 'Page de titre', start: 'Début du texte' },
+  de: { contents: 'Inhalt', titlePage: 'Titelseite', start: 'Textbeginn' },
+  it: { contents: 'Indice', titlePage: 'Frontespizio', start: 'Inizio del testo' },
+  pt: { contents: 'Sumário', titlePage: 'Folha de rosto', start: 'Início do texto' },
+  nl: { contents: 'Inhoud', titlePage: 'Titelpagina', start: 'Begin van de tekst' },
+  he: { contents: 'תוכן העניינים', titlePage: 'שער', start: 'תחילת הטקסט' },
+  ja: { contents: '目次', titlePage: '扉', start: '本文' },
+}
+
+/** What a reader's Go To menu calls these places. */
+function ebookLabels(language: string): EbookLabels {
+  return LABELS[keyOf(LABELS, languageBase(language)) ?? 'en']
 }

@@ -1,7 +1,7 @@
 import { layoutPatch } from '../../shared/settings/layout'
 import type { PageSettings, Settings } from '../../shared/settings/settings'
+import { TOUR_VERSION, tourOutgrown } from '../../shared/settings/settings'
 import { cleanAppTheme } from '../../shared/settings/theme'
-import { TOUR_VERSION, tourOutgrown } from '../../shared/settings/tour'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { setTextSize, setTheme } from '../shell/appearance'

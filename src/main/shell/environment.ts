@@ -1,10 +1,14 @@
 import { join, resolve } from 'node:path'
+import { parseArgs } from 'node:util'
 import { dataFolder } from '../../core/files/dataFolder'
 import type { SystemPaths } from '../../desktop/paths'
+import type { WindowLook } from '../../desktop/port'
+import { refuse } from '../../shared/errors'
 import { accountsOn, type Server, serverOf } from '../../shared/shell/backend'
 import type { Build } from '../../shared/shell/build'
 import { APP_NAME } from '../../shared/shell/site'
 import { UPDATE_TEST_APP_ID } from '../../shared/updates/feed'
+import { isWhole } from '../../shared/values'
 
 type Variables = Record<string, string | undefined>
 
@@ -76,4 +80,21 @@ export function makeEnvironment({ build, paths, variables, outFolder, appId = ''
     },
     journalsRoot: resolve(switches.MRVA_JOURNALS_DIR || join(paths.documents, 'Folvane', 'Journals')),
   }
+}
+
+/** What a development build takes from its command line. Other arguments are ignored. */
+export function developmentOptions(args: string[]): { screenshot?: string; debugPort?: number } {
+  const options = { screenshot: { type: 'string' }, 'debug-port': { type: 'string' } } as const
+  const { screenshot, 'debug-port': port } = parseArgs({ args, options, strict: false }).values
+  if (typeof screenshot === 'boolean' || screenshot === '') refuse('Name the file to write: --screenshot window.png')
+  if (typeof port === 'boolean' || (port !== undefined && !isWhole(Number(port), 1, 65_535)))
+    refuse('Name a port from 1 to 65535: --debug-port 9222')
+  return { screenshot: screenshot && resolve(screenshot), debugPort: port ? Number(port) : undefined }
+}
+
+/**
+ * The main window's initial look. Not in `mainWindow.ts`, since the shell needs it before that module has loaded.
+ */
+export function firstLook(env: Environment): WindowLook {
+  return { title: env.title, size: { width: 1360, height: 860 }, background: { light: '#e7e3db', dark: '#1c1b18' } }
 }

@@ -6,7 +6,6 @@ import { errorText } from '../../shared/errors'
 import { APPLICATIONS, bundleOf, moveQuestion, moveTarget, type Place, runningFrom } from '../../shared/updates/place'
 import { answerWithin } from '../answerWithin'
 import type { Host } from '../host'
-import { restart } from './restart'
 
 const WINDOW_WAIT_MS = 60_000
 const BUTTONS = ['Move to Applications', 'Not Now']
@@ -71,4 +70,10 @@ export function makeMover(host: Host, updater: Updater, log: UpdateLog): Mover {
   }
 
   return { bundle, from, askToMove, moveToApplications }
+}
+
+/** An ordinary quit, so the page saves first. If the author keeps the window open, a later quit is only a quit. */
+export function restart(host: Host, updater: Updater, executable = updater.executable): void {
+  updater.runAfterQuit(executable)
+  host.quit(() => updater.runAfterQuit(undefined))
 }

@@ -1,7 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { accountSiteLink } from '../../shared/account/accountSite'
-import { mayKeepSeveral } from '../../shared/account/keptAccount'
-import { profileRoleLabel } from '../../shared/account/profile'
+import { mayKeepSeveral, profileRoleLabel } from '../../shared/account/profile'
 import { ACCOUNT_SITE, hostOf } from '../../shared/shell/site'
 import { Button } from '../design/Button'
 import { Icon } from '../design/Icon'

@@ -1,5 +1,6 @@
 import { asId } from '../ids'
 import { asRecord, asText, compact, keyOf, oneOf, squeeze } from '../values'
+import type { AccountStatus } from './status'
 import { ACCOUNT_KINDS, type AccountKind } from './status'
 
 export const MAX_EMAIL = 254
@@ -129,4 +130,16 @@ export function cleanProfile(value: unknown): Profile {
 /** Whether there is anything in it to store. */
 export function hasProfile(profile: Profile): boolean {
   return Object.values(profile).some(Boolean)
+}
+
+/** An account that stays signed in on this computer while another is in use. */
+export interface KeptAccount {
+  email: string
+  name: string
+  /** Only an icon: the photo of another account is never shown. */
+  picture: ProfilePicture | null
+}
+
+export function mayKeepSeveral({ on, signedIn, kind }: AccountStatus): boolean {
+  return on && signedIn && kind === 'publisher'
 }

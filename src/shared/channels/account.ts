@@ -1,5 +1,4 @@
-import type { KeptAccount } from '../account/keptAccount'
-import type { ChosenPhoto, Profile } from '../account/profile'
+import type { ChosenPhoto, KeptAccount, Profile } from '../account/profile'
 import type { AccountStatus } from '../account/status'
 import { request } from './kinds'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { APP_SITE, MAKER_SITE } from '../shell/site'
 import { cleanNews, MAX_NEWS } from './cleanNews'
-import { newerRelease } from './newerRelease'
+import { newerRelease } from './news'
 
 const NOW = Date.UTC(2026, 9, 1)
 const HOUR = 3_600_000

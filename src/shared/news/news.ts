@@ -1,3 +1,6 @@
+import { APP_SITE, MAKER_SITE, onHosts } from '../shell/site'
+import { compareVersions } from '../versions'
+
 export const NEWS_KIND_IDS = ['news', 'webinar', 'info'] as const
 
 export type NewsKind = (typeof NEWS_KIND_IDS)[number]
@@ -52,3 +55,14 @@ export const BUILT_IN_NEWS: NewsItem = {
 }
 
 export const BUILT_IN_LIST: NewsList = { items: [BUILT_IN_NEWS], at: null, offline: false }
+
+/** An announcement that leads anywhere else is not offered as an update. */
+const RELEASE_HOSTS = [MAKER_SITE, APP_SITE].map((site) => new URL(site).hostname)
+
+/** The announcement of the newest version after `own`. */
+export function newerRelease(items: NewsItem[], own: string): NewsItem | null {
+  let newest: NewsItem | null = null
+  for (const item of items)
+    if (onHosts(item.url, RELEASE_HOSTS) && compareVersions(item.version, newest?.version ?? own) === 1) newest = item
+  return newest
+}

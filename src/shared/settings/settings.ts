@@ -110,3 +110,10 @@ export const ACCOUNT_KEYS: readonly string[] = [
 
 /** What came from the backend, and does not pass to another account under the same address. */
 export const SERVER_KEYS: readonly (keyof AccountSettings)[] = ['accountId', 'accountKind']
+
+export const TOUR_VERSION = 2
+
+/** The tour that was seen is older than this one, so the window offers it again. */
+export function tourOutgrown({ tourSeen, tourVersion = 1 }: Pick<Settings, 'tourSeen' | 'tourVersion'>): boolean {
+  return tourSeen === true && tourVersion < TOUR_VERSION
+}

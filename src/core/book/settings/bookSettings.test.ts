@@ -1,8 +1,16 @@
 import { expect, test } from 'vitest'
 import { tempBook } from '../../../../test/support/tempBook'
 import { NEW_BOOK_FOLDERS } from '../../../shared/book/folders'
-import { setAuthorName } from './authorName'
-import { bookId, knownBookId, setBookMeta, setChallenge, setPageSetup, setSeries, setShelf } from './bookSettings'
+import {
+  bookId,
+  knownBookId,
+  setAuthorName,
+  setBookMeta,
+  setChallenge,
+  setPageSetup,
+  setSeries,
+  setShelf,
+} from './bookSettings'
 import { mergeBookJsonFrom, settlePrivateFolder } from './receivedBookJson'
 
 test('the id is made once, and it and unknown fields outlive a change of the Book Details', async () => {

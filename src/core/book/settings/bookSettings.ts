@@ -5,14 +5,17 @@ import type { BookJson } from '../../../shared/book/bookJson'
 import { cleanChallenge } from '../../../shared/book/challenge'
 import { cleanNamed } from '../../../shared/book/cleanBookJson'
 import { cleanMeta, MAX_META_LINE, MAX_SERIES_NUMBER } from '../../../shared/book/details/cleanMeta'
+import { NOT_SET_UP } from '../../../shared/book/folders'
 import { cleanPageSetup } from '../../../shared/book/paper/pageSetup'
 import type { ProjectRecord } from '../../../shared/book/project'
 import type { BookShelf } from '../../../shared/book/shelves'
 import { cleanStyle } from '../../../shared/bookStyle/cleanStyle'
 import { refuse } from '../../../shared/errors'
-import { asRecord, asText, squeeze } from '../../../shared/values'
+import { asRecord, asText, isRecord, parseJson, plainText, squeeze } from '../../../shared/values'
+import { recordText } from '../../files/recordStore'
+import { writeAtomic } from '../../files/writeAtomic'
 import { loadProject } from '../loadProject'
-import { readBookJson, updateBookJson } from './bookJsonFile'
+import { holdingBookJson, readBookFile, readBookJson, updateBookJson } from './bookJsonFile'
 
 type Change = (book: BookJson) => Partial<BookJson>
 
@@ -95,4 +98,23 @@ export function setShelf(root: string, shelf: BookShelf, now = Date.now()): Prom
 
 export function setBookNamed(root: string, named?: unknown): Promise<void> {
   return set(root, () => ({ named: cleanNamed(named) }))
+}
+
+// The Bookshelf corrects the author's name in books that are not open. Nothing else in their files is touched.
+
+export function withAuthorName(text: string, name: string): string {
+  const book = parseJson(text)
+  if (!isRecord(book)) refuse('Its book.json could not be read, so nothing in it was changed.')
+  return recordText({ ...book, meta: { ...asRecord(book.meta), author: squeeze(name).slice(0, MAX_META_LINE) } })
+}
+
+export function setAuthorName(root: string, expected: string, name: string): Promise<void> {
+  return holdingBookJson(root, async (path) => {
+    const text = (await readBookFile(root).catch(() => undefined))?.toString() ?? refuse(NOT_SET_UP)
+    const now = squeeze(plainText(asRecord(asRecord(parseJson(text)).meta).author))
+    if (now !== squeeze(expected)) {
+      refuse(`Its author is “${now || 'not named'}” now, not “${squeeze(expected)}”: nothing was changed.`)
+    }
+    await writeAtomic(path, withAuthorName(text, name))
+  })
 }
