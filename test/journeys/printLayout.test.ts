@@ -4,12 +4,14 @@ import { describe, expect, test, vi } from 'vitest'
 import type { HiddenPage, PageOptions } from '../../src/desktop/port'
 import { countPages, layOut } from '../../src/main/print/layout'
 import { PAGE_SIZES, type PageSizeId } from '../../src/shared/book/paper/pageSizes'
+import { escapeAttribute } from '../../src/shared/escapeHtml'
 import { fontValue } from '../../src/shared/fonts/fontList'
 import type { PrintJob } from '../../src/shared/print/job'
 import { numberedBook } from '../support/numberedBook'
 import {
   chapter,
   contents,
+  drawnPage,
   frontPage,
   greyPng,
   type JobOptions,
@@ -314,4 +316,59 @@ test('a hidden page that dies gives a sentence at once, and the next job is laid
   await expect(print(html)).rejects.toThrow('The pages could not be laid out')
   await death
   expect((await print(chapter('one', 'One', prose(1)))).pages).toBe(1)
+})
+
+describe('spreads', () => {
+  const [RED, BLUE] = ['ff0000', '0000ff']
+  // Four times as wide as high. Stretched to a square, its green ends would show.
+  const HALVES = `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="100"><path d="M0 0h400v100H0" fill="#0f0"/>
+    <path d="M40 0h200v100H40" fill="#${RED}"/><path d="M200 0h160v100H200" fill="#${BLUE}"/></svg>`
+
+  function spread(y = 0.4): string {
+    const layers = [
+      { panel: 'spread', kind: 'image', file: 'halves.svg' },
+      { panel: 'left', kind: 'text', para: 1, y },
+      { panel: 'right', kind: 'text', para: 2 },
+    ]
+    const src = { 'halves.svg': 'book-asset://book/halves.svg' }
+    const data = escapeAttribute(JSON.stringify({ design: { layers }, words: { 1: 'Left', 2: 'Right' }, src }))
+    return `<section class="chapter body-page opens-left"><div class="spread-design" data-spread="${data}"></div></section>`
+  }
+
+  function spreadPress() {
+    const { print, folder } = press()
+    writeFileSync(join(folder, 'halves.svg'), HALVES)
+    return print
+  }
+
+  test.each<JobOptions>([
+    { setup: { bleed: true } },
+    { setup: { bleed: true, size: 'k85x85' }, language: 'he' },
+    { setup: { size: 'k825x6' }, printer: 'lulu' },
+  ])('lie on facing pages, and a picture across meets itself at the fold: %j', async (options) => {
+    const html = frontPage('title', '<p>Title</p>') + spread() + chapter('a', 'One', '') + spread()
+    const { pdf, printed, problems, warnings } = await spreadPress()(html, {
+      style: { chapterStart: 'next' },
+      ...options,
+    })
+    const rtl = options.language === 'he'
+    const words = rtl ? ['Right', 'Left'] : ['Left', 'Right']
+    expect([...problems, ...warnings]).toEqual([])
+    expect(printed.map(({ body }) => body)).toEqual(['Title', ...words, 'One', '', ...words])
+
+    const [left, right] = [await drawnPage(pdf, rtl ? 3 : 2), await drawnPage(pdf, rtl ? 2 : 3)]
+    const [last, foot] = [left.width - 1, left.height - 1]
+    const cut = options.printer ? 38 : 0
+    for (const y of [0, 300, foot]) {
+      expect([0, last - cut - 1, last].map((x) => left.colorAt(x, y))).toEqual([RED, RED, cut ? BLUE : RED])
+      expect([0, cut + 1, last].map((x) => right.colorAt(x, y))).toEqual([cut ? RED : BLUE, BLUE, BLUE])
+    }
+  })
+
+  test('one that opens the book, and words below the margin, are warned of', async () => {
+    expect((await spreadPress()(spread(0.93))).warnings).toEqual([
+      expect.stringContaining('on the wrong sides of the book (page 1, 2)'),
+      expect.stringContaining('run below the bottom margin (page 1)'),
+    ])
+  })
 })

@@ -131,3 +131,18 @@ export async function readPdf(pdf: Uint8Array, margin = DEFAULT_PAGE_SETUP.margi
   await document.destroy()
   return pages
 }
+
+/** Draws a page at 300 dots per inch. Returns its size and a function for the colour of a dot, as "rrggbb". */
+export async function drawnPage(pdf: Uint8Array, number: number) {
+  const document = await getDocument({ data: new Uint8Array(pdf), verbosity: 0 }).promise
+  const page = await document.getPage(number)
+  const viewport = page.getViewport({ scale: 300 / 72 })
+  const [width, height] = [Math.floor(viewport.width), Math.floor(viewport.height)]
+  const factory = document.canvasFactory as { create(w: number, h: number): { canvas: HTMLCanvasElement } }
+  const { canvas } = factory.create(width, height)
+  await page.render({ canvas, viewport }).promise
+  const dots = Buffer.from(canvas.getContext('2d')?.getImageData(0, 0, width, height).data ?? [])
+  await document.destroy()
+  const colorAt = (x: number, y: number) => dots.toString('hex', 4 * (y * width + x), 4 * (y * width + x) + 3)
+  return { width, height, colorAt }
+}

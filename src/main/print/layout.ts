@@ -28,9 +28,9 @@ function call<Name extends keyof LayoutPage>(page: HiddenPage, name: Name, ...ar
 }
 
 async function firstPass(page: HiddenPage, job: PrintJob) {
-  const { title, html, css, fontCss, language } = job
+  const { title, html, css, fontCss, language, pageSetup, printer } = job
   const readingCopy = isReadingCopy(job)
-  const loaded = await call(page, 'loadBook', { title, html, css, fontCss, language, readingCopy })
+  const loaded = await call(page, 'loadBook', { title, html, css, fontCss, language, pageSetup, printer, readingCopy })
   const survey = { ...loaded, ...(await call(page, 'measureBook', loaded)) }
   const places = readPlaces(await page.printToPdf())
   verifyTrueSize(survey, places)

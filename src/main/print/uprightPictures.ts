@@ -8,7 +8,8 @@ import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
 import { logFailure } from '../logFailure'
 
 const QUALITY = 92
-const JPEG_ADDRESS = new RegExp(`(?<=src=")${ASSET_SCHEME}:[^"]+\\.jpe?g(?=["?])`, 'gi')
+/** In a picture's `src`, or among the addresses in a spread's JSON. */
+const JPEG_ADDRESS = new RegExp(`(?<=src="|&quot;)${ASSET_SCHEME}:[^"&]+\\.jpe?g(?=["?&])`, 'gi')
 
 const EXIF = 0xffe1
 const FRAMES = [0xffc0, 0xffc1, 0xffc2]

@@ -53,6 +53,13 @@ async function whileTheyCome(pictures: HTMLImageElement[]): Promise<void> {
   }
 }
 
+/** Height over width by address, of the pictures that load. */
+export async function pictureRatios(addresses: string[]): Promise<Map<string | undefined, number>> {
+  const pictures = addresses.map((src) => Object.assign(new Image(), { src }))
+  await whileTheyCome(pictures)
+  return new Map(pictures.flatMap(({ naturalWidth: w, naturalHeight: h }, at) => (w ? [[addresses[at], h / w]] : [])))
+}
+
 /** Such as the author's own ornament. CSS images fire no load or error events. */
 function picturesIn(css: string): HTMLImageElement[] {
   return [...css.matchAll(/url\("(.+?)"\)/g)].map(([, src]) => Object.assign(new Image(), { src }))

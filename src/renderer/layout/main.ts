@@ -10,8 +10,10 @@ import { fitToPage } from './measure'
 import { pageGeometry } from './pageGeometry'
 import { groupFilledPages, movePageBreaks, unlinkForPaper } from './prepare'
 import { addStyle, hideForFirstPass, leaveScreen, settleBook } from './settle'
+import { laySpreads } from './spreads'
 
-async function loadBook({ title, html, css, fontCss, language, readingCopy }: BookToLay): Promise<LoadedBook> {
+async function loadBook(job: BookToLay): Promise<LoadedBook> {
+  const { title, html, css, fontCss, language, readingCopy } = job
   document.title = title
   document.documentElement.lang = pageLanguage(language)
   document.documentElement.dir = textDirection(language)
@@ -22,6 +24,7 @@ async function loadBook({ title, html, css, fontCss, language, readingCopy }: Bo
   await hyphenate(book, document.body)
   breakLongUrls(book)
   if (!readingCopy) groupFilledPages(book)
+  await laySpreads(book, job.pageSetup, job.printer)
   unlinkForPaper(book)
 
   // With the fonts at hand before the text arrives, the text is set only once.

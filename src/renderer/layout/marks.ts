@@ -35,7 +35,9 @@ function starts(mark: Mark): Marks['starts'] {
 function filledPages(mark: Mark, overfilled: HTMLElement[]): FilledPageMark[] {
   return all(document, `.${PAPER.filledPage}`).map((page) => {
     const { naturalWidth: width = 0, naturalHeight: height = 0 } = page.querySelector('img') ?? {}
-    return { id: mark(page), picture: width ? { width, height } : undefined, wordsHidden: overfilled.includes(page) }
+    const found = { id: mark(page), wordsHidden: overfilled.includes(page) }
+    if (!page.matches(`.${PAPER.spreadPage}`)) return { ...found, picture: width ? { width, height } : undefined }
+    return { ...found, spread: page.matches(`.${PAPER.spreadPage} + *`) ? 'recto' : 'verso' }
   })
 }
 

@@ -12,7 +12,7 @@ const BLOCKS = `p, li, h1, h2, h3, h4, h5, h6, td, th, dt, dd, table, img, block
 
 export interface Misfits {
   tooWide: HTMLElement[]
-  /** The filled pages whose words are taller than the page. */
+  /** The filled pages whose words are taller than the page or, on a spread, run below the bottom margin. */
   overfilled: HTMLElement[]
 }
 
@@ -78,14 +78,21 @@ function threeLineParagraphs(): HTMLElement[] {
   )
 }
 
+function isOverfilled(page: HTMLElement, { sheet, area }: PageGeometry): boolean {
+  const bandHeight = page.querySelector(`.${PAPER.filledWords}`)?.clientHeight ?? 0
+  const bottomMargin = page.getBoundingClientRect().top + (area.top + area.height) * PIXELS_PER_INCH
+  return (
+    bandHeight > (sheet.height - area.top) * PIXELS_PER_INCH ||
+    all(page, `.${PAPER.spreadText}`).some((words) => words.getBoundingClientRect().bottom > bottomMargin + 1)
+  )
+}
+
 /** Removes the constraints that Chromium could only obey by spoiling the book. Returns what still does not fit. */
-export function fitToPage({ sheet, area }: PageGeometry): Misfits {
+export function fitToPage(geometry: PageGeometry): Misfits {
+  const { area } = geometry
   const sections = all(document, 'section')
   const tooWide = sections.flatMap(tooWideIn)
-  const overfilled = all(document, `.${PAPER.filledPage}`).filter(
-    (page) =>
-      (page.querySelector(`.${PAPER.filledWords}`)?.clientHeight ?? 0) > (sheet.height - area.top) * PIXELS_PER_INCH,
-  )
+  const overfilled = all(document, `.${PAPER.filledPage}`).filter((page) => isOverfilled(page, geometry))
   const runningOver = sections.flatMap(runningOverIn)
   const tallTables = all(document, 'table').filter(
     (table) => getComputedStyle(table).breakInside === 'avoid' && keptHeight(table) > area.height * PIXELS_PER_INCH + 1,

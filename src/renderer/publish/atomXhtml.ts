@@ -2,11 +2,11 @@
 
 import type { Node } from '@tiptap/pm/model'
 import { CLASS } from '../../shared/book/markup'
+import { bookPath } from '../../shared/book/pictures/bookPath'
 import { CAPTION_LINE_BREAK, parseIllustration } from '../../shared/book/text/illustrations'
 import { pageBreakSide } from '../../shared/book/text/pageBreaks'
 import { escapeHtml } from '../../shared/escapeHtml'
 import { classicTableHtml } from '../editor/formats/classic/classicTableHtml'
-import { bookPath } from './bookPath'
 import { classes, element } from './element'
 import { isField, valueOfField } from './nodeQueries'
 import type { BookContext } from './packageOptions'

@@ -2,10 +2,10 @@
 
 import { type Attrs, type Mark, Node } from '@tiptap/pm/model'
 import { ATTRIBUTE, CLASS, sizeClass } from '../../shared/book/markup'
+import { bookPath } from '../../shared/book/pictures/bookPath'
 import { dropCapClass } from '../editor/look/dropCap'
 import { workbookClass } from '../editor/look/workbookMarks'
 import { hasScheme } from '../editor/pictureAddresses'
-import { bookPath } from './bookPath'
 import { classes } from './element'
 import type { IncludedPage } from './includedPages'
 import { inlineStyleToEm } from './inlineStyle'

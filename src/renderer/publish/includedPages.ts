@@ -2,9 +2,11 @@
 
 import { Fragment, type Node, type Schema } from '@tiptap/pm/model'
 import type { BookValues } from '../../shared/book/details/fieldValues'
-import { ebookPageId, type PageWithText, readsAsChapter } from '../../shared/book/pages/pages'
+import { ebookPageId, type PageKind, type PageWithText, readsAsChapter } from '../../shared/book/pages/pages'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
+import { isPicture, isShown, type SpreadDesign } from '../../shared/spread/design'
 import { parsePageText } from '../editor/formats/pageText'
+import { defaultSpreadOf, spreadDesignBlock } from '../editor/pageSpread'
 import { TEMPLATE_PLACEHOLDERS } from '../editor/templates'
 import { timeSliced } from '../editor/timeSliced'
 import { findNode, is, isEmptyTextblock } from './nodeQueries'
@@ -17,11 +19,20 @@ export interface InputPage extends PageWithText {
   number?: number
 }
 
+export interface PageSpread {
+  design: SpreadDesign
+  /** The page's blocks as the designer numbers them, without those that a default spread took over. */
+  blocks: readonly Node[]
+  /** It prints as two designed pages. */
+  laidOut: boolean
+}
+
 export interface IncludedPage extends InputPage, PageTitles {
   id: string
   doc: Node
   /** A plain page with nothing on it. */
   blank: boolean
+  spread?: PageSpread
 }
 
 function withoutSampleText(doc: Node): Node {
@@ -35,14 +46,26 @@ function hasContent(doc: Node): boolean {
   return !!findNode(doc, shows)
 }
 
+function spreadOf(doc: Node, kind: PageKind, options: PackageOptions): PageSpread | undefined {
+  const { target, spreads = true, defaultSpreads } = options
+  const laidOut = target === 'print' && spreads
+  const own = spreadDesignBlock(doc)
+  if (own) return { design: own.design, blocks: doc.children, laidOut }
+  const made = laidOut && defaultSpreads && defaultSpreadOf(doc, { ...defaultSpreads, kind })
+  if (!made) return undefined
+  const blocks = doc.children.filter((block) => !made.gone.some((gone) => gone.block === block))
+  return { design: made.design, blocks, laidOut }
+}
+
 /** Only the included pages take an id, and the e-book's documents are named by the same count. */
 export async function includedPages(
   schema: Schema,
   pages: readonly InputPage[],
-  { format, target, style }: PackageOptions,
+  options: PackageOptions,
   values: BookValues,
   warn: (sentence: string) => void,
 ): Promise<IncludedPage[]> {
+  const { format, target, style } = options
   const included: IncludedPage[] = []
   for await (const page of timeSliced(pages)) {
     const tell = (what: string) => warn(`“${page.name}” ${what}`)
@@ -57,7 +80,8 @@ export async function includedPages(
       tell('still has a line of its sample text, which was left out.')
     }
 
-    const blank = !hasContent(doc)
+    const spread = spreadOf(written, page.kind, options)
+    const blank = !hasContent(doc) && !spread?.design.layers.filter(isShown).some(isPicture)
     if (blank && page.kind !== 'plain') tell('is empty and was left out.')
     else if (blank && target === 'ebook')
       tell('is a blank page: it is one in print, and is left out of the Kindle file.')
@@ -69,6 +93,7 @@ export async function includedPages(
         id: ebookPageId(included.length),
         doc,
         blank,
+        spread: blank ? undefined : spread,
       })
     }
   }

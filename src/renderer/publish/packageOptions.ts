@@ -2,6 +2,7 @@ import type { BookValues } from '../../shared/book/details/fieldValues'
 import type { BookFolders } from '../../shared/book/folders'
 import type { BookFormat } from '../../shared/book/formats'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'
+import type { SpreadBookInfo } from '../editor/pageSpread'
 
 export interface PackageOptions {
   format: BookFormat
@@ -10,6 +11,10 @@ export interface PackageOptions {
   style: BookStyle
   /** For a reading copy. */
   includeNotes?: boolean
+  /** False prints a spread as the e-book has it. */
+  spreads?: boolean
+  /** What default spreads are made with. Without it there are none. */
+  defaultSpreads?: SpreadBookInfo
   /** The `src` of a picture, from its path in the book folder. */
   imageSrc(path: string): string
   /** Where the contents link to for a section. Without it they have no links. */

@@ -8,6 +8,7 @@ import { classes, element } from './element'
 import type { IncludedPage } from './includedPages'
 import type { BookContext } from './packageOptions'
 import { pageXhtml } from './pageXhtml'
+import { spreadXhtml } from './spreadXhtml'
 
 const SIDE_CLASSES = { right: CLASS.opensRight, next: CLASS.opensNext, left: CLASS.opensLeft }
 
@@ -34,7 +35,9 @@ function kindAttributes(kind: PageKind): Attrs {
 }
 
 /** Where and how the section begins on paper. The folios count from the `first` one. */
-function printAttributes({ id, kind, start, side }: IncludedPage, first: boolean): Attrs {
+function printAttributes(page: IncludedPage, first: boolean): Attrs {
+  const { id, kind, start } = page
+  const side = page.spread?.laidOut ? 'left' : page.side
   const own = kindAttributes(kind)
   return {
     id,
@@ -44,13 +47,9 @@ function printAttributes({ id, kind, start, side }: IncludedPage, first: boolean
   }
 }
 
-/** The content of a page that is laid out as a picture book's spread. No page is one yet. */
-function spreadOf(_page: IncludedPage): string | undefined {
-  return undefined
-}
-
 function contentOf(page: IncludedPage, book: BookContext): string {
-  const content = spreadOf(page) ?? (page.blank ? '' : pageXhtml(page, book))
+  if (page.spread) return spreadXhtml(page, page.spread, book)
+  const content = page.blank ? '' : pageXhtml(page, book)
   if (page.kind === 'plain' && !content) return element('p', { class: CLASS.blank })
   return page.kind === 'title' ? wrapped(content, COLOPHON, CLASS.bookColophon) : content
 }

@@ -54,6 +54,8 @@ export const CLASS = {
   frameMatted: 'frame-matted',
   shadow: 'shadow',
   caption: 'caption',
+  /** In print, the place of a picture book's spread. */
+  spreadDesign: 'spread-design',
 
   // Contents
   tocList: 'toc-list',
@@ -86,6 +88,8 @@ export const ATTRIBUTE = {
   entry: 'data-entry',
   /** On screen, the number that a chapter's title shows. */
   chapterNumber: 'data-chapter-number',
+  /** A `SpreadToLay`, as JSON. */
+  spread: 'data-spread',
 } as const
 
 /** Custom properties. */

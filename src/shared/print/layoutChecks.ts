@@ -1,14 +1,14 @@
 // What is wrong with a laid-out book, as sentences. Pages are counted as the proof counts them.
 
-import { isSpiral } from '../book/paper/bindings'
+import { isOneSidedSpiral, isSpiral } from '../book/paper/bindings'
 import { hasBleed } from '../book/paper/pageSetup'
 import { decimal } from './figures'
 import type { Layout, PrintJob } from './job'
-import type { Plan } from './plan'
+import { type Plan, sideOf } from './plan'
 import { leastMargin, printChecks, sentences } from './printerChecks'
 import { filledPageSize, KDP_DPI, printSharpness } from './sharpness'
 import { MARGIN_LINE, PAPER, printsInMargin } from './sheets'
-import type { Survey } from './survey'
+import type { FilledPageMark, Survey } from './survey'
 
 type Findings = Pick<Survey, 'sections' | 'filledPages' | 'tooWide' | 'missingPictures'> & {
   /** Pages. Only the finished PDF tells them. */
@@ -71,7 +71,19 @@ function titlePageTooLong({ sections }: Findings, { pages, pageOf, settlement }:
   return 'The title page is too long for one page and runs onto a second. Take out blank lines on it, or make its words smaller, until it fits.'
 }
 
-function filledPictureChecks({ filledPages }: Findings, { pageOf }: Pages, { pageSetup, printer }: Job): string[] {
+function spreadChecks(halves: FilledPageMark[], { pageOf }: Pages, { pageSetup }: Job): string[] {
+  const wrong = halves.filter(({ id, spread }) => sideOf(pageOf(id)) !== spread).map(({ id }) => pageOf(id))
+  const low = halves.filter(({ wordsHidden }) => wordsHidden).map(({ id }) => pageOf(id))
+  return sentences(
+    wrong.length > 0 &&
+      !isOneSidedSpiral(pageSetup) &&
+      `A spread’s pages are on the wrong sides of the book (page ${wrong.join(', ')}): its left page must be a left-hand page.`,
+    low.length > 0 &&
+      `A spread’s words run below the bottom margin (page ${low.join(', ')}), where they may be cut off: move the words’ box up in Layout’s Spread view, or make the words smaller.`,
+  )
+}
+
+function filledPictureChecks(filledPages: FilledPageMark[], { pageOf }: Pages, { pageSetup, printer }: Job): string[] {
   if (filledPages.length === 0 || isSpiral(pageSetup)) return []
   const soft = filledPages.flatMap(({ id, picture }) => {
     const dpi = picture ? printSharpness(picture, pageSetup, { page: true }).dpi : KDP_DPI
@@ -91,7 +103,9 @@ function filledPictureChecks({ filledPages }: Findings, { pageOf }: Pages, { pag
 
 export function layoutChecks(found: Findings, plan: Pages, job: Job): Pick<Layout, 'problems' | 'warnings'> {
   const pagesOf = (ids: string[]) => [...new Set(ids.map(plan.pageOf))].sort((a, b) => a - b)
-  const hiding = found.filledPages.filter(({ wordsHidden }) => wordsHidden).map(({ id }) => id)
+  const halves = found.filledPages.filter(({ spread }) => spread)
+  const pictures = found.filledPages.filter(({ spread }) => !spread)
+  const hiding = pictures.filter(({ wordsHidden }) => wordsHidden).map(({ id }) => id)
   return {
     problems: sentences(
       hiddenTextMessage(pagesOf(hiding)),
@@ -102,7 +116,8 @@ export function layoutChecks(found: Findings, plan: Pages, job: Job): Pick<Layou
       pastMarginMessage(pagesOf(found.tooWide)),
       missingLettersMessage(found.missingLetters ?? []),
       titlePageTooLong(found, plan),
-      ...filledPictureChecks(found, plan, job),
+      ...spreadChecks(halves, plan, job),
+      ...filledPictureChecks(pictures, plan, job),
       ...printChecks(plan.pages, job.pageSetup, job.printer),
       ...crampedMargins(plan, job),
     ),

@@ -29,6 +29,9 @@ export const PAPER = {
   headRuler: 'head-ruler',
   filledPage: 'filled-page',
   filledWords: 'filled-words',
+  /** A filled page that is half of a spread, and a box of words on it. */
+  spreadPage: 'spread-page',
+  spreadText: 'spread-text',
   onVerso: 'on-verso',
   /** Around a block that is wider than the page. */
   clipped: 'clipped',
@@ -186,7 +189,9 @@ ${filled} img.${sizeClass('page')} { position: absolute; inset: 0; height: 100%;
 .${PAPER.filledWords} { position: absolute; inset: auto 0 0; ${padding(m.odd)} background: #fff; box-shadow: 0 1in 0 1in #fff; }
 .${PAPER.onVerso} > .${PAPER.filledWords} { ${padding(m.even)} }
 .${PAPER.filledWords} > :first-child { margin-top: 0; }
-.${PAPER.filledWords} > :last-child { margin-bottom: 0; }`
+.${PAPER.filledWords} > :last-child { margin-bottom: 0; }
+.${PAPER.spreadPage} { text-indent: 0; hyphens: manual; print-color-adjust: exact; }
+.${PAPER.spreadPage} img { max-height: none; object-fit: fill; }`
 }
 
 export function printBookCss(

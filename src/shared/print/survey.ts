@@ -29,8 +29,11 @@ export interface SectionMark {
 
 export interface FilledPageMark {
   id: string
+  /** Set on the two halves of a spread: the side on which this one belongs. */
+  spread?: Side
   /** None when the picture is missing. */
   picture?: Pixels
+  /** On a spread: they run below the bottom margin. */
   wordsHidden: boolean
 }
 
@@ -88,7 +91,9 @@ export interface Settlement {
   filledVersos: string[]
 }
 
-export type BookToLay = Pick<PrintJob, 'title' | 'html' | 'css' | 'fontCss' | 'language'> & { readingCopy: boolean }
+export type BookToLay = Pick<PrintJob, 'title' | 'html' | 'css' | 'fontCss' | 'language' | 'pageSetup' | 'printer'> & {
+  readingCopy: boolean
+}
 
 /** The functions on the hidden page's global scope, in the order they are called. A page serves one book. */
 export interface LayoutPage {

@@ -1,5 +1,5 @@
-import { inFolder } from '../../shared/book/folders'
-import { decoded } from '../../shared/values'
+import { decoded } from '../../values'
+import { inFolder } from '../folders'
 
 /** The path from the book folder of a picture that a page names. One that leaves the book stays as it was written. */
 export function bookPath(base: string, path: string): string {

@@ -1,0 +1,68 @@
+// Turns each spread of a picture book into its two pages. Both hold the whole sheet, and each shows its half.
+
+import { ATTRIBUTE, CLASS } from '../../shared/book/markup'
+import type { PageSetup } from '../../shared/book/paper/pageSetup'
+import { cssText, inch, type Style, sheetStyle } from '../../shared/cover/layerStyle'
+import { bleedCuts } from '../../shared/print/figures'
+import type { Printer } from '../../shared/print/job'
+import { PAPER } from '../../shared/print/sheets'
+import { cleanSpread, type SpreadSide, withRatios } from '../../shared/spread/design'
+import {
+  isOnSide,
+  type SpreadPrintBox,
+  type SpreadToLay,
+  spreadGeometry,
+  spreadPrintBoxes,
+} from '../../shared/spread/sheet'
+import { asRecord, asText, parseJson } from '../../shared/values'
+import { all, block } from './dom'
+import { pictureRatios } from './loading'
+
+function textsOf(value: unknown): Record<string, string> {
+  return Object.fromEntries(Object.entries(asRecord(value)).map(([key, text]) => [key, asText(text)]))
+}
+
+function readSpread(place: Element): SpreadToLay | null {
+  const stored = asRecord(parseJson(place.getAttribute(ATTRIBUTE.spread) ?? ''))
+  const design = cleanSpread(stored.design)
+  return design && { design, words: textsOf(stored.words), src: textsOf(stored.src) }
+}
+
+function styled(element: HTMLElement, style: Style, ...content: (Node | string)[]): HTMLElement {
+  element.style.cssText = cssText(style)
+  element.append(...content)
+  return element
+}
+
+/** None for a box that has nothing to show. */
+function drawBox(box: SpreadPrintBox, { words, src }: SpreadToLay): HTMLElement[] {
+  if (box.kind === 'line') return [styled(block(''), box.box)]
+  if (box.kind === 'text') {
+    const text = box.paras.flatMap((number) => words[number] || []).join('\n')
+    return text ? [styled(block(PAPER.spreadText), box.box, text)] : []
+  }
+  if (!src[box.file]) return []
+  const picture = Object.assign(document.createElement('img'), { alt: '', src: src[box.file] })
+  return [styled(block(''), box.box, styled(picture, box.inner))]
+}
+
+function drawPage(spread: SpreadToLay, side: SpreadSide, setup: PageSetup, printer?: Printer): HTMLElement {
+  const geometry = spreadGeometry(setup, printer)
+  const { inside } = bleedCuts(setup, printer)
+  const boxes = spreadPrintBoxes(spread.design, geometry).filter((box) => isOnSide(box, side, geometry, inside))
+  const canvas = styled(block(''), sheetStyle(geometry), ...boxes.flatMap((box) => drawBox(box, spread)))
+  // By a transform, which unlike `left` is not rounded to whole pixels.
+  const shift = { position: 'absolute', inset: 0, translate: inch(side === 'left' ? 0 : inside - geometry.half) }
+  const page = block(`${PAPER.filledPage} ${PAPER.spreadPage}`)
+  return styled(page, { background: spread.design.background }, styled(block(''), shift, canvas))
+}
+
+export async function laySpreads(root: ParentNode, setup: PageSetup, printer?: Printer): Promise<void> {
+  const places = all(root, `.${CLASS.spreadDesign}`).map((place) => ({ place, spread: readSpread(place) }))
+  const ratios = await pictureRatios(places.flatMap(({ spread }) => Object.values(spread?.src ?? {})))
+  const sides: SpreadSide[] = document.dir === 'rtl' ? ['right', 'left'] : ['left', 'right']
+  for (const { place, spread } of places) {
+    const measured = spread && { ...spread, design: withRatios(spread.design, (file) => ratios.get(spread.src[file])) }
+    place.replaceWith(...(measured ? sides.map((side) => drawPage(measured, side, setup, printer)) : []))
+  }
+}
