@@ -49,6 +49,7 @@ function PrepareBook({ book, onClose }: { book: ProjectRecord; onClose: () => vo
   const changes = lookChanges(book, look)
   const found = rulesFound(scan.value)
   const asked = found.filter(({ id }) => !unticked.includes(id))
+  const ended = !busy && !scan.waiting && (problem !== null || done.length > 0)
 
   async function goAhead(): Promise<void> {
     const tell = (line: string) => setDone((lines) => [...lines, line])
@@ -77,7 +78,8 @@ function PrepareBook({ book, onClose }: { book: ProjectRecord; onClose: () => vo
   const footer = (
     <>
       <span className="note spacer">Nothing changes until you press Prepare; it shows what will be done first.</span>
-      <Button disabled={busy} onClick={onClose}>
+      {/* Prepare is usually disabled once it has run, and would drop the focus. */}
+      <Button key={String(ended)} autoFocus={ended} disabled={busy} onClick={onClose}>
         {done.length > 0 ? 'Done' : 'Cancel'}
       </Button>
       <Button look="primary" disabled={busy || scan.waiting || (!changes && asked.length === 0)} onClick={confirm}>
@@ -121,7 +123,7 @@ function PrepareBook({ book, onClose }: { book: ProjectRecord; onClose: () => vo
               />
             ))}
         </section>
-        {!busy && !scan.waiting && (problem || done.length > 0) && (
+        {ended && (
           <section ref={scrollIntoView} role="status">
             <Problem says={problem} />
             {done.length > 0 && <b>Done.</b>}
