@@ -17,6 +17,7 @@ export function Sidebar() {
 
 function Rail() {
   const root = useGetRoot()
+  const hasBook = useRoot(({ project }) => !!project)
   return (
     <aside className="side rail" aria-label="Sidebar (hidden)" data-region="sidebar">
       <RailProfileButton />
@@ -24,7 +25,7 @@ function Rail() {
       <span className="spacer" />
       {SIDE_TOOLS.map(
         ({ onRail, icon, label, run }) =>
-          onRail && <IconButton key={label} icon={icon} label={label} onClick={() => run(root())} />,
+          onRail && hasBook && <IconButton key={label} icon={icon} label={label} onClick={() => run(root())} />,
       )}
     </aside>
   )

@@ -24,7 +24,8 @@ function onComputer(kind: string, fonts: Record<string, string>): FontGroup {
   return { label: `On this computer: ${kind}`, options }
 }
 
-export const FONT_GROUPS: readonly FontGroup[] = [
+/** Lacks the added fonts, so a font box takes `useFontGroups` of `renderer/root/fonts.ts` instead. */
+const FONT_GROUPS: readonly FontGroup[] = [
   bundled('Serif: for the text of a book', (font) => font.kind === 'serif' && !font.script),
   bundled('Sans serif: text and headers', (font) => font.kind === 'sans' && !font.script),
   bundled('Titles and chapter numbers', (font) => font.kind === 'display'),
@@ -53,7 +54,7 @@ export const FONT_GROUPS: readonly FontGroup[] = [
 
 export const FONT_OPTIONS: readonly FontOption[] = FONT_GROUPS.flatMap((group) => group.options)
 
-/** What a font box offers. In the window, `useFontGroups` returns it. */
+/** What a font box offers. */
 export function fontGroups(added: readonly UserFont[] = []): readonly FontGroup[] {
   const options = added.map((font) => ({ label: font.family, value: userFontValue(font) }))
   return options.length > 0 ? [...FONT_GROUPS, { label: 'Added from Google Fonts', options }] : FONT_GROUPS
