@@ -1,6 +1,6 @@
 // Tidies the HTML that word processors and browsers put on the clipboard, before the schema reads it.
 
-import { isSaneSpan } from './model/table'
+import { type CellAttributes, isSaneTable } from './model/table'
 
 const NOT_THE_TEXT = [
   '[hidden]',
@@ -19,13 +19,18 @@ export function tidyForeignHtml(root: DocumentFragment): number {
   rebuildWordLists(root)
   shiftDigits(root)
   dropInk(root)
-  for (const cell of root.querySelectorAll('td, th')) {
-    for (const name of ['colspan', 'rowspan']) if (!isSaneSpan(cell.getAttribute(name))) cell.removeAttribute(name)
-  }
+  for (const table of root.querySelectorAll('table')) dropInsaneSpans(table)
   // Their addresses lead to a temporary folder or to the web, and a book shows only the files in its own folder.
   const pictures = root.querySelectorAll('img')
   for (const picture of pictures) picture.remove()
   return pictures.length
+}
+
+function dropInsaneSpans(table: HTMLTableElement): void {
+  const rows = Array.from(table.rows, (row) => [...row.cells])
+  const attributesOf = (cell: Element): CellAttributes => cell.getAttribute.bind(cell)
+  if (isSaneTable(rows.map((row) => row.map(attributesOf)))) return
+  for (const cell of rows.flat()) for (const name of ['colspan', 'rowspan']) cell.removeAttribute(name)
 }
 
 function styleOf(element: Element): string {

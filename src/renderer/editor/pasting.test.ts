@@ -51,6 +51,9 @@ test.each([
 
 test('a pasted cell cannot span millions of columns', () => {
   const editor = editorWith('')
-  editor.view.pasteHTML('<table><tr><td colspan="999999999">A</td><td colspan="2">B</td></tr></table>', paste)
+  editor.view.pasteHTML(
+    '<table><tr><td colspan="999999999">A</td></tr></table><table><tr><td colspan="2">B</td></tr></table>',
+    paste,
+  )
   expect(editor.getHTML().match(/colspan="\d+"/g)).toEqual(['colspan="1"', 'colspan="2"'])
 })

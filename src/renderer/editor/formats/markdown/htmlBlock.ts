@@ -1,5 +1,6 @@
 // HTML inside a Markdown page, made ready for the schema's parser.
 
+import { type CellAttributes, isSaneTable } from '../../model/table'
 import { domSpecHtml, isVoidTag } from '../nodeHtml'
 import { FOREIGN } from './foreignAttributes'
 import { isKnownBlockTag, isKnownInlineTag, readableTags, readTag, TAG, type Tag } from './knownTags'
@@ -33,6 +34,7 @@ export function readableTagHtml(html: string): string {
 export function readHtmlBlock(source: string): string | undefined {
   const pieces: string[] = source.match(PIECES) ?? []
   const tags = pieces.map(readTag)
+  if (!tablesIn(tags).every(isSaneTable)) return undefined
   const open: string[] = []
   let html = ''
   for (let index = 0; index < pieces.length; index++) {
@@ -58,6 +60,29 @@ export function readHtmlBlock(source: string): string | undefined {
     }
   }
   return open.length === 0 ? html : undefined
+}
+
+/** The rows of each table, nested ones too. As in a browser, a cell outside a row begins one. */
+function tablesIn(tags: (Tag | undefined)[]): CellAttributes[][][] {
+  const tables: CellAttributes[][][] = []
+  const open: { rows: CellAttributes[][]; inRow: boolean }[] = []
+  for (const tag of tags) {
+    const table = open.at(-1)
+    if (tag?.name === 'table') {
+      const rows: CellAttributes[][] = []
+      if (tag.closes) open.pop()
+      else {
+        tables.push(rows)
+        open.push({ rows, inRow: false })
+      }
+    } else if (table && tag && /^t(r|d|h|head|body)$/.test(tag.name)) {
+      const isCell = tag.name === 'td' || tag.name === 'th'
+      if (!tag.closes && (isCell ? !table.inRow : tag.name === 'tr')) table.rows.push([])
+      if (!tag.closes && isCell) table.rows.at(-1)?.push((name) => tag.attributes.get(name))
+      table.inRow = isCell || (tag.name === 'tr' && !tag.closes)
+    }
+  }
+  return tables
 }
 
 /** Words that were never meant to be seen must not become part of the book. */

@@ -1,7 +1,6 @@
 // The HTML that the schema reads without losing any of it. Everything else in a page is kept as it was written.
 
 import { isAllowedUri } from '@tiptap/extension-link'
-import { isSaneSpan } from '../../model/table'
 import { isVoidTag } from '../nodeHtml'
 
 export const TAG = /<(\/?)([a-z][a-z\d-]*)((?:\s+[a-z_:][\w:.-]*(?:\s*=\s*(?:[^\s"'=<>`]+|'[^']*'|"[^"]*"))?)*)\s*\/?>/i
@@ -60,7 +59,6 @@ export function isKnownPicture(src: string | undefined): boolean {
 }
 
 export function isKnownBlockTag(tag: Tag): boolean {
-  if (!['colspan', 'rowspan'].every((name) => isSaneSpan(tag.attributes.get(name)))) return false
   return holdsAll(BLOCK_TAGS.get(tag.name), tag) && (tag.name !== 'div' || isOurBlock(tag))
 }
 
