@@ -23,7 +23,7 @@ import { extraFolders, findPartFolders } from './findFolders'
 import { isJournalFolder } from './journals'
 import { lastPage } from './lastPage'
 import { type Lister, listerOf } from './listing'
-import { peekRecord } from './recordsFolder'
+import { peekRecord, readRecord } from './recordsFolder'
 import { damagedCopyOf, readBookJson } from './settings/bookJsonFile'
 import { isSetUp, type SetUpBook, setUpBook } from './setUp'
 
@@ -32,8 +32,9 @@ export function bookName(root: string): string {
   return (saysNoTitle(own) && basename(dirname(resolve(root)))) || own
 }
 
+/** This and `readHouseCopy` throw on a record that cannot be read: someone's copy must not pass for the author's own. */
 export async function readHandoff(root: string): Promise<Handoff | undefined> {
-  const stored = await peekRecord(root, 'handoff', HANDOFF_FILE)
+  const stored = await readRecord(root, 'handoff', HANDOFF_FILE)
   try {
     // Not the current time: an unchanged book must load to an equal record.
     return stored === undefined ? undefined : cleanHandoff(stored, 0)
@@ -43,7 +44,7 @@ export async function readHandoff(root: string): Promise<Handoff | undefined> {
 }
 
 export async function readHouseCopy(root: string): Promise<HouseCopy | undefined> {
-  return cleanHouseCopy(await peekRecord(root, HOUSE_FILE))
+  return cleanHouseCopy(await readRecord(root, HOUSE_FILE))
 }
 
 function translatedFrom(root: string, stored: unknown, isReceived: boolean): TranslatedFrom | undefined {

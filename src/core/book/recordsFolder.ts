@@ -4,6 +4,7 @@ import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { META_DIR } from '../../shared/book/folders'
 import { Refusal } from '../../shared/errors'
+import { errorCode } from '../files/errorCode'
 import { makeFolder, realFolder } from '../files/folders'
 import { readRecordFile } from '../files/readPlainFile'
 import { parseRecord } from '../files/recordStore'
@@ -36,9 +37,18 @@ export async function ownDirIfThere(root: string, ...names: string[]): Promise<s
   return realFolder(root, META_DIR, ...names) ? join(root, META_DIR, ...names) : undefined
 }
 
+/** A missing or malformed record is undefined. Throws when one is there and cannot be read. */
+export async function readRecord(root: string, ...names: string[]): Promise<unknown> {
+  const bytes = await readRecordFile(root, join(root, META_DIR, ...names)).catch((failure) =>
+    // A file in the place of a folder holds no record.
+    errorCode(failure) === 'ENOTDIR' ? undefined : Promise.reject(failure),
+  )
+  return parseRecord(bytes)
+}
+
 /** For display only: a missing, unreadable or malformed record is undefined. Use `recordStore` to change one. */
 export async function peekRecord(root: string, ...names: string[]): Promise<unknown> {
-  return readRecordFile(root, join(root, META_DIR, ...names)).then(parseRecord, () => undefined)
+  return readRecord(root, ...names).catch(() => undefined)
 }
 
 /** Writes a record whose old content does not matter. Throws rather than replace one that cannot be read. */

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { lstatSync, mkdirSync, readdirSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { chapterFiles, pageNames, tempBook } from '../../../test/support/tempBook'
 import { tempFolder } from '../../../test/support/tempFolder'
@@ -27,7 +27,7 @@ describe.skipIf(process.platform === 'win32').each(Object.entries(TRAPS))('%s', 
   async function bookWithTrap(file: string) {
     const book = await tempBook(chapterFiles('A'))
     const path = join(book.root, file)
-    mkdirSync(join(book.root, '.kvlettrow'))
+    mkdirSync(join(book.root, '.kvlettrow/handoff'), { recursive: true })
     rmSync(path, { force: true })
     layTrap(path)
     const { ino } = lstatSync(path)
@@ -39,6 +39,11 @@ describe.skipIf(process.platform === 'win32').each(Object.entries(TRAPS))('%s', 
     await expect(loadProject(root)).rejects.toThrow('book.json')
     await expect(updateBookJson(root, (book) => book)).rejects.toThrow('book.json')
     expect([isUntouched(), readdirSync(root)]).toEqual([true, ['.kvlettrow', 'Chapters', 'book.json']])
+  })
+
+  test.each(['house.json', 'handoff/handoff.json'])('as %s does not make a copy an ordinary book', async (name) => {
+    const { root } = await bookWithTrap(`.kvlettrow/${name}`)
+    await expect(loadProject(root)).rejects.toThrow(basename(name))
   })
 
   test.each(['last-page.json', 'moves.json', 'translation.json'])(
