@@ -25,9 +25,10 @@ function nothingToRenumber({ numbered, unnumbered }: RenumberPlan): string {
 
 export function registerConfirmedCommands(host: Host): void {
   const { book, handle } = host
-  const { current, adoptIfCurrent: adopt } = book
+  const adopt = book.adoptIfCurrent
 
   handle('renumber-chapters', async (): Promise<CommandResult> => {
+    const current = book.pin()
     const { plan: shown } = await renumberChapters(current(), false)
     if (shown.changes.length === 0) return { done: false, said: nothingToRenumber(shown) }
     if (!(await confirmed(host, renumberQuestion(shown)))) return CANCELLED
@@ -37,6 +38,7 @@ export function registerConfirmedCommands(host: Host): void {
   })
 
   handle('auto-number-chapters', async (): Promise<CommandResult> => {
+    const current = book.pin()
     const { plan: shown, project: before } = await numberChaptersAutomatically(current(), false)
     if (numbersOn(before.style) && shown.changes.length === 0)
       return { done: false, said: 'This book numbers its chapters already, and none has a number typed into it.' }
@@ -50,10 +52,11 @@ export function registerConfirmedCommands(host: Host): void {
   })
 
   handle('typed-chapter-numbers', async () =>
-    book.get() ? (await numberChaptersAutomatically(current(), false)).plan.changes.length : 0,
+    book.get() ? (await numberChaptersAutomatically(book.current(), false)).plan.changes.length : 0,
   )
 
   handle('title-untitled-chapters', async () => {
+    const current = book.pin()
     const names = (await titleUntitledChapters(current(), false)).pages.map(({ name }) => name)
     if (names.length === 0 || !(await confirmed(host, titleQuestion(names)))) return []
 
@@ -63,6 +66,7 @@ export function registerConfirmedCommands(host: Host): void {
   })
 
   handle('delete-chapter', async (file) => {
+    const current = book.pin()
     assertBookFile(current(), file)
     if (!(await confirmed(host, trashQuestion(file)))) return null
     return adopt(await deleteChapter(current(), file, (path) => host.shell.trash(path)))

@@ -12,6 +12,11 @@ export interface CurrentBook {
   folder(): string
   /** Refuses unless the open book is in this folder, or was before it was renamed. */
   assertOpen(folder: string): void
+  /**
+   * For a handler that awaits, a dialog above all: the function returns the open book's latest record, and refuses once
+   * another book has taken its place.
+   */
+  pin(): () => ProjectRecord
   /** The open book's folder has been renamed. */
   moved(book: ProjectRecord): void
   /** Makes a book the open one, or none. */
@@ -40,13 +45,22 @@ export function makeCurrentBook(): CurrentBook {
     for (const follower of followers) follower(book, before)
   }
 
+  function assertOpen(folder: string): void {
+    if ((renamed.get(folder) ?? folder) !== current().folder)
+      refuse(`That was meant for “${basename(folder)}”, but another book is open now. Nothing was changed.`)
+  }
+
   return {
     get: () => project,
     current,
     folder: () => current().folder,
-    assertOpen(folder) {
-      if ((renamed.get(folder) ?? folder) !== current().folder)
-        refuse(`That was meant for “${basename(folder)}”, but another book is open now. Nothing was changed.`)
+    assertOpen,
+    pin() {
+      const { folder } = current()
+      return () => {
+        assertOpen(folder)
+        return current()
+      }
     },
     moved(book) {
       const from = current().folder

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { openedBook } from '../../../test/support/openedBook'
 import { tempBook } from '../../../test/support/tempBook'
 import { writeFiles } from '../../../test/support/tempFolder'
@@ -26,6 +26,18 @@ test('a request for a book is refused while another is open, or none', async () 
   await open(root)
   await first.saveChapter(ONE, 'A, revised')
   expect(read(ONE)).toBe('A, revised')
+})
+
+test('a question that is answered after another book was opened changes neither', async () => {
+  const [{ first, open, shell, read }, other] = await Promise.all([opened(), tempBook({ [ONE]: 'B' })])
+  shell.boxAnswers.push(
+    vi
+      .waitUntil(() => shell.boxes.length > 0)
+      .then(() => open(other.root))
+      .then(() => 'Move to Trash'),
+  )
+  await expect(first.deleteChapter(ONE)).rejects.toThrow(REFUSED)
+  expect([read(ONE), other.read(ONE)]).toEqual(['A', 'B'])
 })
 
 test('a renamed book answers to its old folder, until another book has that name', async () => {

@@ -52,13 +52,15 @@ export function registerPictureCommands(host: Host): void {
   const { book, handle } = host
 
   handle('import-image', async (target) => {
+    const current = book.pin()
     const file = await choosePicture(host, target === 'cover' ? COVER_PICTURE : PAGE_PICTURE)
-    return file ? importImage(book.current(), file, specialPlace(target) ?? 'images') : null
+    return file ? importImage(current(), file, specialPlace(target) ?? 'images') : null
   })
 
   handle('import-cover-file', async () => {
+    const current = book.pin()
     const file = await choosePicture(host, PRINTED_COVER)
-    return file ? importCoverFile(book.current(), file) : null
+    return file ? importCoverFile(current(), file) : null
   })
 
   handle('house-mark', () => importImage(book.current(), houseMarkFile(host.env), 'cover'))
