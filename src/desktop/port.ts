@@ -114,7 +114,8 @@ export interface WindowOptions extends PageOptions, WindowLook {
   onPageGone?(): void
   /** Asked before every close, whoever wants it. */
   mayClose?(): boolean
-  onClosed?(): void
+  /** `responsive`: the page still answered when the window was asked to close. Not so after a hang or a crash. */
+  onClosed?(responsive: boolean): void
 }
 
 export interface ShellWindow {

@@ -113,7 +113,7 @@ export class MemoryWindow implements ShellWindow {
   close() {
     if (this.closed || this.options.mayClose?.() === false) return
     this.closed = true
-    this.options.onClosed?.()
+    this.options.onClosed?.(true)
     this.afterClose()
   }
 

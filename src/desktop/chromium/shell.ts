@@ -85,9 +85,9 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
           if (screenshot) void photograph(window.frame, screenshot)
           screenshot = undefined
         },
-        onClosed() {
+        onClosed(responsive) {
           windows.delete(window)
-          given.onClosed?.()
+          given.onClosed?.(responsive)
           if (windows.size === 0) lifecycle?.onLastWindowClosed()
         },
       },

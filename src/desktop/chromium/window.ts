@@ -43,6 +43,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
   let held: [channel: string, payload: unknown][] | undefined = []
   let pointer: Point = { x: 0, y: 0 }
   let closed = false
+  let responsive = false
   let markGone: () => void
   const gone = new Promise<void>((resolve) => (markGone = resolve))
 
@@ -143,7 +144,11 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
 
   async function tryClose() {
     // Wait for the page's pending messages: it may not have reported its unsaved changes yet.
-    await Promise.race([page?.guard.ask('ping').catch(() => {}), sleep(CATCH_UP)])
+    const pong = page?.guard.ask('ping').then(
+      () => true,
+      () => false,
+    )
+    responsive = (await Promise.race([pong, sleep(CATCH_UP)])) === true
     close()
     if (closed) await gone
     return closed
@@ -164,9 +169,10 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     onPage,
     onCloseAsked: tryClose,
     onClosed() {
+      const wasAsked = closed
       closed = true
       endLoading()
-      options.onClosed?.()
+      options.onClosed?.(wasAsked && responsive)
       markGone()
     },
   })

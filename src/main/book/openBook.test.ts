@@ -29,6 +29,14 @@ describe('opening', () => {
     expect(await api.restoreSnapshot('Chapters/One.md', snapshot!.id)).toBe('last')
   })
 
+  test('closing the window before the page is drawn does not keep the book closed', async () => {
+    const { root } = await tempBook(chapterFiles('One'))
+    const { api, window, home } = await testHost({ settings: { lastFolder: root } })
+    await api.reopenLastFolder()
+    window.close()
+    expect(await (await testHost({ home })).api.reopenLastFolder()).toMatchObject({ folder: root })
+  })
+
   test('a last book that is gone opens nothing, and is tried again next time', async () => {
     const lastFolder = join(tempFolder(), 'Gone')
     const { api, host } = await testHost({ settings: { lastFolder } })

@@ -1,4 +1,5 @@
-import { readFile, rm, writeFile } from 'node:fs/promises'
+import { rmSync, writeFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { clearLeftovers } from '../../core/book/leftovers'
 import { loadProject } from '../../core/book/loadProject'
@@ -30,18 +31,42 @@ export async function openProject(host: Host, folder: string): Promise<ProjectRe
   return project
 }
 
-/** Names the book that a start is reopening, until its page is drawn. A book that hangs the window leaves it behind. */
-const reopeningFile = ({ env }: Host) => join(env.dataFolder, 'reopening-book')
+/** A file names the book that a start is reopening until its page is drawn, so one that hangs the window does so once. */
+function registerReopening(host: Host): void {
+  const file = join(host.env.dataFolder, 'reopening-book')
+  let begun = false
 
-const endReopening = (host: Host) => rm(reopeningFile(host), { force: true }).catch(logFailure)
+  /** Synchronous, since the process ends right after its window. */
+  function mark(folder: string | undefined): void {
+    try {
+      if (folder) writeFileSync(file, folder)
+      else rmSync(file, { force: true })
+    } catch (failure) {
+      logFailure(failure)
+    }
+  }
 
-async function reopen(host: Host, folder: string): Promise<ProjectRecord | null> {
-  if ((await readFile(reopeningFile(host), 'utf8').catch(() => '')) === folder)
-    refuse(
-      `“${bookName(folder)}” did not finish opening last time, so it was left closed. File > Open Book… tries again.`,
-    )
-  await writeFile(reopeningFile(host), folder).catch(logFailure)
-  return openProject(host, folder).catch(() => endReopening(host).then(() => null))
+  host.handle('reopen-last-folder', async () => {
+    // The settings are those of the account that is signed in only once its status is known.
+    await host.accountStatus()
+    const { lastFolder } = await host.settings.get()
+    if (!lastFolder) return null
+    if ((await readFile(file, 'utf8').catch(() => '')) === lastFolder)
+      refuse(
+        `“${bookName(lastFolder)}” did not finish opening last time, so it was left closed. File > Open Book… tries again.`,
+      )
+    if (!host.window.get()) return null
+    begun = true
+    mark(lastFolder)
+    return openProject(host, lastFolder).catch(() => {
+      mark(undefined)
+      return null
+    })
+  })
+
+  host.on('book-drawn', () => mark(undefined))
+  // No hang: the author only left before the page was drawn.
+  host.window.onClosed((responsive) => begun && responsive && mark(undefined))
 }
 
 function windowTitle({ title, house, handoff }: ProjectRecord): string {
@@ -72,14 +97,7 @@ export function registerOpening(host: Host, importOffer: ImportOffer): void {
     return importDraft ? { importDraft } : openProject(host, folder)
   })
 
-  host.handle('reopen-last-folder', async () => {
-    // The settings are those of the account that is signed in only once its status is known.
-    await host.accountStatus()
-    const { lastFolder } = await host.settings.get()
-    return lastFolder ? reopen(host, lastFolder) : null
-  })
-
-  host.on('book-drawn', () => endReopening(host))
+  registerReopening(host)
 
   host.handle('open-book-above', async () => {
     const project = book.get()

@@ -33,7 +33,7 @@ export interface MainWindow {
   /** Lets the page save first. */
   reload(): void
   onShown(follower: () => void): void
-  onClosed(follower: () => void): void
+  onClosed(follower: (responsive: boolean) => void): void
 }
 
 interface Needs {
@@ -52,7 +52,7 @@ export function makeMainWindow(
 ): MainWindow {
   let live: { window: ShellWindow; protocol: CloseProtocol } | undefined
   let creating: Promise<void> | undefined
-  const followers: Record<'shown' | 'closed', (() => void)[]> = { shown: [], closed: [] }
+  const followers: { shown: (() => void)[]; closed: ((responsive: boolean) => void)[] } = { shown: [], closed: [] }
 
   async function createWindow(): Promise<void> {
     const { theme, textSize = 1 } = await settings.get()
@@ -82,10 +82,10 @@ export function makeMainWindow(
     for (const follower of followers.shown) follower()
   }
 
-  function onClosed(): void {
+  function onClosed(responsive: boolean): void {
     live?.protocol.end()
     live = undefined
-    for (const follower of followers.closed) follower()
+    for (const follower of followers.closed) follower(responsive)
     quitting.resume()
   }
 
