@@ -1,5 +1,7 @@
 // The names of the files that leave the application: interiors, e-books, covers, Word files.
 
+import { dayString } from './days'
+
 /** The longest title, or author, in a file's name. */
 export const TITLE_CHARS = 40
 
@@ -27,7 +29,7 @@ export function stamp(when: Date): { day: string; time: string } {
   const two = (figure: number) => String(figure).padStart(2, '0')
   const hour = when.getHours()
   return {
-    day: `${when.getFullYear()}-${two(when.getMonth() + 1)}-${two(when.getDate())}`,
+    day: dayString(when),
     time: `${two(hour % 12 || 12)}${two(when.getMinutes())}${hour < 12 ? 'am' : 'pm'}`,
   }
 }

@@ -1,4 +1,9 @@
-import { basename, dirname, join, resolve } from 'node:path'
+import { basename, dirname, resolve } from 'node:path'
+import { nameForDisk } from '../../shared/book/names'
+import { MAX_NEW_NAME_BYTES } from '../files/freeName'
+import { cutToBytes } from '../files/writeAtomic'
+
+const MAX_FOLDER_NAME = 100
 
 let root: string | undefined
 
@@ -11,14 +16,10 @@ export function journalsRoot(): string | undefined {
   return root
 }
 
-export function journalFolderFor(name: string): string | undefined {
-  const safe = name
-    .replace(/[\\/:*?"<>|]/g, '')
-    .trim()
-    .slice(0, 100)
-  const folder = root && join(root, safe)
-  // An empty name, "." or ".." would resolve to the root itself or its parent.
-  return folder && isJournalFolder(folder) ? folder : undefined
+/** May be empty. It has no dot in front, where it would hide the folder, nor at the end, which Windows cannot open. */
+export function folderNameFor(name: string): string {
+  const cut = [...nameForDisk(name)].slice(0, MAX_FOLDER_NAME).join('')
+  return cutToBytes(cut, MAX_NEW_NAME_BYTES).replace(/[.\s]+$/, '')
 }
 
 export function isJournalFolder(folder: string): boolean {

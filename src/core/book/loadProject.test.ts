@@ -5,7 +5,7 @@ import { chapterFiles, pageNames, tempBook } from '../../../test/support/tempBoo
 import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
 import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
 import { assertBookFile } from './bookPaths'
-import { journalFolderFor, setJournalsRoot } from './journals'
+import { setJournalsRoot } from './journals'
 import { rememberPage } from './lastPage'
 import { loadProject } from './loadProject'
 import { latestPublished } from './published'
@@ -119,8 +119,7 @@ test('a folder directly inside the journals root has private pages only', async 
   const journals = tempFolder(pages('Book/Journal/Monday.md', 'Book/Chapters/A.md', 'Book/Chapters/_ideas.md'))
   setJournalsRoot(journals)
   onTestFinished(() => setJournalsRoot(''))
-  expect(journalFolderFor('..')).toBeUndefined()
-  expect(await loadProject(journalFolderFor('Book?')!)).toMatchObject({
+  expect(await loadProject(join(journals, 'Book'))).toMatchObject({
     journalOnly: true,
     chapters: [],
     journal: [{ name: 'Monday' }],

@@ -6,6 +6,7 @@ import type { BookJson } from '../../shared/book/bookJson'
 import { cleanMeta } from '../../shared/book/details/cleanMeta'
 import { type BookMeta, EMPTY_META } from '../../shared/book/details/details'
 import { entryOf, fileNameOf, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
+import type { BookFormat } from '../../shared/book/formats'
 import { cleanName, isWorkingName, nameKey, nameOrUntitled } from '../../shared/book/names'
 import { cleanPage } from '../../shared/book/pages/newPage'
 import { FRONT_ORDER, type FrontKind, isFrontKind, type NewPage, type PageSection } from '../../shared/book/pages/pages'
@@ -39,6 +40,8 @@ import { inSlices } from './inSlices'
 export interface BookOrder {
   meta: unknown
   pages: unknown
+  /** Of `pages`, when there is no draft to tell it. Markdown by default. */
+  format?: BookFormat
   draft?: DraftInspection
   fixes?: DraftFixes | null
   plan?: ImportPlan
@@ -144,7 +147,7 @@ function bookJsonOf(written: readonly (PageToWrite & { file: string })[], order:
   const parts = names(drafted.filter((page) => page.isPart))
   return compact({
     version: 1,
-    format: order.draft?.format ?? 'markdown',
+    format: order.draft?.format ?? order.format ?? 'markdown',
     folders: NEW_BOOK_FOLDERS,
     order: [
       ...front.map(([name]) => name),

@@ -13,13 +13,11 @@ import {
 import type { PageChoice } from '../../shared/book/pages/pageChoices'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
+import { JOURNAL_ONLY } from '../../shared/shelf/journals'
 import { asRecord, plainText } from '../../shared/values'
 import type { Host } from '../host'
 import type { KeptMarks } from './keptMarks'
 import { pageMenu } from './pageMenu'
-
-export const JOURNAL_ONLY =
-  'A journal holds journal entries only. To write chapters, start a book (File > New Book), or make this journal into one (Dashboard > Journals > Make It a Book).'
 
 /** Channels that create, rename, move and mark pages. The operations validate their arguments. */
 export function registerPageCommands({ book, handle, window }: Host, marks: KeptMarks): void {

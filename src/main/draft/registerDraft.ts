@@ -19,10 +19,10 @@ import { cleanHeadings, cleanImportPlan, FRONT_TO, isForOtherFiles } from '../..
 import { incomingPages, previewLines } from '../../shared/draft/incomingPages'
 import type { DraftPicturesReport } from '../../shared/draft/pictures'
 import { errorText, refuse } from '../../shared/errors'
+import { JOURNAL_ONLY } from '../../shared/shelf/journals'
 import { oneOf } from '../../shared/values'
 import { openDialogStart } from '../book/dialogs'
 import { type ImportOffer, openProject } from '../book/openBook'
-import { JOURNAL_ONLY } from '../book/pageCommands'
 import { choosePicture } from '../book/pictureCommands'
 import type { Host } from '../host'
 

@@ -14,6 +14,7 @@ import { type NoticesSlice, noticesSlice } from './notices'
 import { type PanesSlice, panesSlice } from './panes'
 import { type ProfileSlice, profileSlice } from './profile'
 import { type SettingsSlice, settingsSlice } from './settings'
+import { type TodaySlice, todaySlice } from './today'
 import { type ViewSlice, viewSlice } from './view'
 import { type ZoomSlice, zoomSlice } from './zoom'
 
@@ -30,6 +31,7 @@ export interface Root
     PanesSlice,
     ProfileSlice,
     SettingsSlice,
+    TodaySlice,
     ViewSlice,
     ZoomSlice {
   api: Api
@@ -68,6 +70,7 @@ export function createRootStore(api: Api): RootStore {
       ...panesSlice(tools),
       ...profileSlice(tools),
       ...settingsSlice(tools),
+      ...todaySlice(),
       ...viewSlice(tools),
       ...zoomSlice(tools),
     }

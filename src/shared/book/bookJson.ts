@@ -40,6 +40,8 @@ export interface BookJson extends PagePlaces, PageMarks {
   sentVersion?: number
   challenge?: WritingChallenge
   shelf?: ShelfMark
+  /** Marks a journal as the club's journal of that year. */
+  club?: { year: number }
   pageSetup: PageSetup
   style: BookStyle
   /** The Book Details as they are stored, with the book's `id`. Loading makes a `BookMeta` of them. */

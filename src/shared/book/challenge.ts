@@ -1,3 +1,4 @@
+import { isDay } from '../days'
 import { asRecord, clamp, isNumber } from '../values'
 
 export interface WritingChallenge {
@@ -9,17 +10,21 @@ export interface WritingChallenge {
   baseline: number
 }
 
+export const CHALLENGE_DEFAULTS = { days: 90, words: 50_000 }
+export const MAX_CHALLENGE_DAYS = 730
+export const LEAST_CHALLENGE_WORDS = 100
+
 function whole(value: unknown, least: number, most: number, fallback: number): number {
   return isNumber(value) ? clamp(Math.round(value), least, most) : fallback
 }
 
 export function cleanChallenge(value: unknown): WritingChallenge | undefined {
   const { start, days, words, baseline } = asRecord(value)
-  if (typeof start !== 'string' || !/^\d{4}-\d\d-\d\d$/.test(start)) return undefined
+  if (!isDay(start)) return undefined
   return {
     start,
-    days: whole(days, 1, 730, 90),
-    words: whole(words, 100, 2_000_000, 50_000),
+    days: whole(days, 1, MAX_CHALLENGE_DAYS, CHALLENGE_DEFAULTS.days),
+    words: whole(words, LEAST_CHALLENGE_WORDS, 2_000_000, CHALLENGE_DEFAULTS.words),
     baseline: whole(baseline, 0, 5_000_000, 0),
   }
 }

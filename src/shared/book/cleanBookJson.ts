@@ -1,6 +1,6 @@
 import { cleanStyle } from '../bookStyle/cleanStyle'
 import { cleanShelfMark } from '../shelf/shelfMark'
-import { asList, asRecord, asText, compact, isWhole, oneOf } from '../values'
+import { asList, asRecord, asText, compact, isWhole, oneOf, plainText } from '../values'
 import type { BookJson, BookNamed } from './bookJson'
 import { cleanChallenge } from './challenge'
 import { type BookFolders, NEW_BOOK_FOLDERS, safeFolder } from './folders'
@@ -51,6 +51,11 @@ export function cleanNamed(value: unknown): BookNamed | undefined {
   return folder ? compact({ folder, draft: clean(stored.draft) || undefined }) : undefined
 }
 
+function cleanClubMark(value: unknown): BookJson['club'] {
+  const year = Number(plainText(asRecord(value).year))
+  return isWhole(year, 1) ? { year } : undefined
+}
+
 function leavesBook(path: unknown): boolean {
   return /^[\\/]|^[a-z]:|(^|[\\/])\.\.?($|[\\/])/i.test(asText(path))
 }
@@ -75,6 +80,7 @@ export function cleanBookJson(value: unknown): BookJson {
     sentVersion: isWhole(raw.sentVersion, 1) ? Math.min(raw.sentVersion, MAX_SENT_VERSION) : undefined,
     challenge: cleanChallenge(raw.challenge),
     shelf: cleanShelfMark(raw.shelf, raw.done),
+    club: cleanClubMark(raw.club),
     parts: Array.isArray(raw.parts) ? cleanNames(raw.parts) : undefined,
     plain: unlessEmpty(cleanNames(raw.plain)),
     starts: unlessEmpty(cleanMap(raw.starts, cleanPageStart)),

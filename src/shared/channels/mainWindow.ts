@@ -6,6 +6,7 @@ import * as cover from './cover'
 import * as draft from './draft'
 import * as exchange from './exchange'
 import * as house from './house'
+import * as journals from './journals'
 import * as news from './news'
 import * as orders from './orders'
 import * as print from './print'
@@ -25,6 +26,7 @@ export const MAIN_CHANNELS = {
     ...print.requests,
     ...cover.requests,
     ...shelf.requests,
+    ...journals.requests,
     ...exchange.requests,
     ...ai.requests,
     ...house.requests,

@@ -1,0 +1,179 @@
+// The author's journals: private books that hold only entries, each a folder of the journals folder.
+
+import { constants, copyFile, mkdir, readdir, stat } from 'node:fs/promises'
+import { dirname, join, posix } from 'node:path'
+import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
+import { nameOrUntitled } from '../../shared/book/names'
+import { IMAGE_EXTS } from '../../shared/book/pictures/pictures'
+import type { ProjectRecord } from '../../shared/book/project'
+import { COMMENT_RE } from '../../shared/book/text/looksClassic'
+import { namedPictures, partsOf } from '../../shared/draft/pictures'
+import { refuse } from '../../shared/errors'
+import { makeQueue } from '../../shared/queue'
+import { cleanJournalName, type JournalSummary, sameJournalName } from '../../shared/shelf/journals'
+import { folderNameFor, isJournalFolder, journalsRoot } from '../book/journals'
+import { loadProject } from '../book/loadProject'
+import { readPageText } from '../book/pages/pageStore'
+import { readBookJson, updateBookJson } from '../book/settings/bookJsonFile'
+import { createBookIn } from '../draft/createBook'
+import { freeName, namesIn } from '../files/freeName'
+import { realPathInside } from '../files/insideFolder'
+import { exists } from '../files/rename'
+
+const MY_JOURNAL_TITLE = 'My Journal'
+const CLUB_NAME = 'Lantern Circle'
+
+/** From the check of a name to its use, so that two requests at once cannot make two journals of one name. */
+const oneAtATime = makeQueue()
+
+async function madeRoot(): Promise<string> {
+  const root = journalsRoot() ?? refuse('Where your journals are kept is not known yet.')
+  await mkdir(root, { recursive: true })
+  return root
+}
+
+const isWord = (piece: string) => /[\p{L}\p{N}]/u.test(piece)
+
+async function summaryOf(folder: string): Promise<JournalSummary> {
+  const { meta, journal } = await loadProject(folder)
+  const summary = { folder, title: meta.title, entries: journal.length, words: 0, changedAt: 0 }
+  for (const { file } of journal) {
+    const [text, stats] = await Promise.all([
+      readPageText(folder, file).catch(() => ''),
+      stat(join(folder, file)).catch(() => undefined),
+    ])
+    summary.words += text.replace(COMMENT_RE, ' ').split(/\s+/).filter(isWord).length
+    summary.changedAt = Math.max(summary.changedAt, stats?.mtimeMs ?? 0)
+  }
+  return summary
+}
+
+/** The one that was written in last comes first. A folder that does not load is left out. */
+export async function listJournals(): Promise<JournalSummary[]> {
+  const root = await madeRoot()
+  const entries = await readdir(root, { withFileTypes: true }).catch(() => [])
+  const folders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(root, name))
+  const found = await Promise.all(folders.filter(isJournalFolder).map((folder) => summaryOf(folder).catch(() => [])))
+  return found.flat().sort((a, b) => b.changedAt - a.changedAt || a.title.localeCompare(b.title))
+}
+
+/** Why a new journal, or the one in `renamed`, cannot have this name. Empty when it can. */
+export async function journalNameProblem(name: unknown, renamed?: string): Promise<string> {
+  const folderName = folderNameFor(cleanJournalName(name))
+  if (!folderName) return 'Give the journal a name.'
+  const twin = (await listJournals()).find(({ folder, title }) => folder !== renamed && sameJournalName(title, name))
+  if (twin) return `You already have a journal named “${twin.title}”. Choose another name.`
+  // A renamed journal stays in its folder.
+  if (!renamed && (await exists(join(await madeRoot(), folderName))))
+    return `There is already a folder named “${folderName}” where your journals are kept. Choose another name.`
+  return ''
+}
+
+function refuseIf(problem: string): void {
+  if (problem) refuse(problem)
+}
+
+async function setUpJournal(folderName: string, title: string): Promise<string> {
+  const folder = join(await madeRoot(), folderName)
+  await mkdir(folder)
+  await mkdir(join(folder, NEW_BOOK_FOLDERS.journal))
+  await updateBookJson(folder, (book) => ({ ...book, folders: NEW_BOOK_FOLDERS, format: 'markdown', meta: { title } }))
+  return folder
+}
+
+/** Returns its folder. */
+export function newJournal(name: unknown): Promise<string> {
+  return oneAtATime(async () => {
+    refuseIf(await journalNameProblem(name))
+    const title = cleanJournalName(name)
+    return setUpJournal(folderNameFor(title), title)
+  })
+}
+
+export function renameJournal(folder: string, name: unknown): Promise<void> {
+  return oneAtATime(async () => {
+    refuseIf(await journalNameProblem(name, folder))
+    await updateBookJson(folder, (book) => ({ ...book, meta: { ...book.meta, title: cleanJournalName(name) } }))
+  })
+}
+
+/** Nobody can be asked for another name here, so a folder that is taken (by a renamed journal) gives a numbered one. */
+async function findOrMake(journals: JournalSummary[], title: string): Promise<string> {
+  const found = journals.find((journal) => sameJournalName(journal.title, title))
+  return found?.folder ?? setUpJournal(freeName(await namesIn(await madeRoot()), title, ''), title)
+}
+
+export function myJournalFolder(): Promise<string> {
+  return oneAtATime(async () => findOrMake(await listJournals(), MY_JOURNAL_TITLE))
+}
+
+/** The club's journal for the year of `month` (2026-02). Its mark in book.json finds it again under any title. */
+export function clubJournalFolder(month: string): Promise<string> {
+  return oneAtATime(async () => {
+    const year = Number(/^\d{4}/.exec(month)?.[0] ?? refuse('That month is not known.'))
+    const journals = await listJournals()
+    for (const { folder } of journals) {
+      const book = await readBookJson(folder).catch(() => undefined)
+      if (book?.club?.year === year) return folder
+    }
+    const folder = await findOrMake(journals, `${CLUB_NAME} ${year}`)
+    await updateBookJson(folder, (book) => ({ ...book, club: { year } }))
+    return folder
+  })
+}
+
+/** Where a book made from a journal goes, and the titles that it must not have. */
+export interface BookPlace {
+  parent: string
+  shelfTitles: string[]
+}
+
+/** Why a book made from a journal cannot have this name. Empty when it can. */
+export async function bookNameProblem({ parent, shelfTitles }: BookPlace, name: unknown): Promise<string> {
+  const folderName = folderNameFor(cleanJournalName(name))
+  if (!folderName) return 'Give the book a name.'
+  if (await exists(join(parent, folderName)))
+    return `There is already a folder named “${folderName}” where your books are kept. Choose another name.`
+  const twin = shelfTitles.find((title) => sameJournalName(title, name))
+  return twin ? `You already have a book named “${twin}” on your shelf. Choose another name.` : ''
+}
+
+/** Only those that the text names: the journal's other pictures are private, and a book's may be sent to others. */
+async function copyNamedPictures(journal: ProjectRecord, book: string, text: string): Promise<void> {
+  const { illus, images } = namedPictures(text)
+  const bases = [['illustrations', illus] as const, ['chapters', images] as const]
+  for (const [base, names] of bases) {
+    for (const name of names) {
+      const path = partsOf(name)?.join('/')
+      if (!path || !IMAGE_EXTS.includes(posix.extname(path).toLowerCase())) continue
+      try {
+        const from = await realPathInside(journal.folder, posix.join(journal.folders[base], path))
+        const to = await realPathInside(book, posix.join(NEW_BOOK_FOLDERS[base], path))
+        if (!from || !to) continue
+        await mkdir(dirname(to), { recursive: true })
+        await copyFile(from, to, constants.COPYFILE_EXCL)
+      } catch {
+        // The book exists by now. A picture that it lacks is reported when it opens.
+      }
+    }
+  }
+}
+
+/** Makes a new book whose chapters are the entries, and returns its folder. The journal is only read. */
+export async function journalToBook(
+  journal: ProjectRecord,
+  place: BookPlace,
+  name: unknown,
+  author: string,
+): Promise<string> {
+  refuseIf(await bookNameProblem(place, name))
+  if (journal.journal.length === 0)
+    refuse('This journal has no entries yet. Write one first, then make it into a book.')
+  const pages = []
+  for (const entry of journal.journal)
+    pages.push({ name: nameOrUntitled(entry.name), text: await readPageText(journal.folder, entry.file) })
+  const title = cleanJournalName(name)
+  const { root } = await createBookIn(place.parent, title, { meta: { title, author }, pages, format: journal.format })
+  for (const { text } of pages) await copyNamedPictures(journal, root, text)
+  return root
+}

@@ -1,0 +1,80 @@
+import { isJournalFolder } from '../../core/book/journals'
+import { loadProject } from '../../core/book/loadProject'
+import {
+  type BookPlace,
+  bookNameProblem,
+  journalNameProblem,
+  journalToBook,
+  listJournals,
+  myJournalFolder,
+  newJournal,
+  renameJournal,
+} from '../../core/shelf/journals'
+import { refuse } from '../../shared/errors'
+import { JOURNAL_CHOICES } from '../../shared/shelf/journals'
+import { oneOf } from '../../shared/values'
+import { confirmed, newBooksFolder } from '../book/dialogs'
+import { openProject } from '../book/openBook'
+import type { Host } from '../host'
+import { shelfTitles } from './shelfTitles'
+
+function ownJournal(folder: unknown): string {
+  return typeof folder === 'string' && isJournalFolder(folder) ? folder : refuse('That is not one of your journals.')
+}
+
+export function registerJournals(host: Host): void {
+  const { book, handle } = host
+  const isOpen = (folder: string) => book.get()?.folder === folder
+
+  async function bookPlace(): Promise<BookPlace> {
+    return { parent: await newBooksFolder(host), shelfTitles: await shelfTitles(host.settings) }
+  }
+
+  handle('journals-list', listJournals)
+  handle('journal-name-check', (name) => journalNameProblem(name))
+  handle('journal-rename-check', (folder, name) => journalNameProblem(name, ownJournal(folder)))
+  handle('journal-book-name-check', async (name) => bookNameProblem(await bookPlace(), name))
+  handle('journal-new', async (name) => openProject(host, await newJournal(name)))
+  handle('journal-open', (folder) => openProject(host, ownJournal(folder)))
+  handle('open-my-journal', async () => openProject(host, await myJournalFolder()))
+
+  handle('journal-rename', async (folder, name) => {
+    await renameJournal(ownJournal(folder), name)
+    return isOpen(folder) ? openProject(host, folder) : null
+  })
+
+  handle('journal-make-book', async (folder, name) => {
+    const journal = await loadProject(ownJournal(folder))
+    const author = ((await host.account.currentProfile()).name || journal.meta.author).slice(0, 200)
+    return openProject(host, await journalToBook(journal, await bookPlace(), name, author))
+  })
+
+  handle('journal-menu', async (folder) => {
+    const { journal: entries } = await loadProject(ownJournal(folder))
+    const chosen = await host.window
+      .get()
+      ?.popUpMenu([
+        { id: 'rename', label: 'Rename…' },
+        { id: 'book', label: 'Make It a Book…', disabled: entries.length === 0 },
+        'separator',
+        { id: 'trash', label: 'Move to Trash…' },
+      ])
+    return oneOf(JOURNAL_CHOICES, chosen) ?? null
+  })
+
+  handle('journal-trash', async (folder) => {
+    const { meta } = await loadProject(ownJournal(folder))
+    const agreed = await confirmed(host, {
+      kind: 'warning',
+      message: `Move the journal “${meta.title}” to the Trash?`,
+      detail: 'Its entries go with it. You can take it back out of the Trash until you empty it.',
+      buttons: ['Move to Trash', 'Keep It'],
+      defaultButton: 1,
+    })
+    if (!agreed) return false
+    // First: Windows cannot move a folder that is being watched.
+    if (isOpen(folder)) book.set(undefined)
+    await host.shell.trash(folder)
+    return true
+  })
+}

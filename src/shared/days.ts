@@ -1,0 +1,33 @@
+// Calendar days, written 2026-02-01. They are moved in UTC, where no change of summer time makes a day 23 hours long.
+
+const DAY_MS = 86_400_000
+
+export function isDay(value: unknown): value is string {
+  return typeof value === 'string' && /^\d{4}-\d\d-\d\d$/.test(value)
+}
+
+/** The day on the author's own clock. */
+export function dayString(time = new Date()): string {
+  return utcDay(Date.UTC(time.getFullYear(), time.getMonth(), time.getDate()))
+}
+
+const utcDay = (time: number) => new Date(time).toISOString().slice(0, 10)
+
+function utcTime(day: string): number {
+  const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
+  return Date.UTC(year, month - 1, date)
+}
+
+export function addDays(day: string, days: number): string {
+  return utcDay(utcTime(day) + days * DAY_MS)
+}
+
+/** Negative when `to` is the earlier one. */
+export function daysBetween(from: string, to: string): number {
+  return (utcTime(to) - utcTime(from)) / DAY_MS
+}
+
+/** In the user's locale. */
+export function dayText(day: string, form: Intl.DateTimeFormatOptions = { month: 'short', day: 'numeric' }): string {
+  return new Date(utcTime(day)).toLocaleDateString(undefined, { ...form, timeZone: 'UTC' })
+}
