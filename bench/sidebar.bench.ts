@@ -2,19 +2,13 @@
 import { test } from 'vitest'
 import { launchApp } from '../test/support/launchApp'
 import { chapterFiles, tempBook } from '../test/support/tempBook'
+import { longestTaskOf } from './longestTask'
 import { report } from './ratio'
 
 const LONG_TASK_MS = 50
 /** Long enough for the watcher to have the book read again. */
 const AFTERMATH_MS = 1000
 const NAMES = Array.from({ length: 1000 }, (_, index) => (index % 500 ? `Page ${index}` : `Part ${index / 500 + 1}`))
-
-interface TraceEvent {
-  tid: number
-  /** Microseconds. */
-  tdur?: number
-  args?: { name?: string }
-}
 
 test('the sidebar of 1,000 pages', async () => {
   const keys = { order: NAMES.map((name) => `${name}.md`), parts: ['Part 1.md', 'Part 2.md'] }
@@ -42,16 +36,8 @@ test('the sidebar of 1,000 pages', async () => {
     await frame.mouse.up()
   }
 
-  /** In the thread's own time, from a trace: on a busy machine the clock would count other programs too. */
   async function longestTask(name: string, work: () => Promise<unknown>) {
-    const browser = frame.context().browser()!
-    await browser.startTracing(frame, { categories: ['toplevel', '__metadata'] })
-    await work()
-    await frame.waitForTimeout(AFTERMATH_MS)
-    const events: TraceEvent[] = JSON.parse(String(await browser.stopTracing())).traceEvents
-    const threads = events.filter(({ args }) => args?.name === 'CrRendererMain').map(({ tid }) => tid)
-    const tasks = events.filter(({ tid }) => threads.includes(tid))
-    const longest = tasks.reduce((longest, { tdur = 0 }) => Math.max(longest, tdur), 0) / 1000
+    const longest = await longestTaskOf(frame, () => work().then(() => frame.waitForTimeout(AFTERMATH_MS)))
     report(`the longest task while a sidebar of 1,000 pages ${name}`, longest, LONG_TASK_MS, 1)
   }
 

@@ -1,6 +1,7 @@
 import { setJournalsRoot } from '../core/book/journals'
 import type { Shell } from '../desktop/port'
 import { registerAccount, registerProfilePhoto } from './account/registerAccount'
+import { registerProposals } from './ai/registerProposals'
 import { registerBook } from './book/registerBook'
 import { registerCover } from './cover/registerCover'
 import { registerDraft } from './draft/registerDraft'
@@ -40,6 +41,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerProgress(host)
   registerJournals(host)
   registerEbook(host)
+  registerProposals(host)
   registerCover(host)
   await registerMenu(host)
   await host.window.ensure()

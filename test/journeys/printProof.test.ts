@@ -75,7 +75,7 @@ test('the proof shows the finished pages, keeps its place through a refresh, and
   await ask(app, 'refreshPrintProof', job({ missingFonts: ['Gone'], noPublish: true }))
   expect(await page.getByRole('alert').innerText()).toMatch(/^MISSING FONT: Gone/)
   expect(await hasInk(12)).toBe(true)
-  expect(await page.getByRole('toolbar').innerText()).toMatch(/80%\s+\+\s+Exit$/)
+  expect(await page.getByRole('toolbar').innerText()).toMatch(/80%\s+\+\s+Kindle eBook View\s+Exit$/)
   await pageNow().toBe('12')
 
   await frame.keyboard.press('Escape').catch(() => {})

@@ -6,6 +6,7 @@ import { bleedCutVars } from '../../shared/print/figures'
 import type { SavePdfResult } from '../../shared/print/homePrint'
 import type { Layout, PrintJob } from '../../shared/print/job'
 import { PROOF_SCHEME, type Proof, type ProofStage } from '../../shared/print/proof'
+import type { MenuCommand } from '../../shared/shell/menu'
 import { makeChannels } from '../channels'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
@@ -42,12 +43,13 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
     window?.close()
   }
 
-  function handOverToPublish(): void {
+  /** False without a main window. */
+  function handOver(command: MenuCommand): boolean {
     const main = host.window.get()
-    if (!main) return
+    if (!main) return false
     host.showWindow(main)
-    host.window.send('menu', 'publish-print')
-    close()
+    host.window.send('menu', command)
+    return true
   }
 
   /** Byte ranges of an earlier job's file are refused, since their offsets do not fit this one. */
@@ -70,7 +72,8 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
   const { on, handle, dispatch } = makeChannels<ProofChannels>()
   on('print-ready', tell)
   on('print-exit', close)
-  on('print-publish', handOverToPublish)
+  on('print-publish', () => handOver('publish-print') && close())
+  on('print-kindle-view', () => handOver('kindle-proof'))
   on('print-now', () => printNow().catch(logFailure))
   handle('print-save-pdf', savePdf)
 

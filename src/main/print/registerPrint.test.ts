@@ -181,6 +181,13 @@ describe('the proof', () => {
     await expect.poll(() => pages.map(({ closed }) => closed)).toEqual([true])
   })
 
+  test('Kindle eBook View opens in the main window, and the proof stays', async () => {
+    const { window, proof, printApi } = await openProof()
+    printApi.printKindleView()
+    await expect.poll(() => window.events('menu')).toEqual(['kindle-proof'])
+    expect(proof.closed).toBe(false)
+  })
+
   test('it closes when another book is opened, and with the main window', async () => {
     const [first, second] = [await openProof(), await openProof()]
     await first.openBook()

@@ -8,6 +8,10 @@ import { Bar } from '../design/messages'
 import { useRoot } from '../root/useRoot'
 import { detailsOf, notSavedSays, shownDetails } from './state'
 
+/** Widths of the boxes for a number and for an ISBN. */
+export const NARROW = 96
+export const ISBN_WIDTH = 192
+
 export function useDetails() {
   return [useRoot(shownDetails), useRoot((root) => detailsOf(root).updateDetails)] as const
 }

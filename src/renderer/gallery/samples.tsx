@@ -7,6 +7,7 @@ import { Check, ColorField, ColorWell, Field, Input, SearchInput, Select, Slider
 import { Icon } from '../design/Icon'
 import { Bar, Empty, Waiting } from '../design/messages'
 import { Choices, Picks, Sections, Tabs, Tiles } from '../design/OneOf'
+import { PageJump } from '../design/PageJump'
 import { Menu, Popover } from '../design/Popover'
 import { Problem } from '../design/Problem'
 import { ConfirmQuestion, NameQuestion } from '../design/questions'
@@ -83,6 +84,7 @@ const LAYOUTS = Object.entries({ Above: 'M4 3h16v10H4z', Below: 'M4 11h16v10H4z'
 function ChoiceSamples() {
   const [copy, setCopy] = useState(false)
   const size = useValue(22)
+  const page = useValue(88)
   const softness = useValue(40)
   const color = useValue('#1d3b42')
   return (
@@ -127,6 +129,7 @@ function ChoiceSamples() {
             {...size}
           />
           <Stepper label="Margin" min={0.3} max={2} step={0.05} unit="in" {...useValue(0.75)} />
+          <PageJump page={page.value} pages={214} onGo={(to) => to >= 1 && to <= 214 && page.onChange(to)} />
         </div>
         <Slider label="Softness" min={0} max={100} shows={`${softness.value}%`} {...softness} />
       </div>

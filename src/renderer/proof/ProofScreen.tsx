@@ -7,9 +7,9 @@ import { clamp } from '../../shared/values'
 import { Button } from '../design/Button'
 import { Icon } from '../design/Icon'
 import { Bar, Waiting } from '../design/messages'
+import { PageJump } from '../design/PageJump'
 import { useAttempt } from '../design/useAttempt'
 import { Desk, type DeskHandle } from './Desk'
-import { PageJump } from './PageJump'
 
 const ZOOM = { first: 0.7, least: 0.3, most: 2, step: 0.1 }
 
@@ -102,6 +102,19 @@ export function ProofScreen() {
     [pages],
   )
 
+  useEffect(() => {
+    if (pages === 0) return
+    const keys: Record<string, number> = { Home: 1, End: pages, PageUp: page - 1, PageDown: page + 1 }
+    function onKey(event: KeyboardEvent) {
+      const to = keys[event.key]
+      if (to === undefined || event.target instanceof HTMLInputElement) return
+      event.preventDefault()
+      goTo(to)
+    }
+    addEventListener('keydown', onKey)
+    return () => removeEventListener('keydown', onKey)
+  }, [page, pages, goTo])
+
   const fail = useCallback((failure: unknown) => {
     const error = `The pages could not be shown. ${errorText(failure)}`
     setProof((shown) => shown && { ...shown, stage: 'failed', error })
@@ -133,6 +146,7 @@ export function ProofScreen() {
           {zoomButton('+', 'Larger', ZOOM.step)}
         </div>
         {proof?.local && <HomeButtons ready={!!ready} onSaved={setSaved} />}
+        {proof && !proof.local && <Button onClick={() => printApi.printKindleView()}>Kindle eBook View</Button>}
         {proof && !proof.local && !proof.noPublish && (
           <button
             type="button"

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { PUBLIC_DOMAIN_HELP } from '../../shared/book/details/copyright'
 import type { BookMeta } from '../../shared/book/details/details'
 import { ISBN_HELP, isbnProblem } from '../../shared/book/details/isbn'
-import { BOOK_FILE, fileNameOf } from '../../shared/book/folders'
+import { fileNameOf } from '../../shared/book/folders'
 import { isSpiral } from '../../shared/book/paper/bindings'
 import type { ProjectRecord } from '../../shared/book/project'
 import { printCoverDrift } from '../../shared/cover/checks'
@@ -77,10 +77,6 @@ export function PublishChoice({ project: { meta, pageSetup }, target, onChoose, 
         {target === 'print' && <Problem tone="warning" says={drift} />}
         {printsIsbn && <Fact name="ISBN">{meta.isbn.trim() || <i>none yet</i>}</Fact>}
       </div>
-      <p className="note">
-        Book Details and covers cannot be edited in this version of the app yet. What is shown here comes from{' '}
-        {BOOK_FILE} in your book folder, and the file can be made without what is missing.
-      </p>
     </>
   )
 }

@@ -2,7 +2,16 @@ import { type ComponentType, createElement, type ReactElement } from 'react'
 import type { Root, SliceTools } from './store'
 
 export type DialogId =
-  'history' | 'link' | 'manageFonts' | 'new-book' | 'prepare' | 'print' | 'profile' | 'publish' | 'settings'
+  | 'history'
+  | 'kindle-proof'
+  | 'link'
+  | 'manageFonts'
+  | 'new-book'
+  | 'prepare'
+  | 'print'
+  | 'profile'
+  | 'publish'
+  | 'settings'
 
 /** A question calls this once, with null when it is cancelled. */
 interface Answerable<Answer> {

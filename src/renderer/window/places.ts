@@ -17,7 +17,9 @@ import { FindBar } from '../writing/FindBar'
 export const AREAS: Partial<Record<NavArea, { nav: AreaNav; Screen: ComponentType<{ row: string }> }>> = {}
 
 /** The tabs beside Chapters, mounted afresh for each book. `Controls` takes the sidebar's place while `onCover`. */
-export const BOOK_PAGES: Partial<Record<BookPage, { Screen: ComponentType; Controls?: ComponentType }>> = {}
+export const BOOK_PAGES: Partial<Record<BookPage, { Screen: ComponentType; Controls?: ComponentType }>> = {
+  details: { Screen: lazy(() => import('../details/BookDetailsSheet')) },
+}
 
 /** The right pane, mounted afresh for each book. `Strip` is a second row of tabs in the pane's head. */
 export const PANE_TABS: Partial<Record<PaneTab, { Body: ComponentType; Strip?: ComponentType }>> = {

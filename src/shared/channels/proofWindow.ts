@@ -10,6 +10,7 @@ export const PROOF_CHANNELS = {
   },
   messages: {
     'print-publish': message<() => void>(),
+    'print-kindle-view': message<() => void>(),
     'print-now': message<() => void>(),
     'print-exit': message<() => void>(),
     /** The page listens now, and is to be told how things stand. */

@@ -21,6 +21,7 @@ export const MINIMUM_AGE = 16
 export const KDP_HOST = 'kdp.amazon.com'
 export const KDP_SITE = `https://${KDP_HOST}`
 export const KDP_BOOKSHELF = `${KDP_SITE}/bookshelf`
+export const ISBN_SHOPS = { us: 'https://www.myidentifiers.com', uk: 'https://www.nielsenisbnstore.com' }
 
 /** These hosts, and those below them, open without a question. */
 export const OPEN_HOSTS = [

@@ -1,28 +1,19 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 
 interface Props {
   page: number
   pages: number
+  /** The keys that turn back and forward, for the tips. */
+  keys?: [string, string]
   /** May be given anything that was typed, also what is no number. */
   onGo(page: number): void
 }
 
-export function PageJump({ page, pages, onGo }: Props) {
+/** A page's number to type over, between the buttons that turn. Pages count from 1. */
+export function PageJump({ page, pages, keys: [back, forward] = ['Page Up', 'Page Down'], onGo }: Props) {
   /** What the box holds while it has the focus. Otherwise it follows the page. */
   const [held, setHeld] = useState<string>()
   const changed = useRef(false)
-
-  useEffect(() => {
-    const keys: Record<string, number> = { Home: 1, End: pages, PageUp: page - 1, PageDown: page + 1 }
-    function onKey(event: globalThis.KeyboardEvent) {
-      const to = keys[event.key]
-      if (to === undefined || event.target instanceof HTMLInputElement) return
-      event.preventDefault()
-      onGo(to)
-    }
-    addEventListener('keydown', onKey)
-    return () => removeEventListener('keydown', onKey)
-  }, [page, pages, onGo])
 
   function onBoxKey(event: KeyboardEvent<HTMLInputElement>) {
     if (event.key === 'Escape') {
@@ -38,17 +29,26 @@ export function PageJump({ page, pages, onGo }: Props) {
     setHeld(undefined)
   }
 
-  const step = (sign: string, title: string, to: number) => (
-    <button type="button" title={title} aria-label={title} onClick={() => onGo(to)}>
-      {sign}
-    </button>
-  )
+  const step = (sign: string, title: string, to: number) => {
+    const off = to === page || to < 1 || to > pages
+    return (
+      <button
+        type="button"
+        title={title}
+        aria-label={title}
+        aria-disabled={off || undefined}
+        onClick={() => off || onGo(to)}
+      >
+        {sign}
+      </button>
+    )
+  }
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring its own box into the toolbar
     <div className="stepper" role="group" aria-label="Go to page">
       {step('«', 'First page (Home)', 1)}
-      {step('‹', 'Previous page (Page Up)', page - 1)}
+      {step('‹', `Previous page (${back})`, page - 1)}
       <span className="count">1</span>
       <input
         className="input num"
@@ -68,7 +68,7 @@ export function PageJump({ page, pages, onGo }: Props) {
         onBlur={onLeave}
       />
       <span className="count">{pages}</span>
-      {step('›', 'Next page (Page Down)', page + 1)}
+      {step('›', `Next page (${forward})`, page + 1)}
       {step('»', 'Last page (End)', pages)}
     </div>
   )

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { titleOffer } from './titleOffer'
+
+test.each([
+  [{ folder: 'ms', draft: 'Tides' }, 'River', { draftTitle: 'Tides' }],
+  [{ folder: 'ms', draft: 'Tides' }, ' Tides ', { folderName: 'Tides' }],
+  [{ folder: 'ms' }, 'River: A Story?', { folderName: 'River A Story' }],
+  [{ folder: 'ms' }, 'Drafts', undefined],
+  [{ folder: 'ms' }, 'New Folder (2)', undefined],
+  [{ folder: 'ms' }, 'ms', undefined],
+  [{ folder: 'ms' }, '?', undefined],
+  [{ folder: 'renamed since' }, 'River', undefined],
+  [undefined, 'River', undefined],
+])('in the folder “ms”, named %j, the title “%s”', (named, title, offer) => {
+  expect(titleOffer({ named, title: 'ms' }, title)).toEqual(offer)
+})

@@ -1,0 +1,24 @@
+// What to offer when a new book's title, its draft's title and its folder's name have come apart.
+import { nameForDisk } from '../names'
+import type { ProjectRecord } from '../project'
+
+const VAGUE =
+  /^(manuscripts?|drafts?|chapters|(e-?)?books?|texts?|files|(my )?documents|downloads?|desktop|folder|imports?|te?mp|new folder( ?(\d+|\(\d+\)))?|untitled( folder)?( ?\d+)?)$/i
+
+function isVagueFolderName(name: string): boolean {
+  return VAGUE.test(name.trim())
+}
+
+type TitleOffer = { draftTitle: string } | { folderName: string }
+
+export function titleOffer(
+  { named, title: folder }: Pick<ProjectRecord, 'named' | 'title'>,
+  title: string,
+): TitleOffer | undefined {
+  if (named?.draft && named.draft !== title.trim()) return { draftTitle: named.draft }
+  const folderName = nameForDisk(title)
+  // A folder that the author has renamed herself is left alone.
+  if (named?.folder === folder && folderName && folderName !== folder && !isVagueFolderName(title))
+    return { folderName }
+  return undefined
+}
