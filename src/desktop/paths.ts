@@ -11,6 +11,7 @@ export interface SystemPaths {
   /** The folder in which every application has its data folder. */
   appData: string
   documents: string
+  desktop: string
   downloads: string
   pictures: string
 }
@@ -24,6 +25,7 @@ export function systemPaths(): SystemPaths {
     home: homedir(),
     appData: appData(),
     documents: userFolder('Documents'),
+    desktop: userFolder('Desktop'),
     downloads: userFolder('Downloads'),
     pictures: userFolder('Pictures'),
   }

@@ -10,6 +10,17 @@ export function makeQueue(): Queue {
   }
 }
 
+/** Like `Promise.all` over a `map`, with at most `width` items in work at a time. */
+export async function mapFew<T, R>(items: readonly T[], width: number, work: (item: T) => Promise<R>): Promise<R[]> {
+  const results: R[] = []
+  const waiting = items.entries()
+  const lane = async () => {
+    for (const [place, item] of waiting) results[place] = await work(item)
+  }
+  await Promise.all(Array.from({ length: width }, lane))
+  return results
+}
+
 /** One queue a key, forgotten when it runs empty. */
 export function makeQueues(): <T>(key: string, work: () => T | Promise<T>) => Promise<T> {
   const lasts = new Map<string, Promise<unknown>>()

@@ -44,6 +44,7 @@ export function testEnvironment({
       home,
       appData: join(home, 'AppData'),
       documents: join(home, 'Documents'),
+      desktop: join(home, 'Desktop'),
       downloads: join(home, 'Downloads'),
       pictures: join(home, 'Pictures'),
     },

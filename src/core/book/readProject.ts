@@ -71,20 +71,15 @@ function pageEntry(marks: PageMarks, file: string, kind: PageKind = 'chapter'): 
   return page
 }
 
-async function readPages(root: string, book: SetUpBook, list: Lister) {
-  const { chapters, journal, notes, parts = [] } = book.folders
+/** The pages of the chapters folder and its parts: the book's own in their order, and the working pages. */
+export async function readChapters(
+  book: SetUpBook,
+  list: Lister,
+): Promise<Record<'chapters' | 'working', PageEntry[]>> {
+  const { chapters, parts = [] } = book.folders
   const entriesIn = async (part: string) =>
     (await list(part ? inFolder(chapters, part) : chapters)).pages.map((name) => inFolder(part, name))
-  const pagesOf = (folder: string, names: string[]) => names.map((name) => pageEntry(book, inFolder(folder, name)))
-  const pagesIn = async (folder: string, isShared: boolean) =>
-    isShared ? [] : pagesOf(folder, (await list(folder)).pages)
-  const [entriesByFolder, journalPages, notesPages, extras] = await Promise.all([
-    Promise.all(['', ...parts].map(entriesIn)),
-    pagesIn(journal, journal === chapters),
-    pagesIn(notes, notes === chapters || notes === journal),
-    extraFolders(root, book.folders, list),
-  ])
-  const entries = entriesByFolder.flat()
+  const entries = (await Promise.all(['', ...parts].map(entriesIn))).flat()
   const isWorking = (entry: string) => isWorkingName(fileNameOf(entry))
   const order = inOrder(
     book.order,
@@ -92,8 +87,24 @@ async function readPages(root: string, book: SetUpBook, list: Lister) {
   )
   return {
     chapters: order.map((entry) => pageEntry(book, inFolder(chapters, entry), kindOf(book, entry))),
+    working: entries.filter(isWorking).map((entry) => pageEntry(book, inFolder(chapters, entry))),
+  }
+}
+
+async function readPages(root: string, book: SetUpBook, list: Lister) {
+  const { chapters, journal, notes } = book.folders
+  const pagesOf = (folder: string, names: string[]) => names.map((name) => pageEntry(book, inFolder(folder, name)))
+  const pagesIn = async (folder: string, isShared: boolean) =>
+    isShared ? [] : pagesOf(folder, (await list(folder)).pages)
+  const [bookPages, journalPages, notesPages, extras] = await Promise.all([
+    readChapters(book, list),
+    pagesIn(journal, journal === chapters),
+    pagesIn(notes, notes === chapters || notes === journal),
+    extraFolders(root, book.folders, list),
+  ])
+  return {
+    ...bookPages,
     journal: journalPages,
-    working: pagesOf(chapters, entries.filter(isWorking)),
     notes: notesPages,
     extras: extras.map(({ folder, pages }) => ({ folder, name: fileNameOf(folder), pages: pagesOf(folder, pages) })),
   }

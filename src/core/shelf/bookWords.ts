@@ -1,4 +1,7 @@
-import { readsAsChapter } from '../../shared/book/pages/pages'
+import type { Stats } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { type PageEntry, readsAsChapter } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { COMMENT_RE } from '../../shared/book/text/looksClassic'
 import { readPageText } from '../book/pages/pageStore'
@@ -11,9 +14,38 @@ function wordsIn(text: string): number {
   return pieces.filter((piece) => /[\p{L}\p{N}]/u.test(piece)).length
 }
 
+/** Differs after any write of the file, also one that puts the old modification time back. */
+export function fileStamp({ ino, size, mtimeMs, ctimeMs }: Stats): string {
+  return `${ino} ${size} ${mtimeMs} ${ctimeMs}`
+}
+
+type Pages = Pick<ProjectRecord, 'folder' | 'chapters'>
+type Counts = Map<string, { stamp: string; words: number }>
+
+/** The last count of each book, by page, so that only changed pages are read again. */
+const cache = new Map<string, Counts>()
+
+/** The book's words, and the latest modification time of its pages (0 without any). */
+export async function measurePages({ folder, chapters }: Pages): Promise<{ words: number; changed: number }> {
+  const before = cache.get(folder)
+  const counts: Counts = new Map()
+  let changed = 0
+
+  async function measure({ file, kind }: PageEntry): Promise<void> {
+    const stats = await stat(join(folder, file))
+    changed = Math.max(changed, stats.mtimeMs)
+    if (!readsAsChapter(kind)) return
+    const stamp = fileStamp(stats)
+    const known = before?.get(file)
+    counts.set(file, known?.stamp === stamp ? known : { stamp, words: wordsIn(await readPageText(folder, file)) })
+  }
+
+  await Promise.allSettled(chapters.map(measure))
+  cache.set(folder, counts)
+  return { words: [...counts.values()].reduce((sum, { words }) => sum + words, 0), changed }
+}
+
 /** The words of the chapters and the prologue. A page that cannot be read has none. */
-export async function bookWords({ folder, chapters }: ProjectRecord): Promise<number> {
-  const pages = chapters.filter(({ kind }) => readsAsChapter(kind))
-  const counts = await Promise.all(pages.map(({ file }) => readPageText(folder, file).then(wordsIn, () => 0)))
-  return counts.reduce((sum, count) => sum + count, 0)
+export async function bookWords(book: Pages): Promise<number> {
+  return (await measurePages(book)).words
 }

@@ -15,9 +15,9 @@ import { logFailure } from '../logFailure'
 import { rememberBook } from '../shelf/shelfList'
 import { chooseFolder, openDialogStart, pickFolder } from './dialogs'
 
-async function rememberOpened({ settings }: Host, { folder, journalOnly, house }: ProjectRecord): Promise<void> {
-  await settings.update({ lastFolder: folder })
-  if (!journalOnly && !house) await rememberBook(settings, folder)
+async function rememberOpened(host: Host, { folder, journalOnly, house }: ProjectRecord): Promise<void> {
+  await host.settings.update({ lastFolder: folder })
+  if (!journalOnly && !house) await rememberBook(host, folder)
 }
 
 /** Makes a folder the open book. When it fails, the book that was open stays open. */

@@ -1,15 +1,57 @@
-// The books on the account's shelf, as its settings keep them.
+// The books on the account's shelf, as its settings keep them. Entries are compared as exact strings.
 
-import { MAX_SHELF } from '../../shared/shelf/shelf'
+import { realpath, rm } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { readPlainFile } from '../../core/files/readPlainFile'
+import { parseRecord } from '../../core/files/recordStore'
+import { findBooks } from '../../core/shelf/findBooks'
+import { copyOf, translationOf } from '../../core/shelf/summary'
+import { refuse } from '../../shared/errors'
+import { isAbsolutePath, MAX_PATH, MAX_SHELF, NOT_ON_SHELF } from '../../shared/shelf/shelf'
+import { asList, asRecord } from '../../shared/values'
+import type { Host } from '../host'
+import { logFailure } from '../logFailure'
 import type { SettingsStore } from '../settings/settingsStore'
+import { bookFoldersOn, notSetAside, readBookFolders } from './bookFolders'
+
+type Shelf = Pick<Host, 'env' | 'settings'>
+
+const MAX_CONNECTOR_MADE = 50
+
+export async function onShelf(settings: SettingsStore, folder: string): Promise<boolean> {
+  return (await settings.get()).shelf.includes(folder)
+}
+
+export async function assertOnShelf(settings: SettingsStore, folder: string): Promise<void> {
+  if (!(await onShelf(settings, folder))) refuse(NOT_ON_SHELF)
+}
+
+/** The shelf's earlier versions of the editor's copy in this folder. */
+async function olderCopies(settings: SettingsStore, folder: string): Promise<string[]> {
+  const copy = await copyOf(folder)
+  if (!copy) return []
+  const { shelf } = await settings.get()
+  const others = await Promise.all(shelf.map((other) => copyOf(other)))
+  return shelf.filter((_, place) => others[place]?.book === copy.book && others[place].version < copy.version)
+}
 
 /** A book that is new to the shelf goes first; one that is on it keeps its place. */
-export async function rememberBook(settings: SettingsStore, folder: string): Promise<void> {
+export async function rememberBook({ env, settings }: Shelf, folder: string): Promise<void> {
+  await notSetAside(env, folder).catch(logFailure)
+  const older = await olderCopies(settings, folder)
   await settings.update((stored) => {
-    const shelf = stored.shelf.includes(folder) ? stored.shelf : [folder, ...stored.shelf].slice(0, MAX_SHELF)
+    const kept = stored.shelf.filter((book) => !older.includes(book))
+    const shelf = kept.includes(folder) ? kept : [folder, ...kept].slice(0, MAX_SHELF)
     const opened = Object.entries({ ...stored.shelfOpened, [folder]: Date.now() })
     return { shelf, shelfOpened: Object.fromEntries(opened.filter(([book]) => shelf.includes(book))) }
   })
+}
+
+export async function forgetBook(settings: SettingsStore, folder: string): Promise<void> {
+  await settings.update(({ shelf, lastFolder }) => ({
+    shelf: shelf.filter((book) => book !== folder),
+    lastFolder: lastFolder === folder ? undefined : lastFolder,
+  }))
 }
 
 /** After a book's folder got another name. */
@@ -20,4 +62,44 @@ export async function moveOnShelf(settings: SettingsStore, from: string, to: str
     shelfOpened: Object.fromEntries(Object.entries(shelfOpened).map(([folder, at]) => [follow(folder), at])),
     lastFolder: lastFolder && follow(lastFolder),
   }))
+}
+
+/** Searches the book folders and appends the new books to the shelf. Returns how many had room. */
+export async function loadFoundBooks({ env, settings }: Shelf): Promise<number> {
+  if (!bookFoldersOn(env)) return 0
+  const found = await findBooks((await readBookFolders(env)).folders)
+  // Both are read after the search, during which books may have been opened or removed.
+  const { removed } = await readBookFolders(env)
+  const newTo = (shelf: string[]) => {
+    const known = new Set([...shelf, ...removed].map((folder) => resolve(folder)))
+    return found.filter((folder) => !known.has(folder)).slice(0, MAX_SHELF - shelf.length)
+  }
+  if (newTo((await settings.get()).shelf).length === 0) return 0
+  let added: string[] = []
+  await settings.update(({ shelf }) => {
+    added = newTo(shelf)
+    return { shelf: [...shelf, ...added] }
+  })
+  return added.length
+}
+
+const realOf = (path: string) => realpath(path).catch(() => undefined)
+
+/** Shelves the translations that the AI connector has made of shelf books. It runs apart, and leaves a list of them. */
+export async function shelveConnectorMade(host: Shelf): Promise<void> {
+  const list = join(host.env.dataFolder, 'connector-made.json')
+  const made = await readPlainFile(list).then(parseRecord, () => undefined)
+  if (made === undefined) return
+  const shelved = new Set(await Promise.all((await host.settings.get()).shelf.map(realOf)))
+  for (const { folder } of asList(made).slice(-MAX_CONNECTOR_MADE).map(asRecord)) {
+    if (!isAbsolutePath(folder) || folder.length > MAX_PATH) continue
+    const real = await realOf(folder)
+    if (!real || shelved.has(real) || (await copyOf(folder))) continue
+    const link = await translationOf(folder)
+    const original = link && (await realOf(link.ofFolder))
+    if (!original || !shelved.has(original)) continue
+    await rememberBook(host, folder)
+    shelved.add(real)
+  }
+  await rm(list, { force: true })
 }

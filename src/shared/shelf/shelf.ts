@@ -1,8 +1,78 @@
+import type { WritingChallenge } from '../book/challenge'
+import type { BookType } from '../book/details/details'
+import type { PageSizeId } from '../book/paper/pageSizes'
 import { asList, isNumber, isRecord } from '../values'
+import type { ProgressLog } from './progress'
+import type { ShelfMark } from './shelfMark'
+
+/** A book as the shelf lists it. What could not be read is empty. */
+export interface ShelfBook {
+  folder: string
+  title: string
+  author: string
+  /** The folder is there. */
+  found: boolean
+  open: boolean
+  /** A `data:` URL. */
+  cover: string | null
+  /** The colour of the cover design, when there is no picture. */
+  background: string | null
+  theme: string
+  /** Null until the book has been set up. */
+  words: number | null
+  shelf: ShelfMark | null
+  series: string
+  seriesNumber: string
+  changed: number | null
+  opened: number | null
+  size?: PageSizeId
+  bookId?: string
+  publicDomain?: true
+  bookType?: BookType
+  translation?: ShelfTranslation
+  /** Only for an editor's copy: its version, and how many copies of that book the shelf holds. */
+  version?: number
+  versions?: number
+  house?: true
+  houseName?: string
+}
+
+export interface ShelfTranslation {
+  language: string
+  /** The original's title, when the translation was made. */
+  of: string
+  ofLanguage: string
+  ofFolder: string
+  ofId: string
+}
+
+export interface ShelfInfo {
+  folder: string
+  /** The book has been set up. Until then the rest is empty. */
+  opened: boolean
+  words: number | null
+  challenge: WritingChallenge | null
+  progress: { total: number; log: ProgressLog } | null
+  sentVersion: number
+  bookId: string | null
+}
+
+export interface WritingLog {
+  folder: string
+  title: string
+  log: ProgressLog
+}
+
+export const NOT_ON_SHELF = 'That book is not on your shelf.'
 
 export const MAX_SHELF = 200
-const MAX_PATH = 1000
+export const MAX_PATH = 1000
 const MAX_OPENED = 1000
+
+/** On any system: the settings may have come from another computer. */
+export function isAbsolutePath(value: unknown): value is string {
+  return typeof value === 'string' && /^(\/|[a-z]:[\\/]|\\\\)/i.test(value)
+}
 
 function isShelfFolder(value: unknown): value is string {
   return typeof value === 'string' && value.length < MAX_PATH && /^([a-z]:)?[\\/]/i.test(value)

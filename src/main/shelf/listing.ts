@@ -1,0 +1,52 @@
+// Reads every book of the shelf, for the Bookshelf and the Dashboard.
+
+import { readLog } from '../../core/shelf/progressLog'
+import { type Copy, copyOf, peekBookJson, summary, type Thumbnailer, titleOf } from '../../core/shelf/summary'
+import { mapFew } from '../../shared/queue'
+import type { ShelfBook, WritingLog } from '../../shared/shelf/shelf'
+import type { Host } from '../host'
+import type { SettingsStore } from '../settings/settingsStore'
+
+/** All at once would run out of file handles, and queue thousands of reads ahead of a save. */
+const BOOKS_AT_ONCE = 8
+
+interface Entry {
+  folder: string
+  copy?: Copy & { versions: number }
+}
+
+/** Of the copies of one book only one is listed: the open one, else the newest. */
+async function listedEntries(shelf: string[], open: string | undefined): Promise<Entry[]> {
+  const entries = await mapFew(shelf, BOOKS_AT_ONCE, async (folder) => ({ folder, copy: await copyOf(folder) }))
+  return entries.flatMap(({ folder, copy }): Entry[] => {
+    if (!copy) return [{ folder }]
+    const group = entries.filter((other) => other.copy?.book === copy.book)
+    const newest = Math.max(...group.map((other) => other.copy?.version ?? 0))
+    const listed = group.find((other) => other.folder === open) ?? group.find((other) => other.copy?.version === newest)
+    return listed?.folder === folder ? [{ folder, copy: { ...copy, versions: group.length } }] : []
+  })
+}
+
+export async function shelfBooks(host: Pick<Host, 'settings' | 'book'>, thumbnail: Thumbnailer): Promise<ShelfBook[]> {
+  const { shelf, shelfOpened } = await host.settings.get()
+  const open = host.book.get()?.folder
+  return mapFew(await listedEntries(shelf, open), BOOKS_AT_ONCE, async ({ folder, copy }) => {
+    const { book: _, ...received } = copy ?? {}
+    return {
+      ...(await summary(folder, thumbnail)),
+      ...received,
+      open: folder === open,
+      opened: shelfOpened?.[folder] ?? null,
+    }
+  })
+}
+
+/** The logs of the author's own books that have ever been counted. */
+export async function writingLogs(settings: SettingsStore): Promise<WritingLog[]> {
+  const logs = await mapFew((await settings.get()).shelf, BOOKS_AT_ONCE, async (folder) => {
+    const [copy, stored, log] = await Promise.all([copyOf(folder), peekBookJson(folder), readLog(folder)])
+    const isListed = !copy && stored !== undefined && Object.keys(log.days).length > 0
+    return isListed ? [{ folder, title: titleOf(folder, stored), log }] : []
+  })
+  return logs.flat()
+}

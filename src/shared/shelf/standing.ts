@@ -1,0 +1,33 @@
+// Whose each book is, according to the backend.
+
+import { isUuid } from '../ids'
+import { asList, asRecord, asText, oneOf } from '../values'
+
+const STANDINGS = ['own', 'unknown', 'house', 'editor', 'other'] as const
+export const MAX_STANDINGS = 500
+
+export interface Standing {
+  standing: (typeof STANDINGS)[number]
+  /** Only for a book that this account edits. */
+  ownerEmail: string
+}
+
+/** By book id. */
+export type ShelfStanding = Record<string, Standing>
+
+export function cleanBookId(value: unknown): string | undefined {
+  const id = asText(value).toLowerCase()
+  return isUuid(id) ? id : undefined
+}
+
+export function cleanShelfStanding(rows: unknown): ShelfStanding {
+  const standings: ShelfStanding = {}
+  for (const row of asList(rows).slice(0, MAX_STANDINGS).map(asRecord)) {
+    const id = cleanBookId(row.book_id)
+    const standing = oneOf(STANDINGS, row.standing)
+    const email = asText(row.owner_email).trim().toLowerCase().slice(0, 254)
+    const hasOwner = standing === 'editor' && /^[^\s@]{1,64}@[^\s@]+\.[^\s@]+$/.test(email)
+    if (id && standing) standings[id] = { standing, ownerEmail: hasOwner ? email : '' }
+  }
+  return standings
+}
