@@ -9,6 +9,8 @@ type Rule = (state: StateBlock, line: number, end: number, silent: boolean) => b
 
 const FOOTNOTE = new RegExp(`^${FOOTNOTE_MARK.source}:`)
 const FRONT_MATTER = /^(---|\+\+\+)[ \t]*\n((?:[^\n]*\n)*?)(?:\1|\.\.\.)[ \t]*(?=\n|$)/
+const ESCAPE_CODE_OR_COMMENT = /\\.|(?<!`)(`+)(?!`).*?(?<!`)\1(?!`)|<!(?=--).*?(?:-->|$)/gs
+const OPEN_COMMENT = /^<!--.*(?<!-->)$/s
 const CODE_INDENT = 4
 // markdown-it silently drops content nested deeper than its `maxNesting` of 100.
 const DEEPEST = 80
@@ -88,9 +90,8 @@ function startsWithTab(state: StateBlock, line: number): boolean {
   return state.level === 0 && state.src[state.bMarks[line] ?? 0] === '\t'
 }
 
-/** To an author a line that begins with a tab is not code, nor more of the line before: it is a new paragraph. */
-const paragraph: Rule = (state, line, end) => {
-  const adjoins = state.tokens.at(-1)?.type === 'paragraph_close' && !state.isEmpty(line - 1)
+/** Pushes the three tokens of the paragraph that starts on `line`. */
+function readParagraph(state: StateBlock, line: number, end: number): void {
   let next = line + 1
   // The standard rule looks no further than `next`, and would miss the end of a comment that holds a blank line.
   const goesOn = (at: number) =>
@@ -100,7 +101,33 @@ const paragraph: Rule = (state, line, end) => {
     !htmlBlock(state, at, end, true)
   while (state.level === 0 && next < end && goesOn(next)) next++
   standard.paragraph(state, line, state.level === 0 ? next : end, false)
+}
+
+/** The line that closes a comment which this text, ending before `state.line`, leaves open. Otherwise -1. */
+function lineClosingOpenComment(state: StateBlock, text: string, end: number): number {
+  if (!text.includes('<!--') || !text.match(ESCAPE_CODE_OR_COMMENT)?.at(-1)?.match(OPEN_COMMENT)) return -1
+  for (let at = state.line; at < end && (state.isEmpty(at) || indentAt(state, at) >= 0); at++) {
+    // Before another comment the opening was only text, and must not hide the paragraphs in between.
+    const [sign] = /<!--|-->/.exec(textAt(state, at)) ?? []
+    if (sign) return sign === '-->' ? at : -1
+  }
+  return -1
+}
+
+/** To an author a line that begins with a tab is not code, nor more of the line before: it is a new paragraph. */
+const paragraph: Rule = (state, line, end) => {
+  const adjoins = state.tokens.at(-1)?.type === 'paragraph_close' && !state.isEmpty(line - 1)
+  readParagraph(state, line, end)
   const [opening, inline] = state.tokens.slice(-3)
+  // A comment that opens in the middle of a line may hold blank lines too. The paragraph goes on behind it.
+  let last = lineClosingOpenComment(state, inline?.content ?? '', end)
+  const hasLongComment = last >= 0
+  while (last >= 0) {
+    readParagraph(state, last, end)
+    const rest = state.tokens.splice(-3)[1]?.content ?? ''
+    last = lineClosingOpenComment(state, rest.slice(rest.indexOf('-->')), end)
+  }
+  if (inline && hasLongComment) inline.content = sourceOf(state, line, state.line)
   if (opening && inline && startsWithTab(state, line)) {
     const start = state.bMarks[line] ?? 0
     inline.content = state.src.slice(start, state.skipSpaces(start)) + inline.content

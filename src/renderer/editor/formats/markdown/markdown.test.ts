@@ -94,6 +94,10 @@ describe('what another program wrote', () => {
     ['\tOne\n\t“Two,” she\nsaid.\n\n\t\t*Three*', 'paragraph paragraph paragraph'],
     ['A <!-- b *c*\nd --> <kbd>E</kbd> <span lang="fr">*f*</span> <b>g', 'paragraph'],
     ['<!-- a --> B', 'paragraph'],
+    ['She left. <!-- cut:\n\n- He did it.\n--> So <!-- b\n\nc --> it\ngoes.\n\nD', 'paragraph paragraph'],
+    ['> A <!-- b\n>\n> c -->', 'blockquote'],
+    ['- A <!-- b\n\n  c -->\n- D', 'bulletList'],
+    ['A `<!--`\n\nB \\<!--\n\nC -->', 'paragraph paragraph paragraph'],
     ['<table><tr><td colspan="999999999">A</td></tr></table>', 'rawBlock'],
     [`<table><tr>${'<td colspan="999">A</td>'.repeat(3)}</tr></table>`, 'rawBlock'],
     [`<table>${'<tr><td rowspan="999">A</td></tr>'.repeat(20)}</table>`, 'rawBlock'],
@@ -125,6 +129,7 @@ describe('what another program wrote', () => {
     ['- A\n<!-- b\n\nc -->', '- A\n\n<!-- b\n\nc -->\n'],
     ['> A\n<!-- b\n\nc -->', '> A\n\n<!-- b\n\nc -->\n'],
     ['A\n<style>\n\nb {}\n</style>', 'A\n\n<style>\n\nb {}\n</style>\n'],
+    ['A <!-- b\n\nC\n\n<!-- d -->', 'A \\<!-- b\n\nC\n\n<!-- d -->\n'],
     ['<!-- never closed\n\nA', '\\<!-- never closed\n\nA\n'],
     ['<ul>\n  <li><b>A</b> <i>b</i></li>\n</ul>\n<p>\n  C\n  d\n</p>', '- **A** *b*\n\nC\nd\n'],
   ])('%j is saved as %j', (text, saved) => {
