@@ -56,7 +56,8 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
       outFolder: options.outFolder,
       origin: FRAME_ORIGIN,
       mayShow: (address) => address === FRAME_ADDRESS || (address === options.page && pageWanted),
-      fillIn: (html) => html.replace('{page}', options.page),
+      // The theme too, or the first paint would be light until `update` arrives.
+      fillIn: (html) => html.replace('{page}', options.page).replace('{theme}', state.theme),
     })
     holdClose(session, options.onCloseAsked)
     watchForPage(session, targetId, options.onPage)
