@@ -98,7 +98,7 @@ export const requests = {
   // These ask the author first, all but the count.
   'renumber-chapters': bookChange<() => CommandResult>(),
   'auto-number-chapters': bookChange<() => CommandResult>(),
-  /** Answers the files of the chapters that got their title. */
+  /** Returns the files of the chapters that got their title. */
   'title-untitled-chapters': bookChange<() => string[]>(),
   'typed-chapter-numbers': request<() => number>(),
   'delete-chapter': bookChange<(file: string) => ProjectRecord | null>(),

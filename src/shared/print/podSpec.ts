@@ -58,7 +58,7 @@ const PRINTER = /^[a-z][a-z0-9-]{1,30}$/
 const SIZE = /^[a-z][A-Za-z0-9]{1,30}$/
 const CODE = /^[A-Za-z0-9._-]{1,60}$/
 
-// Each of these answers undefined for a bad value.
+// Each of these returns undefined for a bad value.
 
 function figure(value: unknown, [least, most]: readonly [number, number]): number | undefined {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value

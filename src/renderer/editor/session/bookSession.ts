@@ -201,7 +201,7 @@ export class BookSession {
     return this.page.leave(() => step(api))
   }
 
-  /** An operation that leaves the page alone: it sends its request, then adopts and answers the book. */
+  /** An operation that leaves the page alone: it sends its request, then adopts and returns the book. */
   private adopting<Args extends unknown[]>(request: (api: BookApi) => (...args: Args) => Promise<ProjectRecord>) {
     return async (...args: Args) => {
       const project = await request(this.api)(...args)
