@@ -5,8 +5,10 @@ import { chapterFiles, historyOf, pageNames } from '../../../test/support/tempBo
 import type { Root } from '../root/store'
 import {
   addChapter,
+  addFrontPage,
   addFrontPages,
   addPlainPage,
+  addProductionNote,
   applyBookSettings,
   rewriteCopyrightPage,
   runChapterNumbering,
@@ -46,6 +48,17 @@ test.each<[string, string, (root: Root) => Promise<unknown>, string[]]>([
   await act(() => add(root()))
   expect(pageNames(root().project!)).toEqual(names)
   expect(root().current).toBe(fileOf(names.find((name) => !keys.order.includes(`${name}.md`))!))
+})
+
+test.each<[string, (root: Root) => Promise<unknown>]>([
+  ['Chapter 2', addChapter],
+  ['Prologue', (root) => addFrontPage(root, 'prologue')],
+  ['Themes', (root) => addProductionNote(root, 'themes')],
+])('the first words typed on the new page “%s” do not go into its title', async (title, add) => {
+  const { root } = await renderApp({ files: chapterFiles('A') })
+  await act(() => add(root()))
+  act(() => void root().editor.commands.insertContent('Rain'))
+  expect(root().editor.state.doc.firstChild?.textContent).toBe(title)
 })
 
 const SWAPPED = {

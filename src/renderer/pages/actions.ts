@@ -6,7 +6,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
-import { caretNear } from '../editor/session/caret'
+import { caretBelowTitle } from '../editor/session/caret'
 import {
   frontPageTemplate,
   journalEntryTemplate,
@@ -33,6 +33,8 @@ async function addPage(
   now.leaveArea()
   const file = await now.bookSession.createPage(page)
   await now.pageSession.shown
+  const { editor, current } = latest(root)
+  if (file === current) caretBelowTitle(editor)
   return file
 }
 
@@ -46,16 +48,13 @@ export function placeBefore({ chapters }: ProjectRecord, file: string): string {
 }
 
 /** `place` is the page that it follows, or '' for first. Without it: after the open page, else at the end. */
-export async function addChapter(root: Root, place?: string): Promise<void> {
-  const file = await addPage(root, ({ chapters, style, format }, open) => {
+export function addChapter(root: Root, place?: string) {
+  return addPage(root, ({ chapters, style, format }, open) => {
     const after = place ?? ofKind(open, 'chapter', 'prologue', 'part', 'plain')
     const end = after === undefined ? undefined : chapters.findIndex(({ file }) => file === after) + 1
     const number = chapters.slice(0, end).filter(({ kind }) => kind === 'chapter').length + 1
     return { ...(numbersOn(style) ? untitledChapterTemplate() : numberedChapterTemplate(number, format)), after }
   })
-  // Its title is written already, so the author begins below it.
-  const { editor, current } = latest(root)
-  if (file && file === current) caretNear(editor, editor.state.doc.content.size)
 }
 
 export async function addSection(root: Root): Promise<void> {

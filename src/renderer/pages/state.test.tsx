@@ -52,6 +52,12 @@ test.each([
   expect(root().current).toBe('Chapters/Zed.md')
 })
 
+test('a name that is refused leaves the heading alone too', async () => {
+  const { root } = await writing('Storm', '# Storm\n')
+  await act(() => expect(namesOf(root()).renameWithHeading('Chapters/Storm.md', '???')).rejects.toThrow('enter a name'))
+  expect(root().editor.state.doc.textContent).toBe('Storm')
+})
+
 test('a heading that is put above the title, or moves up into its place, does not name the page', async () => {
   const { root, sync, names } = await writing('Storm', '# Storm\n\n## Dawn\n')
   act(() => void root().editor.commands.insertContentAt(0, '<h1>Book Two</h1>'))

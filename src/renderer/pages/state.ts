@@ -1,14 +1,15 @@
 // A page's name and the heading on it follow each other, whichever of the two the author changes.
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
+import { cleanName } from '../../shared/book/names'
 import { isNumberOnlyName } from '../../shared/book/numbering/typedNumbers'
 import { isInContents, type PageEntry } from '../../shared/book/pages/pages'
-import { bookPage } from '../../shared/book/project'
 import { headingForName, loose, orderPrefixOf, readsAs, renamedHeading } from '../../shared/book/text/renamedHeading'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { firstTitleHeading } from '../editor/model/firstTitleHeading'
 import { Timer } from '../editor/session/timer'
 import { areaState, perBook } from '../root/areaState'
+import { currentBookPage, pageShown } from '../root/book'
 import { follow } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 
@@ -51,8 +52,8 @@ function headingsOf(doc: Node) {
 }
 
 /** The page in front, when it is one of the printed book's. */
-export function openBookPage({ project, current, area }: Root): PageEntry | undefined {
-  return project && current && area === null ? bookPage(project, current) : undefined
+export function openBookPage(root: Root): PageEntry | undefined {
+  return pageShown(root) ? currentBookPage(root) : undefined
 }
 
 /** As `openBookPage`, when it is of a kind that has a title and has arrived in the editor. */
@@ -116,6 +117,8 @@ export const namesOf = areaState<Names>(({ root, get, set }) => {
     setRenaming: (renaming) => set({ renaming }),
 
     async renameWithHeading(oldFile, name) {
+      // Refused here already, or the heading would take a name that the page then does not.
+      cleanName(name)
       const file = await get().followPage(oldFile)()
       const page = titledPage(root())
       if (page?.file === file && root().editor.isEditable) retitle(root(), page, name)

@@ -3,6 +3,7 @@ import { GapCursor } from '@tiptap/pm/gapcursor'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Selection } from '@tiptap/pm/state'
 import { textFieldFocused } from '../../design/textFieldFocused'
+import { startOf } from '../look/settingPlugin'
 
 /** Gives the page the keyboard, without scrolling, unless the author is typing in a field elsewhere. */
 export function focusPage(editor: Editor): void {
@@ -39,4 +40,12 @@ function firstTextPosition(doc: Node): number | undefined {
 /** Writing begins in the page's own words, not in a note that stands before them. */
 export function caretToFirstText(editor: Editor): void {
   caretNear(editor, firstTextPosition(editor.state.doc) ?? 0)
+}
+
+/** On a new page whose title is written already, the author begins in the first empty line, or else at the end. */
+export function caretBelowTitle(editor: Editor): void {
+  const { doc } = editor.state
+  if (doc.firstChild?.type.name !== 'heading') return
+  const empty = doc.children.find((block) => block.isTextblock && block.childCount === 0)
+  caretNear(editor, empty ? startOf(empty, doc) : doc.content.size)
 }
