@@ -23,7 +23,8 @@ export function FindBar() {
 
 function OpenFindBar() {
   const { showReplace, focusToken, toggleReplace, close } = useRoot(findBarOf)
-  const { editor, loadedToken } = useRoot(({ editor, loadedToken }) => ({ editor, loadedToken }))
+  const editor = useRoot((root) => root.editor)
+  const [openedToken, loadedToken] = useRoot((root) => [root.openedToken, root.loadedToken])
   const count = useEditorValue((state) => findState(state).matches.length)
   const current = useEditorValue((state) => findState(state).current)
   const [term, setTerm] = useState(() => selectedText(editor.state))
@@ -33,8 +34,21 @@ function OpenFindBar() {
   const replaceField = useRef<HTMLInputElement>(null)
 
   // A page that is loaded comes without a search.
-  useLayoutEffect(() => void editor.commands.setFindTerm(term, matchCase), [editor, loadedToken, term, matchCase])
+  useLayoutEffect(() => void editor.commands.setFindTerm(term, matchCase), [editor, openedToken, term, matchCase])
+  // The author may be typing when the page is read again, and her next key would replace a selected match.
+  useLayoutEffect(
+    () => void (findState(editor.state).term || editor.commands.markMatches(term, matchCase)),
+    [loadedToken],
+  )
   useEffect(() => () => void (editor.isDestroyed || editor.commands.clearFind()), [editor])
+
+  // Also from the page, where Replace All leaves the focus.
+  useEffect(() => {
+    const { dom } = editor.view
+    const onKeyDown = ({ key, isComposing }: globalThis.KeyboardEvent) => key === 'Escape' && !isComposing && close()
+    dom.addEventListener('keydown', onKeyDown)
+    return () => dom.removeEventListener('keydown', onKeyDown)
+  }, [editor, close])
 
   useLayoutEffect(() => {
     const field = (findField.current?.value && replaceField.current) || findField.current

@@ -37,7 +37,7 @@ export function FormatByHandDialog({ what, onAnswer }: Props) {
           </Button>
           <span className="spacer" />
           <Button onClick={() => answer(false)}>Cancel</Button>
-          <Button look="primary" onClick={() => answer(true)}>
+          <Button look="primary" autoFocus onClick={() => answer(true)}>
             Apply Anyway
           </Button>
         </>

@@ -44,6 +44,19 @@ test('the find bar starts from the selection, follows the page, and leaves nothi
   expect(highlights()).toBe(0)
 })
 
+test('a page that is read again under an open find bar keeps its caret, and Escape there closes the bar', async () => {
+  const { book, editor, key, menu, root, select } = await writing()
+  await select(5, 10)
+  await menu('find')
+  await select(4)
+  book.write({ [EBB]: 'Low water, slack water, no water.\n' })
+  await act(() => root().pageSession.checkDisk())
+  await waitFor(() => expect(highlights()).toBe(3))
+  expect(editor().state.selection).toMatchObject({ from: 4, to: 4 })
+  await key('Escape', {})
+  expect(screen.queryByRole('search')).toBeNull()
+})
+
 test('formatting by hand asks until the author agrees with the box ticked; going back to the style never asks', async () => {
   const { key, select, text } = await writing('Low')
   const tick = () => userEvent.click(screen.getByRole('checkbox'))
@@ -54,7 +67,7 @@ test('formatting by hand asks until the author agrees with the box ticked; going
   await press('Cancel')
   expect(text()).toBe('Low')
   await key(']')
-  await press('Apply Anyway')
+  await userEvent.keyboard('{Enter}')
   expect(text()).toBe('<span style="font-size: 14pt">Low</span>')
   await key('[')
   expect(text()).toBe('Low')

@@ -10,6 +10,8 @@ declare module '@tiptap/core' {
     findReplace: {
       /** Searches, and selects the first match from the caret on. */
       setFindTerm: (term: string, caseSensitive?: boolean) => ReturnType
+      /** Searches, and leaves the caret and the scroll position alone. */
+      markMatches: (term: string, caseSensitive?: boolean) => ReturnType
       findNext: () => ReturnType
       findPrevious: () => ReturnType
       replaceCurrent: (text: string) => ReturnType
@@ -109,7 +111,7 @@ function searchAgain({ term, caseSensitive, matches }: Search, tr: Transaction):
 
 function applyTransaction(tr: Transaction, old: FindState): FindState {
   const change: Partial<FindState> | undefined = tr.getMeta(key)
-  if (change) return { ...old, ...change, jumps: old.jumps + ('current' in change ? 1 : 0) }
+  if (change) return { ...old, ...change, jumps: old.jumps + (tr.selectionSet ? 1 : 0) }
   if (!tr.docChanged || !old.term) return old
   const found = searchAgain(old, tr)
   const current = old.current < 0 ? firstMatchFrom(found.matches, tr.selection.from) : old.current
@@ -151,6 +153,13 @@ export const findReplace = Extension.create({
       ({ tr }) => {
         const found = search(tr.doc, term, caseSensitive)
         return jumpTo(tr, found, firstMatchFrom(found.matches, tr.selection.from))
+      },
+    markMatches:
+      (term, caseSensitive = false) =>
+      ({ tr }) => {
+        const found = search(tr.doc, term, caseSensitive)
+        update(tr, { ...found, current: firstMatchFrom(found.matches, tr.selection.from) })
+        return true
       },
     findNext: () => step(1),
     findPrevious: () => step(-1),

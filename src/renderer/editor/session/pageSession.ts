@@ -31,6 +31,8 @@ export interface PageSessionState {
   changedElsewhere: boolean
   /** Increases whenever a text is loaded into the editor. Plugin state must be set again then. */
   loadedToken: number
+  /** As `loadedToken`, but not when the open page is only read again. */
+  openedToken: number
   /** Rises whenever the page was silently read again. */
   updatedFromDisk: number
 }
@@ -87,6 +89,7 @@ export class PageSession {
       unreadable: false,
       changedElsewhere: false,
       loadedToken: 0,
+      openedToken: 0,
       updatedFromDisk: 0,
     }
   }
@@ -340,7 +343,7 @@ export class PageSession {
     const page = fill()
     this.open = page
     const saveState = this.view.differsFrom(page.saved) ? 'unsaved' : 'saved'
-    this.publish({ saveState, loadedToken: this.state.loadedToken + 1 })
+    this.publish({ saveState, loadedToken: this.state.loadedToken + 1, openedToken: this.state.openedToken + 1 })
     if (this.takesFocus) this.view.claimFocus()
     this.settle()
   }
