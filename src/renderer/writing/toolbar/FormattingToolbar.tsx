@@ -1,5 +1,6 @@
 import { isStaffView, mayChooseView } from '../../../shared/account/views'
 import { PAGE_START_KINDS } from '../../../shared/book/pages/pages'
+import { selectedPicture } from '../../pictures/pagePictures'
 import { currentBookPage, pageShown } from '../../root/book'
 import { useEditorValue } from '../../root/useEditorValue'
 import { useRoot } from '../../root/useRoot'
@@ -17,7 +18,6 @@ import {
   MarkTools,
   ObjectTools,
   PictureTools,
-  selectedPicture,
 } from './textTools'
 import '../writing.css'
 
@@ -33,7 +33,7 @@ export function FormattingToolbar() {
     const page = currentBookPage(root)
     return page && PAGE_START_KINDS.includes(page.kind) ? page : undefined
   })
-  const onPicture = useEditorValue((state) => !!selectedPicture(state))
+  const onPicture = useEditorValue((state) => selectedPicture(state)?.home === 'page')
   const setup = project && !project.journalOnly && project.pageSetup
 
   const paragraphTools = (

@@ -1,7 +1,7 @@
 // The toolbar's groups that format the page's text.
 import type { ChainedCommands, Editor } from '@tiptap/core'
 import { redoDepth, undoDepth } from '@tiptap/pm/history'
-import { type EditorState, NodeSelection } from '@tiptap/pm/state'
+import type { EditorState } from '@tiptap/pm/state'
 import { offeredPictureSizes } from '../../../shared/book/pictures/pictureSizes'
 import { sceneBreakMark } from '../../../shared/book/text/ornaments'
 import { DEFAULT_BOOK_STYLE } from '../../../shared/bookStyle/bookStyle'
@@ -16,6 +16,7 @@ import {
   shownAlignment,
   toggleAlignment,
 } from '../../editor/commands/formatByHand'
+import { changePicture, selectedPicture } from '../../pictures/pagePictures'
 import { insertPicture } from '../../pictures/state'
 import { useEditorValue } from '../../root/useEditorValue'
 import { useGetRoot, useRoot } from '../../root/useRoot'
@@ -71,20 +72,16 @@ export function HistoryTools() {
   )
 }
 
-export function selectedPicture({ selection }: EditorState) {
-  return selection instanceof NodeSelection && selection.node.type.name === 'image' ? selection.node.attrs : undefined
-}
-
-/** Not the kit's `updateAttributes`, which replaces the node and so ends its selection. */
-function setPictureAttribute({ state, view }: Editor, name: string, value: unknown): void {
-  if (selectedPicture(state)) view.dispatch(state.tr.setNodeAttribute(state.selection.from, name, value))
+function setPictureAttribute(editor: Editor, name: string, value: unknown): void {
+  const picture = selectedPicture(editor.state)
+  if (picture) changePicture(editor, picture.position, { [name]: value })
 }
 
 export function PictureTools() {
   const pictureBooks = useRoot(pictureBooksShown)
-  const size = useEditorValue((state): string => selectedPicture(state)?.size ?? '')
+  const size = useEditorValue((state): string => selectedPicture(state)?.attrs.size ?? '')
   const sizes = offeredPictureSizes(pictureBooks, size)
-  const has = ({ state }: Editor, flag: string) => !!selectedPicture(state)?.[flag]
+  const has = ({ state }: Editor, flag: string) => !!selectedPicture(state)?.attrs[flag]
   const flip = (flag: string) => (editor: Editor) => setPictureAttribute(editor, flag, !has(editor, flag))
   return (
     <>
