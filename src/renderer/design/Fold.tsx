@@ -28,7 +28,7 @@ export function Fold({ title, hint, major, end, open, startsOpen = true, onToggl
     <section className="fold" {...rest}>
       <div className={major ? 'fold-head label' : 'fold-head'}>
         <button type="button" aria-expanded={isOpen} onClick={toggle}>
-          <span className="cut">{title}</span> {hint && <span className="hint">{hint}</span>}
+          <span className="cut">{title}</span> {hint && <span className="hint cut">{hint}</span>}
         </button>
         {end}
       </div>

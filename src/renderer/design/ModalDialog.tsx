@@ -37,12 +37,13 @@ export function ModalDialog({
       aria-label={label}
       onClose={onClose}
     >
-      <header>
+      {/* biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: head and foot are not the window's landmarks */}
+      <header role="none">
         <h2>{title}</h2>
       </header>
       {closeX && <CloseButton onClick={onClose} />}
       <div className={columns ? 'columns' : 'body'}>{children}</div>
-      {footer && <footer>{footer}</footer>}
+      {footer && <footer role="none">{footer}</footer>}
     </Modal>
   )
 }

@@ -39,7 +39,7 @@ function Words() {
 
 function Pages() {
   const pages = useRoot((root) => root.pageEstimate)
-  return <span>{pages === 1 ? '~1 page' : `~${pages} pages`}</span>
+  return <span className="pages-said">{pages === 1 ? '~1 page' : `~${pages} pages`}</span>
 }
 
 function Saving() {
