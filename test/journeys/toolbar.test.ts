@@ -177,7 +177,7 @@ test('Replace All is taken back by one Undo', async () => {
   await expect.poll(saved).toBe(text)
 })
 
-test('in a narrow window tools fold into More, where one Escape closes one panel', async () => {
+test('in a narrow window tools fold into More, where one Escape closes one panel, and Fit Page still fits', async () => {
   const { app, saved } = await writing('markdown', 'Low\n')
   const toolbar = app.page.getByRole('toolbar')
   await app.resize(1100, 600)
@@ -188,6 +188,18 @@ test('in a narrow window tools fold into More, where one Escape closes one panel
   await app.frame.keyboard.press('Escape')
   await use(app, 'Bullets')
   await expect.poll(saved).toBe('- Low\n')
+  await app.frame.keyboard.type('A')
+  await toolbar.getByLabel('Bullets').waitFor({ state: 'detached' })
+
+  await app.resize(760, 500)
+  await expect.poll(() => app.page.locator('.desk').evaluate((desk) => desk.scrollHeight - desk.clientHeight)).toBe(0)
+})
+
+test('a press below the note that ends a classic page begins a line of the book', async () => {
+  const { app, saved } = await writing('classic', 'Low\n<!-- NOTE: Check -->\n')
+  await app.page.locator('.paper').click({ position: { x: 100, y: 400 } })
+  await app.frame.keyboard.type('High')
+  await expect.poll(saved).toBe('Low\n<!-- NOTE: Check -->\nHigh\n')
 })
 
 test('among thousands of matches, those that are scrolled into sight are highlighted', async () => {
@@ -198,5 +210,29 @@ test('among thousands of matches, those that are scrolled into sight are highlig
   for (const paragraph of [0, 99, 50].map((index) => app.page.locator('.ProseMirror > p').nth(index))) {
     await paragraph.scrollIntoViewIfNeeded()
     await expect.poll(() => paragraph.locator('.find-match').count()).toBe(20)
+  }
+})
+
+test('the same words stay in sight whatever changes the zoom', async () => {
+  const { app } = await writing('markdown', `${'The tide and the bell. '.repeat(10)}End\n\n`.repeat(200))
+  const paragraph = app.page.locator('.ProseMirror > p').nth(150)
+  const zoom = () => app.page.getByRole('group', { name: 'Zoom' }).innerText()
+  await paragraph.evaluate((block) => {
+    block.scrollIntoView({ block: 'center' })
+    return new Promise(requestAnimationFrame)
+  })
+  for (const change of [
+    () => app.frame.keyboard.press('Control+h'),
+    () => app.page.getByRole('radio', { name: 'Fit Width' }).click(),
+    () => app.resize(760, 500),
+  ]) {
+    const before = await zoom()
+    await change()
+    await expect.poll(zoom).not.toBe(before)
+    const inSight = await paragraph.evaluate((block) => {
+      const [box, desk] = [block.getBoundingClientRect(), block.closest('.desk')!.getBoundingClientRect()]
+      return box.bottom > desk.top && box.top < desk.bottom
+    })
+    expect(inSight).toBe(true)
   }
 })

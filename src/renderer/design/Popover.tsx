@@ -24,7 +24,7 @@ interface FloatingProps extends Omit<ComponentProps<'div'>, 'ref' | 'style'> {
   align?: 'start' | 'end'
   /** Leaves the focus, and so the editor's selection, where it is. Only a field inside takes it. */
   keepFocus?: boolean
-  /** Called on Escape, and when a press or the focus goes elsewhere. */
+  /** Called on Escape, and when a press, the focus or typing goes elsewhere. */
   onClose(): void
 }
 
@@ -80,10 +80,12 @@ export function Floating({ anchor, align = 'start', keepFocus = false, onClose, 
     }
     document.addEventListener('mousedown', closeFromOutside, true)
     document.addEventListener('focusin', closeFromOutside)
+    document.addEventListener('input', closeFromOutside)
     document.addEventListener('keydown', onKeyDown, true)
     return () => {
       document.removeEventListener('mousedown', closeFromOutside, true)
       document.removeEventListener('focusin', closeFromOutside)
+      document.removeEventListener('input', closeFromOutside)
       document.removeEventListener('keydown', onKeyDown, true)
     }
   }, [anchor])

@@ -9,6 +9,7 @@ import { TITLE_SIZES } from '../../shared/bookStyle/sizes'
 import { bookStyleCss, SPACED_SCREEN_CSS } from '../../shared/bookStyleCss/bookStyleCss'
 import { EBOOK_STYLE } from '../../shared/bookStyleCss/ebookStyle'
 import { closedFontList } from '../../shared/fonts/fontList'
+import { useKeptPlace } from './keepPlace'
 import { usePageEstimate } from './pageEstimate'
 import './pageSheet.css'
 import './pageBlocks.css'
@@ -53,6 +54,7 @@ export function PageSheet(props: PageSheetProps) {
   const { width, height } = PAGE_SIZES[pageSetup.size]
   const { top, right, bottom, left } = pageSetup.margins
   const { ref: text, breaks } = usePageEstimate(height - top - bottom, layout, props.onPageEstimate)
+  useKeptPlace(text, zoom)
 
   // Two sheets may be mounted at once, each with its own style. pageSheet.css relies on this rule's specificity: one
   // class.

@@ -15,6 +15,13 @@ function selectTo(view: EditorView, event: MouseEvent, extend: boolean): void {
   view.dispatch(tr.setSelection(TextSelection.between(extend ? selection.$anchor : $head, $head)))
 }
 
+/** A classic page may end in a picture, a table or a note, and then has no line for a press below it to land in. */
+function addLastLine({ state, dispatch }: EditorView): void {
+  const { doc, schema, tr } = state
+  if (['paragraph', 'heading'].includes(doc.lastChild?.type.name ?? '')) return
+  dispatch(tr.insert(doc.content.size, schema.node('paragraph')))
+}
+
 /**
  * A press beside the text would blur the editor, and the next keys would be lost. A press or drag in the sheet's
  * margins counts as the nearest line; on the desk around it the caret stays where it is.
@@ -25,6 +32,7 @@ export function pressBesideText(view: EditorView, event: MouseEvent): void {
   event.preventDefault()
   view.focus()
   if (event.button !== 0 || !target.closest('.paper')) return
+  if (event.clientY > view.dom.getBoundingClientRect().bottom) addLastLine(view)
   selectTo(view, event, event.shiftKey)
   const drag = new AbortController()
   const onMove = (moved: MouseEvent) => (moved.buttons === 1 ? selectTo(view, moved, true) : drag.abort())

@@ -45,6 +45,7 @@ function PageRegion({ hidden }: { hidden: boolean }) {
   const { editor, project } = useRoot(({ editor, project }) => ({ editor, project }))
   const page = useRoot(currentPage)
   const zoom = useRoot(zoomInForce)
+  const fitsPage = useRoot((root) => root.pageFit === 'page')
   const blocked = useRoot(isBlocked)
   const layoutMode = useRoot((root) => !!root.settings.layoutMode && viewOf(root) !== 'author')
   const inBook = useRoot((root) => !!currentBookPage(root))
@@ -67,7 +68,7 @@ function PageRegion({ hidden }: { hidden: boolean }) {
   }, [blocked, hidden, editor])
 
   return (
-    <div ref={region} className="page-region" hidden={hidden}>
+    <div ref={region} className={fitsPage ? 'page-region fits-page' : 'page-region'} hidden={hidden}>
       {project && (
         <PageSheet
           pageSetup={setup}

@@ -62,9 +62,10 @@ export function startRoot(store: RootStore): () => void {
       if (root().account.signedIn) void root().refreshAccount()
     }),
     // A press on a button of the window leaves the caret in the page, so that the next key is not lost.
-    // Not on a page's name in the sidebar: a prevented press starts no drag.
+    // Not the main button on a page's name in the sidebar: a prevented press starts no drag.
     listen('mousedown', (event) => {
-      const onButton = event.target instanceof Element && event.target.closest('button:not([draggable] > .name)')
+      const buttons = event.button === 0 ? 'button:not([draggable] > .name)' : 'button, .row:not(:has(input))'
+      const onButton = event.target instanceof Element && event.target.closest(buttons)
       if (onButton && root().editor.view.hasFocus()) event.preventDefault()
     }),
     // On Linux a middle click pastes the selected text at the caret, wherever the pointer is.

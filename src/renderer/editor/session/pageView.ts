@@ -9,7 +9,8 @@ import { focusPage } from './caret'
 /** A page as the author left it: its words, caret, undo history and how far it was scrolled. */
 export interface ParkedView {
   state: EditorState
-  scrollTop: number
+  /** In widths of the text, because the zoom may be another when the page comes back. */
+  scrolled: number
 }
 
 /** The editor of one page format, as the page session uses it. It knows nothing of files. */
@@ -72,18 +73,22 @@ export class PageView {
   }
 
   park(): ParkedView {
-    return { state: withoutFind(this.editor.state), scrollTop: this.desk?.scrollTop ?? 0 }
+    return { state: withoutFind(this.editor.state), scrolled: (this.desk?.scrollTop ?? 0) / this.width }
   }
 
-  restore({ state, scrollTop }: ParkedView): void {
+  restore({ state, scrolled }: ParkedView): void {
     // The state of an earlier editor does not fit this one. Plugins come and go with the components around it.
     if (state.schema !== this.editor.schema) this.replaceText(this.textOf(state.doc))
     else this.editor.view.updateState(state.reconfigure({ plugins: this.editor.state.plugins }))
-    this.scrollTo(scrollTop)
+    this.scrollTo(Math.round(scrolled * this.width))
   }
 
   scrollTo(top: number): void {
     if (this.desk) this.desk.scrollTop = top
+  }
+
+  private get width(): number {
+    return this.editor.view.dom.getBoundingClientRect().width || 1
   }
 
   private get desk(): Element | null {
