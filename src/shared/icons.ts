@@ -103,6 +103,9 @@ export const ICONS = {
   pin: 'M6 2.5h4M6.5 2.5v4L4.5 9h7l-2-2.5v-4M8 9v4.5',
   fit: 'M2.5 4v8M13.5 4v8M4.5 8h7M6.5 6l-2 2 2 2M9.5 6l2 2-2 2',
   edge: 'M3.5 3.5h9v9h-9zM3.5 10.5h9' /* against the foot; turned for the other edges */,
+  eyedropper: 'M8 4.5 11.5 8M9 5.5l2.4-2.4a1.1 1.1 0 0 1 1.5 1.5L10.5 7M9 5.5l-5.5 5.5-1 2.5 2.5-1 5.5-5.5',
+  frame: 'M2.5 2.5h11v11h-11z',
+  'frame-double': 'M2.5 2.5h11v11h-11zM5 5h6v6H5z',
   thumbnail: 'M2.5 3.5h11v9h-11zM8.5 8h3v2.5h-3z',
 
   /* what a person may choose for a picture */

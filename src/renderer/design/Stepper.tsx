@@ -16,6 +16,11 @@ interface Props {
   /** The names of the two buttons. */
   less?: string
   more?: string
+  /** Only the field, without the two buttons. */
+  bare?: boolean
+  /** For steps of uneven size. `by` is the step, negative for less. */
+  next?(value: number, by: number): number
+  title?: string
   disabled?: boolean
   onChange(value: number): void
 }
@@ -23,6 +28,7 @@ interface Props {
 /** A number between a minus and a plus. A typed number counts on Enter or on leaving, brought within the limits. */
 export function Stepper(props: Props) {
   const { label, value, min, max, step = 1, shows, unit, less = 'Less', more = 'More', disabled, onChange } = props
+  const { bare, title, next = (from, by) => from + by } = props
   const [typed, setTyped] = useState<string | null>(null)
   const parsed = typed?.trim() === '' ? props.blank : Number.parseFloat(typed?.replace(',', '.') ?? '')
   const current = isNumber(parsed) ? parsed : value
@@ -30,13 +36,13 @@ export function Stepper(props: Props) {
   function change(to: number): void {
     setTyped(null)
     // Rounded, or 0.1 + 0.2 would be stored as 0.30000000000000004.
-    const next = clamp(Number(to.toFixed(6)), min, max)
-    if (next !== value) onChange(next)
+    const held = clamp(Number(to.toFixed(6)), min, max)
+    if (held !== value) onChange(held)
   }
 
   function onKeyDown(event: KeyboardEvent): void {
-    if (event.key === 'ArrowUp') change(current + step)
-    else if (event.key === 'ArrowDown') change(current - step)
+    if (event.key === 'ArrowUp') change(next(current, step))
+    else if (event.key === 'ArrowDown') change(next(current, -step))
     else if (event.key === 'Enter' && typed !== null) change(current)
     else if (event.key === 'Escape' && typed !== null) setTyped(null)
     else return
@@ -50,7 +56,7 @@ export function Stepper(props: Props) {
       title={name}
       aria-label={name}
       aria-disabled={atLimit || undefined}
-      onClick={() => atLimit || change(current + by)}
+      onClick={() => atLimit || change(next(current, by))}
       onKeyDown={onKeyDown}
     >
       {sign}
@@ -58,8 +64,8 @@ export function Stepper(props: Props) {
   )
 
   return (
-    <fieldset className="stepper" aria-label={label} disabled={disabled}>
-      {button(less, '−', -step, current <= min)}
+    <fieldset className="stepper" aria-label={label} title={title} disabled={disabled}>
+      {!bare && button(less, '−', -step, current <= min)}
       {shows === undefined ? (
         <input
           className="input num"
@@ -80,7 +86,7 @@ export function Stepper(props: Props) {
         </span>
       )}
       {unit && <span className="count">{unit}</span>}
-      {button(more, '+', step, current >= max)}
+      {!bare && button(more, '+', step, current >= max)}
     </fieldset>
   )
 }

@@ -2,8 +2,10 @@
 import { useState } from 'react'
 import { EDIT_COLORS } from '../../shared/account/profile'
 import { Button, IconButton } from '../design/Button'
+import { ColorPicker } from '../design/ColorPicker'
 import { Fold } from '../design/Fold'
 import { Check, ColorField, ColorWell, Field, Input, SearchInput, Select, Slider, TextArea } from '../design/fields'
+import { HintIcon } from '../design/HintIcon'
 import { Icon } from '../design/Icon'
 import { Bar, Empty, Waiting } from '../design/messages'
 import { Choices, Picks, Sections, Tabs, Tiles } from '../design/OneOf'
@@ -85,6 +87,7 @@ function ChoiceSamples() {
   const [copy, setCopy] = useState(false)
   const size = useValue(22)
   const page = useValue(88)
+  const picking = useValue('')
   const softness = useValue(40)
   const color = useValue('#1d3b42')
   return (
@@ -136,8 +139,21 @@ function ChoiceSamples() {
       <div className="stack">
         <div className="inline">
           <ColorField label="Rule color" {...color} />
-          <ColorWell label="Front color" color={color.value} />
+          <ColorWell label="Front color" color={color.value} onClick={() => picking.onChange(color.value)} />
+          <HintIcon text="The second well opens the picker." />
         </div>
+        {picking.value && (
+          <ColorPicker
+            title="Front"
+            value={picking.value}
+            onPreview={color.onChange}
+            onSave={() => picking.onChange('')}
+            onCancel={() => {
+              color.onChange(picking.value)
+              picking.onChange('')
+            }}
+          />
+        )}
         <Swatches
           label="Editing color"
           colors={EDIT_COLORS}

@@ -19,6 +19,7 @@ export const AREAS: Partial<Record<NavArea, { nav: AreaNav; Screen: ComponentTyp
 /** The tabs beside Chapters, mounted afresh for each book. `Controls` takes the sidebar's place while `onCover`. */
 export const BOOK_PAGES: Partial<Record<BookPage, { Screen: ComponentType; Controls?: ComponentType }>> = {
   details: { Screen: lazy(() => import('../details/BookDetailsSheet')) },
+  cover: { Screen: lazy(() => import('../cover/CoverScreen')), Controls: lazy(() => import('../cover/CoverControls')) },
 }
 
 /** The right pane, mounted afresh for each book. `Strip` is a second row of tabs in the pane's head. */
@@ -26,6 +27,7 @@ export const PANE_TABS: Partial<Record<PaneTab, { Body: ComponentType; Strip?: C
   settings: settingsPaneTab('settings'),
   publishing: settingsPaneTab('publishing'),
   picture: { Body: lazy(() => import('../pictures/PicturePanel')) },
+  templates: { Body: lazy(() => import('../cover/TemplatesPane')) },
 }
 
 /** Above the open page, from the top. Each draws nothing while it has nothing to say. */

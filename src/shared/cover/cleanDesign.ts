@@ -5,7 +5,7 @@ import { between, cleanColor, cleanLayer, panelOf } from './cleanLayer'
 import { BOUND_SIDES, type CoverDesign, type CoverLayer } from './design'
 import { newId, withFade } from './layers'
 
-const MAX_LAYERS = 60
+export const MAX_LAYERS = 60
 const MAX_BACK_HIDDEN = 50
 const MAX_TEMPLATE = 310
 
@@ -25,7 +25,7 @@ export function cleanDesign(value: unknown): CoverDesign | null {
     backColor: cleanColor(value.backColor),
     backHidden: backHidden.length ? backHidden.slice(0, MAX_BACK_HIDDEN) : undefined,
     paper: value.paper === 'cream' ? 'cream' : 'white',
-    pages: Math.round(between(value.pages, 24, 828, 200)),
+    pages: cleanPages(value.pages),
     bound: oneOf(BOUND_SIDES, value.bound),
     target: oneOf(PRINT_TARGETS, value.target),
     custom: value.custom ? cleanCustom(value.custom) : undefined,
@@ -33,6 +33,10 @@ export function cleanDesign(value: unknown): CoverDesign | null {
     scheme: cleanId(value.scheme) || undefined,
     layers,
   })
+}
+
+export function cleanPages(value: unknown): number {
+  return Math.round(between(value, 24, 828, 200))
 }
 
 function cleanLayers(entries: unknown[]): CoverLayer[] {
@@ -47,7 +51,7 @@ function cleanLayers(entries: unknown[]): CoverLayer[] {
 }
 
 /** One picture at most lies on the whole sheet, beneath everything else. */
-function wholeFirst(layers: CoverLayer[]): CoverLayer[] {
+export function wholeFirst(layers: CoverLayer[]): CoverLayer[] {
   const whole = layers.find((layer) => layer.panel === 'whole')
   return whole ? [whole, ...layers.filter((layer) => layer.panel !== 'whole')] : layers
 }

@@ -1,0 +1,105 @@
+import { useState } from 'react'
+import { coverBlocks } from '../../shared/cover/drawing'
+import { type CoverView, geometryOf, targetOf } from '../../shared/cover/geometry'
+import { boxStyle } from '../../shared/cover/layerStyle'
+import { printedCoverNote } from '../../shared/cover/printedCover'
+import { Button } from '../design/Button'
+import { ModalDialog } from '../design/ModalDialog'
+import { Choices } from '../design/OneOf'
+import { Problem } from '../design/Problem'
+import { CoverImagesPanel } from '../details/CoverImagesPanel'
+import { designOf, fileUrl, hasWrap, sizeOf, uploadUrl } from './designer'
+import { formatWarnings } from './fileCommands'
+import { scaleToFit } from './gestures'
+import { NO_WRAP } from './parts'
+import { Sheet } from './Sheet'
+import { useCover } from './useDesigner'
+
+/** The cover as a reader sees it, and the book's cover image. Without a design, only the latter. */
+export function ProofCoverDialog({ onClose }: { onClose(): void }) {
+  const hasDesign = useCover((state) => state.design !== null)
+  const footer = (
+    <Button look="primary" onClick={onClose}>
+      Done
+    </Button>
+  )
+  return (
+    <ModalDialog
+      title={hasDesign ? 'Proof Cover' : 'A Finished Cover'}
+      width={hasDesign ? 920 : 640}
+      tall
+      closeX
+      footer={footer}
+      onClose={onClose}
+    >
+      {hasDesign && <Proof />}
+      <CoverImagesPanel />
+    </ModalDialog>
+  )
+}
+
+function Proof() {
+  const [view, setView] = useState<CoverView>('front')
+  const design = useCover(designOf)
+  const wraps = useCover(hasWrap)
+  const checks = useCover(formatWarnings)
+  const kind = targetOf(design).binding === 'hardcover' ? 'hardback' : 'paperback'
+  return (
+    <>
+      <div className="inline">
+        <Choices
+          label="What is shown"
+          options={[
+            { value: 'front', children: 'Front' },
+            {
+              value: 'wrap',
+              children: 'Whole Cover',
+              disabled: !wraps,
+              title: wraps ? `The ${kind} cover: back, spine and front` : NO_WRAP,
+            },
+          ]}
+          value={view}
+          onChange={setView}
+        />
+        <p className="note">
+          {view === 'front' ? `The eBook cover, and the front of the ${kind}.` : printedCoverNote(design)}
+        </p>
+      </div>
+      <div className="cover-proof">
+        <CoverPreview view={view} width={view === 'front' ? 420 : 760} height={390} />
+        {view === 'front' && (
+          <figure className="stack">
+            <CoverPreview view="front" width={110} height={150} />
+            <figcaption className="note">As small as a shop’s list shows it. Can you still read the title?</figcaption>
+          </figure>
+        )}
+      </div>
+      {checks.map((check) => (
+        <Problem key={check} tone="warning" says={check} />
+      ))}
+      <h3 className="heading">The book’s cover image</h3>
+    </>
+  )
+}
+
+/** As large as fits the room, in pixels, and from the same blocks as the exported files. */
+function CoverPreview({ view, ...room }: { view: CoverView; width: number; height: number }) {
+  const design = useCover(designOf)
+  const meta = useCover((state) => state.meta)
+  const upload = useCover(uploadUrl)
+  const geometry = geometryOf(useCover(sizeOf), design, view)
+  return (
+    <Sheet geometry={geometry} zoom={scaleToFit(geometry, room)} background={design.background}>
+      {upload ? (
+        <img src={upload} alt="Your uploaded cover" style={boxStyle(geometry.panels.whole)} />
+      ) : (
+        coverBlocks(design, meta, geometry).map(({ key, style, text, picture }) => (
+          <div key={key} style={style}>
+            {text}
+            {picture && <img src={fileUrl(picture.file)} alt="" style={picture.style} />}
+          </div>
+        ))
+      )}
+    </Sheet>
+  )
+}

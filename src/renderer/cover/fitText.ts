@@ -1,0 +1,59 @@
+// Sizing words to the width of their box: once on request, and by itself for the boxes that have `fit`.
+import type { TextLayer } from '../../shared/cover/design'
+import { geometryOf, layerBox } from '../../shared/cover/geometry'
+import { PX_PER_INCH } from '../../shared/cover/layerStyle'
+import { shrinkToFit, sizeByHand, sizeToFill, textSize } from '../../shared/cover/textSizes'
+import { layerText } from '../../shared/cover/words'
+import { type Designer, type DesignerState, designOf, sizeOf } from './designer'
+import { textLayers } from './edits'
+
+/** In points: a smaller difference is no change. */
+const SAME_SIZE = 0.05
+const CAPS_SPACING_EM = 0.08
+
+/** The widest line at the layer's `size`, in inches. 0 when it cannot be measured. */
+async function measureText(layer: TextLayer, words: string): Promise<number> {
+  const context = globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d')
+  if (!context || !words) return 0
+  const pixels = (layer.size * PX_PER_INCH) / 72
+  const font = `${layer.italic ? 'italic ' : ''}${layer.bold ? 700 : 400} ${pixels}px ${layer.font}`
+  await document.fonts.load(font, words).catch(() => {})
+  context.font = font
+  const spacing = layer.caps ? CAPS_SPACING_EM * pixels : 0
+  const lines = (layer.caps ? words.toUpperCase() : words).split('\n')
+  return Math.max(...lines.map((line) => context.measureText(line).width + line.length * spacing)) / PX_PER_INCH
+}
+
+function boxWidth(state: DesignerState, layer: TextLayer): number {
+  return layerBox(layer, geometryOf(sizeOf(state), designOf(state), 'wrap'))?.w ?? 0
+}
+
+export async function fitToBox(designer: Designer, layer: TextLayer): Promise<void> {
+  const measured = await measureText(layer, layerText(layer, designer.state.meta))
+  const size = measured ? sizeToFill(layer.size, measured, boxWidth(designer.state, layer)) : textSize(layer)
+  if (layer.fit || Math.abs(size - layer.size) > SAME_SIZE) designer.updateLayer(layer.id, sizeByHand(size))
+}
+
+function fittingLayers({ design }: DesignerState): TextLayer[] {
+  return design ? textLayers(design).filter((layer) => layer.fit) : []
+}
+
+/** Changes whenever `fitTextBoxes` may have something to do. */
+export function fitKey(state: DesignerState): string {
+  const boxes = fittingLayers(state).map((layer) => ({ ...layer, x: 0, y: 0, text: layerText(layer, state.meta) }))
+  return JSON.stringify([boxes, sizeOf(state), state.locked])
+}
+
+export async function fitTextBoxes(designer: Designer): Promise<void> {
+  const { state } = designer
+  const layers = fittingLayers(state)
+  const widths = await Promise.all(layers.map((layer) => measureText(layer, layerText(layer, state.meta))))
+  if (fitKey(designer.state) !== fitKey(state)) return
+  for (const [index, layer] of layers.entries()) {
+    const measured = widths[index]
+    if (!measured) continue
+    const size = shrinkToFit(layer.size, measured, boxWidth(state, layer))
+    const fitted = size < layer.size ? size : undefined
+    if (Math.abs((fitted ?? 0) - (layer.fitted ?? 0)) > SAME_SIZE) designer.updateLayer(layer.id, { fitted }, false)
+  }
+}
