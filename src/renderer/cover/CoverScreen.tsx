@@ -72,6 +72,7 @@ function CoverDesigner() {
   if (!hasDesign) return <StartScreen />
   return (
     <section className="cover-screen" aria-label="Cover Designer">
+      <h1>Cover Designer</h1>
       <TopBar />
       <PinnedBar />
       <Stage />
