@@ -224,10 +224,11 @@ function PickedFrame({ layer, ...drawn }: Drawn & { layer: CoverLayer }) {
       {/* They give the frame its height. A last line break alone would make no line. */}
       {words && <span className="words">{typing ? `${words}\u200b` : words}</span>}
       {typing && layer.kind === 'text' && <TypingField layer={layer} />}
-      {isMovable(layer) && <span className="handle" data-drag="width" title={widthTitle} />}
+      {isMovable(layer) && <span className="handle" aria-hidden="true" data-drag="width" title={widthTitle} />}
       {layer.kind === 'image' && !layer.fill && layer.h !== undefined && (
         <span
           className="handle"
+          aria-hidden="true"
           data-drag="height"
           title="Drag to make the box taller or shorter (the picture is trimmed to fit)"
         />

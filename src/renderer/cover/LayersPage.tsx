@@ -230,7 +230,7 @@ const LayerRow = memo(function LayerRow({ id, name, hidden, onFront, isTop, isBo
       onDrop={onDrop}
       onDragEnd={() => setDrag('')}
     >
-      <span className="grip" title="Drag to another place in the order">
+      <span className="grip" aria-hidden="true" title="Drag to another place in the order">
         <Icon name="grip" />
       </span>
       <IconButton

@@ -129,9 +129,9 @@ export function FloatingBar() {
       ) : (
         <>
           <div className="group">
-            {/* biome-ignore lint/a11y/noStaticElementInteractions: for the keyboard there are Fold and Pin */}
             <span
               className="grip"
+              aria-hidden="true"
               title="Drag to move the bar out of the way (it comes back beside the next box you pick)"
               onPointerDown={move}
               onDoubleClick={() => setMoved({ ...moved, ...NO_SHIFT })}
