@@ -155,7 +155,7 @@ test('Undo takes back the bound side, but not the page count', async () => {
 test('a published cover shows today’s spine, and changes only after Edit Anyway', async () => {
   const { saved, idle } = await openCover({
     pages: 400,
-    keys: { shelf: { is: 'completed', at: '2025-01-01T00:00:00.000Z' } },
+    keys: { shelf: { is: 'completed', at: 1 } },
   })
   expect(screen.getByText(/spine 0\.901 in$/)).toBeVisible()
   await press('Cream', 'radio')
