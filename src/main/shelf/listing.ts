@@ -50,3 +50,9 @@ export async function writingLogs(settings: SettingsStore): Promise<WritingLog[]
   })
   return logs.flat()
 }
+
+export async function shelfTitles(settings: SettingsStore): Promise<string[]> {
+  return mapFew((await settings.get()).shelf, BOOKS_AT_ONCE, async (folder) =>
+    titleOf(folder, await peekBookJson(folder)),
+  )
+}

@@ -16,7 +16,7 @@ import { oneOf } from '../../shared/values'
 import { confirmed, newBooksFolder } from '../book/dialogs'
 import { openProject } from '../book/openBook'
 import type { Host } from '../host'
-import { shelfTitles } from './shelfTitles'
+import { shelfTitles } from './listing'
 
 function ownJournal(folder: unknown): string {
   return typeof folder === 'string' && isJournalFolder(folder) ? folder : refuse('That is not one of your journals.')

@@ -1,4 +1,4 @@
-import { bookWords } from '../../core/shelf/bookWords'
+import { recordProgress } from '../../core/shelf/progressLog'
 import type { Host } from '../host'
 import { lastPageCount } from '../print/pageCount'
 
@@ -6,7 +6,7 @@ export function registerProgress({ book, handle }: Host): void {
   handle('get-progress', async () => {
     const project = book.get()
     if (!project) return null
-    const [total, pages = null] = await Promise.all([bookWords(project), lastPageCount(project.folder)])
-    return { total, pages }
+    const [counted, pages = null] = await Promise.all([recordProgress(project), lastPageCount(project.folder)])
+    return { ...counted, pages }
   })
 }

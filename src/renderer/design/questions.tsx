@@ -3,6 +3,7 @@ import { type FormEvent, type ReactNode, useId, useState } from 'react'
 import { Button } from './Button'
 import { Field, Input } from './fields'
 import { ModalDialog } from './ModalDialog'
+import { Problem } from './Problem'
 import { useAttempt } from './useAttempt'
 import { useAwaited } from './useAwaited'
 
@@ -48,6 +49,8 @@ interface NameProps extends Asking<string> {
   placeholder?: string
   maxLength?: number
   note?: ReactNode
+  /** Shown under a name that has passed `check`. */
+  passed?: string
   /** Returns why the name will not do, or nothing. Runs while the author types, and again before the answer. */
   check?(name: string): string | null | undefined | Promise<string | null | undefined>
 }
@@ -60,6 +63,7 @@ export function NameQuestion(props: NameProps) {
   const name = typed.trim()
   const live = useAwaited(() => (name ? check?.(name) : null), [name, check], CHECK_DELAY_MS)
   const last = useAttempt()
+  const problem = last.problem || live.value || live.problem
   const cancel = () => onAnswer(null)
 
   // Enter may come before the live check has, so the name is checked here as well.
@@ -85,7 +89,7 @@ export function NameQuestion(props: NameProps) {
     <ModalDialog title={title} width={width} footer={footer} onClose={cancel}>
       {paragraph(says)}
       <form id={form} onSubmit={submit}>
-        <Field label={label} note={note} problem={last.problem || live.value || live.problem}>
+        <Field label={label} note={note} problem={problem}>
           <Input
             autoFocus
             value={typed}
@@ -99,6 +103,7 @@ export function NameQuestion(props: NameProps) {
             }}
           />
         </Field>
+        <Problem tone="good" says={name && !live.waiting && !problem && props.passed} />
       </form>
     </ModalDialog>
   )

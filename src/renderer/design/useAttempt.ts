@@ -4,6 +4,7 @@ import { errorText } from '../../shared/errors'
 /** Runs an action whose failure is shown inline: tracks whether it is busy, and its error message. */
 export function useAttempt() {
   const [busy, setBusy] = useState(false)
+  const [running, setRunning] = useState<string>()
   const [problem, setProblem] = useState<string | null>(null)
   const pressed = useRef<Element | null>(null)
 
@@ -14,9 +15,11 @@ export function useAttempt() {
     pressed.current = null
   }, [busy])
 
-  async function attempt(step: () => Promise<unknown>): Promise<void> {
+  /** Of several buttons, the one whose `id` is `running` shows its working label. */
+  async function attempt(step: () => Promise<unknown>, id?: string): Promise<void> {
     pressed.current = document.activeElement
     setBusy(true)
+    setRunning(id)
     setProblem(null)
     try {
       await step()
@@ -24,7 +27,8 @@ export function useAttempt() {
       setProblem(errorText(failure))
     }
     setBusy(false)
+    setRunning(undefined)
   }
 
-  return { busy, problem, attempt, clearProblem: () => setProblem(null) }
+  return { busy, running, problem, attempt, clearProblem: () => setProblem(null) }
 }

@@ -2,6 +2,7 @@ import { type ComponentType, createElement, type ReactElement } from 'react'
 import type { Root, SliceTools } from './store'
 
 export type DialogId =
+  | 'challenge'
   | 'history'
   | 'kindle-proof'
   | 'link'

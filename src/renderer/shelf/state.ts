@@ -30,7 +30,7 @@ export async function removeBook(root: Root, folder: string, trash = false): Pro
       await remove()
     } finally {
       // The main process closes the book before it trashes the folder, which may fail.
-      if ((await api.refreshProject().catch(() => undefined)) === null) bookSession.closeBook()
+      await bookSession.followClose()
     }
   }
   try {

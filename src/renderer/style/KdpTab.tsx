@@ -1,45 +1,18 @@
-import { useEffect, useEffectEvent } from 'react'
 import { isSpiral } from '../../shared/book/paper/bindings'
 import { kdpInsideMargin, kdpWhiteSpine } from '../../shared/print/figures'
 import { printChecks } from '../../shared/print/printerChecks'
-import { estimatedPages } from '../../shared/shelf/progress'
 import { Button } from '../design/Button'
 import { Problem } from '../design/Problem'
-import { useAwaited } from '../design/useAwaited'
 import { wordCount } from '../editor/wordCount'
-import { openBookPage } from '../pages/state'
+import { useBookPages } from '../progress/state'
 import { publishingOf } from '../publish/state'
-import { listen } from '../root/follow'
 import { useEditorValue } from '../root/useEditorValue'
 import { useRoot } from '../root/useRoot'
 import { useBookSettings } from './BookSettings'
 
-/** The count of the last layout, else an estimate from the open page. */
-function useBookPages(): { pages: number; exact: boolean } | undefined {
-  const { api, dialog, pageEstimate, saved } = useRoot(({ api, dialog, pageEstimate, saveState }) => ({
-    api,
-    dialog,
-    pageEstimate,
-    saved: saveState === 'saved',
-  }))
-  const onBookPage = useRoot((root) => !!openBookPage(root))
-  const pageWords = useEditorValue((state) => wordCount(state.doc))
-  const { value: progress, reload } = useAwaited(() => api.getProgress(), [])
-  const refresh = useEffectEvent(reload)
-  // The proof and Publish count the pages, and the author comes back from one by the focus, from the other by closing it.
-  useEffect(() => listen('focus', () => refresh()), [])
-  useEffect(() => {
-    if (saved && !dialog) refresh()
-  }, [saved, dialog])
-
-  if (progress?.pages) return { pages: progress.pages, exact: true }
-  const pages = progress && onBookPage && estimatedPages(pageEstimate, pageWords, progress.total)
-  return pages ? { pages, exact: false } : undefined
-}
-
 export function KdpTab() {
   const { setup } = useBookSettings()
-  const count = useBookPages()
+  const count = useBookPages(useEditorValue((state) => wordCount(state.doc)))
   const { openProof, openPublish } = useRoot(publishingOf)
   const hasPages = useRoot((root) => !!root.project?.chapters.length)
   return (

@@ -75,7 +75,7 @@ test('a first author gets from no book to a first chapter', async () => {
   await waitFor(() => expect(page()).toHaveTextContent('Chapter 1'))
   await menu('new-chapter')
   expect(main.calls('create-page')[1]?.[0]).toMatchObject({ name: 'Chapter 2', after: 'Chapter 1.md' })
-  await menu('club')
+  await menu('make-translation')
   expect(screen.getByRole('alert')).toHaveTextContent('not in this version')
 })
 
@@ -131,7 +131,7 @@ test.each([
   main.answer({ 'save-chapter': () => ({ ok: true, savedAt: 0 }) })
   await menu('save')
   expect(root().notice).toBeNull()
-  await menu('club')
+  await menu('make-translation')
   await menu('save')
   expect(root().notice).not.toBeNull()
 })

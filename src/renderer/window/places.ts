@@ -2,7 +2,9 @@
 // Load screens with `lazy(() => import(…))` of `design/lazy`. Dialogs are in `dialogs.ts`, commands in `menuCommands.ts`.
 import type { ComponentType } from 'react'
 import type { IconName } from '../../shared/icons'
+import { dashboardNav } from '../dashboard/state'
 import { lazy } from '../design/lazy'
+import { journalsNav } from '../journals/state'
 import { type AreaNav, navigationOf } from '../navigation/model'
 import { PageNotice, PageTrouble } from '../notices/Notices'
 import type { BookPage, NavArea } from '../root/area'
@@ -14,12 +16,16 @@ import { openSettingsAt } from '../style/state'
 import { FindBar } from '../writing/FindBar'
 
 /** Along the top. `nav` gives the tab, the rows and what the sidebar lists; `Screen` draws a `.screen` for one row. */
-export const AREAS: Partial<Record<NavArea, { nav: AreaNav; Screen: ComponentType<{ row: string }> }>> = {}
+export const AREAS: Partial<Record<NavArea, { nav: AreaNav; Screen: ComponentType<{ row: string }> }>> = {
+  dashboard: { nav: dashboardNav, Screen: lazy(() => import('../dashboard/DashboardView')) },
+  journals: { nav: journalsNav, Screen: lazy(() => import('../journals/JournalsArea')) },
+}
 
 /** The tabs beside Chapters, mounted afresh for each book. `Controls` takes the sidebar's place while `onCover`. */
 export const BOOK_PAGES: Partial<Record<BookPage, { Screen: ComponentType; Controls?: ComponentType }>> = {
   details: { Screen: lazy(() => import('../details/BookDetailsSheet')) },
   cover: { Screen: lazy(() => import('../cover/CoverScreen')), Controls: lazy(() => import('../cover/CoverControls')) },
+  challenge: { Screen: lazy(() => import('../progress/ChallengePage')) },
 }
 
 /** The right pane, mounted afresh for each book. `Strip` is a second row of tabs in the pane's head. */

@@ -1,8 +1,10 @@
 import { Fragment } from 'react'
+import { countText } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import type { SaveState } from '../editor/session/pageSession'
 import { wordCount } from '../editor/wordCount'
-import { currentPage, pageShown } from '../root/book'
+import { progressOf, useBookPages } from '../progress/state'
+import { currentBookPage, currentPage, pageShown } from '../root/book'
 import { useEditorValue } from '../root/useEditorValue'
 import { useRoot } from '../root/useRoot'
 import { zoomInForce } from '../root/zoom'
@@ -22,8 +24,7 @@ export function StatusBar() {
       {name && (
         <>
           <span className="cut">{name}</span>
-          <Words />
-          <Pages />
+          <Length />
           <Saving />
           <Zoom />
         </>
@@ -32,14 +33,24 @@ export function StatusBar() {
   )
 }
 
-function Words() {
+/** The page's words and pages, and beside them the whole book's when the page is printed in it. */
+function Length() {
   const words = useEditorValue((state) => wordCount(state.doc))
-  return <span>{words === 1 ? '1 word' : `${words.toLocaleString()} words`}</span>
-}
-
-function Pages() {
   const pages = useRoot((root) => root.pageEstimate)
-  return <span className="pages-said">{pages === 1 ? '~1 page' : `~${pages} pages`}</span>
+  const bookWords = useRoot((root) => currentBookPage(root) && progressOf(root).value?.total)
+  const book = useBookPages(words)
+  const ofBook = bookWords !== undefined
+  const pagesTitle = `This page / the whole book, ${book?.exact ? 'from its last proof' : 'estimated'}`
+  return (
+    <>
+      <span title={ofBook ? 'This page / the whole book' : undefined}>
+        {ofBook ? `${words.toLocaleString()} / ${bookWords.toLocaleString()} words` : countText(words, 'word')}
+      </span>
+      <span className="pages-said" title={ofBook ? pagesTitle : undefined}>
+        ~{ofBook && book ? `${pages} / ${book.pages.toLocaleString()} pages` : countText(pages, 'page')}
+      </span>
+    </>
+  )
 }
 
 function Saving() {

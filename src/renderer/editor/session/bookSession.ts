@@ -83,6 +83,11 @@ export class BookSession {
     this.publish({ project: null, current: null })
   }
 
+  /** After a request that may have closed the book in the main process, even if it then failed. */
+  async followClose(): Promise<void> {
+    if ((await this.needs.api.refreshProject().catch(() => undefined)) === null) this.closeBook()
+  }
+
   /**
    * Takes a fresh record of the open book; a late one of another book is dropped. Pass `page` when the application
    * itself has renamed or removed the current page, or the author is told that it has vanished.

@@ -1,0 +1,56 @@
+import { mkdirSync, readdirSync, renameSync, rmdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { chapterFiles, tempBook } from '../../../test/support/tempBook'
+import { readPageText } from '../book/pages/pageStore'
+import { readLog, recordProgress } from './progressLog'
+
+vi.mock('../book/pages/pageStore', { spy: true })
+
+const LOG = '.kvlettrow/progress.json'
+const on = (day: number) => new Date(2026, 0, day, 0, 1)
+
+test('a day keeps its last total, and a day after a gap its first as well', async () => {
+  const { project, root, write } = await tempBook({ 'Chapters/A.md': 'one two', 'Journal/B.md': 'private' })
+  const count = (day: number, text: string) => {
+    write({ 'Chapters/A.md': text })
+    return recordProgress(project, on(day))
+  }
+  await count(1, 'one')
+  await count(1, 'one two')
+  const { ino } = statSync(join(root, LOG))
+  await count(1, 'one <!-- no --> — 2')
+  expect(statSync(join(root, LOG)).ino).toBe(ino)
+  await count(2, 'one two three')
+  await count(5, 'one two three four')
+  await count(5, 'one two three four five')
+  expect(await readLog(root)).toEqual({
+    days: { '2026-01-01': 2, '2026-01-02': 3, '2026-01-05': 5 },
+    starts: { '2026-01-01': 1, '2026-01-05': 4 },
+  })
+})
+
+test('a log that cannot be read for a moment is not replaced, and a damaged one is kept aside', async () => {
+  const history = JSON.stringify({ days: { '2026-01-01': 12.6, '2025-1-05': 1 } })
+  const { project, root, write } = await tempBook({ ...chapterFiles('A'), [LOG]: history })
+  const log = join(root, LOG)
+  renameSync(log, `${log}.held`)
+  mkdirSync(log)
+  await expect(recordProgress(project, on(2))).rejects.toThrow('could not be read just now')
+  rmdirSync(log)
+  renameSync(`${log}.held`, log)
+  expect((await recordProgress(project, on(2))).log).toEqual({ days: { '2026-01-01': 13, '2026-01-02': 3 } })
+
+  write({ [LOG]: history.slice(0, -1) })
+  await recordProgress(project, on(3))
+  expect(readdirSync(join(root, '.kvlettrow'))).toContainEqual(expect.stringMatching(/^progress\.unreadable-/))
+})
+
+test('the count after a save reads that page and no other', async () => {
+  const { project, root, write } = await tempBook(chapterFiles(...Array.from({ length: 100 }, (_, n) => `C${n}`)))
+  expect((await recordProgress(project)).total).toBe(300)
+  write({ 'Chapters/C7.md': 'four words stand here' })
+  vi.mocked(readPageText).mockClear()
+  expect((await recordProgress(project)).total).toBe(301)
+  expect(vi.mocked(readPageText).mock.calls).toEqual([[root, 'Chapters/C7.md']])
+})

@@ -1,0 +1,21 @@
+import type { ComponentType } from 'react'
+import { UpdateNotice } from '../updates/UpdateNotice'
+import { ComingUp } from './ComingUp'
+import { NoticesList } from './NoticesList'
+import { TodayCards } from './TodayCards'
+import './dashboard.css'
+
+/** By the ids of `dashboardNav`'s rows. */
+const PANELS: Record<string, ComponentType> = { today: TodayCards, week: ComingUp, notices: NoticesList }
+
+export default function DashboardView({ row }: { row: string }) {
+  const Panel = PANELS[row] ?? TodayCards
+  return (
+    <section className="screen dashboard" aria-label="Dashboard" data-area="dashboard" data-row={row}>
+      <UpdateNotice />
+      <div className="pad">
+        <Panel />
+      </div>
+    </section>
+  )
+}

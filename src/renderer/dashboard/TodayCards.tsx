@@ -1,0 +1,66 @@
+import type { DashboardWidget } from '../../shared/settings/dashboardWidgets'
+import { DASHBOARD_WIDGETS } from '../../shared/settings/dashboardWidgets'
+import { Button } from '../design/Button'
+import { Empty } from '../design/messages'
+import { chooseRow } from '../navigation/model'
+import { WritingChallengeSection } from '../progress/ChallengePage'
+import type { Root } from '../root/store'
+import { useGetRoot, useRoot } from '../root/useRoot'
+import { openSettingsWindow } from '../style/state'
+import { WordsWrittenCard } from './WordsWrittenCard'
+
+function shownCards({ settings: { dashboardHidden = [], clubHidden } }: Root): DashboardWidget[] {
+  const isHidden = (id: DashboardWidget) => dashboardHidden.includes(id) || (id === 'club-snippet' && clubHidden)
+  return DASHBOARD_WIDGETS.map(({ id }) => id).filter((id) => !isHidden(id))
+}
+
+export function TodayCards() {
+  const shown = useRoot(shownCards)
+  return (
+    <>
+      {shown.some((id) => id !== 'challenge') && (
+        <div className="cards">
+          {shown.includes('words-written') && <WordsWrittenCard />}
+          {shown.includes('guided-pick') && <GuidedCard />}
+        </div>
+      )}
+      {shown.includes('challenge') && <WritingChallengeSection />}
+      {shown.length === 0 && <AllHidden />}
+    </>
+  )
+}
+
+function GuidedCard() {
+  const root = useGetRoot()
+  return (
+    <article className="card">
+      <h2 className="heading">A guided book for you</h2>
+      <p className="note">
+        A gratitude journal, a memoir in prompts, a year of letters: each guided book becomes a book of your own to
+        write in and print. One to try is chosen here once there are some to choose from.
+      </p>
+      <Button onClick={() => chooseRow(root(), 'bookshelf', 'guided')}>See the guided books</Button>
+    </article>
+  )
+}
+
+/** The Settings window opens only over a book. */
+function AllHidden() {
+  const root = useGetRoot()
+  const hasBook = useRoot(({ project }) => project !== null)
+  return hasBook ? (
+    <Empty
+      icon="dashboard"
+      says="You have hidden this page’s cards. Choose which to show in Settings > App Settings > Dashboard."
+    >
+      <Button onClick={() => openSettingsWindow(root(), 'dashboard')}>Choose What to Show…</Button>
+    </Empty>
+  ) : (
+    <Empty
+      icon="dashboard"
+      says="You have hidden this page’s cards. Show them all again here; to choose which, open a book and go to Settings > App Settings > Dashboard."
+    >
+      <Button onClick={() => root().storeLayout({ dashboardHidden: [] })}>Show All Cards</Button>
+    </Empty>
+  )
+}

@@ -1,0 +1,33 @@
+import { forPlatform } from '../design/platform'
+import type { AreaNav } from '../navigation/model'
+import { progressOf } from '../progress/state'
+import { perAccount } from '../root/areaState'
+import { keepLoaded, loadedState } from '../root/keepLoaded'
+import type { RootStore } from '../root/store'
+
+export const writingLogsOf = loadedState(({ api }) => api.writingLogs(), perAccount)
+
+export function startDashboard(store: RootStore) {
+  return [
+    keepLoaded(store, writingLogsOf, {
+      when: (root) => root.area === 'dashboard' && [root.today, root.project?.folder, progressOf(root).value?.total],
+    }),
+  ]
+}
+
+const TAB = {
+  label: 'Dashboard',
+  title: forPlatform(
+    'How you are doing: the writing challenge, printed copies on their way, what is coming up, and notices (⌘⇧D)',
+  ),
+}
+
+export const dashboardNav: AreaNav = {
+  tab: () => TAB,
+  offered: ({ account }) => account.on,
+  rows: () => [
+    { id: 'today', label: 'Today' },
+    { id: 'week', label: 'This Week' },
+    { id: 'notices', label: 'Notices' },
+  ],
+}

@@ -1,0 +1,52 @@
+// The words written in all the author's books over the last day, week or month.
+import { addDays } from '../../shared/days'
+import { type ProgressLog, totalsOf } from '../../shared/shelf/progress'
+import type { WritingLog } from '../../shared/shelf/shelf'
+
+const DEFAULT_DAILY_GOAL = 500
+
+export interface DayWords {
+  day: string
+  words: number
+}
+
+export interface WordsWritten {
+  words: number
+  goal: number
+  /** Oldest first. */
+  days: DayWords[]
+  bestDay: DayWords | undefined
+  writingDays: number
+  /** Those that were written in, most words first. */
+  books: { folder: string; title: string; words: number }[]
+}
+
+const sum = (counts: number[]) => counts.reduce((total, count) => total + count, 0)
+
+function wordsPerDay(log: ProgressLog, days: string[]): number[] {
+  const totalAt = totalsOf(log)
+  return days.map((day) => {
+    const total = log.days[day]
+    if (total === undefined) return 0
+    return Math.max(0, total - (log.starts?.[day] ?? totalAt(addDays(day, -1)) ?? total))
+  })
+}
+
+/** Over the `span` days that end with today. `todayGoal` is that of the open book's challenge. */
+export function wordsWrittenStats(logs: WritingLog[], today: string, span: number, todayGoal?: number): WordsWritten {
+  const dates = Array.from({ length: span }, (_, place) => addDays(today, place + 1 - span))
+  const counted = logs.map(({ folder, title, log }) => ({ folder, title, counts: wordsPerDay(log, dates) }))
+  const days = dates.map((day, place) => ({ day, words: sum(counted.map(({ counts }) => counts[place] ?? 0)) }))
+  const written = days.filter(({ words }) => words > 0)
+  return {
+    words: sum(days.map(({ words }) => words)),
+    goal: span * (todayGoal || DEFAULT_DAILY_GOAL),
+    days,
+    bestDay: written.toSorted((a, b) => b.words - a.words)[0],
+    writingDays: written.length,
+    books: counted
+      .map(({ counts, ...book }) => ({ ...book, words: sum(counts) }))
+      .filter(({ words }) => words > 0)
+      .sort((a, b) => b.words - a.words || a.title.localeCompare(b.title)),
+  }
+}
