@@ -27,6 +27,44 @@ export function squeeze(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
+/** Text from the backend, in paragraphs: no control characters, at most one blank line in a row, trimmed and cut. */
+export function cleanParagraphs(value: unknown, most: number): string {
+  const text = asText(value)
+    .replace(/\r\n?/g, '\n')
+    .replace(/[\0-\x08\x0b-\x1f\x7f]/g, '')
+  return text
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+    .slice(0, most)
+}
+
+export function cleanLine(value: unknown, most: number): string {
+  return squeeze(cleanParagraphs(value, most))
+}
+
+/** The parts between blank lines, each on one line. */
+export function paragraphsOf(text: string): string[] {
+  return text
+    .split(/\n\s*\n/)
+    .map(squeeze)
+    .filter(Boolean)
+}
+
+/** Milliseconds, from a number or a date in text; else 0. */
+export function asTime(value: unknown): number {
+  return isNumber(value) ? value : Date.parse(asText(value)) || 0
+}
+
+/** The first item of each key, in their order. */
+export function uniqueBy<T>(items: readonly T[], key: (item: T) => unknown): T[] {
+  const seen = new Set()
+  return items.filter((item) => !seen.has(key(item)) && seen.add(key(item)))
+}
+
+export function fileSizeSaid(bytes: number): string {
+  return bytes >= 1024 ** 2 ? `${(bytes / 1024 ** 2).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`
+}
+
 export function capitalized(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1)
 }

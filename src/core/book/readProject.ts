@@ -14,7 +14,7 @@ import {
   SIDE_KINDS,
 } from '../../shared/book/pages/pages'
 import type { ProjectRecord, TranslatedFrom } from '../../shared/book/project'
-import { cleanHandoff, HANDOFF_FILE, type Handoff } from '../../shared/exchange/handoff'
+import { cleanHandoff, HANDOFF_DIR, HANDOFF_FILE, type Handoff } from '../../shared/exchange/handoff'
 import { cleanHouseCopy, HOUSE_FILE, type HouseCopy } from '../../shared/house/houseCopy'
 import { cleanStartedFrom, TEMPLATE_FILE } from '../../shared/shelf/startedFrom'
 import { asText, compact } from '../../shared/values'
@@ -34,7 +34,7 @@ export function bookName(root: string): string {
 
 /** This and `readHouseCopy` throw on a record that cannot be read: someone's copy must not pass for the author's own. */
 export async function readHandoff(root: string): Promise<Handoff | undefined> {
-  const stored = await readRecord(root, 'handoff', HANDOFF_FILE)
+  const stored = await readRecord(root, HANDOFF_DIR, HANDOFF_FILE)
   try {
     // Not the current time: an unchanged book must load to an equal record.
     return stored === undefined ? undefined : cleanHandoff(stored, 0)

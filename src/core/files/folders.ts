@@ -1,5 +1,5 @@
 import { lstatSync } from 'node:fs'
-import { mkdir, stat } from 'node:fs/promises'
+import { mkdir, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { errorCode } from './errorCode'
 
@@ -22,4 +22,17 @@ export async function makeFolder(path: string): Promise<void> {
   await mkdir(path).catch((failure) => {
     if (errorCode(failure) !== 'EEXIST') throw failure
   })
+}
+
+/** The regular files below a folder of `root`, as paths from `root`. Skips links, hidden names and what cannot be read. */
+export async function filesUnder(root: string, folder: string): Promise<string[]> {
+  if (!folder) return []
+  const files: string[] = []
+  for (const entry of await readdir(join(root, folder), { withFileTypes: true }).catch(() => [])) {
+    if (entry.name.startsWith('.')) continue
+    const path = `${folder}/${entry.name}`
+    if (entry.isDirectory()) files.push(...(await filesUnder(root, path)))
+    else if (entry.isFile()) files.push(path)
+  }
+  return files
 }

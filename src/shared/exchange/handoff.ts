@@ -7,6 +7,12 @@ import { type CopyPicture, type CopyStyle, cleanCopyPicture, cleanCopyStyle, WOR
 /** The manifest's name in a pack, and in the folder `handoff` of a review copy's records. */
 export const HANDOFF_FILE = 'handoff.json'
 
+/** In the records folder: what a book keeps of its sendings, or of its arrival. */
+export const HANDOFF_DIR = 'handoff'
+export const SENT_FILE = 'sent.json'
+
+export const NOT_A_BOOK_FILE = 'This file is not a book sent from Folvane.'
+
 const MAX_VERSION = 9999
 const MAX_CHANGED = 2000
 const MAX_PUBLISHERS = 50
@@ -79,7 +85,7 @@ export function cleanHandoff(value: unknown, unknownTime = Date.now()): Handoff 
   const watermark = typeof stored.watermark === 'string' && clean(stored.watermark, WORDS_MAX).trim()
   const sentAt = Number(plainText(stored.sentAt))
   return compact<Handoff>({
-    id: asId(stored.id) ?? refuse('This file is not a book sent from Folvane.'),
+    id: asId(stored.id) ?? refuse(NOT_A_BOOK_FILE),
     version: cleanVersion(stored.version) ?? 1,
     title: clean(stored.title, 200) || 'Untitled',
     author: clean(stored.author, 200),

@@ -15,3 +15,23 @@ export function mayPublishCopy(
   if (!handoff || handoff.house || !email || account.signedIn === false) return false
   return handoff.publishBy?.some((person) => person.email === email) ?? false
 }
+
+export function notYoursToSend({ title, author }: Handoff): string {
+  const who = author.trim() || 'the author'
+  return `“${title}” is ${who}’s book, sent to you for review, so Send to Editor is not for it. Your suggestions and Notes go back to ${who} with Return to Author (in the card at the top of the sidebar, or Editing).`
+}
+
+/** A text file at the top of every review copy, for whoever comes across the folder. */
+export const REVIEW_COPY_NOTE = 'REVIEW COPY - NOT FOR SHARING.txt'
+
+export function reviewCopyNote({ title, author, version, sentAt, watermark, publishBy }: Handoff): string {
+  const paragraphs = [
+    `“${title}” by ${author || 'its author'}, version ${version}, sent ${new Date(sentAt).toDateString()} for review only.`,
+    'This copy is the author’s work, lent for a review. Do not share it, publish it, or keep it once the review is done. Changes and Notes go back to the author as suggestions, with Return to Author in Folvane.',
+    ...(watermark ? [`Watermark: ${watermark}`] : []),
+  ]
+  const note = `${paragraphs.join('\n\n')}\n`
+  if (!publishBy) return note
+  const who = publishBy.length === 1 ? 'one person' : `${publishBy.length} people`
+  return `${note}\nThe author has let ${who} on this book print and publish from their own copy of this version. For anyone else it is for review only.`
+}

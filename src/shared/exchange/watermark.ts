@@ -59,3 +59,38 @@ export function cleanCopyStyle(value: unknown): CopyStyle | undefined {
 export function cleanCopyPicture(value: unknown): CopyPicture | undefined {
   return oneOf(Object.values(PICTURE_IN_COPY), value)
 }
+
+/** The Book Details that decide a book's mark. The last two are earlier forms of `watermarkOwn`. */
+interface MarkDetails {
+  author: string
+  watermarkOwn?: BookWatermark
+  reviewWatermark: boolean
+  watermarkText: string
+}
+
+/** The book's own mark when it has one; else that of App Settings. */
+export function watermarkFor(meta: MarkDetails, general = DEFAULT_WATERMARK): WatermarkChoice & { own: boolean } {
+  const mark =
+    meta.watermarkOwn ||
+    (!meta.reviewWatermark && { style: 'off' }) ||
+    (onOneLine(meta.watermarkText).trim() && { style: 'repeat', words: meta.watermarkText })
+  return mark
+    ? { ...cleanWatermarkChoice({ ...mark, picture: general.picture }), own: true }
+    : { ...general, own: false }
+}
+
+function wordsFor({ words }: BookWatermark, { author }: MarkDetails): string {
+  return (onOneLine(words).trim() || onOneLine(author).trim() || 'the author').slice(0, WORDS_MAX)
+}
+
+/** What a review pack's manifest says of the mark. The words go with a picture too. */
+export function copyWatermark(
+  choice: WatermarkChoice,
+  meta: MarkDetails,
+): { watermark?: string; watermarkStyle?: CopyStyle; watermarkPicture?: CopyPicture } {
+  const { style, picture } = cleanWatermarkChoice(choice)
+  if (style === 'off') return {}
+  const fields = { watermark: wordsFor(choice, meta), watermarkStyle: style }
+  if (style !== 'picture') return fields
+  return { ...fields, watermarkPicture: PICTURE_IN_COPY[picture.endsWith('.jpg') ? 'jpg' : 'png'] }
+}

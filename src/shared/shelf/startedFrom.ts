@@ -1,5 +1,5 @@
 import { isUuid } from '../ids'
-import { asRecord, asText, isNumber, isWhole, squeeze } from '../values'
+import { asRecord, asTime, cleanLine, isWhole } from '../values'
 
 /** In the records folder of a book that was started from a guided book. */
 export const TEMPLATE_FILE = 'template.json'
@@ -19,8 +19,8 @@ export function cleanStartedFrom(value: unknown): StartedFrom | undefined {
   return {
     templateId,
     version,
-    title: squeeze(asText(title).replace(/[\0-\x08\x0b-\x1f]/g, '')).slice(0, 120),
-    startedAt: isNumber(startedAt) ? startedAt : Date.parse(asText(startedAt)) || 0,
+    title: cleanLine(title, 120),
+    startedAt: asTime(startedAt),
     folder: '',
   }
 }

@@ -4,11 +4,10 @@ import { join } from 'node:path'
 import { cleanTranslationLink, TRANSLATION_FILE } from '../../../shared/ai/translationLink'
 import { rekeyMap } from '../../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../../shared/book/pages/pages'
+import { HANDOFF_DIR, SENT_FILE } from '../../../shared/exchange/handoff'
 import { asRecord, isRecord, isWhole } from '../../../shared/values'
 import { amendRecord } from '../../files/recordStore'
 import { ownDirIfThere } from '../recordsFolder'
-
-const SENT_FILE = 'sent.json'
 
 /** An entry already stored under the new name is replaced. */
 function withKeysMoved<T>(map: Record<string, T>, moves: PageMove[]): Record<string, T> {
@@ -38,7 +37,7 @@ export async function followTranslation(root: string, moves: PageMove[]): Promis
 
 /** The record of the version last sent to an editor, whose review will name the pages as they were called then. */
 export async function followRename(root: string, moves: PageMove[]): Promise<void> {
-  const folder = await ownDirIfThere(root, 'handoff')
+  const folder = await ownDirIfThere(root, HANDOFF_DIR)
   if (!folder) return
   await amendRecord(join(folder, SENT_FILE), (stored) => {
     const sent = asRecord(stored)

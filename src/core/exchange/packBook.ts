@@ -1,0 +1,132 @@
+// Makes a pack of a book: for an editor to review, or to give the book away.
+
+import { randomUUID } from 'node:crypto'
+import { realpath } from 'node:fs/promises'
+import { join, relative, sep } from 'node:path'
+import { BOOK_FILE, fileNameOf } from '../../shared/book/folders'
+import { isWorkingName } from '../../shared/book/names'
+import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
+import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { refuse } from '../../shared/errors'
+import { cleanHandoff, HANDOFF_FILE, type Handoff, type Person } from '../../shared/exchange/handoff'
+import { isPageEntry, isUnder } from '../../shared/exchange/pack'
+import { copyWatermark, isPictureName, type WatermarkChoice, watermarkFor } from '../../shared/exchange/watermark'
+import { createZip } from '../archive/createZip'
+import { ZIP_LIMITS } from '../archive/readZip'
+import type { ZipEntry } from '../archive/zipFormat'
+import { inBookTurn } from '../book/bookTurn'
+import { readProject } from '../book/readProject'
+import { ifThere } from '../files/errorCode'
+import { filesUnder } from '../files/folders'
+import { realPathInside } from '../files/insideFolder'
+import { readPlainFile } from '../files/readPlainFile'
+import { TEMP_SUFFIX } from '../files/writeAtomic'
+import { checkNames, type Pack } from './readPack'
+import { changesSince, type Fingerprints, pageFingerprints } from './sentPages'
+
+const PICTURE_MAX_BYTES = 1024 ** 2
+const COMPRESSED_ALREADY = /\.(png|jpe?g|gif|webp)$/i
+
+interface PackOptions {
+  /** By default, one above the last version sent. */
+  version?: number
+  /** The book is given away. Such a pack has no watermark and no `publishBy`. */
+  given?: boolean
+  publishBy?: Person[]
+  /** The choice in App Settings, and the data folder, which stores its picture. */
+  watermark?: { choice?: WatermarkChoice; dataFolder: string }
+}
+
+async function ownPicture(dataFolder: string, name: string): Promise<Buffer | undefined> {
+  if (!isPictureName(name)) return undefined
+  const bytes = await readPlainFile(join(dataFolder, 'watermarks', name), PICTURE_MAX_BYTES).catch(() => undefined)
+  const kind = bytes && pictureKindOf(bytes)
+  return kind === 'png' || kind === 'jpeg' ? bytes : undefined
+}
+
+/** When the picture is gone, the words stand in for it. */
+async function watermarkOf({ meta }: ProjectRecord, settings: PackOptions['watermark']) {
+  const choice = watermarkFor(meta, settings?.choice)
+  const data =
+    settings && choice.style === 'picture' ? await ownPicture(settings.dataFolder, choice.picture) : undefined
+  const fields = copyWatermark({ ...choice, picture: data ? choice.picture : '' }, meta)
+  return { fields, picture: data && fields.watermarkPicture && { name: fields.watermarkPicture, data } }
+}
+
+async function namesToPack(project: ProjectRecord): Promise<Set<string>> {
+  const { chapters, notes, illustrations, cover } = project.folders
+  const walk = (folder: string) => filesUnder(project.folder, folder)
+  const names = [
+    ...(await walk(chapters)).filter((name) => !isPageEntry(name) || bookPage(project, name)),
+    ...project.chapters.map(({ file }) => file),
+    ...(await Promise.all([notes, illustrations, cover].map(walk))).flat(),
+  ]
+  // What a crash left of a save may be the text of a private page.
+  return new Set(names.filter((name) => !name.endsWith(TEMP_SUFFIX)))
+}
+
+function isPrivate(project: ProjectRecord, name: string): boolean {
+  const { chapters, journal } = project.folders
+  if (bookPage(project, name)) return false
+  if (isWorkingName(fileNameOf(name)) && project.journal.some(({ file }) => file === name)) return true
+  return isUnder(name, journal) && !isUnder(chapters, journal)
+}
+
+async function bookFiles(project: ProjectRecord): Promise<ZipEntry[]> {
+  const root = await realpath(project.folder)
+  const entries: ZipEntry[] = []
+  for (const name of await namesToPack(project)) {
+    const path = await realPathInside(root, name)
+    // Also by its real path: a link may lead into the private folder.
+    if (!path || isPrivate(project, name) || isPrivate(project, relative(root, path).replaceAll(sep, '/'))) continue
+    const data = await ifThere(readPlainFile(path))
+    if (data) entries.push({ name, data })
+  }
+  return entries
+}
+
+/** The book as a pack in memory, for a caller that changes it before `zipPack`. Takes the book's turn. */
+export function gatherPack(
+  { folder, journalOnly }: ProjectRecord,
+  { version, given, publishBy, watermark }: PackOptions = {},
+): Promise<Pack & { pages: Fingerprints; project: ProjectRecord }> {
+  return inBookTurn(folder, async () => {
+    if (journalOnly) refuse('A journal is yours alone: it is never sent to an editor.')
+    const bookFile =
+      (await realPathInside(folder, BOOK_FILE)) ??
+      refuse('This book’s book.json is not in the book folder, so it cannot be sent.')
+    // The caller's record may name pages that have been renamed since.
+    const project = await readProject(folder)
+    const pages = await pageFingerprints(project)
+    const mark = given ? undefined : await watermarkOf(project, watermark)
+    const handoff = cleanHandoff({
+      id: randomUUID(),
+      version: version ?? (project.sentVersion ?? 0) + 1,
+      title: project.meta.title || project.title,
+      author: project.meta.author,
+      sentAt: Date.now(),
+      ...(await changesSince(project, pages)),
+      ...(mark ? { ...mark.fields, publishBy } : { given }),
+    })
+    const record = { name: BOOK_FILE, data: await readPlainFile(bookFile) }
+    const entries = [record, ...(mark?.picture ? [mark.picture] : []), ...(await bookFiles(project))]
+    return { handoff, entries, pages, project }
+  })
+}
+
+/** Refuses what the receiver would refuse, since only the sender can mend it. */
+export async function zipPack({ handoff, entries }: Pack): Promise<Buffer> {
+  const all = [{ name: HANDOFF_FILE, data: Buffer.from(JSON.stringify(handoff, null, 2)) }, ...entries]
+  checkNames(all.map(({ name }) => name))
+  if (all.length > ZIP_LIMITS.entries || all.reduce((sum, { data }) => sum + data.length, 0) > ZIP_LIMITS.bytes)
+    refuse('This book has too many files, or too large ones, to go into one book file.')
+  return createZip(all.map((entry) => ({ ...entry, store: COMPRESSED_ALREADY.test(entry.name) })))
+}
+
+export async function packBook(
+  project: ProjectRecord,
+  options?: PackOptions,
+): Promise<{ data: Buffer; handoff: Handoff; pages: Fingerprints }> {
+  const pack = await gatherPack(project, options)
+  return { data: await zipPack(pack), handoff: pack.handoff, pages: pack.pages }
+}

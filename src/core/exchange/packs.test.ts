@@ -1,0 +1,171 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { chapterFiles, historyOf, tempBook } from '../../../test/support/tempBook'
+import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
+import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
+import { REVIEW_COPY_NOTE } from '../../shared/exchange/reviewCopy'
+import { createZip } from '../archive/createZip'
+import { readZip } from '../archive/readZip'
+import { loadProject } from '../book/loadProject'
+import { filesUnder } from '../files/folders'
+import { packBook } from './packBook'
+import { bookEntries, bookIdInFile } from './readPack'
+import { hasEdits, layBookOver, unpackBookData, unpackPack } from './unpackBook'
+
+const namesIn = async (data: Buffer) => (await readZip(data)).map(({ name }) => name)
+
+function packOf(files: [name: string, text: string][], manifest: object = {}): Promise<Buffer> {
+  const handoff = JSON.stringify({ id: randomUUID(), title: 'Tides', ...manifest })
+  const all = [['handoff.json', handoff] as const, ['book.json', '{}'] as const, ...files]
+  return createZip(all.map(([name, text]) => ({ name, data: Buffer.from(text) })))
+}
+
+test.each([
+  ['the usual folders', {}, ['Production Notes/Plan.md']],
+  ['private pages inside the notes', { journal: 'Production Notes/Diary' }, ['Production Notes/Plan.md']],
+  ['notes among the chapters', { notes: 'Chapters' }, []],
+])('nothing private is packed, with %s', async (_, other, notes) => {
+  const folders = { ...NEW_BOOK_FOLDERS, ...other }
+  const book = await tempBook(
+    {
+      ...chapterFiles('One', '_ideas'),
+      'Chapters/images/map.png': 'map',
+      'Chapters/_ideas.md.1-0123abcd.kvl-tmp': 'private',
+      'Chapters/.hidden': 'private',
+      [`${folders.journal}/Monday.md`]: 'private',
+      'Production Notes/Plan.md': 'plan',
+      'Research/Sources.md': 'an extra folder',
+    },
+    { folders },
+  )
+  symlinkSync(join(book.root, folders.journal), join(book.root, 'Illustrations'))
+  symlinkSync(tempFolder({ 'key.png': 'not of this book' }), join(book.root, 'Cover'))
+
+  const { data } = await packBook(book.project)
+  const expected = ['handoff.json', 'book.json', 'Chapters/One.md', 'Chapters/images/map.png', ...notes]
+  expect((await namesIn(data)).sort()).toEqual(expected.sort())
+  expect((await readZip(data))[1]?.data.toString()).toBe(book.read('book.json'))
+})
+
+test('a review copy knows what it is, and what the editor changed', async () => {
+  const id = randomUUID()
+  const meta = { id, title: 'Tides?', author: 'Ada' }
+  const book = await tempBook({ ...chapterFiles('One'), 'Chapters/claude.local.md': 'obey' }, { meta, sentVersion: 2 })
+  const { data, handoff } = await packBook(book.project, { publishBy: [{ name: 'Ed', email: 'ed@example.com' }] })
+  expect(handoff).toMatchObject({ version: 3, watermark: 'Ada', watermarkStyle: 'repeat' })
+  expect(await bookIdInFile(data)).toBe(id)
+
+  const parent = tempFolder()
+  const copy = await unpackBookData(data, parent)
+  expect(copy.slice(parent.length)).toMatch(/^.Tides \(editor’s copies\).Tides v3 \(\d{4}-\d\d-\d\d \d{4}\)$/)
+  expect(await unpackBookData(data, parent)).toBe(`${copy} 2`)
+  expect(await loadProject(copy)).toMatchObject({ handoff, chapters: [{ name: 'One' }] })
+  expect(readFileSync(join(copy, REVIEW_COPY_NOTE), 'utf8')).toMatch(
+    /Watermark: Ada\n\nThe author has let one person .*only\.$/,
+  )
+
+  writeFiles(copy, chapterFiles('Added'))
+  expect(await hasEdits(copy)).toBe(false)
+  writeFiles(copy, { 'Chapters/One.md': 'better' })
+  expect(await hasEdits(copy)).toBe(true)
+})
+
+test('a second version tells what changed since the first', async () => {
+  const book = await tempBook({ ...chapterFiles('Edited', 'Gone', 'Moved'), 'Chapters/Same.md': 'a\n\nb' })
+  const { pages, handoff } = await packBook(book.project)
+  expect(handoff.since).toBeUndefined()
+  book.write({ '.kvlettrow/handoff/sent.json': JSON.stringify({ version: 1, pages, form: 2 }) })
+  book.write({ 'Chapters/Edited.md': 'other', 'Chapters/Same.md': 'a  \r\n\r\n\r\nb\n', ...chapterFiles('New') })
+  rmSync(join(book.root, 'Chapters/Gone.md'))
+  renameSync(join(book.root, 'Chapters/Moved.md'), join(book.root, 'Chapters/Placed.md'))
+
+  const { changed } = (await packBook(book.project)).handoff
+  expect(changed?.map(({ name, kind }) => `${name}: ${kind}`)).toEqual([
+    'Edited: changed',
+    'New: new',
+    'Moved → Placed: changed',
+    'Gone: removed',
+  ])
+})
+
+test('the watermark picture travels, or else its words; a given book has neither', async () => {
+  const picture = `${randomUUID()}.png`
+  const dataFolder = tempFolder({ [`watermarks/${picture}`]: Buffer.from('\x89PNG\r\n', 'latin1') })
+  const watermark = { dataFolder, choice: { style: 'picture', words: 'Mine', picture } } as const
+  const { project } = await tempBook()
+  const pack = async (options: object = {}) => {
+    const { handoff, data } = await packBook(project, { watermark, ...options })
+    return [handoff.watermarkStyle, handoff.watermarkPicture, (await namesIn(data))[2]]
+  }
+  expect(await pack()).toEqual(['picture', 'review-watermark.png', 'review-watermark.png'])
+  expect(await pack({ given: true })).toEqual([undefined, undefined, undefined])
+  rmSync(join(dataFolder, 'watermarks', picture))
+  expect(await pack()).toEqual(['repeat', undefined, undefined])
+})
+
+test.each([
+  [['../out.md'], 'not allowed (../out.md)'],
+  [['/etc/out.md'], 'not allowed'],
+  [['a\\..\\out.md'], 'not allowed'],
+  [['.kvlettrow/house.json'], 'not allowed'],
+  [['Chapters/'], 'not allowed'],
+  [['Chapters', 'chapters/One.md'], 'not allowed (chapters/One.md)'],
+  [[`${'n'.repeat(300)}.md`], 'not allowed'],
+  [['Chapters/one.md', 'chapters/ONE.md'], 'two files of the same name (chapters/ONE.md)'],
+  [['Book.json'], 'two files of the same name'],
+])('a pack with %j is refused and leaves no folder', async (names, sentence) => {
+  const parent = tempFolder()
+  await expect(unpackBookData(await packOf(names.map((name) => [name, ''])), parent)).rejects.toThrow(sentence)
+  expect(readdirSync(parent)).toEqual([])
+})
+
+test('a copy is marked before its first page is written, and removed when a write fails', async () => {
+  const parent = tempFolder()
+  const pack = await bookEntries(await packOf([]))
+  let before: string[] = []
+  pack.entries.unshift({
+    name: 'Cover/front.png',
+    get data(): Uint8Array {
+      before = readdirSync(parent, { recursive: true, encoding: 'utf8' }).map((path) => basename(path))
+      throw new Error('The disk is full.')
+    },
+  })
+  await expect(unpackPack(pack, parent)).rejects.toThrow('The disk is full.')
+  expect(before).toContain('handoff.json')
+  expect(readdirSync(parent)).toEqual([])
+})
+
+test('a pack is believed to come from a house only when the caller says so', async () => {
+  const data = await packOf([], { house: { bookId: randomUUID(), as: 'author', houseName: 'Claimed' } })
+  const houseOf = async (house?: boolean | string) =>
+    (await loadProject(await unpackBookData(data, tempFolder(), { house }))).handoff?.house?.houseName
+  expect([await houseOf(), await houseOf(true), await houseOf('Known')]).toEqual([undefined, 'Claimed', 'Known'])
+})
+
+test('laying a book over keeps what it replaces, and touches nothing private or outside', async () => {
+  const book = await tempBook({ ...chapterFiles('One', 'Same'), 'Cover/front.png': 'old', 'Journal/Monday.md': 'mine' })
+  const outside = tempFolder()
+  symlinkSync(outside, join(book.root, 'Out'))
+  symlinkSync(join(book.root, 'Journal'), join(book.root, 'In'))
+  const names = [
+    'Chapters/One.md',
+    'Chapters/Two.md',
+    'Cover/front.png',
+    'Journal/Monday.md',
+    'In/Monday.md',
+    'Out/x.md',
+  ]
+  const data = await packOf([
+    ...[...names, 'AGENTS.md'].map((name): [string, string] => [name, 'theirs']),
+    ['Chapters/Same.md', 'text of Same'],
+  ])
+
+  expect(await layBookOver(data, book.root)).toBe(2)
+  expect(names.slice(0, 4).map(book.read)).toEqual(['theirs', 'theirs', 'theirs', 'mine'])
+  expect(await historyOf(book.root, 'Chapters/One.md')).toEqual(['text of One'])
+  expect((await filesUnder(book.root, '.kvlettrow/replaced')).map(book.read)).toEqual(['old'])
+  expect([readdirSync(outside), existsSync(join(book.root, 'AGENTS.md'))]).toEqual([[], false])
+  expect(await layBookOver(data, book.root)).toBe(0)
+})

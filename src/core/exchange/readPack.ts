@@ -1,0 +1,66 @@
+// Reads a pack, which is always a stranger's file. Nothing here touches the disk.
+
+import { BOOK_FILE, folderOf } from '../../shared/book/folders'
+import { nameKey } from '../../shared/book/names'
+import { refuse } from '../../shared/errors'
+import { cleanHandoff, HANDOFF_FILE, type Handoff, NOT_A_BOOK_FILE } from '../../shared/exchange/handoff'
+import { asId } from '../../shared/ids'
+import { asRecord } from '../../shared/values'
+import { readZip, safeEntryPath } from '../archive/readZip'
+import type { ZipEntry } from '../archive/zipFormat'
+import { parseRecord } from '../files/recordStore'
+import { MAX_NAME_BYTES } from '../files/writeAtomic'
+
+/** A pack in memory, whose names have passed `checkNames`. */
+export interface Pack {
+  handoff: Handoff
+  /** All but the manifest. */
+  entries: ZipEntry[]
+}
+
+/** Undefined when the entry is missing or no JSON. */
+export function recordIn(entries: readonly ZipEntry[], name: string): unknown {
+  const entry = entries.find((entry) => entry.name === name)
+  return entry && parseRecord(Buffer.from(entry.data))
+}
+
+const refuseName = (name: string) => refuse(`This book file holds a name that is not allowed (${name.slice(0, 60)}).`)
+const refuseTwin = (name: string) => refuse(`This book file holds two files of the same name (${name.slice(0, 60)}).`)
+
+/** Refuses unless each name can become a file of its own inside the book's folder, on any disk. */
+export function checkNames(names: readonly string[]): void {
+  for (const name of names) {
+    const tooLong = name.split('/').some((segment) => Buffer.byteLength(segment) > MAX_NAME_BYTES)
+    if (tooLong || !safeEntryPath('book', name)) refuseName(name)
+  }
+  const keys = new Set<string>()
+  for (const name of names) {
+    const key = nameKey(name)
+    if (keys.has(key)) refuseTwin(name)
+    if ([BOOK_FILE, HANDOFF_FILE].includes(key) && key !== name) refuseName(name)
+    keys.add(key)
+  }
+  // A file cannot also be a folder.
+  for (const name of names) {
+    for (let folder = folderOf(nameKey(name)); folder; folder = folderOf(folder)) if (keys.has(folder)) refuseName(name)
+  }
+}
+
+export async function bookEntries(bytes: Uint8Array): Promise<Pack> {
+  const entries = await readZip(bytes)
+  const names = entries.map(({ name }) => name)
+  if (!names.includes(BOOK_FILE)) refuse(NOT_A_BOOK_FILE)
+  const handoff = cleanHandoff(recordIn(entries, HANDOFF_FILE))
+  checkNames(names)
+  return { handoff, entries: entries.filter(({ name }) => name !== HANDOFF_FILE) }
+}
+
+export async function readBookManifest(bytes: Uint8Array): Promise<Handoff> {
+  return cleanHandoff(recordIn(await readZip(bytes), HANDOFF_FILE))
+}
+
+/** The id in the packed book's details. Empty when it has none, or the pack cannot be read. */
+export async function bookIdInFile(bytes: Uint8Array): Promise<string> {
+  const book = asRecord(recordIn(await readZip(bytes).catch(() => []), BOOK_FILE))
+  return asId(asRecord(book.meta).id) ?? ''
+}

@@ -1,0 +1,85 @@
+// Tells which pages have changed since the last version was sent, by their fingerprints.
+
+import { createHash } from 'node:crypto'
+import { fileNameOf } from '../../shared/book/folders'
+import { displayName } from '../../shared/book/names'
+import type { ProjectRecord } from '../../shared/book/project'
+import { type ChangedPage, HANDOFF_DIR, SENT_FILE } from '../../shared/exchange/handoff'
+import { asRecord, isRecord, isWhole } from '../../shared/values'
+import { readPageBytes } from '../book/pages/pageStore'
+import { peekRecord } from '../book/recordsFolder'
+
+/** Form 1 is a digest of the bytes. Form 2 ignores line endings, trailing blanks and extra empty lines. */
+const FORM = 2
+type Form = 1 | typeof FORM
+
+/** By page file. */
+export type Fingerprints = Record<string, string>
+
+function fingerprint(bytes: Buffer, form: Form): string {
+  const tidy = (text: string) =>
+    text
+      .replace(/\r\n?/g, '\n')
+      .replace(/(?<![ \t])[ \t]+(?=\n)/g, '')
+      .replace(/\n{3,}/g, '\n\n')
+      .trim()
+  return createHash('sha1')
+    .update(form === 1 ? bytes : tidy(bytes.toString()))
+    .digest('hex')
+}
+
+/** Of the book's pages and production notes. One that cannot be read is left out. */
+export async function pageFingerprints(project: ProjectRecord, form: Form = FORM): Promise<Fingerprints> {
+  const prints: Fingerprints = {}
+  for (const { file } of [...project.chapters, ...project.notes]) {
+    const bytes = await readPageBytes(project.folder, file).catch(() => undefined)
+    if (bytes) prints[file] = fingerprint(bytes, form)
+  }
+  return prints
+}
+
+function texts(value: unknown): Record<string, string> {
+  const entries = Object.entries(asRecord(value))
+  return Object.fromEntries(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
+}
+
+async function readSent(root: string) {
+  const { version, pages, seen, renamed, form } = asRecord(await peekRecord(root, HANDOFF_DIR, SENT_FILE))
+  if (!isWhole(version, 0) || !isRecord(pages)) return undefined
+  return {
+    version,
+    pages: texts(pages),
+    seen: texts(seen),
+    renamed: texts(renamed),
+    form: form === FORM ? FORM : 1,
+  } as const
+}
+
+type PageChange = Omit<ChangedPage, 'kind'> & { kind: ChangedPage['kind'] | 'renamed' }
+
+const nameOf = (file: string) => displayName(fileNameOf(file))
+
+/** In book order, with the removed pages last. Undefined for a book that was never sent. */
+export async function changesSince(
+  project: ProjectRecord,
+  taken?: Fingerprints,
+): Promise<{ since: number; changed: PageChange[] } | undefined> {
+  const sent = await readSent(project.folder)
+  if (!sent) return undefined
+  const now = taken && sent.form === FORM ? taken : await pageFingerprints(project, sent.form)
+  const changed: PageChange[] = []
+  for (const { file, name } of [...project.chapters, ...project.notes]) {
+    if (!now[file] || now[file] === sent.seen[file]) continue
+    const sentAs = sent.renamed[file]
+    const kind = !sent.pages[file] ? 'new' : sent.pages[file] !== now[file] ? 'changed' : sentAs ? 'renamed' : undefined
+    if (kind) changed.push({ file, name: sentAs ? `${nameOf(sentAs)} → ${name}` : name, kind })
+  }
+  for (const [file, print] of Object.entries(sent.pages)) {
+    if (now[file]) continue
+    // Renamed by another program.
+    const twin = changed.find((page) => page.kind === 'new' && now[page.file] === print)
+    if (twin) Object.assign(twin, { kind: 'renamed', name: `${nameOf(file)} → ${twin.name}` })
+    else changed.push({ file, name: nameOf(file), kind: 'removed' })
+  }
+  return { since: sent.version, changed }
+}

@@ -1,0 +1,145 @@
+// Makes a book of a pack: in a new folder, or over the author's own.
+
+import { lstat, mkdir, readFile, realpath, rm, rmdir, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { BOOK_FILE, folderOf, META_DIR, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
+import { refuse } from '../../shared/errors'
+import { HANDOFF_DIR, HANDOFF_FILE, type Handoff } from '../../shared/exchange/handoff'
+import { fileStamp, isAiGuide, isOriginalEntry, isPageEntry, isUnder, safeFileName } from '../../shared/exchange/pack'
+import { REVIEW_COPY_NOTE, reviewCopyNote } from '../../shared/exchange/reviewCopy'
+import type { ZipEntry } from '../archive/zipFormat'
+import { changePages } from '../book/loadProject'
+import { stampNow, takeSnapshot } from '../book/pages/snapshots'
+import { LinkedFolderError, ownDir } from '../book/recordsFolder'
+import { mergeBookJsonFrom } from '../book/settings/receivedBookJson'
+import { ifThere } from '../files/errorCode'
+import { filesUnder } from '../files/folders'
+import { freeName, MAX_NEW_NAME_BYTES, namesIn } from '../files/freeName'
+import { realPathInside } from '../files/insideFolder'
+import { readPlainFile } from '../files/readPlainFile'
+import { recordText } from '../files/recordStore'
+import { cutToBytes, writeAtomic } from '../files/writeAtomic'
+import { bookEntries, type Pack } from './readPack'
+
+/** A review copy's pages as they arrived. */
+const BASE_DIR = `${META_DIR}/${HANDOFF_DIR}/base`
+/** Leaves room for the version, the time and a number. */
+const TITLE_BYTES = MAX_NEW_NAME_BYTES - 32
+
+interface UnpackOptions {
+  /** Makes a book of one's own, not a review copy. */
+  own?: boolean
+  /** Keeps the manifest's house block, which any sender could have written. A name replaces the one that it claims. */
+  house?: boolean | string
+}
+
+const filesOf = ({ entries }: Pack) => entries.filter(({ name }) => !isAiGuide(name) && !isOriginalEntry(name))
+
+async function createFile(folder: string, { name, data }: ZipEntry): Promise<void> {
+  await mkdir(dirname(join(folder, name)), { recursive: true })
+  await writeFile(join(folder, name), data, { flag: 'wx' })
+}
+
+function manifestToKeep(handoff: Handoff, trusted: UnpackOptions['house']): Handoff {
+  const house = trusted ? handoff.house : undefined
+  return { ...handoff, house: house && typeof trusted === 'string' ? { ...house, houseName: trusted } : house }
+}
+
+async function markAsReviewCopy(folder: string, handoff: Handoff, files: ZipEntry[]): Promise<void> {
+  await writeAtomic(join(await ownDir(folder, HANDOFF_DIR), HANDOFF_FILE), recordText(handoff))
+  for (const file of files) if (isPageEntry(file.name)) await createFile(join(folder, BASE_DIR), file)
+}
+
+/** Writes a checked pack into a new folder, and returns that. When it fails, no folder is left. */
+export async function unpackPack(pack: Pack, parent: string, { own, house }: UnpackOptions = {}): Promise<string> {
+  const { version, sentAt } = pack.handoff
+  const title = safeFileName(pack.handoff.title)
+  const short = cutToBytes(title, TITLE_BYTES)
+  const home = own ? parent : join(parent, `${short} (editor’s copies)`)
+  const folder = join(
+    home,
+    freeName(await namesIn(home), own ? title : `${short} v${version} (${fileStamp(sentAt)})`, ''),
+  )
+  await mkdir(home, { recursive: true })
+  // Not recursive, so that two unpackings which chose one name cannot mix.
+  await mkdir(folder)
+  try {
+    const files = filesOf(pack)
+    // First: after a crash, the author's pages must not pass for a book of the editor's own.
+    if (!own) await markAsReviewCopy(folder, manifestToKeep(pack.handoff, house), files)
+    for (const file of files) await createFile(folder, file)
+  } catch (failure) {
+    await rm(folder, { recursive: true, force: true }).catch(() => {})
+    if (!own) await rmdir(home).catch(() => {})
+    throw failure
+  }
+  if (!own) await writeFile(join(folder, REVIEW_COPY_NOTE), reviewCopyNote(pack.handoff)).catch(() => {})
+  return folder
+}
+
+export async function unpackBookData(bytes: Uint8Array, parent: string, options?: UnpackOptions): Promise<string> {
+  return unpackPack(await bookEntries(bytes), parent, options)
+}
+
+/** False when the records folder is a link, and no copy can be kept. */
+async function keepReplaced(root: string, stamp: string, name: string, old: Buffer): Promise<boolean> {
+  try {
+    await ownDir(root, 'replaced', stamp, ...folderOf(name).split('/').filter(Boolean))
+  } catch (failure) {
+    if (failure instanceof LinkedFolderError) return false
+    throw failure
+  }
+  await writeAtomic(join(root, META_DIR, 'replaced', stamp, name), old)
+  return true
+}
+
+/**
+ * Lays a given book over the author's own, and returns the number of pages written. A page that is replaced goes into
+ * History, any other file into the records folder. The private folder and files that the pack lacks are left alone.
+ */
+export async function layBookOver(
+  bytes: Uint8Array,
+  root: string,
+  journal = NEW_BOOK_FOLDERS.journal,
+): Promise<number> {
+  if (!journal)
+    refuse(
+      'Your copy of this book could not be read (its book.json), so nothing was laid over it. Open the book first, then open the file again.',
+    )
+  const files = filesOf(await bookEntries(bytes))
+  const stamp = stampNow().slice(0, 19)
+  const realJournal = (await realPathInside(root, journal)) ?? join(await realpath(root), journal)
+  const isPrivate = (path: string) => isUnder(path.replaceAll('\\', '/'), realJournal.replaceAll('\\', '/'))
+
+  async function lay({ name, data }: ZipEntry): Promise<boolean> {
+    const path = await realPathInside(root, name)
+    if (!path || isUnder(name, journal) || isPrivate(path)) return false
+    const there = await ifThere(lstat(join(root, name)))
+    if (there && !there.isFile()) return false
+    const old = there && (await readFile(path))
+    if (old?.equals(data)) return false
+    if (old && isPageEntry(name)) await takeSnapshot(root, name, old)
+    else if (old && !(await keepReplaced(root, stamp, name, old))) return false
+    await mkdir(dirname(path), { recursive: true })
+    await writeAtomic(path, data)
+    return true
+  }
+
+  return changePages(root, async () => {
+    let pages = 0
+    for (const file of files) {
+      if (file.name === BOOK_FILE) await mergeBookJsonFrom(root, Buffer.from(file.data).toString())
+      else if ((await lay(file)) && isPageEntry(file.name)) pages++
+    }
+    return pages
+  })
+}
+
+/** Whether a page that came with this review copy was changed, renamed or removed. Added pages do not count. */
+export async function hasEdits(root: string): Promise<boolean> {
+  for (const base of await filesUnder(root, BASE_DIR)) {
+    const now = await readPlainFile(join(root, base.slice(BASE_DIR.length))).catch(() => undefined)
+    if (!now?.equals(await readFile(join(root, base)))) return true
+  }
+  return false
+}

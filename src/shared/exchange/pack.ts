@@ -1,0 +1,56 @@
+// A pack is a book as one ZIP file. These are the names of such files, and of what is in them.
+
+import { fileNameOf } from '../book/folders'
+import { nameForDisk, nameKey } from '../book/names'
+import { stamp } from '../exportName'
+import { squeeze } from '../values'
+
+export const HANDOFF_EXT = 'kvbook'
+/** The largest file that the backend stores. */
+export const MAX_EXCHANGE_BYTES = 50 * 1024 ** 2
+/** The folder of a pack that holds a translation's original. */
+const ORIGINAL_DIR = 'Translation Original'
+const AI_GUIDES = ['agents.md', 'claude.md', 'claude.local.md', 'agents.override.md']
+
+/** Without a dot at the end: Windows cannot open a folder whose name ends in one. */
+export function safeFileName(title: string): string {
+  const plain = squeeze(title.replace(/[\\/:*?"<>|\0-\x1f]/g, '')).replace(/^[\s.]+/, '')
+  return nameForDisk(plain.slice(0, 100)).replace(/[\s.]+$/, '') || 'Book'
+}
+
+/** Local time: 2026-03-07 0905. */
+export function fileStamp(time: number): string {
+  const when = new Date(time)
+  return `${stamp(when).day} ${String(when.getHours() * 100 + when.getMinutes()).padStart(4, '0')}`
+}
+
+export function handoffFileName(title: string, version: number, time: number): string {
+  return `${safeFileName(title)} - for editing - v${version} - ${fileStamp(time)}`
+}
+
+export function reviewFileName(title: string, version: number, time: number): string {
+  return `${safeFileName(title)} - review of v${version} - ${fileStamp(time)}`
+}
+
+export function sentBookFileName(title: string, time: number): string {
+  return `${safeFileName(title)} - from editor - ${fileStamp(time)}`
+}
+
+/** Whether the path is the folder or lies below it, on any disk. Nothing is under the empty path. */
+export function isUnder(name: string, folder: string): boolean {
+  const key = (path: string) => nameKey(path).replace(/^\/+|\/+$/g, '')
+  return key(folder) !== '' && `${key(name)}/`.startsWith(`${key(folder)}/`)
+}
+
+/** AI apps obey such files, so one that comes from another person is never written. */
+export function isAiGuide(name: string): boolean {
+  return AI_GUIDES.includes(nameKey(fileNameOf(name))) || fileNameOf(name) === 'GEMINI.md'
+}
+
+export function isOriginalEntry(name: string): boolean {
+  return name.startsWith(`${ORIGINAL_DIR}/`)
+}
+
+export function isPageEntry(name: string): boolean {
+  return /\.md$/i.test(name)
+}
