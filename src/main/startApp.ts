@@ -3,10 +3,13 @@ import type { Shell } from '../desktop/port'
 import { registerAccount, registerProfilePhoto } from './account/registerAccount'
 import { registerProposals } from './ai/registerProposals'
 import { registerBook } from './book/registerBook'
+import { registerClub } from './club/registerClub'
+import { registerEbooks } from './club/registerEbooks'
 import { registerCover } from './cover/registerCover'
 import { registerDraft } from './draft/registerDraft'
 import { registerEbook } from './ebook/registerEbook'
 import { registerFonts } from './fonts/registerFonts'
+import { registerTemplates } from './guided/registerTemplates'
 import { type Host, makeHost } from './host'
 import { registerNews, registerSwitches } from './news/registerNews'
 import { registerPrintSpecs } from './news/registerPrintSpecs'
@@ -42,6 +45,9 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerShelf(host)
   registerProgress(host)
   registerJournals(host)
+  registerClub(host)
+  registerEbooks(host)
+  registerTemplates(host)
   registerEbook(host)
   registerProposals(host)
   registerCover(host)

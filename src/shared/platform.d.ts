@@ -2,6 +2,7 @@
 
 declare class URL {
   constructor(address: string, base?: string)
+  static canParse(address: string): boolean
   readonly href: string
   readonly origin: string
   readonly protocol: string

@@ -7,6 +7,7 @@ import { nameOrUntitled } from '../../shared/book/names'
 import { IMAGE_EXTS } from '../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
 import { COMMENT_RE } from '../../shared/book/text/looksClassic'
+import { CLUB_NAME } from '../../shared/club/prompts'
 import { namedPictures, partsOf } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
 import { makeQueue } from '../../shared/queue'
@@ -21,7 +22,6 @@ import { realPathInside } from '../files/insideFolder'
 import { exists } from '../files/rename'
 
 const MY_JOURNAL_TITLE = 'My Journal'
-const CLUB_NAME = 'Lantern Circle'
 
 /** From the check of a name to its use, so that two requests at once cannot make two journals of one name. */
 const oneAtATime = makeQueue()

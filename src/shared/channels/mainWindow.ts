@@ -2,9 +2,11 @@ import * as account from './account'
 import * as ai from './ai'
 import type { ApiOf, BookChanges } from './api'
 import * as book from './book'
+import * as club from './club'
 import * as cover from './cover'
 import * as draft from './draft'
 import * as exchange from './exchange'
+import * as guided from './guided'
 import * as house from './house'
 import * as journals from './journals'
 import * as news from './news'
@@ -27,6 +29,8 @@ export const MAIN_CHANNELS = {
     ...cover.requests,
     ...shelf.requests,
     ...journals.requests,
+    ...club.requests,
+    ...guided.requests,
     ...exchange.requests,
     ...ai.requests,
     ...house.requests,
@@ -39,7 +43,7 @@ export const MAIN_CHANNELS = {
     ...shell.messages,
     ...book.messages,
     ...print.messages,
-    ...shelf.messages,
+    ...club.messages,
   },
   events: {
     ...shell.events,

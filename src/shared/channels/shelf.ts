@@ -3,7 +3,7 @@ import type { BookShelf } from '../book/shelves'
 import type { Progress } from '../shelf/progress'
 import type { ShelfBook, ShelfInfo, WritingLog } from '../shelf/shelf'
 import type { ShelfStanding } from '../shelf/standing'
-import { message, request, type Unbuilt } from './kinds'
+import { request } from './kinds'
 
 export interface BookFoldersState {
   /** A copy of the application that is under test does not search. */
@@ -52,18 +52,4 @@ export const requests = {
   'book-folders-find': request<() => { added: number }>(),
   'get-progress': request<() => Progress | null>(),
   'writing-logs': request<() => WritingLog[]>(),
-  'club-prompts': request<Unbuilt>(),
-  'club-answer': request<Unbuilt>(),
-  'ebooks-list': request<Unbuilt>(),
-  'ebook-download': request<Unbuilt>(),
-  'ebook-open': request<Unbuilt>(),
-  'ebook-reveal': request<Unbuilt>(),
-  'templates-list': request<Unbuilt>(),
-  'templates-start': request<Unbuilt>(),
-  'templates-name-check': request<Unbuilt>(),
-  'templates-publish': request<Unbuilt>(),
-}
-
-export const messages = {
-  'open-club-link': message<Unbuilt>(),
 }

@@ -1,0 +1,87 @@
+import { randomUUID } from 'node:crypto'
+import { extname } from 'node:path'
+import { realPathInside } from '../../core/files/insideFolder'
+import { readPlainFile } from '../../core/files/readPlainFile'
+import { packTemplate } from '../../core/guided/templatePack'
+import { PICTURE_KINDS } from '../../shared/book/pictures/pictureKind'
+import type { ProjectRecord } from '../../shared/book/project'
+import { refuse } from '../../shared/errors'
+import { MAX_EXCHANGE_BYTES } from '../../shared/exchange/pack'
+import { type BookTemplate, cleanTemplate, type TemplateDraft } from '../../shared/guided/templates'
+import type { TemplateBackend, TemplateRow } from './templateBackend'
+import { coverKind, packName } from './templateCache'
+
+interface Upload {
+  path: string
+  data: Buffer
+  type: string
+}
+
+async function coverUpload({ folder, meta }: ProjectRecord, stem: string): Promise<Upload | undefined> {
+  const file = await realPathInside(folder, meta.cover).catch(() => undefined)
+  const data = file && (await readPlainFile(file).catch(() => undefined))
+  const kind = data ? coverKind(meta.cover, data) : undefined
+  if (!data || !kind) return undefined
+  return {
+    path: stem + extname(meta.cover).toLowerCase().replace('.jpeg', '.jpg'),
+    data,
+    type: PICTURE_KINDS[kind].mediaType,
+  }
+}
+
+/** Uploads the files, then stores the row. It never removes a file that the stored row names, or might name. */
+async function send(backend: TemplateBackend, files: Upload[], row: TemplateRow, before?: BookTemplate): Promise<void> {
+  async function removeUnnamed(uploads: Upload[], stored?: BookTemplate): Promise<void> {
+    for (const { path } of uploads) {
+      if (path !== stored?.filePath && path !== stored?.coverPath) await backend.remove(path).catch(() => {})
+    }
+  }
+
+  // An earlier try may have left files of these names, and an upload never replaces one.
+  if (before) await removeUnnamed(files, before)
+  const sent: Upload[] = []
+  try {
+    for (const file of files) {
+      await backend.upload(file.path, file.data, file.type)
+      sent.push(file)
+    }
+    await (before ? backend.newVersion(row) : backend.add(row))
+  } catch (failure) {
+    // Perhaps the row was stored, and only the response was lost.
+    const stored = cleanTemplate(await backend.get(row.id).catch(() => Promise.reject(failure)))
+    if (sent.length === files.length && stored?.filePath === row.file_path) return
+    await removeUnnamed(sent, stored)
+    throw failure
+  }
+}
+
+export async function publishTemplate(
+  backend: TemplateBackend,
+  project: ProjectRecord,
+  { templateId, ...words }: TemplateDraft,
+) {
+  const before = templateId
+    ? (cleanTemplate(await backend.get(templateId)) ??
+      refuse('That template is not on the server any more. Publish this as a new template instead.'))
+    : undefined
+  const id = before?.id ?? randomUUID()
+  const version = (before?.version ?? 0) + 1
+  const { data, chapters } = await packTemplate(project, version, words.title)
+  if (data.length > MAX_EXCHANGE_BYTES)
+    refuse(
+      `This book is ${Math.ceil(data.length / 1024 ** 2)} MB, and the server takes 50 MB for one file (pictures are usually why).`,
+    )
+  const pack = { path: `${id}/${packName(version)}`, data, type: 'application/zip' }
+  const cover = await coverUpload(project, `${id}/cover-v${version}`)
+  const row = {
+    id,
+    ...words,
+    version,
+    file_path: pack.path,
+    cover_path: cover?.path ?? '',
+    size_bytes: data.length,
+    chapters,
+  }
+  await send(backend, cover ? [pack, cover] : [pack], row, before)
+  return { templateId: id, version, title: words.title }
+}

@@ -1,0 +1,130 @@
+import { join } from 'node:path'
+import { exists } from '../../core/files/rename'
+import { startedBooks, unpackTemplate } from '../../core/guided/templatePack'
+import { UNREACHABLE } from '../../shared/account/accountError'
+import { refuse } from '../../shared/errors'
+import { MAX_EXCHANGE_BYTES, safeFileName } from '../../shared/exchange/pack'
+import {
+  type BookTemplate,
+  cleanTemplate,
+  cleanTemplateDraft,
+  cleanTemplates,
+  NOT_THE_HOUSE,
+  TEMPLATE_LIMITS,
+  type TemplateList,
+} from '../../shared/guided/templates'
+import { isUuid } from '../../shared/ids'
+import { makeQueue } from '../../shared/queue'
+import { cleanLine } from '../../shared/values'
+import { answerWithin, withTime } from '../answerWithin'
+import { newBooksFolder } from '../book/dialogs'
+import { openProject } from '../book/openBook'
+import type { Host } from '../host'
+import { FEED_LIMIT_MS } from '../news/feed'
+import { shelfTitles } from '../shelf/listing'
+import { developmentTemplates } from './developmentTemplates'
+import { publishTemplate } from './publishTemplate'
+import { hostedTemplates } from './templateBackend'
+import { templateCache } from './templateCache'
+
+const FETCH_LIMIT_MS = 8000
+
+const asTitle = (name: unknown) => cleanLine(name, TEMPLATE_LIMITS.title)
+const sameTitle = (a: string, b: string) => asTitle(a).toLowerCase() === asTitle(b).toLowerCase()
+
+export function registerTemplates(host: Host): void {
+  const { env, account, settings } = host
+  const cache = templateCache(env.dataFolder)
+  const hosted = env.accountsOn ? hostedTemplates(account) : undefined
+  const backend = account.fakeAccount() ? developmentTemplates(host) : hosted
+  const server = () =>
+    backend ?? refuse('Guided books come from Pellow Press’s server, which this copy of the app does not use.')
+  const started = async () => startedBooks((await settings.get()).shelf)
+  /** Two publishings at once would take the same version. */
+  const oneAtATime = makeQueue()
+
+  function withCovers(templates: BookTemplate[], mayFetch: boolean): Promise<BookTemplate[]> {
+    const download = mayFetch ? (path: string) => answerWithin(FETCH_LIMIT_MS, server().download(path)) : undefined
+    return Promise.all(templates.map(async (item) => ({ ...item, cover: await cache.cover(item.coverPath, download) })))
+  }
+
+  async function templateList(): Promise<Omit<TemplateList, 'started'>> {
+    const asked = (await backend?.signedIn()) === true
+    const [rows, house = false] = asked
+      ? await Promise.all([
+          answerWithin(FEED_LIMIT_MS, server().list()),
+          answerWithin(FEED_LIMIT_MS, server().isHouse()),
+        ])
+      : []
+    if (!rows) {
+      const { items, at } = await cache.list()
+      return { items: await withCovers(items, false), at, offline: asked, house }
+    }
+    const at = Date.now()
+    await cache.keepList(rows, at)
+    return { items: await withCovers(cleanTemplates(rows), true), at, offline: false, house }
+  }
+
+  async function nameProblem(name: string, templateTitle = ''): Promise<string> {
+    if (!name) return 'Give your book a name.'
+    if (sameTitle(name, templateTitle)) return `Give it a name of your own, not the template’s (“${templateTitle}”).`
+    const folderName = safeFileName(name)
+    // A name that is too long for the disk is cut when the folder is made.
+    if (await exists(join(await newBooksFolder(host), folderName)).catch(() => false))
+      return `There is already a folder named “${folderName}” where your books are kept. Choose another name.`
+    const twin = (await shelfTitles(settings)).find((title) => sameTitle(title, name))
+    return twin ? `You already have a book named “${twin}” on your shelf. Choose another name.` : ''
+  }
+
+  const cachedTemplate = async (id: unknown) => (await cache.list()).items.find((item) => item.id === id)
+
+  /** Offline, a template whose pack is cached will do. */
+  async function offeredTemplate(id: string): Promise<BookTemplate | undefined> {
+    try {
+      return cleanTemplate(await withTime(FETCH_LIMIT_MS, server().get(id), UNREACHABLE))
+    } catch (failure) {
+      const cached = await cachedTemplate(id)
+      if (cached?.active && (await cache.pack(cached))) return cached
+      throw failure
+    }
+  }
+
+  async function templateFile(template: BookTemplate): Promise<Buffer> {
+    if (!template.filePath) refuse('This template’s file is not where the server says. Ask Pellow Press about it.')
+    const cached = await cache.pack(template)
+    const bytes = cached ?? (await server().download(template.filePath))
+    if (bytes.length > MAX_EXCHANGE_BYTES) refuse('This template is larger than a book file may be.')
+    if (!cached) await cache.keepPack(template, bytes)
+    return bytes
+  }
+
+  host.handle('templates-list', async () => ({ ...(await templateList()), started: await started() }))
+
+  host.handle('templates-name-check', async (name, id) => nameProblem(asTitle(name), (await cachedTemplate(id))?.title))
+
+  host.handle('templates-start', async (id, typed) => {
+    if (!isUuid(id)) refuse('That is not a template the server knows.')
+    const template = await offeredTemplate(id)
+    if (!template?.active) refuse('This template is no longer offered. Refresh the Guided tab to see what is.')
+    const name = asTitle(typed)
+    const problem = await nameProblem(name, template.title)
+    if (problem) refuse(problem)
+    const bytes = await templateFile(template)
+    const { name: author } = await account.currentProfile()
+    const folder = await unpackTemplate(bytes, await newBooksFolder(host), template, author, name)
+    // Counted first: once the book is open, the window must learn of it at once.
+    const others = (await started()).filter((book) => book.templateId === id && book.folder !== folder)
+    return { project: await openProject(host, folder), title: template.title, copies: others.length + 1 }
+  })
+
+  host.handle('templates-publish', (request) => {
+    // Taken now: another book may be opened while the backend is asked.
+    const project = host.book.get()
+    return oneAtATime(async () => {
+      if ((await host.accountStatus()).kind !== 'publisher' || !(await server().isHouse())) refuse(NOT_THE_HOUSE)
+      const draft = cleanTemplateDraft(request)
+      if (!draft.title) refuse('Give the template a title.')
+      return publishTemplate(server(), project ?? refuse('No book folder is open.'), draft)
+    })
+  })
+}

@@ -1,0 +1,21 @@
+import type { BookFormat } from '../book/formats'
+import type { ClubEbook } from '../club/ebooks'
+import type { ClubPrompt } from '../club/prompts'
+import type { PlacedPage } from './book'
+import { message, request } from './kinds'
+
+export const requests = {
+  /** Newest month first. `offline` says that these are the cached ones. */
+  'club-prompts': request<() => { prompts: ClubPrompt[]; at: number | null; offline: boolean }>(),
+  /** Opens the club journal. The page comes in both formats, since the window does not know that journal's. */
+  'club-answer': request<(promptId: string, page: Record<BookFormat, string>) => PlacedPage>(),
+  'ebooks-list': request<() => { ebooks: ClubEbook[]; offline: boolean }>(),
+  'ebook-download': request<(id: string) => { title: string; folder: string }>(),
+  'ebook-open': request<(id: string) => void>(),
+  'ebook-reveal': request<(id: string) => void>(),
+}
+
+export const messages = {
+  /** Only a link of a listed prompt is opened. */
+  'open-club-link': message<(link: string) => void>(),
+}
