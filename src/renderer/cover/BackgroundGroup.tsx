@@ -41,10 +41,10 @@ const EXPOSURES = [
 export function BackgroundGroup() {
   return (
     <FoldingPanel id="cover" title="Background" hint={HINT}>
-      <h3 className="strong">Photo</h3>
+      <h2 className="strong">Photo</h2>
       <PhotoRows />
       <EditedPhoto />
-      <h3 className="strong">Color</h3>
+      <h2 className="strong">Color</h2>
       <Colors />
     </FoldingPanel>
   )

@@ -20,6 +20,7 @@ import { notePixelWidth } from './pictureCommands'
 import { Sheet } from './Sheet'
 import { useCover, useDesigner } from './useDesigner'
 import { FloatingBar } from './WordsBar'
+import './canvas.css'
 
 /** What the stage leaves free round the cover, in pixels. */
 const MARGIN = { width: 48, height: 64 }

@@ -32,7 +32,7 @@ export type PhotoSide = Side | 'whole'
 /** An undefined field is removed. */
 export type LayerChanges = Partial<CoverLayer>
 
-export const FADE_PRESET = { inset: 0.07, w: FADE_REACH }
+const FADE_PRESET = { inset: 0.07, w: FADE_REACH }
 export const BORDER_PRESET = { inset: 0.3, weight: 1.5, double: { gap: 0.07, weight: 0.75 } }
 
 const PLACES: Partial<Record<TextSource, Partial<TextLayer>>> = {

@@ -166,14 +166,18 @@ export function setEcho(designer: Designer, on: boolean): void {
   )
 }
 
+function reloadUpload(designer: Designer): void {
+  designer.set({ uploadTick: designer.state.uploadTick + 1 })
+}
+
 export function uploadCover(designer: Designer): Promise<void> {
   return designer.runTask('upload', async () => {
     const file = await designer.api.importCoverFile()
     if (!file) return
     await (isPdf(file) ? drawPdf(designer, file) : measure(designer, file))
     const { pages, paper } = designer.design
+    reloadUpload(designer)
     await designer.updateDetails({ printCover: file, printCoverFor: { pages, paper } })
-    designer.set({ uploadTick: designer.state.uploadTick + 1 })
   })
 }
 
@@ -181,9 +185,10 @@ export function uploadCover(designer: Designer): Promise<void> {
 export async function drawUploadIfMissing(designer: Designer): Promise<void> {
   const file = designer.state.meta.printCover
   if (!isPdf(file)) return
+  if (await measure(designer, uploadPictureOf(file)).catch(() => false)) return
   try {
-    await measure(designer, uploadPictureOf(file)).catch(() => drawPdf(designer, file))
-    designer.set({ uploadTick: designer.state.uploadTick + 1 })
+    await drawPdf(designer, file)
+    reloadUpload(designer)
   } catch (failure) {
     designer.set({ problem: errorText(failure) })
   }

@@ -13,7 +13,7 @@ const EBOOK_HEIGHT_PX = 2560
 type PixelWidths = Record<string, number>
 
 export const isDrawing = (file: string) => /\.svg$/i.test(file)
-export const isSoftened = ({ blur = 0 }: ImageLayer) => blur >= SOFTENED
+const isSoftened = ({ blur = 0 }: ImageLayer) => blur >= SOFTENED
 
 /** Nothing for a drawing, a picture that has not loaded, or one that the geometry does not show. */
 export function coverPictureDpi(design: CoverDesign, layer: ImageLayer, geometry: CoverGeometry, widths: PixelWidths) {
