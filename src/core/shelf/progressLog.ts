@@ -5,11 +5,14 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { dayString } from '../../shared/days'
 import { makeQueues } from '../../shared/queue'
 import { cleanProgressLog, type Progress, type ProgressLog, withCount } from '../../shared/shelf/progress'
+import { oneOf } from '../../shared/values'
 import { ownDir, peekRecord } from '../book/recordsFolder'
+import { errorCode } from '../files/errorCode'
 import { recordStore } from '../files/recordStore'
 import { bookWords } from './bookWords'
 
 const PROGRESS_FILE = 'progress.json'
+const READ_ONLY = ['EACCES', 'EPERM', 'EROFS']
 
 /** Or a slow count could be logged after a later one. */
 const inTurn = makeQueues()
@@ -27,7 +30,13 @@ export function recordProgress(project: ProjectRecord, now = new Date()): Promis
     const [total, log] = await Promise.all([bookWords(project), readLog(folder)])
     // A journal has no chapters, and neither has a folder that was only opened by mistake.
     if (log.days[today] === total || chapters.length === 0) return { total, log }
-    const store = recordStore(join(await ownDir(folder), PROGRESS_FILE), { clean: cleanProgressLog })
-    return { total, log: await store.update((stored) => withCount(stored, today, total)) }
+    try {
+      const store = recordStore(join(await ownDir(folder), PROGRESS_FILE), { clean: cleanProgressLog })
+      return { total, log: await store.update((stored) => withCount(stored, today, total)) }
+    } catch (failure) {
+      // A book that can only be read still has a length.
+      if (oneOf(READ_ONLY, errorCode(failure))) return { total, log }
+      throw failure
+    }
   })
 }

@@ -33,7 +33,7 @@ export function TodayCards() {
 function GuidedCard() {
   const root = useGetRoot()
   return (
-    <article className="card">
+    <article className="card tall">
       <h2 className="heading">A guided book for you</h2>
       <p className="note">
         A gratitude journal, a memoir in prompts, a year of letters: each guided book becomes a book of your own to

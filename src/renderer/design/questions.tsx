@@ -88,7 +88,7 @@ export function NameQuestion(props: NameProps) {
   return (
     <ModalDialog title={title} width={width} footer={footer} onClose={cancel}>
       {paragraph(says)}
-      <form id={form} onSubmit={submit}>
+      <form id={form} className="field" onSubmit={submit}>
         <Field label={label} note={note} problem={problem}>
           <Input
             autoFocus

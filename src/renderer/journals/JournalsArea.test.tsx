@@ -43,6 +43,6 @@ test('an open journal is closed in the window too when the Trash refuses it', as
   await press('Options for My Journal')
   await screen.findByText('The Trash is full.')
   expect(app.root().project).toBeNull()
-  await press(/^My Journal No entries yet$/)
+  await press(/^My Journal No\sentries\syet$/)
   await waitFor(() => expect(app.root().project?.journalOnly).toBe(true))
 })

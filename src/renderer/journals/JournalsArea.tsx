@@ -64,7 +64,8 @@ function stateLine({ entries, words, changedAt }: JournalSummary, isOpen: boolea
   const changed =
     changedAt > 0 && `changed ${new Date(changedAt).toLocaleDateString(undefined, { dateStyle: 'medium' })}`
   const facts = entries > 0 ? [entriesSaid(entries), countText(words, 'word'), changed] : ['No entries yet']
-  return [...facts, isOpen && 'open'].filter(Boolean).join(' · ')
+  // The line wraps between its facts, never inside one.
+  return [...facts, isOpen && 'open'].flatMap((fact) => (fact ? fact.replaceAll(' ', '\u00a0') : [])).join(' · ')
 }
 
 interface SlotProps {
@@ -87,7 +88,7 @@ function JournalSlot({ journal, place, actions: { busy, running, attempt } }: Sl
         onClick={() => attempt(() => openJournal(root(), folder), folder)}
       >
         <span className="cover made" style={JOURNAL_COLORS[place % JOURNAL_COLORS.length] as CSSProperties} aria-hidden>
-          <b>{title}</b>
+          <span>{title}</span>
           <small>
             <Icon name="journals" />
             {entries > 0 ? entriesSaid(entries) : 'no entries yet'}
