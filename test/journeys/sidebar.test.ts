@@ -78,7 +78,9 @@ test('F6 goes round the window, and the list of pages is one stop with arrows in
   const inside = (selector: string) => app.page.locator(`${selector}:focus-within`).waitFor()
 
   await keyboard.press('Shift+F6')
-  await inside('.toolbar')
+  await focused(app).toBe('Paragraph style')
+  await keyboard.press('ArrowRight')
+  await focused(app).toBe('Font size')
   await keyboard.press('Shift+F6')
   await focused(app).toBe('Ebb')
   for (const key of ['End', 'ArrowUp', 'ArrowRight']) await keyboard.press(key)

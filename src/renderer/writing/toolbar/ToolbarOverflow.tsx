@@ -1,5 +1,6 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { focusByArrow } from '../../design/nextFocus'
 import { Popover } from '../../design/Popover'
 
 export interface ToolGroup {
@@ -43,6 +44,13 @@ function measure(row: HTMLElement, groups: ToolGroup[]): string[] {
   return folded
 }
 
+/** Left and Right only move the focus. A drop-down would take them as a choice, and reformat the page. */
+function moveAlong(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return
+  const tools = [...event.currentTarget.querySelectorAll<HTMLElement>(':is(button, select):enabled:not([popover] *)')]
+  if (tools.includes(event.target as HTMLElement) && focusByArrow(event, tools)) event.stopPropagation()
+}
+
 /** The toolbar's row. To measure, it draws every group once, before the browser paints. */
 export function ToolbarOverflow({ groups }: { groups: ToolGroup[] }) {
   const row = useRef<HTMLDivElement>(null)
@@ -84,7 +92,7 @@ export function ToolbarOverflow({ groups }: { groups: ToolGroup[] }) {
     ...inRow.filter(({ tail }) => tail),
   ]
   return (
-    <div ref={row} className="toolbar formatting" role="toolbar" aria-label="Formatting">
+    <div ref={row} className="toolbar formatting" role="toolbar" aria-label="Formatting" onKeyDownCapture={moveAlong}>
       {shown.map(draw)}
     </div>
   )
