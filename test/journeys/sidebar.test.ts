@@ -52,12 +52,13 @@ test('pages are dragged, renamed, marked, restored and trashed, and all is there
   expect(await axeFaults(app.page)).toEqual([])
   await nameOf(app, 'Restore').click()
   await app.page.locator('.ProseMirror:focus > h1', { hasText: 'Flood' }).waitFor()
+  // The name follows the restored heading.
+  await listed(app).toEqual(['Slack', 'Ebb', 'Flood'])
 
   await nameOf(app, 'Ebb').click({ button: 'right' })
   await app.choosePopUp('Move to Trash…')
   await nameOf(app, 'Move to Trash').click()
   await app.answerBox('Move to Trash')
-  // The name has followed the restored heading.
   await listed(app).toEqual(['Slack', 'Flood'])
 
   await app.page.getByRole('separator', { name: 'Sidebar width' }).hover()

@@ -3,6 +3,7 @@ import { ModalDialog } from '../design/ModalDialog'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
+import { namesOf } from '../pages/state'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 
@@ -21,6 +22,8 @@ async function restorePageCopy(root: Root, file: string, id: string): Promise<vo
   root.closeDialog()
   // Returns to the text, and opens a page that could not be read before.
   await root.selectPage(file)
+  // The restored text may have another heading.
+  await namesOf(root).syncNameToHeading()
 }
 
 export default function PageHistoryDialog({ onClose }: { onClose: () => void }) {
