@@ -1,4 +1,5 @@
 import { dayText } from '../../shared/days'
+import { shownPrompts } from '../club/state'
 import { Button } from '../design/Button'
 import { challengeOf } from '../progress/state'
 import { bookTitle } from '../root/book'
@@ -8,7 +9,10 @@ import { comingUpList } from './comingUpList'
 
 function comingUpOf(root: Root) {
   const challenge = challengeOf(root)
-  return comingUpList(root.today, { challenge: challenge && { ...challenge, title: bookTitle(root) ?? '' } })
+  return comingUpList(root.today, {
+    challenge: challenge && { ...challenge, title: bookTitle(root) ?? '' },
+    club: shownPrompts(root)[0],
+  })
 }
 
 export function ComingUp() {

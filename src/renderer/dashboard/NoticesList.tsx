@@ -1,6 +1,9 @@
+import { CLUB_NAME } from '../../shared/club/prompts'
+import { newClubMonth } from '../club/state'
 import { Button } from '../design/Button'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
+import { chooseRow } from '../navigation/model'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 
@@ -13,8 +16,11 @@ interface Notice {
 }
 
 /** What waits for the author. A notice goes when its cause does. */
-function noticesOf(_root: Root): Notice[] {
-  return []
+function noticesOf(root: Root): Notice[] {
+  const month = newClubMonth(root)
+  if (!month) return []
+  const text = `A new month of ${CLUB_NAME}: ${month.woman}.`
+  return [{ id: `club:${month.month}`, text, action: 'Open the Club', run: (root) => chooseRow(root, 'club', 'month') }]
 }
 
 export function NoticesList() {

@@ -1,5 +1,8 @@
+import { CLUB_NAME } from '../../shared/club/prompts'
 import type { DashboardWidget } from '../../shared/settings/dashboardWidgets'
 import { DASHBOARD_WIDGETS } from '../../shared/settings/dashboardWidgets'
+import { ClubCard } from '../club/months'
+import { clubPromptsOf } from '../club/state'
 import { Button } from '../design/Button'
 import { Empty } from '../design/messages'
 import { chooseRow } from '../navigation/model'
@@ -21,12 +24,25 @@ export function TodayCards() {
       {shown.some((id) => id !== 'challenge') && (
         <div className="cards">
           {shown.includes('words-written') && <WordsWrittenCard />}
+          {shown.includes('club-snippet') && <ClubSnippet />}
           {shown.includes('guided-pick') && <GuidedCard />}
         </div>
       )}
       {shown.includes('challenge') && <WritingChallengeSection />}
       {shown.length === 0 && <AllHidden />}
     </>
+  )
+}
+
+function ClubSnippet() {
+  const { value, problem } = useRoot(clubPromptsOf)
+  const newest = value?.prompts[0]
+  if (newest) return <ClubCard prompt={newest} compact />
+  return (
+    <article className="card">
+      <h2 className="heading">{CLUB_NAME}</h2>
+      {(value || problem) && <p className="note">No month to show: none has been published yet.</p>}
+    </article>
   )
 }
 

@@ -7,8 +7,9 @@ import type { BookFormat } from '../../shared/book/formats'
 import { CLASSIC_FRONT_NAMES, FRONT_MATTER_LABELS } from '../../shared/book/pages/pageLabels'
 import type { FrontKind, NewPage } from '../../shared/book/pages/pages'
 import type { ParagraphRole } from '../../shared/book/text/paragraphRoles'
+import { CLUB_NAME, type ClubPrompt, clubMonthLabel, clubWorkTitle } from '../../shared/club/prompts'
 import { stamp } from '../../shared/exportName'
-import { clamp } from '../../shared/values'
+import { clamp, paragraphsOf } from '../../shared/values'
 import { serializePageText } from './formats/pageText'
 import { schemaFor } from './model/schema'
 
@@ -29,6 +30,8 @@ const centred = (...pieces: Inline[]) => block('paragraph', { textAlign: 'center
 const heading = (level: number, text: string) => block('heading', { level }, [text])
 const withRole = (role: ParagraphRole, ...pieces: Inline[]) =>
   block('paragraph', { role, textAlign: role === 'attribution' ? 'right' : 'center' }, pieces)
+const headingLine = (level: number, text: string, format: BookFormat) =>
+  format === 'classic' ? paragraph(bold(text)) : heading(level, text)
 const BLANK = paragraph()
 
 function pageText(content: JSONContent[], format: BookFormat): string {
@@ -184,6 +187,17 @@ export function journalEntryTemplate(time = new Date()): NewPage {
   return { section: 'journal', kind: 'chapter', name: `${stamp(time).day}_${clock}`, text: '' }
 }
 
+/** The text that the answer to a month of the club begins with. The main process names the entry. */
+export function clubPromptPage(prompt: ClubPrompt, format: BookFormat): string {
+  const content = [
+    headingLine(1, `${prompt.woman}: ${clubWorkTitle(prompt)}`, format),
+    paragraph(italic(`${CLUB_NAME} · ${clubMonthLabel(prompt.month)}`)),
+    { type: 'blockquote', content: paragraphsOf(prompt.prompt).map((text) => paragraph(text)) },
+    BLANK,
+  ]
+  return pageText(content, format)
+}
+
 export function newBookFrontPages(plan: BookPlan, format: BookFormat): NewPage[] {
   const optional = (['dedication', 'epigraph'] as const).filter((kind) => plan[kind])
   const ownDedication = plan.dedicationText?.trim()
@@ -212,8 +226,6 @@ export function chapterSkeleton(plan: BookPlan, format: BookFormat): NewPage[] {
 
 /** The journal page that records the answers given for a new book. */
 export function bookPlanPage(title: string, plan: BookPlan, format: BookFormat, time = new Date()): NewPage {
-  const headingLine = (level: number, text: string) =>
-    format === 'classic' ? paragraph(bold(text)) : heading(level, text)
   const answers = {
     Summary: plan.summary,
     Genre: plan.genre,
@@ -223,13 +235,13 @@ export function bookPlanPage(title: string, plan: BookPlan, format: BookFormat, 
     'Chapter outline': plan.outline.filter((line) => line.trim()).join('\n'),
   }
   const content = [
-    headingLine(1, `Book plan: ${title}`),
+    headingLine(1, `Book plan: ${title}`, format),
     paragraph(`Type: ${BOOK_TYPES.find(({ id }) => id === plan.type)?.label}`),
   ]
   for (const [label, answer] of Object.entries(answers)) {
     if (!answer.trim()) continue
     const lines = answer.trim().split(/\r?\n/)
-    content.push(BLANK, headingLine(2, label), ...lines.map((line) => paragraph(line)))
+    content.push(BLANK, headingLine(2, label, format), ...lines.map((line) => paragraph(line)))
   }
   return { section: 'journal', kind: 'chapter', name: `${stamp(time).day}_Book_Plan`, text: pageText(content, format) }
 }

@@ -2,6 +2,7 @@
 // Load screens with `lazy(() => import(…))` of `design/lazy`. Dialogs are in `dialogs.ts`, commands in `menuCommands.ts`.
 import type { ComponentType } from 'react'
 import type { IconName } from '../../shared/icons'
+import { clubNav } from '../club/state'
 import { dashboardNav } from '../dashboard/state'
 import { lazy } from '../design/lazy'
 import { journalsNav } from '../journals/state'
@@ -19,6 +20,7 @@ import { FindBar } from '../writing/FindBar'
 export const AREAS: Partial<Record<NavArea, { nav: AreaNav; Screen: ComponentType<{ row: string }> }>> = {
   dashboard: { nav: dashboardNav, Screen: lazy(() => import('../dashboard/DashboardView')) },
   journals: { nav: journalsNav, Screen: lazy(() => import('../journals/JournalsArea')) },
+  club: { nav: clubNav, Screen: lazy(() => import('../club/ClubArea')) },
 }
 
 /** The tabs beside Chapters, mounted afresh for each book. `Controls` takes the sidebar's place while `onCover`. */

@@ -1,0 +1,69 @@
+import { useEffect } from 'react'
+import { type ClubPrompt, clubMonthLabel } from '../../shared/club/prompts'
+import { Button } from '../design/Button'
+import { Empty, Waiting } from '../design/messages'
+import { useGetRoot, useRoot } from '../root/useRoot'
+import { ClubArchive, ClubCard } from './months'
+import { clubPromptsOf, newClubMonth, shownPrompts } from './state'
+
+export default function ClubArea({ row }: { row: string }) {
+  const root = useGetRoot()
+  const [newest, ...earlier] = useRoot(shownPrompts)
+  const unseen = useRoot(newClubMonth)?.month
+
+  useEffect(() => {
+    if (unseen) void root().storeLayout({ clubSeen: unseen })
+  }, [root, unseen])
+
+  function panel() {
+    if (row === 'meetings') return <Meetings prompt={newest} />
+    if (!newest) return <ClubNote />
+    if (row === 'month') return <ClubCard prompt={newest} />
+    if (earlier.length === 0) return <Empty icon="club" says="No earlier months yet: this is the club’s first." />
+    return <ClubArchive prompts={earlier} />
+  }
+
+  return (
+    <section className="screen" aria-label="Club" data-area="club" data-row={row}>
+      <div className="pad">{panel()}</div>
+    </section>
+  )
+}
+
+function ClubNote() {
+  const { hidden, storeLayout } = useRoot(({ settings, storeLayout }) => ({ hidden: settings.clubHidden, storeLayout }))
+  const { value, problem } = useRoot(clubPromptsOf)
+  if (hidden)
+    return (
+      <Empty
+        icon="club"
+        says="The club's monthly prompt is hidden. Settings > App Settings shows it again, and so does this:"
+      >
+        <Button onClick={() => storeLayout({ clubHidden: false })}>Show the Monthly Prompt</Button>
+      </Empty>
+    )
+  if (!value && !problem) return <Waiting says="Loading the club’s months…" />
+  return <Empty icon="club" says="No month to show: none has been published yet." />
+}
+
+function Meetings({ prompt }: { prompt?: ClubPrompt }) {
+  const api = useRoot((root) => root.api)
+  if (!prompt?.meeting)
+    return <Empty icon="club" says="The club's meetings, when and where, come here with each month that has one." />
+  const { month, woman, meeting, meetingUrl } = prompt
+  return (
+    <>
+      <h2 className="heading">Meetings</h2>
+      <p className="note">when and where the club talks the month over</p>
+      <ul className="entries club-meetings">
+        <li>
+          <span className="when">{clubMonthLabel(month)}</span>
+          <p className="say">
+            <span className="strong">{woman}.</span> {meeting}
+          </p>
+          {meetingUrl && <Button onClick={() => api.openClubLink(meetingUrl)}>Open the link</Button>}
+        </li>
+      </ul>
+    </>
+  )
+}
