@@ -110,7 +110,7 @@ function leaveFocus(event: MouseEvent): void {
 
 interface OpenerProps
   extends Pick<FloatingProps, 'align' | 'keepFocus'>,
-    Pick<ComponentProps<'button'>, 'className' | 'disabled' | 'style' | 'title'> {
+    Pick<ComponentProps<'button'>, 'className' | 'disabled' | 'onKeyDown' | 'style' | 'title'> {
   /** Names the button and the panel. */
   label: string
   /** What the button shows: an icon, or `button`, or both. With neither it shows its label. */

@@ -4,9 +4,13 @@ import { useId } from 'react'
 import { GENRE_DEFAULTS, MAX_PLANNED_CHAPTERS } from '../../shared/book/bookPlan'
 import { BOOK_TYPES } from '../../shared/book/details/details'
 import type { DraftInspection } from '../../shared/draft/draft'
+import { Button } from '../design/Button'
 import { Check, Field, Input, Select, TextArea } from '../design/fields'
 import { Picks } from '../design/OneOf'
-import { draftFront, type FormProps, withType } from './newBookForm'
+import { Problem } from '../design/Problem'
+import { useGetRoot } from '../root/useRoot'
+import { openBook } from '../shelf/state'
+import { draftFront, type FormProps, type NewBookForm, sameTitleOf, withType } from './newBookForm'
 
 const GENRES = [
   'Literary',
@@ -57,12 +61,39 @@ export function AboutStep({ form, change }: FormProps) {
 
 const pagesCalled = (word: string) => `${word.toLowerCase().replace(/y$/, 'ie')}s`
 
+export function SameTitleWarning({ form, busy }: { form: NewBookForm; busy?: boolean }) {
+  const root = useGetRoot()
+  const book = sameTitleOf(form)
+  if (!book) return null
+
+  function openExisting(folder: string): Promise<void> {
+    root().closeDialog()
+    return openBook(root(), folder)
+  }
+
+  const says = (
+    <>
+      <strong>You already have a book called “{book.title}”.</strong> This would be a second, separate book: nothing
+      links the two, and each is sent and edited on its own.
+    </>
+  )
+  return (
+    <div className="inline" role="status">
+      <Problem tone="warning" says={says} />
+      <Button disabled={busy} onClick={() => openExisting(book.folder)}>
+        Open the One You Have
+      </Button>
+    </div>
+  )
+}
+
 function TitleAndType({ form, change }: FormProps) {
   return (
     <>
       <Field label="Book title">
         <Input autoFocus={!form.draft} value={form.title} onChange={(title) => change({ title })} />
       </Field>
+      <SameTitleWarning form={form} />
       <div className="two">
         <Field label="Subtitle">
           <Input placeholder="optional" value={form.subtitle} onChange={(subtitle) => change({ subtitle })} />

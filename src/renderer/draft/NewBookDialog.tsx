@@ -8,7 +8,7 @@ import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
 import type { NewBookStart } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { AboutStep } from './AboutStep'
+import { AboutStep, SameTitleWarning } from './AboutStep'
 import { createNewBook } from './createNewBook'
 import { DraftStep } from './DraftStep'
 import { FinishStep } from './FinishStep'
@@ -18,6 +18,7 @@ import {
   firstForm,
   type NewBookForm,
   needsLocation,
+  sameTitleOf,
   withDraft,
   withoutDraft,
 } from './newBookForm'
@@ -64,6 +65,10 @@ function NewBookSteps({ start, onClose }: { start: NewBookStart; onClose: () => 
   useEffect(() => {
     const { api } = root()
     void api.getSettings().then(({ lastBookFont = '' }) => change({ fontFamily: lastBookFont }))
+    api.shelfList().then(
+      (shelf) => change({ shelf }),
+      () => {},
+    )
     if (!start.presetFolder) void api.defaultBookLocation().then((location) => change({ location }))
   }, [root, change, start.presetFolder])
 
@@ -85,6 +90,7 @@ function NewBookSteps({ start, onClose }: { start: NewBookStart; onClose: () => 
 
   const busy = creating.busy || choosing.busy
   const ready = !busy && canGoOn(form, step)
+  const create = sameTitleOf(form) ? 'Create a Second Book' : 'Create Book'
   const importing = step === 'draft' && form.draft !== null
 
   function goOn(event: FormEvent): void {
@@ -108,7 +114,7 @@ function NewBookSteps({ start, onClose }: { start: NewBookStart; onClose: () => 
       </Button>
       {step !== 'start' && (
         <Button type="submit" form={formId} look="primary" disabled={!ready}>
-          {step !== 'finish' ? 'Next' : creating.busy ? 'Creating…' : 'Create Book'}
+          {step !== 'finish' ? 'Next' : creating.busy ? 'Creating…' : create}
         </Button>
       )}
     </>
@@ -136,6 +142,7 @@ function NewBookSteps({ start, onClose }: { start: NewBookStart; onClose: () => 
         )}
         {step === 'about' && <AboutStep form={form} change={change} />}
         {step === 'finish' && <FinishStep form={form} change={change} />}
+        {step === 'finish' && <SameTitleWarning form={form} busy={busy} />}
         <Problem says={creating.problem} ref={scrollIntoView} />
       </form>
     </ModalDialog>

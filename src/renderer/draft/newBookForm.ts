@@ -9,6 +9,8 @@ import { baseName, type DraftFixes, type DraftInspection, filesOf } from '../../
 import { ALL_FIXES, type FixChoices, fixesAsked, fixesOffer } from '../../shared/draft/fixesOffer'
 import { defaultPlan, type ImportPlan, planChanged } from '../../shared/draft/importPlan'
 import type { NewBookAnswers } from '../../shared/draft/newBook'
+import { sameTitleBook } from '../../shared/shelf/placement'
+import type { ShelfBook } from '../../shared/shelf/shelf'
 import type { NewBookStart } from '../root/book'
 
 export interface NewBookForm extends Omit<BookPlan, 'outline' | 'chapterCount'> {
@@ -35,6 +37,8 @@ export interface NewBookForm extends Omit<BookPlan, 'outline' | 'chapterCount'> 
   presetFolder?: string
   /** The folder in which the book's folder is made. */
   location: string | null
+  /** Only to warn of a title that is taken. */
+  shelf: ShelfBook[]
 }
 
 export type FormChange = Partial<NewBookForm> | ((form: NewBookForm) => Partial<NewBookForm>)
@@ -77,6 +81,7 @@ export function firstForm({ draft, presetFolder }: NewBookStart, yourName: strin
     title: presetFolder ? titleFromFolder(presetFolder, draft) : '',
     subtitle: '',
     author: yourName,
+    shelf: [],
     tagline: '',
     summary: '',
     genre: '',
@@ -140,6 +145,11 @@ export function inPlacePossible({ draft, importPlan }: NewBookForm): boolean {
 export function modeOf(form: NewBookForm): NewBookAnswers['mode'] {
   if (!form.draft) return 'fresh'
   return inPlacePossible(form) ? form.placement : 'copy'
+}
+
+export function sameTitleOf(form: NewBookForm): ShelfBook | undefined {
+  const ownFolder = form.presetFolder ?? (modeOf(form) === 'in-place' ? form.draft?.folder : undefined)
+  return sameTitleBook(form.title, form.shelf, ownFolder)
 }
 
 export function needsLocation(form: NewBookForm): boolean {

@@ -4,6 +4,7 @@ import { OneOf } from '../design/OneOf'
 import { forPlatform } from '../design/platform'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { UpdatesSettings } from '../updates/UpdatesSettings'
+import { BookFoldersSettings } from './BookFoldersSettings'
 import { ChoiceRow, ResetToDefaults } from './controls'
 
 /** The colours are each scheme's ink, chrome and ground in `tokens.css`, where only the current scheme's can be read. */
@@ -87,6 +88,7 @@ export function AppearanceTab() {
         onChange={api.setTextSize}
       />
 
+      <BookFoldersSettings />
       <UpdatesSettings />
       <ResetToDefaults
         atDefaults={scheme === 'warm' && !lightSides && theme === 'system' && textSize === 1}

@@ -14,6 +14,7 @@ const DIALOGS: Record<DialogId, Dialog> = {
   // Not lazy: keys typed while it loaded would replace the selected words.
   link: LinkDialog,
   manageFonts: lazy(() => import('../fonts/ManageFontsDialog')),
+  'merge-author-names': lazy(() => import('../shelf/MergeAuthors')),
   print: lazy(() => import('../publish/PrintDialog')),
   'new-book': lazy(() => import('../draft/NewBookDialog')),
   prepare: lazy(() => import('../draft/PrepareManuscriptDialog')),

@@ -12,6 +12,7 @@ import type { BookPage, NavArea } from '../root/area'
 import type { PaneTab } from '../root/panes'
 import type { Root } from '../root/store'
 import { viewOf } from '../root/view'
+import { shelfNav } from '../shelf/nav'
 import { settingsPaneTab } from '../style/paneTabs'
 import { openSettingsAt } from '../style/state'
 import { FindBar } from '../writing/FindBar'
@@ -19,6 +20,7 @@ import { FindBar } from '../writing/FindBar'
 /** Along the top. `nav` gives the tab, the rows and what the sidebar lists; `Screen` draws a `.screen` for one row. */
 export const AREAS: Partial<Record<NavArea, { nav: AreaNav; Screen: ComponentType<{ row: string }> }>> = {
   dashboard: { nav: dashboardNav, Screen: lazy(() => import('../dashboard/DashboardView')) },
+  bookshelf: { nav: shelfNav, Screen: lazy(() => import('../shelf/BookshelfView')) },
   journals: { nav: journalsNav, Screen: lazy(() => import('../journals/JournalsArea')) },
   club: { nav: clubNav, Screen: lazy(() => import('../club/ClubArea')) },
 }

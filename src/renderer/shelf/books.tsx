@@ -1,0 +1,236 @@
+// A group of books, as covers on a shelf or as a table.
+
+import type { CSSProperties } from 'react'
+import { PAGE_SIZES } from '../../shared/book/paper/pageSizes'
+import { BOOK_SHELVES, shelfOf } from '../../shared/book/shelves'
+import { THEMES } from '../../shared/bookStyle/themes'
+import { readableOn } from '../../shared/cover/colors'
+import { managedBadge } from '../../shared/house/houseName'
+import {
+  bothLanguageNames,
+  isReceivedCopy,
+  originalTitleOf,
+  ownLanguageName,
+  ownTranslation,
+} from '../../shared/shelf/placement'
+import type { ShelfBook } from '../../shared/shelf/shelf'
+import type { ShelfStanding } from '../../shared/shelf/standing'
+import { countText } from '../../shared/values'
+import { IconButton } from '../design/Button'
+import { Icon } from '../design/Icon'
+
+export interface ShelfContext {
+  shelf: ShelfBook[]
+  standings: ShelfStanding
+  /** The folders of books that share a title. */
+  duplicates: Set<string>
+  busy: boolean
+  onOpen(book: ShelfBook): void
+  onMenu(book: ShelfBook): void
+}
+
+interface GroupProps {
+  name: string
+  books: ShelfBook[]
+  context: ShelfContext
+}
+
+/** The colours of a book, not of the window: they stay the same in the dark. */
+const PLAIN_LOOK = { background: '#3d4654', ink: '#f4efe2', accent: '#c9a227' }
+
+export function Covers({ name, books, context }: GroupProps) {
+  return (
+    <ul className="covers" aria-label={name}>
+      {books.map((book) => {
+        const { says, title } = stateLine(book)
+        return (
+          <li
+            key={book.folder}
+            className={book.found ? 'slot' : 'slot is-missing'}
+            aria-current={book.open || undefined}
+          >
+            <button type="button" className="open" {...opening(book, context)}>
+              <Cover {...book} />
+              <span className="words">
+                <span className="strong">{book.title}</span> <Tags book={book} context={context} />{' '}
+                <span className="note cut" title={title}>
+                  {says}
+                </span>
+              </span>
+            </button>
+            <button
+              type="button"
+              className="btn icon-only more"
+              aria-label={`Options for ${book.title}`}
+              disabled={context.busy}
+              onClick={() => context.onMenu(book)}
+            >
+              <Icon name="dots" />
+            </button>
+          </li>
+        )
+      })}
+    </ul>
+  )
+}
+
+function Cover({ cover, size = 'trade6x9', theme, background, title, author }: ShelfBook) {
+  const { width, height } = PAGE_SIZES[size]
+  const themed = THEMES.find(({ id }) => id === theme)?.cover
+  const look = background
+    ? { background, ink: readableOn(background), accent: readableOn(background) }
+    : (themed ?? PLAIN_LOOK)
+  const style = {
+    '--w': width,
+    '--h': height,
+    '--cover-ground': look.background,
+    '--cover-ink': look.ink,
+    '--cover-accent': look.accent,
+    fontFamily: themed?.font,
+  } as CSSProperties
+  const shape = height < width * 0.85 ? 'low' : height < width * 1.2 ? 'short' : undefined
+  return (
+    <span className={cover ? 'cover' : 'cover made'} style={style} data-shape={shape} aria-hidden="true">
+      {cover ? (
+        <img src={cover} alt="" draggable={false} />
+      ) : (
+        <>
+          <span>{title}</span>
+          {author && <small>{author}</small>}
+        </>
+      )}
+    </span>
+  )
+}
+
+const DAY = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', year: 'numeric' })
+
+export function BookTable({ name, books, context }: GroupProps) {
+  return (
+    <table className="table" aria-label={name}>
+      <thead>
+        <tr>
+          <th>Title</th>
+          <th>Author</th>
+          <th>Series</th>
+          <th className="num length">Words</th>
+          <th className="num">Last Edited</th>
+          <td />
+        </tr>
+      </thead>
+      <tbody>
+        {books.map((book) => (
+          <tr key={book.folder} aria-current={book.open || undefined}>
+            <td>
+              <button type="button" className="strong" {...opening(book, context)}>
+                {book.title}
+              </button>
+              {book.open && <span className="quiet"> · open</span>} <Tags book={book} context={context} />
+              {!book.found && <span className="quiet"> · folder not found</span>}
+            </td>
+            <td>{book.author}</td>
+            <td>{book.series && `${book.series} ${book.seriesNumber}`}</td>
+            <td className="num length">{book.words?.toLocaleString()}</td>
+            <td className="num">{book.changed && DAY.format(book.changed)}</td>
+            <td>
+              <IconButton
+                icon="dots"
+                label={`Options for ${book.title}`}
+                disabled={context.busy}
+                onClick={() => context.onMenu(book)}
+              />
+            </td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  )
+}
+
+function translationSays(book: ShelfBook, shelf: ShelfBook[]): string | undefined {
+  const link = ownTranslation(book)
+  return link && `${bothLanguageNames(link.language)} translation of “${originalTitleOf(book, shelf)}”`
+}
+
+/** The props of the button that opens a book. */
+function opening(book: ShelfBook, { shelf, duplicates, busy, onOpen }: ShelfContext) {
+  const { title, folder, found, open } = book
+  const does = [open ? `“${title}” is open: back to its pages` : `Open “${title}”`, translationSays(book, shelf)]
+  const which = duplicates.has(folder) ? ` (the one in ${folder})` : ''
+  return {
+    title: found ? does.filter(Boolean).join('. ') + which : `The folder is not where it was: ${folder}`,
+    disabled: busy || !found,
+    onClick: () => onOpen(book),
+  }
+}
+
+function Tags({ book, context }: { book: ShelfBook; context: ShelfContext }) {
+  const tags = [translationTag(book, context.shelf), ownerTag(book, context.standings)]
+  return tags.map(
+    (tag) =>
+      tag && (
+        <span key={tag.says} className="tag" title={tag.title}>
+          {tag.says}
+        </span>
+      ),
+  )
+}
+
+interface Caption {
+  says: string
+  title?: string
+}
+
+function translationTag(book: ShelfBook, shelf: ShelfBook[]): Caption | undefined {
+  const link = ownTranslation(book)
+  const stage = BOOK_SHELVES.find(({ id }) => id === shelfOf(book.shelf))
+  if (!link || !stage) return undefined
+  const where = stage.id === 'completed' ? stage.label : `the ${stage.label} stage`
+  return {
+    says: `${ownLanguageName(link.language)} · ${stage.label}`,
+    title: `${translationSays(book, shelf)}, on ${where}. Its ⋯ menu moves it to another stage; it stays under Translations.`,
+  }
+}
+
+function ownerTag(book: ShelfBook, standings: ShelfStanding): Caption | undefined {
+  const known = standings[book.bookId ?? '']
+  if (!known || isReceivedCopy(book)) return undefined
+  const { standing, ownerEmail } = known
+  const { title } = book
+  if (standing === 'house')
+    return { says: 'House book', title: `On Pellow Press’s server, a publishing house manages “${title}”.` }
+  if (standing === 'other')
+    return {
+      says: 'Someone else’s book',
+      title: `On Pellow Press’s server, “${title}” belongs to another account. This folder is a copy on this computer.`,
+    }
+  if (standing !== 'editor') return undefined
+  return {
+    says: ownerEmail ? `Owned by ${ownerEmail.split('@')[0]}` : 'Someone else’s book',
+    title: `Your copy. On Pellow Press’s server, “${title}” belongs to ${ownerEmail || 'another account'}, and you are on it (as its editor or its publisher): their own copy is theirs to share, order, publish and submit for review.`,
+  }
+}
+
+function stateLine({ found, open, author, words, version, versions = 1, house, houseName }: ShelfBook): Caption {
+  if (!found) return { says: 'Folder not found' }
+  const line = (...parts: (string | false | undefined)[]) =>
+    [...parts, version && `v${version}`, open && 'open'].filter(Boolean).join(' · ')
+  const length = words === null ? 'not opened yet' : countText(words, 'word')
+
+  if (version && !house) {
+    const others =
+      versions > 1
+        ? `. ${countText(versions - 1, 'other version')} ${versions > 2 ? 'are' : 'is'} in a folder of its own, off the shelf; the Dashboard’s Books you are editing opens any of them.`
+        : ''
+    return {
+      says: line(author ? `From ${author}` : 'Review copy'),
+      title: `Sent to you to review${author && ` by ${author}`}: your copy of version ${version}, ${length}${others}`,
+    }
+  }
+  const badge = house && managedBadge(houseName)
+  return {
+    says: words === null ? (open ? 'Open now' : author) : line(badge, length),
+    title:
+      badge && `${badge}: your copy of version ${version ?? 1}. What you change goes back to the house as suggestions.`,
+  }
+}

@@ -1,0 +1,86 @@
+// What kind of book a shelf book is, and which parts of the Bookshelf list it.
+
+import { languageBase, languageLabel } from '../book/languages'
+import { type BookShelf, shelfOf } from '../book/shelves'
+import { squeeze } from '../values'
+import type { ShelfBook } from './shelf'
+
+export type ShelfPart = BookShelf | 'translations' | 'shared'
+
+export function isReceivedCopy({ version, house }: ShelfBook): boolean {
+  return version !== undefined || house === true
+}
+
+export function ownTranslation(book: ShelfBook): ShelfBook['translation'] {
+  return isReceivedCopy(book) ? undefined : book.translation
+}
+
+/** A house's copy stands among the author's own books, unless the author's own copy is there already. */
+export function standsOnOwnShelf(book: ShelfBook, shelf: ShelfBook[]): boolean {
+  return book.house === true && !sameTitleBook(book.title, shelf)
+}
+
+export function partsOf(book: ShelfBook, shelf: ShelfBook[]): ShelfPart[] {
+  const marked = shelfOf(book.shelf)
+  if (marked === 'archived') return [marked]
+  if (isReceivedCopy(book)) return standsOnOwnShelf(book, shelf) ? [marked, 'shared'] : ['shared']
+  return [book.translation ? 'translations' : marked]
+}
+
+export function booksIn(part: string, shelf: ShelfBook[]): ShelfBook[] {
+  return shelf.filter((book) => partsOf(book, shelf).some((own) => own === part))
+}
+
+function foldTitle(title: string): string {
+  const plain = title.normalize('NFKD').toLowerCase()
+  return squeeze(plain.replace(/[_\-–—.]+/g, ' ').replace(/[^\p{L}\p{N}\s]/gu, ''))
+}
+
+/** A book of the author's own with this title, ignoring case, accents and punctuation. */
+export function sameTitleBook(title: string, books: ShelfBook[], except?: string | null): ShelfBook | undefined {
+  const folded = foldTitle(title)
+  if (!folded) return undefined
+  return books.find(
+    (book) => book.found && !isReceivedCopy(book) && book.folder !== except && foldTitle(book.title) === folded,
+  )
+}
+
+export function duplicateTitleFolders(books: ShelfBook[]): Set<string> {
+  const titles = books.map(({ title }) => title.trim().toLocaleLowerCase())
+  const isShared = (title = '') => titles.indexOf(title) !== titles.lastIndexOf(title)
+  return new Set(books.filter((_, place) => isShared(titles[place])).map(({ folder }) => folder))
+}
+
+const OWN_NAMES = new Map(
+  Object.entries({
+    en: 'English',
+    es: 'Español',
+    fr: 'Français',
+    de: 'Deutsch',
+    it: 'Italiano',
+    pt: 'Português',
+    nl: 'Nederlands',
+    he: 'עברית',
+    ja: '日本語',
+  }),
+)
+
+export function ownLanguageName(language: string): string {
+  return OWN_NAMES.get(languageBase(language)) ?? languageLabel(language)
+}
+
+/** "Spanish (Español)". */
+export function bothLanguageNames(language: string): string {
+  const [label, own] = [languageLabel(language), ownLanguageName(language)]
+  return label === own ? label : `${label} (${own})`
+}
+
+/** The present title of a translation's original, when that is on the shelf. */
+export function originalTitleOf({ translation }: ShelfBook, shelf: ShelfBook[]): string {
+  if (!translation) return ''
+  const { ofId, ofFolder, of } = translation
+  const original = shelf.find(
+    (book) => !book.translation && !isReceivedCopy(book) && (book.bookId === ofId || book.folder === ofFolder),
+  )
+  return original?.title ?? (of.trim() || 'Untitled')
+}
