@@ -61,7 +61,9 @@ export function usePageEstimate(
 function forcedBreaks(text: HTMLElement): ForcedBreak[] {
   const origin = text.getBoundingClientRect()
   const zoom = origin.width / text.offsetWidth || 1
-  return Array.from(text.getElementsByClassName(CLASS.pageBreakLine), (block) => {
+  // A picture book's page that shows one side at a time hides its page break.
+  const shown = [...text.getElementsByClassName(CLASS.pageBreakLine)].filter((block) => block.getClientRects().length)
+  return shown.map((block) => {
     const { top, bottom } = block.getBoundingClientRect()
     return { top: (top - origin.top) / zoom, bottom: (bottom - origin.top) / zoom }
   })

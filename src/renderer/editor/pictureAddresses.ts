@@ -38,3 +38,11 @@ export function illustrationPath(file: string): string {
 export function illustrationUrl(file: string): string {
   return bookAssetUrl(illustrationPath(file))
 }
+
+/** In pixels. Nothing for a picture that does not load. */
+export async function pictureSize(address: string): Promise<{ width: number; height: number } | undefined> {
+  const picture = new Image()
+  await new Promise((settled) => Object.assign(picture, { onload: settled, onerror: settled, src: address }))
+  const { naturalWidth: width, naturalHeight: height } = picture
+  return width && height ? { width, height } : undefined
+}

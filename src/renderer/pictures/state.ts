@@ -4,7 +4,8 @@ import { type EditorState, NodeSelection } from '@tiptap/pm/state'
 import { areaState, perBook } from '../root/areaState'
 import { pageShown } from '../root/book'
 import { follow, listen } from '../root/follow'
-import type { Root, RootStore } from '../root/store'
+import { latest, type Root, type RootStore } from '../root/store'
+import { spreadShown } from '../spread/state'
 
 interface PicturesState {
   /** The time of a double click on a picture that the panel has not answered yet, or 0. */
@@ -22,8 +23,11 @@ export function pictureSelection({ selection }: EditorState): NodeSelection | un
   return selection instanceof NodeSelection && PICTURE_NODES.includes(selection.node.type.name) ? selection : undefined
 }
 
-export async function insertPicture({ api, project, editor, showRightPane }: Root): Promise<void> {
+export async function insertPicture(root: Root): Promise<void> {
+  const { api, project, editor, showRightPane } = root
   if (!project || !editor.isEditable) return
+  // In the text under the canvas it would neither show nor print.
+  if (spreadShown(root)) return (await import('../spread/useSpreadDesign')).addPicture(() => latest(root))
   const classic = project.format === 'classic'
   const path = await api.forBook(project.folder).importImage(classic ? 'illustrations' : 'images')
   if (!path || editor.isDestroyed || !editor.isEditable) return

@@ -7,7 +7,7 @@ export const RIGHT_PANE_WIDTHS = { min: 280, max: 900, standard: 360 }
 const RAIL_WIDTH = 40
 const LEAST_WORKSPACE_WIDTH = 600
 
-export type PaneTab = 'settings' | 'publishing' | 'picture' | 'templates'
+export type PaneTab = 'settings' | 'publishing' | 'picture' | 'spread' | 'templates'
 
 export interface PanesSlice {
   windowWidth: number

@@ -45,3 +45,7 @@ export function viewOf({ account, settings, api }: Root): View {
 export function pictureBooksShown(root: Root): boolean {
   return viewOf(root) !== 'author' || root.switches.pictureBooks
 }
+
+export function inLayoutMode(root: Root): boolean {
+  return !!root.settings.layoutMode && viewOf(root) !== 'author'
+}

@@ -10,6 +10,7 @@ import { onCover, type PaneTab, RIGHT_PANE_WIDTHS, rightPaneShows, rightPaneWidt
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { viewOf } from '../root/view'
+import { spreadShown } from '../spread/state'
 import { PANE_TABS } from './places'
 
 const INSPECTOR_TABS: Record<PaneTab, { label: string; icon: IconName; title: string; railTitle: string }> = {
@@ -31,6 +32,12 @@ const INSPECTOR_TABS: Record<PaneTab, { label: string; icon: IconName; title: st
     title: 'The picture selected on the page: its size, caption, place in print and description',
     railTitle: 'Picture: the picture selected on the page',
   },
+  spread: {
+    label: 'Spread',
+    icon: 'proof',
+    title: 'The boxes on this spread’s two pages, and the chosen box’s settings',
+    railTitle: 'Spread: the boxes on this spread’s two pages',
+  },
   templates: {
     label: 'Templates',
     icon: 'covers',
@@ -39,10 +46,16 @@ const INSPECTOR_TABS: Record<PaneTab, { label: string; icon: IconName; title: st
   },
 }
 
+/** The Spread tab stands in the Picture tab's place while the page shows as a spread. */
+function inPlaceOf(root: Root, tab: PaneTab): PaneTab {
+  if (tab !== 'picture' && tab !== 'spread') return tab
+  return spreadShown(root) ? 'spread' : 'picture'
+}
+
 function inspectorTabsFor(root: Root): PaneTab[] {
   const ofBook: PaneTab[] = viewOf(root) === 'author' ? ['settings', 'picture'] : ['settings', 'publishing', 'picture']
   const tabs = onCover(root) ? [...new Set<PaneTab>(['templates', root.coverTab])] : ofBook
-  return tabs.filter((tab) => tab in PANE_TABS)
+  return tabs.map((tab) => inPlaceOf(root, tab)).filter((tab) => tab in PANE_TABS)
 }
 
 /** Why there are no settings to show, when there are none. */
@@ -59,7 +72,7 @@ function noSettingsSays(root: Root): string | undefined {
 export function RightPane() {
   const root = useGetRoot()
   const tabs = useRoot(inspectorTabsFor)
-  const wanted = useRoot((root) => (onCover(root) ? root.coverTab : root.rightPaneTab))
+  const wanted = useRoot((root) => inPlaceOf(root, onCover(root) ? root.coverTab : root.rightPaneTab))
   const shows = useRoot(rightPaneShows)
   const tab = tabs.includes(wanted) ? wanted : tabs[0]
   if (!tab) return null

@@ -38,6 +38,7 @@ export const PANE_TABS: Partial<Record<PaneTab, { Body: ComponentType; Strip?: C
   publishing: settingsPaneTab('publishing'),
   picture: { Body: lazy(() => import('../pictures/PicturePanel')) },
   templates: { Body: lazy(() => import('../cover/TemplatesPane')) },
+  spread: { Body: lazy(() => import('../spread/SpreadPanel')) },
 }
 
 /** Above the open page, from the top. Each draws nothing while it has nothing to say. */

@@ -1,0 +1,294 @@
+// The two pages drawn to scale, in the place of the page's text. Boxes are chosen, moved and sized here.
+import { type KeyboardEvent, type PointerEvent, type RefObject, useEffect, useLayoutEffect, useState } from 'react'
+import { shallow } from 'zustand/shallow'
+import { hasBleed, type PageSetup } from '../../shared/book/paper/pageSetup'
+import { PX_PER_INCH } from '../../shared/cover/layerStyle'
+import { isPicture, otherSide, type SpreadDesign, type SpreadSide } from '../../shared/spread/design'
+import { isFreeBox, layerOf, moveSpreadBox, removeSpreadLayer, resizeSpreadBox } from '../../shared/spread/edits'
+import { type SpreadGeometry, type SpreadPrintBox, spreadGeometry, spreadPrintBoxes } from '../../shared/spread/sheet'
+import {
+  ARROWS,
+  Board,
+  type DragMode,
+  Guide,
+  type Movement,
+  PickedFrame,
+  pressedLayerId,
+  scaleToFit,
+  useBoxDrag,
+  useStageSize,
+} from '../design/Board'
+import { Button } from '../design/Button'
+import { Icon } from '../design/Icon'
+import { useLocal } from '../design/localStorage'
+import { Choices } from '../design/OneOf'
+import { forPlatform } from '../design/platform'
+import { useGetRoot, useRoot } from '../root/useRoot'
+import { paneDraftOf } from '../style/paneCopy'
+import { PLACE_LABELS } from './labels'
+import { spreadsOf } from './state'
+import { pictureAddress, type SpreadDesigner, useSpreadDesign } from './useSpreadDesign'
+import './spread.css'
+
+/** In inches. */
+const NUDGE_STEP = 0.02
+const LEAST_ZOOM = 0.08
+/** These three in pixels. */
+const STAGE_MARGIN = 56
+const BESIDE_ONE_PAGE = 300
+const THUMBNAIL_WIDTH = 96
+
+const VIEWS = [
+  { value: 'both', children: 'Both Pages', title: 'Both pages, as they face each other in the printed book' },
+  {
+    value: 'one',
+    children: 'One Page',
+    title:
+      'One page at a time; the other page is a thumbnail in the corner that swaps them. The book prints the same either way.',
+  },
+] as const
+
+export default function SpreadCanvas() {
+  const root = useGetRoot()
+  const spread = useSpreadDesign()
+  const setup = useRoot((root) => paneDraftOf(root).setup)
+  useEffect(() => {
+    root().setPageEstimate(2)
+    return () => spreadsOf(root()).set({ chosenBox: null })
+  }, [root])
+  return spread && <Designer spread={spread} setup={setup} />
+}
+
+function Designer({ spread, setup }: { spread: SpreadDesigner; setup: PageSetup }) {
+  const { design, paras, canEdit, chosen, choose, commit } = spread
+  const [view, setView] = useLocal('spread.view', ['both', 'one'])
+  const [side, setSide] = useState(spread.book.first)
+  const [dragged, setDragged] = useState<SpreadDesign>()
+  const { stage, room } = useStageSize()
+  const geometry = spreadGeometry(setup)
+  const { half, height, width, panels } = geometry
+  const one = view === 'one'
+  const free = { width: room.width - STAGE_MARGIN - (one ? BESIDE_ONE_PAGE : 0), height: room.height - STAGE_MARGIN }
+  const zoom = Math.max(LEAST_ZOOM, scaleToFit({ width: one ? half : width, height }, free))
+  const startDrag = useBoxDrag(zoom)
+
+  const shown = dragged ?? design
+  const boxes = spreadPrintBoxes(shown, geometry)
+  const picked = boxes.find(({ id }) => id === chosen?.id)
+  const low = useWordsBelow(stage, (panels.back.y + panels.back.h - setup.margins.bottom) * PX_PER_INCH, zoom)
+  const lowSides = boxes
+    .filter(({ id }) => low.includes(id))
+    .map(({ extent }): SpreadSide => (extent.x + extent.w / 2 < half ? 'left' : 'right'))
+  const stripOf = (side: SpreadSide) => ({ x: side === 'left' ? 0 : half, w: half })
+  const sizable = canEdit && chosen && isFreeBox(chosen)
+
+  function onPointerDown(event: PointerEvent): void {
+    if (event.button !== 0) return
+    const layer = layerOf(design, pressedLayerId(event))
+    choose(layer?.id ?? null)
+    stage.current?.focus({ preventScroll: true })
+    if (!layer || !canEdit || !isFreeBox(layer)) return
+    const after = (mode: DragMode, { dx, dy, free }: Movement) =>
+      mode === 'move'
+        ? moveSpreadBox(design, layer.id, dx, dy, geometry, !free)
+        : resizeSpreadBox(design, layer.id, mode === 'width' ? dx : 0, mode === 'height' ? dy : 0, geometry)
+    startDrag(event, {
+      onMove: (mode, by) => setDragged(after(mode, by)),
+      onEnd(mode, by) {
+        commit(after(mode, by))
+        setDragged(undefined)
+      },
+      onCancel: () => setDragged(undefined),
+    })
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (!chosen || event.ctrlKey || event.metaKey) return
+    const arrow = ARROWS[event.key]
+    if (arrow) {
+      const step = NUDGE_STEP * (event.shiftKey ? 5 : 1)
+      const edit = event.altKey ? resizeSpreadBox : moveSpreadBox
+      if (sizable) commit(edit(design, chosen.id, arrow[0] * step, arrow[1] * step, geometry), false)
+    } else if (event.key === 'Delete' || event.key === 'Backspace') {
+      commit(removeSpreadLayer(design, chosen.id))
+      choose(null)
+    } else if (event.key === 'Escape') choose(null)
+    else return
+    event.preventDefault()
+  }
+
+  return (
+    <div className="spread-canvas">
+      <div className="toolbar" role="toolbar" aria-label="Spread layout">
+        <AddTools spread={spread} lowSides={new Set(lowSides)} />
+        <Choices label="How the spread is shown" options={VIEWS} value={view} onChange={setView} />
+      </div>
+      <div className="spread-desk">
+        <div
+          ref={stage}
+          className="stage"
+          role="application"
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the keys for the chosen box
+          tabIndex={0}
+          aria-label={forPlatform(
+            'The spread’s two pages. Click a box to choose it, drag it to move it, or use the arrow keys; Option and the arrow keys change its size.',
+          )}
+          onPointerDown={onPointerDown}
+          onKeyDown={onKeyDown}
+        >
+          <Board geometry={geometry} zoom={zoom} background={shown.background} strip={one ? stripOf(side) : undefined}>
+            {boxes.map((box) => {
+              const layer = layerOf(shown, box.id)
+              const movable = canEdit && layer && isFreeBox(layer)
+              return <BoxView key={box.id} box={box} paras={paras} movable={movable} low={low.includes(box.id)} />
+            })}
+            <Guides geometry={geometry} setup={setup} />
+            {picked && chosen && (
+              <PickedFrame
+                id={picked.id}
+                style={picked.box}
+                words={wordsOf(picked, paras)}
+                area={!isFreeBox(chosen)}
+                widthTitle={sizable && 'Drag to make the box wider or narrower'}
+                heightTitle={sizable && isPicture(chosen) && !!chosen.h && 'Drag to make the box taller or shorter'}
+              />
+            )}
+          </Board>
+        </div>
+        {one && (
+          <div className="spread-corner">
+            <span className="note">{PLACE_LABELS[side]}</span>
+            <button
+              type="button"
+              className="other-page"
+              title={`Show the ${otherSide(side)} page`}
+              onClick={() => {
+                choose(null)
+                setSide(otherSide(side))
+              }}
+            >
+              <div inert>
+                <Board
+                  geometry={geometry}
+                  zoom={THUMBNAIL_WIDTH / PX_PER_INCH / half}
+                  background={shown.background}
+                  strip={stripOf(otherSide(side))}
+                >
+                  {boxes.map((box) => (
+                    <BoxView key={box.id} box={box} paras={paras} />
+                  ))}
+                </Board>
+              </div>
+              {PLACE_LABELS[otherSide(side)]}
+            </button>
+          </div>
+        )}
+      </div>
+      <p className="foot note">
+        <b>Left page</b> and <b>right page</b>, as they face each other in the printed book. The solid line down the
+        middle is the fold; the dotted boxes are the margins words should stay inside
+        {hasBleed(setup) && '; the dashed line is where the pages are cut'}. The boxes’ list and settings are in the
+        sidebar’s Spread tab; change the words themselves in Writing.
+      </p>
+    </div>
+  )
+}
+
+function AddTools({ spread, lowSides }: { spread: SpreadDesigner; lowSides: Set<SpreadSide> }) {
+  const { canEdit, unplaced, addPicture, addWords } = spread
+  const [next] = unplaced
+  const count = unplaced.length > 1 ? `${unplaced.length} paragraphs are` : '1 paragraph is'
+  const notes = [lowSides.size > 0 && belowMarginSays(lowSides), next && `${count} not placed yet, and will not print.`]
+  const note = notes.filter(Boolean).join(' ')
+  return (
+    <>
+      <Button
+        disabled={!canEdit}
+        title="Add a picture from your computer: it is copied into the book’s Illustrations folder"
+        onClick={() => addPicture()}
+      >
+        Add Picture…
+      </Button>
+      <Button
+        disabled={!canEdit || !next}
+        title={
+          next
+            ? `Place paragraph ${next} of this page in a box of its own`
+            : 'Every paragraph of this page is placed. Write more words in Writing to place them here.'
+        }
+        onClick={() => next && addWords(next)}
+      >
+        Add Words
+      </Button>
+      {lowSides.size > 0 && <Icon name="warning" />}
+      <p className="say note" role="status" title={note}>
+        {note}
+      </p>
+    </>
+  )
+}
+
+function belowMarginSays([side, other]: Set<SpreadSide>): string {
+  const [where, boxes] = other ? ['both pages', 'boxes'] : [`the ${side} page`, 'box']
+  return `The words on ${where} run below the bottom margin and may be cut off in print: move their ${boxes} up, or make the words smaller.`
+}
+
+/** The ids of the words boxes that end below `line`, in pixels from the sheet's top at scale 1. */
+function useWordsBelow(stage: RefObject<HTMLElement | null>, line: number, zoom: number): string[] {
+  const [ids, setIds] = useState<string[]>([])
+  useLayoutEffect(() => {
+    const board = stage.current?.querySelector('.board')
+    if (!board) return
+    const boxes = [...board.querySelectorAll<HTMLElement>('.box.text')]
+    const measure = () => {
+      const limit = board.getBoundingClientRect().top + (line + 1) * zoom
+      const low = boxes
+        .filter((box) => box.getBoundingClientRect().bottom > limit)
+        .flatMap((box) => box.dataset.layer ?? [])
+      setIds((old) => (shallow(old, low) ? old : low))
+    }
+    measure()
+    // A font that arrives late changes a box's height without a render.
+    const observer = new ResizeObserver(measure)
+    for (const box of boxes) observer.observe(box)
+    return () => observer.disconnect()
+  })
+  return ids
+}
+
+function wordsOf(box: SpreadPrintBox, paras: string[]): string | undefined {
+  if (box.kind !== 'text') return undefined
+  const texts = box.paras.map((number) => paras[number - 1] ?? `(the page has no paragraph ${number})`)
+  return texts.filter(Boolean).join('\n')
+}
+
+function BoxView(props: { box: SpreadPrintBox; paras: string[]; movable?: boolean; low?: boolean }) {
+  const { box, paras, movable, low } = props
+  return (
+    <div
+      className={`box ${box.kind}`}
+      data-layer={box.id}
+      data-movable={movable || undefined}
+      data-low={low || undefined}
+      style={box.box}
+    >
+      {wordsOf(box, paras)}
+      {box.kind === 'image' && <img src={pictureAddress(box.file)} alt="" draggable={false} style={box.inner} />}
+    </div>
+  )
+}
+
+/** The setup's left margin is the one at the binding. */
+function Guides({ geometry: { panels, half, height }, setup }: { geometry: SpreadGeometry; setup: PageSetup }) {
+  const { top, bottom, left: inside, right: outside } = setup.margins
+  const { back, front } = panels
+  const textBox = (x: number) => ({ x, y: back.y + top, w: back.w - inside - outside, h: back.h - top - bottom })
+  return (
+    <>
+      <Guide kind="safe" box={textBox(back.x + outside)} />
+      <Guide kind="safe" box={textBox(front.x + inside)} />
+      {hasBleed(setup) && <Guide box={{ ...back, w: back.w + front.w }} />}
+      <Guide kind="crease" box={{ x: half, y: 0, w: 0, h: height }} />
+    </>
+  )
+}

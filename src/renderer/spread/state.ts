@@ -1,0 +1,59 @@
+// Whether the open page shows as a spread, and what the canvas and the panel share.
+import type { Editor } from '@tiptap/core'
+import { type SpreadBookInfo, type SpreadState, spreadBookInfo, spreadStateOf } from '../editor/pageSpread'
+import { areaState, perBook } from '../root/areaState'
+import { currentBookPage, pageShown } from '../root/book'
+import { follow } from '../root/follow'
+import type { Root, RootStore } from '../root/store'
+import { inLayoutMode } from '../root/view'
+
+interface SpreadsState {
+  /** Of the open page; "none" unless it is shown in Layout. */
+  state: SpreadState
+  chosenBox: string | null
+  /** Height over width by file, of the pictures measured so far. */
+  ratios: ReadonlyMap<string, number>
+  set(change: Partial<SpreadsState>): void
+}
+
+export const spreadsOf = areaState<SpreadsState>(
+  ({ set }) => ({ state: 'none', chosenBox: null, ratios: new Map(), set }),
+  perBook,
+)
+
+export const spreadShown = (root: Root) => ['own', 'default'].includes(spreadsOf(root).state)
+export const singlePagesShown = (root: Root) => spreadsOf(root).state === 'single'
+
+export function openPageInfo(root: Root): SpreadBookInfo | undefined {
+  const page = currentBookPage(root)
+  return root.project && page ? { ...spreadBookInfo(root.project), kind: page.kind } : undefined
+}
+
+export function startSpreads(store: RootStore): (() => void)[] {
+  const root = store.getState
+  let watched: Editor | undefined
+
+  function update(): void {
+    const book = inLayoutMode(root()) && pageShown(root()) && !root().unreadable && openPageInfo(root())
+    const state = book ? spreadStateOf(root().editor.state.doc, book) : 'none'
+    if (state !== spreadsOf(root()).state) spreadsOf(root()).set({ state })
+  }
+
+  function watch(editor?: Editor): void {
+    watched?.off('transaction', update)
+    watched = editor?.on('transaction', update)
+  }
+
+  return [
+    follow(
+      store,
+      (root) => [root.editor, root.loadedToken, root.unreadable, root.project, pageShown(root), inLayoutMode(root)],
+      () => {
+        watch(root().editor)
+        update()
+      },
+    ),
+    follow(store, spreadShown, (shown) => shown && root().setPaneTab('spread')),
+    () => watch(),
+  ]
+}

@@ -1,0 +1,134 @@
+// The open page's spread as the canvas and the panel show and change it. The page's editor stays its only owner, so
+// every change is saved and undone like typing.
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { inFolder } from '../../shared/book/folders'
+import { bookAssetUrl, encodePath } from '../../shared/book/pictures/assetUrl'
+import {
+  pictureFiles,
+  type SpreadDesign,
+  type SpreadPicture,
+  type SpreadPlace,
+  unplacedParagraphs,
+  withRatios,
+} from '../../shared/spread/design'
+import { addPictureLayer, addTextLayer, layerOf, updateSpreadLayer } from '../../shared/spread/edits'
+import { bookFieldValues } from '../editor/bookFieldValues'
+import {
+  defaultSpreadFromPage,
+  defaultSpreadOf,
+  paragraphTexts,
+  type SpreadBookInfo,
+  spreadDesignBlock,
+  writeSpreadIntoPage,
+} from '../editor/pageSpread'
+import { pictureSize } from '../editor/pictureAddresses'
+import type { Root } from '../root/store'
+import { useEditorValue } from '../root/useEditorValue'
+import { useGetRoot, useRoot } from '../root/useRoot'
+import { openPageInfo, spreadsOf } from './state'
+
+type GetRoot = () => Root
+type Picture = Pick<SpreadPicture, 'file' | 'ratio'>
+
+export type SpreadDesigner = NonNullable<ReturnType<typeof useSpreadDesign>>
+
+export const pictureAddress = (file: string) => bookAssetUrl(encodePath(file))
+
+/** A picture that cannot be read keeps the ratio that it has. */
+async function measure(root: GetRoot, file: string): Promise<void> {
+  const { ratios, set } = spreadsOf(root())
+  if (ratios.has(file)) return
+  const size = await pictureSize(pictureAddress(file))
+  if (size) set({ ratios: new Map(spreadsOf(root()).ratios).set(file, size.height / size.width) })
+}
+
+function measured(root: Root, design: SpreadDesign): SpreadDesign {
+  return withRatios(design, (file) => spreadsOf(root).ratios.get(file))
+}
+
+function designOf(root: Root): SpreadDesign | undefined {
+  const { doc } = root.editor.state
+  const book = openPageInfo(root)
+  const design = book && (spreadDesignBlock(doc) ?? defaultSpreadOf(doc, book))?.design
+  return design && measured(root, design)
+}
+
+/** Runs `step`, and returns whether the same page is still open after it. */
+async function onSamePage(root: GetRoot, step: () => Promise<unknown>): Promise<boolean> {
+  const { loadedToken } = root()
+  await step()
+  return root().loadedToken === loadedToken
+}
+
+/** Nothing when the author cancels. */
+async function importIllustration(root: GetRoot): Promise<Picture | undefined> {
+  const { api, project } = root()
+  if (!project) return undefined
+  let file = ''
+  const stayed = await onSamePage(root, async () => {
+    const name = await api.forBook(project.folder).importImage('illustrations')
+    file = name ? inFolder(project.folders.illustrations, name) : ''
+    if (file) await measure(root, file)
+  })
+  return stayed && file ? { file, ratio: spreadsOf(root()).ratios.get(file) ?? 1 } : undefined
+}
+
+function add(root: Root, book: SpreadBookInfo, { id, design }: { id: string; design: SpreadDesign }): void {
+  if (writeSpreadIntoPage(root.editor, design, book, true)) spreadsOf(root).set({ chosenBox: id })
+}
+
+export async function addPicture(root: GetRoot, panel?: SpreadPlace): Promise<void> {
+  const picture = await importIllustration(root)
+  const [book, design] = [openPageInfo(root()), designOf(root())]
+  if (picture && book && design) add(root(), book, addPictureLayer(design, picture, book, panel))
+}
+
+/** For a page that is marked to print as single pages. */
+export async function layOutAsSpread(root: GetRoot): Promise<void> {
+  const book = openPageInfo(root())
+  if (!book) return
+  const made = () => defaultSpreadFromPage(root().editor.state.doc, book)?.design
+  const files = pictureFiles(made()?.layers ?? [])
+  const design = (await onSamePage(root, () => Promise.all(files.map((file) => measure(root, file))))) && made()
+  if (design && !spreadDesignBlock(root().editor.state.doc))
+    writeSpreadIntoPage(root().editor, measured(root(), design), book, true)
+}
+
+/** Nothing while the page has no spread. */
+export function useSpreadDesign() {
+  const root = useGetRoot()
+  const doc = useEditorValue((state) => state.doc)
+  const book = useRoot(openPageInfo)
+  const canEdit = useRoot(({ takesInput }) => takesInput)
+  const { chosenBox, ratios, set } = useRoot(spreadsOf)
+  const { values } = useSyncExternalStore(bookFieldValues.subscribe, bookFieldValues.get)
+  const design = useMemo(() => designOf(root()), [root, doc, book, ratios])
+
+  useEffect(() => {
+    for (const file of pictureFiles(design?.layers ?? [])) void measure(root, file)
+  }, [root, design])
+
+  if (!book || !design) return undefined
+  const paras = paragraphTexts(doc.children, values)
+  const choose = (id: string | null) => set({ chosenBox: id })
+  /** See `writeSpreadIntoPage` for `ownStep`. */
+  const commit = (next: SpreadDesign, ownStep = true) => void writeSpreadIntoPage(root().editor, next, book, ownStep)
+
+  return {
+    design,
+    book,
+    paras,
+    canEdit,
+    chosen: layerOf(design, chosenBox),
+    unplaced: unplacedParagraphs(design, paras.length, true),
+    choose,
+    commit,
+    addWords: (para: number) => add(root(), book, addTextLayer(design, para, book)),
+    addPicture: (panel?: SpreadPlace) => addPicture(root, panel),
+    async replacePicture(id: string) {
+      const picture = await importIllustration(root)
+      const now = designOf(root())
+      if (picture && now) commit(updateSpreadLayer(now, id, picture))
+    },
+  }
+}
