@@ -1,5 +1,5 @@
 // The design at the size of the stage, with the printer's guides, where boxes are picked, dragged and typed in.
-import { type CSSProperties, type KeyboardEvent, type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } from 'react'
 import { barcodeRect } from '../../shared/cover/barcode'
 import { backdrop, layerColor } from '../../shared/cover/colors'
 import type { CoverDesign, CoverLayer, TextLayer } from '../../shared/cover/design'
@@ -10,14 +10,13 @@ import { imageFile, photoLayerOf, shownImage } from '../../shared/cover/photos'
 import { printerOf } from '../../shared/cover/printedCover'
 import { layerText, placeholderText } from '../../shared/cover/words'
 import { SAFE } from '../../shared/print/targets'
+import { Board, Guide, PickedFrame, pressedLayerId, scaleToFit, useBoxDrag, useStageSize } from '../design/Board'
 import { writeLocal } from '../design/localStorage'
-import { useDrag } from '../design/useDrag'
 import { useWordsField } from './BoxSettings'
 import { type Designer, designOf, fileUrl, STORAGE_KEYS, selectedLayer, sizeOf, uploadUrl, viewOf } from './designer'
 import { changeLayer, layerOf, removeLayer } from './edits'
-import { type DragMode, dragged, nudged, scaleToFit } from './gestures'
+import { dragged, nudged } from './gestures'
 import { notePixelWidth } from './pictureCommands'
-import { Sheet } from './Sheet'
 import { useCover, useDesigner } from './useDesigner'
 import { FloatingBar } from './WordsBar'
 import './canvas.css'
@@ -30,23 +29,12 @@ const LEAST_SPINE_NAME = 0.4
 
 export function Stage() {
   const designer = useDesigner()
-  const stage = useRef<HTMLDivElement>(null)
-  const [room, setRoom] = useState({ width: 800, height: 600 })
+  const { stage, room } = useStageSize()
   const locked = useCover((state) => state.locked)
   const design = useCover(designOf)
   const geometry = geometryOf(useCover(sizeOf), design, useCover(viewOf))
   const free = { width: room.width - MARGIN.width, height: room.height - MARGIN.height }
   const zoom = Math.max(LEAST_ZOOM, scaleToFit(geometry, free))
-
-  useLayoutEffect(() => {
-    const element = stage.current
-    if (!element) return
-    const measure = () => setRoom({ width: element.clientWidth, height: element.clientHeight })
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    measure()
-    return () => observer.disconnect()
-  }, [])
 
   return (
     <div ref={stage} className="stage" data-locked={locked || undefined} onPointerDown={() => designer.select(null)}>
@@ -96,10 +84,9 @@ interface Drawn {
   zoom: number
 }
 
-/** One handler serves all boxes: each names its layer in `data-layer`, and a handle its drag in `data-drag`. */
 function Canvas({ design, geometry, zoom }: Drawn) {
   const designer = useDesigner()
-  const startDrag = useDrag()
+  const startDrag = useBoxDrag(zoom)
   const [snapped, setSnapped] = useState(false)
   const selected = useCover(selectedLayer)
   const upload = useCover(uploadUrl)
@@ -107,20 +94,17 @@ function Canvas({ design, geometry, zoom }: Drawn) {
   const isDrawn = (layer: CoverLayer) => !layer.hidden && layer.panel in geometry.panels
 
   function onPointerDown(event: PointerEvent): void {
-    const target = event.target as HTMLElement
-    const layer = layerOf(designer.design, target.closest<HTMLElement>('[data-layer]')?.dataset.layer ?? null)
+    const layer = layerOf(designer.design, pressedLayerId(event))
     if (!layer || upload) return
     event.stopPropagation()
     if (layer.id === designer.state.typingId) return
     designer.select(layer.id)
     writeLocal(STORAGE_KEYS.designTab, 'layers')
 
-    const mode = (target.dataset.drag ?? 'move') as DragMode
-    const inches = (pixels: number) => pixels / (zoom * PX_PER_INCH)
     let stepped = false
     startDrag(event, {
-      onMove({ dx, dy, event }) {
-        const moved = dragged(layer, mode, { dx: inches(dx), dy: inches(dy), free: event.altKey }, geometry)
+      onMove(mode, by) {
+        const moved = dragged(layer, mode, by, geometry)
         setSnapped(designer.updateLayer(layer.id, moved.changes, !stepped) && !!moved.snapped)
         stepped = true
       },
@@ -144,17 +128,17 @@ function Canvas({ design, geometry, zoom }: Drawn) {
       onDoubleClick={() => startTyping(designer)}
       onKeyDown={(event) => keyOnCanvas(designer, event)}
     >
-      <Sheet geometry={geometry} zoom={zoom} background={design.background}>
+      <Board geometry={geometry} zoom={zoom} background={design.background}>
         {back && <div style={{ ...boxStyle(back), background: back.color }} />}
         {design.layers.filter(isDrawn).map((layer) => (
           <LayerView key={layer.id} {...{ layer, design, geometry, zoom }} />
         ))}
         <Guides design={design} geometry={geometry} middleOf={snapped ? selected?.panel : undefined} />
-        {selected && isDrawn(selected) && <PickedFrame layer={selected} {...{ design, geometry, zoom }} />}
+        {selected && isDrawn(selected) && <PickedLayer layer={selected} {...{ design, geometry, zoom }} />}
         {upload && (
           <img src={upload} alt="Your uploaded cover" draggable={false} style={boxStyle(geometry.panels.whole)} />
         )}
-      </Sheet>
+      </Board>
     </div>
   )
 }
@@ -211,30 +195,26 @@ function LayerView({ layer, ...drawn }: Drawn & { layer: CoverLayer }) {
   )
 }
 
-/** Apart from the layer, so that its opacity, its clipping and the layers over it leave outline and handles alone. */
-function PickedFrame({ layer, ...drawn }: Drawn & { layer: CoverLayer }) {
+function PickedLayer({ layer, ...drawn }: Drawn & { layer: CoverLayer }) {
   const { words } = useShownWords(layer, drawn)
   const typing = useCover((state) => state.typingId === layer.id)
   const box = layerBox(layer, drawn.geometry)
   if (!box) return null
-  const style = layer.kind === 'text' ? { ...canvasStyle(layer, drawn), overflow: 'visible' } : boxStyle(box)
   const widthTitle =
     layer.kind === 'line' ? 'Drag to make the line longer or shorter' : 'Drag to make the box wider or narrower'
+  const isCropped = layer.kind === 'image' && !layer.fill && layer.h !== undefined
   return (
-    <div className="box" data-layer={layer.id} data-picked={isMovable(layer) ? 'box' : 'area'} style={style}>
-      {/* They give the frame its height. A last line break alone would make no line. */}
-      {words && <span className="words">{typing ? `${words}\u200b` : words}</span>}
+    <PickedFrame
+      id={layer.id}
+      style={layer.kind === 'text' ? canvasStyle(layer, drawn) : boxStyle(box)}
+      // A last line break alone would make no line.
+      words={words && typing ? `${words}\u200b` : words}
+      area={!isMovable(layer)}
+      widthTitle={isMovable(layer) && widthTitle}
+      heightTitle={isCropped && 'Drag to make the box taller or shorter (the picture is trimmed to fit)'}
+    >
       {typing && layer.kind === 'text' && <TypingField layer={layer} />}
-      {isMovable(layer) && <span className="handle" aria-hidden="true" data-drag="width" title={widthTitle} />}
-      {layer.kind === 'image' && !layer.fill && layer.h !== undefined && (
-        <span
-          className="handle"
-          aria-hidden="true"
-          data-drag="height"
-          title="Drag to make the box taller or shorter (the picture is trimmed to fit)"
-        />
-      )}
-    </div>
+    </PickedFrame>
   )
 }
 
@@ -267,11 +247,9 @@ function Guides({ design, geometry, middleOf }: Omit<Drawn, 'zoom'> & { middleOf
   return (
     <>
       {geometry.bleed > 0 && <i className="guide cut" style={{ borderWidth: `${geometry.bleed}in` }} />}
-      {[front, back, spine].map((panel, index) => panel && <i key={index} className="guide" style={boxStyle(panel)} />)}
-      {[front, back].map(
-        (panel, index) => panel && <i key={index} className="guide safe" style={boxStyle(insetBox(panel, SAFE))} />,
-      )}
-      {middle && <i className="guide middle" style={boxStyle({ ...middle, x: middle.x + middle.w / 2, w: 0 })} />}
+      {[front, back, spine].map((panel, index) => panel && <Guide key={index} box={panel} />)}
+      {[front, back].map((panel, index) => panel && <Guide key={index} kind="safe" box={insetBox(panel, SAFE)} />)}
+      {middle && <Guide kind="middle" box={{ ...middle, x: middle.x + middle.w / 2, w: 0 }} />}
       {barcode && (
         <div className="barcode" aria-hidden="true" style={boxStyle(barcode)}>
           {printerOf(design)}’s barcode

@@ -3,6 +3,7 @@ import { coverBlocks } from '../../shared/cover/drawing'
 import { type CoverView, geometryOf, targetOf } from '../../shared/cover/geometry'
 import { boxStyle } from '../../shared/cover/layerStyle'
 import { printedCoverNote } from '../../shared/cover/printedCover'
+import { Board, scaleToFit } from '../design/Board'
 import { Button } from '../design/Button'
 import { ModalDialog } from '../design/ModalDialog'
 import { Choices } from '../design/OneOf'
@@ -10,9 +11,7 @@ import { Problem } from '../design/Problem'
 import { CoverImagesPanel } from '../details/CoverImagesPanel'
 import { designOf, fileUrl, hasWrap, sizeOf, uploadUrl } from './designer'
 import { formatWarnings } from './fileCommands'
-import { scaleToFit } from './gestures'
 import { NO_WRAP } from './parts'
-import { Sheet } from './Sheet'
 import { useCover } from './useDesigner'
 
 /** The cover as a reader sees it, and the book's cover image. Without a design, only the latter. */
@@ -89,7 +88,7 @@ function CoverPreview({ view, ...room }: { view: CoverView; width: number; heigh
   const upload = useCover(uploadUrl)
   const geometry = geometryOf(useCover(sizeOf), design, view)
   return (
-    <Sheet geometry={geometry} zoom={scaleToFit(geometry, room)} background={design.background}>
+    <Board geometry={geometry} zoom={scaleToFit(geometry, room)} background={design.background}>
       {upload ? (
         <img src={upload} alt="Your uploaded cover" style={boxStyle(geometry.panels.whole)} />
       ) : (
@@ -100,6 +99,6 @@ function CoverPreview({ view, ...room }: { view: CoverView; width: number; heigh
           </div>
         ))
       )}
-    </Sheet>
+    </Board>
   )
 }

@@ -2,8 +2,8 @@
 import type { CoverLayer, ImageLayer } from '../../shared/cover/design'
 import { type Box, type CoverGeometry, layerBox } from '../../shared/cover/geometry'
 import { imageFrame, steadyFocus } from '../../shared/cover/imageFrame'
-import { PX_PER_INCH } from '../../shared/cover/layerStyle'
 import { clamp } from '../../shared/values'
+import { ARROWS, type DragMode, type Movement } from '../design/Board'
 import type { LayerChanges } from './edits'
 
 /** These four are shares of the panel. */
@@ -11,21 +11,6 @@ const SNAP = 0.012
 const LEAST_WIDTH = 0.05
 const LEAST_HEIGHT = 0.03
 const NUDGE = { small: 0.002, large: 0.01 }
-const ARROWS: Record<string, [x: number, y: number]> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-}
-
-export type DragMode = 'move' | 'width' | 'height'
-
-/** In inches, since the press. `free` turns the snap off. */
-interface Movement {
-  dx: number
-  dy: number
-  free?: boolean
-}
 
 interface Size {
   width: number
@@ -73,11 +58,6 @@ export function nudged({ x, y }: { x: number; y: number }, key: string, large: b
   const arrow = ARROWS[key]
   const step = large ? NUDGE.large : NUDGE.small
   return arrow && { x: x + arrow[0] * step, y: y + arrow[1] * step }
-}
-
-/** The largest scale at which a sheet, in inches, fits a room, in pixels. */
-export function scaleToFit(sheet: Size, room: Size): number {
-  return Math.min(room.width / sheet.width, room.height / sheet.height) / PX_PER_INCH
 }
 
 /** Over the middle of the box, or under it when the stage has no room above. */

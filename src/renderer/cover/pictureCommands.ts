@@ -1,4 +1,5 @@
 // The commands that bring pictures onto the cover, change them, or put a finished cover in its place.
+
 import { encodePath } from '../../shared/book/pictures/assetUrl'
 import type { ImageLayer } from '../../shared/cover/design'
 import { geometryOf, type WrapGeometry } from '../../shared/cover/geometry'
@@ -13,6 +14,7 @@ import {
 import { coverSizeLines, spreadFigures, spreadFor, uploadPictureOf } from '../../shared/cover/printedCover'
 import { errorText, refuse } from '../../shared/errors'
 import { KDP_DPI } from '../../shared/print/sharpness'
+import { pictureSize } from '../editor/pictureAddresses'
 import { EditPictureDialog } from '../pictures/EditPictureDialog'
 import { pictureEditChanges } from '../pictures/pictureEdit'
 import { loadForEditing, saveEditedCopy } from '../pictures/pictureFiles'
@@ -34,13 +36,7 @@ export function notePixelWidth(designer: Designer, file: string, width: number):
 }
 
 async function measure(designer: Designer, file: string): Promise<Measured> {
-  const picture = new Image()
-  await new Promise((settled) => {
-    picture.onload = picture.onerror = settled
-    picture.src = fileUrl(file)
-  })
-  const { naturalWidth: width, naturalHeight: height } = picture
-  if (!width || !height) refuse('That picture could not be read.')
+  const { width, height } = (await pictureSize(fileUrl(file))) ?? refuse('That picture could not be read.')
   notePixelWidth(designer, file, width)
   return { file, ratio: height / width, width, height }
 }

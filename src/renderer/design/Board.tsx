@@ -97,8 +97,8 @@ export function PickedFrame({ id, style, words, area, widthTitle, heightTitle, c
     <div className="box" data-layer={id} data-picked={area ? 'area' : 'box'} style={frame}>
       {words && <span className="words">{words}</span>}
       {children}
-      {widthTitle && <span className="handle" data-drag="width" title={widthTitle} />}
-      {heightTitle && <span className="handle" data-drag="height" title={heightTitle} />}
+      {widthTitle && <span className="handle" aria-hidden="true" data-drag="width" title={widthTitle} />}
+      {heightTitle && <span className="handle" aria-hidden="true" data-drag="height" title={heightTitle} />}
     </div>
   )
 }
