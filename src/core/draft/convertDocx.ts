@@ -12,7 +12,7 @@ import { readPlainFile } from '../files/readPlainFile'
 import { OMISSIONS, type Omission } from '../word/paragraphs'
 import { readDocx, type WordDraft } from '../word/readDocx'
 
-export type SourceFile = Pick<DraftFile, 'path' | 'from' | 'pictures'>
+export type SourceFile = Pick<DraftFile, 'path' | 'from' | 'pictures' | 'hasTable'>
 
 export interface DocxConversion {
   /** The temporary folder, for `removeConversion`. There is none without a Word file. */
@@ -37,11 +37,16 @@ async function writeChapters(folder: string, from: string, { chapters, media }: 
   for (const { file, data } of media) await writeFile(join(folder, IMAGES_FOLDER, file), data, { flag: 'wx' })
   const names: string[] = []
   const files: SourceFile[] = []
-  for (const { name, text, pictures } of chapters) {
+  for (const { name, text, pictures, hasTable } of chapters) {
     const free = freeName(names, name, '.md')
     names.push(free)
     await writeFile(join(folder, free), text, { flag: 'wx' })
-    files.push({ path: join(folder, free), from, ...(pictures.count > 0 && { pictures }) })
+    files.push({
+      path: join(folder, free),
+      from,
+      ...(pictures.count > 0 && { pictures }),
+      ...(hasTable && { hasTable }),
+    })
   }
   return files
 }

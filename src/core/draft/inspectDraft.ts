@@ -94,6 +94,7 @@ function* describeFile(source: SourceFile, text: string, format: BookFormat): St
   const isChapter = !isFrontMatterFile(source.path)
   // These three are offered file by file instead.
   const { titles, indents, split, ...found } = yield* scanCleanup(text, format, isChapter)
+  if (source.hasTable) found.pageNumbers = undefined
   const author = frontKindOfName(source.path) === 'title' ? frontInfo(text).author : undefined
   return compact({
     ...source,

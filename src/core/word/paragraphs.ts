@@ -30,6 +30,8 @@ export interface WordParagraph {
   /** 1 to 6, or 0 for body text. */
   heading: number
   list: boolean
+  /** It is the first in a table's cell. */
+  cell: boolean
   breakBefore: boolean
   breakAfter: boolean
   pictures: WordPicture[]
@@ -38,6 +40,7 @@ export interface WordParagraph {
 export const OMISSIONS = [
   'footnote',
   'endnote',
+  'comment',
   'text box',
   'equation',
   'symbol',
@@ -62,6 +65,7 @@ const ELEMENTS_PER_SLICE = 10_000
 const OMITTED = new Map<string, Omission>([
   ['w:footnoteReference', 'footnote'],
   ['w:endnoteReference', 'endnote'],
+  ['w:commentReference', 'comment'],
   ['m:oMath', 'equation'],
   ['w:sym', 'symbol'],
   ['w:object', 'embedded object'],
@@ -106,7 +110,7 @@ export function hasText({ spans }: WordParagraph): boolean {
 }
 
 function newParagraph(): WordParagraph {
-  return { spans: [], heading: 0, list: false, breakBefore: false, breakAfter: false, pictures: [] }
+  return { spans: [], heading: 0, list: false, cell: false, breakBefore: false, breakAfter: false, pictures: [] }
 }
 
 /** A paragraph begins at its tag and lasts until the next one's, so a tag that is never closed loses nothing. */
@@ -116,6 +120,9 @@ class BodyReader {
   private paragraph = this.paragraphs[0] as WordParagraph
   private emphasis: Emphasis = {}
   private paragraphHasText = false
+  /** The paragraph's end was deleted with Track Changes, so the next one continues it. */
+  private runsOn = false
+  private opensCell = false
   /** Counts texts and pictures, to tell whether an alternative gave anything. */
   private taken = 0
   private readonly styles
@@ -131,9 +138,11 @@ class BodyReader {
     const { xml } = this
     switch (name) {
       case 'w:p':
-        this.paragraph = newParagraph()
-        this.paragraphHasText = false
-        this.paragraphs.push(this.paragraph)
+        this.beginParagraph()
+        break
+      case 'w:tc':
+        this.opensCell = true
+        this.runsOn = false
         break
       case 'w:pPr':
         this.readParagraphProperties()
@@ -165,6 +174,18 @@ class BodyReader {
       default:
         this.readOther(name)
     }
+  }
+
+  private beginParagraph(): void {
+    // Of a paragraph that was deleted whole, not even the heading level or the page break stays.
+    if (this.runsOn && !this.paragraphHasText)
+      Object.assign(this.paragraph, { heading: 0, list: false, breakBefore: false })
+    if (!this.runsOn) {
+      this.paragraph = { ...newParagraph(), cell: this.opensCell }
+      this.paragraphHasText = false
+      this.paragraphs.push(this.paragraph)
+    }
+    this.runsOn = this.opensCell = false
   }
 
   private readOther(name: string): void {
@@ -201,7 +222,9 @@ class BodyReader {
       else if (name === 'w:numPr') paragraph.list = true
       // The list number 0 takes a paragraph out of its style's list.
       else if (name === 'w:numId') paragraph.list = xml.attr('w:val') !== '0'
-      else xml.skip()
+      else if (name === 'w:del' || name === 'w:moveFrom') this.runsOn = true
+      // These are the properties of the paragraph's end mark.
+      else if (name !== 'w:rPr') xml.skip()
     }
   }
 

@@ -5,6 +5,7 @@ import { readDocx } from './readDocx'
 
 const [BOLD, ITALIC] = ['<w:b/>', '<w:i/>']
 const BREAK = '<w:r><w:br/></w:r>'
+const DELETED_END = '<w:rPr><w:del w:id="1"/></w:rPr>'
 const list = (id: number) => `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="${id}"/></w:numPr>`
 const alternatives = (choice: string, fallback: string) =>
   `<w:r><mc:AlternateContent><mc:Choice Requires="x">${choice}</mc:Choice><mc:Fallback>${fallback}</mc:Fallback></mc:AlternateContent></w:r>`
@@ -62,6 +63,12 @@ test.each([
     'new moved.',
   ],
   [
+    'paragraphs whose end was deleted as one',
+    p('It ran ', DELETED_END) + p('on.') + p('', `<w:pStyle w:val="berschrift1"/>${DELETED_END}`) + p('Then.'),
+    'It ran on.\n\nThen.',
+  ],
+  ['a Chinese sentence as no title', p('他走了。'), '他走了。'],
+  [
     'links and tables as their words',
     `<w:tbl><w:tr><w:tc>${p(`<w:hyperlink r:id="x" w:tooltip="a > b">${run('Cell.')}</w:hyperlink>`)}</w:tc></w:tr></w:tbl>`,
     'Cell.',
@@ -89,6 +96,11 @@ test.each([
     [p('Chapter One'), p('Part of him wanted to stay.'), p('Epilogue')],
     ['# Chapter One\n\nPart of him wanted to stay.\n', '# Epilogue\n'],
   ],
+  [
+    'chapter lines, not their entries in a contents list',
+    ['Contents', 'Chapter 1 . . . 3', 'Chapter 2 9', 'Chapter 1', 'a.', 'Chapter 2', 'b.'].map((text) => p(text)),
+    ['# Contents\n\nChapter 1 . . . 3\n\nChapter 2 9\n', '# Chapter 1\n\na.\n', '# Chapter 2\n\nb.\n'],
+  ],
   ['nothing, with one chapter line', [p('a.'), p('Chapter One')], ['a.\n\nChapter One\n']],
 ])('cuts chapters at %s', async (_, body, chapters) => {
   expect(await texts(body)).toEqual(chapters)
@@ -115,14 +127,14 @@ test('brings pictures at the size that Word showed, also from a last page withou
 
 test('counts what it leaves out, and what is stored twice once', async () => {
   const body = p(
-    `${run('Body.')}<w:r><w:footnoteReference w:id="1"/><w:sym w:char="F04A"/></w:r><m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>` +
+    `${run('Body.')}<w:r><w:footnoteReference w:id="1"/><w:commentReference w:id="1"/><w:sym w:char="F04A"/></w:r><m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>` +
       alternatives(textBox('w:drawing'), textBox('w:pict')) +
       drawing('old.emf') +
       drawing('linked'),
   )
   const { chapters, omitted } = await read(body, { media: { 'old.emf': 'x' } })
   expect(chapters[0]!.text).toBe('Body.\n')
-  expect(omitted).toEqual(['footnote', 'symbol', 'equation', 'text box', 'picture', 'picture'])
+  expect(omitted).toEqual(['footnote', 'comment', 'symbol', 'equation', 'text box', 'picture', 'picture'])
 })
 
 test('finds the main part and its pictures under another name', async () => {

@@ -7,6 +7,7 @@ import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
+import { CONTENTS_HEAD } from '../../shared/draft/chapters'
 import { marksInRow } from '../../shared/draft/lines'
 import { endsLikeProse, readsLikeTitle } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
@@ -23,6 +24,7 @@ export interface WordChapter {
   text: string
   /** How many it shows, and how many of those would print soft on the default page. */
   pictures: { count: number; soft: number }
+  hasTable: boolean
 }
 
 export interface WordDraft {
@@ -51,12 +53,28 @@ function isChapterLine(paragraph: WordParagraph): boolean {
   return plain.length <= MAX_CHAPTER_LINE_CHARS && CHAPTER_LINE.test(plain) && readsLikeTitle(plain)
 }
 
+/** The places of the entries in a typed contents list: each comes again further down, without its page number. */
+function contentsEntries(paragraphs: readonly WordParagraph[]): number[] {
+  const plain = paragraphs.map(plainOf)
+  const lastPlace = new Map(plain.map((text, at) => [text.toLowerCase(), at]))
+  const entries: number[] = []
+  for (let at = plain.findIndex((text) => CONTENTS_HEAD.test(text)) + 1; at > 0 && at < plain.length; at++) {
+    const entry = (plain[at] ?? '').toLowerCase()
+    if (!entry) continue
+    const titles = [entry, entry.replace(/(?<![\s.·…])[\s.·…]+\d+$/, '')]
+    if (!titles.some((title) => (lastPlace.get(title) ?? 0) > at)) break
+    entries.push(at)
+  }
+  return entries
+}
+
 /** Says for each paragraph whether a chapter may start there. */
 function startsIn(paragraphs: readonly WordParagraph[]): boolean[] {
   if (paragraphs.some(({ heading }) => heading === 1)) return paragraphs.map(({ heading }) => heading === 1)
   if (paragraphs.some(({ breakBefore, breakAfter }) => breakBefore || breakAfter))
     return paragraphs.map(({ breakBefore }, at) => breakBefore || paragraphs[at - 1]?.breakAfter === true)
   const lines = paragraphs.map(isChapterLine)
+  for (const entry of contentsEntries(paragraphs)) lines[entry] = false
   return lines.filter(Boolean).length > 1 ? lines : []
 }
 
@@ -146,6 +164,7 @@ export async function readDocx(bytes: Uint8Array, prefix = ''): Promise<WordDraf
       name: nameOf(chapter, place),
       text: await toMarkdown(chapter, fileOf),
       pictures: { count: pictures.length, soft: pictures.filter(isSoft).length },
+      hasTable: chapter.some(({ cell }) => cell),
     })
   }
   return { title: file.title, chapters, media: [...media].map(([{ data }, file]) => ({ file, data })), omitted }

@@ -198,6 +198,23 @@ describe('a whole book in one file', () => {
     expect([pageNames(await create(draft, plan)), plannedPages(plan, draft.groups)]).toEqual([pages, 3])
   })
 
+  test('is cut where the dialog showed, though the fixes take the blank lines round its headings away', async () => {
+    const wrapped = 'The tide came in over the flats and nobody was there to\n'.repeat(6)
+    const poems = [1, 2, 3].map((number) => `Chapter ${number}: Ebb\n\n${'"A line."\n\n'.repeat(4)}`)
+    const { choose, create } = await withDraft({ 'poems.txt': `${wrapped}see.\n\n${poems.join('')}` })
+    const book = await create(await choose())
+    expect(book.chapters.map(({ file }) => read(book, file))).toEqual(
+      Array(3).fill(`# Ebb\n${'\t“A line.”\n'.repeat(4)}`),
+    )
+  })
+
+  test('keeps words in angle brackets from passing for a tag, when it is plain text', async () => {
+    const { choose, create } = await withDraft({ 'a.txt': '<I hear you> she <i>thought</i> <a href=x>at</a> <Tom>.' })
+    expect(read(await create(await choose()), 'Chapters/a.md')).toBe(
+      '\\<I hear you> she <i>thought</i> <a href=x>at</a> \\<Tom>.',
+    )
+  })
+
   test('is previewed as far as its fourth paragraph', async () => {
     const { api, choose } = await withDraft({ 'a.md': `\n\n# T\n\n${'x'.repeat(700)}\n\n${'Line.\n\n'.repeat(40)}` })
     const { lines } = await api.importPreview((await choose()).files[0]!, null, false, [], 'notes')
@@ -239,6 +256,28 @@ describe('Word files', () => {
       pngHeader(2),
     ])
     expect(await api.draftPicturesReport()).toEqual({ copied: 2, missing: [], left: [] })
+  })
+
+  test('have parts, chapters of any title, and every number of their tables', async () => {
+    const cells = ['Boats', '12', 'Hull'].map((text) => `<w:tc>${paragraph(text)}</w:tc>`)
+    const opening = paragraph('It began.')
+    const { choose, create } = await withDraft({
+      'a.docx': await docx([
+        ...[
+          heading('Part One'),
+          heading('Chapter 1: Dedication'),
+          opening,
+          `<w:tbl><w:tr>${cells.join('')}</w:tr></w:tbl>`,
+        ],
+        ...[heading('Scanned'), opening, paragraph('13'), opening],
+      ]),
+    })
+    const book = await create(await choose('a.docx'))
+    expect(book.chapters.map(({ kind, file }) => [kind, read(book, file)])).toEqual([
+      ['part', '# Part One\n'],
+      ['chapter', '# Dedication\n\nIt began.\n\nBoats\n\n12\n\nHull\n'],
+      ['chapter', '# Scanned\n\nIt began.\n\nIt began.\n'],
+    ])
   })
 
   test('outlive a second choice that fails, and go when another draft takes their place', async () => {

@@ -137,9 +137,8 @@ function keysOfHeading(heading: string): string[] {
 function headingBlocks({ lines }: Source): Block[] {
   // A comment or code under a heading is no part of it.
   const seen = lines.map((line) => (/^\s*<[!\0]/.test(line) ? '' : line))
-  const blocks = blocksOf(seen)
-  if (!looksClassic([lines.join('\n')])) return blocks
-  return blocks.flatMap(({ at, lines }) => lines.map((line, n) => ({ at: at + n, gap: 0, lines: [line] })))
+  if (!looksClassic([lines.join('\n')])) return blocksOf(seen)
+  return seen.map((line, at) => ({ at, gap: 0, lines: [line] })).filter(({ at }) => !isBlank(seen[at]))
 }
 
 /** `kindOf` says which blocks start something. */
@@ -148,9 +147,10 @@ function blockStarts(source: Source, blocks: readonly Block[], kindOf: (block: B
   const starts = blocks.flatMap((block, index): ChapterStart[] => {
     const { at, lines } = block
     if (lines.length > MAX_HEADING_LINES || lines.some((line) => line.trim().length > MAX_HEADING_CHARS)) return []
-    const [label = '', ...others] = plain.slice(at, at + lines.length)
     const kind = kindOf(block)
-    if (!kind || label.endsWith(',') || others.some(labelOf)) return []
+    if (!kind) return []
+    const [label = '', ...others] = plain.slice(at, at + lines.length)
+    if (label.endsWith(',') || others.some(labelOf)) return []
 
     const next = blocks[index + 1]
     const subtitle = next?.lines.length === 1 && !kindOf(next) ? (plain[next.at] ?? '') : ''

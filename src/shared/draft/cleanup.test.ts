@@ -33,6 +33,8 @@ test.each<Case>([
   ['pageNumbers', `${OPENING}No stop\n\n12\n\nChapter Two\n\nText.`, `${OPENING}No stop\n\nChapter Two\n\nText.`],
   ['pageNumbers', `12\n\n${OPENING}CHAPTER 2\n\nLONDON, 1943\n\nYours,\n\nVic\n\nill\n\nPART 3\n\n4 Small Things`],
   ['pageNumbers', 'I\n\nOne.\n\nII\n\nTwo.\n\nIII\n\nThree.\n\nIV\n\nFour.'],
+  ['pageNumbers', `${OPENING}* * *\n\nLONDON, 1943\n\nLater.\n\n1984\n\nLater still.`],
+  ['brokenLines', `${'潮'.repeat(50)}。\n${'水'.repeat(50)}」\n完。`],
   ['brokenLines', `${LINE} a mis-\ntake ${LINE}\nend.\n`, `${LINE} a mistake ${LINE} end.\n`],
   ['brokenLines', `${LINE}\\\n${LINE}  \n${LINE}\nend.`, `${LINE}\\\n${LINE}  \n${LINE} end.`],
   ['brokenLines', `${'Short.\n\n'.repeat(8)}${LINE}.\nEnd.`, `${'Short.\n\n'.repeat(8)}${LINE}. End.`],
@@ -85,6 +87,14 @@ test.each<Case>([
 ])('%s in the classic format: %j', (rule, text, cleaned = text) => {
   expect(apply(text, 'classic', [rule]).text).toBe(cleaned)
   expect(rule in scan(text, 'classic')).toBe(cleaned !== text)
+})
+
+test.each([
+  ['a page', 30, true],
+  ['a chapter', 100, false],
+])('figures that count up %s apart', (_, paragraphs, areStray) => {
+  const text = [1, 2, 3].map((number) => `${number}\n\n${`${LINE}.\n\n`.repeat(paragraphs)}`).join('')
+  expect('pageNumbers' in scan(text, 'markdown')).toBe(areStray)
 })
 
 test('a scan sees the unchanged text, applying chains the rules, and front matter is spared those for chapters', () => {

@@ -19,7 +19,7 @@ import {
   withoutComments,
 } from './lines'
 import { changed, MAX_SAMPLES, type Rule, type RuleContext, type RuleResult } from './ruleResult'
-import { blankLines, brokenLines, credits, gutenberg, pageNumbers } from './scannedText'
+import { blankLines, brokenLines, credits, gutenberg, looksLikePageNumber, pageNumbers } from './scannedText'
 import { readsLikeTitle } from './titles'
 import { dashes, quotes, underscores } from './typography'
 
@@ -28,6 +28,8 @@ type Found = Omit<RuleResult, 'lines'>
 const ORNAMENT_RE = /^([*#~•·◆◇⁂_]\s*){3,}$/
 const TYPED_ORNAMENT_RE = /^([\u2010-\u2015\u2500-\u257f\u2e3a\u2e3b_=~*·•◇◆❦✦✧⁂-]\s*){3,}$/
 const ORNAMENT_REACH = 3
+/** Of a densely printed page. */
+const MAX_PAGE_CHARS = 3500
 const CHAPTER_LABEL = /^(chapter|part|book|prologue|epilogue|interlude)\b/i
 const TITLE_WORD = /^[*_\s]*(chapter|part|book|prologue|epilogue|interlude|preface|introduction)(\b|_)/i
 const NUMBERED_TITLE_RE = /^(\d{1,3})\.?\s+(\p{Lu}.*)$/u
@@ -109,7 +111,7 @@ function chapterStarts(lines: readonly string[]): { at: number; title: string }[
     .map(({ at, gap, lines: [line = ''] }) => ({ at, gap, line }))
     .filter(({ line }) => !/^\s*<!--/.test(line))
   const labelled = alone.flatMap(({ at, line }) => {
-    const isLabel = () => readsLikeTitle(withoutComments(line)) && CHAPTER_LABEL.test(plainTextOf(line))
+    const isLabel = () => CHAPTER_LABEL.test(plainTextOf(line)) && readsLikeTitle(withoutComments(line))
     return headingLevel(line) === 1 || isLabel() ? { at, title: plainTextOf(line) } : []
   })
   const numbered = alone.flatMap(({ at, gap, line }) => {
@@ -145,18 +147,36 @@ const RULES: Record<CleanupRuleId, Rule> = {
 }
 const FOR_CHAPTERS_ONLY: readonly CleanupRuleId[] = ['titles', 'split', 'reindent', 'blankLines', 'ornaments']
 
+/** Figures that count up from 1, further apart than pages are and never in mid-sentence, number chapters. */
+function bareChapterNumbers(lines: readonly string[]): number[] {
+  const numbers: number[] = []
+  let chars = 0
+  let above = ''
+  for (const [at, line] of lines.entries()) {
+    if (unmarked(line) === String(numbers.length + 1)) {
+      if (numbers.length > 0 && isProseLine(above) && !endsSentence(above)) return []
+      numbers.push(at)
+    } else if (numbers.length > 0) chars += line.length
+    if (!isBlank(line)) above = line
+  }
+  return numbers.length > 1 && chars > numbers.length * MAX_PAGE_CHARS ? numbers : []
+}
+
 /** The trimmed texts of the lines that head a chapter, and of the first line under each. */
-function headingTexts(lines: readonly string[], pasted: readonly string[]): Set<string> {
+function* headingTexts(lines: readonly string[], pasted: readonly string[]): Steps<Set<string>> {
+  const starts = findChapters(lines, pasted)
+  yield
   const single = [
     ...chapterStarts(lines).map(({ at }) => at),
     ...lines.flatMap((line, at) => (isTitleLine(line) ? at : [])),
     ...[unmarkedTitle(lines)?.line ?? []].flat(),
+    ...bareChapterNumbers(lines),
   ]
   // One reply of "Two." and `findChapters` sees no count any longer, but I, II and the rest are headings still.
   const isAlone = (text: string) => lines.some((line) => unmarked(line) === text)
   const romans =
     isAlone('I') && isAlone('II') ? lines.flatMap((line, at) => (/^[IVXLC]+$/.test(unmarked(line)) ? at : [])) : []
-  const ranges = [...findChapters(lines, pasted), ...single.concat(romans).map((line) => ({ line, body: line + 1 }))]
+  const ranges = [...starts, ...single.concat(romans).map((line) => ({ line, body: line + 1 }))]
   const texts = new Set<string>()
   for (const { line, body } of ranges) {
     let under = body
@@ -166,18 +186,20 @@ function headingTexts(lines: readonly string[], pasted: readonly string[]): Set<
     const first = lines[under]?.trim() ?? ''
     if (!/\p{Ll}\s\p{Ll}/u.test(first)) texts.add(first)
   }
+  yield
   return texts
 }
 
-function contextOf(lines: readonly string[], format: BookFormat, pasted: readonly string[] = []): RuleContext {
-  let headings: Set<string> | undefined
-  return {
-    format,
-    isHeading(line) {
-      headings ??= headingTexts(lines, pasted)
-      return headings.has(line.trim())
-    },
-  }
+/** The headings are costly to find, and matter only to `pageNumbers`. */
+function* contextOf(
+  lines: readonly string[],
+  format: BookFormat,
+  rules: readonly CleanupRuleId[],
+  pasted: readonly string[] = [],
+): Steps<RuleContext> {
+  const matter = rules.includes('pageNumbers') && lines.some(looksLikePageNumber)
+  const headings = matter ? yield* headingTexts(lines, pasted) : new Set()
+  return { format, isHeading: (line) => headings.has(line.trim()) }
 }
 
 function rulesFor(chapter: boolean): CleanupRuleId[] {
@@ -187,7 +209,7 @@ function rulesFor(chapter: boolean): CleanupRuleId[] {
 /** What each rule would change. All of them see the unchanged text. */
 export function* scanCleanup(text: string, format: BookFormat, chapter = true): Steps<ByRule<Found>> {
   const { lines } = maskText(text)
-  const context = contextOf(lines, format)
+  const context = yield* contextOf(lines, format, rulesFor(chapter))
   const scan: ByRule<Found> = {}
   for (const id of rulesFor(chapter)) {
     const result = RULES[id](lines, context)
@@ -209,7 +231,7 @@ export function* applyCleanup(
   headings: readonly string[] = [],
 ): Steps<{ text: string; counts: ByRule<number> }> {
   const masked = maskText(text)
-  const context = contextOf(masked.lines, format, headings)
+  const context = yield* contextOf(masked.lines, format, rules, headings)
   const counts: ByRule<number> = {}
   let lines: readonly string[] = masked.lines
   for (const id of rulesFor(chapter)) {

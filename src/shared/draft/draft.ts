@@ -1,12 +1,14 @@
 // What the main process found in a draft, and what the author asks to have done with it.
 
 import type { BookFormat } from '../book/formats'
+import { spacedName } from '../book/names'
 import { frontMatterKindOf } from '../book/pages/frontMatter'
 import type { FrontKind } from '../book/pages/pages'
 import { asList, asRecord, compact, onlyTrue } from '../values'
 import type { DraftFinding } from './checks'
 import { type ByRule, type CleanupRuleId, cleanRules } from './cleanupRules'
 import type { AgreedDetails, FrontInfo } from './details'
+import { CHAPTER_RE } from './titles'
 
 /** What a folder of the draft can become. */
 export const IMPORT_ROLES = [
@@ -39,6 +41,8 @@ export interface DraftFile {
   /** The name of the Word file that it came from. */
   from?: string
   pictures?: { count: number; soft: number }
+  /** Word had a table here. Its cells are paragraphs now, and those with a number look like page numbers. */
+  hasTable?: true
   typedNumber?: true
   cleanup: ByRule<number>
 }
@@ -81,6 +85,8 @@ export interface DraftFixes {
   cleanup: CleanupRuleId[]
   /** Typed chapter numbers give way to the book's own numbering. */
   numbers?: true
+  /** The files that the rule `pageNumbers` must not touch. The draft says which, not the author. */
+  withTables?: string[]
 }
 
 export interface ChaptersFound {
@@ -105,14 +111,19 @@ export function stemOf(path: string): string {
   return baseName(path).replace(/\.[a-z]+$/i, '')
 }
 
+/** "Chapter 3 Dedication" is a chapter, whatever its title. */
+export function isNamedChapter(path: string): boolean {
+  return CHAPTER_RE.test(spacedName(stemOf(path)))
+}
+
 /** Whether to spare the file the fixes for chapters. It is wider than `frontKindOfName`. */
 export function isFrontMatterFile(path: string): boolean {
-  return FRONT_MATTER_FILE.test(baseName(path))
+  return FRONT_MATTER_FILE.test(baseName(path)) && !isNamedChapter(path)
 }
 
 /** The kind of front page that the file becomes. */
 export function frontKindOfName(name: string): FrontKind | undefined {
-  return frontMatterKindOf(`${stemOf(name)}.md`)
+  return isNamedChapter(name) ? undefined : frontMatterKindOf(`${stemOf(name)}.md`)
 }
 
 export function filesOf(groups: readonly DraftGroup[]): DraftFile[] {
@@ -124,11 +135,13 @@ export function draftFixes(raw: unknown, groups: readonly DraftGroup[]): DraftFi
   const sent = asRecord(raw)
   const known = new Set<unknown>(filesOf(groups).map((file) => file.path))
   const paths = (list: unknown) => asList(list).filter((path): path is string => known.has(path))
+  const withTables = filesOf(groups).flatMap(({ path, hasTable }) => (hasTable ? path : []))
   const fixes = compact({
     titles: paths(sent.titles),
     unindent: paths(sent.unindent),
     cleanup: cleanRules(sent.cleanup),
     numbers: onlyTrue(sent.numbers),
+    withTables: withTables.length > 0 ? withTables : undefined,
   })
   return fixes.titles.length || fixes.unindent.length || fixes.cleanup.length || fixes.numbers ? fixes : null
 }

@@ -4,13 +4,14 @@
 import type { BookFormat } from '../book/formats'
 import { withoutTextNumber } from '../book/numbering/typedNumbers'
 import type { Steps } from '../steps'
-import { frontOpening, splitBook } from './chapters'
+import { type DraftSplit, frontOpening, splitBook } from './chapters'
 import { fixDraftText } from './checks'
 import { applyCleanup } from './cleanup'
+import type { CleanupRuleId } from './cleanupRules'
 import { type DraftFixes, frontKindOfName, isFrontMatterFile, stemOf } from './draft'
 import type { FileRole, PlanFile } from './importPlan'
-import { isBlank } from './lines'
-import { headingNumber, type TypedForm } from './titles'
+import { isBlank, maskText } from './lines'
+import { headingNumber, labelOf, type TypedForm } from './titles'
 
 export interface IncomingPage {
   name: string
@@ -28,6 +29,10 @@ export interface Incoming {
   frontNotes?: string
 }
 
+const USUAL_TAG = String.raw`(?:em|strong|[ibusp]|su[bp]|[bh]r|h\d|div|span|center|small|blockquote)\s*/?>`
+const WORDS_IN_BRACKETS = new RegExp(String.raw`(?<!\\)<(?=[a-z][a-z\d-]*[\s>])(?!${USUAL_TAG}|[^<>=]*=)`, 'gi')
+
+const MAX_PART_PAGE_CHARS = 120
 const MAX_PREVIEW_LINES = 24
 const MAX_PREVIEW_PARAGRAPHS = 4
 const MAX_PREVIEW_CHARS = 600
@@ -40,7 +45,45 @@ export function* fixedDraft(
 ): Steps<string> {
   if (!fixes) return text
   const fixed = fixDraftText(text, { title: fixes.titles.includes(path), unindent: fixes.unindent.includes(path) })
-  return (yield* applyCleanup(fixed, format, fixes.cleanup, !isFrontMatterFile(path), headings)).text
+  const rules = fixes.cleanup.filter((id) => id !== 'pageNumbers' || !fixes.withTables?.includes(path))
+  return (yield* applyCleanup(fixed, format, rules, !isFrontMatterFile(path), headings)).text
+}
+
+/**
+ * The dialog lists the chapters of the unfixed text. Where the fixes would hide or add one (headings are known by the
+ * blank lines round them), the text is cut first and each piece fixed by itself.
+ */
+function* splitAsShown(
+  source: string,
+  fixed: string,
+  file: PlanFile,
+  format: BookFormat,
+  fixes: DraftFixes | null,
+): Steps<DraftSplit> {
+  const split = splitBook(fixed, file.headings)
+  if (!fixes || fixed === source) return split
+  yield
+  const isForWholeFile = (id: CleanupRuleId) => id === 'gutenberg' || id === 'credits'
+  const trimmed = yield* applyCleanup(source, format, fixes.cleanup.filter(isForWholeFile))
+  const shown = splitBook(trimmed.text, file.headings)
+  yield
+  if (shown.pages.length === split.pages.length || shown.pages.length < 2) return split
+
+  const others = { ...fixes, titles: [], cleanup: fixes.cleanup.filter((id) => !isForWholeFile(id)) }
+  for (const page of shown.pages) page.text = yield* fixedDraft(page.text, file, format, others)
+  return { ...shown, front: yield* fixedDraft(shown.front, file, format, others) }
+}
+
+/** Markdown takes "<Can you hear me>" for a tag, and would leave it out of the printed book. */
+function withBracketsEscaped(text: string): string {
+  if (!text.includes('<')) return text
+  const { lines, unmask } = maskText(text)
+  return unmask(lines.map((line) => line.replace(WORDS_IN_BRACKETS, '\\<')))
+}
+
+/** Word makes a file of every Heading 1, also of a "Part One" that has no more than a subtitle under it. */
+function isPartTitle(text: string): boolean {
+  return text.length <= MAX_PART_PAGE_CHARS && labelOf(frontOpening(text) ?? '') === 'part'
 }
 
 function wholePage(name: string, text: string, takeNumber: boolean): IncomingPage {
@@ -67,12 +110,17 @@ export function* incomingPages(
   fixes: DraftFixes | null,
   role: FileRole = 'book',
 ): Steps<Incoming> {
-  const text = yield* fixedDraft(source, file, format, fixes)
+  const plain = format === 'markdown' && /\.txt$/i.test(file.path) ? withBracketsEscaped(source) : source
+  const text = yield* fixedDraft(plain, file, format, fixes)
   const name = stemOf(file.path)
   const isChapter = role === 'book' && !frontKindOfName(file.path)
   const takeNumbers = isChapter && fixes?.numbers === true
-  const { front = '', pages = [] } = isChapter && file.split ? splitBook(text, file.headings) : {}
-  if (pages.length < 2) return { pages: [wholePage(name, text, takeNumbers)], isSplit: false }
+  const { front = '', pages = [] } =
+    isChapter && file.split ? yield* splitAsShown(plain, text, file, format, fixes) : {}
+  if (pages.length < 2) {
+    const page = isChapter && isPartTitle(text) ? { name, text, isPart: true } : wholePage(name, text, takeNumbers)
+    return { pages: [page], isSplit: false }
+  }
 
   const chapters = pages.map(({ title, kind, text }) =>
     kind === 'part' ? { name: title, text, isPart: true } : titledPage(title, text, takeNumbers),

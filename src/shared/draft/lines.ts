@@ -10,7 +10,7 @@ const CLASSIC_MARK = new RegExp(String.raw`^\s*${ROLE_OR_ENTRY}(?:\s|$)`)
 const NOT_PROSE = new RegExp(String.raw`^(?:[>|<]|(?:#{1,6}|[-*+]|\d+[.)])\s|(?:${PREFIX}|${ROLE_OR_ENTRY})(?:\s|$))`)
 /** Everything that says what kind of line this is, before its words begin. */
 export const LINE_MARKS = new RegExp(String.raw`^\s*(?:(?:${PREFIX}|${ROLE_OR_ENTRY}|#{1,6}|[-*+>]|\d+[.)])\s+)+`)
-const TERMINAL = /([.!?:;"”’'*_)\]…]|<\/(em|strong)>)$/
+const TERMINAL = /([.!?:;"”’'*_)\]…»«“。！？」』।۔؟]|<\/(em|strong)>)$/
 
 export function isBlank(line = ''): boolean {
   return !/\S/.test(line)

@@ -29,6 +29,8 @@ const CAPITALS = "[A-Z][A-Z .,'’?!:;-]{2,}"
 const RUNNING_HEAD = new RegExp(String.raw`^(\d{1,4}\s+${CAPITALS}|${CAPITALS}\s+\d{1,4})$`)
 const PAGE_NUMBER = /^(\d{1,4}|[-–—[(]+ *\d{1,4} *[-–—\])]+|(page|p\.) *\d{1,4})$/i
 
+const ENDS_IN_YEAR = /(?<!\d)(1[5-9]|20)\d\d$/
+
 const ONE_LINE_MIN_BLOCKS = 8
 const ONE_LINE_SHARE = 0.75
 
@@ -79,9 +81,10 @@ export const credits: Rule = (lines) => {
   return changed(endedLines(lines.filter((line, at) => !isCredit(line, at))), lines.filter(isCredit))
 }
 
-function looksLikePageNumber(line: string): boolean {
+export function looksLikePageNumber(line: string): boolean {
   const text = unmarked(line)
-  if (text.length > MAX_STRAY_CHARS) return false
+  // "LONDON, 1943" dates a scene. Hardly a book has that many pages.
+  if (text.length > MAX_STRAY_CHARS || ENDS_IN_YEAR.test(text)) return false
   const isRoman = /^([ivxlc]{2,8}|[IVXLC]{2,8})$/.test(text) && fromRoman(text) !== undefined
   return isRoman || PAGE_NUMBER.test(text) || RUNNING_HEAD.test(text)
 }

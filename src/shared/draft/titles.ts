@@ -26,7 +26,7 @@ const LABEL_RE =
   /^(chapter|part|book|prologue|epilogue|introduction|preface|foreword|afterword|acknowledgments|appendix|interlude)\b/i
 const STOP_OR_NOTHING = /^(\s*([.:—–]|--|$)|\s+-|-(\s|$))/
 const THEN_NUMBER = pattern(String.raw`^\s+${NUMBER}${WORD_END}`)
-const CHAPTER_RE = pattern(String.raw`^(?:${CHAPTER})\s+${NUMBER}${WORD_END}`)
+export const CHAPTER_RE = pattern(String.raw`^(?:${CHAPTER})\s+${NUMBER}${WORD_END}`)
 const PART_RE = pattern(String.raw`^(?:${PART})\s+${NUMBER}${WORD_END}`)
 const ALONE_RE = pattern(`^(?:${ONCE}|interlude)[.:]?$`)
 export const ONCE_RE = pattern(`^(?:${ONCE})[.:]?$`)
@@ -40,7 +40,10 @@ const LABEL_AND_NUMBER = pattern(
 /** It ends as no title does, or is a line of dialogue. */
 export function endsLikeProse(plain: string): boolean {
   const end = plain.slice(-40).replace(/[*_]|<\/\w+>/g, '')
-  return /[.,;:]["”’'»«“]*$/.test(end) || (/^[*_]*["“‘'«»„]/.test(plain) && /[!?…—–-]\s?["”’'»«“]*$/.test(end))
+  return (
+    /[.,;:。，；：।۔،]["”’'»«“」』]*$/.test(end) ||
+    (/^[*_]*["“‘'«»„]/.test(plain) && /[!?…—–-]\s?["”’'»«“]*$/.test(end))
+  )
 }
 
 /** After a label and its number, as in "Book two rooms for the night." */
@@ -74,11 +77,11 @@ export function readsLikeSubtitle(plain: string): boolean {
 
 /** What a heading such as "Chapter 3", "Prologue" or "Part Two" begins. */
 export function labelOf(plain: string): 'chapter' | 'part' | undefined {
-  // In a text with wrapped lines, any line of a paragraph may begin with such a word.
-  if (/^\p{Ll}/u.test(plain) && (endsLikeProse(plain) || plain.split(' ').length > 4)) return undefined
   const labelled = (label: RegExp) => label.test(plain) && !goesOnAsSentence(plain.replace(label, ''))
-  if (labelled(CHAPTER_RE) || ALONE_RE.test(plain)) return 'chapter'
-  return labelled(PART_RE) ? 'part' : undefined
+  const kind = labelled(CHAPTER_RE) || ALONE_RE.test(plain) ? 'chapter' : labelled(PART_RE) ? 'part' : undefined
+  // In a text with wrapped lines, any line of a paragraph may begin with such a word.
+  const isProse = () => /^\p{Ll}/u.test(plain) && (endsLikeProse(plain) || plain.split(' ').length > 4)
+  return kind && !isProse() ? kind : undefined
 }
 
 /** "The Storm" of "Chapter 3: The Storm". Empty when no number opens the title. */
