@@ -1,14 +1,12 @@
 // What the main process found in a draft, and what the author asks to have done with it.
 
 import type { BookFormat } from '../book/formats'
-import { spacedName } from '../book/names'
-import { frontMatterKindOf } from '../book/pages/frontMatter'
+import { frontMatterKindOf, isNamedChapter } from '../book/pages/frontMatter'
 import type { FrontKind } from '../book/pages/pages'
 import { asList, asRecord, compact, onlyTrue } from '../values'
 import type { DraftFinding } from './checks'
 import { type ByRule, type CleanupRuleId, cleanRules } from './cleanupRules'
 import type { AgreedDetails, FrontInfo } from './details'
-import { CHAPTER_RE } from './titles'
 
 /** What a folder of the draft can become. */
 export const IMPORT_ROLES = [
@@ -111,19 +109,14 @@ export function stemOf(path: string): string {
   return baseName(path).replace(/\.[a-z]+$/i, '')
 }
 
-/** "Chapter 3 Dedication" is a chapter, whatever its title. */
-export function isNamedChapter(path: string): boolean {
-  return CHAPTER_RE.test(spacedName(stemOf(path)))
-}
-
 /** Whether to spare the file the fixes for chapters. It is wider than `frontKindOfName`. */
 export function isFrontMatterFile(path: string): boolean {
-  return FRONT_MATTER_FILE.test(baseName(path)) && !isNamedChapter(path)
+  return FRONT_MATTER_FILE.test(baseName(path)) && !isNamedChapter(baseName(path))
 }
 
 /** The kind of front page that the file becomes. */
 export function frontKindOfName(name: string): FrontKind | undefined {
-  return isNamedChapter(name) ? undefined : frontMatterKindOf(`${stemOf(name)}.md`)
+  return frontMatterKindOf(`${stemOf(name)}.md`)
 }
 
 export function filesOf(groups: readonly DraftGroup[]): DraftFile[] {

@@ -3,7 +3,8 @@
 import { spacedName } from '../book/names'
 import { fromRoman, numberFromWords } from '../book/numbering/numerals'
 import { draftNumber } from '../book/numbering/typedNumbers'
-import { isNamedChapter, stemOf } from './draft'
+import { isNamedChapter } from '../book/pages/frontMatter'
+import { stemOf } from './draft'
 import { CARDINAL, ORDINALS } from './titles'
 
 const FRONT_MATTER = [
@@ -24,7 +25,7 @@ const natural = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base
 
 function placeOf(file: string, name: string): [group: number, rank: number] {
   const front = FRONT_MATTER.findIndex((kind) => kind.test(name))
-  if (front >= 0 && !isNamedChapter(file)) return [0, front]
+  if (front >= 0 && !isNamedChapter(name)) return [0, front]
   if (OPENING.test(name)) return [1, 0]
   const number = draftNumber(file)
   if (number !== undefined) return [2, number]

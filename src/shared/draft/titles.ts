@@ -26,7 +26,7 @@ const LABEL_RE =
   /^(chapter|part|book|prologue|epilogue|introduction|preface|foreword|afterword|acknowledgments|appendix|interlude)\b/i
 const STOP_OR_NOTHING = /^(\s*([.:—–]|--|$)|\s+-|-(\s|$))/
 const THEN_NUMBER = pattern(String.raw`^\s+${NUMBER}${WORD_END}`)
-export const CHAPTER_RE = pattern(String.raw`^(?:${CHAPTER})\s+${NUMBER}${WORD_END}`)
+const CHAPTER_RE = pattern(String.raw`^(?:${CHAPTER})\s+${NUMBER}${WORD_END}`)
 const PART_RE = pattern(String.raw`^(?:${PART})\s+${NUMBER}${WORD_END}`)
 const ALONE_RE = pattern(`^(?:${ONCE}|interlude)[.:]?$`)
 export const ONCE_RE = pattern(`^(?:${ONCE})[.:]?$`)

@@ -10,8 +10,14 @@ const TELLING_NAMES: [FrontKind, RegExp][] = [
   ['contents', /(^|\s)(table of contents|(?<!\sof )contents)$/],
 ]
 
+/** "Chapter 3 Dedication" is a chapter, whatever its title. */
+export function isNamedChapter(fileName: string): boolean {
+  return /^(\d+[\s._-]+)?chapter[\s\d_-]/i.test(fileName)
+}
+
 /** The kind of front matter that a file's name stands for. */
 export function frontMatterKindOf(fileName: string): FrontKind | undefined {
+  if (isNamedChapter(fileName)) return undefined
   const words = withoutMd(fileName).replace(/[_-]+/g, ' ').toLowerCase()
   return TELLING_NAMES.find(([, name]) => name.test(words))?.[0]
 }
