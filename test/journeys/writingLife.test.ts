@@ -39,5 +39,7 @@ test('a week of writing shows on the Dashboard, and a new journal becomes a book
   await page.getByText('4 / 4 words').waitFor()
   await page.getByRole('tab', { name: 'Journals', exact: true }).click()
   await page.getByRole('list', { name: 'Your journals' }).waitFor()
+  // Off the tab, whose tip would appear while axe runs.
+  await page.getByText('Nothing in a journal is published or sent.').hover()
   expect(await axeFaults(page)).toEqual([])
 })

@@ -1,5 +1,6 @@
 // The dates that the application knows: the end of the challenge, and the club's.
 import type { WritingChallenge } from '../../shared/book/challenge'
+import { CLUB_NAME } from '../../shared/club/prompts'
 import { addDays } from '../../shared/days'
 import { lastDayOf } from '../../shared/shelf/challengeStats'
 
@@ -44,6 +45,6 @@ export function comingUpList(today: string, { challenge, club }: Known): ComingU
     items.push({ id: 'club-meeting', date, text, url: club.meetingUrl })
   }
   const nextMonth = addDays(`${month}-01`, 31).slice(0, 7)
-  items.push({ id: 'club-next', date: `${nextMonth}-01`, text: 'The next month of Lantern Circle.' })
+  items.push({ id: 'club-next', date: `${nextMonth}-01`, text: `The next month of ${CLUB_NAME}.` })
   return items.filter(({ date }) => !date || date >= today).sort((a, b) => a.date.localeCompare(b.date))
 }
