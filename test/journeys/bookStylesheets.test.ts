@@ -103,8 +103,10 @@ test('a quotation has the size that the author gave it, once', async () => {
 test('every face of every bundled font loads', async () => {
   const page = await emptyPage()
   const families = await page.evaluate(async () => {
-    const faces = await Promise.all([...document.fonts].map((face) => face.load()))
+    // Georgia's faces without a range name only the installed font, which this computer may lack.
+    const shipped = [...document.fonts].filter(({ unicodeRange }) => unicodeRange !== 'U+0-10FFFF')
+    const faces = await Promise.all(shipped.map((face) => face.load()))
     return [...new Set(faces.map((face) => face.family.replaceAll('"', '')))]
   })
-  expect(families).toEqual(BUNDLED_FONTS.map((font) => font.family))
+  expect(families).toEqual([...BUNDLED_FONTS.map((font) => font.family), 'Georgia'])
 })
