@@ -61,7 +61,7 @@ test('listing the shelf again', async () => {
   const { api, shell } = await testHost({ settings: { shelf } })
   const toJpeg = vi.fn(async () => new Uint8Array(25_000))
   shell.pictures = { size: async () => ({ width: 1600, height: 2560 }), toJpeg }
-  await api.shelfList()
+  await vi.waitUntil(async () => (await api.shelfList()).every(({ cover }) => cover), 60_000)
   vi.mocked(readPageText).mockClear()
 
   const files = ['Chapters/One.md', ...Object.keys(pages(20))]

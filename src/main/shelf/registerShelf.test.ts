@@ -123,11 +123,23 @@ describe('the list', () => {
     const covers = async (from = api) => (await from.shelfList()).map(({ cover }) => cover)
     const one = [`data:image/jpeg;base64,${btoa('one')}`, null]
 
-    expect(await Promise.all([covers(), covers()])).toEqual([one, one])
+    await vi.waitFor(async () => expect(await Promise.all([covers(), covers()])).toEqual([one, one]), 10_000)
     expect(await covers((await testHost({ home })).api)).toEqual(one)
     expect(toJpeg.mock.calls).toEqual([[expect.anything(), { size: { width: 280, height: 420 }, quality: 82 }]])
     writeFiles(folders.Tides, { 'front.png': 'other' })
-    expect((await covers())[0]).toContain(btoa('other'))
+    await vi.waitFor(async () => expect((await covers())[0]).toContain(btoa('other')), 10_000)
+  })
+
+  test('does not wait for a slow cover, and tells the window when it is ready', async () => {
+    const { api, shell } = await shelved({ Tides: { meta: { cover: 'front.png' }, files: { 'front.png': 'one' } } })
+    let finish = (_: Uint8Array) => {}
+    const scaled = new Promise<Uint8Array>((resolve) => (finish = resolve))
+    shell.pictures = { size: async () => ({ width: 600, height: 900 }), toJpeg: () => scaled }
+    const told = new Promise((resolve) => api.onShelfChanged(resolve))
+    expect(await api.shelfList()).toMatchObject([{ words: 3, cover: null }])
+    finish(Buffer.from('one'))
+    await told
+    expect((await api.shelfList())[0]?.cover).toContain(btoa('one'))
   })
 
   test('has one of an editor’s copies, and opening a newer one drops the older', async () => {

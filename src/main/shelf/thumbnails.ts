@@ -8,16 +8,22 @@ import { shortDigest } from '../../core/files/writeAtomic'
 import { fileStamp } from '../../core/shelf/bookWords'
 import type { Thumbnailer } from '../../core/shelf/summary'
 import { LARGEST_RESOURCE } from '../../desktop/port'
+import { makeQueue } from '../../shared/queue'
 import { asRecord, asText } from '../../shared/values'
+import { answerWithin } from '../answerWithin'
 import type { Host } from '../host'
 import { keepCopy, readKeptCopy } from '../news/feed'
 import { pictureUrl } from '../pictureUrl'
 
 const COVER_HEIGHT = 420
 const QUALITY = 82
+/** How long a listing waits for covers that are not cached. The rest follow with `shelf-changed`. */
+const WAIT_MS = 1500
 
-export function makeThumbnailer({ shell, env }: Pick<Host, 'shell' | 'env'>): Thumbnailer {
+export function makeThumbnailer({ shell, env, window }: Host): Thumbnailer {
   const cache = new Map<string, { stamp: string; url: Promise<string | null> }>()
+  const inTurn = makeQueue()
+  let batch = { waiting: 0, deadline: 0, late: false }
 
   async function scale(folder: string, file: string): Promise<string | null> {
     const path = await realPathInside(folder, file)
@@ -32,9 +38,19 @@ export function makeThumbnailer({ shell, env }: Pick<Host, 'shell' | 'env'>): Th
     const path = join(env.dataFolder, 'shelf-covers', `${shortDigest(folder)}.json`)
     const stored = asRecord(await readKeptCopy(path))
     if (stored.stamp === stamp) return asText(stored.url) || null
-    const url = await scale(folder, file)
-    await keepCopy(path, JSON.stringify({ stamp, url }))
-    return url
+
+    if (batch.waiting++ === 0) batch = { waiting: 1, deadline: Date.now() + WAIT_MS, late: false }
+    const scaled = inTurn(async () => {
+      // A failure is remembered for this run only: the hidden browser may have been at fault.
+      const url = await scale(folder, file).catch(() => undefined)
+      if (url !== undefined) await keepCopy(path, JSON.stringify({ stamp, url }))
+      cache.set(folder, { stamp, url: Promise.resolve(url ?? null) })
+      if (--batch.waiting === 0 && batch.late) window.send('shelf-changed', undefined)
+      return url ?? null
+    })
+    const url = await answerWithin(Math.max(0, batch.deadline - Date.now()), scaled)
+    batch.late ||= url === undefined
+    return url ?? null
   }
 
   return async (folder, file) => {
@@ -44,11 +60,7 @@ export function makeThumbnailer({ shell, env }: Pick<Host, 'shell' | 'env'>): Th
     const stamp = fileStamp(stats)
     const known = cache.get(folder)
     if (known?.stamp === stamp) return known.url
-    const url = storedOrScaled(folder, file, stamp).catch(() => {
-      // The next listing tries again.
-      cache.delete(folder)
-      return null
-    })
+    const url = storedOrScaled(folder, file, stamp)
     cache.set(folder, { stamp, url })
     return url
   }

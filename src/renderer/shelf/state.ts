@@ -57,6 +57,7 @@ export const shelfViewOf = areaState<ShelfView>(({ get, set }) => ({
 
 export function startShelf(store: RootStore) {
   return [
+    store.getState().api.onShelfChanged(() => void shelfListOf(store.getState()).reload()),
     keepLoaded(store, shelfListOf, {
       when: ({ area, project }) => area === 'bookshelf' && [project?.folder],
       onFocusAfterMs: RELOAD_ON_FOCUS_MS,

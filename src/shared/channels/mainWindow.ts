@@ -49,6 +49,7 @@ export const MAIN_CHANNELS = {
     ...shell.events,
     ...settings.events,
     ...book.events,
+    ...shelf.events,
     ...exchange.events,
     ...ai.events,
     ...house.events,

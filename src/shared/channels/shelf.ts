@@ -3,7 +3,7 @@ import type { BookShelf } from '../book/shelves'
 import type { Progress } from '../shelf/progress'
 import type { ShelfBook, ShelfInfo, WritingLog } from '../shelf/shelf'
 import type { ShelfStanding } from '../shelf/standing'
-import { request } from './kinds'
+import { event, request } from './kinds'
 
 export interface BookFoldersState {
   /** A copy of the application that is under test does not search. */
@@ -52,4 +52,9 @@ export const requests = {
   'book-folders-find': request<() => { added: number }>(),
   'get-progress': request<() => Progress | null>(),
   'writing-logs': request<() => WritingLog[]>(),
+}
+
+export const events = {
+  /** Covers that came too late for a listing are ready. */
+  'shelf-changed': event<undefined>(),
 }
