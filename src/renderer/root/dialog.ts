@@ -13,6 +13,7 @@ export type DialogId =
   | 'print'
   | 'profile'
   | 'publish'
+  | 'publish-template'
   | 'settings'
 
 /** A question calls this once, with null when it is cancelled. */

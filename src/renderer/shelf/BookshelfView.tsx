@@ -1,6 +1,7 @@
 import './shelf.css'
 import type { ShelfPart } from '../../shared/shelf/placement'
 import { useAwaited } from '../design/useAwaited'
+import { GuidedBooksPage } from '../guided/GuidedBooksPage'
 import { useRoot } from '../root/useRoot'
 import { SHELF_ROWS } from './nav'
 import { SeriesPage } from './SeriesPage'
@@ -16,6 +17,8 @@ export default function BookshelfView({ row }: { row: string }) {
     <section key={row} className="screen bookshelf" aria-label={name}>
       {row === 'series' ? (
         <SeriesPage />
+      ) : row === 'guided' ? (
+        <GuidedBooksPage />
       ) : (
         <Shelf part={row as ShelfPart} name={name} standings={standings.value ?? {}} />
       )}

@@ -74,7 +74,7 @@ export function Covers({ name, books, context }: GroupProps) {
   )
 }
 
-function Cover({ cover, size = 'trade6x9', theme, background, title, author }: ShelfBook) {
+export function Cover({ cover, size = 'trade6x9', theme, background, title, author }: Partial<ShelfBook>) {
   const { width, height } = PAGE_SIZES[size]
   const themed = THEMES.find(({ id }) => id === theme)?.cover
   const look = background

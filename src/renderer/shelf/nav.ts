@@ -14,6 +14,7 @@ export const SHELF_ROWS = [
   ...BOOK_SHELVES.map(({ id, tab }) => ({ id, label: tab })),
   { id: 'translations', label: 'Translations' },
   { id: 'shared', label: 'Shared' },
+  { id: 'guided', label: 'Guided' },
   { id: 'series', label: 'Series' },
 ]
 
@@ -54,6 +55,7 @@ export const shelfNav: AreaNav = {
 
   children: {
     list(root, row) {
+      if (row === 'guided') return undefined
       const children = childrenOf(root, row)
       if (row === 'series') return children.filter(({ id }) => !shelfViewOf(root).archivedSeries.includes(id))
       return children.map((child) => ({ ...child, current: child.id === root.project?.folder }))

@@ -20,6 +20,7 @@ const DIALOGS: Record<DialogId, Dialog> = {
   prepare: lazy(() => import('../draft/PrepareManuscriptDialog')),
   profile: lazy(() => import('../account/ProfileScreen')),
   publish: lazy(() => import('../publish/PublishDialog')),
+  'publish-template': lazy(() => import('../guided/PublishTemplateDialog')),
   settings: lazy(() => import('../style/SettingsWindow')),
 }
 
