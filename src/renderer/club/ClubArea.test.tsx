@@ -12,7 +12,11 @@ const variables = {
   MRVA_EBOOKS_FAKE: '1',
 }
 
-const press = async (name: string | RegExp, role = 'button') => userEvent.click(await screen.findByRole(role, { name }))
+async function press(name: string | RegExp, role = 'button'): Promise<void> {
+  const control = await screen.findByRole(role, { name })
+  await waitFor(() => expect(control).toBeEnabled())
+  await userEvent.click(control)
+}
 
 test('a new month is announced until it is seen, and hiding it hides it everywhere', async () => {
   const app = await renderApp({ variables })
@@ -46,6 +50,9 @@ test('each month’s answer comes to the front, also when the journal is open on
   await waitFor(() => expect(app.root()).toMatchObject({ area: null, current: 'Journal/2025-06 Ada.md' }))
   expect(readFileSync(join(app.host.book.folder(), 'Journal/2025-06 Ada.md'), 'utf8')).toMatch(
     /^# Ada: Tides \(1884\)\n\n\*Lantern Circle · June 2025\*\n\n> Why so\?\n>\n> \\\*Say\\\*\.\n/,
+  )
+  await waitFor(() =>
+    expect(app.root().editor.state.selection.$from).toMatchObject({ depth: 1, parent: { childCount: 0 } }),
   )
 
   await app.chooseMenu('Club')

@@ -31,7 +31,14 @@ function useActions() {
 
   /** When the file is gone, the fresh list offers the download again. */
   const onSaved = (request: 'ebookOpen' | 'ebookReveal', ebook: ClubEbook) =>
-    button((root) => root.api[request](ebook.id).finally(() => void clubEbooksOf(root).reload()), keptTip(ebook))
+    button(
+      (root) =>
+        root.api[request](ebook.id).catch((failure) => {
+          void clubEbooksOf(root).reload()
+          throw failure
+        }),
+      keptTip(ebook),
+    )
 
   return (prompt: ClubPrompt) => {
     const ebook = clubEbookOf(ebooks, prompt.month)

@@ -2,6 +2,7 @@
 import { CLUB_BOOKS_PLACE, type ClubEbook } from '../../shared/club/ebooks'
 import { CLUB_NAME, type ClubPrompt, clubMonthLabel } from '../../shared/club/prompts'
 import { forPlatform } from '../design/platform'
+import { caretToLastLine } from '../editor/session/caret'
 import { clubPromptPage } from '../editor/templates'
 import type { AreaNav } from '../navigation/model'
 import { areaState, perAccount } from '../root/areaState'
@@ -39,8 +40,13 @@ export async function answerClubPrompt(root: Root, prompt: ClubPrompt): Promise<
     const { project, file } = await root.api.clubAnswer(prompt.id, page)
     return { ...project, lastPage: file }
   })
+  const file = journal?.lastPage
+  if (!file) return
   // A journal that was open already has stayed on its page.
-  if (journal?.lastPage) await latest(root).selectPage(journal.lastPage)
+  await root.selectPage(file)
+  await root.pageSession.shown
+  const { editor, current } = latest(root)
+  if (current === file && editor.isEditable) caretToLastLine(editor)
 }
 
 export async function downloadClubEbook(root: Root, { id, keptVersion }: ClubEbook): Promise<void> {

@@ -49,3 +49,11 @@ export function caretBelowTitle(editor: Editor): void {
   const empty = doc.children.find((block) => block.isTextblock && block.childCount === 0)
   caretNear(editor, empty ? startOf(empty, doc) : doc.content.size)
 }
+
+/** For writing on below what is there. A page that ends in a quotation or another block gets a line for that. */
+export function caretToLastLine(editor: Editor): void {
+  const { doc, tr, schema } = editor.state
+  if (doc.lastChild?.type.name !== 'paragraph')
+    editor.view.dispatch(tr.insert(doc.content.size, schema.node('paragraph')).setMeta('addToHistory', false))
+  caretNear(editor, editor.state.doc.content.size)
+}
