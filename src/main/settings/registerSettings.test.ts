@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder'
@@ -20,6 +20,19 @@ test('no answer tells the page who else uses the computer', async () => {
   const plain = { theme: 'system', customLooks: [], shelf: [] }
   expect(await api.getSettings()).toEqual({ ...plain, sidebarVisible: true })
   expect(await api.setSidebarVisible(false)).toEqual({ ...plain, sidebarVisible: false })
+})
+
+test('settings that could not be read are refused, not passed off as the defaults', async () => {
+  const dataFolder = tempFolder()
+  const path = join(dataFolder, 'settings.json')
+  mkdirSync(path)
+  const { api } = await testHost({ variables: { MRVA_USER_DATA: dataFolder } })
+  await expect(api.getSettings()).rejects.toThrow('could not be read just now')
+
+  rmSync(path, { recursive: true })
+  const ownThemes = [{ id: 'own-1', label: 'Poetry' }]
+  writeFileSync(path, JSON.stringify({ accounts: { local: { ownThemes } } }))
+  expect(await api.getSettings()).toMatchObject({ ownThemes })
 })
 
 test.each([

@@ -12,7 +12,7 @@ export function registerSettings(host: Host): void {
 
   host.handle('get-settings', async () => {
     await host.accountStatus(false).catch(logFailure)
-    return forPage(tourForChecks(await settings.get(), host.env))
+    return forPage(tourForChecks(await settings.getOrRefuse(), host.env))
   })
   host.handle('set-layout', async (layout) => {
     await settings.update(layoutPatch(layout))

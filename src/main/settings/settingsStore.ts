@@ -12,6 +12,8 @@ type Follower = (settings: Settings, slot: string) => void | Promise<void>
 export interface SettingsStore {
   /** Never throws: while the file is unreadable, returns the last good settings. */
   get(): Promise<Settings>
+  /** As `get`, but refuses until the file has been read once. For a caller that will store whole records back. */
+  getOrRefuse(): Promise<Settings>
   /** Pass a function when the patch depends on what is stored, so that it runs inside the write queue. */
   update(patch: SettingsPatch | ((settings: Settings) => SettingsPatch)): Promise<Settings>
   /** Makes a slot current, and ties it to the backend's user id when there is one. */
@@ -30,6 +32,7 @@ export function makeSettingsStore(dataFolder: string): SettingsStore {
   let slot = NOBODY_SLOT
   let cache: Settings | undefined
   let writing = false
+  let wasRead = false
 
   function settings(): Settings {
     cache ??= cleanSettings(keysFor(stored, slot))
@@ -46,6 +49,13 @@ export function makeSettingsStore(dataFolder: string): SettingsStore {
   async function refresh(): Promise<void> {
     const content = await file.readIfChanged()
     if (content) hold(toStored(content))
+    wasRead = true
+  }
+
+  async function get(): Promise<Settings> {
+    // During a write, memory is newer than the file.
+    if (!writing) await inTurn(refresh).catch(() => {})
+    return settings()
   }
 
   /** A change that could not be written stays in memory, and the next one stores it. */
@@ -71,11 +81,8 @@ export function makeSettingsStore(dataFolder: string): SettingsStore {
   }
 
   return {
-    async get() {
-      // During a write, memory is newer than the file.
-      if (!writing) await inTurn(refresh).catch(() => {})
-      return settings()
-    },
+    get,
+    getOrRefuse: () => (wasRead ? get() : inTurn(refresh).then(settings)),
 
     update: (patch) =>
       inTurn(async () => {

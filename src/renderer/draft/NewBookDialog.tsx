@@ -64,7 +64,11 @@ function NewBookSteps({ start, onClose }: { start: NewBookStart; onClose: () => 
 
   useEffect(() => {
     const { api } = root()
-    void api.getSettings().then(({ lastBookFont = '' }) => change({ fontFamily: lastBookFont }))
+    // A book can be made without either.
+    api.getSettings().then(
+      ({ lastBookFont = '' }) => change({ fontFamily: lastBookFont }),
+      () => {},
+    )
     api.shelfList().then(
       (shelf) => change({ shelf }),
       () => {},
