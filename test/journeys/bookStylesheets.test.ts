@@ -86,6 +86,42 @@ test('an author’s override wins wherever its line stands, and an entry hangs o
   }
 })
 
+test('the settings reach the lines of the front pages, which their templates format by hand', async () => {
+  const page = await emptyPage()
+  const centred = 'style="text-align: center; text-indent: 0"'
+  const book = `<section class="chapter front-matter front-title">
+    <p ${centred} class="book-title"><strong>a</strong></p>
+    <p ${centred} data-role="subtitle"><em>a</em></p>
+    <p ${centred} data-role="epigraph"><em>a</em></p>
+    <p ${centred} data-role="dedication"><em>a</em></p>
+    <p style="text-align: right" data-role="attribution">a</p>
+    <p style="text-align: right" data-role="epigraph">aligned by the author</p></section>`
+  const style = cleanStyle({
+    epigraphAlign: 'left',
+    attributionAlign: 'center',
+    styles: { title: { align: 'left', bold: false }, subtitle: { italic: false }, dedication: { align: 'right' } },
+  })
+  const lines = await page.evaluate(
+    ({ book, css }) => {
+      document.querySelector('style')!.textContent = css
+      document.body.innerHTML = book
+      return [...document.querySelectorAll('p')].map((line) => {
+        const { textAlign, fontWeight, fontStyle } = getComputedStyle(line.firstElementChild ?? line)
+        return `${textAlign} ${fontWeight} ${fontStyle}`
+      })
+    },
+    { book, css: EBOOK_STYLE + bookStyleCss(style, 'ebook') },
+  )
+  expect(lines).toEqual([
+    'left 400 normal',
+    'center 400 normal',
+    'left 400 italic',
+    'right 400 italic',
+    'center 400 normal',
+    'right 400 italic',
+  ])
+})
+
 test('a quotation has the size that the author gave it, once', async () => {
   const page = await emptyPage()
   const styles = { paragraph: { size: 2 }, quote: { size: 0.75 } }

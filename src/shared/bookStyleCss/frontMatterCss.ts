@@ -1,7 +1,8 @@
 import { CLASS, frontClass, PROPERTY } from '../book/markup'
 import type { BookStyle } from '../bookStyle/bookStyle'
-import { roleParagraph, TITLE_SHEET, titlePageLine, titleSheetLine } from '../bookStyle/roles'
+import { type RoleId, roleParagraph, TITLE_SHEET, titlePageLine, titleSheetLine } from '../bookStyle/roles'
 import { SUBTITLE_SIZES, TITLE_SIZES } from '../bookStyle/sizes'
+import { overTemplateAlign } from './roleStylesCss'
 import { type Direction, lines, rule, SMALL_CAPS, startSide, type Target } from './rules'
 
 const UPRIGHT = 'font-style: normal'
@@ -31,6 +32,13 @@ const PUBLISHER_AT_THE_FOOT: Record<Target, string> = {
 /** Such lines are often typed in italics as well, and must stand upright all the same. */
 const withEmphasis = (...selectors: string[]) => selectors.map((selector) => `${selector}, ${selector} em`).join(', ')
 
+function aligned(roles: RoleId[], align: string): string {
+  return lines(
+    rule(roles.map(roleParagraph).join(', '), `text-align: ${align}`),
+    ...roles.map((id) => overTemplateAlign(id, roleParagraph(id), align)),
+  )
+}
+
 export function frontMatterCss(style: BookStyle, target: Target, direction: Direction): string {
   const subtitles = [
     roleParagraph('subtitle'),
@@ -44,8 +52,8 @@ export function frontMatterCss(style: BookStyle, target: Target, direction: Dire
     style.subtitleStyle === 'smallcaps' && rule(withEmphasis(...subtitles), UPRIGHT, SMALL_CAPS),
     style.dedicationStyle === 'plain' && rule(withEmphasis(dedication), UPRIGHT),
     style.epigraphStyle === 'plain' && rule(withEmphasis(epigraph), UPRIGHT),
-    style.epigraphAlign === 'left' && rule(`${epigraph}, ${dedication}`, `text-align: ${startSide(direction)}`),
-    style.attributionAlign === 'center' && rule(roleParagraph('attribution'), 'text-align: center'),
+    style.epigraphAlign === 'left' && aligned(['epigraph', 'dedication'], startSide(direction)),
+    style.attributionAlign === 'center' && aligned(['attribution'], 'center'),
     fullSizeCopyright && rule(`${roleParagraph('copyright')}, .${frontClass('copyright')}`, 'font-size: 1em'),
     fullSizeCopyright && target === 'screen' && rule('&', `${PROPERTY.copyrightSize}: 1em`),
     style.publisherPlace === 'foot' && PUBLISHER_AT_THE_FOOT[target],

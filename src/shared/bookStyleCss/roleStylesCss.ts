@@ -1,4 +1,4 @@
-import { type RoleStyle, type RoleStyles, STYLES } from '../bookStyle/roles'
+import { type RoleId, type RoleStyle, type RoleStyles, STYLES } from '../bookStyle/roles'
 import {
   type Direction,
   endSide,
@@ -17,6 +17,28 @@ const CAPS = {
   normal: 'text-transform: none; font-variant: normal; letter-spacing: normal',
 }
 
+/**
+ * How the templates of the front pages format these lines by hand. Formatting by hand wins over a stylesheet, so without
+ * rules against it the settings for these lines would do nothing in a new book.
+ */
+const IN_TEMPLATES: Partial<Record<RoleId, { align: string; mark?: 'strong' | 'em' }>> = {
+  title: { align: 'center', mark: 'strong' },
+  subtitle: { align: 'center', mark: 'em' },
+  author: { align: 'center' },
+  epigraph: { align: 'center', mark: 'em' },
+  attribution: { align: 'right' },
+  dedication: { align: 'center', mark: 'em' },
+  contents_heading: { align: 'center', mark: 'strong' },
+}
+
+const each = (selectors: string, suffix: string) => selectors.replace(/(?=, )|$/g, suffix)
+
+/** Moves the role's lines that still have their template's alignment. One that the author aligned otherwise stays. */
+export function overTemplateAlign(id: RoleId, selectors: string, align: string): string {
+  const typed = IN_TEMPLATES[id]?.align
+  return typed ? rule(each(selectors, `[style*="text-align: ${typed}"]`), `text-align: ${align} !important`) : ''
+}
+
 export function roleStylesCss(
   styles: RoleStyles | undefined,
   target: Target,
@@ -28,6 +50,7 @@ export function roleStylesCss(
     if (!override) return []
     const { text, box } = (target === 'screen' && role.screen) || role
     const { font, size, bold, italic, caps, align, before, after } = override
+    const mark = IN_TEMPLATES[role.id]?.mark
     return [
       rule(
         text,
@@ -38,6 +61,9 @@ export function roleStylesCss(
         caps && CAPS[caps],
         align && `text-align: ${mirrored(align, direction)}`,
       ),
+      align && overTemplateAlign(role.id, text, mirrored(align, direction)),
+      mark === 'strong' && rule(each(text, ' strong'), bold === false && 'font-weight: inherit'),
+      mark === 'em' && rule(each(text, ' em'), italic === false && 'font-style: inherit'),
       role.nested && rule(role.nested, size !== undefined && 'font-size: 1em'),
       rule(box, before !== undefined && `margin-top: ${before}em`, after !== undefined && `margin-bottom: ${after}em`),
     ]
@@ -50,7 +76,7 @@ function fontOf(font: string, headingFont: string): string {
   return font === 'heading' ? headingFont || 'inherit' : font
 }
 
-function mirrored(align: RoleStyle['align'], direction: Direction): RoleStyle['align'] {
+function mirrored(align: Required<RoleStyle>['align'], direction: Direction): string {
   if (align === 'left') return startSide(direction)
   return align === 'right' ? endSide(direction) : align
 }
