@@ -1,10 +1,11 @@
 import { existsSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, extname, join } from 'node:path'
 import { checkPictures } from '../../core/book/pictures/checkPictures'
 import { importCoverFile, importImage } from '../../core/book/pictures/importPicture'
 import { readPagePicture, savePagePicture } from '../../core/book/pictures/pictureEdits'
 import type { OpenDialog } from '../../desktop/port'
 import { IMAGE_EXTS } from '../../shared/book/pictures/pictures'
+import { refuse } from '../../shared/errors'
 import { asText, oneOf } from '../../shared/values'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
@@ -14,6 +15,7 @@ import { chooseOne, existingDirOrAbove } from './dialogs'
 type PictureDialog = Pick<OpenDialog, 'title' | 'message' | 'filters'>
 
 const SEAL = 'brand/kv-seal-mono.png'
+const NOT_A_MARK = 'An ornament must be a PNG, JPEG, GIF, WebP or SVG picture.'
 const PICTURES = IMAGE_EXTS.map((extension) => extension.slice(1))
 
 const PAGE_PICTURE: PictureDialog = { title: 'Insert Picture', filters: [{ name: 'Images', extensions: PICTURES }] }
@@ -55,6 +57,14 @@ export function registerPictureCommands(host: Host): void {
     const current = book.pin()
     const file = await choosePicture(host, target === 'cover' ? COVER_PICTURE : PAGE_PICTURE)
     return file ? importImage(current(), file, specialPlace(target) ?? 'images') : null
+  })
+
+  handle('import-mark-picture', async (target) => {
+    const current = book.pin()
+    const file = await choosePicture(host, { ...PAGE_PICTURE, title: 'Choose a Picture' })
+    if (!file) return null
+    if (!IMAGE_EXTS.includes(extname(file).toLowerCase())) refuse(NOT_A_MARK)
+    return importImage(current(), file, target === 'cover' ? 'cover' : 'images')
   })
 
   handle('import-cover-file', async () => {

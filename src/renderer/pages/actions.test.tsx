@@ -1,7 +1,7 @@
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
-import { chapterFiles, historyOf, pageNames } from '../../../test/support/tempBook'
+import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
 import type { Root } from '../root/store'
 import {
   addChapter,
@@ -105,6 +105,23 @@ test('turning the numbers off offers titles once, and the last of the settings m
   expect(root().goodNews).toMatch('2 chapters took their names as their titles')
   expect(textOf(root)).toBe('Ebbtext of Ebb')
   expect(book.stored().pageSetup).toMatchObject({ fontSize: '14pt' })
+})
+
+test('settings that are applied after another book has opened change neither book', async () => {
+  const files = chapterFiles('Ebb')
+  const other = await tempBook(files)
+  const { root, shell, book } = await renderApp({ files, keys: { style: { chapterNumbers: 'number' } } })
+  const { pageSetup, style } = root().project!
+  let answer!: (button: string) => void
+  shell.boxAnswers.push(new Promise((resolve) => (answer = resolve)))
+  const applied = applyBookSettings(root(), pageSetup, { ...style, chapterNumbers: 'none', dropCap: 3 })
+  await waitFor(() => expect(shell.boxes).toHaveLength(1))
+  shell.openAnswers.push([other.root])
+  await act(() => root().openFolder())
+  answer('Write Their Names In')
+  await act(() => expect(applied).rejects.toThrow())
+  expect(root().project?.folder).toBe(other.root)
+  expect(JSON.stringify([root().project?.style, other.stored(), book.stored()])).not.toMatch('dropCap')
 })
 
 function withCopyright(text: string) {

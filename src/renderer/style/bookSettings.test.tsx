@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs'
 import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { fakeBook, pageSettings } from '../../../test/support/fakeBooks'
@@ -197,6 +198,28 @@ test('the KDP tab works out the spine and the margin from the last proof’s pag
   )
 })
 
+test('a font that is gone keeps its name in the font box', async () => {
+  await pane('titles', { headingFont: "'Lighthouse Sans', Georgia, serif" })
+  expect(field('Heading font')).toHaveDisplayValue('Lighthouse Sans (not on this computer)')
+})
+
+test('numbers typed into titles are counted, and taken out', async () => {
+  const { root, book, shell } = await renderApp({
+    files: {
+      'Chapters/Chapter 1 - Ebb.md': '# CHAPTER 1 — Ebb\n\nLow.\n',
+      'Chapters/Chapter 2 - Flow.md': '# CHAPTER 2 — Flow\n\nHigh.\n',
+    },
+  })
+  await settling(() => openSettingsAt(root(), 'titles'))
+  await pressText('I, II, III')
+  await screen.findByText(/^2 chapters have a number typed into their title/)
+  shell.boxAnswers.push('Number Automatically')
+  await pressText('Take the Typed Numbers Out…')
+  await waitFor(() => expect(screen.queryByText(/a number typed into/)).toBeNull())
+  expect(root().editor.getText()).toMatch(/^Ebb/)
+  await waitFor(() => expect(book.stored().style).toMatchObject({ chapterNumbers: 'roman' }))
+})
+
 describe('the Settings window', () => {
   async function settingsWindow(tab: SettingsTabId) {
     const app = await renderApp({ files: { 'Chapters/Ebb.md': 'Low water.\n' } })
@@ -246,6 +269,7 @@ describe('the Settings window', () => {
     await pressText('Choose Picture…')
     await screen.findByText(/An ornament must be a PNG/)
     expect(screen.getByText('Use It')).toBeDisabled()
+    expect(readdirSync(book.root, { recursive: true }).join()).not.toMatch('leaf.pdf')
     await pressText('Choose Picture…')
     await screen.findByAltText('Your picture')
     await pressText('Use It')

@@ -3,12 +3,14 @@ import type { CSSProperties, ReactNode } from 'react'
 import type { BookStyle, StyleChoices } from '../../shared/bookStyle/bookStyle'
 import { BODY_TEXT_SIZES } from '../../shared/bookStyle/sizes'
 import { FONT_OPTIONS, type FontOption } from '../../shared/fonts/fontGroups'
+import { unlistedFontLabel } from '../../shared/fonts/missingFonts'
 import { IconButton } from '../design/Button'
 import { Check, Select } from '../design/fields'
 import { focusByArrow } from '../design/nextFocus'
 import { Choices, Picks } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { useFontGroups } from '../root/fonts'
+import { useRoot } from '../root/useRoot'
 import { useBookSettings } from './BookSettings'
 
 /** A figure needs a `title`, which is then also its name. */
@@ -73,7 +75,11 @@ export function FontSelect({
 }: FontSelectProps) {
   const first = [...new Set(muchUsed?.fonts)].flatMap((font) => FONT_OPTIONS.filter(({ value }) => value === font))
   const groups = [{ label: `Much used for ${muchUsed?.kind}`, options: first }, ...useFontGroups()]
-  return <Select options={options} groups={groups.filter((group) => group.options.length > 0)} {...rest} />
+  const userFonts = useRoot((root) => root.userFonts)
+  const { value } = rest
+  const listed = [{ options }, ...groups].some((group) => group.options.some((option) => option.value === value))
+  const shown = listed ? options : [{ value, label: unlistedFontLabel(value, userFonts) }, ...options]
+  return <Select options={shown} groups={groups.filter((group) => group.options.length > 0)} {...rest} />
 }
 
 export function TextSizeSelect(props: SelectProps) {

@@ -166,9 +166,9 @@ function OwnOrnamentDialog({ kind, own, onAnswer }: DialogProps) {
   const mark = { text: ownMarkText(typed), image }
 
   async function choosePicture(): Promise<void> {
-    const path = await api.importImage(target)
-    // The chooser is the cover's, and also offers PDFs.
-    if (path) setImage(ownMarkPicture(path) ?? refuse('An ornament must be a PNG, JPEG, GIF, WebP or SVG picture.'))
+    const path = await api.importMarkPicture(target)
+    // The style's cleaner would drop such a path without a word.
+    if (path) setImage(ownMarkPicture(path) ?? refuse('That picture’s name is too long. Give it a shorter one.'))
   }
 
   const footer = (

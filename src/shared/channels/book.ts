@@ -89,6 +89,8 @@ export const requests = {
   // Pictures. Those that put one into the book answer its path.
   'check-pictures': request<() => PictureCheck | null>(),
   'import-image': bookChange<(target?: PictureTarget) => string | null>(),
+  /** For an ornament or a scene break. Unlike a cover, it cannot be a PDF. */
+  'import-mark-picture': bookChange<(target: 'cover' | 'images') => string | null>(),
   'read-page-picture': request<(src: string, where?: PictureHome) => PictureForEditing>(),
   'save-page-picture':
     bookChange<(src: string, bytes: Uint8Array, kind: 'png' | 'jpg', where?: PictureHome, edit?: object) => string>(),

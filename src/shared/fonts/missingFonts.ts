@@ -42,6 +42,12 @@ export function missingFonts(text: string, added: readonly UserFont[] = []): str
   return unknownFamilies(fontFamiliesIn(text), knownFamilies(added))
 }
 
+/** What a font box calls a value that is none of its options. */
+export function unlistedFontLabel(list: string, added?: readonly UserFont[]): string {
+  const missing = missingFonts(`font-family: ${list}`, added).length > 0
+  return firstFamily(list) + (missing ? ' (not on this computer)' : '')
+}
+
 export function missingFontsNote(families: readonly string[]): string {
   const names = families.join(', ')
   const [subject, them] = families.length === 1 ? [`The font ${names} is`, 'it'] : [`The fonts ${names} are`, 'them']

@@ -2,7 +2,7 @@
 import { PARAGRAPH_ROLE_LABELS, type ParagraphRole, pageKindRoles } from '../../../shared/book/text/paragraphRoles'
 import { shownFontGroups } from '../../../shared/fonts/fontGroups'
 import { firstFamily } from '../../../shared/fonts/fontList'
-import { missingFonts } from '../../../shared/fonts/missingFonts'
+import { unlistedFontLabel } from '../../../shared/fonts/missingFonts'
 import type { SelectOption } from '../../design/fields'
 import { type ParagraphStyle, paragraphStyleOf, setParagraphStyle } from '../../editor/commands/blockFormat'
 import { setFont, setTextSize, styleTextSize, TEXT_SIZE_STEPS } from '../../editor/commands/formatByHand'
@@ -60,8 +60,7 @@ export function FontBox() {
   const font = useEditorValue((): string => editor.getAttributes('textStyle').fontFamily ?? '')
   const options = [{ value: '', label: bookFont ? `${bookFont} (book font)` : 'Book font' }]
   if (font && !groups.some((group) => group.options.some(({ value }) => value === font))) {
-    const missing = missingFonts(`font-family: ${font}`, userFonts).length > 0
-    options.push({ value: font, label: firstFamily(font) + (missing ? ' (not on this computer)' : '') })
+    options.push({ value: font, label: unlistedFontLabel(font, userFonts) })
   }
   return (
     <ToolbarSelect
