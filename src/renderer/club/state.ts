@@ -4,9 +4,9 @@ import { CLUB_NAME, type ClubPrompt, clubMonthLabel } from '../../shared/club/pr
 import { forPlatform } from '../design/platform'
 import { caretToLastLine } from '../editor/session/caret'
 import { clubPromptPage } from '../editor/templates'
-import type { AreaNav } from '../navigation/model'
 import { areaState, perAccount } from '../root/areaState'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
+import type { AreaNav } from '../root/navigation'
 import { latest, type Root, type RootStore } from '../root/store'
 
 export const clubPromptsOf = loadedState(({ api }) => api.clubPrompts())

@@ -3,7 +3,7 @@ import { newClubMonth } from '../club/state'
 import { Button } from '../design/Button'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
-import { chooseRow } from '../navigation/model'
+import { chooseRow } from '../root/navigation'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 

@@ -1,8 +1,8 @@
 import { forPlatform } from '../design/platform'
-import type { AreaNav } from '../navigation/model'
 import { progressOf } from '../progress/state'
 import { perAccount } from '../root/areaState'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
+import type { AreaNav } from '../root/navigation'
 import type { RootStore } from '../root/store'
 
 export const writingLogsOf = loadedState(({ api }) => api.writingLogs(), perAccount)

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { type BookTemplate, TEMPLATE_LIMITS } from '../../shared/guided/templates'
 import type { StartedFrom } from '../../shared/shelf/startedFrom'
 import { countText, fileSizeSaid, paragraphsOf } from '../../shared/values'
+import { BookCover } from '../design/BookCover'
 import { Button } from '../design/Button'
 import { Icon } from '../design/Icon'
 import { ModalDialog } from '../design/ModalDialog'
@@ -13,7 +14,6 @@ import { useAttempt } from '../design/useAttempt'
 import { perAccount } from '../root/areaState'
 import { loadedState } from '../root/keepLoaded'
 import { useCheckNow, useGetRoot, useRoot } from '../root/useRoot'
-import { Cover } from '../shelf/books'
 import { openBook, removeBook, shelfListOf } from '../shelf/state'
 import { startBookFromTemplate } from './actions'
 
@@ -167,7 +167,7 @@ function TemplateCard({
 
   return (
     <article className="card" aria-label={title}>
-      <Cover title={title} cover={cover} />
+      <BookCover title={title} cover={cover} />
       <div className="about">
         <h4 className="heading">
           {title} {newest && !updated && <span className="tag">Started</span>}
@@ -233,7 +233,7 @@ function StartedCard({ started, actions }: { started: StartedFrom; actions: Acti
   )
   return (
     <article className="card" aria-label={title}>
-      <Cover {...book} title={title} />
+      <BookCover {...book} title={title} />
       <div className="about">
         <h4 className="heading">
           {title} {isOpen && <span className="tag">Open</span>}

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
 import { settling } from '../../../test/support/renderWindow'
 import { chapterFiles } from '../../../test/support/tempBook'
-import { chooseRow } from '../navigation/model'
+import { chooseRow } from '../root/navigation'
 import { openBook } from '../shelf/state'
 
 const variables = {

@@ -1,7 +1,7 @@
 // The list of the author's journals, their place in the navigation, and the ways into one.
 import type { ProjectRecord } from '../../shared/book/project'
-import type { AreaNav } from '../navigation/model'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
+import type { AreaNav } from '../root/navigation'
 import type { Root, RootStore } from '../root/store'
 
 export const journalsOf = loadedState(({ api }) => api.journalsList())

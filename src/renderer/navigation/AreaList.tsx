@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
+import { type AreaTab, chooseItemPage, chooseRow, type Navigation, type NavRow } from '../root/navigation'
 import { useGetRoot } from '../root/useRoot'
-import { type AreaTab, chooseItemPage, chooseRow, type Navigation, type NavRow } from './model'
 
 interface Props extends Navigation {
   area: AreaTab

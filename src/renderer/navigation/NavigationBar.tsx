@@ -6,9 +6,9 @@ import { Choices } from '../design/OneOf'
 import { Menu } from '../design/Popover'
 import { forPlatform } from '../design/platform'
 import { useFirstFit } from '../design/useFirstFit'
+import { type AreaTab, chooseItemPage, chooseRow, type Navigation, type OpenItem } from '../root/navigation'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { viewOf } from '../root/view'
-import { type AreaTab, chooseItemPage, chooseRow, type Navigation, type OpenItem } from './model'
 import './navigation.css'
 
 const CHECK_SAYS =

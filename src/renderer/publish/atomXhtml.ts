@@ -7,8 +7,8 @@ import { CAPTION_LINE_BREAK, parseIllustration } from '../../shared/book/text/il
 import { pageBreakSide } from '../../shared/book/text/pageBreaks'
 import { escapeHtml } from '../../shared/escapeHtml'
 import { classicTableHtml } from '../editor/formats/classic/classicTableHtml'
+import { isField, valueOfField } from '../editor/model/nodeQueries'
 import { classes, element } from './element'
-import { isField, valueOfField } from './nodeQueries'
 import type { BookContext } from './packageOptions'
 
 const BREAK_CLASSES = { next: CLASS.breakNext, recto: CLASS.breakRecto, verso: CLASS.breakVerso }

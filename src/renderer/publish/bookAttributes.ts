@@ -5,11 +5,11 @@ import { ATTRIBUTE, CLASS, sizeClass } from '../../shared/book/markup'
 import { bookPath } from '../../shared/book/pictures/bookPath'
 import { dropCapClass } from '../editor/look/dropCap'
 import { workbookClass } from '../editor/look/workbookMarks'
+import { beforeWriteLines, is, titlePageRoles } from '../editor/model/nodeQueries'
 import { hasScheme } from '../editor/pictureAddresses'
 import { classes } from './element'
 import type { IncludedPage } from './includedPages'
 import { inlineStyleToEm } from './inlineStyle'
-import { beforeWriteLines, is, titlePageRoles } from './nodeQueries'
 import type { BookContext } from './packageOptions'
 
 const EDITOR_ONLY = new Set([

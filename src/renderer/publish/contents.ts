@@ -2,10 +2,10 @@ import type { BookValues } from '../../shared/book/details/fieldValues'
 import { CLASS } from '../../shared/book/markup'
 import { isInContents } from '../../shared/book/pages/pages'
 import { escapeHtml } from '../../shared/escapeHtml'
+import { chapterSubtitleOf } from '../editor/model/pageTitle'
 import { element } from './element'
 import type { IncludedPage } from './includedPages'
 import type { PackageOptions } from './packageOptions'
-import { chapterSubtitleOf } from './pageTitle'
 
 export interface ContentsEntry {
   title: string

@@ -6,12 +6,12 @@ import { ebookPageId, type PageKind, type PageWithText, readsAsChapter } from '.
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { isPicture, isShown, type SpreadDesign } from '../../shared/spread/design'
 import { parsePageText } from '../editor/formats/pageText'
+import { findNode, is, isEmptyTextblock } from '../editor/model/nodeQueries'
+import { type PageTitles, pageTitles } from '../editor/model/pageTitle'
 import { defaultSpreadOf, spreadDesignBlock } from '../editor/pageSpread'
 import { TEMPLATE_PLACEHOLDERS } from '../editor/templates'
 import { timeSliced } from '../editor/timeSliced'
-import { findNode, is, isEmptyTextblock } from './nodeQueries'
 import type { PackageOptions } from './packageOptions'
-import { type PageTitles, pageTitles } from './pageTitle'
 import { unprinted } from './unprinted'
 
 export interface InputPage extends PageWithText {

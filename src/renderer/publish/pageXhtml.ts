@@ -9,11 +9,6 @@ import { escapeHtml } from '../../shared/escapeHtml'
 import { domSpecHtml, type HtmlOptions, inlineHtml, nodeHtml } from '../editor/formats/nodeHtml'
 import { dropCapLead, dropCapParagraph } from '../editor/look/dropCap'
 import { firstTitleHeading } from '../editor/model/firstTitleHeading'
-import { hasScheme } from '../editor/pictureAddresses'
-import { atomXhtml } from './atomXhtml'
-import { bookAttributes, type Opening } from './bookAttributes'
-import { classes, element } from './element'
-import type { IncludedPage } from './includedPages'
 import {
   emptyEdgeBlocks,
   fieldsAllEmpty,
@@ -22,7 +17,12 @@ import {
   isField,
   isPrivate,
   leadingPageBreaks,
-} from './nodeQueries'
+} from '../editor/model/nodeQueries'
+import { hasScheme } from '../editor/pictureAddresses'
+import { atomXhtml } from './atomXhtml'
+import { bookAttributes, type Opening } from './bookAttributes'
+import { classes, element } from './element'
+import type { IncludedPage } from './includedPages'
 import type { BookContext } from './packageOptions'
 
 export function pageXhtml(page: IncludedPage, book: BookContext): string {

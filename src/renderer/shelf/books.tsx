@@ -1,10 +1,6 @@
 // A group of books, as covers on a shelf or as a table.
 
-import type { CSSProperties } from 'react'
-import { PAGE_SIZES } from '../../shared/book/paper/pageSizes'
 import { BOOK_SHELVES, shelfOf } from '../../shared/book/shelves'
-import { THEMES } from '../../shared/bookStyle/themes'
-import { readableOn } from '../../shared/cover/colors'
 import { managedBadge } from '../../shared/house/houseName'
 import {
   bothLanguageNames,
@@ -16,6 +12,7 @@ import {
 import type { ShelfBook } from '../../shared/shelf/shelf'
 import type { ShelfStanding } from '../../shared/shelf/standing'
 import { countText } from '../../shared/values'
+import { BookCover } from '../design/BookCover'
 import { IconButton } from '../design/Button'
 import { Icon } from '../design/Icon'
 
@@ -35,9 +32,6 @@ interface GroupProps {
   context: ShelfContext
 }
 
-/** The colours of a book, not of the window: they stay the same in the dark. */
-const PLAIN_LOOK = { background: '#3d4654', ink: '#f4efe2', accent: '#c9a227' }
-
 export function Covers({ name, books, context }: GroupProps) {
   return (
     <ul className="covers" aria-label={name}>
@@ -50,7 +44,7 @@ export function Covers({ name, books, context }: GroupProps) {
             aria-current={book.open || undefined}
           >
             <button type="button" className="open" {...opening(book, context)}>
-              <Cover {...book} />
+              <BookCover {...book} />
               <span className="words">
                 <span className="strong">{book.title}</span> <Tags book={book} context={context} />{' '}
                 <span className="note cut" title={title}>
@@ -71,35 +65,6 @@ export function Covers({ name, books, context }: GroupProps) {
         )
       })}
     </ul>
-  )
-}
-
-export function Cover({ cover, size = 'trade6x9', theme, background, title, author }: Partial<ShelfBook>) {
-  const { width, height } = PAGE_SIZES[size]
-  const themed = THEMES.find(({ id }) => id === theme)?.cover
-  const look = background
-    ? { background, ink: readableOn(background), accent: readableOn(background) }
-    : (themed ?? PLAIN_LOOK)
-  const style = {
-    '--w': width,
-    '--h': height,
-    '--cover-ground': look.background,
-    '--cover-ink': look.ink,
-    '--cover-accent': look.accent,
-    fontFamily: themed?.font,
-  } as CSSProperties
-  const shape = height < width * 0.85 ? 'low' : height < width * 1.2 ? 'short' : undefined
-  return (
-    <span className={cover ? 'cover' : 'cover made'} style={style} data-shape={shape} aria-hidden="true">
-      {cover ? (
-        <img src={cover} alt="" draggable={false} />
-      ) : (
-        <>
-          <span>{title}</span>
-          {author && <small>{author}</small>}
-        </>
-      )}
-    </span>
   )
 }
 

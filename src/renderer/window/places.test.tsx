@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeAccounts } from '../../../test/support/fakeAccounts'
 import { renderWindow } from '../../../test/support/renderWindow'
-import type { AreaNav } from '../navigation/model'
+import type { AreaNav } from '../root/navigation'
 import { viewOf } from '../root/view'
 import { AREAS, BOOK_PAGES, PANE_TABS } from './places'
 

@@ -8,9 +8,9 @@ import { chapterNumberMap, numbersOn } from '../../shared/bookStyle/chapterNumbe
 import type { Api } from '../../shared/channels/mainWindow'
 import { bookFieldValues, type FieldValues } from '../editor/bookFieldValues'
 import { parsePageText } from '../editor/formats/pageText'
+import { findNode, isField } from '../editor/model/nodeQueries'
+import { chapterSubtitleOf, pageTitles } from '../editor/model/pageTitle'
 import { schemaFor } from '../editor/model/schema'
-import { findNode, isField } from '../publish/nodeQueries'
-import { chapterSubtitleOf, pageTitles } from '../publish/pageTitle'
 import type { Root } from '../root/store'
 
 /** The contents field needs every chapter read, so it is only built while the open page has one. */

@@ -4,7 +4,7 @@ import { chapterHeadLabel, chapterNumberMap } from '../../shared/bookStyle/chapt
 import { fontFamily, lines, rule } from '../../shared/bookStyleCss/rules'
 import { missingFonts, missingFontsNote } from '../../shared/fonts/missingFonts'
 import type { Root } from '../root/store'
-import { paneDraftOf } from '../style/paneCopy'
+import { paneDraftOf } from '../style/state'
 
 /** The open page's chapter number and drop cap. Loading a page resets both, hence `loadedToken`. */
 export function chapterHeadOf(root: Root) {

@@ -1,10 +1,10 @@
 // What the package asks about the blocks of a page.
 
 import type { Node } from '@tiptap/pm/model'
-import { type BookField, fieldText, isBookField } from '../../shared/book/details/fields'
-import type { BookValues } from '../../shared/book/details/fieldValues'
-import { CLASS } from '../../shared/book/markup'
-import type { PageKind } from '../../shared/book/pages/pages'
+import { type BookField, fieldText, isBookField } from '../../../shared/book/details/fields'
+import type { BookValues } from '../../../shared/book/details/fieldValues'
+import { CLASS } from '../../../shared/book/markup'
+import type { PageKind } from '../../../shared/book/pages/pages'
 
 export function is(node: Node | null | undefined, ...types: string[]): boolean {
   return !!node && types.includes(node.type.name)

@@ -1,13 +1,13 @@
 // What a page is called in the contents and in the running heads.
 
 import type { Node } from '@tiptap/pm/model'
-import type { BookValues } from '../../shared/book/details/fieldValues'
-import { displayName } from '../../shared/book/names'
-import { isNumberOnlyName } from '../../shared/book/numbering/typedNumbers'
-import type { BookStyle } from '../../shared/bookStyle/bookStyle'
-import { chapterLabel, numberedTitle } from '../../shared/bookStyle/chapterNumbers'
-import { squeeze } from '../../shared/values'
-import { firstTitleHeading } from '../editor/model/firstTitleHeading'
+import type { BookValues } from '../../../shared/book/details/fieldValues'
+import { displayName } from '../../../shared/book/names'
+import { isNumberOnlyName } from '../../../shared/book/numbering/typedNumbers'
+import type { BookStyle } from '../../../shared/bookStyle/bookStyle'
+import { chapterLabel, numberedTitle } from '../../../shared/bookStyle/chapterNumbers'
+import { squeeze } from '../../../shared/values'
+import { firstTitleHeading } from './firstTitleHeading'
 import { findNode, is, isField, valueOfField } from './nodeQueries'
 
 const CHAPTER_LABEL_NAME = /^(chapter|appendix|part|book)\s+[\w.-]+$/i

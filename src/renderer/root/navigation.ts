@@ -1,10 +1,10 @@
 // What the navigation bar and the sidebar's area list show. Each area describes itself with an `AreaNav`.
 import type { ProjectRecord } from '../../shared/book/project'
 import { shelfOf } from '../../shared/book/shelves'
-import { type BookPage, isNavArea, NAV_AREAS, type NavArea } from '../root/area'
-import { bookTitle } from '../root/book'
-import { follow } from '../root/follow'
-import type { Root, RootStore } from '../root/store'
+import { type BookPage, isNavArea, NAV_AREAS, type NavArea } from './area'
+import { bookTitle } from './book'
+import { follow } from './follow'
+import type { Root, RootStore } from './store'
 
 export interface NavRow {
   id: string
