@@ -1,20 +1,24 @@
 import { expect, test } from 'vitest'
 import { historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
 import { cleanBook, scanBook } from './cleanBook'
+import { draftWork } from './draftWork'
 
 const THREE = '# One\n\n"A."\n\n# ...\n\nB.\n\n# _Three\n\nC.\n'
 
 test('the scan adds up over the pages, and spares those that are no chapters', async () => {
   const breaks = '# T\n\nA.\n\n* * *\n\nB.\n\n~ ~ ~\n\nC.\n\n# # #\n\nD.\n\n• • •\n\nE.'
   const files = { 'Chapters/a.md': breaks, 'Chapters/b.md': breaks, 'Chapters/t.md': '# Tides\n\n======' }
-  const { pages, rules } = await scanBook((await tempBook(files, { frontMatter: { 't.md': 'title' } })).project)
+  const { pages, rules } = await scanBook(
+    draftWork,
+    (await tempBook(files, { frontMatter: { 't.md': 'title' } })).project,
+  )
   expect([pages, rules.sceneBreaks?.count, rules.sceneBreaks?.pages, rules.ornaments]).toEqual([3, 8, 2, undefined])
   expect(rules.sceneBreaks?.samples.map(({ page }) => page)).toEqual([...'aaaabb'])
 })
 
 test('a page of three chapters becomes three pages in its place, and its original goes to History', async () => {
   const book = await tempBook({ 'Chapters/a.md': THREE, 'Chapters/b.md': '# Clean\n' })
-  const { project, ...outcome } = await cleanBook(book.project, ['quotes', 'split'])
+  const { project, ...outcome } = await cleanBook(draftWork, book.project, ['quotes', 'split'])
   expect(outcome).toEqual({
     changed: ['Chapters/a.md'],
     created: ['Chapters/Untitled.md', 'Chapters/Three.md'],
@@ -34,7 +38,7 @@ test('a page of three chapters becomes three pages in its place, and its origina
 
 test('a classic page is split although its blank lines go', async () => {
   const book = await tempBook({ 'Chapters/a.md': 'a.\n\nb.\n\nc.\n\nd.\n\nChapter 2\n\ne.\n' }, { format: 'classic' })
-  const { project } = await cleanBook(book.project, ['blankLines', 'split'])
+  const { project } = await cleanBook(draftWork, book.project, ['blankLines', 'split'])
   expect(pageNames(project)).toHaveLength(2)
   expect(project.chapters.map(({ file }) => book.read(file))).toEqual(['a.\nb.\nc.\nd.\n', '# Chapter 2\ne.\n'])
 })
@@ -42,6 +46,6 @@ test('a classic page is split although its blank lines go', async () => {
 test('a page that cannot be rewritten stops the work under its name, and keeps every word', async () => {
   const book = await tempBook({ 'Chapters/a.md': THREE, 'Chapters/b.md': '"B."' })
   book.write({ '.kvlettrow/snapshots': 'a file where History should be' })
-  await expect(cleanBook(book.project, ['quotes', 'split'])).rejects.toThrow('“a” could not be changed: ')
+  await expect(cleanBook(draftWork, book.project, ['quotes', 'split'])).rejects.toThrow('“a” could not be changed: ')
   expect([book.read('Chapters/a.md'), book.read('Chapters/b.md')]).toEqual([THREE, '"B."'])
 })

@@ -3,7 +3,6 @@
 import { nameForDisk } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
-import { applyCleanup, scanCleanup, splitChapters } from '../../shared/draft/cleanup'
 import {
   type ByRule,
   type CleanupRuleId,
@@ -12,11 +11,10 @@ import {
   ruleEntries,
 } from '../../shared/draft/cleanupRules'
 import { errorText, refuse } from '../../shared/errors'
-import { inPageTurn } from '../book/bookTurn'
 import { loadProject } from '../book/loadProject'
 import { createPage } from '../book/pages/pageOperations'
-import { ChangedElsewhere, notChanged, readPageText, rewritePage } from '../book/pages/pageStore'
-import { inSlices } from './inSlices'
+import { notChanged, readPageText, replacePageText } from '../book/pages/pageStore'
+import type { DraftWork } from './draftWork'
 
 const MAX_SAMPLES = 6
 
@@ -32,11 +30,11 @@ async function* pagesOf({ folder, chapters }: ProjectRecord): AsyncGenerator<[Pa
   }
 }
 
-export async function scanBook(project: ProjectRecord): Promise<PrepareScan> {
+export async function scanBook(work: DraftWork, project: ProjectRecord): Promise<PrepareScan> {
   const scan: PrepareScan = { pages: 0, rules: {} }
   for await (const [page, text] of pagesOf(project)) {
     scan.pages++
-    for (const [id, found] of ruleEntries(await inSlices(scanCleanup(text, project.format, isChapter(page))))) {
+    for (const [id, found] of ruleEntries(await work.scanCleanup(text, project.format, isChapter(page)))) {
       const { count = 0, pages = 0, samples = [] } = scan.rules[id] ?? {}
       const more = found.samples.map((text) => ({ page: page.name, text }))
       scan.rules[id] = {
@@ -49,28 +47,20 @@ export async function scanBook(project: ProjectRecord): Promise<PrepareScan> {
   return scan
 }
 
-export async function cleanBook(project: ProjectRecord, rules: readonly CleanupRuleId[]): Promise<PrepareOutcome> {
+export async function cleanBook(
+  work: DraftWork,
+  project: ProjectRecord,
+  rules: readonly CleanupRuleId[],
+): Promise<PrepareOutcome> {
   const { folder: root, format } = project
   const changed: string[] = []
   const created: string[] = []
   const counts: ByRule<number> = {}
 
-  async function piecesOf(page: PageEntry, text: string): Promise<{ title: string; text: string }[]> {
-    async function clean(text: string, ids: readonly CleanupRuleId[]): Promise<string> {
-      const cleaned = await inSlices(applyCleanup(text, format, ids, isChapter(page)))
-      for (const [id, count] of ruleEntries(cleaned.counts)) counts[id] = (counts[id] ?? 0) + count
-      return cleaned.text
-    }
-    if (!rules.includes('split') || !isChapter(page)) return [{ title: '', text: await clean(text, rules) }]
-    // A chapter's start is known by the blank lines round it, so they go only after the cut.
-    const early = rules.filter((id) => id !== 'blankLines')
-    const pieces = splitChapters(await clean(text, early), format)
-    if (rules.includes('blankLines')) for (const piece of pieces) piece.text = await clean(piece.text, ['blankLines'])
-    return pieces
-  }
-
   for await (const [page, text] of pagesOf(project)) {
-    const [first = { text }, ...extras] = await piecesOf(page, text)
+    const cleaned = await work.cleanedPieces(text, format, rules, isChapter(page))
+    for (const [id, count] of ruleEntries(cleaned.counts)) counts[id] = (counts[id] ?? 0) + count
+    const [first = { text }, ...extras] = cleaned.pieces
     const lead = notChanged(page.name)
     // The new pages first: whatever fails, every word is still in the book.
     let after = page.file
@@ -83,11 +73,7 @@ export async function cleanBook(project: ProjectRecord, rules: readonly CleanupR
       created.push(made.file)
     }
     if (first.text === text) continue
-    const cut = (now: string) => {
-      if (now !== text) throw new ChangedElsewhere()
-      return first.text
-    }
-    await inPageTurn(root, page.file, (file) => rewritePage(root, file, cut, lead))
+    await replacePageText(root, page.file, text, first.text, lead)
     changed.push(page.file)
   }
   if (created.length > 0) counts.split = created.length

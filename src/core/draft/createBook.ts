@@ -14,27 +14,25 @@ import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { DEFAULT_BOOK_STYLE } from '../../shared/bookStyle/bookStyle'
 import { type DraftFixes, type DraftInspection, frontKindOfName } from '../../shared/draft/draft'
 import { type ImportPlan, inBookOrder, isSection, roleOfFile } from '../../shared/draft/importPlan'
-import { fixedDraft, type IncomingPage, incomingPages } from '../../shared/draft/incomingPages'
+import type { IncomingPage } from '../../shared/draft/incomingPages'
 import type { DraftPicturesReport } from '../../shared/draft/pictures'
 import { draftOrder } from '../../shared/draft/readingOrder'
 import type { TypedForm } from '../../shared/draft/titles'
-import { refuse } from '../../shared/errors'
-import { atOnce } from '../../shared/steps'
+import { errorText, refuse } from '../../shared/errors'
 import { asList, compact } from '../../shared/values'
 import { makeBookFolder } from '../book/bookPaths'
-import { inPageTurn } from '../book/bookTurn'
 import { loadProject } from '../book/loadProject'
 import { createPage, createPageFile } from '../book/pages/pageOperations'
-import { notChanged, rewritePage } from '../book/pages/pageStore'
+import { notChanged, readPageText, replacePageText } from '../book/pages/pageStore'
 import { numberChaptersAutomatically } from '../book/pages/renumbering'
 import { readBookJson, updateBookJson, writeBookJson } from '../book/settings/bookJsonFile'
 import { setBookMeta } from '../book/settings/bookSettings'
 import { detectFolders } from '../book/setUp'
 import { isFolder } from '../files/folders'
 import { freeName, namesIn } from '../files/freeName'
-import { draftOwnIllustrations, readDraftText } from './draftFiles'
+import { draftOwnIllustrations } from './draftFiles'
 import { bringDraftPictures, type PictureSource } from './draftPictures'
-import { inSlices } from './inSlices'
+import type { DraftWork } from './draftWork'
 
 /** `meta` and `pages` are cleaned here; `fixes` and `plan` by the caller, against the draft. */
 export interface BookOrder {
@@ -78,7 +76,7 @@ function planOf({ draft, plan }: BookOrder): ImportPlan {
   return (draft && plan) ?? { groups: [{ folder: '', role: 'book', part: '', files }] }
 }
 
-async function draftContents(order: BookOrder): Promise<Contents> {
+async function draftContents(work: DraftWork, order: BookOrder): Promise<Contents> {
   const { draft, fixes = null } = order
   const pages: PageToWrite[] = []
   const sources: Contents['sources'] = []
@@ -91,14 +89,13 @@ async function draftContents(order: BookOrder): Promise<Contents> {
     for (const file of group.files) {
       const role = roleOfFile(group, file)
       if (role === 'skip') continue
-      if (role !== 'journal') sources.push({ file: file.path, book: role === 'book' })
       const front = role === 'book' ? frontKindOfName(file.path) : undefined
       if (part && role === 'book' && !front) {
         add('book', { name: part.replace(/^_+/, ''), text: `# ${part}\n`, isPart: true })
         part = ''
       }
-      const text = await readDraftText(file.path)
-      const incoming = await inSlices(incomingPages(text, file, draft?.format ?? 'markdown', fixes, role))
+      const incoming = await work.readIncoming(file, draft?.format ?? 'markdown', fixes, role)
+      if (role !== 'journal') sources.push({ file: file.path, book: role === 'book', ...incoming.pictures })
       if (incoming.frontNotes) add('notes', { name: 'Front Matter', text: incoming.frontNotes })
       const width = splitCount + incoming.pages.length < 100 ? 2 : 3
       for (const page of incoming.pages) {
@@ -110,9 +107,9 @@ async function draftContents(order: BookOrder): Promise<Contents> {
   return { pages, sources }
 }
 
-async function contentsOf(order: BookOrder): Promise<Contents> {
+async function contentsOf(work: DraftWork, order: BookOrder): Promise<Contents> {
   const starting = startingPages(order.pages)
-  const { pages, sources } = await draftContents(order)
+  const { pages, sources } = await draftContents(work, order)
   const own = starting
     .map(({ section, name, text, kind }) => ({ section, name, text, front: isFrontKind(kind) ? kind : undefined }))
     .filter(({ front }) => !front || !pages.some((page) => page.front === front))
@@ -192,20 +189,25 @@ async function fill(root: string, { pages, sources }: Contents, order: BookOrder
 }
 
 /** Makes the book in a new folder of `parent`, which gets a number when its name is taken. */
-export async function createBookIn(parent: string, name: unknown, order: BookOrder): Promise<MadeBook> {
+export async function createBookIn(
+  work: DraftWork,
+  parent: string,
+  name: unknown,
+  order: BookOrder,
+): Promise<MadeBook> {
   const stem = nameOrUntitled(cleanName(name))
-  const contents = await contentsOf(order)
+  const contents = await contentsOf(work, order)
   await mkdir(parent, { recursive: true })
   const root = join(parent, freeName(await namesIn(parent), stem, ''))
   await mkdir(root)
   return fill(root, contents, order)
 }
 
-async function createAmongLooseFiles(root: string, order: BookOrder): Promise<MadeBook> {
+async function createAmongLooseFiles(work: DraftWork, root: string, order: BookOrder): Promise<MadeBook> {
   const needed = Object.values(NEW_BOOK_FOLDERS).flat().map(nameKey)
   const taken = (await namesIn(root)).find((name) => needed.includes(nameKey(name)))
   if (taken) refuse(`This folder already has a “${taken}” folder. Choose an empty folder for the new book instead.`)
-  return fill(root, await contentsOf(order), order)
+  return fill(root, await contentsOf(work, order), order)
 }
 
 /** The dialog asks for only a few details and sends the others blank, which must not wipe an ISBN or a cover. */
@@ -218,12 +220,12 @@ function mergedMeta(own: BookMeta, raw: unknown): BookMeta {
 }
 
 /** A folder without pages is filled like a new one. One with pages gets the fixes and the pages that it lacks. */
-export async function setUpBookInPlace(root: string, order: BookOrder): Promise<MadeBook> {
+export async function setUpBookInPlace(work: DraftWork, root: string, order: BookOrder): Promise<MadeBook> {
   const { draft, fixes = null } = order
   const starting = startingPages(order.pages)
   const stored = await readBookJson(root)
   const project = await loadProject(root)
-  if (project.chapters.length + project.journal.length === 0) return createAmongLooseFiles(root, order)
+  if (project.chapters.length + project.journal.length === 0) return createAmongLooseFiles(work, root, order)
   if (draft?.files.length)
     refuse(
       'This folder already has chapters, so a draft cannot be brought into it. Start a new book from the draft instead (File ▸ New Book).',
@@ -235,8 +237,10 @@ export async function setUpBookInPlace(root: string, order: BookOrder): Promise<
     await updateBookJson(root, (book) => ({ ...book, order: entries }))
   }
   for (const { file, name } of fixes ? project.chapters : []) {
-    const fix = (text: string) => atOnce(fixedDraft(text, { path: join(root, file) }, project.format, fixes))
-    await inPageTurn(root, file, (file) => rewritePage(root, file, fix, notChanged(name)))
+    const lead = notChanged(name)
+    const text = await readPageText(root, file).catch((failure) => refuse(lead + errorText(failure)))
+    const fixed = await work.fixedDraft(text, { path: join(root, file) }, project.format, fixes)
+    if (fixed !== text) await replacePageText(root, file, text, fixed, lead)
   }
   for (const page of starting) {
     const isMissing = isFrontKind(page.kind) && !project.chapters.some(({ kind }) => kind === page.kind)

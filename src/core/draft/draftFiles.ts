@@ -8,6 +8,7 @@ import { AI_GUIDE_FILES } from '../../shared/book/names'
 import { type AgreedDetails, agreedDetails } from '../../shared/draft/details'
 import { draftOrder, folderOrder } from '../../shared/draft/readingOrder'
 import { asRecord, isRecord, parseJson } from '../../shared/values'
+import { readBookJson } from '../book/settings/bookJsonFile'
 import { decodeText } from '../files/decodeText'
 import { readPlainFile } from '../files/readPlainFile'
 
@@ -47,6 +48,11 @@ export async function draftFolders(root: string, folder = '', depth = 0): Promis
   for (const name of folderOrder(names((entry) => entry.isDirectory() && !NOT_DRAFT_DIRS.test(entry.name))))
     groups.push(...(await draftFolders(root, inFolder(folder, name), depth + 1)))
   return groups
+}
+
+/** False for a folder that is a book already, or has no draft file. */
+export async function holdsDraft(folder: string): Promise<boolean> {
+  return !(await readBookJson(folder)).folders && (await draftFolders(folder)).length > 0
 }
 
 /** A book.json that came with a draft is only a hint, so one that is odd in any way is passed over. */

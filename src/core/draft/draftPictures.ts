@@ -5,11 +5,11 @@ import { constants, copyFile, mkdir, readFile, realpath, stat } from 'node:fs/pr
 import { dirname, extname, join, relative, resolve, sep } from 'node:path'
 import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
 import { IMAGE_EXTS, IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
-import { type DraftPicturesReport, namedPictures, type PictureRefusal, partsOf } from '../../shared/draft/pictures'
+import { type DraftPicturesReport, type PictureRefusal, partsOf } from '../../shared/draft/pictures'
 import { RECIPE_MAX } from '../book/pictures/pictureEdits'
 import { errorCode } from '../files/errorCode'
 import { isWithin, realPathInside } from '../files/insideFolder'
-import { entriesOf, readDraftText } from './draftFiles'
+import { entriesOf } from './draftFiles'
 
 export interface PictureSource {
   folder: string | null
@@ -17,8 +17,8 @@ export interface PictureSource {
   named: boolean
   /** The illustrations folder that its book.json names. */
   illustrations?: string
-  /** The draft files that were brought; `book` is false for a note. */
-  pages: { file: string; book: boolean }[]
+  /** The draft files that were brought, with their `namedPictures`; `book` is false for a note. */
+  pages: { file: string; book: boolean; illus: string[]; images: string[] }[]
 }
 
 interface Run {
@@ -176,13 +176,12 @@ export async function bringDraftPictures(source: PictureSource, root: string): P
   }
 
   for (const page of pages) {
-    const { illus, images } = namedPictures(await readDraftText(page.file).catch(() => ''))
-    for (const written of illus) {
+    for (const written of page.illus) {
       const parts = partsOf(written)
       if (!parts || parts.includes('..')) leave(run, written, 'place')
       else await lookUp(page, parts, join(illustrations, ...parts), written)
     }
-    for (const written of page.book ? images : []) {
+    for (const written of page.book ? page.images : []) {
       const parts = partsOf(written)
       const name = parts?.join('/') ?? written
       const to = resolve(chapters, ...(parts ?? []))

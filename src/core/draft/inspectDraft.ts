@@ -21,14 +21,12 @@ import {
 import { inBookOrder, inBookRole, suggestRoles } from '../../shared/draft/importPlan'
 import { countWords } from '../../shared/draft/lines'
 import { refuse } from '../../shared/errors'
-import type { Steps } from '../../shared/steps'
 import { compact, onlyTrue } from '../../shared/values'
 import { readBookJson } from '../book/settings/bookJsonFile'
 import { detectFolders } from '../book/setUp'
 import { isFolder } from '../files/folders'
 import { convertDocx, type DocxConversion, isDocx, removeConversion, type SourceFile } from './convertDocx'
 import { draftDetails, draftFilesAmong, draftFolders, type FoundGroup, readDraftText } from './draftFiles'
-import { inSlices } from './inSlices'
 
 export interface InspectedDraft {
   inspection: DraftInspection
@@ -70,13 +68,12 @@ async function chosenFiles(paths: readonly string[]): Promise<Choice> {
   }
 }
 
-function* withoutBoilerplate(text: string, format: BookFormat): Steps<string> {
-  return (yield* applyCleanup(text, format, ['gutenberg'])).text
+function withoutBoilerplate(text: string, format: BookFormat): string {
+  return applyCleanup(text, format, ['gutenberg']).text
 }
 
-function* chaptersOf(text: string, format: BookFormat): Steps<Partial<DraftFile>> {
-  const { front, pages, subheadings } = splitBook(yield* withoutBoilerplate(text, format))
-  yield
+function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
+  const { front, pages, subheadings } = splitBook(withoutBoilerplate(text, format))
   const chapters = pages.filter(({ kind }) => kind === 'chapter').map(({ title }) => title)
   if (chapters.length < 2) return {}
   const frontTitle = frontOpening(front)
@@ -90,10 +87,10 @@ function* chaptersOf(text: string, format: BookFormat): Steps<Partial<DraftFile>
   }
 }
 
-function* describeFile(source: SourceFile, text: string, format: BookFormat): Steps<DraftFile> {
+function describeFile(source: SourceFile, text: string, format: BookFormat): DraftFile {
   const isChapter = !isFrontMatterFile(source.path)
   // These three are offered file by file instead.
-  const { titles, indents, split, ...found } = yield* scanCleanup(text, format, isChapter)
+  const { titles, indents, split, ...found } = scanCleanup(text, format, isChapter)
   if (source.hasTable) found.pageNumbers = undefined
   const author = frontKindOfName(source.path) === 'title' ? frontInfo(text).author : undefined
   return compact({
@@ -103,7 +100,7 @@ function* describeFile(source: SourceFile, text: string, format: BookFormat): St
     chapters: [],
     frontWords: 0,
     front: author ? { author } : undefined,
-    ...(isChapter && (yield* chaptersOf(text, format))),
+    ...(isChapter && chaptersOf(text, format)),
     typedNumber: onlyTrue(isChapter && withoutTextNumber(text)?.sure),
     cleanup: Object.fromEntries(ruleEntries(found).map(([id, { count }]) => [id, count])),
   })
@@ -151,7 +148,7 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     for (const source of sources) {
       const text = await read(source)
       findings.push(...findingsOf(source.path, text, format))
-      files.push(await inSlices(describeFile(source, text, format)))
+      files.push(describeFile(source, text, format))
     }
     groups.push({
       folder,
@@ -192,18 +189,12 @@ export async function inspectDraft(paths: readonly string[]): Promise<InspectedD
   }
 }
 
-/** Undefined for a folder that is a book already, or holds no draft file. */
-export async function draftToImport(folder: string): Promise<InspectedDraft | undefined> {
-  if ((await readBookJson(folder)).folders || (await draftFolders(folder)).length === 0) return undefined
-  return inspectDraft([folder])
-}
-
 export async function chaptersIn(
   file: string,
   format: BookFormat,
   headings: readonly string[],
 ): Promise<ChaptersFound> {
-  const text = await inSlices(withoutBoilerplate(await readDraftText(file), format))
+  const text = withoutBoilerplate(await readDraftText(file), format)
   const { front, pages } = splitBook(text, headings)
   return compact({
     chapters: pages.map(({ title }) => title),

@@ -17,6 +17,7 @@ import { loadProject } from '../book/loadProject'
 import { readPageText } from '../book/pages/pageStore'
 import { readBookJson, updateBookJson } from '../book/settings/bookJsonFile'
 import { createBookIn } from '../draft/createBook'
+import { draftWork } from '../draft/draftWork'
 import { freeName, namesIn } from '../files/freeName'
 import { realPathInside } from '../files/insideFolder'
 import { exists } from '../files/rename'
@@ -173,7 +174,8 @@ export async function journalToBook(
   for (const entry of journal.journal)
     pages.push({ name: nameOrUntitled(entry.name), text: await readPageText(journal.folder, entry.file) })
   const title = cleanJournalName(name)
-  const { root } = await createBookIn(place.parent, title, { meta: { title, author }, pages, format: journal.format })
+  const order = { meta: { title, author }, pages, format: journal.format }
+  const { root } = await createBookIn(draftWork, place.parent, title, order)
   for (const { text } of pages) await copyNamedPictures(journal, root, text)
   return root
 }

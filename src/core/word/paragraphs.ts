@@ -2,7 +2,6 @@
 // accepted. What a page cannot hold is counted, so that the author can be told.
 
 import { extname } from 'node:path'
-import { setImmediate as breathe } from 'node:timers/promises'
 import { squeeze } from '../../shared/values'
 import type { WordFile } from './wordFile'
 import { XmlScanner } from './xml'
@@ -59,8 +58,6 @@ const EMU_PER_INCH = 914400
 const PICTURE_EXTS = ['.png', '.jpg', '.jpeg', '.gif', '.webp']
 /** Styles may be based on each other in a circle, and alternatives nested without end. */
 const MAX_NESTING = 16
-/** A few milliseconds' worth, after which the main process gets on with saving. */
-const ELEMENTS_PER_SLICE = 10_000
 
 const OMITTED = new Map<string, Omission>([
   ['w:footnoteReference', 'footnote'],
@@ -300,15 +297,13 @@ class BodyReader {
   }
 }
 
-export async function readParagraphs(file: WordFile): Promise<{ paragraphs: WordParagraph[]; omitted: Omission[] }> {
+export function readParagraphs(file: WordFile): { paragraphs: WordParagraph[]; omitted: Omission[] } {
   const xml = new XmlScanner(file.document)
   const reader = new BodyReader(xml, file)
-  let count = 0
   for (const name of xml.inside()) {
     // The page's colour or picture
     if (name === 'w:background') xml.skip()
     else reader.read(name)
-    if (++count % ELEMENTS_PER_SLICE === 0) await breathe()
   }
   return reader
 }

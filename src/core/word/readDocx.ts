@@ -1,7 +1,6 @@
 // Turns a Word document into Markdown chapters and the pictures that they show.
 
 import { parse } from 'node:path'
-import { setImmediate as breathe } from 'node:timers/promises'
 import { nameForDisk } from '../../shared/book/names'
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { imageSize } from '../../shared/book/pictures/imageSize'
@@ -40,7 +39,6 @@ const MAX_NAME_CHARS = 60
 const MAX_CHAPTER_LINE_CHARS = 60
 const MAX_TITLE_CHARS = 80
 const MAX_SCENE_BREAK_MARKS = 7
-const PARAGRAPHS_PER_SLICE = 500
 const CHAPTER_LINE =
   /^((chapter|part|book) [\p{L}\p{N}_-]|(prologue|epilogue|introduction|preface|foreword|afterword|acknowledgments)\b)/iu
 
@@ -119,7 +117,7 @@ function blockOf(paragraph: WordParagraph, isFirst: boolean): string {
   return isTitle ? headingMarkdown(1, plain) : spansToMarkdown(paragraph.spans)
 }
 
-async function toMarkdown(paragraphs: readonly WordParagraph[], fileOf: (picture: WordPicture) => string) {
+function toMarkdown(paragraphs: readonly WordParagraph[], fileOf: (picture: WordPicture) => string): string {
   const first = paragraphs.find(hasText)
   let text = ''
   let inList = false
@@ -128,8 +126,7 @@ async function toMarkdown(paragraphs: readonly WordParagraph[], fileOf: (picture
     text += `${text === '' || (inList && isItem) ? '' : '\n'}${block}\n`
     inList = isItem
   }
-  for (const [at, paragraph] of paragraphs.entries()) {
-    if (at % PARAGRAPHS_PER_SLICE === 0) await breathe()
+  for (const paragraph of paragraphs) {
     for (const picture of paragraph.pictures) add(pictureLine(picture, fileOf(picture)))
     if (hasText(paragraph)) add(blockOf(paragraph, paragraph === first))
   }
@@ -146,7 +143,7 @@ function nameOf(chapter: readonly WordParagraph[], place: number): string {
 /** `prefix` goes before the name of each picture's file. */
 export async function readDocx(bytes: Uint8Array, prefix = ''): Promise<WordDraft> {
   const file = await openWordFile(bytes)
-  const { paragraphs, omitted } = await readParagraphs(file)
+  const { paragraphs, omitted } = readParagraphs(file)
 
   const media = new Map<WordPicture['entry'], string>()
   function fileOf({ entry }: WordPicture): string {
@@ -162,7 +159,7 @@ export async function readDocx(bytes: Uint8Array, prefix = ''): Promise<WordDraf
     const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
     chapters.push({
       name: nameOf(chapter, place),
-      text: await toMarkdown(chapter, fileOf),
+      text: toMarkdown(chapter, fileOf),
       pictures: { count: pictures.length, soft: pictures.filter(isSoft).length },
       hasTable: chapter.some(({ cell }) => cell),
     })

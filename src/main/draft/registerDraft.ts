@@ -6,17 +6,17 @@ import { setBookMeta } from '../../core/book/settings/bookSettings'
 import { cleanBook, scanBook } from '../../core/draft/cleanBook'
 import { removeConversion } from '../../core/draft/convertDocx'
 import { type BookOrder, createBookIn, type MadeBook, setUpBookInPlace } from '../../core/draft/createBook'
-import { readDraftText } from '../../core/draft/draftFiles'
-import { inSlices } from '../../core/draft/inSlices'
-import { chaptersIn, draftToImport, type InspectedDraft, inspectDraft } from '../../core/draft/inspectDraft'
+import { holdsDraft } from '../../core/draft/draftFiles'
+import { type DraftWork, draftWork } from '../../core/draft/draftWork'
+import type { InspectedDraft } from '../../core/draft/inspectDraft'
 import { exists } from '../../core/files/rename'
+import { withWorker, workerFile } from '../../core/workers'
 import type { OpenDialog } from '../../desktop/port'
 import { IMAGE_EXTS } from '../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
 import { cleanRules } from '../../shared/draft/cleanupRules'
 import { baseName, type DraftInspection, draftFixes, filesOf } from '../../shared/draft/draft'
 import { cleanHeadings, cleanImportPlan, FRONT_TO, isForOtherFiles } from '../../shared/draft/importPlan'
-import { incomingPages, previewLines } from '../../shared/draft/incomingPages'
 import type { DraftPicturesReport } from '../../shared/draft/pictures'
 import { errorText, refuse } from '../../shared/errors'
 import { JOURNAL_ONLY } from '../../shared/shelf/journals'
@@ -58,6 +58,12 @@ export function registerDraft(host: Host): ImportOffer {
   let pending: PendingDraft | undefined
   let lastReport: DraftPicturesReport | null = null
 
+  /** Unit tests have no build, and do the work in their own thread. */
+  async function withDraftWork<T>(job: (work: DraftWork) => Promise<T>): Promise<T> {
+    const file = workerFile(host.env.outFolder, 'draft')
+    return (await exists(file)) ? withWorker(file, job) : job(draftWork)
+  }
+
   function assertApproved(path: string): void {
     if (!book.approved.has(path)) refuse('Please choose that location again.')
   }
@@ -89,14 +95,17 @@ export function registerDraft(host: Host): ImportOffer {
     }
   }
 
-  async function makeAndOpen(cover: string | null, make: () => Promise<MadeBook>): Promise<ProjectRecord> {
+  async function makeAndOpen(
+    cover: string | null,
+    make: (work: DraftWork) => Promise<MadeBook>,
+  ): Promise<ProjectRecord> {
     lastReport = null
     if (cover) {
       assertApproved(cover)
       if (!IMAGE_EXTS.includes(extname(cover).toLowerCase())) refuse('Unsupported image type')
       if (!(await exists(cover))) refuse(`The cover picture ${baseName(cover)} is no longer there. Choose it again.`)
     }
-    const { root, pictures = null } = await make()
+    const { root, pictures = null } = await withDraftWork(make)
     // The book exists by now, and the author must not be told otherwise.
     const coverFailure = cover && (await finishCover(root, cover).catch(errorText))
     lastReport = coverFailure ? { copied: 0, missing: [], left: [], ...pictures, coverFailure } : pictures
@@ -109,12 +118,12 @@ export function registerDraft(host: Host): ImportOffer {
     const over = host.window.get()
     const paths =
       over && (await host.shell.showOpenDialog({ ...DRAFT_DIALOG, startAt: await openDialogStart(host) }, over))
-    return paths?.length ? keep(await inspectDraft(paths)) : null
+    return paths?.length ? keep(await withDraftWork((work) => work.inspectDraft(paths))) : null
   })
 
   handle('import-find-chapters', async (file, headings) => {
     const { inspection, searched } = draftWith(file)
-    const found = await chaptersIn(file, inspection.format, cleanHeadings(headings))
+    const found = await withDraftWork((work) => work.chaptersIn(file, inspection.format, cleanHeadings(headings)))
     if (found.chapters.length > 1) searched.add(file)
     else searched.delete(file)
     return found
@@ -128,8 +137,7 @@ export function registerDraft(host: Host): ImportOffer {
       headings: cleanHeadings(headings),
       frontTo: oneOf(FRONT_TO, frontTo) ?? 'notes',
     }
-    const { pages } = await inSlices(incomingPages(await readDraftText(path), file, format, draftFixes(fixes, groups)))
-    return { lines: previewLines(pages[0]?.text ?? '', format) }
+    return { lines: await withDraftWork((work) => work.preview(file, format, draftFixes(fixes, groups))) }
   })
 
   handle('choose-image-file', async () => {
@@ -144,14 +152,14 @@ export function registerDraft(host: Host): ImportOffer {
     if (isJournalFolder(parent) || isJournalFolder(join(parent, 'book')))
       refuse('That is where your journals are kept. Choose another folder for a book.')
     const order = { meta, pages, ...draftOrderOf(draft, fixes, plan) }
-    return makeAndOpen(cover, () => createBookIn(parent, name, order))
+    return makeAndOpen(cover, (work) => createBookIn(work, parent, name, order))
   })
 
   handle('set-up-book-in-place', (folder, meta, pages, cover, draft, fixes, plan) => {
     assertApproved(folder)
     if (isJournalFolder(folder)) refuse(JOURNAL_ONLY)
     const order = { meta, pages, ...draftOrderOf(draft, fixes, plan) }
-    return makeAndOpen(cover, () => setUpBookInPlace(folder, order))
+    return makeAndOpen(cover, (work) => setUpBookInPlace(work, folder, order))
   })
 
   handle('draft-pictures-report', () => {
@@ -160,15 +168,19 @@ export function registerDraft(host: Host): ImportOffer {
     return report
   })
 
-  handle('prepare-scan', () => scanBook(book.current()))
+  handle('prepare-scan', () => {
+    const project = book.current()
+    return withDraftWork((work) => scanBook(work, project))
+  })
   handle('prepare-apply', async (rules) => {
-    const outcome = await cleanBook(book.current(), cleanRules(rules))
+    const project = book.current()
+    const outcome = await withDraftWork((work) => cleanBook(work, project, cleanRules(rules)))
     book.adoptIfCurrent(outcome.project)
     return outcome
   })
 
   return async (folder) => {
-    const draft = await draftToImport(folder)
-    return draft && keep(draft)
+    if (!(await holdsDraft(folder))) return undefined
+    return keep(await withDraftWork((work) => work.inspectDraft([folder])))
   }
 }

@@ -1,11 +1,10 @@
 // From a job for a printer at home to its sheets, and those as a file.
 
-import { once } from 'node:events'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { Worker } from 'node:worker_threads'
 import { realPathInside } from '../../core/files/insideFolder'
 import { cutToBytes, MAX_NAME_BYTES, writeAtomic } from '../../core/files/writeAtomic'
+import { withWorker, workerFile } from '../../core/workers'
 import type { ShellWindow } from '../../desktop/port'
 import { PUBLISH_FOLDER } from '../../shared/book/folders'
 import { isRtl } from '../../shared/book/languages'
@@ -38,15 +37,7 @@ export interface SheetOrder {
   rightToLeft: boolean
 }
 
-async function makeSheets(outFolder: string, workerData: SheetOrder, signal: AbortSignal): Promise<Uint8Array> {
-  const worker = new Worker(join(outFolder, 'workers', 'homeSheets.js'), { workerData })
-  try {
-    const [pdf] = await once(worker, 'message', { signal })
-    return pdf
-  } finally {
-    void worker.terminate()
-  }
-}
+type SheetWork = { makeSheets(order: SheetOrder): Promise<Uint8Array> }
 
 export async function layOutAtHome(host: Renderer, job: HomeJob, signal: AbortSignal) {
   const { local } = job
@@ -54,7 +45,8 @@ export async function layOutAtHome(host: Renderer, job: HomeJob, signal: AbortSi
   const pages = sectionOfPage.flatMap((id, place) => (id && (local.keep?.includes(id) ?? true) ? place + 1 : []))
   const title = `${job.title} - ${local.what}`
   const order = { pdf, title, local, pages, page: book.sheet, rightToLeft: isRtl(job.language) }
-  const sheets = await makeSheets(host.env.outFolder, order, signal)
+  const worker = workerFile(host.env.outFolder, 'homeSheets')
+  const sheets = await withWorker(worker, (work: SheetWork) => work.makeSheets(order), signal)
   // The warnings are about the printed book.
   const layout: Layout = { ...book, warnings: [] }
   if (local.layout === 'reading') return { pdf: sheets, layout, stats: readingStats(book.pages, local) }

@@ -1,8 +1,8 @@
 // Makes the PDF that goes to a printer at home from the laid-out one. A long book takes a second or two, during which
 // the main process must go on saving.
 
-import { parentPort, workerData } from 'node:worker_threads'
 import { Duplex, grayscale, PDFDocument } from '@cantoo/pdf-lib'
+import { serveCalls } from '../../core/workers'
 import { twoUpSheet } from '../../shared/print/homePrint'
 import type { SheetOrder } from './homePrint'
 
@@ -41,4 +41,4 @@ async function makeSheets(order: SheetOrder): Promise<Uint8Array> {
   return sheets.save({ useObjectStreams: false })
 }
 
-parentPort?.postMessage(await makeSheets(workerData))
+serveCalls({ makeSheets })

@@ -199,7 +199,8 @@ describe('the proof', () => {
 test('sheets are printed and saved only once they are laid out, and a save tells how it went', async () => {
   const { api, host, shell, job, page } = await printShop()
   writeFiles(host.env.outFolder, {
-    'workers/homeSheets.js': `import('node:worker_threads').then((w) => w.parentPort.postMessage(w.workerData.pdf))`,
+    'workers/homeSheets.js': `import('node:worker_threads').then(({ parentPort: port }) =>
+      port.on('message', ({ id, args }) => port.postMessage({ id, value: args[0].pdf })))`,
   })
   api.openLocalPrint({ ...job, local: { layout: 'reading', paper: 'a4', twoSided: false, what: 'One' } })
   const window = await vi.waitUntil(() => shell.windows[1]?.shown && shell.windows[1])

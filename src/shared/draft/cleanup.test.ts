@@ -2,14 +2,10 @@ import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../test/support/randomPages'
 import { BOOK_FORMATS } from '../book/formats'
-import { atOnce } from '../steps'
 import { splitBook } from './chapters'
 import { checkDraftFile } from './checks'
 import { applyCleanup, scanCleanup, splitChapters } from './cleanup'
 import { CLEANUP_RULES, type CleanupRuleId } from './cleanupRules'
-
-const apply = (...args: Parameters<typeof applyCleanup>) => atOnce(applyCleanup(...args))
-const scan = (...args: Parameters<typeof scanCleanup>) => atOnce(scanCleanup(...args))
 
 const ALL = CLEANUP_RULES.map(({ id }) => id)
 const LINE = 'The tide came in over the flats and nobody was there to see'
@@ -74,8 +70,8 @@ test.each<Case>([
   ['dashes', '![m](Map---North.png) http://a--b.org\n\n---\n\n--- | ---\n<!-- NOTE: a -- b\nc --> d'],
   ['underscores', '_one_, (_two words_) snake_case_name [a](_b_)', '*one*, (*two words*) snake_case_name [a](_b_)'],
 ])('%s in Markdown: %j', (rule, text, cleaned = text) => {
-  expect(apply(text, 'markdown', [rule]).text).toBe(cleaned)
-  expect(rule in scan(text, 'markdown')).toBe(cleaned !== text)
+  expect(applyCleanup(text, 'markdown', [rule]).text).toBe(cleaned)
+  expect(rule in scanCleanup(text, 'markdown')).toBe(cleaned !== text)
 })
 
 test.each<Case>([
@@ -85,8 +81,8 @@ test.each<Case>([
   ['sceneBreaks', 'a\n~ ~ ~\nb', 'a\n:c: * * *\nb'],
   ['sceneBreaks', 'a\n:c: * * *\nb'],
 ])('%s in the classic format: %j', (rule, text, cleaned = text) => {
-  expect(apply(text, 'classic', [rule]).text).toBe(cleaned)
-  expect(rule in scan(text, 'classic')).toBe(cleaned !== text)
+  expect(applyCleanup(text, 'classic', [rule]).text).toBe(cleaned)
+  expect(rule in scanCleanup(text, 'classic')).toBe(cleaned !== text)
 })
 
 test.each([
@@ -94,20 +90,20 @@ test.each([
   ['a chapter', 100, false],
 ])('figures that count up %s apart', (_, paragraphs, areStray) => {
   const text = [1, 2, 3].map((number) => `${number}\n\n${`${LINE}.\n\n`.repeat(paragraphs)}`).join('')
-  expect('pageNumbers' in scan(text, 'markdown')).toBe(areStray)
+  expect('pageNumbers' in scanCleanup(text, 'markdown')).toBe(areStray)
 })
 
 test('a scan sees the unchanged text, applying chains the rules, and front matter is spared those for chapters', () => {
   const text = `The End\n\n"Yes," he said\n\n7\n\nand left.\n\nChapter 2\n\nText.\n${END}\n"Licence"`
-  expect(scan(text, 'markdown')).toEqual({
+  expect(scanCleanup(text, 'markdown')).toEqual({
     gutenberg: { count: 1, samples: [END] },
     pageNumbers: { count: 1, samples: ['…"Yes," he said [7] and left.…'] },
     titles: { count: 1, samples: ['The End'] },
     quotes: { count: 4, samples: ['"Yes," he said'] },
     split: { count: 1, samples: ['Chapter 2'] },
   })
-  expect(apply(text, 'markdown', ALL).counts).toEqual({ gutenberg: 1, pageNumbers: 1, titles: 1, quotes: 2 })
-  expect(Object.keys(scan(text, 'markdown', false))).toEqual(['gutenberg', 'pageNumbers', 'quotes'])
+  expect(applyCleanup(text, 'markdown', ALL).counts).toEqual({ gutenberg: 1, pageNumbers: 1, titles: 1, quotes: 2 })
+  expect(Object.keys(scanCleanup(text, 'markdown', false))).toEqual(['gutenberg', 'pageNumbers', 'quotes'])
 })
 
 test('a page is cut at labels, headings and titles that count up, but not inside a comment', () => {
@@ -161,7 +157,7 @@ test('no rule or cut loses or reorders a word of prose, or changes a comment', {
   })
   fc.assert(
     fc.property(page, fc.constantFrom(...BOOK_FORMATS), fc.subarray(ALL), (text, format, rules) => {
-      const cleaned = apply(text, format, rules).text
+      const cleaned = applyCleanup(text, format, rules).text
       expect(kept(cleaned)).toEqual(kept(text))
       expect(
         kept(
@@ -196,6 +192,6 @@ test.each([
   'Prologue\n\na.\n\n',
 ])('a text of 50,000 times %j is no trouble', (piece) => {
   const text = `Contents\n\n"a--${piece.repeat(50_000)}z`
-  expect(apply(text, 'markdown', ALL).text).toMatch(/z\n?$/)
+  expect(applyCleanup(text, 'markdown', ALL).text).toMatch(/z\n?$/)
   expect(splitBook(text).pages).toEqual([])
 })

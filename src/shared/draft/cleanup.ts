@@ -1,7 +1,6 @@
 // Runs the clean-up rules, and holds those that concern a chapter's shape: its title, indents and breaks.
 
 import type { BookFormat } from '../book/formats'
-import type { Steps } from '../steps'
 import { findChapters } from './chapters'
 import { isIndented, typedIndents, unindented, unmarkedTitle, withTitleMarked } from './checks'
 import { type ByRule, CLEANUP_RULES, type CleanupRuleId } from './cleanupRules'
@@ -163,9 +162,8 @@ function bareChapterNumbers(lines: readonly string[]): number[] {
 }
 
 /** The trimmed texts of the lines that head a chapter, and of the first line under each. */
-function* headingTexts(lines: readonly string[], pasted: readonly string[]): Steps<Set<string>> {
+function headingTexts(lines: readonly string[], pasted: readonly string[]): Set<string> {
   const starts = findChapters(lines, pasted)
-  yield
   const single = [
     ...chapterStarts(lines).map(({ at }) => at),
     ...lines.flatMap((line, at) => (isTitleLine(line) ? at : [])),
@@ -186,19 +184,18 @@ function* headingTexts(lines: readonly string[], pasted: readonly string[]): Ste
     const first = lines[under]?.trim() ?? ''
     if (!/\p{Ll}\s\p{Ll}/u.test(first)) texts.add(first)
   }
-  yield
   return texts
 }
 
 /** The headings are costly to find, and matter only to `pageNumbers`. */
-function* contextOf(
+function contextOf(
   lines: readonly string[],
   format: BookFormat,
   rules: readonly CleanupRuleId[],
   pasted: readonly string[] = [],
-): Steps<RuleContext> {
+): RuleContext {
   const matter = rules.includes('pageNumbers') && lines.some(looksLikePageNumber)
-  const headings = matter ? yield* headingTexts(lines, pasted) : new Set()
+  const headings = matter ? headingTexts(lines, pasted) : new Set()
   return { format, isHeading: (line) => headings.has(line.trim()) }
 }
 
@@ -207,14 +204,13 @@ function rulesFor(chapter: boolean): CleanupRuleId[] {
 }
 
 /** What each rule would change. All of them see the unchanged text. */
-export function* scanCleanup(text: string, format: BookFormat, chapter = true): Steps<ByRule<Found>> {
+export function scanCleanup(text: string, format: BookFormat, chapter = true): ByRule<Found> {
   const { lines } = maskText(text)
-  const context = yield* contextOf(lines, format, rulesFor(chapter))
+  const context = contextOf(lines, format, rulesFor(chapter))
   const scan: ByRule<Found> = {}
   for (const id of rulesFor(chapter)) {
     const result = RULES[id](lines, context)
     if (result?.count) scan[id] = { count: result.count, samples: result.samples }
-    yield
   }
   return scan
 }
@@ -223,21 +219,20 @@ export function* scanCleanup(text: string, format: BookFormat, chapter = true): 
  * Chains the rules in the table's order. `split` is left to `splitChapters`. `headings` are those that the author
  * pasted for this text.
  */
-export function* applyCleanup(
+export function applyCleanup(
   text: string,
   format: BookFormat,
   rules: readonly CleanupRuleId[],
   chapter = true,
   headings: readonly string[] = [],
-): Steps<{ text: string; counts: ByRule<number> }> {
+): { text: string; counts: ByRule<number> } {
   const masked = maskText(text)
-  const context = yield* contextOf(masked.lines, format, rules, headings)
+  const context = contextOf(masked.lines, format, rules, headings)
   const counts: ByRule<number> = {}
   let lines: readonly string[] = masked.lines
   for (const id of rulesFor(chapter)) {
     if (id === 'split' || !rules.includes(id)) continue
     const result = RULES[id](lines, context)
-    yield
     if (!result?.count) continue
     lines = result.lines
     counts[id] = result.count
@@ -262,4 +257,25 @@ export function splitChapters(text: string, format: BookFormat = 'markdown'): { 
     return { title, text: unmask(endedLines([...headingFor(title, lines.slice(at, at + 1)), ...body.slice(skipped)])) }
   })
   return [{ title: '', text: unmask(endedLines(lines.slice(0, starts[0]?.at))) }, ...later]
+}
+
+/** What Prepare Manuscript makes of a page: one piece, or with `split` those of `splitChapters`. */
+export function cleanedPieces(
+  text: string,
+  format: BookFormat,
+  rules: readonly CleanupRuleId[],
+  chapter: boolean,
+): { pieces: { title: string; text: string }[]; counts: ByRule<number> } {
+  const cuts = chapter && rules.includes('split')
+  // A chapter's start is known by the blank lines round it, so they go only after the cut.
+  const early = cuts ? rules.filter((id) => id !== 'blankLines') : rules
+  const { text: cleaned, counts } = applyCleanup(text, format, early, chapter)
+  if (!cuts) return { pieces: [{ title: '', text: cleaned }], counts }
+  const pieces = splitChapters(cleaned, format)
+  for (const piece of rules.includes('blankLines') ? pieces : []) {
+    const closed = applyCleanup(piece.text, format, ['blankLines'])
+    piece.text = closed.text
+    if (closed.counts.blankLines) counts.blankLines = (counts.blankLines ?? 0) + closed.counts.blankLines
+  }
+  return { pieces, counts }
 }

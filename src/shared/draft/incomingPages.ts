@@ -3,7 +3,6 @@
 
 import type { BookFormat } from '../book/formats'
 import { withoutTextNumber } from '../book/numbering/typedNumbers'
-import type { Steps } from '../steps'
 import { type DraftSplit, frontOpening, splitBook } from './chapters'
 import { fixDraftText } from './checks'
 import { applyCleanup } from './cleanup'
@@ -37,41 +36,39 @@ const MAX_PREVIEW_LINES = 24
 const MAX_PREVIEW_PARAGRAPHS = 4
 const MAX_PREVIEW_CHARS = 600
 
-export function* fixedDraft(
+export function fixedDraft(
   text: string,
   { path, headings }: Pick<PlanFile, 'path' | 'headings'>,
   format: BookFormat,
   fixes: DraftFixes | null,
-): Steps<string> {
+): string {
   if (!fixes) return text
   const fixed = fixDraftText(text, { title: fixes.titles.includes(path), unindent: fixes.unindent.includes(path) })
   const rules = fixes.cleanup.filter((id) => id !== 'pageNumbers' || !fixes.withTables?.includes(path))
-  return (yield* applyCleanup(fixed, format, rules, !isFrontMatterFile(path), headings)).text
+  return applyCleanup(fixed, format, rules, !isFrontMatterFile(path), headings).text
 }
 
 /**
  * The dialog lists the chapters of the unfixed text. Where the fixes would hide or add one (headings are known by the
  * blank lines round them), the text is cut first and each piece fixed by itself.
  */
-function* splitAsShown(
+function splitAsShown(
   source: string,
   fixed: string,
   file: PlanFile,
   format: BookFormat,
   fixes: DraftFixes | null,
-): Steps<DraftSplit> {
+): DraftSplit {
   const split = splitBook(fixed, file.headings)
   if (!fixes || fixed === source) return split
-  yield
   const isForWholeFile = (id: CleanupRuleId) => id === 'gutenberg' || id === 'credits'
-  const trimmed = yield* applyCleanup(source, format, fixes.cleanup.filter(isForWholeFile))
+  const trimmed = applyCleanup(source, format, fixes.cleanup.filter(isForWholeFile))
   const shown = splitBook(trimmed.text, file.headings)
-  yield
   if (shown.pages.length === split.pages.length || shown.pages.length < 2) return split
 
   const others = { ...fixes, titles: [], cleanup: fixes.cleanup.filter((id) => !isForWholeFile(id)) }
-  for (const page of shown.pages) page.text = yield* fixedDraft(page.text, file, format, others)
-  return { ...shown, front: yield* fixedDraft(shown.front, file, format, others) }
+  for (const page of shown.pages) page.text = fixedDraft(page.text, file, format, others)
+  return { ...shown, front: fixedDraft(shown.front, file, format, others) }
 }
 
 /** Markdown takes "<Can you hear me>" for a tag, and would leave it out of the printed book. */
@@ -103,20 +100,19 @@ function titledPage(title: string, text: string, takeNumber: boolean): IncomingP
   return { name: number.rest, text: `# ${number.rest}\n${body}`, number }
 }
 
-export function* incomingPages(
+export function incomingPages(
   source: string,
   file: PlanFile,
   format: BookFormat,
   fixes: DraftFixes | null,
   role: FileRole = 'book',
-): Steps<Incoming> {
+): Incoming {
   const plain = format === 'markdown' && /\.txt$/i.test(file.path) ? withBracketsEscaped(source) : source
-  const text = yield* fixedDraft(plain, file, format, fixes)
+  const text = fixedDraft(plain, file, format, fixes)
   const name = stemOf(file.path)
   const isChapter = role === 'book' && !frontKindOfName(file.path)
   const takeNumbers = isChapter && fixes?.numbers === true
-  const { front = '', pages = [] } =
-    isChapter && file.split ? yield* splitAsShown(plain, text, file, format, fixes) : {}
+  const { front = '', pages = [] } = isChapter && file.split ? splitAsShown(plain, text, file, format, fixes) : {}
   if (pages.length < 2) {
     const page = isChapter && isPartTitle(text) ? { name, text, isPart: true } : wholePage(name, text, takeNumbers)
     return { pages: [page], isSplit: false }

@@ -200,6 +200,21 @@ export async function rewritePage(
   }
 }
 
+/** `rewritePage` for a text that was worked out beforehand, outside the queue. Refuses unless the page still is `old`. */
+export async function replacePageText(
+  root: string,
+  file: string,
+  old: string,
+  text: string,
+  lead: string,
+): Promise<void> {
+  function change(now: string): string {
+    if (now !== old) throw new ChangedElsewhere()
+    return text
+  }
+  await inPageTurn(root, file, (file) => rewritePage(root, file, change, lead))
+}
+
 /** Returns the restored text. The text that it replaces becomes a snapshot itself. */
 export function restoreSnapshot(root: string, file: string, id: string): Promise<string> {
   return inPageTurn(root, file, async (file) => {

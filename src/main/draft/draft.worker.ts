@@ -1,0 +1,4 @@
+import { draftWork } from '../../core/draft/draftWork'
+import { serveCalls } from '../../core/workers'
+
+serveCalls(draftWork)
