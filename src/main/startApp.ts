@@ -41,7 +41,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   // Without accounts the slot is known now, so nothing is ever written to the signed-out slot.
   if (!env.accountsOn) await host.accountStatus()
   void registerUpdates(host)
-  registerPrint(host)
+  const printFrom = registerPrint(host)
   registerShelf(host)
   registerProgress(host)
   registerJournals(host)
@@ -51,7 +51,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerEbook(host)
   registerProposals(host)
   registerCover(host)
-  await registerMenu(host)
+  await registerMenu(host, printFrom)
   await host.window.ensure()
   return host
 }

@@ -18,6 +18,8 @@ interface ProofWindow<Job> {
   open(job: Job): Promise<void>
   /** Does nothing unless the window is open, and leaves the focus where it is. */
   refresh(job: Job): Promise<void>
+  /** Carries out the menu's Print… when it was chosen in this window, and returns whether it was. */
+  printFrom(window: object): boolean
   close(): void
 }
 
@@ -60,6 +62,14 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
 
   async function printNow(): Promise<void> {
     if (!(await host.outputOff()) && pdf && shownJob?.local) await window?.printPdf(pdf, shownJob.local.paper)
+  }
+
+  function printFrom(from: object): boolean {
+    if (from !== window) return false
+    // A proof is not printed as it is. The main window comes forward, or its Print dialog would open unseen.
+    if (shownJob?.local) printNow().catch(logFailure)
+    else handOver('print')
+    return true
   }
 
   async function savePdf(): Promise<SavePdfResult> {
@@ -127,7 +137,7 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
     }
   }
 
-  return { bringForward, show, close }
+  return { bringForward, show, printFrom, close }
 }
 
 export function makeProofWindow<Job extends PrintJob>(host: Host, layOut: Layer<Job>): ProofWindow<Job> {
@@ -143,6 +153,7 @@ export function makeProofWindow<Job extends PrintJob>(host: Host, layOut: Layer<
       await Promise.all([live.show(job, false), live.bringForward(job)])
     },
     refresh: async (job) => live?.show(job, true),
+    printFrom: (window) => live?.printFrom(window) ?? false,
     close: () => live?.close(),
   }
 }

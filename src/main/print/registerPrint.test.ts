@@ -188,6 +188,13 @@ describe('the proof', () => {
     expect(proof.closed).toBe(false)
   })
 
+  test('Print… in the proof brings the main window forward for its dialog', async () => {
+    const { window, proof, shell } = await openProof()
+    const show = vi.spyOn(window, 'show')
+    shell.chooseMenuItem('Print…', proof)
+    expect([window.events('menu'), show.mock.calls.length, proof.printed]).toEqual([['print'], 1, []])
+  })
+
   test('it closes when another book is opened, and with the main window', async () => {
     const [first, second] = [await openProof(), await openProof()]
     await first.openBook()
@@ -197,7 +204,7 @@ describe('the proof', () => {
 })
 
 test('sheets are printed and saved only once they are laid out, and a save tells how it went', async () => {
-  const { api, host, shell, job, page } = await printShop()
+  const { api, host, shell, job, page, window: main } = await printShop()
   writeFiles(host.env.outFolder, {
     'workers/homeSheets.js': `import('node:worker_threads').then(({ parentPort: port }) =>
       port.on('message', ({ id, args }) => port.postMessage({ id, value: args[0].pdf })))`,
@@ -213,6 +220,10 @@ test('sheets are printed and saved only once they are laid out, and a save tells
   printApi.printNow()
   expect(await printApi.printSavePdf()).toEqual({ ok: true })
   expect(window.printed).toMatchObject([{ paper: 'a4' }])
+  shell.chooseMenuItem('Print…', window)
+  await expect.poll(() => window.printed).toHaveLength(2)
+  shell.chooseMenuItem('Print…', main)
+  expect(main.events('menu')).toEqual(['print'])
   shell.saveAnswers.push(join(job.folder, 'p.png', 'One.pdf'))
   expect(await printApi.printSavePdf()).toEqual({ ok: false, error: expect.any(String) })
   host.book.set(undefined)

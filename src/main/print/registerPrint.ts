@@ -14,7 +14,8 @@ import { writePublishFile } from './publishFile'
 
 const BOOK_CLOSED = 'The book was closed while its pages were being laid out.'
 
-export function registerPrint(host: Host): void {
+/** Returns the function by which a print window takes the menu's Print… command for itself. */
+export function registerPrint(host: Host): (from: object) => boolean {
   /** Page counts and PDFs survive opening another book, but are aborted when the book is closed. */
   let untilClosed = new AbortController()
 
@@ -80,4 +81,6 @@ export function registerPrint(host: Host): void {
     const { signal } = untilClosed
     return publishOpenBook(host, job.folder, () => publish(job, signal))
   })
+
+  return (from) => home.printFrom(from) || proof.printFrom(from)
 }

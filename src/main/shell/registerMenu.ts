@@ -7,10 +7,13 @@ import { logFailure } from '../logFailure'
 import { setTextSize, setTheme } from './appearance'
 import { buildMenu, type MenuActions } from './buildMenu'
 
+/** Returns whether the window in front prints what it shows itself. */
+type PrintFrom = (window: object) => boolean
+
 /** Sets the application's menu, and keeps it in step with the page's view, the theme and the text size. */
-export async function registerMenu(host: Host): Promise<void> {
+export async function registerMenu(host: Host, printFrom: PrintFrom): Promise<void> {
   const { shell, env, settings } = host
-  const actions = menuActions(host)
+  const actions = menuActions(host, printFrom)
   let view = EVERYTHING
   let shown = ''
 
@@ -35,9 +38,12 @@ export async function registerMenu(host: Host): Promise<void> {
   await rebuildMenu()
 }
 
-function menuActions(host: Host): MenuActions {
+function menuActions(host: Host, printFrom: PrintFrom): MenuActions {
   return {
-    sendToPage: (command, from) => sendToPage(host, command, from),
+    sendToPage(command, from) {
+      if (command === 'print' && from && printFrom(from)) return
+      sendToPage(host, command, from)
+    },
     setTheme: (theme) => setTheme(host, theme),
     setTextSize: (factor) => setTextSize(host, factor).catch(logFailure),
     showAbout: () => host.shell.showAbout(about(host.env.version)),
