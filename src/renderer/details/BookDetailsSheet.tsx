@@ -7,11 +7,13 @@ import { titleOffer } from '../../shared/book/details/titleOffer'
 import type { BookFormat } from '../../shared/book/formats'
 import { languageLabel } from '../../shared/book/languages'
 import type { ProjectRecord } from '../../shared/book/project'
+import { shelfAuthorNames } from '../../shared/shelf/authorNames'
 import { Button, LinkButton } from '../design/Button'
 import { Input, Select } from '../design/fields'
 import { Problem } from '../design/Problem'
 import { forPlatform } from '../design/platform'
 import { useAttempt } from '../design/useAttempt'
+import { useAwaited } from '../design/useAwaited'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { AiDetailsRequestDialog } from './AiDetailsRequestDialog'
 import { LanguageRows } from './LanguageRows'
@@ -86,7 +88,7 @@ export default function BookDetailsSheet() {
             <TextRow field="edition" label="Edition number" hint="optional" width={NARROW} />
           </Group>
           <Group name="Author and description">
-            <TextRow field="author" label="Author" placeholder="As it should appear on the book" />
+            <AuthorRow />
             <DescriptionRows />
           </Group>
           <Group name="Keywords and categories">
@@ -167,6 +169,22 @@ function TitleOffer({ project }: Props) {
         </Button>
       </div>
     </>
+  )
+}
+
+/** Suggests the names on the shelf, so that one author is spelled one way. */
+function AuthorRow() {
+  const id = useId()
+  const api = useRoot((root) => root.api)
+  const { value: names = [] } = useAwaited(() => api.shelfList().then(shelfAuthorNames), [])
+  return (
+    <TextRow field="author" label="Author" placeholder="As it should appear on the book" list={id}>
+      <datalist id={id}>
+        {names.map((name) => (
+          <option key={name} value={name} />
+        ))}
+      </datalist>
+    </TextRow>
   )
 }
 

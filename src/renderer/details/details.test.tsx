@@ -3,10 +3,12 @@ import { join } from 'node:path'
 import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { describe, expect, test, vi } from 'vitest'
+import { coverOf } from '../../../test/support/covers'
 import { renderApp } from '../../../test/support/renderApp'
 import { historyOf, tempBook } from '../../../test/support/tempBook'
 import type { FileTree } from '../../../test/support/tempFolder'
 import { setBookMeta } from '../../core/book/settings/bookSettings'
+import { textLayer } from '../../shared/cover/layers'
 import { detailsOf } from './state'
 
 vi.mock('../../core/book/settings/bookSettings', { spy: true })
@@ -103,6 +105,12 @@ test('the draft’s title is taken, and the folder renamed after it with all tha
   expect(root().project?.meta).toMatchObject({ title: 'River: A Story?', author: 'Nell' })
 })
 
+test('the Author box suggests the names on the shelf', async () => {
+  await openSheet({ meta: { author: 'Nell Gray' } })
+  const { list } = screen.getByLabelText<HTMLInputElement>('Author')
+  await waitFor(() => expect([...list!.options].map(({ value }) => value)).toEqual(['Nell Gray']))
+})
+
 test('a Hebrew book is offered Hebrew fonts, and a choice is stored at once', async () => {
   const { book } = await openSheet({ meta: { language: 'he-IL' } })
   const fonts = screen.getByLabelText('Hebrew text font')
@@ -160,19 +168,30 @@ describe('proposals', () => {
     expect(Object.keys(JSON.parse(book.read(PROPOSAL)).fields)).toEqual(['authorBio'])
   })
 
-  test('a translation’s cover words stay when there is no design to put them on', async () => {
-    const of = { title: 'Tides', language: 'en', folder: '/books/Tides' }
-    const { book, meta } = await openSheet(
-      {},
-      {
-        '.kvlettrow/translation.json': JSON.stringify({ version: 1, language: 'es', of }),
-        [PROPOSAL]: JSON.stringify({
-          format: 'folvane.details/1',
-          fields: { title: 'Mareas' },
-          cover: { t1: 'Novela' },
-        }),
-      },
+  const of = { title: 'Tides', language: 'en', folder: '/books/Tides' }
+  const translating = (cover: object) => ({
+    '.kvlettrow/translation.json': JSON.stringify({ version: 1, language: 'es', of }),
+    [PROPOSAL]: JSON.stringify({ format: 'folvane.details/1', fields: { title: 'Mareas' }, cover }),
+  })
+
+  test('a translation’s cover words go into their own box, and leave the others', async () => {
+    const design = 'Cover/cover-design.json'
+    const boxes = Object.entries({ t1: 'A novel', t2: 'Book one' }).map(([id, text]) =>
+      textLayer('custom', 'front', { id, text }),
     )
+    const { book } = await openSheet(
+      {},
+      { ...translating({ t1: 'Novela', t2: 'Libro uno' }), [design]: JSON.stringify(coverOf(boxes)) },
+    )
+    const words = within((await screen.findByText('Now: A novel')).closest('li')!)
+    await userEvent.click(words.getByText('Use'))
+    await waitFor(() => expect(screen.queryByText('Novela')).toBeNull())
+    expect(JSON.parse(book.read(design)).layers).toMatchObject([{ text: 'Novela' }, { text: 'Book one' }])
+    expect(JSON.parse(book.read(PROPOSAL)).cover).toEqual({ t2: 'Libro uno' })
+  })
+
+  test('a translation’s cover words stay when there is no design to put them on', async () => {
+    const { book, meta } = await openSheet({}, translating({ t1: 'Novela' }))
     await press('Use All')
     await screen.findByText('The cover’s words were not changed: This book has no cover design to put the words on.')
     expect(meta()).toMatchObject({ title: 'Mareas' })

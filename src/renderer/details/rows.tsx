@@ -80,7 +80,7 @@ function CoverTag({ empty }: { empty: boolean }) {
   )
 }
 
-interface TextRowProps extends RowProps, Pick<ComponentProps<'input'>, 'placeholder' | 'aria-invalid'> {
+interface TextRowProps extends RowProps, Pick<ComponentProps<'input'>, 'placeholder' | 'list' | 'aria-invalid'> {
   field: TextField
   /** Makes it a text area. */
   rows?: number
