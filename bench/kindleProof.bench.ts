@@ -9,9 +9,12 @@ const FELT_MS = 100
 const PARAGRAPH =
   'The tide came in behind the sandbar without any fuss, and *nobody* on the mainland understood. '.repeat(5)
 
-test('the Kindle proof of 300,000 words', async () => {
-  const chapter = (n: number) => [`Chapters/Chapter ${n}.md`, `# Chapter ${n}\n\n${`${PARAGRAPH}\n\n`.repeat(75)}`]
-  const book = await tempBook(Object.fromEntries(Array.from({ length: 50 }, (_, n) => chapter(n + 1))))
+test.each([50, 2])('the Kindle proof of 300,000 words in %i chapters', async (chapters) => {
+  const chapter = (n: number) => [
+    `Chapters/Chapter ${n}.md`,
+    `# Chapter ${n}\n\n${`${PARAGRAPH}\n\n`.repeat(3750 / chapters)}`,
+  ]
+  const book = await tempBook(Object.fromEntries(Array.from({ length: chapters }, (_, n) => chapter(n + 1))))
   const app = await launchApp({ book: book.root })
   const { page, frame } = app
   await page.waitForFunction(() => document.querySelector('.ProseMirror p + p'))
@@ -20,7 +23,7 @@ test('the Kindle proof of 300,000 words', async () => {
   const counted = () => page.waitForFunction(() => document.querySelector('.device [aria-busy="false"]'))
   const measure = async (name: string, work: () => Promise<unknown>, afterMark?: string) =>
     report(
-      `the longest task while a Kindle proof of 300,000 words ${name}`,
+      `the longest task while a Kindle proof of 300,000 words in ${chapters} chapters ${name}`,
       await longestTaskOf(frame, work, afterMark),
       FELT_MS,
       1,

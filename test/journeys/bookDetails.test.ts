@@ -34,11 +34,13 @@ test.each([
 ])(
   'the Kindle proof in “%s” shows every word once, and keeps the place at another size',
   async (language, phrase, forward) => {
-    const words = Array.from({ length: 120 }, (_, n) => `w${n}`)
-    const text = (part: string[]) => part.map((word) => `${`${phrase} `.repeat(6)}*${word}*\n\n`).join('')
+    // One on every line, and so many that the first chapter is set in several pieces.
+    const words = Array.from({ length: 1400 }, (_, n) => `w${n}`)
+    const text = (part: string[]) =>
+      part.map((word, n) => `${phrase} ${phrase} *${word}*${n % 23 && n % 37 ? ' ' : '\n\n'}`).join('')
     const files = {
-      'Chapters/A.md': `# A\n\n${text(words.slice(0, 70))}`,
-      'Chapters/B.md': `# B\n\n${text(words.slice(70))}`,
+      'Chapters/A.md': `# A\n\n${text(words.slice(0, 1350))}`,
+      'Chapters/B.md': `# B\n\n${text(words.slice(1350))}`,
     }
     const book = await tempBook(files, { meta: { language, title: 'Tides' } })
     const app = await launchApp({ book: book.root })
@@ -50,13 +52,15 @@ test.each([
     const line = page.locator('.device [aria-busy="false"] > :first-child')
     const pages = Number(/^Page 1 of (\d+)$/.exec(await line.innerText())?.[1])
 
-    const seen: string[] = []
+    const seen: string[][] = []
     for (let at = 2; at <= pages; at++) {
       await frame.keyboard.press(forward)
       await expect.poll(() => line.innerText(), PATIENCE).toBe(`Page ${at} of ${pages}`)
-      seen.push(...(await wordsInView(app)))
+      seen.push(await wordsInView(app))
     }
-    expect(seen).toEqual(words)
+    expect(seen.flat()).toEqual(words)
+    const shortPages = seen.filter((page) => page.length < 25 && !page.includes('w1349') && !page.includes('w1399'))
+    expect(shortPages).toEqual([])
     // The device's own title line is faint, as on a real one.
     const faults = await axeFaults(page)
     expect(faults.filter((fault) => !/^color-contrast.*>Tides</.test(fault))).toEqual([])
@@ -64,7 +68,7 @@ test.each([
     await page.getByLabel('Go to chapter').selectOption('B')
     await page.getByRole('button', { name: 'Larger text' }).click()
     await expect.poll(() => line.innerText(), PATIENCE).not.toMatch(`of ${pages}`)
-    expect(await wordsInView(app)).toContain('w70')
+    expect(await wordsInView(app)).toContain('w1350')
 
     const box = page.getByLabel('Page', { exact: true })
     await box.fill('999')

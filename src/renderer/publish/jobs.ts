@@ -68,10 +68,11 @@ export async function makeKindleJob(
 export async function makeKindleProof(root: Root): Promise<BuiltBook> {
   const pages = await readPages(root)
   const project = root.project ?? refuse('No book is open.')
-  return buildBook(root, { ...project, meta: shownDetails(root) }, pages, {
-    target: 'ebook',
-    imageSrc: FOR_PRINT.imageSrc,
-  })
+  const { imageSrc } = FOR_PRINT
+  const book = await buildBook(root, { ...project, meta: shownDetails(root) }, pages, { target: 'ebook', imageSrc })
+  // The stylesheet names the author's own ornament by its place in the EPUB.
+  const css = book.pkg.css.replace(/url\("\.\.\/([^"]*)"\)/g, (_, path) => `url("${bookAssetUrl(path)}")`)
+  return { ...book, pkg: { ...book.pkg, css } }
 }
 
 function printJob(root: Root, project: ProjectRecord, { titlePage, chapters }: BookPackage, css: string): PrintJob {
