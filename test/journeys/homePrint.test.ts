@@ -49,6 +49,15 @@ describe('a reading copy', () => {
     }
   })
 
+  test('cuts long titles short in its head', async () => {
+    const long = 'Many Winters on the Northern Sea '.repeat(9)
+    const css = draftPrintCss('a4', { title: long, language: 'en' }, DEFAULT_PAGE_SETUP, DEFAULT_BOOK_STYLE, '1 May')
+    const { printed } = await sheetsOf(chapter('a', long, prose(1)), { layout: 'reading', paper: 'a4' }, { css })
+    const head = printed[0]?.head.replace(/\s/g, '')
+    expect(head).toMatch(/MANY[A-Z]{30,40}…·DRAFT/)
+    expect(head).toMatch(/Many[a-zA-Z]{20,50}…/)
+  })
+
   test.each([
     ['en', true, 0.9],
     ['he', true, 0.9],

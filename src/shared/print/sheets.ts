@@ -219,6 +219,15 @@ const READING_OTHER_MARGIN = 0.9
 const READING = { top: 0.85, bottom: 0.9, overhang: 0.25 }
 const READING_TEXT = { lineSpacing: 1.8, justify: false, hyphenate: false }
 
+/** What fits on two lines beside the chapter's title. More would reach the edge, where a printer cannot print. */
+const DRAFT_TITLE_LETTERS = 48
+
+function draftHead(title: string): string {
+  const letters = [...headText(title)]
+  const shown = letters.slice(0, DRAFT_TITLE_LETTERS).join('').trimEnd()
+  return `${shown}${letters.length > DRAFT_TITLE_LETTERS ? '…' : ''} · draft`
+}
+
 function draftPages(paper: HomePaper, title: string, date: string, [left, right]: [number, number]): string {
   const { width, height } = PRINTER_PAPER[paper]
   const { top, bottom, overhang } = READING
@@ -227,14 +236,15 @@ function draftPages(paper: HomePaper, title: string, date: string, [left, right]
   const margins = `margin-left: ${inches(left - overhang)}; margin-right: ${inches(right - overhang)};`
   return `@page {
   size: ${inches(width)} ${inches(height)}; margin-top: ${inches(top)}; margin-bottom: ${inches(bottom)};
-  ${box('top', 'left', `${cssString(`${headText(title)} · draft`)}; letter-spacing: 0.06em; text-transform: uppercase`)}
-  ${box('top', 'right', perPage(PAPER.heads))}
+  ${box('top', 'left', `${cssString(draftHead(title))}; letter-spacing: 0.06em; text-transform: uppercase`)}
+  ${box('top', 'right', `${perPage(PAPER.heads)}; padding-left: 1em; white-space: nowrap`)}
   ${box('bottom', 'left', cssString(`Printed ${date}`))}
   ${box('bottom', 'right', '"Page " counter(page) " of " counter(pages)')}
 }
 @page :left { ${margins} }
 @page :right { ${margins} }
 ${padOverhang(overhang)}
+.${PAPER.headRuler} { width: ${inches((width - left - right) / 2)}; white-space: nowrap; font-size: ${PRINT_DEFAULTS.headSize}; }
 img { max-height: ${inches(height - top - bottom - 0.5)}; object-fit: contain; }`
 }
 
