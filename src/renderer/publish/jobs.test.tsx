@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest'
+import { renderApp } from '../../../test/support/renderApp'
+import { makeKindleProof } from './jobs'
+
+test('the Kindle proof takes the author’s own ornament from the book’s folder', async () => {
+  const style = { headingOrnament: true, ornament: 'own', ornamentImage: 'Illustrations/my leaf.png' }
+  const { root } = await renderApp({ files: { 'Chapters/One.md': '# One\n\nAlpha\n' }, keys: { style } })
+  const { pkg } = await makeKindleProof(root())
+  expect(pkg.css).toContain('url("book-asset://book/Illustrations/my%20leaf.png")')
+})
