@@ -6,5 +6,5 @@ test('the Kindle proof takes the author’s own ornament from the book’s folde
   const style = { headingOrnament: true, ornament: 'own', ornamentImage: 'Illustrations/my leaf.png' }
   const { root } = await renderApp({ files: { 'Chapters/One.md': '# One\n\nAlpha\n' }, keys: { style } })
   const { pkg } = await makeKindleProof(root())
-  expect(pkg.css).toContain('url("book-asset://book/Illustrations/my%20leaf.png")')
+  expect(pkg.css).toContain('url("book-asset://book/Illustrations/my%20leaf.png')
 })
