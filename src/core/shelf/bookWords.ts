@@ -6,13 +6,15 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { COMMENT_RE } from '../../shared/book/text/looksClassic'
 import { readPageText } from '../book/pages/pageStore'
 
-function wordsIn(text: string): number {
-  const pieces = text
-    .replace(COMMENT_RE, ' ')
-    .replace(/<[^>]*>/g, ' ')
-    .split(/\s+/)
+const withoutComments = (text: string) => text.replace(COMMENT_RE, ' ')
+
+/** Outside comments. A word has a letter or a digit. */
+export function wordsInText(text: string): number {
+  const pieces = withoutComments(text).split(/\s+/)
   return pieces.filter((piece) => /[\p{L}\p{N}]/u.test(piece)).length
 }
+
+const wordsIn = (page: string) => wordsInText(withoutComments(page).replace(/<[^>]*>/g, ' '))
 
 /** Differs after any write of the file, also one that puts the old modification time back. */
 export function fileStamp({ ino, size, mtimeMs, ctimeMs }: Stats): string {
@@ -25,8 +27,15 @@ type Counts = Map<string, { stamp: string; words: number }>
 /** The last count of each book, by page, so that only changed pages are read again. */
 const cache = new Map<string, Counts>()
 
-/** The book's words, and the latest modification time of its pages (0 without any). */
-export async function measurePages({ folder, chapters }: Pages): Promise<{ words: number; changed: number }> {
+interface Measure {
+  words: number
+  /** The latest modification time of the pages; 0 without any. */
+  changed: number
+  /** False when a page could not be read. */
+  complete: boolean
+}
+
+export async function measurePages({ folder, chapters }: Pages): Promise<Measure> {
   const before = cache.get(folder)
   const counts: Counts = new Map()
   let changed = 0
@@ -40,9 +49,10 @@ export async function measurePages({ folder, chapters }: Pages): Promise<{ words
     counts.set(file, known?.stamp === stamp ? known : { stamp, words: wordsIn(await readPageText(folder, file)) })
   }
 
-  await Promise.allSettled(chapters.map(measure))
+  const results = await Promise.allSettled(chapters.map(measure))
   cache.set(folder, counts)
-  return { words: [...counts.values()].reduce((sum, { words }) => sum + words, 0), changed }
+  const words = [...counts.values()].reduce((sum, { words }) => sum + words, 0)
+  return { words, changed, complete: results.every(({ status }) => status === 'fulfilled') }
 }
 
 /** The words of the chapters and the prologue. A page that cannot be read has none. */

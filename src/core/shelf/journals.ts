@@ -6,7 +6,6 @@ import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
 import { nameOrUntitled } from '../../shared/book/names'
 import { IMAGE_EXTS } from '../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
-import { COMMENT_RE } from '../../shared/book/text/looksClassic'
 import { CLUB_NAME } from '../../shared/club/prompts'
 import { namedPictures, partsOf } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
@@ -21,6 +20,7 @@ import { draftWork } from '../draft/draftWork'
 import { freeName, namesIn } from '../files/freeName'
 import { realPathInside } from '../files/insideFolder'
 import { exists } from '../files/rename'
+import { wordsInText } from './bookWords'
 
 const MY_JOURNAL_TITLE = 'My Journal'
 
@@ -33,8 +33,6 @@ async function madeRoot(): Promise<string> {
   return root
 }
 
-const isWord = (piece: string) => /[\p{L}\p{N}]/u.test(piece)
-
 async function summaryOf(folder: string): Promise<JournalSummary> {
   const { meta, journal } = await loadProject(folder)
   const summary = { folder, title: meta.title, entries: journal.length, words: 0, changedAt: 0 }
@@ -43,7 +41,7 @@ async function summaryOf(folder: string): Promise<JournalSummary> {
       readPageText(folder, file).catch(() => ''),
       stat(join(folder, file)).catch(() => undefined),
     ])
-    summary.words += text.replace(COMMENT_RE, ' ').split(/\s+/).filter(isWord).length
+    summary.words += wordsInText(text)
     summary.changedAt = Math.max(summary.changedAt, stats?.mtimeMs ?? 0)
   }
   return summary

@@ -46,6 +46,17 @@ test('a log that cannot be read for a moment is not replaced, and a damaged one 
   expect(readdirSync(join(root, '.kvlettrow'))).toContainEqual(expect.stringMatching(/^progress\.unreadable-/))
 })
 
+test('a page that is away for a moment is not logged as deleted, nor as written when it is back', async () => {
+  const { project, root } = await tempBook(chapterFiles('A', 'B'))
+  const page = join(root, 'Chapters/B.md')
+  await recordProgress(project, on(1))
+  renameSync(page, `${page}.held`)
+  for (const day of [1, 5]) expect((await recordProgress(project, on(day))).total).toBe(3)
+  renameSync(`${page}.held`, page)
+  const totals = { '2026-01-01': 6, '2026-01-05': 6 }
+  expect((await recordProgress(project, on(5))).log).toEqual({ days: totals, starts: totals })
+})
+
 test('the count after a save reads that page and no other', async () => {
   const { project, root, write } = await tempBook(chapterFiles(...Array.from({ length: 100 }, (_, n) => `C${n}`)))
   expect((await recordProgress(project)).total).toBe(300)

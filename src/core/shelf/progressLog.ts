@@ -4,12 +4,12 @@ import { join } from 'node:path'
 import type { ProjectRecord } from '../../shared/book/project'
 import { dayString } from '../../shared/days'
 import { makeQueues } from '../../shared/queue'
-import { cleanProgressLog, type Progress, type ProgressLog, withCount } from '../../shared/shelf/progress'
+import { cleanProgressLog, type Progress, type ProgressLog, totalsOf, withCount } from '../../shared/shelf/progress'
 import { oneOf } from '../../shared/values'
 import { ownDir, peekRecord } from '../book/recordsFolder'
 import { errorCode } from '../files/errorCode'
 import { recordStore } from '../files/recordStore'
-import { bookWords } from './bookWords'
+import { measurePages } from './bookWords'
 
 const PROGRESS_FILE = 'progress.json'
 const READ_ONLY = ['EACCES', 'EPERM', 'EROFS']
@@ -27,9 +27,11 @@ export function recordProgress(project: ProjectRecord, now = new Date()): Promis
   const { folder, chapters } = project
   const today = dayString(now)
   return inTurn(folder, async () => {
-    const [total, log] = await Promise.all([bookWords(project), readLog(folder)])
+    const [{ words: total, complete }, log] = await Promise.all([measurePages(project), readLog(folder)])
     // A journal has no chapters, and neither has a folder that was only opened by mistake.
     if (log.days[today] === total || chapters.length === 0) return { total, log }
+    // The words of a page that a sync program holds would be logged as deleted, and later as newly written.
+    if (!complete && total < (totalsOf(log)(today) ?? 0)) return { total, log }
     try {
       const store = recordStore(join(await ownDir(folder), PROGRESS_FILE), { clean: cleanProgressLog })
       return { total, log: await store.update((stored) => withCount(stored, today, total)) }

@@ -1,6 +1,6 @@
 import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
 import { tempBook } from '../../../test/support/tempBook'
 import { addDays, dayString } from '../../shared/days'
@@ -29,6 +29,23 @@ test('a week of writing in two books adds up, with the words that were just type
   screen.getByRole('img', { name: '593 words written this week in all your books, of a goal of 3,500' })
   expect(screen.getByRole('list', { name: 'By book, this week' })).toHaveTextContent('“Tides”+553“Bread”+40')
   screen.getByText(/^In all your books · this week · 3 writing days · best \w+: 300$/)
+})
+
+test('a new day begins at midnight, also when summer time skips that hour', async () => {
+  vi.stubEnv('TZ', 'America/Santiago')
+  vi.useFakeTimers({
+    toFake: ['Date', 'setInterval', 'clearInterval'],
+    shouldAdvanceTime: true,
+    now: new Date(2026, 8, 5, 23, 59),
+  })
+  onTestFinished(() => void vi.useRealTimers().unstubAllEnvs())
+  const app = await renderApp({ files: { 'Chapters/One.md': words(3), ...logFile({ days: { '2026-09-04': 1 } }) } })
+  await app.menu('dashboard')
+  await screen.findByRole('img', { name: /^2 words written today/ })
+  act(() => void vi.advanceTimersByTime(60_000))
+  await screen.findByRole('img', { name: /^0 words written today/ })
+  const days = { '2026-09-04': 1, '2026-09-05': 3, '2026-09-06': 3 }
+  await waitFor(() => expect(JSON.parse(app.book.read('.kvlettrow/progress.json'))).toEqual({ days }))
 })
 
 test('a challenge is started, looked at day by day, changed and ended', async () => {
