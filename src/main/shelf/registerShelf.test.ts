@@ -225,6 +225,16 @@ describe('commands', () => {
     expect(shell.trashed).toEqual([folders['Saga/Two'], folders.Saga])
   })
 
+  test('trash no folder that holds a book which is not on the shelf, unless that is its own chapters', async () => {
+    const { api, shell, folders } = await shelved({
+      Novels: { files: { 'Finished/Tides/book.json': '{}' } },
+      Salt: { files: { 'Chapters/book.json': '{}', '.kvlettrow/sent/book.json': '{}' } },
+    })
+    await expect(api.shelfTrash(folders.Novels)).rejects.toThrow('holds more than one book')
+    await api.shelfTrash(folders.Salt)
+    expect(shell.trashed).toEqual([folders.Salt])
+  })
+
   test('the menu offers what fits the book, and mails its owner itself', async () => {
     const { api, window, shell, folders } = await shelved({ Tides: { meta: { title: 'Tides & Salt' } } })
     const openAddress = vi.spyOn(shell, 'openAddress')

@@ -1,4 +1,8 @@
-import { realpath } from 'node:fs/promises'
+import { readdir, realpath } from 'node:fs/promises'
+import { join } from 'node:path'
+import { findBooks } from '../../core/shelf/findBooks'
+import { peekBookJson } from '../../core/shelf/summary'
+import { cleanBookJson } from '../../shared/book/cleanBookJson'
 import { refuse } from '../../shared/errors'
 import type { Platform } from '../../shared/platformWords'
 import { isAbsolutePath } from '../../shared/shelf/shelf'
@@ -8,7 +12,7 @@ import { readBookFolders } from './bookFolders'
 interface Protected {
   /** Folders in which books are kept. */
   places: string[]
-  /** The shelf's books. */
+  /** The shelf's books, and others that are known. */
   books: string[]
 }
 
@@ -39,13 +43,24 @@ async function realPaths(paths: string[]): Promise<string[]> {
   return (await Promise.all(paths.map((path) => realpath(path).catch(() => [])))).flat()
 }
 
+/** The search never looks inside a book, so these may never have been on the shelf. */
+async function booksInside(folder: string): Promise<string[]> {
+  // One of the book's own folders has a book.json when it was once opened by mistake.
+  const own = Object.values(cleanBookJson(await peekBookJson(folder)).folders ?? {})
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  const others = entries.filter(
+    (entry) => entry.isDirectory() && !entry.name.startsWith('.') && !own.includes(entry.name),
+  )
+  return findBooks(others.map(({ name }) => join(folder, name)))
+}
+
 /** Checks the folder as it is written, and where its links lead. */
 export async function assertMayTrash({ env, settings }: Pick<Host, 'env' | 'settings'>, folder: string): Promise<void> {
   const { platform, home, documents, desktop, downloads } = env.paths
   const { folders } = await readBookFolders(env)
   const named = [home, documents, desktop, downloads, env.dataFolder, env.journalsRoot, ...folders]
   const places = [...named, ...(await realPaths(named))]
-  const books = await realPaths((await settings.get()).shelf)
+  const books = await realPaths([...(await settings.get()).shelf, ...(await booksInside(folder))])
   for (const path of [folder, ...(await realPaths([folder]))]) {
     const refusal = trashRefusal(path, { places, books }, platform)
     if (refusal) refuse(refusal)
