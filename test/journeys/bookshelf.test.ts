@@ -40,6 +40,7 @@ test('the search fills the shelf, and its books are put into a series, archived 
   await page.getByRole('button', { name: 'Move to Trash' }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   expect(existsSync(Salt)).toBe(false)
+  await page.locator('[aria-label="Options for Tides"]:focus').waitFor()
 
   await choose('Tides', 'Archived')
   await page.getByRole('button', { name: 'Archived 1' }).click()

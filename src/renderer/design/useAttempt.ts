@@ -8,10 +8,11 @@ export function useAttempt() {
   const [problem, setProblem] = useState<string | null>(null)
   const pressed = useRef<Element | null>(null)
 
-  // A button loses the focus while it is disabled.
+  // A button loses the focus while it is disabled. Scrolling back to it could hide the problem line.
   useEffect(() => {
     if (busy) return
-    if (document.activeElement === document.body && pressed.current instanceof HTMLElement) pressed.current.focus()
+    if (document.activeElement === document.body && pressed.current instanceof HTMLElement)
+      pressed.current.focus({ preventScroll: true })
     pressed.current = null
   }, [busy])
 

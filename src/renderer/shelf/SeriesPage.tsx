@@ -9,7 +9,6 @@ import { ModalDialog } from '../design/ModalDialog'
 import { Empty, Waiting } from '../design/messages'
 import { Choices } from '../design/OneOf'
 import { Problem } from '../design/Problem'
-import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import type { Root } from '../root/store'
@@ -161,12 +160,11 @@ function AllSeries({ shelf }: { shelf: ShelfBook[] }) {
         </Button>
         <span className="spacer" />
         <Choices label="Show the series as" options={VIEWS} value={view} onChange={setView} />
+        <div className="outcome" role="status">
+          <Problem says={problem ?? said} tone={problem ? undefined : 'good'} />
+        </div>
       </div>
       <div ref={page} className="pad" data-view={view}>
-        <div role="status">
-          <Problem says={said} tone="good" />
-        </div>
-        <Problem says={problem} ref={scrollIntoView} />
         {drafting || current.some(matches) ? (
           <ul className="series">
             {drafting && <NewSeriesRow {...shared} onDiscard={discardDraft} />}

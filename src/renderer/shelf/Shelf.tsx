@@ -1,6 +1,6 @@
 // One part of the Bookshelf that lists books: its bar, its groups, and what the author does with a book.
 
-import { Fragment, useState } from 'react'
+import { Fragment, useEffect, useRef, useState } from 'react'
 import { isBookShelf, shelfOf } from '../../shared/book/shelves'
 import { authorFilter, bookMatches, ownerFilter, type ShelfFilter, typeFilter } from '../../shared/shelf/filters'
 import {
@@ -79,6 +79,10 @@ const VIEWS = [
   },
 ] as const
 
+const optionsButtons = (page: HTMLElement | null) => [
+  ...(page?.querySelectorAll<HTMLElement>('.slot > .more, tbody td:last-child > button') ?? []),
+]
+
 export function Shelf({ part, name, standings }: { part: ShelfPart; name: string; standings: ShelfStanding }) {
   const root = useGetRoot()
   const list = useRoot(shelfListOf)
@@ -87,6 +91,16 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
   const [search, setSearch] = useState('')
   const [asked, setAsked] = useState<{ for: 'series' | 'remove'; book: ShelfBook }>()
   const { busy, problem, attempt } = useAttempt()
+  const page = useRef<HTMLDivElement>(null)
+  const [menuPlace, setMenuPlace] = useState<number>()
+
+  // A book that leaves the part takes its focused button along, so the focus goes to the book in its place.
+  useEffect(() => {
+    if (menuPlace === undefined || busy || asked) return
+    const buttons = optionsButtons(page.current)
+    if (document.activeElement === document.body) (buttons[menuPlace] ?? buttons.at(-1))?.focus()
+    setMenuPlace(undefined)
+  }, [menuPlace, busy, asked])
 
   const shelf = list.value ?? []
   const filters = {
@@ -115,6 +129,9 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
 
   async function openBookMenu(book: ShelfBook): Promise<void> {
     const { api, bookSession } = root()
+    const place = groups()
+      .flatMap(({ books }) => books)
+      .indexOf(book)
     const choice = await api.shelfBookMenu(book.folder, {
       shelf: shelfOf(book.shelf),
       canMove: book.words !== null,
@@ -123,6 +140,7 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
     })
     if (choice === 'series' || choice === 'remove') setAsked({ for: choice, book })
     else if (isBookShelf(choice)) await attempt(() => bookSession.setBookShelf(book.folder, choice).then(list.reload))
+    if (choice) setMenuPlace(place)
   }
 
   const context: ShelfContext = {
@@ -150,7 +168,7 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
         <span className="spacer" />
         <Choices label="Show the books as" options={VIEWS} value={view} onChange={setView} />
       </div>
-      <div className="pad">
+      <div ref={page} className="pad">
         <Problem says={problem ?? list.problem} ref={scrollIntoView} />
         {!list.value && !list.problem && <Waiting says="Reading the shelf…" />}
         {list.value && PARTS[part].note && <p className="note">{PARTS[part].note}</p>}

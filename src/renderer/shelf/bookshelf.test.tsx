@@ -7,6 +7,7 @@ import { renderApp } from '../../../test/support/renderApp'
 import { settling } from '../../../test/support/renderWindow'
 import { type BookFiles, editorsCopy, writeBooks } from '../../../test/support/shelvedBooks'
 import { writeFiles } from '../../../test/support/tempFolder'
+import { cleanDesign } from '../../shared/cover/cleanDesign'
 import { openSettingsAt } from '../style/state'
 
 const button = (name: string | RegExp) => screen.findByRole('button', { name })
@@ -116,15 +117,18 @@ describe('series', () => {
   })
 
   test('one refused book does not stop a rename, and an archived series leaves the sidebar', async () => {
-    const { folders } = await openShelf({
+    const { folders, api } = await openShelf({
       New: { ...inSeries('Sea', '1'), keys: { format: null } },
       Salt: inSeries('Sea', '2'),
     })
+    await api.coverSaveSeriesLook('sea', cleanDesign({ layers: [] })!)
     await goTo(/^Series/)
+    await screen.findByText('2 books · 1 cover template')
     await edit('Sea', 'Rename…')
     await userEvent.keyboard('Ocean{Enter}')
     await screen.findByText(/^Renamed “Ocean”, but not on one book: New: Open this book once first/)
     expect(metaOf(folders.Salt)).toMatchObject({ seriesName: 'Ocean', seriesNumber: '2' })
+    expect(await api.coverSeriesLooks()).toMatchObject([{ name: 'sea', forSeries: 'Ocean' }])
 
     await edit('Sea', 'Archive')
     const sidebar = within(screen.getByRole('complementary', { name: 'Sidebar' }))
