@@ -18,7 +18,7 @@ beforeEach(() => {
 })
 
 const element = (id: string) => document.getElementById(id)!
-const tipText = () => screen.queryByRole('tooltip')?.textContent
+const tipText = () => screen.queryByRole('tooltip', { hidden: true })?.textContent
 
 test('a title shows after a wait, the next one at once, and a key hides it', () => {
   fireEvent.mouseOver(element('bold').firstElementChild!)
@@ -35,6 +35,14 @@ test('a title shows after a wait, the next one at once, and a key hides it', () 
   vi.advanceTimersByTime(700)
   fireEvent.mouseOver(element('bold'))
   expect(tipText()).toBeUndefined()
+})
+
+test('a screen reader gets the words from the control, not from the floating tip', () => {
+  element('name').title = 'Chapter 2'
+  fireEvent.mouseOver(element('name'))
+  vi.advanceTimersByTime(450)
+  expect([tipText(), screen.queryByRole('tooltip')]).toEqual(['Chapter 2', null])
+  expect(element('name')).toHaveAccessibleDescription('Chapter 2')
 })
 
 test.each([
@@ -57,6 +65,6 @@ test.each([
     return this.id ? new DOMRect(x, y, 20, 20) : new DOMRect(0, 0, 100, 30)
   })
   showTip(element('bold'), 'Bold')
-  const { left, top } = screen.getByRole('tooltip').style
+  const { left, top } = screen.getByRole('tooltip', { hidden: true }).style
   expect([left, top]).toEqual(place)
 })

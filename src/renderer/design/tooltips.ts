@@ -18,6 +18,8 @@ function makeTip(): HTMLElement {
   const element = document.createElement('div')
   element.className = 'tip app-tip'
   element.role = 'tooltip'
+  // It floats outside every landmark. A screen reader gets the words from the element itself (`takeWords`).
+  element.setAttribute('aria-hidden', 'true')
   return element
 }
 
@@ -54,6 +56,9 @@ function takeWords(element: Element): string {
     element.removeAttribute('title')
     const named = element.matches('[aria-label], [aria-labelledby]') || element.textContent.trim()
     if (!named) element.setAttribute('aria-label', title)
+    const name = element.getAttribute('aria-label') ?? element.textContent.trim()
+    if (name === title) element.removeAttribute('aria-description')
+    else element.setAttribute('aria-description', title)
   }
   return element.getAttribute('data-tip')?.trim() ?? ''
 }
