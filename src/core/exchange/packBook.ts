@@ -1,16 +1,15 @@
 // Makes a pack of a book: for an editor to review, or to give the book away.
 
 import { randomUUID } from 'node:crypto'
-import { realpath } from 'node:fs/promises'
-import { join, relative, sep } from 'node:path'
-import { BOOK_FILE, fileNameOf } from '../../shared/book/folders'
-import { isWorkingName } from '../../shared/book/names'
+import { join } from 'node:path'
+import { BOOK_FILE } from '../../shared/book/folders'
 import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { cleanHandoff, HANDOFF_FILE, type Handoff, type Person } from '../../shared/exchange/handoff'
-import { isPageEntry, isUnder } from '../../shared/exchange/pack'
+import { isPageEntry } from '../../shared/exchange/pack'
 import { copyWatermark, isPictureName, type WatermarkChoice, watermarkFor } from '../../shared/exchange/watermark'
+import { asRecord } from '../../shared/values'
 import { createZip } from '../archive/createZip'
 import { ZIP_LIMITS } from '../archive/readZip'
 import type { ZipEntry } from '../archive/zipFormat'
@@ -20,7 +19,9 @@ import { ifThere } from '../files/errorCode'
 import { filesUnder } from '../files/folders'
 import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
+import { parseRecord, recordText } from '../files/recordStore'
 import { TEMP_SUFFIX } from '../files/writeAtomic'
+import { type Privacy, privacyOf } from './privatePages'
 import { checkNames, type Pack } from './readPack'
 import { changesSince, type Fingerprints, pageFingerprints } from './sentPages'
 
@@ -65,21 +66,20 @@ async function namesToPack(project: ProjectRecord): Promise<Set<string>> {
   return new Set(names.filter((name) => !name.endsWith(TEMP_SUFFIX)))
 }
 
-function isPrivate(project: ProjectRecord, name: string): boolean {
-  const { chapters, journal } = project.folders
-  if (bookPage(project, name)) return false
-  if (isWorkingName(fileNameOf(name)) && project.journal.some(({ file }) => file === name)) return true
-  return isUnder(name, journal) && !isUnder(chapters, journal)
+/** Byte for byte, unless a status would give away the name of a private page. */
+function withoutPrivateNames(bookJson: Buffer, { isPrivate }: Privacy): Buffer {
+  const book = asRecord(parseRecord(bookJson))
+  const all = Object.entries(asRecord(book.status))
+  const shared = all.filter(([file]) => !isPrivate(file))
+  if (shared.length === all.length) return bookJson
+  return Buffer.from(recordText({ ...book, status: Object.fromEntries(shared) }))
 }
 
-async function bookFiles(project: ProjectRecord): Promise<ZipEntry[]> {
-  const root = await realpath(project.folder)
+async function bookFiles(project: ProjectRecord, { sharedPath }: Privacy): Promise<ZipEntry[]> {
   const entries: ZipEntry[] = []
   for (const name of await namesToPack(project)) {
-    const path = await realPathInside(root, name)
-    // Also by its real path: a link may lead into the private folder.
-    if (!path || isPrivate(project, name) || isPrivate(project, relative(root, path).replaceAll(sep, '/'))) continue
-    const data = await ifThere(readPlainFile(path))
+    const path = await sharedPath(name)
+    const data = path && (await ifThere(readPlainFile(path)))
     if (data) entries.push({ name, data })
   }
   return entries
@@ -108,8 +108,9 @@ export function gatherPack(
       ...(await changesSince(project, pages)),
       ...(mark ? { ...mark.fields, publishBy } : { given }),
     })
-    const record = { name: BOOK_FILE, data: await readPlainFile(bookFile) }
-    const entries = [record, ...(mark?.picture ? [mark.picture] : []), ...(await bookFiles(project))]
+    const privacy = await privacyOf(project)
+    const record = { name: BOOK_FILE, data: withoutPrivateNames(await readPlainFile(bookFile), privacy) }
+    const entries = [record, ...(mark?.picture ? [mark.picture] : []), ...(await bookFiles(project, privacy))]
     return { handoff, entries, pages, project }
   })
 }

@@ -33,6 +33,7 @@ test.each([
       ...chapterFiles('One', '_ideas'),
       'Chapters/images/map.png': 'map',
       'Chapters/_ideas.md.1-0123abcd.kvl-tmp': 'private',
+      'Chapters/_ideas.md~': 'private',
       'Chapters/.hidden': 'private',
       [`${folders.journal}/Monday.md`]: 'private',
       'Production Notes/Plan.md': 'plan',
@@ -47,6 +48,24 @@ test.each([
   const expected = ['handoff.json', 'book.json', 'Chapters/One.md', 'Chapters/images/map.png', ...notes]
   expect((await namesIn(data)).sort()).toEqual(expected.sort())
   expect((await readZip(data))[1]?.data.toString()).toBe(book.read('book.json'))
+})
+
+test.each<[string, object, [target: string, link: string]?]>([
+  ['a link into the records', { illustrations: 'Art' }, ['.kvlettrow', 'Art']],
+  ['a private folder that is a link into the notes', { journal: 'Diary', notes: 'Journal' }, ['Journal', 'Diary']],
+  ['folders that a stranger laid over the private one', { chapters: 'Journal/Book', cover: 'Journal' }],
+])('neither the text nor the name of a private page leaves through %s', async (_, other, link) => {
+  const folders = { ...NEW_BOOK_FOLDERS, ...other }
+  const page = `${folders.chapters}/One.md`
+  const book = await tempBook(
+    { [page]: 'one', 'Journal/secret.md': 'secret', '.kvlettrow/history/old.md': 'secret' },
+    { folders, status: { [page]: 'done', [`${folders.journal}/secret.md`]: 'work' } },
+  )
+  if (link) symlinkSync(join(book.root, link[0]), join(book.root, link[1]))
+
+  const entries = await readZip((await packBook(book.project)).data)
+  expect(entries.map(({ name }) => name)).toEqual(['handoff.json', 'book.json', page])
+  expect(JSON.parse(String(entries[1]?.data)).status).toEqual({ [page]: 'done' })
 })
 
 test('a review copy knows what it is, and what the editor changed', async () => {
@@ -110,6 +129,9 @@ test.each([
   [['/etc/out.md'], 'not allowed'],
   [['a\\..\\out.md'], 'not allowed'],
   [['.kvlettrow/house.json'], 'not allowed'],
+  [['KVLETT~1/house.json'], 'not allowed'],
+  [['\u200c.kvlettrow/house.json'], 'not allowed'],
+  [[`${'a/'.repeat(40)}deep.md`], 'not allowed'],
   [['Chapters/'], 'not allowed'],
   [['Chapters', 'chapters/One.md'], 'not allowed (chapters/One.md)'],
   [[`${'n'.repeat(300)}.md`], 'not allowed'],
@@ -119,6 +141,14 @@ test.each([
   const parent = tempFolder()
   await expect(unpackBookData(await packOf(names.map((name) => [name, ''])), parent)).rejects.toThrow(sentence)
   expect(readdirSync(parent)).toEqual([])
+})
+
+test.each(['handoff.json', 'book.json'])('a %s that inflates to many megabytes is not parsed', async (huge) => {
+  const entries = (await readZip(await packOf([]))).map(({ name, data }) => ({
+    name,
+    data: name === huge ? Buffer.concat([data, Buffer.alloc(9 * 1024 ** 2, ' ')]) : data,
+  }))
+  await expect(bookEntries(await createZip(entries))).rejects.toThrow('not a book sent from Folvane')
 })
 
 test('a copy is marked before its first page is written, and removed when a write fails', async () => {
@@ -168,4 +198,17 @@ test('laying a book over keeps what it replaces, and touches nothing private or 
   expect((await filesUnder(book.root, '.kvlettrow/replaced')).map(book.read)).toEqual(['old'])
   expect([readdirSync(outside), existsSync(join(book.root, 'AGENTS.md'))]).toEqual([[], false])
   expect(await layBookOver(data, book.root)).toBe(0)
+})
+
+test('laying a book over reaches no private page or record under another name', async () => {
+  const mine = { 'Diary/Monday.md': 'mine', 'Chapters/_ideas.md': 'mine', '.kvlettrow/house.json': '{}' }
+  const folders = { ...NEW_BOOK_FOLDERS, journal: 'Diary' }
+  const book = await tempBook({ ...chapterFiles('One'), ...mine }, { folders })
+  symlinkSync(book.root, join(book.root, 'Self'))
+  symlinkSync(join(book.root, '.kvlettrow'), join(book.root, 'Records'))
+  const names = ['Diary/Monday.md', 'Chapters/_ideas.md', 'Records/house.json', 'Self/book.json']
+
+  expect(await layBookOver(await packOf(names.map((name) => [name, '[]'])), book.root)).toBe(0)
+  expect(Object.keys(mine).map(book.read)).toEqual(Object.values(mine))
+  expect(JSON.parse(book.read('book.json')).folders).toEqual(folders)
 })

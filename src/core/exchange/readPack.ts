@@ -11,6 +11,13 @@ import type { ZipEntry } from '../archive/zipFormat'
 import { parseRecord } from '../files/recordStore'
 import { MAX_NAME_BYTES } from '../files/writeAtomic'
 
+/** A few kilobytes of ZIP can hold enough JSON to exhaust the heap when it is parsed. */
+const MAX_RECORD_BYTES = 8 * 1024 ** 2
+/** Each level costs a look-up in `checkNames` and a folder on the disk. */
+const MAX_DEPTH = 32
+/** The short name under which Windows also finds the records folder. */
+const RECORDS_ALIAS = /^kvlett~\d+\//i
+
 /** A pack in memory, whose names have passed `checkNames`. */
 export interface Pack {
   handoff: Handoff
@@ -18,21 +25,30 @@ export interface Pack {
   entries: ZipEntry[]
 }
 
-/** Undefined when the entry is missing or no JSON. */
+function recordEntry(entries: readonly ZipEntry[], name: string): ZipEntry | undefined {
+  return entries.find((entry) => entry.name === name && entry.data.length <= MAX_RECORD_BYTES)
+}
+
+/** Undefined when the entry is missing, too large or no JSON. */
 export function recordIn(entries: readonly ZipEntry[], name: string): unknown {
-  const entry = entries.find((entry) => entry.name === name)
+  const entry = recordEntry(entries, name)
   return entry && parseRecord(Buffer.from(entry.data))
 }
 
 const refuseName = (name: string) => refuse(`This book file holds a name that is not allowed (${name.slice(0, 60)}).`)
 const refuseTwin = (name: string) => refuse(`This book file holds two files of the same name (${name.slice(0, 60)}).`)
 
+function isAllowed(name: string): boolean {
+  const segments = name.split('/', MAX_DEPTH + 1)
+  if (segments.length > MAX_DEPTH || segments.some((segment) => Buffer.byteLength(segment) > MAX_NAME_BYTES))
+    return false
+  // HFS+ ignores invisible characters, so one in front of the dot would lead into the records folder.
+  return !RECORDS_ALIAS.test(name) && safeEntryPath('book', name.replace(/\p{Cf}/gu, '')) !== undefined
+}
+
 /** Refuses unless each name can become a file of its own inside the book's folder, on any disk. */
 export function checkNames(names: readonly string[]): void {
-  for (const name of names) {
-    const tooLong = name.split('/').some((segment) => Buffer.byteLength(segment) > MAX_NAME_BYTES)
-    if (tooLong || !safeEntryPath('book', name)) refuseName(name)
-  }
+  for (const name of names) if (!isAllowed(name)) refuseName(name)
   const keys = new Set<string>()
   for (const name of names) {
     const key = nameKey(name)
@@ -48,10 +64,9 @@ export function checkNames(names: readonly string[]): void {
 
 export async function bookEntries(bytes: Uint8Array): Promise<Pack> {
   const entries = await readZip(bytes)
-  const names = entries.map(({ name }) => name)
-  if (!names.includes(BOOK_FILE)) refuse(NOT_A_BOOK_FILE)
+  if (!recordEntry(entries, BOOK_FILE)) refuse(NOT_A_BOOK_FILE)
   const handoff = cleanHandoff(recordIn(entries, HANDOFF_FILE))
-  checkNames(names)
+  checkNames(entries.map(({ name }) => name))
   return { handoff, entries: entries.filter(({ name }) => name !== HANDOFF_FILE) }
 }
 

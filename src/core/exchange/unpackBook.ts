@@ -1,6 +1,6 @@
 // Makes a book of a pack: in a new folder, or over the author's own.
 
-import { lstat, mkdir, readFile, realpath, rm, rmdir, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, readFile, rm, rmdir, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { BOOK_FILE, folderOf, META_DIR, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
 import { refuse } from '../../shared/errors'
@@ -19,6 +19,7 @@ import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
 import { recordText } from '../files/recordStore'
 import { cutToBytes, writeAtomic } from '../files/writeAtomic'
+import { type Privacy, privacyOf } from './privatePages'
 import { bookEntries, type Pack } from './readPack'
 
 /** A review copy's pages as they arrived. */
@@ -95,7 +96,7 @@ async function keepReplaced(root: string, stamp: string, name: string, old: Buff
 
 /**
  * Lays a given book over the author's own, and returns the number of pages written. A page that is replaced goes into
- * History, any other file into the records folder. The private folder and files that the pack lacks are left alone.
+ * History, any other file into the records folder. Private pages and files that the pack lacks are left alone.
  */
 export async function layBookOver(
   bytes: Uint8Array,
@@ -108,12 +109,12 @@ export async function layBookOver(
     )
   const files = filesOf(await bookEntries(bytes))
   const stamp = stampNow().slice(0, 19)
-  const realJournal = (await realPathInside(root, journal)) ?? join(await realpath(root), journal)
-  const isPrivate = (path: string) => isUnder(path.replaceAll('\\', '/'), realJournal.replaceAll('\\', '/'))
+  const bookJson = await realPathInside(root, BOOK_FILE)
 
-  async function lay({ name, data }: ZipEntry): Promise<boolean> {
-    const path = await realPathInside(root, name)
-    if (!path || isUnder(name, journal) || isPrivate(path)) return false
+  async function lay({ name, data }: ZipEntry, { sharedPath }: Privacy): Promise<boolean> {
+    const path = await sharedPath(name)
+    // Under another name (a link, a short name on Windows), their book.json would get past the merge.
+    if (!path || path === bookJson || isUnder(name, journal)) return false
     const there = await ifThere(lstat(join(root, name)))
     if (there && !there.isFile()) return false
     const old = there && (await readFile(path))
@@ -125,11 +126,12 @@ export async function layBookOver(
     return true
   }
 
-  return changePages(root, async () => {
+  return changePages(root, async (project) => {
+    const privacy = await privacyOf(project)
     let pages = 0
     for (const file of files) {
       if (file.name === BOOK_FILE) await mergeBookJsonFrom(root, Buffer.from(file.data).toString())
-      else if ((await lay(file)) && isPageEntry(file.name)) pages++
+      else if ((await lay(file, privacy)) && isPageEntry(file.name)) pages++
     }
     return pages
   })

@@ -23,7 +23,11 @@ import { recordText } from '../files/recordStore'
 function withFreshRecord(entries: ZipEntry[], details: BookJson['meta']): ZipEntry[] {
   const stored = recordIn(entries, BOOK_FILE)
   const book = isRecord(stored) ? cleanBookJson(stored) : refuse(NOT_A_BOOK_FILE)
-  const statuses = Object.entries(book.status ?? {}).filter(([, status]) => status === 'done' || status === 'work')
+  // Only of the pages that travel: a status would give away the name of a production note.
+  const names = new Set(entries.map(({ name }) => name))
+  const statuses = Object.entries(book.status ?? {}).filter(
+    ([file, status]) => names.has(file) && (status === 'done' || status === 'work'),
+  )
   const fresh: BookJson = {
     ...book,
     named: undefined,

@@ -1,0 +1,49 @@
+// Which files of a book never leave in a pack, and are never overwritten by one.
+
+import { realpath } from 'node:fs/promises'
+import { join, relative, sep } from 'node:path'
+import { nameKey } from '../../shared/book/names'
+import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { isUnder } from '../../shared/exchange/pack'
+import { isInnerPath, realPathInside } from '../files/insideFolder'
+
+export interface Privacy {
+  isPrivate(name: string): boolean
+  /** The file's real path. Undefined when the name, or where its links lead, is private, hidden or outside the book. */
+  sharedPath(name: string): Promise<string | undefined>
+}
+
+export async function privacyOf(project: ProjectRecord): Promise<Privacy> {
+  const root = await realpath(project.folder)
+
+  async function realName(name: string): Promise<string | undefined> {
+    const path = await realPathInside(root, name)
+    return path && relative(root, path).replaceAll(sep, '/')
+  }
+
+  /** The private folder may itself be a link into a folder that travels. */
+  const withRealNames = async (names: string[]) => [
+    ...new Set([...names, ...(await Promise.all(names.map(realName))).flatMap((name) => name || [])]),
+  ]
+  const { chapters, journal } = project.folders
+  // A private folder that holds the whole book cannot stay behind, but the pages that are listed as private do.
+  const folders = (await withRealNames([journal])).filter((folder) => !isUnder(chapters, folder))
+  const pages = (await withRealNames(project.journal.map(({ file }) => file))).map(nameKey)
+
+  function isPrivate(name: string): boolean {
+    if (bookPage(project, name)) return false
+    const key = nameKey(name)
+    // By its start: other programs leave copies such as "_ideas.md~" and "_ideas.md.bak".
+    return folders.some((folder) => isUnder(name, folder)) || pages.some((page) => key.startsWith(page))
+  }
+
+  async function sharedPath(name: string): Promise<string | undefined> {
+    const real = await realName(name)
+    if (!real) return undefined
+    // Hidden folders hold the History of the private pages too.
+    const isShared = bookPage(project, name) || (isInnerPath(real) && !isPrivate(name) && !isPrivate(real))
+    return isShared ? join(root, real) : undefined
+  }
+
+  return { isPrivate, sharedPath }
+}
