@@ -31,26 +31,26 @@ async function coverUpload({ folder, meta }: ProjectRecord, stem: string): Promi
 
 /** Uploads the files, then stores the row. It never removes a file that the stored row names, or might name. */
 async function send(backend: TemplateBackend, files: Upload[], row: TemplateRow, before?: BookTemplate): Promise<void> {
-  async function removeUnnamed(uploads: Upload[], stored?: BookTemplate): Promise<void> {
-    for (const { path } of uploads) {
+  async function removeUnnamed(stored?: BookTemplate): Promise<void> {
+    for (const { path } of files) {
       if (path !== stored?.filePath && path !== stored?.coverPath) await backend.remove(path).catch(() => {})
     }
   }
 
   // An earlier try may have left files of these names, and an upload never replaces one.
-  if (before) await removeUnnamed(files, before)
-  const sent: Upload[] = []
+  // The row is read afresh: that try's update may have arrived while the book was being packed.
+  if (before) await removeUnnamed(cleanTemplate(await backend.get(row.id)) ?? before)
+  let uploaded = false
   try {
-    for (const file of files) {
-      await backend.upload(file.path, file.data, file.type)
-      sent.push(file)
-    }
+    for (const { path, data, type } of files) await backend.upload(path, data, type)
+    uploaded = true
     await (before ? backend.newVersion(row) : backend.add(row))
   } catch (failure) {
     // Perhaps the row was stored, and only the response was lost.
     const stored = cleanTemplate(await backend.get(row.id).catch(() => Promise.reject(failure)))
-    if (sent.length === files.length && stored?.filePath === row.file_path) return
-    await removeUnnamed(sent, stored)
+    if (uploaded && stored?.filePath === row.file_path) return
+    // Also the upload that failed: it may have arrived.
+    await removeUnnamed(stored)
     throw failure
   }
 }

@@ -26,7 +26,7 @@ async function openSource({ host, api }: TestHost) {
       sentVersion: 4,
       named: { folder: 'Book', draft: 'secret' },
       challenge: { start: '2026-01-01' },
-      status: { 'Chapters/One.md': 'review', 'Chapters/Two.md': 'done' },
+      status: { 'Chapters/One.md': 'review', 'Chapters/Two.md': 'done', 'Production Notes/secret.md': 'work' },
       meta: { id: 'secret', title: 'Source', author: 'Pellow', isbn: '9780306406157', cover: 'Cover/c.JPEG' },
     },
   )
@@ -151,6 +151,31 @@ test('a hostile template gets its own sentence and leaves no folder', async () =
   expect(existsSync(join(host.book.folder(), '../Mine'))).toBe(false)
 })
 
+test('an upload that arrived although its response was lost is removed again', async () => {
+  const { backend, publish, files, table } = await hosted()
+  backend.answerNext('cover-v1.jpg', () => {
+    const [pack = ''] = backend.objects.keys()
+    backend.objects.set(pack.replace('v1.kvbook', 'cover-v1.jpg'), { type: 'image/jpeg', bytes: JPEG })
+    throw new TypeError('fetch failed')
+  })
+  await expect(publish()).rejects.toThrow(UNREACHABLE)
+  expect([files(), table.rows]).toEqual([[], []])
+})
+
+test('a file that went live while the book was being packed is no leftover', async () => {
+  const { backend, publish, table } = await hosted()
+  const { templateId } = await publish()
+  const firstRead = backend.hold('/book_templates')
+  const publishing = publish(templateId)
+  await firstRead.arrived
+  const live = { type: 'application/zip', bytes: JPEG }
+  backend.objects.set(`templates/${templateId}/v2.kvbook`, live)
+  Object.assign(table.rows[0]!, { version: 2, file_path: `${templateId}/v2.kvbook` })
+  firstRead.letGo()
+  await expect(publishing).rejects.toThrow()
+  expect(backend.objects.get(`templates/${templateId}/v2.kvbook`)).toBe(live)
+})
+
 describe('when a new version is not confirmed', () => {
   const V1 = ['v1.kvbook', 'cover-v1.jpg']
   const BOTH = [...V1, 'v2.kvbook', 'cover-v2.jpg']
@@ -158,7 +183,8 @@ describe('when a new version is not confirmed', () => {
   async function failingUpdate(answer: (app: Awaited<ReturnType<typeof hosted>>) => Response) {
     const app = await hosted()
     const { templateId } = await app.publish()
-    // The first request reads the row; the second is the update.
+    // Two requests read the row; the third is the update.
+    app.backend.hold('/book_templates').letGo()
     app.backend.hold('/book_templates').letGo()
     app.backend.answerNext('/book_templates', () => answer(app))
     return { ...app, again: () => app.publish(templateId) }
