@@ -148,7 +148,8 @@ test.each(['handoff.json', 'book.json'])('a %s that inflates to many megabytes i
     name,
     data: name === huge ? Buffer.concat([data, Buffer.alloc(9 * 1024 ** 2, ' ')]) : data,
   }))
-  await expect(bookEntries(await createZip(entries))).rejects.toThrow('not a book sent from Folvane')
+  const reading = bookEntries(await createZip(entries)).then(({ handoff }) => handoff)
+  await expect(reading).rejects.toThrow('not a book sent from Folvane')
 })
 
 test('a copy is marked before its first page is written, and removed when a write fails', async () => {

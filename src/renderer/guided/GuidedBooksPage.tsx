@@ -10,6 +10,7 @@ import { ModalDialog } from '../design/ModalDialog'
 import { Empty, Waiting } from '../design/messages'
 import { Problem } from '../design/Problem'
 import { NameQuestion } from '../design/questions'
+import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
 import { perAccount } from '../root/areaState'
 import { loadedState } from '../root/keepLoaded'
@@ -49,7 +50,8 @@ export function GuidedBooksPage() {
       </header>
       {signedIn ? (
         <>
-          <Problem says={actions.problem ?? problem} />
+          {/* The card whose action failed may be far down the page. */}
+          <Problem says={actions.problem ?? problem} ref={scrollIntoView} />
           <Templates actions={actions} />
         </>
       ) : (

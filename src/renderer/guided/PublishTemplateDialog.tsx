@@ -4,6 +4,7 @@ import { Button } from '../design/Button'
 import { Field, Input, Select, TextArea } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
 import { Problem } from '../design/Problem'
+import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { bookTitle } from '../root/book'
@@ -115,7 +116,7 @@ export default function PublishTemplateDialog({ onClose }: { onClose(): void }) 
           {...field('description')}
         />
       </Field>
-      <Problem says={problem ?? list.problem} />
+      <Problem says={problem ?? list.problem} ref={scrollIntoView} />
     </ModalDialog>
   )
 }
