@@ -1,0 +1,66 @@
+export type Pair = [number, number]
+
+/**
+ * The index pairs of a longest common subsequence, in order. On a tie the first list's item is skipped.
+ * Memory is linear (Hirschberg's method): a draft that was never split into chapters has thousands of paragraphs.
+ */
+export function lcsPairs<T>(first: readonly T[], second: readonly T[]): Pair[] {
+  const { head, tail } = commonEnds(first, second)
+  const ids = new Map<T, number>()
+  const idOf = (item: T) => ids.get(item) ?? ids.set(item, ids.size).size - 1
+  const a = Int32Array.from(first, idOf)
+  const b = Int32Array.from(second, idOf)
+  const pairs: Pair[] = []
+
+  function solve(top: number, bottom: number, left: number, right: number) {
+    if (top === bottom || left === right) return
+    if (bottom - top === 1) {
+      const found = b.subarray(left, right).indexOf(a[top] ?? -1)
+      if (found >= 0) pairs.push([top, left + found])
+      return
+    }
+    const middle = (top + bottom) >> 1
+    const column = left + crossing(a.subarray(top, bottom), b.subarray(left, right), middle - top)
+    solve(top, middle, left, column)
+    solve(middle, bottom, column, right)
+  }
+
+  for (let i = 0; i < head; i++) pairs.push([i, i])
+  solve(head, a.length - tail, head, b.length - tail)
+  for (let i = tail; i > 0; i--) pairs.push([a.length - i, b.length - i])
+  return pairs
+}
+
+/** How many items two lists share at the start, and then at the end of what is left. */
+export function commonEnds<T>(a: readonly T[], b: readonly T[]): { head: number; tail: number } {
+  const most = Math.min(a.length, b.length)
+  let head = 0
+  let tail = 0
+  while (head < most && a[head] === b[head]) head++
+  while (head + tail < most && a[a.length - 1 - tail] === b[b.length - 1 - tail]) tail++
+  return { head, tail }
+}
+
+/** The column in which the best path through the LCS table reaches row `middle`. Only one row is held at a time. */
+function crossing(a: Int32Array, b: Int32Array, middle: number): number {
+  const lengths = new Int32Array(b.length + 1)
+  const columns = lengths.map((_, column) => column)
+  for (let i = a.length - 1; i >= 0; i--) {
+    let diagonalLength = 0
+    let diagonalColumn = b.length
+    for (let j = b.length - 1; j >= 0; j--) {
+      const length = lengths[j] ?? 0
+      const column = columns[j] ?? 0
+      if (a[i] === b[j]) {
+        lengths[j] = diagonalLength + 1
+        if (i < middle) columns[j] = diagonalColumn
+      } else if (length < (lengths[j + 1] ?? 0)) {
+        lengths[j] = lengths[j + 1] ?? 0
+        if (i < middle) columns[j] = columns[j + 1] ?? 0
+      }
+      diagonalLength = length
+      diagonalColumn = column
+    }
+  }
+  return columns[0] ?? 0
+}

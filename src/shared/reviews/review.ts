@@ -1,0 +1,235 @@
+// The review file. Whatever its source (an editor's copy, Word, an AI app, a house), a review passes `cleanReview`.
+
+import { PAGE_KINDS, type PageKind } from '../book/pages/pages'
+import { refuse } from '../errors'
+import {
+  asList,
+  asRecord,
+  asText,
+  compact,
+  isNumber,
+  isRecord,
+  isWhole,
+  oneOf,
+  onlyTrue,
+  plainText,
+  uniqueBy,
+} from '../values'
+import { withoutBold } from './emphasis'
+
+export const REVIEW_EXT = 'kvreview'
+export const REVIEW_FORMAT = 2
+export const NOT_A_REVIEW = 'This file is not an editor’s review from Folvane.'
+
+const MAX_EDITS = 5000
+const MAX_TEXT = 40_000
+const MAX_OWN_SENTENCES = 100
+
+export interface SuggestedEdit {
+  id: string
+  /** The page's name, not its file. */
+  page: string
+  find: string
+  replace: string
+  reason: string
+  /** A remark on the words, not a change of them. Its text is `reason`. */
+  comment?: true
+}
+
+export interface ReviewPage {
+  section: 'book' | 'notes'
+  name: string
+  kind: PageKind
+  text: string
+  /** The name of the page that it follows; null for the very first place. */
+  after: string | null
+  /** The file that it became in the author's book. */
+  added?: string
+  unnumbered?: true
+}
+
+export interface RenamedPage {
+  file: string
+  from: string
+  to: string
+}
+
+export interface Numbering {
+  chapterNumbers: 'none' | 'number' | 'roman'
+  chapterNumberWords: boolean
+  chapterNumberLabel: boolean
+}
+
+export interface ReviewStructure {
+  order?: string[]
+  /** One sentence for each move. */
+  moved?: string[]
+  numbered?: { name: string; numbered: boolean }[]
+  numbering?: Numbering
+}
+
+export interface Review {
+  /** 1 unless it holds pages, renames or a structure, so that older versions can still read it. */
+  format: 1 | 2
+  /** Empty when the review answers no sending. */
+  handoffId: string
+  bookVersion: number
+  title: string
+  editor: string
+  editorColor?: string
+  letter: string
+  returnedAt: number
+  edits: SuggestedEdit[]
+  /** What the author must do by hand. */
+  notPlaceable: string[]
+  pages?: ReviewPage[]
+  renamed?: RenamedPage[]
+  structure?: ReviewStructure
+  /** Pages of a translation that the editor marked as checked. */
+  checked?: { page: string; at: number }[]
+}
+
+/** Throws when the value is no review or is too large. Edits get new ids, whatever the file says. */
+export function cleanReview(value: unknown, now = Date.now()): Review {
+  const stored = asRecord(value)
+  const known = stored.format === 1 || stored.format === REVIEW_FORMAT || stored.version === 1
+  if (!known || !Array.isArray(stored.edits)) refuse(NOT_A_REVIEW)
+  if (stored.edits.length > MAX_EDITS) refuse('This review holds too many changes to be read.')
+
+  const pages = unlessEmpty(records(stored.pages, 200).flatMap(cleanPage))
+  const renamed = unlessEmpty(records(stored.renamed, 500).flatMap(cleanRename))
+  const structure = cleanStructure(asRecord(stored.structure))
+  const { edits, sentences } = cleanEdits(stored.edits.map(asRecord))
+  const byHand = asList(stored.notPlaceable)
+    .slice(0, 500)
+    .map((sentence) => clean(sentence, 2000))
+  const returnedAt = Number(plainText(stored.returnedAt))
+  return compact<Review>({
+    format: pages || renamed || structure ? REVIEW_FORMAT : 1,
+    handoffId: clean(stored.handoffId, 40),
+    bookVersion: isWhole(stored.bookVersion, 1) ? Math.min(stored.bookVersion, 9999) : 1,
+    title: clean(stored.title, 200) || 'Untitled',
+    editor: clean(stored.editor, 120),
+    editorColor: /^#[0-9a-f]{6}$/.exec(asText(stored.editorColor).toLowerCase())?.[0],
+    letter: asText(stored.letter, MAX_TEXT),
+    returnedAt: returnedAt && Number.isFinite(returnedAt) ? returnedAt : now,
+    edits,
+    notPlaceable: [...byHand.filter(Boolean), ...sentences.slice(0, MAX_OWN_SENTENCES)],
+    pages,
+    renamed,
+    structure,
+    checked: unlessEmpty(cleanChecked(stored.checked, now)),
+  })
+}
+
+export function cleanNumbering(value: unknown): Numbering {
+  const stored = asRecord(value)
+  return {
+    chapterNumbers: oneOf(['number', 'roman'] as const, stored.chapterNumbers) ?? 'none',
+    chapterNumberWords: stored.chapterNumberWords === true,
+    chapterNumberLabel: stored.chapterNumberLabel !== false,
+  }
+}
+
+/** The start of a text, for quoting it in a sentence. */
+export function clipText(text: string, most = 80): string {
+  return text.length > most ? `${text.slice(0, most).trimEnd()}…` : text
+}
+
+function clean(value: unknown, most: number): string {
+  return plainText(value).slice(0, most)
+}
+
+function cleanName(value: unknown): string {
+  return clean(value, 200).trim()
+}
+
+function records(value: unknown, most: number): Record<string, unknown>[] {
+  return asList(value).slice(0, most).map(asRecord)
+}
+
+function unlessEmpty<T>(list: T[]): T[] | undefined {
+  return list.length > 0 ? list : undefined
+}
+
+function staysInBook(file: string): boolean {
+  return file !== '' && !file.includes('..') && !file.startsWith('/')
+}
+
+function cleanEdits(stored: Record<string, unknown>[]): { edits: SuggestedEdit[]; sentences: string[] } {
+  const edits: SuggestedEdit[] = []
+  const tooLong: string[] = []
+  const onlyBold: string[] = []
+  for (const edit of stored) {
+    const page = clean(edit.page, 300)
+    const find = asText(edit.find, MAX_TEXT)
+    if (!page || !find.trim() || typeof edit.replace !== 'string') continue
+    const id = crypto.randomUUID()
+    const reason = clean(edit.reason, 4000)
+    if (edit.comment === true) {
+      edits.push({ page, find, replace: find, reason, comment: true, id })
+    } else if (find !== edit.find || edit.replace.length > MAX_TEXT) {
+      // Cut to the limit, it would delete or double the rest of the passage.
+      tooLong.push(
+        `On “${page}”, a change to “${clipText(find)}” is too long to be shown, and was not made. Ask your editor about it.`,
+      )
+    } else {
+      const replace = withoutBold(edit.replace)
+      if (replace !== find) edits.push({ page, find, replace, reason, id })
+      else if (edit.replace !== find)
+        onlyBold.push(
+          `Bold was asked for on “${clipText(find)}” (on “${page}”), and not made: changes from outside never make words bold. Set it yourself if you want it.`,
+        )
+    }
+  }
+  return { edits, sentences: [...tooLong, ...onlyBold] }
+}
+
+function cleanPage(page: Record<string, unknown>): ReviewPage | [] {
+  const name = cleanName(page.name)
+  const text = asText(page.text, 2_000_000)
+  if (!name || !text.trim()) return []
+  const section = page.section === 'notes' ? 'notes' : 'book'
+  return compact<ReviewPage>({
+    section,
+    name,
+    kind: (section === 'book' && oneOf(PAGE_KINDS, page.kind)) || 'chapter',
+    text,
+    after: asText(page.after).trim() ? clean(page.after, 200) : null,
+    added: clean(asText(page.added), 300) || undefined,
+    unnumbered: onlyTrue(page.unnumbered),
+  })
+}
+
+function cleanRename(rename: Record<string, unknown>): RenamedPage | [] {
+  const file = clean(rename.file, 300)
+  const to = cleanName(rename.to)
+  if (!staysInBook(file) || !to) return []
+  return { file, from: cleanName(rename.from) || file.replace(/^.*\/|\.md$/gis, ''), to }
+}
+
+function cleanStructure(stored: Record<string, unknown>): ReviewStructure | undefined {
+  const lines = (value: unknown, most: number) =>
+    asList(value)
+      .slice(0, 2000)
+      .flatMap((line) => clean(line, most).trim() || [])
+  const order = unlessEmpty(lines(stored.order, 200))
+  const numbered = records(stored.numbered, 2000).flatMap((page) => {
+    const name = cleanName(asText(page.name))
+    return name && typeof page.numbered === 'boolean' ? { name, numbered: page.numbered } : []
+  })
+  const structure = compact<ReviewStructure>({
+    order,
+    moved: order && unlessEmpty(lines(stored.moved, 500)),
+    numbered: unlessEmpty(numbered),
+    numbering: isRecord(stored.numbering) ? cleanNumbering(stored.numbering) : undefined,
+  })
+  return Object.keys(structure).length > 0 ? structure : undefined
+}
+
+function cleanChecked(value: unknown, now: number): { page: string; at: number }[] {
+  const checked = records(value, 2000)
+    .map(({ page, at }) => ({ page: clean(page, 300), at: isNumber(at) && at > 0 ? at : now }))
+    .filter(({ page }) => staysInBook(page) && !page.includes('\\') && /\.md$/i.test(page))
+  return uniqueBy(checked, ({ page }) => page)
+}

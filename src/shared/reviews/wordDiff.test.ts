@@ -1,0 +1,64 @@
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import { lcsPairs } from './lcs'
+import { onlyInserts, wordDiff } from './wordDiff'
+
+const SIGNS = { same: '=', del: '-', ins: '+' }
+const shown = (a: string, b: string) => wordDiff(a, b).map(({ type, text }) => SIGNS[type] + text)
+
+test.each([
+  ['The cat sat.', 'The dog sat.', ['=The ', '-cat', '+dog', '= sat.']],
+  ['a b c', 'x y c', ['-a b', '+x y', '= c']],
+  ['a\n\nb', 'x\n\ny', ['-a', '+x', '=\n\n', '-b', '+y']],
+  ['I don’t 😀', 'I won’t 😁', ['=I ', '-don’t 😀', '+won’t 😁']],
+  ['a,', ',a', ['-a', '=,', '+a']],
+  ['', '', []],
+])('diffs %j and %j', (a, b, parts) => expect(shown(a, b)).toEqual(parts))
+
+test('a passage that keeps under half of its words, or is very long, is one rewrite', () => {
+  expect(shown('a b c d e f g h i j', 'A b c d e F G H I J')).toHaveLength(2)
+  expect(shown('a b c d e f g h i j', 'A b c d e f G H I J')).toContain('= b c d e f ')
+  const long = 'word '.repeat(350)
+  expect(shown(`a ${long}b`, `x ${long}y`)).toHaveLength(2)
+})
+
+test('a diff holds both texts whole', () => {
+  const text = fc.string({ unit: fc.constantFrom('a', 'b', ' ', '\n', '’', '.', '😀', '\ud83d'), maxLength: 40 })
+  fc.assert(
+    fc.property(text, text, (a, b) => {
+      const without = (type: string) => wordDiff(a, b).flatMap((part) => (part.type === type ? [] : part.text))
+      expect([without('ins').join(''), without('del').join('')]).toEqual([a, b])
+    }),
+  )
+})
+
+test('only added words count as an insertion', () => {
+  expect(['a new b', 'a  b', 'a new', 'a b'].map((text) => onlyInserts('a b', text))).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ])
+})
+
+test('lcsPairs finds a common subsequence as long as the full table does', () => {
+  const list = fc.array(fc.nat(3), { maxLength: 25, size: 'max' })
+  fc.assert(
+    fc.property(list, list, (a, b) => {
+      let row: number[] = Array(b.length + 1).fill(0)
+      for (const item of a) {
+        const next = [0]
+        for (const [j, other] of b.entries())
+          next.push(item === other ? (row[j] ?? 0) + 1 : Math.max(next[j] ?? 0, row[j + 1] ?? 0))
+        row = next
+      }
+      const pairs = lcsPairs(a, b)
+      expect(pairs).toHaveLength(row.at(-1) ?? 0)
+      for (const [k, [i, j]] of pairs.entries()) {
+        const [lastI, lastJ] = pairs[k - 1] ?? [-1, -1]
+        expect(a[i] === b[j] && i > lastI && j > lastJ).toBe(true)
+      }
+    }),
+    { numRuns: 500 },
+  )
+})

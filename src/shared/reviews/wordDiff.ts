@@ -1,0 +1,87 @@
+import { commonEnds, lcsPairs } from './lcs'
+
+/** The `same` and `del` parts of a diff join to the old text, the `same` and `ins` parts to the new one. */
+export interface DiffPart {
+  type: 'same' | 'del' | 'ins'
+  text: string
+}
+
+const WORD_DIFF_CELL_LIMIT = 400_000
+/** From this many words on, a passage that keeps less than half of them reads better as one rewrite. */
+const REWRITE_WORDS = 8
+
+function wordTokens(text: string): string[] {
+  return text.match(/\s+|[\p{L}\p{N}]+(?:['’][\p{L}\p{N}]+)*|./gsu) ?? []
+}
+
+export function wordDiff(before: string, after: string): DiffPart[] {
+  const a = wordTokens(before)
+  const b = wordTokens(after)
+  const { head, tail } = commonEnds(a, b)
+  const parts = mergeDiffRuns([
+    part('same', a.slice(0, head)),
+    ...middleDiff(a.slice(head, a.length - tail), b.slice(head, b.length - tail)),
+    part('same', a.slice(a.length - tail)),
+  ])
+  return mergeDiffRuns(splitBlankBetweenChanges(parts))
+}
+
+/** Whether the change adds words and cuts nothing but white space. */
+export function onlyInserts(original: string, replace: string): boolean {
+  const changes = wordDiff(original, replace).filter(({ type, text }) => type !== 'same' && text.trim())
+  return changes.length > 0 && changes.every(({ type }) => type === 'ins')
+}
+
+function part(type: DiffPart['type'], tokens: string[]): DiffPart {
+  return { type, text: tokens.join('') }
+}
+
+function countWords(tokens: string[]): number {
+  return tokens.filter((token) => /[\p{L}\p{N}]/u.test(token)).length
+}
+
+function middleDiff(a: string[], b: string[]): DiffPart[] {
+  const rewrite = [part('del', a), part('ins', b)]
+  if (a.length * b.length > WORD_DIFF_CELL_LIMIT) return rewrite
+  const pairs = lcsPairs(a, b)
+  const words = Math.min(countWords(a), countWords(b))
+  if (words >= REWRITE_WORDS && countWords(pairs.map(([i]) => a[i] ?? '')) < words / 2) return rewrite
+
+  const parts: DiffPart[] = []
+  let [fromA, fromB] = [0, 0]
+  for (const [i, j] of [...pairs, [a.length, b.length] as const]) {
+    parts.push(part('del', a.slice(fromA, i)), part('ins', b.slice(fromB, j)), part('same', a.slice(i, i + 1)))
+    fromA = i + 1
+    fromB = j + 1
+  }
+  return parts
+}
+
+/** Two changed words with only a space between them read as one change. Takes merged parts. */
+function splitBlankBetweenChanges(parts: DiffPart[]): DiffPart[] {
+  return parts.flatMap(({ type, text }, index): DiffPart[] =>
+    type === 'same' && index > 0 && index < parts.length - 1 && /^[^\S\n]+$/.test(text)
+      ? [part('del', [text]), part('ins', [text])]
+      : [{ type, text }],
+  )
+}
+
+/** Leaves at most one deletion and then one insertion between two unchanged parts. */
+function mergeDiffRuns(parts: DiffPart[]): DiffPart[] {
+  const merged: DiffPart[] = []
+  const pending = { same: '', del: '', ins: '' }
+  function flush(...types: DiffPart['type'][]) {
+    for (const type of types) {
+      if (pending[type]) merged.push({ type, text: pending[type] })
+      pending[type] = ''
+    }
+  }
+  for (const { type, text } of parts) {
+    if (!text) continue
+    if (type === 'same') flush('del', 'ins')
+    else flush('same')
+    pending[type] += text
+  }
+  flush('same', 'del', 'ins')
+  return merged
+}
