@@ -134,3 +134,10 @@ test('the fade switch of an older file becomes a layer just above the photo', ()
   expect(kinds(photo, words)).toEqual(['fade', 'image', 'text'])
   expect(kinds(words, { kind: 'fade', panel: 'back' })).toEqual(['text', 'fade'])
 })
+
+test.each(["'Señorita 2.0', cursive", "'思源宋体 (SC)', Georgia, serif", '"Times New Roman", serif'])(
+  'a box keeps any font that a book may have: %s',
+  (font) => {
+    expect(cleanDesign({ layers: [{ ...words, font }] })!.layers).toMatchObject([{ font }])
+  },
+)

@@ -1,3 +1,4 @@
+import { cleanFont } from '../bookStyle/styleValues'
 import { asText, clamp, compact, isNumber, isRecord, oneOf, onlyTrue } from '../values'
 import {
   BORDER_INSET,
@@ -22,7 +23,6 @@ import { fadeFrom } from './layers'
 type Stored = Record<string, unknown>
 
 export const HEX = /^#[0-9a-f]{6}$/i
-const FONT = /^[\w\s',-]{1,120}$/
 const GOLD = '#c9a227'
 
 export function between<Otherwise>(
@@ -85,7 +85,7 @@ function cleanText(stored: Stored, box: LayerPlace & Pick<TextLayer, 'panel'>): 
     kind: 'text',
     source: oneOf(TEXT_SOURCES, stored.source) ?? 'custom',
     text: typeof stored.text === 'string' ? stored.text.slice(0, 6000) : null,
-    font: FONT.exec(asText(stored.font))?.[0] ?? SERIF,
+    font: cleanFont(stored.font) || SERIF,
     size: between(stored.size, 4, 200, 14),
     color: HEX.exec(asText(stored.color))?.[0] ?? 'auto',
     align: oneOf(['left', 'right', 'justify'] as const, stored.align) ?? 'center',
