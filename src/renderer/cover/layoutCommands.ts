@@ -32,7 +32,7 @@ export function schemeInForce({ design, chosenScheme }: DesignerState): string {
 
 export function isSuggested({ meta }: DesignerState, look: Look): boolean {
   const series = seriesLookKey(meta.seriesName)
-  return series !== '' && seriesLookKey(look.forSeries || look.name) === series
+  return series !== '' && seriesLookKey(look.forSeries ?? look.name) === series
 }
 
 function startingDesign(state: DesignerState, theme: CoverTheme, picture?: CoverPicture): CoverDesign {
