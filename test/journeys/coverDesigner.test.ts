@@ -1,5 +1,6 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { PDFDocument } from '@cantoo/pdf-lib'
 import { expect, test } from 'vitest'
 import { imageLayer, textLayer } from '../../src/shared/cover/layers'
 import { axeFaults } from '../support/axe'
@@ -89,9 +90,35 @@ test('an exported wrap can be uploaded as the finished cover, and a file that is
   await press('Upload a whole cover')
   await app.answerFileDialog(join(book.root, '../broken.pdf'))
   await app.page.getByText(/^The PDF could not be read/).waitFor()
+  expect(readdirSync(join(book.root, 'Cover'))).not.toContain('broken.pdf')
   await press('Upload a whole cover')
   await app.answerFileDialog(join(book.root, 'Cover', exported))
   const picture = app.page.getByAltText('Your uploaded cover')
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), PATIENCE).toBe(3810)
   expect(book.stored().meta).toMatchObject({ printCoverFor: { pages: 200, paper: 'white' } })
+})
+
+test('without a design, a finished PDF is drawn as it is chosen and gives the eBook cover', async () => {
+  const pdf = await PDFDocument.create()
+  pdf.addPage([918, 666])
+  const files = { 'Chapters/One.md': 'One', '../own.pdf': Buffer.from(await pdf.save()), '../broken.pdf': 'no PDF' }
+  const book = await tempBook(files, { meta: COVER_META })
+  const app = await launchApp({ book: book.root })
+  const { page } = app
+  await page.getByText('Cover', { exact: true }).click()
+  await page.getByText('Upload a Finished Cover File…').click()
+  for (const [file, shows] of [
+    ['broken.pdf', /^The PDF could not be read/],
+    ['own.pdf', /^own\.pdf$/],
+  ] as const) {
+    await page.getByText('Choose Printed Cover File…').click()
+    await app.answerFileDialog(join(book.root, '..', file))
+    await page.getByText(shows).waitFor()
+  }
+  expect(readdirSync(join(book.root, 'Cover')).sort()).toEqual(['own.pdf', 'own.pdf.png'])
+  // 300 dots for each inch of the wrap of 200 cream pages.
+  expect(readFileSync(join(book.root, 'Cover/own.pdf.png')).readUInt32BE(16)).toBe(3825)
+  await expect.poll(() => book.stored().meta, PATIENCE).toMatchObject({ printCover: 'Cover/own.pdf' })
+  const made = await page.evaluate((folder) => api.forBook(folder).coverMake('kindle'), book.root)
+  expect(made?.cover).toMatch(/_ebook_.*\.jpg$/)
 })

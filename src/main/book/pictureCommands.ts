@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import { checkPictures } from '../../core/book/pictures/checkPictures'
 import { importCoverFile, importImage } from '../../core/book/pictures/importPicture'
 import { readPagePicture, savePagePicture } from '../../core/book/pictures/pictureEdits'
 import type { OpenDialog } from '../../desktop/port'
 import { IMAGE_EXTS } from '../../shared/book/pictures/pictures'
+import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { asText, oneOf } from '../../shared/values'
 import type { Host } from '../host'
@@ -52,11 +54,21 @@ function specialPlace(where: unknown): 'illustrations' | 'cover' | undefined {
 
 export function registerPictureCommands(host: Host): void {
   const { book, handle } = host
+  /** The absolute path of the only file that `discard-cover-import` may delete. */
+  let lastImport: string | undefined
+
+  async function remembered({ folder }: ProjectRecord, copying: Promise<string>): Promise<string> {
+    const file = await copying
+    lastImport = join(folder, file)
+    return file
+  }
 
   handle('import-image', async (target) => {
     const current = book.pin()
     const file = await choosePicture(host, target === 'cover' ? COVER_PICTURE : PAGE_PICTURE)
-    return file ? importImage(current(), file, specialPlace(target) ?? 'images') : null
+    if (!file) return null
+    const copying = importImage(current(), file, specialPlace(target) ?? 'images')
+    return target === 'cover' ? remembered(current(), copying) : copying
   })
 
   handle('import-mark-picture', async (target) => {
@@ -70,7 +82,14 @@ export function registerPictureCommands(host: Host): void {
   handle('import-cover-file', async () => {
     const current = book.pin()
     const file = await choosePicture(host, PRINTED_COVER)
-    return file ? importCoverFile(current(), file) : null
+    return file ? remembered(current(), importCoverFile(current(), file)) : null
+  })
+
+  handle('discard-cover-import', async (file) => {
+    const path = join(book.folder(), asText(file))
+    if (path !== lastImport) return
+    lastImport = undefined
+    await rm(path, { force: true })
   })
 
   handle('house-mark', () => importImage(book.current(), houseMarkFile(host.env), 'cover'))

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { openedBook } from '../../../test/support/openedBook'
@@ -110,6 +110,14 @@ test('the pages of adopted part folders can be saved at once', async () => {
 })
 
 describe('pictures', () => {
+  test('only the copy that was just imported for the cover can be discarded', async () => {
+    const { api, shell, host } = await openedBook({ 'Cover/old.pdf': 'in use' })
+    shell.openAnswers.push([join(tempFolder({ 'new.pdf': 'locked' }), 'new.pdf')])
+    await api.importImage('cover')
+    for (const file of ['Cover/old.pdf', 'book.json', 'Cover/new.pdf']) await api.discardCoverImport(file)
+    expect(readdirSync(join(host.book.folder(), 'Cover'))).toEqual(['old.pdf'])
+  })
+
   test('a chosen picture is copied in and can be edited, and the next dialog starts where it lay', async () => {
     const { api, shell, host } = await openedBook()
     const photos = tempFolder({ 'sea.png': 'a photo of the sea' })

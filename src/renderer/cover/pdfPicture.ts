@@ -38,3 +38,13 @@ export async function pdfPageAsCoverPicture(api: Api, book: BookApi, file: strin
   const png = await pdfFirstPagePng(await api.coverPdfBytes(file), Math.round(wrapWidth * KDP_DPI))
   return book.coverPdfPicture(file, png)
 }
+
+/** Only the window can tell whether a file just imported is readable. One that is not leaves no copy in the book. */
+export async function readOrDiscard<T>(book: BookApi, file: string, reading: Promise<T>): Promise<T> {
+  try {
+    return await reading
+  } catch (failure) {
+    await book.discardCoverImport(file).catch(() => {})
+    throw failure
+  }
+}

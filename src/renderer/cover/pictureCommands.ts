@@ -20,7 +20,7 @@ import { pictureEditChanges } from '../pictures/pictureEdit'
 import { loadForEditing, saveEditedCopy } from '../pictures/pictureFiles'
 import { type Designer, type DesignerState, fileUrl, selectedLayer, sizeOf, viewOf } from './designer'
 import { addLayer, type PhotoSide, pictureBox, type Side, withPhoto } from './edits'
-import { isPdf, pdfPageAsCoverPicture } from './pdfPicture'
+import { isPdf, pdfPageAsCoverPicture, readOrDiscard } from './pdfPicture'
 import { isDrawing } from './sharpness'
 
 /** The name of a cover that the application exported. */
@@ -62,12 +62,17 @@ function drawPdf(designer: Designer, file: string): Promise<string> {
   return pdfPageAsCoverPicture(designer.root().api, designer.api, file, wrapOf(designer.state).width)
 }
 
+function measureImport(designer: Designer, file: string): Promise<Measured> {
+  const read = async () => measure(designer, isPdf(file) ? await drawPdf(designer, file) : file)
+  return readOrDiscard(designer.api, file, read())
+}
+
 /** Runs a task that asks for a picture and hands it to `place`. */
 async function withChosenPicture(designer: Designer, task: string, place: (picture: Measured) => unknown) {
   if (designer.stoppedByLock()) return
   await designer.runTask(task, async () => {
     const file = await designer.api.importImage('cover')
-    if (file) await place(await measure(designer, isPdf(file) ? await drawPdf(designer, file) : file))
+    if (file) await place(await measureImport(designer, file))
   })
 }
 
@@ -170,7 +175,7 @@ export function uploadCover(designer: Designer): Promise<void> {
   return designer.runTask('upload', async () => {
     const file = await designer.api.importCoverFile()
     if (!file) return
-    await (isPdf(file) ? drawPdf(designer, file) : measure(designer, file))
+    await measureImport(designer, file)
     const { pages, paper } = designer.design
     reloadUpload(designer)
     await designer.updateDetails({ printCover: file, printCoverFor: { pages, paper } })

@@ -5,15 +5,9 @@ import { fileNameOf } from '../../shared/book/folders'
 import { sizeName } from '../../shared/book/paper/pageSizes'
 import { bookAssetUrl, encodePath } from '../../shared/book/pictures/assetUrl'
 import type { ProjectRecord } from '../../shared/book/project'
-import {
-  coverSizeLines,
-  kindleSizeCheck,
-  spreadFigures,
-  spreadFor,
-  uploadPictureOf,
-} from '../../shared/cover/printedCover'
+import { coverSizeLines, kindleSizeCheck, spreadFigures, spreadFor } from '../../shared/cover/printedCover'
 import { madeFileName } from '../../shared/publish/bookPackage'
-import { isPdf, pdfPageAsCoverPicture } from '../cover/pdfPicture'
+import { isPdf, pdfPageAsCoverPicture, readOrDiscard } from '../cover/pdfPicture'
 import { Button, LinkButton } from '../design/Button'
 import { Field, Input } from '../design/fields'
 import { Problem } from '../design/Problem'
@@ -118,29 +112,15 @@ function KindleCover({ project: { folder, folders } }: Props) {
   )
 }
 
-function pictureLoads(path: string): Promise<boolean> {
-  return new Promise((resolve) => {
-    const image = new Image()
-    image.onload = () => resolve(true)
-    image.onerror = () => resolve(false)
-    image.src = bookAssetUrl(encodePath(path))
-  })
-}
-
 function PrintedCover({ project: { folder, pageSetup } }: Props) {
   const api = useRoot((root) => root.api)
   const [{ printCover }, updateDetails] = useDetails()
   const choosing = useAttempt()
   const making = useAttempt()
   const [template, setTemplate] = useState<string>()
-  const { value: loaded, waiting } = useAwaited(() => api.coverLoad(), [folder])
+  const { value: loaded } = useAwaited(() => api.coverLoad(), [folder])
   const spec = spreadFor({ ...loaded?.design, pages: loaded?.pages ?? loaded?.design?.pages })
   const figures = spreadFigures(pageSetup.size, spec)
-  // Exports use a PDF's picture, which only a window can draw. A book without a design gets it here.
-  const drawing = useAwaited(async () => {
-    if (waiting || !isPdf(printCover) || (await pictureLoads(uploadPictureOf(printCover)))) return
-    await pdfPageAsCoverPicture(api, api.forBook(folder), printCover, figures.width)
-  }, [waiting, printCover])
 
   const setPrintCover = (printCover: string) => updateDetails({ printCover, printCoverFor: undefined })
   const showLink = (path: string) => (
@@ -148,8 +128,12 @@ function PrintedCover({ project: { folder, pageSetup } }: Props) {
   )
 
   async function choose(): Promise<void> {
-    const file = await api.forBook(folder).importCoverFile()
-    if (file) setPrintCover(file)
+    const book = api.forBook(folder)
+    const file = await book.importCoverFile()
+    if (!file) return
+    // Exports use a PDF's picture, which only a window can draw.
+    if (isPdf(file)) await readOrDiscard(book, file, pdfPageAsCoverPicture(api, book, file, figures.width))
+    setPrintCover(file)
   }
 
   async function makeTemplate(): Promise<void> {
@@ -172,7 +156,7 @@ function PrintedCover({ project: { folder, pageSetup } }: Props) {
         <p>None chosen: the printed cover is the one the cover designer makes.</p>
       )}
       <div className="actions">
-        <Button onClick={() => choosing.attempt(choose)}>
+        <Button disabled={choosing.busy} onClick={() => choosing.attempt(choose)}>
           {printCover ? 'Replace Printed Cover…' : 'Choose Printed Cover File…'}
         </Button>
         <Button
@@ -188,7 +172,7 @@ function PrintedCover({ project: { folder, pageSetup } }: Props) {
           </Button>
         )}
       </div>
-      <Problem says={choosing.problem ?? making.problem ?? drawing.problem} />
+      <Problem says={choosing.problem ?? making.problem} />
       {template && (
         <p role="status">
           The template is made: {madeFileName(template)}. {showLink(template)}

@@ -95,6 +95,8 @@ export const requests = {
   'save-page-picture':
     bookChange<(src: string, bytes: Uint8Array, kind: 'png' | 'jpg', where?: PictureHome, edit?: object) => string>(),
   'import-cover-file': bookChange<() => string | null>(),
+  /** Deletes the copy that was last imported for the cover, when the window finds that it cannot be read. */
+  'discard-cover-import': bookChange<(file: string) => void>(),
   'house-mark': bookChange<() => string>(),
 
   // These ask the author first, all but the count.
