@@ -7,7 +7,7 @@ import type { CoverDesign } from '../../src/shared/cover/design'
 import { imageLayer } from '../../src/shared/cover/layers'
 import { templateSheet } from '../../src/shared/cover/template'
 import { COVER_META, coverOf, startingCover } from '../support/covers'
-import { greyPng, readPdf } from '../support/printedBook'
+import { drawnPage, greyPng, readPdf } from '../support/printedBook'
 import { realHiddenPages, rendererOn } from '../support/realShell'
 import { tempBook } from '../support/tempBook'
 import type { FileTree } from '../support/tempFolder'
@@ -60,6 +60,18 @@ test('each theme prints as one page of the exact size, in its fonts and without 
     expect(description.left > size[0] / 2).toBe(language === 'he')
     expect(source(pdf)).toMatch(/\/FontName \/\w+\+EBGaramond/)
     expect(source(pdf)).not.toContain('/ShadingType')
+  }
+})
+
+test('a picture across the whole cover reaches every edge of the page, at any trim', async () => {
+  const host = realRenderer()
+  const design = coverOf([imageLayer('grey.png', 1, 'whole', { fill: true })], { background: '#ff0000' })
+  const book = await bookWith(design, { 'grey.png': greyPng(20, 20) })
+  for (const size of ['k506x781', 'a4'] as const) {
+    const { pdf } = await coverPdf(host, { ...book, pageSetup: { ...book.pageSetup, size } }, 'kdp-paperback', 123)
+    const { width, height, colorAt } = await drawnPage(pdf, 1)
+    const edges = [colorAt(99, 0), colorAt(99, height - 1), colorAt(0, 99), colorAt(width - 1, 99)]
+    expect(edges, size).toEqual(edges.map(() => colorAt(99, 99)))
   }
 })
 

@@ -7,7 +7,7 @@ import { escapeAttribute, escapeHtml } from '../escapeHtml'
 import type { CoverDesign } from './design'
 import { type Block, coverBlocks } from './drawing'
 import { type CoverSpec, type CoverView, geometryOf } from './geometry'
-import { boxStyle, cssText, inch, type Style, sheetStyle } from './layerStyle'
+import { boxStyle, cssText, inch, PX_PER_INCH, type Style, sheetStyle } from './layerStyle'
 import { uploadPictureOf } from './printedCover'
 
 export interface Sheet {
@@ -62,17 +62,24 @@ function blockHtml({ style, text = '', picture }: Block): string {
   return `<div ${styled(style)}><img alt="" decoding="sync" src="${source}" ${styled(picture.style)}></div>`
 }
 
+/** In pixels, up to a twelfth of an inch: that is also a whole number of points, and of dots at 300 an inch. */
+function roundedUp(inches: number): number {
+  return (Math.ceil(inches * 12 - 1e-6) * PX_PER_INCH) / 12
+}
+
 /** The content of the page's body. `zoom` is for a capture; a PDF is printed at 1. */
 export function coverHtml(sheet: Sheet, zoom = 1): string {
   const { background, blocks, language } = sheet
-  const [width, height] = [inch(sheet.width), inch(sheet.height)]
+  // Chromium rounds a page to whole pixels, points and printer's dots, which would leave a bare line at an edge. So
+  // the page is larger than the sheet, and `finishPdf` keeps its lower left corner.
+  const [width, height] = [roundedUp(sheet.width), roundedUp(sheet.height)]
   const css = [
-    // Chromium cuts the page at a whole pixel, which would leave a white line. `finishPdf` takes the excess off.
-    `@page{size:${inch(sheet.width + 0.02)} ${height};margin:0}`,
+    `@page{size:${width}px ${height}px;margin:0}`,
+    `@media print{body>div{translate:0 ${inch(height / PX_PER_INCH - sheet.height)}}}`,
     `html{zoom:${zoom};overflow:hidden;background:${background};print-color-adjust:exact;-webkit-print-color-adjust:exact}`,
-    `body{margin:0;width:${width};height:${height};contain:strict}`,
+    `body{margin:0;width:${width}px;height:${height}px;contain:strict}`,
   ]
   const reading = `lang="${escapeAttribute(pageLanguage(language))}" dir="${textDirection(language)}"`
   const content = blocks.map(blockHtml).join('')
-  return `<style>${css.join('')}</style><div class="cover-box" ${reading} ${styled(sheetStyle(sheet))}>${content}</div>`
+  return `<style>${css.join('')}</style><div><div class="cover-box" ${reading} ${styled(sheetStyle(sheet))}>${content}</div></div>`
 }
