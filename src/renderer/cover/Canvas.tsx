@@ -90,6 +90,7 @@ function Canvas({ design, geometry, zoom }: Drawn) {
   const [snapped, setSnapped] = useState(false)
   const selected = useCover(selectedLayer)
   const upload = useCover(uploadUrl)
+  const language = useCover(({ meta }) => meta.language)
   const back = backdrop(design, geometry)
   const isDrawn = (layer: CoverLayer) => !layer.hidden && layer.panel in geometry.panels
 
@@ -128,7 +129,7 @@ function Canvas({ design, geometry, zoom }: Drawn) {
       onDoubleClick={() => startTyping(designer)}
       onKeyDown={(event) => keyOnCanvas(designer, event)}
     >
-      <Board geometry={geometry} zoom={zoom} background={design.background}>
+      <Board geometry={geometry} zoom={zoom} background={design.background} language={language}>
         {back && <div style={{ ...boxStyle(back), background: back.color }} />}
         {design.layers.filter(isDrawn).map((layer) => (
           <LayerView key={layer.id} {...{ layer, design, geometry, zoom }} />

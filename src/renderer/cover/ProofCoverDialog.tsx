@@ -88,7 +88,12 @@ function CoverPreview({ view, ...room }: { view: CoverView; width: number; heigh
   const upload = useCover(uploadUrl)
   const geometry = geometryOf(useCover(sizeOf), design, view)
   return (
-    <Board geometry={geometry} zoom={scaleToFit(geometry, room)} background={design.background}>
+    <Board
+      geometry={geometry}
+      zoom={scaleToFit(geometry, room)}
+      background={design.background}
+      language={meta.language}
+    >
       {upload ? (
         <img src={upload} alt="Your uploaded cover" style={boxStyle(geometry.panels.whole)} />
       ) : (

@@ -8,6 +8,7 @@ import { renderApp } from '../../../test/support/renderApp'
 import { tempBook } from '../../../test/support/tempBook'
 import type { CoverDesign } from '../../shared/cover/design'
 import { lineLayer, textLayer } from '../../shared/cover/layers'
+import { isSuggested } from './layoutCommands'
 import { coverOf as coverState } from './state'
 // Compiled now, not while a test waits for the lazy screens.
 import './CoverControls'
@@ -269,4 +270,19 @@ test('a spiral-bound book has only a front', async () => {
   expect(screen.getByRole('radio', { name: 'Whole Cover' })).toBeDisabled()
   expect(screen.getByRole('button', { name: 'Export for KDP' })).toBeDisabled()
   for (const absent of ['Spine', 'Echo on back', 'Back, spine']) expect(screen.queryByText(absent)).toBeNull()
+})
+
+test('the canvas and the proof set their words in the book’s language, as the file does', async () => {
+  await openCover({ keys: { meta: { ...COVER_META, language: 'he' } } })
+  await press('Proof Cover')
+  const titles = screen.getAllByText('Low Tide', { selector: '.board *' })
+  expect(titles.map((title) => title.closest('[lang="he"]')?.getAttribute('dir'))).toEqual(['rtl', 'rtl', 'rtl'])
+})
+
+test('a template named after the series is not suggested for it once that is unticked', async () => {
+  const { api, book, designer } = await openCover({ keys: { meta: { ...COVER_META, seriesName: 'Marsh' } } })
+  await api.forBook(book.root).coverSaveSeriesLook('Marsh', TITLED, '')
+  await act(() => designer().reloadLooks())
+  const { state } = designer()
+  expect(state.looks.map((look) => isSuggested(state, look))).toEqual([false])
 })

@@ -1,5 +1,6 @@
 // A sheet of boxes that are picked, dragged and sized: what the designers of covers and of spreads have in common.
 import { type CSSProperties, type PointerEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { pageLanguage, textDirection } from '../../shared/book/languages'
 import type { Box } from '../../shared/cover/geometry'
 import { boxStyle, PX_PER_INCH, type Style, sheetStyle } from '../../shared/cover/layerStyle'
 import { useDrag } from './useDrag'
@@ -52,20 +53,34 @@ interface BoardProps {
   geometry: Size
   zoom: number
   background: string
+  /** The book's. It decides capitals (a Turkish i), line breaks and the end at which a spine's words start. */
+  language?: string
   /** Shows only this strip of the sheet. */
   strip?: Pick<Box, 'x' | 'w'>
   children: ReactNode
 }
 
 /** Laid out as for the printer and only then scaled, so that lines break at every zoom where they do in the file. */
-export function Board({ geometry, zoom, background, strip = { x: 0, w: geometry.width }, children }: BoardProps) {
+export function Board({
+  geometry,
+  zoom,
+  background,
+  language,
+  strip = { x: 0, w: geometry.width },
+  children,
+}: BoardProps) {
   const printed = sheetStyle(geometry)
   const style = { ...printed, scale: String(Number(printed.scale) * zoom), background, '--zoom': zoom }
   const pixels = (inches: number) => inches * PX_PER_INCH * zoom
   return (
     <div className="board-frame" style={{ width: pixels(strip.w), height: pixels(geometry.height) }}>
       <div style={{ translate: -pixels(strip.x) }}>
-        <div className="board" style={style as CSSProperties}>
+        <div
+          className="board"
+          lang={pageLanguage(language)}
+          dir={textDirection(language)}
+          style={style as CSSProperties}
+        >
           {children}
         </div>
       </div>
