@@ -286,3 +286,16 @@ test('a template named after the series is not suggested for it once that is unt
   const { state } = designer()
   expect(state.looks.map((look) => isSuggested(state, look))).toEqual([false])
 })
+
+test('a new theme on a cover bound on the right keeps its words and hints out of the barcode’s corner', async () => {
+  const { root, saved } = await openCover({ design: { ...TITLED, bound: 'right' } })
+  act(() => root().showRightPane('templates'))
+  await press(/^Template 3:/)
+  await press('Lay It Out Again')
+  await screen.findByText(/^The cover is laid out again/)
+  const atFoot = (await saved()).layers.filter(({ panel, y }) => panel === 'back' && y > 0.85)
+  expect(atFoot).toMatchObject([
+    { text: 'Genre', x: 0.5 },
+    { source: 'publisher', x: 0.5 },
+  ])
+})

@@ -1,6 +1,7 @@
 // The commands that give the cover a whole layout: themes, colour schemes, the author's templates and earlier covers.
 import { shelfOf } from '../../shared/book/shelves'
 import type { KeptCover } from '../../shared/channels/cover'
+import { turnedFromBarcode } from '../../shared/cover/barcode'
 import { cleanDesign } from '../../shared/cover/cleanDesign'
 import { type CoverDesign, SERIES_PHOTO } from '../../shared/cover/design'
 import { type CoverPicture, photoLayerOf, photoPanels } from '../../shared/cover/photos'
@@ -88,7 +89,9 @@ export async function layOutAgain(designer: Designer, { id, label }: (typeof COV
     await designer.keepCoverCopy(`before the theme ${label}`)
     const { design, state } = designer
     const layers = design.layers.filter((layer) => layer.kind !== 'text' || layer.source !== 'custom')
-    replaceDesign(designer, fromLook(startingDesign(state, id, picture), design, picture, { ...design, layers }))
+    const laid = fromLook(startingDesign(state, id, picture), design, picture, { ...design, layers })
+    // A theme is laid out bound on the left.
+    replaceDesign(designer, turnedFromBarcode(laid, sizeOf(state), state.meta))
     designer.say(
       'themes',
       `The cover is laid out again as “${label}”. Its boxes follow Book Details; the lines of your own words start afresh, and the cover as it was is under Earlier covers (the undo arrow puts it back too).`,

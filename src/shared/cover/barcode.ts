@@ -7,7 +7,7 @@ import { boundOf, mirrored } from './boundSide'
 import type { CoverDesign, CoverLayer } from './design'
 import { type Box, type CoverGeometry, targetOf, trimOf } from './geometry'
 import { isMovable } from './layers'
-import { layerText } from './words'
+import { layerText, templateHint } from './words'
 
 /** How wide a letter is taken to be, in ems. */
 const INK_EM = { capitals: 0.8, mixed: 0.6 }
@@ -52,6 +52,10 @@ function reaches(layer: CoverLayer, zone: Zone, { left, right }: { left: number;
   return zone.onRight ? right > zone.edge : left < zone.edge
 }
 
+function boxReaches(layer: CoverLayer, zone: Zone): boolean {
+  return reaches(layer, zone, { left: layer.x, right: layer.x + layer.w })
+}
+
 function inkReaches(layer: CoverLayer, zone: Zone, meta: BookMeta): boolean {
   return !layer.hidden && reaches(layer, zone, inkOf(layer, meta, zone.panelWidth))
 }
@@ -71,19 +75,22 @@ export function coversBarcode(design: CoverDesign, size: string, meta: BookMeta)
 /** The layers with every box of the back cut short of the corner. The same list when none reaches it. */
 export function clearOfBarcode(design: CoverDesign, size: string): CoverLayer[] {
   const zone = zoneOf(design, size)
-  const inside = (layer: CoverLayer) => reaches(layer, zone, { left: layer.x, right: layer.x + layer.w })
+  const inside = (layer: CoverLayer) => boxReaches(layer, zone)
   if (!design.layers.some(inside)) return design.layers
   return design.layers.map((layer) => (inside(layer) ? narrowed(layer, zone) : layer))
 }
 
 /** For a design whose bound side has changed: what now lies in the corner moves across, or else is cut short. */
 export function turnedFromBarcode(design: CoverDesign, size: string, meta: BookMeta): CoverDesign {
-  if (!coversBarcode(design, size, meta)) return design
   const zone = zoneOf(design, size)
+  // A template's hint prints nothing, but under the barcode's label nobody would find it to type over.
+  const inCorner = (layer: CoverLayer) =>
+    layer.kind === 'text' && templateHint(layer) ? boxReaches(layer, zone) : inkReaches(layer, zone, meta)
+  if (!targetOf(design).barcode || !design.layers.some(inCorner)) return design
   const layers = design.layers.map((layer) => {
-    if (!inkReaches(layer, zone, meta)) return layer
+    if (!inCorner(layer)) return layer
     const across = mirrored(layer, (x) => decimal(x, 4))
-    return inkReaches(across, zone, meta) ? narrowed(layer, zone) : across
+    return inCorner(across) ? narrowed(layer, zone) : across
   })
   return { ...design, layers }
 }
