@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import { locateFind, locateParagraph } from './locate'
+import { blocksOf } from './pageEdits'
+import { placeEdits } from './placeEdits'
+
+const page = (text: string) => blocksOf(text.split('|'))
+
+test.each<[string, string, string | [number, string]]>([
+  ['The Storm|It rained.', '## The Storm', [1, 'The Storm']],
+  ['tag|# 1 fan', '# 1 fan', [6, '# 1 fan']],
+  ['tag', '#tag', 'not_found'],
+  ['So “it’s  late” now', '"it\'s *late*"', [4, '“it’s  late”']],
+  ["it’s|it's", "it's", [7, "it's"]],
+  ['Rain', 'rain', 'not_found'],
+  ['Rain', '', 'not_found'],
+  ['No.|at No. 7', 'No.', 'ambiguous'],
+  ['a\ufffcb c', 'b c', [3, 'b c']],
+  ['x it’s |mid| on’t y', "it's\n\nmid\non't", [3, 'it’s \n\nmid\n\n on’t']],
+  ['a|b|a|b', 'a\n\nb', 'ambiguous'],
+  ['a|mid|b', 'a\n\nmad\n\nb', 'not_found'],
+  ['a|* * *|b|a|b', 'a\n\n* * *\n\nb', [1, 'a\n\n* * *\n\nb']],
+  ['a|* * *|b', '* * *\n\nb', [4, '* * *\n\nb']],
+  ['a|b', 'a\n\n* * *', 'not_found'],
+])('on %j, looks for %j', (text, find, expected) => {
+  const result = locateFind(page(text), find)
+  if (typeof expected === 'string') return expect(result.status).toBe(expected)
+  const [from, original] = expected
+  expect(result).toEqual({ status: 'placed', at: { from, to: from + original.length, original } })
+})
+
+test('a place across a list’s edge is as long as its text', () => {
+  const blocks = [
+    { pos: 1, text: 'a' },
+    { pos: 6, text: 'b' },
+  ]
+  expect(locateFind(blocks, 'a\n\nb')).toMatchObject({ at: { from: 1, to: 7, original: 'a\n\n\n\nb' } })
+})
+
+test('a change of style takes the whole paragraph', () => {
+  expect(locateParagraph(page('a|it’s b b'), "it's")).toMatchObject({ at: { from: 4, original: 'it’s b b' } })
+  expect(locateParagraph(page('a b|b'), 'b').status).toBe('ambiguous')
+})
+
+test.each<[string, string, string[], (string | number)[]]>([
+  ['twins in order', 'No.|No.', ['No.>A', 'No.>B'], [1, 6]],
+  ['more edits than places', 'No.|No.', ['No.>A', 'No.>B', 'No.>C'], ['ambiguous', 'ambiguous', 'ambiguous']],
+  ['a change that is made', 'a dog', ['cat>dog', 'cow>pig'], ['accepted', 'not_found']],
+  ['an addition that is made', 'Go.|Now.', ['Go.>Go.\n\nNow.'], ['accepted']],
+  ['a cut that leaves words standing', 'Go now.', ['Go now.>Go'], [1]],
+  ['a change of quotes or italics', "it's|so", ["it's>it’s", 'so>*so*'], [1, 7]],
+  ['a change of quotes that is made', 'it’s', ["it's>it’s"], ['accepted']],
+  ['a move that is made', 'B|A', ['A>', 'B>B\n\nA'], ['accepted', 'accepted']],
+])('places %s', (_, text, changes, expected) => {
+  const edits = changes.map((change) => change.split('>')).map(([find = '', replace = '']) => ({ find, replace }))
+  const results = placeEdits(page(text), edits)
+  expect(results.map((result) => (result.status === 'placed' ? result.at.from : result.status))).toEqual(expected)
+})

@@ -1,0 +1,110 @@
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import { blocksOf, pageEditsFromCopy } from './pageEdits'
+import { placeEdits } from './placeEdits'
+
+/** Paragraphs are parted by `|`. A Note starts with `@`, a paragraph below a picture with `^`. */
+function paragraphs(page: string) {
+  return page
+    .split('|')
+    .filter(Boolean)
+    .map((text) => ({ text: text.replace(/^[@^]/, ''), note: text.startsWith('@'), apart: text.startsWith('^') }))
+}
+
+const review = (base: string, returned: string) => pageEditsFromCopy('P', paragraphs(base), paragraphs(returned))
+const added = (where: string, text: string) => `On “P”, ${where}, your editor added a paragraph: “${text}”`
+
+test.each<[string, string, string, string[], unknown[]?]>([
+  ['nothing', 'A|@n|B', 'A|@n|B', []],
+  ['a word', 'A|The cat sat.|B', 'A|The dog sat.|B', ['The cat sat.>The dog sat.']],
+  ['a cut', 'A|B|C', 'A|C', ['B> (Cut by your editor.)']],
+  ['a split', 'One two. Three four.', 'One two.|Three four.', ['One two. Three four.>One two.|Three four.']],
+  ['a merge', 'One two.|Three four.', 'One two. Three four.', ['One two.|Three four.>One two. Three four.']],
+  ['additions around a paragraph', 'A|B', 'X|A|Y|Z|B', ['A>X|A|Y|Z']],
+  ['an addition after a repeated line', 'A|N|B|N', 'A|N|X|B|N', ['A|N>A|N|X']],
+  ['an addition below a picture', 'A|^B', 'A|^X|B', ['B>X|B']],
+  ['an addition with no unique place', 'N|N', 'X|N|N', [], [added('at the start', 'X')]],
+  ['an addition whose context spans a picture', 'A|^N|B|N', 'A|^N|X|B|N', [], [added('after “N”', 'X')]],
+  ['an addition that looks made', 'A|No. Never.', 'A|No.|No. Never.', [], [added('after “A”', 'No.')]],
+  ['a move past a repeated line', 'N|A|B|M|N', 'N|A|B|N|M', ['M> (Cut by your editor.)'], [added('after “N”', 'M')]],
+  ['a swap', 'A|B|C|D|E|F', 'A|E|C|D|B|F', ['B> (Cut by your editor.)', 'A>A|E', 'E> (Cut by your editor.)', 'D>D|B']],
+  ['a word beside a field', 'a \ufffc cat', 'a \ufffc dog', ['a \ufffc cat>a \ufffc dog']],
+  ['a new line break', 'a b', 'a b\ufffcc', ['a b>a b c'], [expect.stringContaining('a line break')]],
+  ['remarks', 'A|a cat', '@x|A|a dog|@y', ['a cat>a dog', 'A>A (x)', 'a cat>a cat (y)']],
+  ['a remark on an empty page', '', '@x', [], ['On “P”, a remark from your editor: “x”']],
+])('tells of %s', (_, base, returned, expected, sentences = []) => {
+  const { edits, notPlaceable } = review(base, returned)
+  const shown = edits.map(({ find, replace, reason }) => `${find}>${replace}${reason && ` (${reason})`}`)
+  expect([shown.map((edit) => edit.replaceAll('\n\n', '|')), notPlaceable]).toEqual([expected, sentences])
+})
+
+/** Accepts what can be placed. `missed` counts the edits of which the author is told that they could not be. */
+function acceptAll(page: string[], edits: { find: string; replace: string }[]) {
+  const results = placeEdits(blocksOf(page), edits)
+  const placed = results.flatMap((result, k) => (result.status === 'placed' ? { ...result.at, ...edits[k] } : []))
+  let text = ` ${page.join('\n\n')}`
+  let limit = text.length
+  for (const { from, to, replace } of placed.sort((a, b) => b.from - a.from)) {
+    if (to > limit) throw new Error('Two edits overlap.')
+    text = text.slice(0, from) + replace + text.slice(to)
+    limit = from
+  }
+  const missed = results.filter(({ status }) => status === 'ambiguous' || status === 'not_found').length
+  return { page: text.slice(1).split('\n\n').filter(Boolean), missed, results }
+}
+
+const WORDS = 'the a she he sea boat rain door lamp ran saw took old cold slowly never it’s home night bread'.split(' ')
+const word = fc.constantFrom(...WORDS)
+const sentence = fc.array(word, { minLength: 4, maxLength: 14 }).map((words) => `${words.join(' ')}.`)
+const shortLine = fc.constantFrom('No.', 'Yes.', '“Why?”', '* * *', 'No. Never.', 'She waited.')
+const paragraph = fc.oneof({ arbitrary: sentence, weight: 3 }, { arbitrary: shortLine, weight: 1 })
+const step = fc.record({
+  kind: fc.constantFrom('reword', 'reword', 'extend', 'cut', 'add', 'move', 'split', 'merge'),
+  at: fc.nat(999),
+  to: fc.nat(999),
+  word,
+  paragraph,
+})
+const editedPage = fc
+  .tuple(
+    fc.array(paragraph, { minLength: 3, maxLength: 20, size: 'max' }),
+    fc.array(step, { minLength: 1, maxLength: 5 }),
+  )
+  .map(([base, steps]) => {
+    const page = [...base]
+    for (const { kind, at, to, word, paragraph } of steps) {
+      const index = at % (page.length || 1)
+      const [text = paragraph] = page.splice(index, 1)
+      const words = text.split(' ')
+      const k = to % words.length
+      const put = (...texts: string[]) => page.splice(index, 0, ...texts.filter(Boolean))
+      if (kind === 'reword') put(words.with(k, word).join(' '))
+      if (kind === 'extend') put(`${text} ${paragraph}`)
+      if (kind === 'add') put(...(to % 2 ? [text, paragraph] : [paragraph, text]))
+      if (kind === 'move') page.splice(to % (page.length + 1), 0, text)
+      if (kind === 'split') put(words.slice(0, k).join(' '), words.slice(k).join(' '))
+      if (kind === 'merge') put([text, ...page.splice(index, 1)].join(' '))
+    }
+    return { base, returned: page }
+  })
+
+test('accepting all gives the editor’s words or tells the author, and no edit is made twice', () => {
+  const samples = fc.sample(editedPage, { numRuns: 1500, seed: 1, unbiased: true })
+  const silent: object[] = []
+  const changedAgain: object[] = []
+  let exact = 0
+  for (const { base, returned } of samples) {
+    const { edits, notPlaceable } = review(base.join('|'), returned.join('|'))
+    const { page, missed, results } = acceptAll(base, edits)
+    const same = page.join('|') === returned.join('|')
+    if (same) exact++
+    else if (missed + notPlaceable.length === 0) silent.push({ base, returned, edits })
+    // An edit that was missed may be placed now, if the others took its twin away.
+    const again = placeEdits(blocksOf(page), edits)
+    if (again.some(({ status }, k) => status === 'placed' && results[k]?.status === 'placed'))
+      changedAgain.push({ base, returned, edits })
+  }
+  expect(silent).toEqual([])
+  expect(changedAgain).toEqual([])
+  expect(exact / samples.length).toBeGreaterThan(0.8)
+})

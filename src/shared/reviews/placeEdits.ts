@@ -1,0 +1,77 @@
+// Which of a page's edits can be shown, and which are in the page already.
+
+import { type FindPlace, type FindResult, findPlaces, locateFind, locateParagraph, type TextBlock } from './locate'
+
+interface Edit {
+  find: string
+  replace: string
+  style?: string
+}
+
+export type Placement = FindResult | { status: 'accepted' }
+
+/** When n edits share a find that stands n times, each gets its place, in order. The keys are indexes of `edits`. */
+export function pairDuplicateFinds(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, FindPlace> {
+  const groups = new Map<string, number[]>()
+  for (const [index, { find, style }] of edits.entries())
+    if (find && !style) groups.set(find, [...(groups.get(find) ?? []), index])
+  const paired = new Map<number, FindPlace>()
+  for (const [find, indexes] of groups) {
+    if (indexes.length < 2) continue
+    const result = locateFind(blocks, find)
+    if (result.status !== 'ambiguous' || result.each?.length !== indexes.length) continue
+    for (const [k, place] of result.each.entries()) paired.set(indexes[k] ?? -1, place)
+  }
+  return paired
+}
+
+/**
+ * One placement for each edit (not for remarks), all against the same text. Places may overlap.
+ * Pass all of the page's edits together: only then is a moved paragraph not cut again when a review is reopened.
+ */
+export function placeEdits(blocks: readonly TextBlock[], edits: readonly Edit[]): Placement[] {
+  const paired = pairDuplicateFinds(blocks, edits)
+  const searches = edits.map((edit, index) => search(blocks, edit, paired.get(index)))
+
+  // Words that one edit brought in are not the words that another edit is about.
+  const settled = searches.filter(({ result, standing }) => result.status !== 'placed' && standing.length > 0)
+  for (const made of settled) {
+    for (const other of searches) {
+      const { edit, result } = other
+      if (edit.style || result.status !== 'placed' || !made.standing.some((place) => holds(place, result.at))) continue
+      if (edit.replace && other.standing.length === 0) continue
+      other.result = { status: made.result.status === 'accepted' ? 'accepted' : 'ambiguous' }
+      settled.push(other)
+    }
+  }
+  return searches.map(({ result }) => result)
+}
+
+interface Search {
+  edit: Edit
+  result: Placement
+  /** The places of the replacement that this edit may have made. */
+  standing: FindPlace[]
+}
+
+function search(blocks: readonly TextBlock[], edit: Edit, pairedPlace?: FindPlace): Search {
+  if (edit.style) return { edit, result: locateParagraph(blocks, edit.find), standing: [] }
+  const result: FindResult = pairedPlace ? { status: 'placed', at: pairedPlace } : locateFind(blocks, edit.find)
+  const standing = edit.replace === edit.find ? [] : findPlaces(blocks, edit.replace)
+  if (result.status === 'not_found')
+    return { edit, result: standing.length === 1 ? { status: 'accepted' } : result, standing }
+
+  const found = result.status === 'placed' ? [result.at] : findPlaces(blocks, edit.find)
+  const around = standing.filter((place) => found.some((at) => isMade(edit, at, place)))
+  if (result.status === 'ambiguous') return { edit, result, standing: around }
+  return around.length > 0 ? { edit, result: { status: 'accepted' }, standing: around } : { edit, result, standing }
+}
+
+/** An equally long place counts only as written: loosely, a change of quotes or italics would always look made. */
+function isMade(edit: Edit, at: FindPlace, standing: FindPlace): boolean {
+  return holds(standing, at) && (standing.to - standing.from > at.to - at.from || at.original === edit.replace)
+}
+
+function holds(outer: FindPlace, inner: FindPlace): boolean {
+  return outer.from <= inner.from && inner.to <= outer.to
+}
