@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { changeMarks } from './changeMarks'
+import { blocksOf } from './pageEdits'
+
+test.each<[string, string, object[]]>([
+  ['a|b', 'a|| b ', []],
+  [
+    'The \ufffc cat sat',
+    ' The \ufffc dog sat',
+    [
+      { kind: 'del', at: 8, text: 'cat' },
+      { kind: 'ins', from: 8, to: 11 },
+    ],
+  ],
+  [
+    'a b',
+    'a  b',
+    [
+      { kind: 'del', at: 2, text: ' ' },
+      { kind: 'ins', from: 2, to: 4 },
+    ],
+  ],
+  ['One two. Three four.', 'One two.|Three four.', [{ kind: 'para', at: 9 }]],
+  [
+    'One two. Three four.',
+    'One two.|So Three four.',
+    [
+      { kind: 'para', at: 9 },
+      { kind: 'ins', from: 11, to: 13 },
+    ],
+  ],
+  ['One two.|Three four.', 'One two. Three four.', [{ kind: 'unpara', at: 9 }]],
+  [
+    'a|b|c|d',
+    'a|c',
+    [
+      { kind: 'gone', at: 3, text: 'b' },
+      { kind: 'gone', at: 99, text: 'd' },
+    ],
+  ],
+  ['a', 'a|new', [{ kind: 'block', from: 3, to: 8 }]],
+])('marks %j against %j', (earlier, now, marks) => {
+  expect(changeMarks(blocksOf(now.split('|')), earlier.split('|'), 99)).toEqual(marks)
+})

@@ -1,0 +1,76 @@
+// What the changes view draws on a page: how it differs from an earlier text of itself.
+
+import { gapsBetweenAnchors, PARAGRAPH_BREAK, runsOfGap } from './align'
+import type { TextBlock } from './locate'
+import { wordDiff } from './wordDiff'
+
+/** `block` and `gone` are whole paragraphs that came and went, `para` and `unpara` paragraph breaks. */
+export type ChangeMark =
+  | { kind: 'ins' | 'block'; from: number; to: number }
+  | { kind: 'del' | 'gone'; at: number; text: string }
+  | { kind: 'para' | 'unpara'; at: number }
+
+/** Leave Notes out on both sides. `docEnd` is where paragraphs cut from the page's end are shown. */
+export function changeMarks(now: readonly TextBlock[], earlierTexts: readonly string[], docEnd: number): ChangeMark[] {
+  const earlier = earlierTexts.flatMap((text) => text.trim() || [])
+  const blocks = now.filter(({ text }) => text.trim())
+  const texts = blocks.map(({ text }) => text.trim())
+  return gapsBetweenAnchors(earlier, texts)
+    .flatMap((gap) => runsOfGap(earlier, texts, gap))
+    .flatMap(({ unaligned, run }) => {
+      const next = blocks[unaligned.came[0]]
+      const at = next ? next.pos - 1 : docEnd
+      return [
+        ...earlier.slice(...unaligned.gone).map((text): ChangeMark => ({ kind: 'gone', at, text })),
+        ...blocks
+          .slice(...unaligned.came)
+          .map((block): ChangeMark => ({ kind: 'block', from: block.pos - 1, to: endOf(block) + 1 })),
+        ...changeMarksInParagraphs(earlier.slice(...run.gone), blocks.slice(...run.came)),
+      ]
+    })
+}
+
+function endOf({ pos, text }: TextBlock): number {
+  return pos + text.length
+}
+
+function changeMarksInParagraphs(earlier: string[], blocks: TextBlock[]): ChangeMark[] {
+  // Each block's words by their offsets in the joined text, and the shift from an offset to a position.
+  let offset = 0
+  const pieces = blocks.map((block) => {
+    const text = block.text.trim()
+    const start = offset
+    offset += text.length + PARAGRAPH_BREAK.length
+    const shift = endOf(block) - block.text.trimStart().length - start
+    return { block, text, start, end: start + text.length, shift }
+  })
+  const last = pieces.at(-1)
+  if (!last) return []
+  const joined = pieces.map(({ text }) => text).join(PARAGRAPH_BREAK)
+  // Where paragraphs were split or joined, the spaces that came or went with the break are noise.
+  const single = earlier.length === 1 && blocks.length === 1
+  const shows = (text: string) => (single ? text : text.trim()) !== ''
+
+  const marks: ChangeMark[] = []
+  let index = 0
+  for (const { type, text } of wordDiff(earlier.join(PARAGRAPH_BREAK), joined)) {
+    if (type === 'del') {
+      const piece = pieces.find(({ end }) => index < end)
+      const at = piece ? Math.max(index, piece.start) + piece.shift : endOf(last.block)
+      for (const part of text.split(/(\n+)/)) {
+        if (part.startsWith('\n')) marks.push({ kind: 'unpara', at })
+        else if (shows(part)) marks.push({ kind: 'del', at, text: part })
+      }
+      continue
+    }
+    const stop = index + text.length
+    for (const piece of type === 'ins' ? pieces : []) {
+      const from = Math.max(index, piece.start)
+      const to = Math.min(stop, piece.end)
+      if (shows(joined.slice(from, to))) marks.push({ kind: 'ins', from: from + piece.shift, to: to + piece.shift })
+      if (index <= piece.end && piece.end < stop) marks.push({ kind: 'para', at: endOf(piece.block) })
+    }
+    index = stop
+  }
+  return marks
+}
