@@ -345,6 +345,8 @@ describe('spreads', () => {
     { setup: { bleed: true } },
     { setup: { bleed: true, size: 'k85x85' }, language: 'he' },
     { setup: { size: 'k825x6' }, printer: 'lulu' },
+    { setup: { bleed: true, size: 'k506x781' } },
+    { setup: { bleed: true, size: 'a4' }, language: 'he' },
   ])('lie on facing pages, and a picture across meets itself at the fold: %j', async (options) => {
     const html = frontPage('title', '<p>Title</p>') + spread() + chapter('a', 'One', '') + spread()
     const { pdf, printed, problems, warnings } = await spreadPress()(html, {
@@ -359,9 +361,11 @@ describe('spreads', () => {
     const [left, right] = [await drawnPage(pdf, rtl ? 3 : 2), await drawnPage(pdf, rtl ? 2 : 3)]
     const [last, foot] = [left.width - 1, left.height - 1]
     const cut = options.printer ? 38 : 0
+    // Boxes are placed to an eighth of a pixel, so a dot at the fold may have a trace of its neighbour's colour.
+    const ink = (color: string) => color.replace(/../g, (part) => (part < '20' ? '00' : part > 'df' ? 'ff' : part))
     for (const y of [0, 300, foot]) {
-      expect([0, last - cut - 1, last].map((x) => left.colorAt(x, y))).toEqual([RED, RED, cut ? BLUE : RED])
-      expect([0, cut + 1, last].map((x) => right.colorAt(x, y))).toEqual([cut ? RED : BLUE, BLUE, BLUE])
+      expect([0, last - cut - 1, last].map((x) => ink(left.colorAt(x, y)))).toEqual([RED, RED, cut ? BLUE : RED])
+      expect([0, cut + 1, last].map((x) => ink(right.colorAt(x, y)))).toEqual([cut ? RED : BLUE, BLUE, BLUE])
     }
   })
 

@@ -4,6 +4,7 @@
 import type { HiddenPage } from '../../desktop/port'
 import { isOneSidedSpiral } from '../../shared/book/paper/bindings'
 import { errorText, Refusal, refuse } from '../../shared/errors'
+import { oversizePage } from '../../shared/print/figures'
 import type { Layout, PageLink, PrintJob } from '../../shared/print/job'
 import { layoutChecks } from '../../shared/print/layoutChecks'
 import { type Plan, planPages, sideOf, verifyPlan, verifyRoomForText, verifyTrueSize } from '../../shared/print/plan'
@@ -42,12 +43,13 @@ async function firstPass(page: HiddenPage, job: PrintJob) {
   return { survey, places, plan }
 }
 
-function pageLinks({ links, area, filledPages }: Survey, { marks }: Places): PageLink[] {
+function pageLinks({ links, sheet, area, filledPages }: Survey, { marks }: Places): PageLink[] {
   const withoutMargins = new Set(filledPages.map(({ id }) => marks.get(id)?.page))
+  const cutOff = oversizePage(sheet).height - sheet.height
   return links.flatMap(({ id, to, text, width, height }) => {
     const [from, target] = [marks.get(id), marks.get(to)]
     if (!from || !target) return []
-    const [left, top] = withoutMargins.has(from.page) ? [0, 0] : [area.left[sideOf(from.page)], area.top]
+    const [left, top] = withoutMargins.has(from.page) ? [0, -cutOff] : [area.left[sideOf(from.page)], area.top]
     return {
       page: from.page,
       box: { left: left + from.left, top: top + from.top, width, height },

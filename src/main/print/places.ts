@@ -47,9 +47,9 @@ function openPdf(bytes: Uint8Array) {
 
 export function readPlaces(bytes: Uint8Array): Places {
   const { object, catalog, pages } = openPdf(bytes)
-  const height = Number(found(/\/MediaBox \[0 0 \S+ ([\d.]+)/, object(pages[0])))
   const marks = new Map<string, Place>()
   for (const [, name = '', page = '', x, y] of object(found(/\/Dests (\d+)/, catalog)).matchAll(DESTINATION)) {
+    const height = Number(found(/\/MediaBox \[0 0 \S+ ([\d.]+)/, object(page)))
     marks.set(idOf(name), {
       page: pages.indexOf(page) + 1 || unknownForm(),
       left: Number(x) / POINTS_PER_INCH,

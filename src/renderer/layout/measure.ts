@@ -80,7 +80,7 @@ function threeLineParagraphs(): HTMLElement[] {
 
 function isOverfilled(page: HTMLElement, { sheet, area }: PageGeometry): boolean {
   const bandHeight = page.querySelector(`.${PAPER.filledWords}`)?.clientHeight ?? 0
-  const bottomMargin = page.getBoundingClientRect().top + (area.top + area.height) * PIXELS_PER_INCH
+  const bottomMargin = page.getBoundingClientRect().bottom - (sheet.height - area.top - area.height) * PIXELS_PER_INCH
   return (
     bandHeight > (sheet.height - area.top) * PIXELS_PER_INCH ||
     all(page, `.${PAPER.spreadText}`).some((words) => words.getBoundingClientRect().bottom > bottomMargin + 1)

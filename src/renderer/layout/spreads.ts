@@ -51,8 +51,9 @@ function drawPage(spread: SpreadToLay, side: SpreadSide, setup: PageSetup, print
   const { inside } = bleedCuts(setup, printer)
   const boxes = spreadPrintBoxes(spread.design, geometry).filter((box) => isOnSide(box, side, geometry, inside))
   const canvas = styled(block(''), sheetStyle(geometry), ...boxes.flatMap((box) => drawBox(box, spread)))
-  // By a transform, which unlike `left` is not rounded to whole pixels.
-  const shift = { position: 'absolute', inset: 0, translate: inch(side === 'left' ? 0 : inside - geometry.half) }
+  // From the page's lower left, by a transform, which unlike `left` is not rounded to whole pixels.
+  const translate = `${inch(side === 'left' ? 0 : inside - geometry.half)} ${inch(-geometry.height)}`
+  const shift = { position: 'absolute', inset: 'auto 0 0', translate }
   const page = block(`${PAPER.filledPage} ${PAPER.spreadPage}`)
   return styled(page, { background: spread.design.background }, styled(block(''), shift, canvas))
 }

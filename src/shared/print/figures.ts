@@ -36,6 +36,16 @@ export function bleedCuts(setup: PageSetup, printer: Printer = 'kdp'): BleedCuts
 }
 
 /**
+ * The page to print on where ink must reach a sheet's edges, in inches. Chromium rounds a page to whole pixels, points
+ * and printer's dots, which would leave a white line. So the sheet is drawn in the lower left of a larger page, and
+ * `finishPdf` cuts that down. A twelfth of an inch is whole in all three units.
+ */
+export function oversizePage({ width, height }: { width: number; height: number }) {
+  const twelfths = (length: number) => Math.ceil(decimal(length * 12)) / 12
+  return { width: twelfths(width), height: twelfths(height) }
+}
+
+/**
  * An inside and an outside length as they lie on a page: [left, right]. The odd pages are the "right-hand" ones
  * also in a book that reads right to left, though that is bound on their right.
  */

@@ -2,7 +2,7 @@
 
 import type { PageSetup } from '../book/paper/pageSetup'
 import { refuse } from '../errors'
-import { textHeightOf, textWidthOf } from './figures'
+import { oversizePage, textHeightOf, textWidthOf } from './figures'
 import { headText } from './sheets'
 import type { Places, SectionMark, Settlement, Side, Survey } from './survey'
 
@@ -105,7 +105,7 @@ export function verifyPlan(plan: Plan, first: Places, second: Places): void {
 /** Chromium silently shrinks the whole book to fit content that is too wide for the page. */
 export function verifyTrueSize({ gauge, sheet, area, filledPages }: Survey, { marks }: Places): void {
   const middle = marks.get(gauge)?.top ?? refuse(LAYOUT_UNSTEADY)
-  const { height } = filledPages.some(({ id }) => marks.get(id)?.page === 1) ? sheet : area
+  const { height } = filledPages.some(({ id }) => marks.get(id)?.page === 1) ? oversizePage(sheet) : area
   // The page's height is rounded to whole pixels, and so is the mark's place.
   if (Math.abs(middle - height / 2) > 2 / 96)
     refuse('Something in the book is so much wider than the page that the text could not be set at its true size.')

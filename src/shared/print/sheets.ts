@@ -15,7 +15,7 @@ import { EBOOK_STYLE } from '../bookStyleCss/ebookStyle'
 import { cssString, fontFamily, lines } from '../bookStyleCss/rules'
 import { FONT_STACKS } from '../fonts/fontList'
 import { clamp } from '../values'
-import { bleedCuts, decimal, leftAndRight, textHeightOf, textWidthOf } from './figures'
+import { bleedCuts, decimal, leftAndRight, oversizePage, textHeightOf, textWidthOf } from './figures'
 import type { HomePaper } from './homePrint'
 import type { Printer } from './job'
 import { leastMargin } from './printerChecks'
@@ -174,15 +174,19 @@ ${illus}.${CLASS.full} img, ${picture}.${CLASS.alone} img { max-height: ${m.page
 }
 
 /**
- * A picture can reach the sheet's edges only on a page that has no margins. The white shadow keeps it from showing
- * along the edges of the words' band.
+ * A picture can reach the sheet's edges only on a page that has no margins. The border takes up what `finishPdf` cuts
+ * off that page. The white shadow keeps the picture from showing along the edges of the words' band.
  */
 function filledPages(m: Measures): string {
   const filled = `.${PAPER.filledPage}`
   const padding = ([left, right]: [number, number]) =>
     `padding: 0.5em ${inches(right)} ${inches(m.bottom)} ${inches(left)};`
-  return `@page whole-sheet { margin: 0; @top-center { content: none; } @bottom-center { content: none; } }
-${filled} { page: whole-sheet; break-before: page; break-after: page; position: relative; width: ${inches(m.width)}; height: ${inches(m.height)}; margin-inline: ${inches(-m.overhang)}; contain: strict; }
+  const pixels = (length: number) => Math.ceil(decimal(length * 96))
+  const page = oversizePage(m)
+  const [width, height] = [pixels(page.width), pixels(page.height)]
+  const excess = `${height - pixels(m.height)}px ${width - pixels(m.width)}px 0 0`
+  return `@page whole-sheet { size: ${width}px ${height}px; margin: 0; @top-center { content: none; } @bottom-center { content: none; } }
+${filled} { page: whole-sheet; break-before: page; break-after: page; position: relative; box-sizing: border-box; width: ${width}px; height: ${height}px; border: solid transparent; border-width: ${excess}; margin-inline: ${inches(-m.overhang)}; contain: strict; }
 section:has(> ${filled}:first-child, > .${CLASS.runningTitle} + ${filled}) { padding-top: 0; }
 ${filled} > p.${CLASS.picture} { height: 0; margin: 0; line-height: 0; }
 ${filled} img.${sizeClass('page')} { position: absolute; inset: 0; height: 100%; max-height: none; object-fit: cover; }
