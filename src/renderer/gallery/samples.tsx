@@ -1,6 +1,8 @@
 // The real components of `design`, by the id of their place in gallery.html.
-import { useState } from 'react'
+import { type PointerEvent, useState } from 'react'
 import { EDIT_COLORS } from '../../shared/account/profile'
+import { boxStyle } from '../../shared/cover/layerStyle'
+import { Board, Guide, PickedFrame, useBoxDrag } from '../design/Board'
 import { Button, IconButton } from '../design/Button'
 import { ColorPicker } from '../design/ColorPicker'
 import { Fold } from '../design/Fold'
@@ -346,7 +348,44 @@ function Table() {
   )
 }
 
+function BoardSample({ words, color, background }: Record<'words' | 'color' | 'background', string>) {
+  const zoom = 0.5
+  const [box, setBox] = useState({ x: 1, y: 0.9, w: 4.2, h: 0.6 })
+  const startDrag = useBoxDrag(zoom)
+  const style = { ...boxStyle(box), font: '34pt/1.2 var(--serif)', textAlign: 'center', color } as const
+  const onPointerDown = (press: PointerEvent) =>
+    startDrag(press, {
+      onMove: (mode, { dx, dy }) =>
+        setBox(mode === 'move' ? { ...box, x: box.x + dx, y: box.y + dy } : { ...box, w: box.w + dx }),
+      onEnd() {},
+      onCancel: () => setBox(box),
+    })
+  return (
+    <div onPointerDown={onPointerDown}>
+      <Board geometry={{ width: 6.25, height: 3 }} zoom={zoom} background={background}>
+        <div className="box" style={style}>
+          {words}
+        </div>
+        <Guide box={{ x: 0.125, y: 0.125, w: 6, h: 2.75 }} />
+        <Guide kind="safe" box={{ x: 0.375, y: 0.375, w: 5.5, h: 2.25 }} />
+        <Guide kind="crease" box={{ x: 3.125, y: 0, w: 0, h: 3 }} />
+        <PickedFrame id="title" style={style} words={words} widthTitle="Drag to make the box wider or narrower" />
+      </Board>
+    </div>
+  )
+}
+
+function Boards() {
+  return (
+    <div className="line">
+      <BoardSample words="Small Tides" color="#eadfc2" background="#1d3b42" />
+      <BoardSample words="Paper Boat" color="#2a2418" background="#f2c66d" />
+    </div>
+  )
+}
+
 export const SAMPLES = {
+  boards: Boards,
   fields: Fields,
   choices: ChoiceSamples,
   tabs: TabSamples,
