@@ -12,6 +12,7 @@ import { areaState, perBook } from '../root/areaState'
 import { currentBookPage, pageShown } from '../root/book'
 import { follow } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
+import { spreadShown } from '../spread/state'
 
 const SYNC_DELAY_MS = 350
 
@@ -62,14 +63,16 @@ function titledPage(root: Root): PageEntry | undefined {
   return page && isInContents(page.kind) && page.file === root.pageSession.openFile ? page : undefined
 }
 
-function retitle({ editor, project }: Root, page: PageEntry, name: string): void {
+function retitle(root: Root, page: PageEntry, name: string): void {
+  const { editor, project } = root
   const { doc, schema, tr } = editor.state
   const headings = headingsOf(doc)
   const change = renamedHeading(headings, page.name, name)
   const heading = change && headings[change.index]
   const mayLackTitle = page.kind === 'chapter' && numbersOn(project?.style) && project?.format !== 'classic'
   if (heading) tr.insertText(change.heading, heading.from, heading.to)
-  else if (mayLackTitle && !isNumberOnlyName(name) && headings.every(({ level }) => level !== 1))
+  // A spread prints no heading, and a default one would end with it.
+  else if (mayLackTitle && !spreadShown(root) && !isNumberOnlyName(name) && headings.every(({ level }) => level !== 1))
     tr.insert(0, schema.node('heading', { level: 1 }, schema.text(headingForName(name, page.name))))
   if (tr.docChanged) editor.view.dispatch(tr)
 }

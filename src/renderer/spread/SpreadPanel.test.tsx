@@ -2,7 +2,8 @@ import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
-import { readSpreadComment } from '../../shared/spread/design'
+import { numbersFrom, readSpreadComment } from '../../shared/spread/design'
+import { runMenuCommand } from '../window/menuCommands'
 // Compiled now, not while a test waits for a lazy screen.
 import './SinglePages'
 import './SpreadCanvas'
@@ -61,6 +62,44 @@ test('boxes are arranged, set, removed and placed again, and all of it is saved 
   act(() => root().takeSettings({ layoutMode: false }))
   expect(screen.getByRole('tab', { name: 'Picture', selected: true })).toBeVisible()
   expect(screen.getByText('Two')).toBeVisible()
+})
+
+test('neither the toolbar nor the menu changes the text under the canvas', async () => {
+  const { root } = await inLayout(TEXT)
+  await screen.findByRole('application')
+  const { doc } = root().editor.state
+  const tools = within(screen.getByRole('toolbar', { name: 'Formatting' }))
+  expect(tools.getByRole('button', { name: 'Bold' })).toBeDisabled()
+  expect(tools.getByRole('button', { name: 'Insert picture' })).toBeEnabled()
+  for (const id of ['insert-page-break', 'insert-scene-break', 'insert-note', 'insert-field:title', 'replace'] as const)
+    act(() => runMenuCommand(root(), id))
+  expect(root().editor.state.doc).toBe(doc)
+  expect(screen.queryByRole('search')).toBeNull()
+
+  await press('Words only')
+  await userEvent.click(tools.getByRole('button', { name: 'Undo' }))
+  expect(root().editor.state.doc.eq(doc)).toBe(true)
+})
+
+test('a page that becomes a spread while it is written stays in view until the author asks', async () => {
+  const { root } = await inLayout('# Tide\n\n![](../a.png)\n\nOne\n')
+  act(() => void root().editor.commands.deleteRange({ from: 0, to: 6 }))
+  await act(() => root().pageSession.flush())
+  expect(screen.getByText('One')).toBeVisible()
+  expect(screen.queryByRole('application')).toBeNull()
+  await press('Show the Spread')
+  expect(await screen.findByRole('application')).toBeVisible()
+})
+
+test.each([
+  [numbersFrom(1, 40).map((para) => ({ para })), /at most 40 boxes/],
+  [[{ para: 1, to: 60 }], /only the first 60 paragraphs/],
+])('a box for which there is no room is refused with the reason (%#)', async (boxes, reason) => {
+  const comment = JSON.stringify({ layers: boxes.map((box) => ({ ...box, kind: 'text', panel: 'left' })) })
+  const { layers } = await inLayout(`<!-- SPREAD: ${comment} -->\n\n${'Word\n\n'.repeat(61)}`)
+  await userEvent.click(await screen.findByText('Add Words'))
+  expect(await screen.findByText(reason)).toBeVisible()
+  expect(await layers()).toHaveLength(boxes.length)
 })
 
 test('single pages show one side at a time, always the one with the caret, until they become a spread', async () => {

@@ -8,8 +8,11 @@ import type { Root, RootStore } from '../root/store'
 import { inLayoutMode } from '../root/view'
 
 interface SpreadsState {
-  /** Of the open page; "none" unless it is shown in Layout. */
-  state: SpreadState
+  /**
+   * Of the open page; "none" unless it is shown in Layout. "offered" is a default spread that came about while the
+   * author was writing in the page, whose text must not vanish under her hands.
+   */
+  state: SpreadState | 'offered'
   chosenBox: string | null
   /** Height over width by file, of the pictures measured so far. */
   ratios: ReadonlyMap<string, number>
@@ -23,6 +26,10 @@ export const spreadsOf = areaState<SpreadsState>(
 
 export const spreadShown = (root: Root) => ['own', 'default'].includes(spreadsOf(root).state)
 export const singlePagesShown = (root: Root) => spreadsOf(root).state === 'single'
+export const spreadOffered = (root: Root) => spreadsOf(root).state === 'offered'
+
+/** Not so under a spread's canvas, where nothing may change the words. */
+export const textShown = (root: Root) => pageShown(root) && !spreadShown(root)
 
 export function openPageInfo(root: Root): SpreadBookInfo | undefined {
   const page = currentBookPage(root)
@@ -33,25 +40,33 @@ export function startSpreads(store: RootStore): (() => void)[] {
   const root = store.getState
   let watched: Editor | undefined
 
-  function update(): void {
+  function update(writing: boolean): void {
     const book = inLayoutMode(root()) && pageShown(root()) && !root().unreadable && openPageInfo(root())
-    const state = book ? spreadStateOf(root().editor.state.doc, book) : 'none'
+    const found = book ? spreadStateOf(root().editor.state.doc, book) : 'none'
+    const state = found === 'default' && writing ? 'offered' : found
     if (state !== spreadsOf(root()).state) spreadsOf(root()).set({ state })
   }
 
+  const onTransaction = () => update(!spreadShown(root()))
+
   function watch(editor?: Editor): void {
-    watched?.off('transaction', update)
-    watched = editor?.on('transaction', update)
+    watched?.off('transaction', onTransaction)
+    watched = editor?.on('transaction', onTransaction)
   }
 
   return [
     follow(
       store,
-      (root) => [root.editor, root.loadedToken, root.unreadable, root.project, pageShown(root), inLayoutMode(root)],
+      (root) => [root.editor, root.loadedToken, root.unreadable, pageShown(root), inLayoutMode(root)],
       () => {
         watch(root().editor)
-        update()
+        update(false)
       },
+    ),
+    follow(
+      store,
+      ({ project }) => [project],
+      () => update(spreadOffered(root())),
     ),
     follow(store, spreadShown, (shown) => shown && root().setPaneTab('spread')),
     () => watch(),

@@ -4,6 +4,8 @@ import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { inFolder } from '../../shared/book/folders'
 import { bookAssetUrl, encodePath } from '../../shared/book/pictures/assetUrl'
 import {
+  MAX_SPREAD_LAYERS,
+  MAX_SPREAD_PARAGRAPH,
   pictureFiles,
   type SpreadDesign,
   type SpreadPicture,
@@ -77,7 +79,15 @@ function add(root: Root, book: SpreadBookInfo, { id, design }: { id: string; des
   if (writeSpreadIntoPage(root.editor, design, book, true)) spreadsOf(root).set({ chosenBox: id })
 }
 
+/** Tells the author when there is none. */
+function hasRoom(root: Root): boolean {
+  const full = designOf(root)?.layers.length === MAX_SPREAD_LAYERS
+  if (full) root.showNotice(`A spread holds at most ${MAX_SPREAD_LAYERS} boxes. Remove one to add another.`)
+  return !full
+}
+
 export async function addPicture(root: GetRoot, panel?: SpreadPlace): Promise<void> {
+  if (!hasRoom(root())) return
   const picture = await importIllustration(root)
   const [book, design] = [openPageInfo(root()), designOf(root())]
   if (picture && book && design) add(root(), book, addPictureLayer(design, picture, book, panel))
@@ -123,7 +133,13 @@ export function useSpreadDesign() {
     unplaced: unplacedParagraphs(design, paras.length, true),
     choose,
     commit,
-    addWords: (para: number) => add(root(), book, addTextLayer(design, para, book)),
+    addWords(para: number) {
+      if (para > MAX_SPREAD_PARAGRAPH)
+        root().showNotice(
+          `A spread shows only the first ${MAX_SPREAD_PARAGRAPH} paragraphs of its page. Move the others to another page in Writing.`,
+        )
+      else if (hasRoom(root())) add(root(), book, addTextLayer(design, para, book))
+    },
     addPicture: (panel?: SpreadPlace) => addPicture(root, panel),
     async replacePicture(id: string) {
       const picture = await importIllustration(root)

@@ -13,6 +13,7 @@ import type { PaneTab } from '../root/panes'
 import type { Root } from '../root/store'
 import { viewOf } from '../root/view'
 import { shelfNav } from '../shelf/nav'
+import { SpreadOffer } from '../spread/SpreadOffer'
 import { settingsPaneTab } from '../style/paneTabs'
 import { openSettingsAt } from '../style/state'
 import { FindBar } from '../writing/FindBar'
@@ -42,7 +43,7 @@ export const PANE_TABS: Partial<Record<PaneTab, { Body: ComponentType; Strip?: C
 }
 
 /** Above the open page, from the top. Each draws nothing while it has nothing to say. */
-export const PAGE_BARS: ComponentType[] = [FindBar, PageNotice, PageTrouble]
+export const PAGE_BARS: ComponentType[] = [FindBar, PageNotice, PageTrouble, SpreadOffer]
 
 interface SideTool {
   /** Its class, such as `sb-settings`, by which a tour finds it. */

@@ -1,7 +1,7 @@
 // F6 goes round the regions of the window, because the page's text takes Tab itself.
 import { topModal } from '../design/Modal'
-import { pageShown } from '../root/book'
 import type { Root } from '../root/store'
+import { textShown } from '../spread/state'
 
 const STOP = ':is(button, input, select, textarea, a[href], [tabindex]):not(:disabled, [tabindex="-1"], .resize)'
 
@@ -18,7 +18,7 @@ export function goRoundRegions(root: Root, event: KeyboardEvent): void {
   if (event.shiftKey) regions.reverse()
   const after = regions.findIndex((region) => region.contains(document.activeElement)) + 1
   for (const region of [...regions.slice(after), ...regions.slice(0, after)]) {
-    const isText = region.matches('[data-region="page"]') && pageShown(root) && root.editor.isEditable
+    const isText = region.matches('[data-region="page"]') && textShown(root) && root.editor.isEditable
     const stop = isText ? root.editor.view : firstStop(region)
     if (stop) {
       stop.focus()

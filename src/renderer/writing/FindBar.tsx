@@ -4,9 +4,9 @@ import { Button, IconButton } from '../design/Button'
 import { Input } from '../design/fields'
 import { forPlatform } from '../design/platform'
 import { findState } from '../editor/commands/findReplace'
-import { pageShown } from '../root/book'
 import { useEditorValue } from '../root/useEditorValue'
 import { useRoot } from '../root/useRoot'
+import { textShown } from '../spread/state'
 import { findBarOf } from './state'
 import './writing.css'
 
@@ -17,7 +17,7 @@ function selectedText({ doc, selection }: EditorState): string {
 }
 
 export function FindBar() {
-  const shown = useRoot((root) => findBarOf(root).open && pageShown(root))
+  const shown = useRoot((root) => findBarOf(root).open && textShown(root))
   return shown && <OpenFindBar />
 }
 

@@ -6,7 +6,7 @@ import { cleanColor, cleanLayer } from '../cover/cleanLayer'
 import type { ImageLayer, LineLayer, TextLayer } from '../cover/design'
 import { compact, isRecord, isWhole, keyOf, parseJson } from '../values'
 
-const MAX_SPREAD_LAYERS = 40
+export const MAX_SPREAD_LAYERS = 40
 export const MAX_SPREAD_PARAGRAPH = 60
 export const WHITE = '#ffffff'
 

@@ -5,6 +5,7 @@ import { currentBookPage, pageShown } from '../../root/book'
 import { useEditorValue } from '../../root/useEditorValue'
 import { useRoot } from '../../root/useRoot'
 import { viewOf } from '../../root/view'
+import { textShown } from '../../spread/state'
 import { BookSizeBox, FitChoice, ModeSwitch, OutputTools, TextBeginsBox } from './bookTools'
 import { ToolbarOverflow, type ToolGroup } from './ToolbarOverflow'
 import { FontBox, ParagraphStyleBox, SizeBox } from './textBoxes'
@@ -34,6 +35,7 @@ export function FormattingToolbar() {
     return page && PAGE_START_KINDS.includes(page.kind) ? page : undefined
   })
   const onPicture = useEditorValue((state) => selectedPicture(state)?.home === 'page')
+  const hasText = useRoot(textShown)
   const setup = project && !project.journalOnly && project.pageSetup
 
   const paragraphTools = (
@@ -51,7 +53,7 @@ export function FormattingToolbar() {
   )
   const groups: (ToolGroup | false | undefined)[] = [
     { id: 'history', fold: 6, tools: <HistoryTools /> },
-    onPicture && { id: 'picture', tools: <PictureTools /> },
+    hasText && onPicture && { id: 'picture', tools: <PictureTools /> },
     { id: 'paragraph', tools: paragraphTools },
     !fontChoice && { id: 'font', fold: 'always', tools: <FontBox /> },
     { id: 'marks', tools: <MarkTools classic={classic} simple={simple} /> },

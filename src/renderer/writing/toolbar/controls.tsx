@@ -9,11 +9,12 @@ import { forPlatform } from '../../design/platform'
 import { pageShown } from '../../root/book'
 import { useEditorValue } from '../../root/useEditorValue'
 import { useRoot } from '../../root/useRoot'
+import { textShown } from '../../spread/state'
 
 /** `run` gives the focus back to the page before it acts. */
-export function usePageCommands() {
+export function usePageCommands(onSpread = false) {
   const editor = useRoot((root) => root.editor)
-  const disabled = useRoot((root) => !pageShown(root) || !root.takesInput)
+  const disabled = useRoot((root) => !(onSpread ? pageShown : textShown)(root) || !root.takesInput)
   function run(command: (editor: Editor) => unknown): void {
     if (!editor.isEditable) return
     editor.view.focus()
@@ -28,13 +29,15 @@ interface ToolProps {
   keys?: string
   /** The hover text, when it says more than the label. */
   title?: string
+  /** It also serves while a spread's canvas hides the text. */
+  onSpread?: boolean
   active?(editor: Editor): boolean
   enabled?(editor: Editor): boolean
   command(editor: Editor): unknown
 }
 
-export function ToolbarButton({ active, enabled, command, ...button }: ToolProps) {
-  const { editor, disabled, run } = usePageCommands()
+export function ToolbarButton({ onSpread, active, enabled, command, ...button }: ToolProps) {
+  const { editor, disabled, run } = usePageCommands(onSpread)
   const pressed = useEditorValue(() => active?.(editor) ?? false)
   const usable = useEditorValue(() => enabled?.(editor) ?? true)
   return (

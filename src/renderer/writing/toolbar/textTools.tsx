@@ -58,6 +58,7 @@ export function HistoryTools() {
         icon="undo"
         label="Undo"
         keys="⌘Z"
+        onSpread
         enabled={({ state }) => undoDepth(state) > 0}
         command={({ commands }) => commands.undo()}
       />
@@ -65,6 +66,7 @@ export function HistoryTools() {
         icon="redo"
         label="Redo"
         keys="⌘⇧Z"
+        onSpread
         enabled={({ state }) => redoDepth(state) > 0}
         command={({ commands }) => commands.redo()}
       />
@@ -240,7 +242,7 @@ export function ObjectTools({ classic, simple }: Offer) {
           command={() => root().openDialog('link')}
         />
       )}
-      <ToolbarButton icon="picture" label="Insert picture" command={() => insertPicture(root())} />
+      <ToolbarButton icon="picture" label="Insert picture" onSpread command={() => insertPicture(root())} />
       {!classic && !simple && <TableMenu />}
     </>
   )
