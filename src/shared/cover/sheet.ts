@@ -4,6 +4,7 @@ import type { BookMeta } from '../book/details/details'
 import { pageLanguage, textDirection } from '../book/languages'
 import { ASSET_SCHEME, encodePath } from '../book/pictures/assetUrl'
 import { escapeAttribute, escapeHtml } from '../escapeHtml'
+import { oversizePage } from '../print/figures'
 import type { CoverDesign } from './design'
 import { type Block, coverBlocks } from './drawing'
 import { type CoverSpec, type CoverView, geometryOf } from './geometry'
@@ -62,20 +63,14 @@ function blockHtml({ style, text = '', picture }: Block): string {
   return `<div ${styled(style)}><img alt="" decoding="sync" src="${source}" ${styled(picture.style)}></div>`
 }
 
-/** In pixels, up to a twelfth of an inch: that is also a whole number of points, and of dots at 300 an inch. */
-function roundedUp(inches: number): number {
-  return (Math.ceil(inches * 12 - 1e-6) * PX_PER_INCH) / 12
-}
-
 /** The content of the page's body. `zoom` is for a capture; a PDF is printed at 1. */
 export function coverHtml(sheet: Sheet, zoom = 1): string {
   const { background, blocks, language } = sheet
-  // Chromium rounds a page to whole pixels, points and printer's dots, which would leave a bare line at an edge. So
-  // the page is larger than the sheet, and `finishPdf` keeps its lower left corner.
-  const [width, height] = [roundedUp(sheet.width), roundedUp(sheet.height)]
+  const page = oversizePage(sheet)
+  const [width, height] = [page.width, page.height].map((side) => Math.round(side * PX_PER_INCH))
   const css = [
     `@page{size:${width}px ${height}px;margin:0}`,
-    `@media print{body>div{translate:0 ${inch(height / PX_PER_INCH - sheet.height)}}}`,
+    `@media print{body>div{translate:0 ${inch(page.height - sheet.height)}}}`,
     `html{zoom:${zoom};overflow:hidden;background:${background};print-color-adjust:exact;-webkit-print-color-adjust:exact}`,
     `body{margin:0;width:${width}px;height:${height}px;contain:strict}`,
   ]
