@@ -22,6 +22,10 @@ export function plainText(value: unknown): string {
   return typeof value === 'object' || value === undefined ? '' : String(value).replace(/[\0-\x08\v\f\x0e-\x1f]/g, '')
 }
 
+export function cutPlainText(value: unknown, most: number): string {
+  return plainText(value).slice(0, most)
+}
+
 /** On one line, trimmed, with single spaces. */
 export function squeeze(text: string): string {
   return text.replace(/\s+/g, ' ').trim()

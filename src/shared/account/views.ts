@@ -1,5 +1,3 @@
-// Which of its three views the window shows, and what follows from that.
-import { oneOf } from '../values'
 import type { AccountStatus } from './status'
 
 export const VIEWS = ['author', 'editor', 'publisher'] as const
@@ -15,10 +13,6 @@ export const VIEW_TITLES: Readonly<Record<View, string>> = {
   author: 'Author view: what an author sees, for writing (⌘⇧E)',
   editor: 'Editor view: what an editor sees: the book’s settings, Editing, and the house books you are on (⌘⇧E)',
   publisher: 'Publisher view: everything, with the features still kept from authors (⌘⇧E)',
-}
-
-export function cleanView(value: unknown): View | undefined {
-  return oneOf(VIEWS, value)
 }
 
 export function signedOutWithAccounts(account: AccountStatus): boolean {

@@ -112,10 +112,6 @@ export function withFade(layers: CoverLayer[], fade = fadeLayer()): CoverLayer[]
   return others.toSpliced(others.findIndex((layer) => layer.panel === 'front' && coversPanel(layer)) + 1, 0, fade)
 }
 
-export function frontFadeOf({ layers }: { layers: CoverLayer[] }): FadeLayer | undefined {
-  return layers.filter((layer) => layer.kind === 'fade').find((fade) => fade.panel === 'front')
-}
-
 /** Text boxes, lines and pictures that don't fill their panel: the layers that `x`, `y` and `w` place. */
 export function isMovable(layer: CoverLayer): boolean {
   return layer.kind === 'text' || layer.kind === 'line' || (layer.kind === 'image' && !layer.fill)

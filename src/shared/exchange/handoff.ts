@@ -1,7 +1,7 @@
 import { refuse } from '../errors'
 import { cleanHouseHandoff, type HandoffHouse } from '../house/houseHandoff'
 import { asId } from '../ids'
-import { asList, asRecord, compact, isWhole, oneOf, plainText } from '../values'
+import { asList, asRecord, compact, cutPlainText, isWhole, oneOf, plainText } from '../values'
 import { type CopyPicture, type CopyStyle, cleanCopyPicture, cleanCopyStyle, WORDS_MAX } from './watermark'
 
 /** The manifest's name in a pack, and in the folder `handoff` of a review copy's records. */
@@ -48,10 +48,6 @@ export interface Handoff {
   publishBy?: Person[]
 }
 
-function clean(value: unknown, most: number): string {
-  return plainText(value).slice(0, most)
-}
-
 function cleanVersion(value: unknown): number | undefined {
   return isWhole(value, 1) ? Math.min(value, MAX_VERSION) : undefined
 }
@@ -61,9 +57,9 @@ function cleanChanged(value: unknown): ChangedPage[] {
     .slice(0, MAX_CHANGED)
     .map(asRecord)
     .flatMap((page) => {
-      const file = clean(page.file, 300)
+      const file = cutPlainText(page.file, 300)
       if (!file || file.includes('..') || file.startsWith('/')) return []
-      const name = clean(page.name, 200) || file.replace(/^.*\/|\.md$/gis, '')
+      const name = cutPlainText(page.name, 200) || file.replace(/^.*\/|\.md$/gis, '')
       return { file, name, kind: oneOf(['new', 'removed'] as const, page.kind) ?? 'changed' }
     })
 }
@@ -71,9 +67,9 @@ function cleanChanged(value: unknown): ChangedPage[] {
 export function cleanPublishBy(value: unknown): Person[] | undefined {
   const people: Person[] = []
   for (const person of asList(value).slice(0, MAX_PUBLISHERS).map(asRecord)) {
-    const email = clean(person.email, 254).trim().toLowerCase()
+    const email = cutPlainText(person.email, 254).trim().toLowerCase()
     if (/^[^\s@]+@[^\s@]+$/.test(email) && !people.some((known) => known.email === email))
-      people.push({ name: clean(person.name, 120).trim(), email })
+      people.push({ name: cutPlainText(person.name, 120).trim(), email })
   }
   return people.length > 0 ? people : undefined
 }
@@ -82,13 +78,13 @@ export function cleanPublishBy(value: unknown): Person[] | undefined {
 export function cleanHandoff(value: unknown, unknownTime = Date.now()): Handoff {
   const stored = asRecord(value)
   const since = cleanVersion(stored.since)
-  const watermark = typeof stored.watermark === 'string' && clean(stored.watermark, WORDS_MAX).trim()
+  const watermark = typeof stored.watermark === 'string' && cutPlainText(stored.watermark, WORDS_MAX).trim()
   const sentAt = Number(plainText(stored.sentAt))
   return compact<Handoff>({
     id: asId(stored.id) ?? refuse(NOT_A_BOOK_FILE),
     version: cleanVersion(stored.version) ?? 1,
-    title: clean(stored.title, 200) || 'Untitled',
-    author: clean(stored.author, 200),
+    title: cutPlainText(stored.title, 200) || 'Untitled',
+    author: cutPlainText(stored.author, 200),
     sentAt: sentAt && Number.isFinite(sentAt) ? sentAt : unknownTime,
     since,
     changed: since ? cleanChanged(stored.changed) : undefined,

@@ -7,6 +7,7 @@ import {
   asRecord,
   asText,
   compact,
+  cutPlainText,
   isNumber,
   isRecord,
   isWhole,
@@ -102,14 +103,14 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
   const { edits, sentences } = cleanEdits(stored.edits.map(asRecord))
   const byHand = asList(stored.notPlaceable)
     .slice(0, 500)
-    .map((sentence) => clean(sentence, 2000))
+    .map((sentence) => cutPlainText(sentence, 2000))
   const returnedAt = Number(plainText(stored.returnedAt))
   return compact<Review>({
     format: pages || renamed || structure ? REVIEW_FORMAT : 1,
-    handoffId: clean(stored.handoffId, 40),
+    handoffId: cutPlainText(stored.handoffId, 40),
     bookVersion: isWhole(stored.bookVersion, 1) ? Math.min(stored.bookVersion, 9999) : 1,
-    title: clean(stored.title, 200) || 'Untitled',
-    editor: clean(stored.editor, 120),
+    title: cutPlainText(stored.title, 200) || 'Untitled',
+    editor: cutPlainText(stored.editor, 120),
     editorColor: /^#[0-9a-f]{6}$/.exec(asText(stored.editorColor).toLowerCase())?.[0],
     letter: asText(stored.letter, MAX_TEXT),
     returnedAt: returnedAt && Number.isFinite(returnedAt) ? returnedAt : now,
@@ -136,12 +137,8 @@ export function clipText(text: string, most = 80): string {
   return text.length > most ? `${text.slice(0, most).trimEnd()}…` : text
 }
 
-function clean(value: unknown, most: number): string {
-  return plainText(value).slice(0, most)
-}
-
 function cleanName(value: unknown): string {
-  return clean(value, 200).trim()
+  return cutPlainText(value, 200).trim()
 }
 
 function records(value: unknown, most: number): Record<string, unknown>[] {
@@ -161,11 +158,11 @@ function cleanEdits(stored: Record<string, unknown>[]): { edits: SuggestedEdit[]
   const tooLong: string[] = []
   const onlyBold: string[] = []
   for (const edit of stored) {
-    const page = clean(edit.page, 300)
+    const page = cutPlainText(edit.page, 300)
     const find = asText(edit.find, MAX_TEXT)
     if (!page || !find.trim() || typeof edit.replace !== 'string') continue
     const id = crypto.randomUUID()
-    const reason = clean(edit.reason, 4000)
+    const reason = cutPlainText(edit.reason, 4000)
     if (edit.comment === true) {
       edits.push({ page, find, replace: find, reason, comment: true, id })
     } else if (find !== edit.find || edit.replace.length > MAX_TEXT) {
@@ -195,14 +192,14 @@ function cleanPage(page: Record<string, unknown>): ReviewPage | [] {
     name,
     kind: (section === 'book' && oneOf(PAGE_KINDS, page.kind)) || 'chapter',
     text,
-    after: asText(page.after).trim() ? clean(page.after, 200) : null,
-    added: clean(asText(page.added), 300) || undefined,
+    after: asText(page.after).trim() ? cutPlainText(page.after, 200) : null,
+    added: cutPlainText(asText(page.added), 300) || undefined,
     unnumbered: onlyTrue(page.unnumbered),
   })
 }
 
 function cleanRename(rename: Record<string, unknown>): RenamedPage | [] {
-  const file = clean(rename.file, 300)
+  const file = cutPlainText(rename.file, 300)
   const to = cleanName(rename.to)
   if (!staysInBook(file) || !to) return []
   return { file, from: cleanName(rename.from) || file.replace(/^.*\/|\.md$/gis, ''), to }
@@ -212,7 +209,7 @@ function cleanStructure(stored: Record<string, unknown>): ReviewStructure | unde
   const lines = (value: unknown, most: number) =>
     asList(value)
       .slice(0, 2000)
-      .flatMap((line) => clean(line, most).trim() || [])
+      .flatMap((line) => cutPlainText(line, most).trim() || [])
   const order = unlessEmpty(lines(stored.order, 200))
   const numbered = records(stored.numbered, 2000).flatMap((page) => {
     const name = cleanName(asText(page.name))
@@ -229,7 +226,7 @@ function cleanStructure(stored: Record<string, unknown>): ReviewStructure | unde
 
 function cleanChecked(value: unknown, now: number): { page: string; at: number }[] {
   const checked = records(value, 2000)
-    .map(({ page, at }) => ({ page: clean(page, 300), at: isNumber(at) && at > 0 ? at : now }))
+    .map(({ page, at }) => ({ page: cutPlainText(page, 300), at: isNumber(at) && at > 0 ? at : now }))
     .filter(({ page }) => staysInBook(page) && !page.includes('\\') && /\.md$/i.test(page))
   return uniqueBy(checked, ({ page }) => page)
 }

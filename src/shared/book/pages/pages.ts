@@ -92,10 +92,6 @@ export function notLeftOut(page: Pick<PageEntry, 'leftOut'>): boolean {
   return !page.leftOut
 }
 
-export function isPageSide(value: unknown): value is PageSide {
-  return PAGE_SIDES.some((side) => side === value)
-}
-
 export function usualSide(kind: PageKind, style: { chapterStart?: 'right' | 'next' }): PageSide {
   if (readsAsChapter(kind) || kind === 'plain') return style.chapterStart ?? 'right'
   return kind === 'copyright' ? 'left' : 'right'
