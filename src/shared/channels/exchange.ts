@@ -1,34 +1,47 @@
-import { event, request, type Unbuilt } from './kinds'
+import type { ProjectRecord } from '../book/project'
+import type { AuthorChanges, CopiesSize, CopiesSummary, SendCheck, TakingAnswer, VersionCopy } from '../exchange/copies'
+import type { BookStage, ExchangeDashboard } from '../exchange/dashboard'
+import type { Person } from '../exchange/handoff'
+import type { AddressKind, BookPublisher, ExchangePerson, InviteAnswer, InviteResult } from '../exchange/people'
+import type { Review } from '../reviews/review'
+import { bookChange, event, request, type Unbuilt } from './kinds'
 
 export const requests = {
-  'exchange-dashboard': request<Unbuilt>(),
-  'exchange-people': request<Unbuilt>(),
-  'exchange-people-of': request<Unbuilt>(),
-  'exchange-invite': request<Unbuilt>(),
-  'exchange-answer-invite': request<Unbuilt>(),
-  'exchange-confirm-reviewer': request<Unbuilt>(),
-  'exchange-remove-editor': request<Unbuilt>(),
-  'exchange-send': request<Unbuilt>(),
-  'exchange-publisher': request<Unbuilt>(),
-  'exchange-open-version': request<Unbuilt>(),
-  'exchange-can-return': request<Unbuilt>(),
-  'exchange-return': request<Unbuilt>(),
-  'exchange-return-to': request<Unbuilt>(),
-  'exchange-review-book': request<Unbuilt>(),
-  'exchange-copies-here': request<Unbuilt>(),
-  'exchange-on-shelf': request<Unbuilt>(),
-  'exchange-copies-of': request<Unbuilt>(),
-  'exchange-copies-remove': request<Unbuilt>(),
+  'exchange-dashboard': request<() => ExchangeDashboard>(),
+  'exchange-people': request<() => ExchangePerson[]>(),
+  'exchange-people-of': request<(bookId: string) => ExchangePerson[]>(),
+  'exchange-invite': bookChange<(address: string) => InviteResult>(),
+  'exchange-answer-invite': request<(bookId: string, yes: boolean) => InviteAnswer>(),
+  /** The book id may be `current`, for the open book. */
+  'exchange-confirm-reviewer': request<(bookId: string, userId: string) => void>(),
+  /** Without a book id, of the open book. Without a user id, it cancels the address's pending invitation. */
+  'exchange-remove-editor': request<(person: { id?: string; email: string }, bookId?: string) => void>(),
+  'exchange-send': bookChange<(note: string, publishBy?: string[]) => { version: number; editors: number }>(),
+  'exchange-publisher': request<() => BookPublisher | null>(),
+  'exchange-open-version':
+    request<(handoffId: string, anyway?: boolean) => ProjectRecord | { unreturned: VersionCopy } | null>(),
+  'exchange-can-return': request<() => boolean>(),
+  'exchange-return': bookChange<(review: Partial<Review>) => void>(),
+  'exchange-return-to': request<() => Person | null>(),
+  /** Opens the book that the review is of. Null when that is open already. */
+  'exchange-review-book': request<(reviewId: string, title?: string) => ProjectRecord | null>(),
+  'exchange-copies-here': request<() => Record<string, CopiesSize>>(),
+  'exchange-on-shelf': request<(bookIds: string[]) => Record<string, string>>(),
+  'exchange-copies-of': request<(bookId: string) => CopiesSummary>(),
+  'exchange-copies-remove': request<(bookId: string, alsoUnreturned?: boolean) => { moved: number; closed: boolean }>(),
   'exchange-open-review': request<Unbuilt>(),
-  'exchange-set-stage': request<Unbuilt>(),
-  'exchange-lookup': request<Unbuilt>(),
-  'exchange-send-check': request<Unbuilt>(),
-  'exchange-send-to-author': request<Unbuilt>(),
-  'exchange-open-sent-book': request<Unbuilt>(),
-  'author-changes': request<Unbuilt>(),
-  'author-changes-seen': request<Unbuilt>(),
-  'editing-folder': request<Unbuilt>(),
-  'choose-editing-folder': request<Unbuilt>(),
+  'exchange-set-stage': request<(bookId: string, stage: BookStage) => void>(),
+  'exchange-lookup': request<(address: string) => AddressKind>(),
+  'exchange-send-check': request<(address: string) => SendCheck>(),
+  'exchange-send-to-author':
+    bookChange<
+      (address: string, note: string, mode?: 'copy' | 'handover') => { title: string; to: string; copy: boolean }
+    >(),
+  'exchange-open-sent-book': request<(sentId: string, replace?: boolean) => TakingAnswer>(),
+  'author-changes': request<() => AuthorChanges | null>(),
+  'author-changes-seen': bookChange<(files: string[] | '*') => ProjectRecord>(),
+  'editing-folder': request<() => string | null>(),
+  'choose-editing-folder': request<() => string | null>(),
   'send-to-editor': request<Unbuilt>(),
   'sent-copies': request<Unbuilt>(),
   'sent-copy-open': request<Unbuilt>(),

@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest'
-import { type Person, sharedPeople, sharedStateLabel } from './people'
+import { type ExchangePerson, sharedPeople, sharedStateLabel } from './people'
 
-const person = (id: string, more: Partial<Person>): Person => ({ id, name: id, email: id, role: 'editor', ...more })
+const person = (id: string, more: Partial<ExchangePerson>): ExchangePerson => ({
+  id,
+  name: id,
+  email: id,
+  role: 'editor',
+  ...more,
+})
 
 test('the people come in the order of their dates, without the author, each with where they stand', () => {
   const people = [

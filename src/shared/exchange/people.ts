@@ -1,6 +1,9 @@
 // The people with whom a book is shared, and how far each has been let in.
 
-export interface Person {
+import type { AccountKind } from '../account/status'
+
+export interface ExchangePerson {
+  /** A user id. Empty for a pending invitation. */
   id: string
   name: string
   email: string
@@ -12,6 +15,23 @@ export interface Person {
   since?: number
 }
 
+/** `asked` has an account and `invited` has none yet. Older servers put an editor on the book at once: `added`. */
+export type InviteResult = 'added' | 'asked' | 'invited'
+/** `accepted` still waits for the author. */
+export type InviteAnswer = 'confirmed' | 'declined' | 'accepted'
+export type AddressKind = AccountKind | 'none'
+
+export interface BookPublisher {
+  name: string
+  email: string
+  /** This publisher gave the author the book. */
+  gave: boolean
+}
+
+export function isConfirmedEditor({ role, pending, state = 'confirmed' }: ExchangePerson): boolean {
+  return role === 'editor' && !pending && state === 'confirmed'
+}
+
 const SHARED_STATE_LABELS = {
   pending: 'Invited · no account yet',
   invited: 'Invited · has not answered',
@@ -20,11 +40,11 @@ const SHARED_STATE_LABELS = {
 }
 
 /** Everyone but the author, earliest first. Those without a date come last. */
-export function sharedPeople(people: readonly Person[]): Person[] {
-  const since = (person: Person) => person.since ?? Number.MAX_SAFE_INTEGER
+export function sharedPeople(people: readonly ExchangePerson[]): ExchangePerson[] {
+  const since = (person: ExchangePerson) => person.since ?? Number.MAX_SAFE_INTEGER
   return people.filter(({ role }) => role !== 'author').sort((a, b) => since(a) - since(b))
 }
 
-export function sharedStateLabel({ pending, state = 'confirmed' }: Person): string {
+export function sharedStateLabel({ pending, state = 'confirmed' }: ExchangePerson): string {
   return SHARED_STATE_LABELS[pending ? 'pending' : state]
 }

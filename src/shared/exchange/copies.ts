@@ -1,0 +1,58 @@
+// What the window is told of an editor's copies on this computer, and of books that an editor gives away.
+
+import type { ProjectRecord } from '../book/project'
+import type { AddressKind } from './people'
+
+/** An editor's copy of one version. */
+export interface VersionCopy {
+  version: number
+  folder: string
+}
+
+export interface CopiesSize {
+  count: number
+  bytes: number
+}
+
+export interface CopiesSummary extends CopiesSize {
+  versions: number[]
+  /** The versions with work that the author has not been sent. */
+  unreturned: number[]
+  /** The folder that holds them all. Null when they lie in several. */
+  where: string | null
+}
+
+/** What the author changed between an earlier version and the open copy. */
+export interface AuthorChanges {
+  since: number
+  /** The earlier copy's texts by file. Null when there is no earlier copy here. */
+  pages: Record<string, string> | null
+  seen: string[]
+}
+
+/** What Send to Author may offer for an address. */
+export interface SendCheck {
+  kind: AddressKind
+  /** The owner's address, when the book cannot be handed over to this one. */
+  ownedBy: string | null
+  canCopy: boolean
+}
+
+/** The author has this book already, and must agree before the given one is laid over it. */
+export interface BookAlreadyHere {
+  have: true
+  title: string
+  folder: string
+  copyVersion: number
+  /** Names of the pages changed since the last version was sent. Null when none was sent. */
+  changed: string[] | null
+  sentVersion: number
+}
+
+export interface BookTaken {
+  project: ProjectRecord
+  how: 'new' | 'replaced'
+  pages: number
+}
+
+export type TakingAnswer = BookAlreadyHere | BookTaken

@@ -1,0 +1,116 @@
+// Everything on the server that an account takes part in, as one record.
+
+import { oneOf } from '../values'
+
+export const BOOK_STAGES = [
+  'writing',
+  'with_editor',
+  'book_details',
+  'proof_submitted',
+  'revisions',
+  'published',
+] as const
+export type BookStage = (typeof BOOK_STAGES)[number]
+
+/** Names that older rows still carry. */
+const OLD_STAGES = new Map<unknown, BookStage>([
+  ['accepted', 'book_details'],
+  ['in_production', 'book_details'],
+  ['proof_ready', 'proof_submitted'],
+])
+
+export function toBookStage(stored: unknown): BookStage {
+  return oneOf(BOOK_STAGES, stored) ?? OLD_STAGES.get(stored) ?? 'writing'
+}
+
+export interface ExchangeReview {
+  id: string
+  /** The name that the editor gave. */
+  editor: string
+  changes: number
+  remarks: number
+  byHand: number
+  returnedAt: number
+  openedAt: number | null
+}
+
+export interface ExchangeVersion {
+  /** The hand-off id of its pack. */
+  id: string
+  version: number
+  words: number
+  note: string
+  sentAt: number
+  openedAt: number | null
+  withdrawn: boolean
+  /** Whether its pack is still on the server. */
+  fileKept: boolean
+  /** Newest first. */
+  reviews: ExchangeReview[]
+}
+
+export interface ExchangeBook {
+  id: string
+  title: string
+  author: string
+  /** A user id. */
+  owner: string
+  mine: boolean
+  stage: BookStage
+  /** Highest first. */
+  versions: ExchangeVersion[]
+}
+
+/** A book that an editor gave to an author. */
+export interface SentBook {
+  id: string
+  bookId: string
+  title: string
+  author: string
+  /** The giver's name. */
+  from: string
+  /** Only the giver can count on it. */
+  fromEmail: string
+  toEmail: string
+  words: number
+  note: string
+  sentAt: number
+  openedAt: number | null
+  /** This account gave it. */
+  mine: boolean
+}
+
+export interface ExchangeInvite {
+  bookId: string
+  title: string
+  author: string
+  invitedBy: string
+  state: 'invited' | 'accepted'
+}
+
+/** Someone who accepted an invitation and waits for the author's OK. */
+export interface WaitingReviewer {
+  bookId: string
+  title: string
+  userId: string
+  name: string
+  email: string
+}
+
+/** Signed out, it has no books and none of the other lists. */
+export interface ExchangeDashboard {
+  books: ExchangeBook[]
+  sentBooks?: SentBook[]
+  invites?: ExchangeInvite[]
+  toConfirm?: WaitingReviewer[]
+  at: number
+}
+
+export type SentVersionState = 'withdrawn' | 'read' | 'returned' | 'opened' | 'new'
+
+export function sentVersionState({ withdrawn, reviews, openedAt }: ExchangeVersion): SentVersionState {
+  if (withdrawn) return 'withdrawn'
+  if (reviews.some((review) => review.openedAt)) return 'read'
+  if (reviews.length > 0) return 'returned'
+  return openedAt ? 'opened' : 'new'
+}
