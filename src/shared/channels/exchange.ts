@@ -1,9 +1,14 @@
 import type { ProjectRecord } from '../book/project'
+import type { AiDisclosure } from '../exchange/aiDisclosure'
 import type { AuthorChanges, CopiesSize, CopiesSummary, SendCheck, TakingAnswer, VersionCopy } from '../exchange/copies'
 import type { BookStage, ExchangeDashboard } from '../exchange/dashboard'
 import type { Person } from '../exchange/handoff'
 import type { AddressKind, BookPublisher, ExchangePerson, InviteAnswer, InviteResult } from '../exchange/people'
-import type { Review } from '../reviews/review'
+import type { Arrival, ChangesSinceSent, SentCopy } from '../exchange/records'
+import type { CopyPicture, StoredPicture } from '../exchange/watermark'
+import type { CurrentReview, OpenedReview } from '../reviews/conversation'
+import type { EditOutcome, Review } from '../reviews/review'
+import type { PlacedPage } from './book'
 import { bookChange, event, request, type Unbuilt } from './kinds'
 
 export const requests = {
@@ -29,7 +34,7 @@ export const requests = {
   'exchange-on-shelf': request<(bookIds: string[]) => Record<string, string>>(),
   'exchange-copies-of': request<(bookId: string) => CopiesSummary>(),
   'exchange-copies-remove': request<(bookId: string, alsoUnreturned?: boolean) => { moved: number; closed: boolean }>(),
-  'exchange-open-review': request<Unbuilt>(),
+  'exchange-open-review': bookChange<(reviewId: string) => OpenedReview>(),
   'exchange-set-stage': request<(bookId: string, stage: BookStage) => void>(),
   'exchange-lookup': request<(address: string) => AddressKind>(),
   'exchange-send-check': request<(address: string) => SendCheck>(),
@@ -42,30 +47,33 @@ export const requests = {
   'author-changes-seen': bookChange<(files: string[] | '*') => ProjectRecord>(),
   'editing-folder': request<() => string | null>(),
   'choose-editing-folder': request<() => string | null>(),
-  'send-to-editor': request<Unbuilt>(),
-  'sent-copies': request<Unbuilt>(),
-  'sent-copy-open': request<Unbuilt>(),
+  'send-to-editor': bookChange<() => { file: string; version: number } | null>(),
+  'sent-copies': request<() => SentCopy[]>(),
+  'sent-copy-open': request<(file: string) => ProjectRecord>(),
   'export-docx': request<Unbuilt>(),
-  'open-book-from-author': request<Unbuilt>(),
-  'send-to-author-file': request<Unbuilt>(),
-  'open-book-from-editor': request<Unbuilt>(),
-  'handoff-base': request<Unbuilt>(),
-  'handoff-arrived': request<Unbuilt>(),
-  'changed-since-sent': request<Unbuilt>(),
-  'changed-seen': request<Unbuilt>(),
-  'save-review': request<Unbuilt>(),
-  'open-review': request<Unbuilt>(),
+  'open-book-from-author': request<() => ProjectRecord | null>(),
+  'send-to-author-file': bookChange<() => { file: string } | null>(),
+  'open-book-from-editor': request<(replace?: boolean) => TakingAnswer | null>(),
+  /** A review copy's pages as they arrived, by file. */
+  'handoff-base': request<() => Record<string, string>>(),
+  'handoff-arrived': request<() => Arrival | null>(),
+  'changed-since-sent': request<() => ChangesSinceSent | null>(),
+  'changed-seen': bookChange<(file: string) => void>(),
+  'save-review': bookChange<(review: Partial<Review>) => string | null>(),
+  'open-review': bookChange<() => OpenedReview | null>(),
   'open-word-review': request<Unbuilt>(),
-  'review-add-page': request<Unbuilt>(),
-  'review-current': request<Unbuilt>(),
-  'review-outcomes': request<Unbuilt>(),
-  'ai-disclosure': request<Unbuilt>(),
-  'watermark-picture-choose': request<Unbuilt>(),
-  'watermark-picture-seal': request<Unbuilt>(),
-  'watermark-picture-preview': request<Unbuilt>(),
-  'page-mark-picture': request<Unbuilt>(),
+  'review-add-page': bookChange<(conversationId: string, index: number) => PlacedPage>(),
+  'review-current': request<() => CurrentReview | null>(),
+  /** By edit id. Null takes a decision back. */
+  'review-outcomes': bookChange<(conversationId: string, outcomes: Record<string, EditOutcome | null>) => void>(),
+  'ai-disclosure': request<() => AiDisclosure>(),
+  'watermark-picture-choose': request<() => StoredPicture | null>(),
+  'watermark-picture-seal': request<() => StoredPicture>(),
+  /** This and the next return a data URL. */
+  'watermark-picture-preview': request<(name: string) => string | null>(),
+  'page-mark-picture': request<(name: 'seal' | CopyPicture) => string | null>(),
 }
 
 export const events = {
-  'review-arrived': event<unknown>(),
+  'review-arrived': event<OpenedReview>(),
 }

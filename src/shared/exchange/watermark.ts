@@ -24,6 +24,13 @@ export interface WatermarkChoice extends BookWatermark {
   picture: string
 }
 
+/** A picture in the data folder's store of watermarks. */
+export interface StoredPicture {
+  name: string
+  /** A data URL. */
+  preview: string
+}
+
 export const DEFAULT_WATERMARK: WatermarkChoice = { style: 'repeat', words: '', picture: '' }
 
 export function isPictureName(name: unknown): name is string {

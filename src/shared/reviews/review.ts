@@ -26,6 +26,10 @@ const MAX_EDITS = 5000
 const MAX_TEXT = 40_000
 const MAX_OWN_SENTENCES = 100
 
+export const AI_EDIT_OUTCOMES = ['accepted', 'rejected', 'gone'] as const
+export type EditOutcome = (typeof AI_EDIT_OUTCOMES)[number]
+
+/** A review file holds the fields up to `comment`; the rest are added in the author's book. */
 export interface SuggestedEdit {
   id: string
   /** The page's name, not its file. */
@@ -35,6 +39,16 @@ export interface SuggestedEdit {
   reason: string
   /** A remark on the words, not a change of them. Its text is `reason`. */
   comment?: true
+  /** The page's file, found once when the review opened and moved with the page since. Trust it over `page`. */
+  file?: string
+  by?: string
+  /** "#" and six digits. */
+  color?: string
+  /** The change gives its paragraph this style, and leaves the words. */
+  style?: string
+  /** An AI app's highlight of the words, which is never placed. */
+  mark?: true
+  outcome?: EditOutcome
 }
 
 export interface ReviewPage {

@@ -1,0 +1,28 @@
+// What a book knows of its sendings and its arrival.
+
+import type { Numbering } from '../reviews/review'
+import type { ChangedPage } from './handoff'
+
+export type PageChange = Omit<ChangedPage, 'kind'> & { kind: ChangedPage['kind'] | 'renamed' }
+
+export interface ChangesSinceSent {
+  /** The version last sent. */
+  since: number
+  /** In book order, with the removed pages last. */
+  changed: PageChange[]
+}
+
+export interface SentCopy {
+  /** Its name among the book's sent copies. */
+  file: string
+  version: number
+  sentAt: number
+  bytes: number
+}
+
+/** How a review copy's chapters were arranged when it first arrived. */
+export interface Arrival {
+  order: string[]
+  unnumbered: string[]
+  numbering: Numbering
+}
