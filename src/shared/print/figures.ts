@@ -22,6 +22,11 @@ export function decimal(figure: number, places = 4): number {
   return Number(figure.toFixed(places))
 }
 
+/** For a sentence: "0.125 in". */
+export function inches(length: number): string {
+  return `${decimal(length, 3)} in`
+}
+
 export function textWidthOf({ size, margins }: PageSetup): number {
   return PAGE_SIZES[size].width - margins.left - margins.right
 }

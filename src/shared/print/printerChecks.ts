@@ -5,7 +5,7 @@ import { hasBleed, type PageSetup } from '../book/paper/pageSetup'
 import { isPageSizeId, PAGE_SIZES, sizeName } from '../book/paper/pageSizes'
 import { HARDCOVER_PAGES, PAPERBACK_MIN_PAGES, SPIRAL_HOLE_MARGIN } from '../book/paper/printLimits'
 import { APP_SITE } from '../shell/site'
-import { decimal, kdpInsideMargin } from './figures'
+import { decimal, inches, kdpInsideMargin } from './figures'
 import type { Printer } from './job'
 import { podSpec } from './podSpec'
 
@@ -78,7 +78,6 @@ export function spiralChecks(setup: PageSetup): string[] {
 export function luluChecks(pages: number, setup: PageSetup): string[] {
   const { packages, minPages, maxPages, safety, gutter } = podSpec()
   const sizes = Object.keys(packages).filter(isPageSizeId)
-  const inches = (length: number) => `${decimal(length, 3)} in`
   const inside = setup.margins.left
   return sentences(
     sizes.length === 0

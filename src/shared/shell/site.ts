@@ -11,6 +11,7 @@ export const APP_SITE = BUILD.env.MRVA_APP_SITE ?? 'https://folvane.example'
 export const ACCOUNT_SITE = BUILD.env.MRVA_ACCOUNT_SITE ?? 'https://account.pellowpress.example'
 export const FEED_HOST = BUILD.env.MRVA_FEED_HOST ?? 'updates.folvane.example'
 export const SUPPORT_EMAIL = BUILD.env.MRVA_SUPPORT_EMAIL ?? 'support@pellowpress.example'
+export const PAYMENT_HOST = BUILD.env.MRVA_PAYMENT_HOST ?? 'stripe.com'
 export const WEBINARS_PLAYLIST =
   BUILD.env.MRVA_WEBINARS_PLAYLIST ?? 'https://www.youtube.com/playlist?list=pellow-press-webinars'
 
@@ -29,7 +30,7 @@ export const OPEN_HOSTS = [
   'amazon.com',
   'myidentifiers.com',
   'nielsenisbnstore.com',
-  'stripe.com',
+  PAYMENT_HOST,
   'youtube.com',
   'youtu.be',
 ]
