@@ -85,7 +85,7 @@ test('two accounts on one computer each keep their own book, view and name', asy
 
 test('a mailed code signs in until the sign-out, with or without the network, and no secret lies about', async () => {
   const backend = new StubBackend()
-  backend.tables.product_news!.rows.push({ id: '1', kind: 'news', title: 'Spring themes' })
+  backend.tables.product_news.rows.push({ id: '1', kind: 'news', title: 'Spring themes' })
   backend.profileOf(MARIAN).kind = 'editor'
   const first = await onlineApp(backend)
   await first.page.getByText('Spring themes').waitFor()

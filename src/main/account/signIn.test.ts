@@ -274,7 +274,7 @@ describe('the kind and the owner flag', () => {
     const { api, backend, signIn } = await onlineHost()
     await signIn(ADA)
     backend.profileOf(ADA).kind = 'publisher'
-    backend.procedures.is_house = () => true
+    backend.procedures.is_house = { run: () => true }
     const sent = backend.log.length
     expect(await api.accountStatus(false)).toMatchObject({ kind: 'author' })
     expect(backend.log).toHaveLength(sent)
@@ -285,7 +285,7 @@ describe('the kind and the owner flag', () => {
     expect([await api.accountStatus(false), await api.accountStatus()]).toMatchObject([owner, owner])
 
     backend.offline = false
-    backend.procedures.is_house = () => 'true'
+    backend.procedures.is_house = { run: () => 'true' }
     expect(await api.accountStatus()).not.toHaveProperty('owner')
   })
 
@@ -327,7 +327,7 @@ describe('the kind and the owner flag', () => {
     const { api, host, backend, signIn } = await onlineHost()
     await signIn(ADA)
     backend.profileOf(ADA).kind = 'publisher'
-    backend.procedures.is_house = (_, user) => user?.email === ADA
+    backend.procedures.is_house = { run: (_, user) => user?.email === ADA }
     const held = [backend.hold('profiles'), backend.hold('is_house')]
     const stale = api.accountStatus()
     await Promise.all(held.map(({ arrived }) => arrived))

@@ -20,7 +20,7 @@ const month = (month: string, more: object = {}) => ({
 
 async function club(...rows: Record<string, unknown>[]) {
   const app = await onlineHost()
-  app.backend.tables.club_prompts = { rows }
+  app.backend.tables.club_prompts.rows = rows
   return app
 }
 
@@ -81,7 +81,7 @@ describe('ebooks', () => {
   async function library() {
     const app = await onlineHost()
     const rows = new Map<string, object>()
-    app.backend.procedures.my_club_ebooks = () => ({ ebooks: [...rows.values()] })
+    app.backend.procedures.my_club_ebooks = { run: () => ({ ebooks: [...rows.values()] }) }
     await app.signIn('author@example.com')
 
     function offer(bytes: Buffer, { id = randomUUID() as string, version = 1, served = bytes } = {}) {

@@ -37,9 +37,8 @@ async function openSource({ host, api }: TestHost) {
 async function hosted() {
   const app = await onlineHost()
   const { backend } = app
-  const table = { rows: [] as Record<string, unknown>[] }
-  backend.tables.book_templates = table
-  backend.procedures.is_house = (_, user) => user?.email === 'house@example.com'
+  const table = backend.tables.book_templates
+  backend.procedures.is_house = { run: (_, user) => user?.email === 'house@example.com' }
   backend.auth.user('house@example.com')
   backend.profileOf('house@example.com').kind = 'publisher'
   await app.signIn('house@example.com')

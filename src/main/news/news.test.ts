@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
 import { fastForwardTimers, onlineHost } from '../../../test/support/backend/onlineHost'
+import type { Row } from '../../../test/support/backend/schema'
 import { StubBackend } from '../../../test/support/backend/stubBackend'
 import { testHost } from '../../../test/support/testHost'
 import { BUILT_IN_LIST } from '../../shared/news/news'
@@ -15,9 +16,9 @@ const PNG = Buffer.from([137, 80, 78, 71, 1, 2, 3])
 const PNG_URL = `data:image/png;base64,${PNG.toString('base64')}`
 const ROW = { id: 'one', kind: 'news', title: 'Out now', url: `${MAKER_SITE}/get`, version: '2.0.0', image: PICTURE }
 
-function backendWith(tables: StubBackend['tables']): StubBackend {
+function backendWith(table: 'product_news' | 'print_specs' | 'app_switches', rows: Row[]): StubBackend {
   const backend = new StubBackend()
-  Object.assign(backend.tables, tables)
+  backend.tables[table].rows = rows
   return backend
 }
 
@@ -37,12 +38,15 @@ describe('the news', () => {
     [['image'], { version: '2.0.0', image: '' }],
     [['version', 'image'], { version: '', image: '' }],
   ])('comes from a backend that lacks the columns %j', async (lacks, item) => {
-    const { api } = await onlineHost({ backend: backendWith({ product_news: { rows: [ROW], lacks } }) })
+    const backend = backendWith('product_news', [ROW])
+    const news = backend.tables.product_news
+    news.columns = news.columns.filter((name) => !lacks.some((lacking) => lacking === name))
+    const { api } = await onlineHost({ backend })
     expect(await api.productNews()).toMatchObject({ items: [{ title: 'Out now', ...item }], offline: false })
   })
 
   test('without a network is the built-in list or the kept one, marked', async () => {
-    const { api, backend, dataFolder } = await onlineHost({ backend: backendWith({ product_news: { rows: [ROW] } }) })
+    const { api, backend, dataFolder } = await onlineHost({ backend: backendWith('product_news', [ROW]) })
     backend.offline = true
     expect(await api.productNews()).toEqual({ ...BUILT_IN_LIST, offline: true })
     backend.offline = false
@@ -71,7 +75,7 @@ describe('the news', () => {
   })
 
   test('announces a newer release, but not to the edition for houses', async () => {
-    const { api, host, backend } = await onlineHost({ backend: backendWith({ product_news: { rows: [ROW] } }) })
+    const { api, host, backend } = await onlineHost({ backend: backendWith('product_news', [ROW]) })
     expect(await api.appUpdate()).toEqual({ version: '2.0.0', title: 'Out now', url: ROW.url })
     host.env.edition = 'typhane'
     expect(await api.appUpdate()).toBeNull()
@@ -117,7 +121,7 @@ describe('the printer’s figures', () => {
   const active = { ...spec, active: true }
 
   test('are loaded once at the start, put in force, and kept for a run without a network', async () => {
-    const backend = backendWith({ print_specs: { rows: [{ ...BUILT_IN_POD, active: false }, active] } })
+    const backend = backendWith('print_specs', [{ ...BUILT_IN_POD, active: false }, active])
     const { api, home } = await onlineHost({ backend })
     expect([podSpec(), await api.printSpecs()]).toEqual([spec, spec])
     expect(backend.calls('print_specs')).toHaveLength(1)
@@ -133,8 +137,8 @@ describe('the printer’s figures', () => {
     ['two', [active, active]],
     ['a bad one', [{ ...active, bleed: 9 }]],
   ])('are the built-in ones again with %s, and the kept file stays', async (_, rows) => {
-    const { api, backend, dataFolder } = await onlineHost({ backend: backendWith({ print_specs: { rows: [active] } }) })
-    backend.tables.print_specs = { rows }
+    const { api, backend, dataFolder } = await onlineHost({ backend: backendWith('print_specs', [active]) })
+    backend.tables.print_specs.rows = rows
     expect(await api.printSpecs(true)).toEqual(BUILT_IN_POD)
     expect(readFileSync(join(dataFolder, 'print-specs.json'), 'utf8')).toBe(JSON.stringify(spec))
   })
@@ -143,7 +147,7 @@ describe('the printer’s figures', () => {
 describe('the switches', () => {
   test('are read without the account, again only on a refresh, and are off without a network', async () => {
     const row = { key: 'picture_books', on: 'true' as unknown }
-    const { api, backend, signIn } = await onlineHost({ backend: backendWith({ app_switches: { rows: [row] } }) })
+    const { api, backend, signIn } = await onlineHost({ backend: backendWith('app_switches', [row]) })
     await signIn('ada@books.example')
     row.on = true
     expect(await api.appSwitches()).toEqual(SWITCHES_OFF)

@@ -177,16 +177,17 @@ describe('the list', () => {
 
   test('asks the backend whose the books are, and is empty when it cannot', async () => {
     const { api, backend, signIn } = await onlineHost()
-    backend.procedures.my_shelf_standing = vi.fn(() => [
+    const run = vi.fn(() => [
       { book_id: ID.toUpperCase(), standing: 'editor', owner_email: ' Ann@Example.com' },
       { book_id: 'no id', standing: 'own' },
     ])
+    backend.procedures.my_shelf_standing = { args: ['books'], run }
     expect(await api.shelfStanding([ID])).toEqual({})
     await signIn('bo@example.com')
     expect(await api.shelfStanding([ID.toUpperCase(), ID, 'x'])).toEqual({
       [ID]: { standing: 'editor', ownerEmail: 'ann@example.com' },
     })
-    expect(vi.mocked(backend.procedures.my_shelf_standing).mock.calls.flat()).toContainEqual({ books: [ID] })
+    expect(run.mock.calls.flat()).toContainEqual({ books: [ID] })
     backend.offline = true
     expect(await api.shelfStanding([ID])).toEqual({})
   })

@@ -1,20 +1,45 @@
 // The hosted backend in memory. It returns the real client's requests through `fetch`; tests read and set its state.
 
-import { type Call, failure } from './call'
-import { StubAuth, type User } from './stubAuth'
-import { answerObjects, type Objects } from './stubObjects'
-import { answerRows, type Row, type Table } from './stubRows'
-
-/** To throw is to refuse. */
-export type Procedure = (args: unknown, user: User | undefined) => unknown
+import { asRecord } from '../../../src/shared/values'
+import { BASE_BUCKETS, baseProcedures, baseTables } from './baseSchema'
+import { type Call, errorResponse, failure } from './call'
+import {
+  type Bucket,
+  type Caller,
+  type Row,
+  type Schema,
+  type ServerFunction,
+  type StoredObject,
+  storedBucket,
+  type Table,
+} from './schema'
+import { StubAuth } from './stubAuth'
+import { answerObjects } from './stubObjects'
+import { answerProcedure, answerRows } from './stubRows'
 
 export interface Held {
   arrived: Promise<void>
   letGo(): void
 }
 
-/** Takes the next request whose path has this ending. */
-type Detour = { ending: string; answer(usual: () => Response): Response | Promise<Response> }
+/** Answers one request in the service's place. */
+interface Detour {
+  takes(call: Call): boolean
+  answer(usual: () => Promise<Response>, call: Call): Response | Promise<Response>
+}
+
+const endsIn = (ending: string) => (call: Call) => call.path.endsWith(ending)
+const isNotAuth = (call: Call) => !call.path.startsWith('/auth/')
+
+async function answerFunction(run: ServerFunction | undefined, call: Call, user: Caller): Promise<Response> {
+  if (!run) return failure(404, 'Requested function was not found', { code: 'NOT_FOUND' })
+  try {
+    const result = await run(asRecord(call.body), user)
+    return result instanceof Response ? result : Response.json(result ?? {})
+  } catch (error) {
+    return Response.json({ error: (error as Error).message }, { status: 400 })
+  }
+}
 
 export class StubBackend {
   readonly url = 'https://stub.supabase.co'
@@ -24,35 +49,64 @@ export class StubBackend {
   readonly log: Call[] = []
   offline = false
 
-  readonly profiles: Table = { rows: [], allows: (row, user) => row.id === user?.id }
-  readonly auth = new StubAuth(({ id }) => this.profiles.rows.push({ id, name: '', kind: 'author' }))
-  readonly tables: Record<string, Table> = {
-    profiles: this.profiles,
-    product_news: { rows: [] },
-    print_specs: { rows: [] },
-    app_switches: { rows: [] },
-  }
-  readonly procedures: Record<string, Procedure> = { is_house: () => false, accept_invitations: () => null }
-  readonly objects: Objects = new Map()
+  readonly tables: ReturnType<typeof baseTables> & Record<string, Table> = baseTables()
+  readonly procedures = baseProcedures()
+  readonly functions: Record<string, ServerFunction> = {}
+  /** The files of every `storedBucket`, by "bucket/path". */
+  readonly objects = new Map<string, StoredObject>()
+  readonly buckets: Record<string, Bucket> = Object.fromEntries(
+    BASE_BUCKETS.map((name) => [name, storedBucket(this.objects, name)]),
+  )
+  readonly auth = new StubAuth(({ id }) => this.tables.profiles.rows.push({ id, name: '', kind: 'author' }))
   private readonly detours: Detour[] = []
+
+  /** Adds an area's part of the backend, in the place of whatever has the same name. */
+  add(schema: Schema): this {
+    for (const kind of ['tables', 'procedures', 'functions', 'buckets'] as const)
+      Object.assign(this[kind], schema[kind])
+    return this
+  }
 
   /** The account's row of `profiles`, to read or to change. */
   profileOf(email: string): Row {
     const { id } = this.auth.user(email)
-    return this.profiles.rows.find((row) => row.id === id)!
+    return this.tables.profiles.rows.find((row) => row.id === id)!
   }
 
   calls(ending: string): Call[] {
-    return this.log.filter(({ path }) => path.endsWith(ending))
+    return this.log.filter(endsIn(ending))
   }
 
   /** The next such request never reaches the service. */
   answerNext(ending: string, answer: () => Response): void {
-    this.detours.push({ ending, answer })
+    this.detours.push({ takes: endsIn(ending), answer: () => answer() })
   }
 
   failNext(ending: string, status: number, message: string): void {
     this.answerNext(ending, () => failure(status, message))
+  }
+
+  /**
+   * The connection breaks on the nth request from now (1 is the next), before or after the request takes effect.
+   * `call` is set once that has happened, so a loop over n ends when it stays unset.
+   */
+  failCall(n: number, when: 'before' | 'after', counts: (call: Call) => boolean = isNotAuth) {
+    let seen = 0
+    const failed = {
+      call: undefined as Call | undefined,
+      cancel() {
+        seen = Infinity
+      },
+    }
+    this.detours.push({
+      takes: (call) => counts(call) && ++seen === n,
+      async answer(usual, call) {
+        failed.call = call
+        if (when === 'after') await usual()
+        throw new TypeError('fetch failed')
+      },
+    })
+    return failed
   }
 
   /** The next such request has its effect at once, but its answer stays on the way until it is let go. */
@@ -60,12 +114,12 @@ export class StubBackend {
     let letGo = () => {}
     const released = new Promise<void>((resolve) => (letGo = resolve))
     const arrived = new Promise<void>((resolve) => {
-      const answer: Detour['answer'] = (usual) => {
-        const response = usual()
+      const answer: Detour['answer'] = async (usual) => {
+        const response = await usual()
         resolve()
         return released.then(() => response)
       }
-      this.detours.push({ ending, answer })
+      this.detours.push({ takes: endsIn(ending), answer })
     })
     return { arrived, letGo }
   }
@@ -74,12 +128,12 @@ export class StubBackend {
     const call = await this.read(new Request(address, options))
     this.log.push(call)
     if (this.offline) throw new TypeError('fetch failed')
-    const place = this.detours.findIndex(({ ending }) => call.path.endsWith(ending))
+    const place = this.detours.findIndex(({ takes }) => takes(call))
     const [detour] = place < 0 ? [] : this.detours.splice(place, 1)
     if (!detour) return this.answer(call)
     const signal = options?.signal
     const aborted = new Promise<never>((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)))
-    return Promise.race([detour.answer(() => this.answer(call)), aborted])
+    return Promise.race([detour.answer(() => this.answer(call), call), aborted])
   }
 
   private async read(request: Request): Promise<Call> {
@@ -87,27 +141,26 @@ export class StubBackend {
     const { origin, pathname: path, searchParams: query } = new URL(request.url)
     if (origin !== this.url) throw new Error(`${origin} is not the backend.`)
     const bytes = Buffer.from(await request.arrayBuffer())
-    const body = bytes.length && headers.get('content-type')?.includes('json') ? JSON.parse(String(bytes)) : bytes
+    const isUpload = path.startsWith('/storage/') && method !== 'DELETE'
+    const isJson = bytes.length && !isUpload && headers.get('content-type')?.includes('json')
+    const body = isJson ? JSON.parse(String(bytes)) : bytes
     const bearer = headers.get('authorization')?.replace('Bearer ', '')
-    return { method, path, query, headers, body, token: bearer === this.key ? undefined : bearer }
+    return { method, path, query, headers, body, bytes, token: bearer === this.key ? undefined : bearer }
   }
 
-  private answer(call: Call): Response {
+  private async answer(call: Call): Promise<Response> {
     const [, service, rest = ''] = /^\/(\w+)\/v1\/(.*)$/.exec(call.path) ?? []
     const user = this.auth.sessionOf(call)?.user
-    const unknown = failure(404, `The stub has no ${call.path}.`)
-
-    if (service === 'storage') return answerObjects(this.objects, call, rest.replace(/^object\//, ''), !!user)
-    if (call.headers.get('apikey') !== this.key) return failure(401, 'Invalid API key')
-    if (service === 'auth') return this.auth.answer(call, rest) ?? unknown
-    const table = this.tables[rest]
-    if (table) return answerRows(table, call, user)
-    const procedure = this.procedures[rest.replace(/^rpc\//, '')]
-    if (!procedure) return unknown
+    const name = rest.replace(/^(rpc|object)\//, '')
     try {
-      return Response.json(procedure(call.body, user) ?? null)
-    } catch (refusal) {
-      return failure(400, (refusal as Error).message)
+      if (service === 'storage') return await answerObjects(this.buckets, call, name, user)
+      if (call.headers.get('apikey') !== this.key) return failure(401, 'Invalid API key')
+      if (service === 'functions') return await answerFunction(this.functions[name], call, user)
+      if (rest.startsWith('rpc/')) return await answerProcedure(this.procedures[name], name, call, user)
+      if (service === 'rest') return await answerRows(this.tables, name, call, user)
+      return this.auth.answer(call, name) ?? failure(404, `The stub has no ${call.path}.`)
+    } catch (error) {
+      return errorResponse(error)
     }
   }
 }

@@ -1,32 +1,31 @@
 import { asList, asRecord } from '../../../src/shared/values'
 import { type Call, failure } from './call'
+import type { Bucket, Caller } from './schema'
 
-export interface StoredObject {
-  type: string
-  bytes: Uint8Array
-}
-
-/** By "bucket/name". */
-export type Objects = Map<string, StoredObject>
+const MAX_FILE_BYTES = 50 * 1024 * 1024
 
 /** Anyone may read below "public/"; everything else needs a signed-in user. */
-export function answerObjects(objects: Objects, call: Call, place: string, signedIn: boolean): Response {
+export async function answerObjects(buckets: Record<string, Bucket>, call: Call, place: string, user: Caller) {
   const { method, headers, body } = call
-  const key = decodeURIComponent(place.replace(/^public\//, ''))
-  if (!signedIn && !(method === 'GET' && place.startsWith('public/'))) return failure(403, 'Unauthorized')
+  const [name = '', ...steps] = decodeURIComponent(place.replace(/^public\//, '')).split('/')
+  const [bucket, path] = [buckets[name], steps.join('/')]
+  if (!user && !(method === 'GET' && place.startsWith('public/'))) return failure(403, 'Unauthorized')
+  if (!bucket) return failure(404, 'Bucket not found')
 
   if (method === 'GET') {
-    const object = objects.get(key)
+    const object = await bucket.read(path, user)
     if (!object) return failure(404, 'Object not found')
     return new Response(Buffer.from(object.bytes), { headers: { 'content-type': object.type } })
   }
   if (method === 'DELETE') {
-    const removed = asList(asRecord(body).prefixes).filter((name) => objects.delete(`${key}/${name}`))
-    return Response.json(removed.map((name) => ({ name })))
+    const removed = []
+    for (const name of asList(asRecord(body).prefixes))
+      if (await bucket.remove(String(name), user)) removed.push({ name })
+    return Response.json(removed)
   }
-  if (method === 'POST' && objects.has(key) && headers.get('x-upsert') !== 'true')
+  if (call.bytes.length > MAX_FILE_BYTES) return failure(413, 'The object exceeded the maximum allowed size')
+  if (method === 'POST' && headers.get('x-upsert') !== 'true' && (await bucket.read(path, user)))
     return failure(409, 'The resource already exists')
-  const bytes = body instanceof Uint8Array ? body : Buffer.from(JSON.stringify(body))
-  objects.set(key, { type: headers.get('content-type') ?? '', bytes })
-  return Response.json({ Key: key })
+  await bucket.write(path, { type: headers.get('content-type') ?? '', bytes: call.bytes }, user)
+  return Response.json({ Key: `${name}/${path}` })
 }
