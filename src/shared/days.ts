@@ -3,7 +3,9 @@
 const DAY_MS = 86_400_000
 
 export function isDay(value: unknown): value is string {
-  return typeof value === 'string' && /^\d{4}-\d\d-\d\d$/.test(value)
+  if (typeof value !== 'string' || !/^\d{4}-\d\d-\d\d$/.test(value)) return false
+  // `Date` reads 2026-02-30 as a day in March.
+  return new Date(value).getUTCDate() === Number(value.slice(8))
 }
 
 /** The day on the author's own clock. */

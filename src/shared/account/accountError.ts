@@ -7,6 +7,13 @@ export const WRONG_CODE =
 export const EMAIL_NOT_SENT = `The sign-in email could not be sent just now. Please try again in a little while. If it keeps happening, write to ${SUPPORT_EMAIL}.`
 export const NOT_AN_EMAIL = 'That does not look like an email address.'
 
+/** The server could not be asked, so this says nothing about what it would have answered. */
+export class Unreachable extends Refusal {
+  constructor() {
+    super(UNREACHABLE)
+  }
+}
+
 /** The first that matches holds. */
 const RULES: [RegExp, string][] = [
   [/fetch failed|network|enotfound|econn|etimedout|getaddrinfo/, UNREACHABLE],

@@ -12,6 +12,15 @@ export const BOOK_STAGES = [
 ] as const
 export type BookStage = (typeof BOOK_STAGES)[number]
 
+export const STAGE_LABELS: Readonly<Record<BookStage, string>> = {
+  writing: 'Drafting',
+  with_editor: 'Editing',
+  book_details: 'Book Details',
+  proof_submitted: 'Proof submitted',
+  revisions: 'Revisions',
+  published: 'Published',
+}
+
 /** Names that older rows still carry. */
 const OLD_STAGES = new Map<unknown, BookStage>([
   ['accepted', 'book_details'],

@@ -2,9 +2,7 @@ import { asId } from '../ids'
 import { asRecord, compact, oneOf } from '../values'
 import { cleanPartVersion } from './houseCopy'
 import { cleanHouseName } from './houseName'
-import { BOOK_ROLES, type BookRole } from './roles'
-
-const AUTHOR_MODES = ['notes', 'suggest'] as const
+import { AUTHOR_MODES, type AuthorMode, BOOK_ROLES, type BookRole } from './vocabulary'
 
 /** What a pack's manifest says when the copy in it comes from a publishing house. */
 export interface HandoffHouse {
@@ -14,7 +12,7 @@ export interface HandoffHouse {
   /** The version of the text that the copy was made from. */
   basedOn: number
   sendId?: string
-  authorMode?: (typeof AUTHOR_MODES)[number]
+  authorMode?: AuthorMode
   houseName?: string
 }
 

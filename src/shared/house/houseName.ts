@@ -1,4 +1,5 @@
 import { asText, squeeze } from '../values'
+import type { HouseMembership } from './records'
 
 /** The house that is meant when none is named. */
 export const HOUSE_NAME = 'Pellow Press'
@@ -17,4 +18,21 @@ export function managedBadge(name: unknown): string {
 
 export function houseManagedSays(name: unknown): string {
   return `This book is managed by ${houseSaid(name)}, so Print, Proof Book, the Kindle preview, Publish and cover exports are switched off in your copy: printing and publishing it are the house’s to do.`
+}
+
+export function handedBackClosedSays(name: unknown): string {
+  return `This book was handed back to its author, so ${houseSaid(name)}’s copy is closed. Nothing more is returned from this copy.`
+}
+
+export function managedElsewhereSays(name: string): string {
+  return `${name}’s books are managed in Folvane Typhane: putting a book in the House Library, assigning people, and sending to an author are done there. Your own work on a book is here.`
+}
+
+export type HouseRef = Pick<HouseMembership, 'id' | 'name' | 'owner'>
+
+/** The folders, below the data folder, that hold the copies of a house's books. */
+export function houseFolderName(house?: HouseRef | null): string[] {
+  if (!house?.id || house.owner) return ['House']
+  const name = squeeze(cleanHouseName(house.name).replace(/[\\/:*?"<>|.]/g, ' ')) || 'House'
+  return ['Houses', `${name} (${house.id.slice(0, 8)})`]
 }

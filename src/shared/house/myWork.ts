@@ -1,0 +1,78 @@
+// What a house book means for the signed-in person: assignments, due days, and who holds each part.
+
+import type { AccessRequest, HouseBookRecord, MyAccessRequest } from './records'
+import { type HousePart, PART_LABELS, ROLE_LABELS, type StaffRole } from './vocabulary'
+import { dueSaid } from './wording'
+
+export interface PartAccess {
+  part: HousePart
+  /** "here" and "elsewhere" are this account, on this computer or on another. */
+  holder: 'free' | 'here' | 'elsewhere' | 'other'
+  /** The holder's address, else name. */
+  by: string
+  since: number | null
+  /** Addressed to me as the holder. */
+  requests: AccessRequest[]
+  myRequest: MyAccessRequest | null
+  /** I asked for it, and nobody has worked on it since it came free. */
+  freeForMe: boolean
+}
+
+export interface HouseWork {
+  /** The parts assigned to me. */
+  parts: { part: HousePart; roles: StaffRole[] }[]
+  holding: HousePart[]
+  /** This computer has a copy. */
+  openedHere: boolean
+  /** All four, in the order of `HOUSE_PARTS`. */
+  access: PartAccess[]
+}
+
+export interface MyBookRecord extends HouseBookRecord {
+  mine: HouseWork
+}
+
+export interface WaitingForMe {
+  bookId: string
+  title: string
+  house: string
+  houseName: string
+  /** See `workSaid`. */
+  work: string
+  due: string | null
+  late: boolean
+  /** The sentence of an access notice. */
+  said?: string
+}
+
+/** "Developmental editor: Text, Details; Proofreader: Text". */
+export function workSaid({ parts }: Pick<HouseWork, 'parts'>): string {
+  const labelsOf = (role: StaffRole) =>
+    parts.flatMap(({ part, roles }) => (roles.includes(role) ? PART_LABELS[part] : []))
+  return [...new Set(parts.flatMap(({ roles }) => roles))]
+    .map((role) => `${ROLE_LABELS[role]}: ${labelsOf(role).join(', ')}`)
+    .join('; ')
+}
+
+/** The earliest due day of my unfinished parts. */
+export function myDue(record: HouseBookRecord, work: Pick<HouseWork, 'parts'>): { due: string; late: boolean } | null {
+  const open = record.parts.filter(({ part, status }) => status !== 'done' && work.parts.some((my) => my.part === part))
+  const days = open.flatMap(({ due, late }) => (due ? { due, late } : []))
+  return days.sort((a, b) => a.due.localeCompare(b.due))[0] ?? null
+}
+
+/** Whether my request is about the present checkout. */
+export function myRequestOpen({ myRequest, since }: Pick<PartAccess, 'myRequest' | 'since'>): boolean {
+  return !!myRequest && myRequest.closedAt === null && (myRequest.at ?? 0) >= (since ?? 0)
+}
+
+export function answerSaid(who: string, { answer, note }: Pick<MyAccessRequest, 'answer' | 'note'>): string {
+  const tail = note ? `: “${note}”` : '.'
+  if (answer === 'denied') return `${who} denied your request${tail}`
+  return answer === 'message' ? `${who} replied${tail}` : `${who} answered Not Yet.`
+}
+
+export function houseBookNotice(item: WaitingForMe): string {
+  const due = item.due ? ` Due ${dueSaid(item)}.` : ''
+  return item.said || `${item.houseName} put you on “${item.title}”: ${item.work.replaceAll(': ', ', ')}.${due}`
+}
