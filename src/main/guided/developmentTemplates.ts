@@ -4,6 +4,7 @@ import { mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { recordStore } from '../../core/files/recordStore'
 import { createAtomic } from '../../core/files/writeAtomic'
+import { SIGN_IN_FIRST } from '../../shared/account/accountError'
 import { refuse } from '../../shared/errors'
 import { asList, asTime, isRecord } from '../../shared/values'
 import type { Host } from '../host'
@@ -28,7 +29,7 @@ export function developmentTemplates({ env, accountStatus }: Pick<Host, 'env' | 
   }
 
   async function list(): Promise<Row[]> {
-    if (!(await signedIn())) refuse('Sign in first (click your name at the top of the sidebar).')
+    if (!(await signedIn())) refuse(SIGN_IN_FIRST)
     const house = await isHouse()
     return (await table.read()).filter(
       (row) => house || (row.active !== false && asTime(row.published_at) <= Date.now()),

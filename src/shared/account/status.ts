@@ -24,3 +24,8 @@ export const NOBODY_SIGNED_IN: AccountStatus = { ...SIGNED_OUT_STATUS, on: true 
 export function cleanKind(value: unknown): AccountKind {
   return oneOf(ACCOUNT_KINDS, value) ?? 'author'
 }
+
+/** A publisher can do whatever an editor can. */
+export function isEditorKind(kind: AccountKind): boolean {
+  return kind !== 'author'
+}
