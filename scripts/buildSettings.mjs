@@ -20,6 +20,7 @@ const SETTINGS = {
   MRVA_PAYMENT_HOST: HOST,
   MRVA_WEBINARS_PLAYLIST: LINK,
   MRVA_SUPPORT_EMAIL: EMAIL,
+  MRVA_EDITING_REQUESTS: { form: /^[01]$/, says: '0 or 1' },
 }
 
 export function buildSettings(variables) {

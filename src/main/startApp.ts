@@ -13,6 +13,7 @@ import { registerTemplates } from './guided/registerTemplates'
 import { type Host, makeHost } from './host'
 import { registerNews, registerSwitches } from './news/registerNews'
 import { registerPrintSpecs } from './news/registerPrintSpecs'
+import { registerEditingRequests } from './orders/registerEditingRequests'
 import { registerPrint } from './print/registerPrint'
 import { registerSettings } from './settings/registerSettings'
 import { registerJournals } from './shelf/registerJournals'
@@ -51,6 +52,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerEbook(host)
   registerProposals(host)
   registerCover(host)
+  registerEditingRequests(host)
   await registerMenu(host, printFrom)
   await host.window.ensure()
   return host

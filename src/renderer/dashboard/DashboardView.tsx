@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { EditingRequestsList } from '../orders/EditingRequestsList'
 import { UpdateNotice } from '../updates/UpdateNotice'
 import { ComingUp } from './ComingUp'
 import { NoticesList } from './NoticesList'
@@ -6,7 +7,12 @@ import { TodayCards } from './TodayCards'
 import './dashboard.css'
 
 /** By the ids of `dashboardNav`'s rows. */
-const PANELS: Record<string, ComponentType> = { today: TodayCards, week: ComingUp, notices: NoticesList }
+const PANELS: Record<string, ComponentType> = {
+  today: TodayCards,
+  week: ComingUp,
+  'my-requests': EditingRequestsList,
+  notices: NoticesList,
+}
 
 export default function DashboardView({ row }: { row: string }) {
   const Panel = PANELS[row] ?? TodayCards

@@ -1,4 +1,5 @@
 import { forPlatform } from '../design/platform'
+import { editingRequestsRow } from '../orders/editingState'
 import { progressOf } from '../progress/state'
 import { perAccount } from '../root/areaState'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
@@ -25,9 +26,10 @@ const TAB = {
 export const dashboardNav: AreaNav = {
   tab: () => TAB,
   offered: ({ account }) => account.on,
-  rows: () => [
+  rows: (root) => [
     { id: 'today', label: 'Today' },
     { id: 'week', label: 'This Week' },
+    ...editingRequestsRow(root),
     { id: 'notices', label: 'Notices' },
   ],
 }

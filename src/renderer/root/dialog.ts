@@ -3,6 +3,7 @@ import type { Root, SliceTools } from './store'
 
 export type DialogId =
   | 'challenge'
+  | 'choose-book-for-editing'
   | 'history'
   | 'kindle-proof'
   | 'link'
@@ -15,6 +16,7 @@ export type DialogId =
   | 'publish'
   | 'publish-template'
   | 'settings'
+  | 'submit-review'
 
 /** A question calls this once, with null when it is cancelled. */
 interface Answerable<Answer> {

@@ -29,6 +29,7 @@ import { Choices } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
+import { editingOffered, openRequestEditing } from '../orders/editingState'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { RemoveDialog, SeriesDialog } from './bookDialogs'
 import { BookTable, Covers, type ShelfContext } from './books'
@@ -136,9 +137,11 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
       shelf: shelfOf(book.shelf),
       canMove: book.words !== null,
       copy: isReceivedCopy(book) && !standsOnOwnShelf(book, shelf),
+      review: editingOffered(root()),
       owner: isReceivedCopy(book) ? undefined : standings[book.bookId ?? '']?.ownerEmail,
     })
     if (choice === 'series' || choice === 'remove') setAsked({ for: choice, book })
+    else if (choice === 'review') await attempt(() => openRequestEditing(root(), book.folder))
     else if (isBookShelf(choice)) await attempt(() => bookSession.setBookShelf(book.folder, choice).then(list.reload))
     if (choice) setMenuPlace(place)
   }

@@ -1,9 +1,10 @@
+import type { EditingRequest, EditingService, ReviewBookState } from '../orders/editingRequests'
 import type { Verdict } from '../orders/findings'
 import type { OrderPreviewEvent, OrderRequest } from '../orders/preview'
 import type { OrderBookState, PrintOrder } from '../orders/printOrders'
 import type { PrintQuote } from '../orders/printPrice'
 import type { ShipTo } from '../orders/shipTo'
-import { event, request, type Unbuilt } from './kinds'
+import { bookChange, event, request } from './kinds'
 
 export const requests = {
   /** Without `pages`, for the count of the book's last layout, or 0. */
@@ -24,12 +25,14 @@ export const requests = {
   'print-orders': request<() => PrintOrder[]>(),
   'print-order-pending': request<() => { orderId: string; since: number } | null>(),
   'print-order-open-tracking': request<(url: string) => void>(),
-  'review-services': request<Unbuilt>(),
-  'review-request-send': request<Unbuilt>(),
-  'review-requests': request<Unbuilt>(),
-  'review-request-accept': request<Unbuilt>(),
-  'review-request-pay': request<Unbuilt>(),
-  'review-book-state': request<Unbuilt>(),
+  'review-services': request<() => EditingService[]>(),
+  /** A change, since a book without an id is given one. */
+  'review-request-send':
+    bookChange<(form: { serviceId: string; wants: string; deadline?: string | null }) => { requestId: string }>(),
+  'review-requests': request<() => EditingRequest[]>(),
+  'review-request-accept': request<(request: string, version: number) => void>(),
+  'review-request-pay': request<(request: string) => { opened: true }>(),
+  'review-book-state': request<() => ReviewBookState>(),
 }
 
 export const events = {

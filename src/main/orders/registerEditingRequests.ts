@@ -1,0 +1,109 @@
+import { bookId } from '../../core/book/settings/bookSettings'
+import { bookWords } from '../../core/shelf/bookWords'
+import type { ProjectRecord } from '../../shared/book/project'
+import { dayString } from '../../shared/days'
+import { refuse } from '../../shared/errors'
+import {
+  cleanRequestAsk,
+  cleanRequestId,
+  cleanRequests,
+  cleanServices,
+  servicesForApp,
+} from '../../shared/orders/editingRequests'
+import { asRecord, isWhole, keyOf } from '../../shared/values'
+import { answerWithin } from '../answerWithin'
+import type { Host } from '../host'
+import { developmentEditing } from './developmentEditing'
+import { hostedEditing } from './editingBackend'
+
+const STANDING_LIMIT_MS = 6000
+const SIGN_IN_FIRST = 'Sign in first (Folvane > Account).'
+
+/** The standings that rule a request out. */
+const STANDING_SAYS = {
+  house: 'is managed by a publishing house: ask the house about editing.',
+  editor: 'belongs to another account, and you are its editor. Its owner can ask for editing from their copy.',
+  other: 'belongs to another account. Request Editing is for a book of your own.',
+}
+
+function notForReview(book: ProjectRecord | undefined): string {
+  if (!book) return 'Open the book first.'
+  if (book.journalOnly) return 'A journal is yours alone: Request Editing is for a book.'
+  if (book.handoff) return 'This is a copy sent to you to review. Request Editing is for a book of your own.'
+  return book.house ? 'This book is managed by a publishing house: ask the house about editing.' : ''
+}
+
+const titleOf = (book: ProjectRecord) => book.meta.title.trim() || book.title
+const wordsOf = (book: ProjectRecord) => bookWords(book).catch(() => 0)
+
+export function registerEditingRequests(host: Host): void {
+  const { env } = host
+  const backend = env.switches.MRVA_ACCOUNT_FAKE === '1' ? developmentEditing(env) : hostedEditing(host)
+
+  async function signedIn(): Promise<void> {
+    const { on, signedIn } = await host.accountStatus()
+    if (!on) refuse('This copy of the app has no accounts server, so nothing can be submitted from it.')
+    if (!signedIn) refuse(SIGN_IN_FIRST)
+  }
+
+  /** A server that is slow or does not know the book refuses nothing. */
+  async function standingSays(book: ProjectRecord): Promise<string> {
+    const id = cleanRequestId(book.bookId)
+    const standing = id && keyOf(STANDING_SAYS, await answerWithin(STANDING_LIMIT_MS, backend.standing(id)))
+    return standing ? `On Pellow Press’s server, “${titleOf(book) || 'This book'}” ${STANDING_SAYS[standing]}` : ''
+  }
+
+  host.handle('review-services', async () => {
+    await signedIn()
+    return servicesForApp(cleanServices(await backend.services()), env.version)
+  })
+
+  host.handle('review-requests', async () =>
+    (await host.accountStatus()).signedIn ? cleanRequests(await backend.requests()) : [],
+  )
+
+  host.handle('review-book-state', async () => {
+    const book = host.book.get()
+    const account = await host.accountStatus()
+    const bookRefusal = notForReview(book) || (book && account.signedIn ? await standingSays(book) : '')
+    const accountRefusal = account.on ? SIGN_IN_FIRST : 'This copy of the app has no accounts server.'
+    const why = bookRefusal || (account.signedIn ? '' : accountRefusal)
+    return {
+      ok: !why,
+      why,
+      title: book ? titleOf(book) : '',
+      words: book && !bookRefusal ? await wordsOf(book) : 0,
+      email: account.signedIn ? account.email : '',
+    }
+  })
+
+  host.handle('review-request-send', async (form) => {
+    const why = notForReview(host.book.get())
+    if (why) refuse(why)
+    const book = host.book.current()
+    await signedIn()
+    const ask = {
+      ...asRecord(form),
+      bookId: await bookId(book.folder),
+      title: titleOf(book),
+      author: book.meta.author,
+      words: await wordsOf(book),
+    }
+    return { requestId: await backend.send(cleanRequestAsk(ask, dayString())) }
+  })
+
+  host.handle('review-request-accept', async (request, version) => {
+    await signedIn()
+    const id = cleanRequestId(request)
+    if (!id || !isWhole(version, 1)) refuse('That quote could not be found. Look at your requests again.')
+    await backend.accept(id, version)
+  })
+
+  host.handle('review-request-pay', async (request) => {
+    await signedIn()
+    await backend.pay(
+      cleanRequestId(request) ?? refuse('That request could not be found. Look at your requests again.'),
+    )
+    return { opened: true } as const
+  })
+}
