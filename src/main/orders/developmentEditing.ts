@@ -80,7 +80,7 @@ function quotedRow(): Row {
 /** "21 Dec 2026 19:16" */
 const utcMinute = (time: string) => new Date(time).toUTCString().slice(5, 22)
 
-export function developmentEditing({ switches }: Environment): EditingBackend {
+export function developmentEditing({ switches }: Pick<Environment, 'switches'>): EditingBackend {
   const given = parseJson(switches.MRVA_REVIEW_FAKE_SERVICES ?? '')
   const services = Array.isArray(given) ? given : SERVICES
   const rows = switches.MRVA_REVIEW_FAKE_QUOTED === '1' ? [quotedRow()] : []

@@ -1,17 +1,17 @@
 import { once } from 'node:events'
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { delimiter, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { onTestFinished } from 'vitest'
 import { buildWithSettings } from '../builtApp'
-import { type App, type LaunchOptions, launchApp } from '../launchApp'
+import { type LaunchOptions, launchApp } from '../launchApp'
 import { tempFolder } from '../tempFolder'
 import type { StubBackend } from './stubBackend'
 
 /** The real window with accounts on, talking to a stub. It has a key ring of its own, which outlasts a restart. */
-export async function onlineApp(backend: StubBackend, options: LaunchOptions = {}): Promise<App> {
+export async function onlineApp(backend: StubBackend, options: LaunchOptions = {}) {
   const local = await serve(backend)
   // A build takes only an address of the hosted service, so the way there is changed instead.
   const detour = `{
@@ -19,8 +19,23 @@ export async function onlineApp(backend: StubBackend, options: LaunchOptions = {
     globalThis.fetch = (address, request) => direct(String(address).replace('${backend.url}', '${local}'), request)
   }`
   const outFolder = await buildWithSettings(backend.buildSettings, detour)
-  const PATH = keyRingTools() + delimiter + process.env.PATH
-  return launchApp({ ...options, outFolder, env: { PATH, ...options.env } })
+  const tools = systemTools()
+  const app = await launchApp({
+    ...options,
+    outFolder,
+    env: { PATH: tools + delimiter + process.env.PATH, ...options.env },
+  })
+
+  /** Nothing is clicked: each field must take the focus itself. */
+  async function signIn(email: string): Promise<void> {
+    await app.page.locator('[autocomplete="email"]:focus').waitFor()
+    await app.frame.keyboard.type(`${email}\n`)
+    await app.page.locator('[autocomplete="one-time-code"]:focus').waitFor()
+    await app.frame.keyboard.type(`${backend.auth.codes.get(email)}\n`)
+    await app.page.getByRole('dialog').waitFor({ state: 'detached' })
+  }
+  const openedAddresses = () => readFileSync(join(tools, 'opened'), 'utf8').split('\n').filter(Boolean)
+  return Object.assign(app, { signIn, openedAddresses })
 }
 
 async function serve(backend: StubBackend): Promise<string> {
@@ -37,11 +52,14 @@ async function serve(backend: StubBackend): Promise<string> {
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 }
 
-/** A folder with stand-ins for the key ring's programs on Linux and macOS, so that no test touches the user's own. */
-function keyRingTools(): string {
-  const folder = tempFolder()
+/** A folder with stand-ins for the key ring and the browser on Linux and macOS, so that no test touches the user's own. */
+function systemTools(): string {
+  const folder = tempFolder({ opened: '' })
+  const opener = `echo "$1" >> '${join(folder, 'opened')}'`
   const key = `'${join(folder, 'key')}'`
   const scripts = {
+    'xdg-open': opener,
+    open: opener,
     'secret-tool': `if [ "$1" = store ]; then cat > ${key}; else cat ${key} 2> /dev/null; fi`,
     security: `if [ "$1" = -i ]; then sed 's/.* //' > ${key}; else cat ${key} || exit 44; fi`,
   }
