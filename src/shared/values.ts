@@ -17,6 +17,12 @@ export function asText(value: unknown, most?: number): string {
   return typeof value === 'string' ? value.slice(0, most) : ''
 }
 
+/** The members of a record that are texts. */
+export function asTexts(value: unknown): Record<string, string> {
+  const entries = Object.entries(asRecord(value))
+  return Object.fromEntries(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
+}
+
 /** A text, number or truth value as text, without control characters other than tabs and line breaks. */
 export function plainText(value: unknown): string {
   return typeof value === 'object' || value === undefined ? '' : String(value).replace(/[\0-\x08\v\f\x0e-\x1f]/g, '')

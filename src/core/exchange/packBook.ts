@@ -1,15 +1,13 @@
 // Makes a pack of a book: for an editor to review, or to give the book away.
 
 import { randomUUID } from 'node:crypto'
-import { join } from 'node:path'
 import { BOOK_FILE } from '../../shared/book/folders'
-import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { cleanHandoff, HANDOFF_FILE, type Handoff, type Person } from '../../shared/exchange/handoff'
 import { isPageEntry } from '../../shared/exchange/pack'
-import { copyWatermark, isPictureName, type WatermarkChoice, watermarkFor } from '../../shared/exchange/watermark'
-import { asRecord } from '../../shared/values'
+import { copyWatermark, type WatermarkChoice, watermarkFor } from '../../shared/exchange/watermark'
+import { asRecord, isRecord } from '../../shared/values'
 import { createZip } from '../archive/createZip'
 import { ZIP_LIMITS } from '../archive/readZip'
 import type { ZipEntry } from '../archive/zipFormat'
@@ -22,10 +20,10 @@ import { readPlainFile } from '../files/readPlainFile'
 import { parseRecord, recordText } from '../files/recordStore'
 import { TEMP_SUFFIX } from '../files/writeAtomic'
 import { type Privacy, privacyOf } from './privatePages'
-import { checkNames, type Pack } from './readPack'
+import { checkNames, type Pack, recordIn } from './readPack'
 import { changesSince, type Fingerprints, pageFingerprints } from './sentPages'
+import { ownPicture } from './watermarkPictures'
 
-const PICTURE_MAX_BYTES = 1024 ** 2
 const COMPRESSED_ALREADY = /\.(png|jpe?g|gif|webp)$/i
 
 interface PackOptions {
@@ -38,18 +36,11 @@ interface PackOptions {
   watermark?: { choice?: WatermarkChoice; dataFolder: string }
 }
 
-async function ownPicture(dataFolder: string, name: string): Promise<Buffer | undefined> {
-  if (!isPictureName(name)) return undefined
-  const bytes = await readPlainFile(join(dataFolder, 'watermarks', name), PICTURE_MAX_BYTES).catch(() => undefined)
-  const kind = bytes && pictureKindOf(bytes)
-  return kind === 'png' || kind === 'jpeg' ? bytes : undefined
-}
-
 /** When the picture is gone, the words stand in for it. */
 async function watermarkOf({ meta }: ProjectRecord, settings: PackOptions['watermark']) {
   const choice = watermarkFor(meta, settings?.choice)
   const data =
-    settings && choice.style === 'picture' ? await ownPicture(settings.dataFolder, choice.picture) : undefined
+    settings && choice.style === 'picture' ? (await ownPicture(settings.dataFolder, choice.picture))?.data : undefined
   const fields = copyWatermark({ ...choice, picture: data ? choice.picture : '' }, meta)
   return { fields, picture: data && fields.watermarkPicture && { name: fields.watermarkPicture, data } }
 }
@@ -113,6 +104,14 @@ export function gatherPack(
     const entries = [record, ...(mark?.picture ? [mark.picture] : []), ...(await bookFiles(project, privacy))]
     return { handoff, entries, pages, project }
   })
+}
+
+/** The pack as a book of its own, which has never been sent. */
+export function withBookId({ handoff, entries }: Pack, id: string): Pack {
+  const book = recordIn(entries, BOOK_FILE)
+  if (!isRecord(book)) refuse('This book file has no book.json, so a copy of it cannot be made.')
+  const data = Buffer.from(recordText({ ...book, sentVersion: undefined, meta: { ...asRecord(book.meta), id } }))
+  return { handoff, entries: entries.map((entry) => (entry.name === BOOK_FILE ? { name: BOOK_FILE, data } : entry)) }
 }
 
 /** Refuses what the receiver would refuse, since only the sender can mend it. */

@@ -1,13 +1,17 @@
 // Tells which pages have changed since the last version was sent, by their fingerprints.
 
 import { createHash } from 'node:crypto'
+import { join } from 'node:path'
 import { fileNameOf } from '../../shared/book/folders'
 import { displayName } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
-import { type ChangedPage, HANDOFF_DIR, SENT_FILE } from '../../shared/exchange/handoff'
-import { asRecord, isRecord, isWhole } from '../../shared/values'
+import { HANDOFF_DIR, SENT_FILE } from '../../shared/exchange/handoff'
+import type { ChangesSinceSent, PageChange } from '../../shared/exchange/records'
+import { asRecord, asTexts, isRecord, isWhole } from '../../shared/values'
+import { inPageTurn } from '../book/bookTurn'
 import { readPageBytes } from '../book/pages/pageStore'
-import { peekRecord } from '../book/recordsFolder'
+import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
+import { amendRecord, recordStore } from '../files/recordStore'
 
 /** Form 1 is a digest of the bytes. Form 2 ignores line endings, trailing blanks and extra empty lines. */
 const FORM = 2
@@ -38,32 +42,48 @@ export async function pageFingerprints(project: ProjectRecord, form: Form = FORM
   return prints
 }
 
-function texts(value: unknown): Record<string, string> {
-  const entries = Object.entries(asRecord(value))
-  return Object.fromEntries(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
-}
-
-async function readSent(root: string) {
-  const { version, pages, seen, renamed, form } = asRecord(await peekRecord(root, HANDOFF_DIR, SENT_FILE))
+function cleanSent(stored: unknown) {
+  const { version, pages, seen, renamed, form } = asRecord(stored)
   if (!isWhole(version, 0) || !isRecord(pages)) return undefined
   return {
     version,
-    pages: texts(pages),
-    seen: texts(seen),
-    renamed: texts(renamed),
+    pages: asTexts(pages),
+    seen: asTexts(seen),
+    renamed: asTexts(renamed),
     form: form === FORM ? FORM : 1,
   } as const
 }
 
-type PageChange = Omit<ChangedPage, 'kind'> & { kind: ChangedPage['kind'] | 'renamed' }
+/** The last version sent. `renamed` has the file as sent, by the file now. */
+export async function readSent(root: string) {
+  return cleanSent(await peekRecord(root, HANDOFF_DIR, SENT_FILE))
+}
+
+export async function recordSent(root: string, version: number, pages: Fingerprints): Promise<void> {
+  const store = recordStore(join(await ownDir(root, HANDOFF_DIR), SENT_FILE), { clean: asRecord })
+  await store.update(() => ({ version, at: Date.now(), pages, form: FORM }))
+}
+
+/** `changesSince` leaves the page out until its text changes again. */
+export function markChangedSeen(root: string, page: string): Promise<void> {
+  return inPageTurn(root, page, async (file) => {
+    const folder = await ownDirIfThere(root, HANDOFF_DIR)
+    const bytes = await readPageBytes(root, file).catch(() => undefined)
+    if (!folder || !bytes) return
+    await amendRecord(join(folder, SENT_FILE), (stored) => {
+      const sent = cleanSent(stored)
+      return sent && { ...asRecord(stored), seen: { ...sent.seen, [file]: fingerprint(bytes, sent.form) } }
+    })
+  })
+}
 
 const nameOf = (file: string) => displayName(fileNameOf(file))
 
-/** In book order, with the removed pages last. Undefined for a book that was never sent. */
+/** Undefined for a book that was never sent. */
 export async function changesSince(
   project: ProjectRecord,
   taken?: Fingerprints,
-): Promise<{ since: number; changed: PageChange[] } | undefined> {
+): Promise<ChangesSinceSent | undefined> {
   const sent = await readSent(project.folder)
   if (!sent) return undefined
   const now = taken && sent.form === FORM ? taken : await pageFingerprints(project, sent.form)

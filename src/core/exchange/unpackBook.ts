@@ -25,11 +25,13 @@ import { bookEntries, type Pack } from './readPack'
 /** A review copy's pages as they arrived. */
 const BASE_DIR = `${META_DIR}/${HANDOFF_DIR}/base`
 /** Leaves room for the version, the time and a number. */
-const TITLE_BYTES = MAX_NEW_NAME_BYTES - 32
+const TITLE_BYTES = MAX_NEW_NAME_BYTES - 42
 
 interface UnpackOptions {
   /** Makes a book of one's own, not a review copy. */
   own?: boolean
+  /** Follows the title in the name of one's own book's folder. */
+  suffix?: string
   /** Keeps the manifest's house block, which any sender could have written. A name replaces the one that it claims. */
   house?: boolean | string
 }
@@ -52,15 +54,17 @@ async function markAsReviewCopy(folder: string, handoff: Handoff, files: ZipEntr
 }
 
 /** Writes a checked pack into a new folder, and returns that. When it fails, no folder is left. */
-export async function unpackPack(pack: Pack, parent: string, { own, house }: UnpackOptions = {}): Promise<string> {
+export async function unpackPack(
+  pack: Pack,
+  parent: string,
+  { own, suffix, house }: UnpackOptions = {},
+): Promise<string> {
   const { version, sentAt } = pack.handoff
   const title = safeFileName(pack.handoff.title)
   const short = cutToBytes(title, TITLE_BYTES)
   const home = own ? parent : join(parent, `${short} (editor’s copies)`)
-  const folder = join(
-    home,
-    freeName(await namesIn(home), own ? title : `${short} v${version} (${fileStamp(sentAt)})`, ''),
-  )
+  const tail = own ? suffix : ` v${version} (${fileStamp(sentAt)})`
+  const folder = join(home, freeName(await namesIn(home), tail ? short + tail : title, ''))
   await mkdir(home, { recursive: true })
   // Not recursive, so that two unpackings which chose one name cannot mix.
   await mkdir(folder)

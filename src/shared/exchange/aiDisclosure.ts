@@ -17,6 +17,8 @@ export interface AiDisclosure {
   byPage: { page: string; words: number }[]
   /** How many suggestions were counted. */
   entries: number
+  /** When the first of them was accepted. */
+  since?: number | null
   translation?: TranslationCounts
 }
 

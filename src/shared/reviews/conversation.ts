@@ -2,7 +2,11 @@
 
 import type { PageMove } from '../book/pages/pages'
 import type { ProjectRecord } from '../book/project'
-import type { Numbering, ReviewPage, SuggestedEdit } from './review'
+import { asFlag, asList, asRecord, asText, asTime, compact, isRecord, isWhole, oneOf } from '../values'
+import { AI_EDIT_OUTCOMES, cleanEditorColor, type Numbering, type ReviewPage, type SuggestedEdit } from './review'
+
+/** In the records folder. */
+export const CONVERSATIONS_DIR = 'assistant'
 
 export interface FromEditor {
   /** Empty when the review names nobody. */
@@ -70,6 +74,84 @@ export interface OpenedReview {
   structureTaken?: string[]
   /** The window accepts every change at once: an AI app's review of a house's book. */
   direct?: boolean
+}
+
+function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
+  const optional = (value: unknown) => (typeof value === 'string' ? value : undefined)
+  return compact({
+    ...edit,
+    id: asText(edit.id),
+    page: asText(edit.page),
+    find: asText(edit.find),
+    replace: asText(edit.replace),
+    reason: asText(edit.reason),
+    file: optional(edit.file),
+    by: optional(edit.by),
+    color: cleanEditorColor(edit.color),
+    outcome: oneOf(AI_EDIT_OUTCOMES, edit.outcome),
+  })
+}
+
+function cleanMessage(message: Record<string, unknown>): ConversationMessage {
+  const records = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : undefined)
+  return compact({
+    ...message,
+    role: asText(message.role),
+    text: asText(message.text),
+    at: asTime(message.at),
+    edits: records(message.edits)?.map(cleanEdit),
+    // `createPage` checks a page before it is written.
+    pages: records(message.pages) as ReviewPage[] | undefined,
+  })
+}
+
+function cleanFromEditor(from: Record<string, unknown>): FromEditor {
+  const byHand = asList(from.byHand).filter((sentence) => typeof sentence === 'string')
+  return compact({
+    name: asText(from.name),
+    version: isWhole(from.version, 1) ? from.version : 1,
+    returnedAt: asTime(from.returnedAt),
+    letterFile: asText(from.letterFile),
+    newPages: isWhole(from.newPages, 0) ? from.newPages : 0,
+    byHand: byHand.length > 0 ? byHand : undefined,
+    sent: asFlag(from.sent),
+  })
+}
+
+/** Fields that it does not know are kept, since the result is written back. */
+export function cleanConversation(value: unknown): AssistantConversation | undefined {
+  const stored = asRecord(value)
+  if (!Array.isArray(stored.messages)) return undefined
+  return compact({
+    ...stored,
+    id: asText(stored.id),
+    title: asText(stored.title),
+    createdAt: asTime(stored.createdAt),
+    updatedAt: asTime(stored.updatedAt),
+    messages: stored.messages.filter(isRecord).map(cleanMessage),
+    fromEditor: isRecord(stored.fromEditor) ? cleanFromEditor(stored.fromEditor) : undefined,
+  })
+}
+
+/** Undefined when the conversation names none of the pages that moved. */
+export function withPagesMoved(stored: unknown, moves: PageMove[]): AssistantConversation | undefined {
+  const conversation = cleanConversation(stored)
+  if (!conversation?.fromEditor) return undefined
+  const targets = new Map<unknown, string>(moves.map(({ from, to }) => [from, to]))
+  let moved = false
+  function follow<Key extends string>(record: { [key in Key]?: string }, key: Key): void {
+    const to = targets.get(record[key])
+    if (!to) return
+    record[key] = to
+    moved = true
+  }
+  follow(conversation.fromEditor, 'letterFile')
+  for (const edit of editsOf(conversation)) follow(edit, 'file')
+  for (const page of conversation.messages.flatMap(({ pages }) => pages ?? [])) {
+    follow(page, 'added')
+    follow(page, 'afterFile')
+  }
+  return moved ? conversation : undefined
 }
 
 export function editsOf({ messages }: AssistantConversation): SuggestedEdit[] {

@@ -39,7 +39,7 @@ export interface SuggestedEdit {
   reason: string
   /** A remark on the words, not a change of them. Its text is `reason`. */
   comment?: true
-  /** The page's file, found once when the review opened and moved with the page since. Trust it over `page`. */
+  /** The page's file, found once when the review opened and moved with it since. Empty when the page is gone. */
   file?: string
   by?: string
   /** "#" and six digits. */
@@ -58,6 +58,8 @@ export interface ReviewPage {
   text: string
   /** The name of the page that it follows; null for the very first place. */
   after: string | null
+  /** That page's file in the author's book. */
+  afterFile?: string
   /** The file that it became in the author's book. */
   added?: string
   unnumbered?: true
@@ -125,7 +127,7 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
     bookVersion: isWhole(stored.bookVersion, 1) ? Math.min(stored.bookVersion, 9999) : 1,
     title: cutPlainText(stored.title, 200) || 'Untitled',
     editor: cutPlainText(stored.editor, 120),
-    editorColor: /^#[0-9a-f]{6}$/.exec(asText(stored.editorColor).toLowerCase())?.[0],
+    editorColor: cleanEditorColor(stored.editorColor),
     letter: asText(stored.letter, MAX_TEXT),
     returnedAt: returnedAt && Number.isFinite(returnedAt) ? returnedAt : now,
     edits,
@@ -135,6 +137,10 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
     structure,
     checked: unlessEmpty(cleanChecked(stored.checked, now)),
   })
+}
+
+export function cleanEditorColor(value: unknown): string | undefined {
+  return /^#[0-9a-f]{6}$/.exec(asText(value).toLowerCase())?.[0]
 }
 
 export function cleanNumbering(value: unknown): Numbering {

@@ -5,7 +5,9 @@ import { cleanTranslationLink, TRANSLATION_FILE } from '../../../shared/ai/trans
 import { rekeyMap } from '../../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../../shared/book/pages/pages'
 import { HANDOFF_DIR, SENT_FILE } from '../../../shared/exchange/handoff'
+import { CONVERSATIONS_DIR, withPagesMoved } from '../../../shared/reviews/conversation'
 import { asRecord, isRecord, isWhole } from '../../../shared/values'
+import { namesIn } from '../../files/freeName'
 import { amendRecord } from '../../files/recordStore'
 import { ownDirIfThere } from '../recordsFolder'
 
@@ -59,4 +61,14 @@ export async function followRename(root: string, moves: PageMove[]): Promise<voi
       renamed: Object.keys(renamed).length > 0 ? renamed : undefined,
     }
   })
+}
+
+/** The edits of a review wait for their pages, however long the author takes. */
+export async function followReviews(root: string, moves: PageMove[]): Promise<void> {
+  const folder = await ownDirIfThere(root, CONVERSATIONS_DIR)
+  if (!folder) return
+  for (const name of (await namesIn(folder)).filter((name) => name.endsWith('.json'))) {
+    // One old conversation that cannot be read must not block every rename.
+    await amendRecord(join(folder, name), (stored) => withPagesMoved(stored, moves)).catch(() => {})
+  }
 }

@@ -9,7 +9,7 @@ import type { PageMove } from '../../../shared/book/pages/pages'
 import { exists, renameToFree } from '../../files/rename'
 import { redirectWaiting } from '../bookTurn'
 import { updateBookJson } from '../settings/bookJsonFile'
-import { followRename, followTranslation } from './followRecords'
+import { followRename, followReviews, followTranslation } from './followRecords'
 import {
   type Naming,
   type PlannedMove,
@@ -43,6 +43,7 @@ async function shift(root: string, moves: PlannedMove[], step: (move: PlannedMov
   }
   await followRename(root, moves.filter(staysInFolder).map(step))
   await followTranslation(root, moves.map(step))
+  await followReviews(root, moves.map(step))
 }
 
 async function park(root: string, moves: PlannedMove[]): Promise<void> {

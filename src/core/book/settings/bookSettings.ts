@@ -66,10 +66,6 @@ export function declinePartFolders({ folder }: ProjectRecord): Promise<ProjectRe
   return setAndLoad(folder, () => ({ partsDeclined: true }))
 }
 
-export function recordSentVersion(root: string, version: number): Promise<ProjectRecord> {
-  return setAndLoad(root, (book) => ({ sentVersion: Math.max(book.sentVersion ?? 0, version) }))
-}
-
 /** The book's identity, made when it is first needed. */
 export async function bookId(root: string): Promise<string> {
   const { meta } = await updateBookJson(root, (book) => ({

@@ -1,0 +1,87 @@
+// What a review copy keeps of how it arrived, of what its editor has looked at, and of its return.
+
+import { join } from 'node:path'
+import { META_DIR } from '../../shared/book/folders'
+import { HANDOFF_DIR } from '../../shared/exchange/handoff'
+import { isPageEntry } from '../../shared/exchange/pack'
+import type { Arrival } from '../../shared/exchange/records'
+import { cleanNumbering } from '../../shared/reviews/review'
+import { asList, asRecord } from '../../shared/values'
+import { loadProject } from '../book/loadProject'
+import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
+import { updateBookJson } from '../book/settings/bookJsonFile'
+import { decodeText } from '../files/decodeText'
+import { filesUnder } from '../files/folders'
+import { readPlainFile } from '../files/readPlainFile'
+import { recordStore, recordText } from '../files/recordStore'
+import { exists } from '../files/rename'
+import { createAtomic, writeAtomic } from '../files/writeAtomic'
+
+const ARRIVED_FILE = 'arrived.json'
+const SEEN_FILE = 'seen.json'
+const RETURNED_FILE = 'returned.json'
+
+const textsIn = (list: unknown) => asList(list).filter((item) => typeof item === 'string')
+const recordPath = async (root: string, name: string) => join(await ownDir(root, HANDOFF_DIR), name)
+
+/** Call right after unpacking a review copy. Pages that the author changed get the status "Needs work". */
+export async function markHandoffChanges(root: string): Promise<void> {
+  const { handoff, chapters, style } = await loadProject(root)
+  if (!handoff) return
+  const arrival: Arrival = {
+    order: chapters.map(({ file }) => file),
+    unnumbered: chapters.filter((page) => page.unnumbered).map(({ file }) => file),
+    numbering: cleanNumbering(style),
+  }
+  // Fails when there is a record already, which keeps the first arrival.
+  await recordPath(root, ARRIVED_FILE)
+    .then((path) => createAtomic(path, recordText(arrival)))
+    .catch(() => {})
+  const marks = handoff.changed?.filter(({ kind }) => kind !== 'removed').map(({ file }) => [file, 'work'])
+  if (marks?.length)
+    await updateBookJson(root, (book) => ({ ...book, status: { ...book.status, ...Object.fromEntries(marks) } }))
+}
+
+export async function readArrived(root: string): Promise<Arrival | undefined> {
+  const { order, unnumbered, numbering } = asRecord(await peekRecord(root, HANDOFF_DIR, ARRIVED_FILE))
+  if (!Array.isArray(order)) return undefined
+  return { order: textsIn(order), unnumbered: textsIn(unnumbered), numbering: cleanNumbering(numbering) }
+}
+
+/** The text of every page below these folders, by its path from `root`. */
+export async function pagesNow(root: string, folders: string[]): Promise<Record<string, string>> {
+  const pages: Record<string, string> = {}
+  for (const folder of folders) {
+    for (const file of (await filesUnder(root, folder)).filter(isPageEntry))
+      pages[file] = decodeText(await readPlainFile(join(root, file)))
+  }
+  return pages
+}
+
+/** The copy's pages as they arrived, by file. */
+export async function handoffBase(root: string): Promise<Record<string, string>> {
+  if (!(await ownDirIfThere(root, HANDOFF_DIR, 'base'))) return {}
+  const pages = Object.entries(await pagesNow(join(root, META_DIR, HANDOFF_DIR), ['base']))
+  return Object.fromEntries(pages.map(([file, text]) => [file.slice('base/'.length), text]))
+}
+
+const cleanSeen = (stored: unknown) => ({ files: textsIn(asRecord(stored).files) })
+
+/** The pages on which the editor has looked at the author's changes. */
+export async function readSeen(root: string): Promise<string[]> {
+  return cleanSeen(await peekRecord(root, HANDOFF_DIR, SEEN_FILE)).files
+}
+
+export async function markSeen(root: string, files: string[]): Promise<void> {
+  await recordStore(await recordPath(root, SEEN_FILE), { clean: cleanSeen }).update((seen) => ({
+    files: [...new Set([...seen.files, ...files])],
+  }))
+}
+
+export async function markReturned(root: string, version: number): Promise<void> {
+  await writeAtomic(await recordPath(root, RETURNED_FILE), recordText({ version, at: Date.now() }))
+}
+
+export function wasReturned(root: string): Promise<boolean> {
+  return exists(join(root, META_DIR, HANDOFF_DIR, RETURNED_FILE)).catch(() => false)
+}

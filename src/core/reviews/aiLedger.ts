@@ -1,0 +1,77 @@
+// The ledger of the words that an AI wrote into a book. It only grows, and the connector's process writes it too.
+
+import { join } from 'node:path'
+import { makeQueues } from '../../shared/queue'
+import { asList, asRecord, isNumber } from '../../shared/values'
+import { ownDir, peekRecord } from '../book/recordsFolder'
+import { withFileLock } from '../files/fileLock'
+import { recordStore } from '../files/recordStore'
+
+const LEDGER_FILE = 'assistant-ledger.json'
+
+export interface LedgerEntry {
+  at: number
+  /** "edit" for an accepted change, "draft" for a translation's draft. Earlier versions wrote other kinds. */
+  kind: string
+  /** The page's name. */
+  page: string
+  words: number
+  /** An edit counts once, however often it is accepted. */
+  editId?: string
+}
+
+const inTurn = makeQueues()
+
+function isEntry(value: unknown): value is LedgerEntry {
+  const { words, page } = asRecord(value)
+  return isNumber(words) && words > 0 && typeof page === 'string'
+}
+
+const cleanLedger = (stored: unknown) => ({ entries: asList(asRecord(stored).entries).filter(isEntry) })
+
+/** For display: a ledger that cannot be read is empty. */
+export async function readLedger(root: string): Promise<LedgerEntry[]> {
+  return cleanLedger(await peekRecord(root, LEDGER_FILE)).entries
+}
+
+function notYetIn(ledger: LedgerEntry[], entries: LedgerEntry[]): LedgerEntry[] {
+  const counted = new Set(ledger.map(({ editId }) => editId))
+  return entries.filter(({ words, editId }) => words > 0 && (!editId || (!counted.has(editId) && counted.add(editId))))
+}
+
+/** Fails rather than replace a ledger that cannot be read just now. */
+export function appendToLedger(root: string, entries: LedgerEntry[]): Promise<void> {
+  return inTurn(root, async () => {
+    if (notYetIn(await readLedger(root), entries).length === 0) return
+    const path = join(await ownDir(root), LEDGER_FILE)
+    await withFileLock(path, () =>
+      recordStore(path, { clean: cleanLedger }).update((ledger) => ({
+        entries: [...ledger.entries, ...notYetIn(ledger.entries, entries)],
+      })),
+    )
+  })
+}
+
+export function recordWritten(root: string, kind: string, page: string, words: number, at = Date.now()): Promise<void> {
+  return appendToLedger(root, [{ at, kind, page, words }])
+}
+
+function bareWords(text: string): string[] {
+  return text
+    .toLowerCase()
+    .split(/\s+/)
+    .flatMap((piece) => /[\p{L}\p{N}](?:.*[\p{L}\p{N}])?/u.exec(piece)?.[0] ?? [])
+}
+
+/** How many words of `after` are not in `before`. Order, case and punctuation do not count. */
+export function wordsWritten(before: string, after: string): number {
+  const unmatched = new Map<string, number>()
+  for (const word of bareWords(before)) unmatched.set(word, (unmatched.get(word) ?? 0) + 1)
+  let written = 0
+  for (const word of bareWords(after)) {
+    const left = unmatched.get(word)
+    if (left) unmatched.set(word, left - 1)
+    else written++
+  }
+  return written
+}

@@ -1,0 +1,128 @@
+// Every review that was opened in a book is stored as a conversation, with the author's decision on each edit.
+
+import { join } from 'node:path'
+import type { ProjectRecord } from '../../shared/book/project'
+import { refuse } from '../../shared/errors'
+import type { AiDisclosure } from '../../shared/exchange/aiDisclosure'
+import { asId } from '../../shared/ids'
+import {
+  type AssistantConversation,
+  CONVERSATIONS_DIR,
+  type CurrentReview,
+  cleanConversation,
+  editsOf,
+  type FromEditor,
+} from '../../shared/reviews/conversation'
+import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
+import { compact, isNumber, isRecord, oneOf } from '../../shared/values'
+import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
+import { namesIn } from '../files/freeName'
+import { amendRecord, recordText } from '../files/recordStore'
+import { createAtomic } from '../files/writeAtomic'
+import { bookWords } from '../shelf/bookWords'
+import { appendToLedger, readLedger, wordsWritten } from './aiLedger'
+
+const INVALID = 'Invalid conversation'
+
+/** By edit id, for all books. The window reports a decision once, so one whose write failed goes with the next. */
+const decisions = new Map<string, EditOutcome | undefined>()
+
+function decided(stored: unknown, id: string): AssistantConversation | undefined {
+  const conversation = cleanConversation(stored)
+  if (conversation?.id !== id) return undefined
+  const withDecision = (edit: SuggestedEdit) =>
+    decisions.has(edit.id) ? compact({ ...edit, outcome: decisions.get(edit.id) }) : edit
+  const messages = conversation.messages.map((message) =>
+    compact({ ...message, edits: message.edits?.map(withDecision) }),
+  )
+  return { ...conversation, messages }
+}
+
+/** Saves a new conversation. Use `changeConversation` from then on. */
+export async function saveConversation(root: string, conversation: AssistantConversation): Promise<void> {
+  const name = `${asId(conversation.id) ?? refuse(INVALID)}.json`
+  await createAtomic(join(await ownDir(root, CONVERSATIONS_DIR), name), recordText(conversation))
+}
+
+export async function loadConversation(root: string, id: string): Promise<AssistantConversation | undefined> {
+  return asId(id) ? decided(await peekRecord(root, CONVERSATIONS_DIR, `${id}.json`), id) : undefined
+}
+
+/** Read, change, write, queued. Returns what was written; undefined when the book has no such conversation. */
+export async function changeConversation(
+  root: string,
+  id: string,
+  change: (conversation: AssistantConversation) => AssistantConversation,
+): Promise<AssistantConversation | undefined> {
+  const folder = asId(id) && (await ownDirIfThere(root, CONVERSATIONS_DIR))
+  if (!folder) return undefined
+  let changed: AssistantConversation | undefined
+  await amendRecord(join(folder, `${id}.json`), (stored) => {
+    const conversation = decided(stored, id)
+    changed = conversation && change(conversation)
+    return changed
+  })
+  return changed
+}
+
+/** Anything but an outcome takes the decision on that edit back. */
+export async function recordEditOutcomes(root: string, id: string, outcomes: unknown): Promise<void> {
+  if (!asId(id) || !isRecord(outcomes)) refuse(INVALID)
+  for (const [editId, outcome] of Object.entries(outcomes))
+    if (asId(editId)) decisions.set(editId, oneOf(AI_EDIT_OUTCOMES, outcome))
+  const conversation = await changeConversation(root, id, (withDecisions) => withDecisions)
+  if (!conversation || conversation.fromEditor?.sent) return
+  const at = Date.now()
+  const entries = editsOf(conversation)
+    .filter((edit) => edit.outcome === 'accepted' && !edit.comment && !edit.mark && !edit.style)
+    .map(({ id, page, find, replace }) => ({ at, kind: 'edit', page, words: wordsWritten(find, replace), editId: id }))
+  await appendToLedger(root, entries)
+}
+
+type ReviewConversation = AssistantConversation & { fromEditor: FromEditor }
+
+/** Newest return first; of a review that was opened twice, the later opening. */
+async function listEditorReviews(root: string): Promise<ReviewConversation[]> {
+  const folder = await ownDirIfThere(root, CONVERSATIONS_DIR)
+  const reviews: ReviewConversation[] = []
+  for (const name of folder ? await namesIn(folder) : []) {
+    const conversation = name.endsWith('.json') ? await loadConversation(root, name.slice(0, -5)) : undefined
+    if (conversation?.fromEditor) reviews.push({ ...conversation, fromEditor: conversation.fromEditor })
+  }
+  const returned = ({ fromEditor, createdAt }: ReviewConversation) => fromEditor.returnedAt || createdAt
+  return reviews.sort((a, b) => returned(b) - returned(a) || b.createdAt - a.createdAt)
+}
+
+export async function currentEditorReview({ folder }: ProjectRecord): Promise<CurrentReview | null> {
+  const [newest] = await listEditorReviews(folder)
+  return newest ? { ...newest.fromEditor, conversationId: newest.id, edits: editsOf(newest) } : null
+}
+
+/** The ids of a person's edits, which earlier versions put into the ledger too. */
+async function editorsChanges({ folder, sentVersion = 0 }: ProjectRecord): Promise<Set<string | undefined>> {
+  const reviews = await listEditorReviews(folder)
+  const sent = reviews.filter(({ fromEditor }) => fromEditor.sent ?? fromEditor.version <= sentVersion)
+  return new Set(sent.flatMap(editsOf).map(({ id }) => id))
+}
+
+export async function disclosureOf(project: ProjectRecord): Promise<AiDisclosure> {
+  const { folder, meta, chapters, translation } = project
+  const [ledger, editors, total] = await Promise.all([readLedger(folder), editorsChanges(project), bookWords(project)])
+  const entries = ledger.filter(({ kind, editId }) => kind !== 'edit' || !editors.has(editId))
+  const byPage = new Map<string, number>()
+  for (const { page, words } of entries) byPage.set(page, (byPage.get(page) ?? 0) + words)
+  const times = entries.map(({ at }) => at).filter(isNumber)
+  return compact({
+    generated: entries.reduce((sum, { words }) => sum + words, 0),
+    total,
+    byPage: [...byPage].map(([page, words]) => ({ page, words })).sort((a, b) => b.words - a.words),
+    entries: entries.length,
+    since: times.length > 0 ? times.reduce((first, at) => Math.min(first, at)) : null,
+    translation: translation && {
+      into: meta.language || 'en',
+      from: translation.language,
+      checked: chapters.filter(({ file }) => translation.checked?.includes(file)).length,
+      pages: chapters.length,
+    },
+  })
+}

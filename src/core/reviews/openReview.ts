@@ -1,0 +1,273 @@
+// Takes a review into the author's book, whatever its source. No word of an existing page changes here: the window
+// places the edits.
+
+import { randomUUID } from 'node:crypto'
+import { nameForDisk, nameKey } from '../../shared/book/names'
+import { fileAfter } from '../../shared/book/pages/pageRecords'
+import type { PageEntry, PageMove } from '../../shared/book/pages/pages'
+import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { structureProposal } from '../../shared/reviews/arrangement'
+import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
+import {
+  CLASHING_HEADING,
+  isLetterOf,
+  letterPageName,
+  letterPageText,
+  type NotDone,
+  reviewMessage,
+  reviewSummary,
+} from '../../shared/reviews/letter'
+import type { RenamedPage, Review, ReviewPage, SuggestedEdit } from '../../shared/reviews/review'
+import { compact, squeeze } from '../../shared/values'
+import { loadProject } from '../book/loadProject'
+import { createPage, reorderChapters } from '../book/pages/pageOperations'
+import { readPageText } from '../book/pages/pageStore'
+import { renamePageFiles } from '../book/pages/renamePages'
+import { takeSnapshot } from '../book/pages/snapshots'
+import { setPageSetup } from '../book/settings/bookSettings'
+import { setPageNumbered } from '../book/settings/pageMarks'
+import { noteRenamed, readSendings } from '../exchange/sendings'
+import { changesSince, markChangedSeen } from '../exchange/sentPages'
+import { saveConversation } from './conversations'
+import { pageFinder, sameName, withFiles } from './reviewedFiles'
+import { hasSameWords, markAdded, namesakesOf, takePage } from './reviewPages'
+
+export interface ReviewArrival {
+  /** Through the exchange server or from a publishing house. */
+  throughServer?: boolean
+  fromWord?: boolean
+  /** The author chose the file in a dialog; no other program put it there. */
+  pickedByHand?: boolean
+  /** Whether the server knows of a review of this hand-off. Null when it cannot tell. */
+  vouch?: (handoffId: string) => Promise<boolean | null | undefined>
+  /** Changes that only add words go into their pages at once. */
+  bold?: boolean
+  /** All changes go into their pages at once. */
+  direct?: boolean
+}
+
+const ignore = () => undefined
+
+async function fromSentBook({ folder, sentVersion = 0 }: ProjectRecord, review: Review): Promise<boolean> {
+  if (!review.handoffId || review.bookVersion > sentVersion) return false
+  return (await readSendings(folder))?.has(review.handoffId) ?? true
+}
+
+/** The review's title when it names another book than this one. */
+export async function reviewOfAnotherBook(project: ProjectRecord, review: Review): Promise<string | null> {
+  if (await fromSentBook(project, review)) return null
+  const key = (title: string) => nameKey(squeeze(title))
+  const isThisBook = ['', 'Untitled', project.meta.title, project.title].map(key).includes(key(review.title))
+  return isThisBook ? null : review.title.trim()
+}
+
+/** Only a `confirmed` review may add and rename pages. The words of one that is `human` are not counted as an AI's. */
+async function trustIn(project: ProjectRecord, review: Review, arrival: ReviewArrival) {
+  if (arrival.throughServer || arrival.fromWord) return { confirmed: true, human: true }
+  const confirmed =
+    (await fromSentBook(project, review)) && (await arrival.vouch?.(review.handoffId).catch(ignore)) !== false
+  // A version sent through the server may well come back as a file.
+  const answersSending = arrival.pickedByHand && (await readSendings(project.folder))?.has(review.handoffId)
+  return { confirmed, human: confirmed || answersSending === true }
+}
+
+interface PlannedRename extends RenamedPage {
+  page: PageEntry
+}
+
+/** `missed` are the renames of pages that the author has renamed or removed since. */
+async function planRenames(project: ProjectRecord, review: Review) {
+  const finder = await pageFinder(project, review)
+  const planned: PlannedRename[] = []
+  const missed: RenamedPage[] = []
+  for (const rename of review.renamed ?? []) {
+    const page = finder.pageToRename(rename)
+    if (page && page.name !== rename.to) planned.push({ ...rename, page })
+    else if (!page && ![...project.chapters, ...project.notes].some(({ name }) => name === rename.to))
+      missed.push(rename)
+  }
+  return { planned, missed }
+}
+
+/** The new pages under whose names the book will have other words, once the renames are made. */
+async function clashingPages(project: ProjectRecord, pages: ReviewPage[], renames: PlannedRename[]) {
+  const renamed = (page: PageEntry) => ({ ...page, name: renames.find((one) => one.page === page)?.to ?? page.name })
+  const after = { ...project, chapters: project.chapters.map(renamed), notes: project.notes.map(renamed) }
+  const clashing: ReviewPage[] = []
+  for (const page of pages) {
+    const same = await Promise.all(namesakesOf(after, page).map(({ file }) => hasSameWords(project.folder, file, page)))
+    if (same.length > 0 && !same.includes(true)) clashing.push(page)
+  }
+  return clashing
+}
+
+/** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
+async function keepLetter(project: ProjectRecord, review: Review, notDone: NotDone, bold?: boolean) {
+  const name = nameForDisk(letterPageName(review))
+  for (const { file, name: noteName } of project.notes) {
+    if (!sameName(noteName, name) && !sameName(noteName.replace(/ \d+$/, ''), name)) continue
+    const text = await readPageText(project.folder, file).catch(ignore)
+    if (text !== undefined && isLetterOf(review, text)) return { file, text }
+  }
+  const text = letterPageText(review, notDone, bold)
+  const { file } = await createPage(project, { section: 'notes', name, text })
+  await markChangedSeen(project.folder, file).catch(ignore)
+  return { file, text }
+}
+
+async function makeRenames(project: ProjectRecord, version: number, renames: PlannedRename[]): Promise<PageMove[]> {
+  if (renames.length === 0) return []
+  const requests = renames.map(({ page, to }) => ({ file: page.file, to }))
+  const { files } = await renamePageFiles(project, requests)
+  const made = renames.map(({ file, page }, index) => ({ sent: file, from: page.file, to: files[index] ?? page.file }))
+  await noteRenamed(project.folder, version, Object.fromEntries(made.map(({ sent, to }) => [sent, to]))).catch(ignore)
+  return made.filter(({ from, to }) => from !== to).map(({ from, to }) => ({ from, to }))
+}
+
+async function snapshotPages(root: string, edits: SuggestedEdit[]): Promise<void> {
+  for (const file of new Set(edits.flatMap(({ comment, file }) => (!comment && file) || []))) {
+    const text = await readPageText(root, file).catch(() => '')
+    if (text.trim()) await takeSnapshot(root, file, text).catch(ignore)
+  }
+}
+
+/** Saves the review as a new conversation, and returns that one's id. */
+async function adoptReview(
+  project: ProjectRecord,
+  review: Review,
+  { letterFile, sent, bold }: { letterFile: string; sent: boolean; bold: boolean },
+): Promise<string> {
+  const { editor, bookVersion, returnedAt, notPlaceable, edits, pages } = review
+  const [id, now] = [randomUUID(), Date.now()]
+  const text = reviewMessage(review, project.sentVersion ?? 0, bold)
+  await saveConversation(project.folder, {
+    id,
+    title: squeeze(`Review of version ${bookVersion} from ${editor || 'your editor'}`).slice(0, 60),
+    createdAt: now,
+    updatedAt: now,
+    messages: [{ role: 'assistant', text, at: now, edits, pages: pages?.length ? pages : undefined }],
+    fromEditor: {
+      name: editor,
+      version: bookVersion,
+      returnedAt,
+      letterFile,
+      newPages: reviewSummary(review).newPages,
+      byHand: notPlaceable.length > 0 ? notPlaceable : undefined,
+      sent,
+    },
+  })
+  return id
+}
+
+/** Returns the file that each page became, by its name. A page that cannot be created is passed over. */
+async function addAllReviewPages(start: ProjectRecord, conversationId: string, pages: ReviewPage[]) {
+  let project = start
+  const files = new Map<string, string>()
+  const moves: PageMove[] = []
+  const created: string[] = []
+  for (const [index, page] of pages.entries()) {
+    if (page.added) continue
+    const afterFile = files.get(page.after ?? '') ?? (page.afterFile && fileAfter(moves, page.afterFile))
+    const taken = await takePage(project, { ...page, afterFile }, [...files.values()]).catch(ignore)
+    if (!taken) continue
+    project = taken.project
+    files.set(page.name, taken.file)
+    if (taken.created) created.push(taken.file)
+    if (taken.renamedFrom) moves.push({ from: taken.renamedFrom, to: taken.file })
+    await markAdded(project.folder, conversationId, index, taken.file).catch(ignore)
+  }
+  return { project, files, moves, created }
+}
+
+const missedSaid = ({ from, to }: RenamedPage) =>
+  `Your editor renamed “${from}” to “${to}”. You have renamed or removed that page since, so it was left as it is.`
+const clashSaid = ({ name }: ReviewPage) =>
+  `Your editor added a page “${name}”, and your book has one of that name. It was not added: the letter has its text.`
+
+/** The letter and the renames may fail without stopping the review; saving its conversation may not. */
+export async function openEditorReview(
+  { folder: root }: ProjectRecord,
+  whole: Review,
+  arrival: ReviewArrival = {},
+): Promise<OpenedReview> {
+  const { bold = false, direct } = arrival
+  let project = await loadProject(root)
+  const { confirmed, human } = await trustIn(project, whole, arrival)
+  const { planned, missed } = confirmed ? await planRenames(project, whole) : { planned: [], missed: [] }
+  const newPages = confirmed ? (whole.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
+  const clashing = await clashingPages(project, newPages, planned)
+  // Marking these as seen would hide the author's own changes to them.
+  const ownChanges = planned.length + newPages.length > 0 ? (await changesSince(project))?.changed : undefined
+
+  const byHand = [...whole.notPlaceable, ...missed.map(missedSaid)]
+  const done = {
+    ...whole,
+    pages: newPages.filter((page) => !clashing.includes(page)),
+    renamed: confirmed ? whole.renamed?.filter((rename) => !missed.includes(rename)) : [],
+    notPlaceable: [...byHand, ...clashing.map(clashSaid)],
+  }
+  const notDone = confirmed ? { clashingPages: clashing } : { heldPages: whole.pages, heldRenames: whole.renamed }
+  const letter = await keepLetter(project, done, notDone, bold).catch(ignore)
+  const letterFile = letter?.file ?? ''
+  // Else the page came with an earlier opening, and the author has worked on it since.
+  if (letter?.text.includes(CLASHING_HEADING)) byHand.push(...clashing.map(clashSaid))
+
+  const renames = await makeRenames(project, whole.bookVersion, planned).catch(() => [])
+  project = await loadProject(root)
+
+  const finder = await pageFinder(project, whole)
+  const signed = whole.edits.map((edit) =>
+    compact({ ...edit, by: whole.editor || 'Your editor', color: whole.editorColor }),
+  )
+  const edits = await withFiles(root, signed, finder)
+  if (bold || direct) await snapshotPages(root, edits)
+
+  const pages = newPages.map((page) => ({
+    ...page,
+    afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),
+    // Without a letter to hold its text, it is added under a free name.
+    added: letter && clashing.includes(page) ? namesakesOf(project, page)[0]?.file : undefined,
+  }))
+  const review = { ...whole, edits, pages, notPlaceable: byHand }
+  const conversationId = await adoptReview(project, review, { letterFile, sent: human, bold })
+
+  const added = await addAllReviewPages(project, conversationId, pages)
+  project = added.project
+  const renamed = [
+    ...renames.map(({ from, to }) => ({ from, to: fileAfter(added.moves, to) })),
+    ...added.moves.filter(({ from }) => !renames.some(({ to }) => to === from)),
+  ]
+  const untouched = renamed.filter(({ from }) => !ownChanges?.some(({ file }) => file === from))
+  for (const file of [...untouched.map(({ to }) => to), ...added.created])
+    await markChangedSeen(root, file).catch(ignore)
+
+  const { filesOf } = await pageFinder(project, whole)
+  const structure = structureProposal(project, whole.structure, (name) => [
+    ...new Set([...filesOf(name), added.files.get(name) ?? []].flat()),
+  ])
+  return compact({
+    conversationId,
+    edits: edits.map((edit) => ({ ...edit, file: edit.file && fileAfter(added.moves, edit.file) })),
+    summary: reviewSummary(review),
+    editor: whole.editor,
+    version: whole.bookVersion,
+    letterFile,
+    byHand,
+    project,
+    added: added.created.length,
+    renamed: renamed.length > 0 ? renamed : undefined,
+    structure: structure ?? undefined,
+  })
+}
+
+export async function applyStructure(
+  { folder }: ProjectRecord,
+  { order, numbered = [], numbering }: StructureProposal,
+): Promise<ProjectRecord> {
+  // The book may have changed while the author was being asked.
+  let project = await loadProject(folder)
+  const files = order?.filter((file) => bookPage(project, file))
+  if (files) project = await reorderChapters(project, files)
+  for (const page of numbered) project = await setPageNumbered(project, page.file, page.numbered).catch(() => project)
+  return numbering ? setPageSetup(folder, project.pageSetup, { ...project.style, ...numbering }) : project
+}

@@ -1,0 +1,86 @@
+// Puts the pages that an editor added into the author's book.
+
+import { fileNameOf } from '../../shared/book/folders'
+import { displayName } from '../../shared/book/names'
+import type { PageEntry } from '../../shared/book/pages/pages'
+import type { ProjectRecord } from '../../shared/book/project'
+import { bookPage } from '../../shared/book/project'
+import { COMMENT_RE } from '../../shared/book/text/looksClassic'
+import type { PlacedPage } from '../../shared/channels/book'
+import { refuse } from '../../shared/errors'
+import type { AssistantConversation } from '../../shared/reviews/conversation'
+import type { ReviewPage } from '../../shared/reviews/review'
+import { isWhole, squeeze } from '../../shared/values'
+import { createPage } from '../book/pages/pageOperations'
+import { readPageText } from '../book/pages/pageStore'
+import { renamePageFile } from '../book/pages/renamePages'
+import { setPageNumbered } from '../book/settings/pageMarks'
+import { changeConversation, loadConversation } from './conversations'
+import { sameName } from './reviewedFiles'
+
+/** Without the title and the Notes. */
+function bodyWords(text: string): string {
+  return squeeze(text.replace(/^#{1,6} .*/, '').replace(COMMENT_RE, ' '))
+}
+
+export async function hasSameWords(root: string, file: string, page: ReviewPage): Promise<boolean> {
+  return bodyWords(await readPageText(root, file).catch(() => '')) === bodyWords(page.text)
+}
+
+const listFor = (project: ProjectRecord, page: ReviewPage) =>
+  page.section === 'notes' ? project.notes : project.chapters
+
+export function namesakesOf(project: ProjectRecord, page: ReviewPage): PageEntry[] {
+  return listFor(project, page).filter(({ name }) => sameName(name, page.name))
+}
+
+async function addPage(project: ProjectRecord, page: ReviewPage): Promise<PlacedPage> {
+  const byName = project.chapters.find(({ name }) => name === page.after)
+  const after = page.after === null ? '' : (bookPage(project, page.afterFile ?? '') ?? byName)?.file
+  const placed = await createPage(project, { ...page, after })
+  if (!page.unnumbered || page.section !== 'book') return placed
+  return { ...placed, project: await setPageNumbered(placed.project, placed.file, false).catch(() => placed.project) }
+}
+
+/** How a page of the review came to be in the book. `renamedFrom` is the file of a page that had its words already. */
+interface TakenPage extends PlacedPage {
+  created?: true
+  renamedFrom?: string
+}
+
+/** Creates the page unless the book has its words already, under its name or another. */
+export async function takePage(project: ProjectRecord, page: ReviewPage, taken: string[]): Promise<TakenPage> {
+  for (const { file } of namesakesOf(project, page))
+    if (await hasSameWords(project.folder, file, page)) return { project, file }
+  for (const { file } of bodyWords(page.text) ? listFor(project, page) : []) {
+    if (taken.includes(file) || !(await hasSameWords(project.folder, file, page))) continue
+    const renamed = await renamePageFile(project, file, page.name).catch(() => ({ project, file }))
+    return renamed.file === file ? renamed : { ...renamed, renamedFrom: file }
+  }
+  return { ...(await addPage(project, page)), created: true }
+}
+
+const messageWithPages = ({ messages }: AssistantConversation) => messages.find(({ pages }) => pages)
+
+export async function markAdded(root: string, conversationId: string, index: number, file: string): Promise<void> {
+  await changeConversation(root, conversationId, (conversation) => {
+    const page = messageWithPages(conversation)?.pages?.[index]
+    if (page) page.added = file
+    return conversation
+  })
+}
+
+/** For a page that could not be created when its review opened. */
+export async function addReviewPage(
+  project: ProjectRecord,
+  conversationId: string,
+  index: number,
+): Promise<PlacedPage> {
+  const conversation = await loadConversation(project.folder, conversationId)
+  const pages = conversation && messageWithPages(conversation)?.pages
+  const page = (isWhole(index, 0) && pages?.[index]) || refuse('That page is not in this review.')
+  if (page.added) refuse(`“${page.name}” is in your book already (as ${displayName(fileNameOf(page.added))}).`)
+  const placed = await addPage(project, page)
+  await markAdded(project.folder, conversationId, index, placed.file)
+  return placed
+}

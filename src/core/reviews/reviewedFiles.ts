@@ -1,0 +1,81 @@
+// A review names pages as the editor's copy showed them. Both sides may have renamed pages since the book was sent.
+
+import { fileNameOf } from '../../shared/book/folders'
+import { displayName, nameKey, spacedName } from '../../shared/book/names'
+import type { PageEntry } from '../../shared/book/pages/pages'
+import { allPages, type ProjectRecord } from '../../shared/book/project'
+import { normalizedText } from '../../shared/reviews/locate'
+import type { RenamedPage, Review, SuggestedEdit } from '../../shared/reviews/review'
+import { readPageText } from '../book/pages/pageStore'
+import { readRenamed, readSendings } from '../exchange/sendings'
+import { readSent } from '../exchange/sentPages'
+
+export interface PageFinder {
+  /** The files that a name may mean, the likeliest first. */
+  filesOf(name: string): string[]
+  /** The page that the editor renamed, unless the author has renamed or removed it. */
+  pageToRename(rename: RenamedPage): PageEntry | undefined
+}
+
+export const sameName = (a: string, b: string) => nameKey(spacedName(a)) === nameKey(spacedName(b))
+
+/** Exact matches when there are any. */
+function named<T>(items: T[], name: string, nameOf: (item: T) => string): T[] {
+  const exact = items.filter((item) => nameOf(item) === name)
+  return exact.length > 0 ? exact : items.filter((item) => sameName(nameOf(item), name))
+}
+
+/** Only the last version sent has a record of where its pages went: the file as sent, by the file now. */
+async function filesAsSent(root: string, { handoffId }: Review): Promise<Map<string, string> | undefined> {
+  const [sent, sendings] = await Promise.all([readSent(root), readSendings(root).catch(() => undefined)])
+  const [lastId, lastVersion] = [...(sendings ?? [])].at(-1) ?? []
+  if (!sent || lastId !== handoffId || lastVersion !== sent.version) return undefined
+  return new Map(Object.keys(sent.pages).map((file) => [file, sent.renamed[file] ?? file]))
+}
+
+/** Holds for the book as it is now: make another after pages have moved. */
+export async function pageFinder(project: ProjectRecord, review: Review): Promise<PageFinder> {
+  const pages = allPages(project)
+  const renames = review.renamed ?? []
+  const asSent = await filesAsSent(project.folder, review)
+  const earlier = new Map(Object.entries(await readRenamed(project.folder, review.bookVersion)))
+
+  function pageToRename({ file: sentFile }: RenamedPage): PageEntry | undefined {
+    const isAnotherPageNow = [...earlier.values()].includes(sentFile)
+    const file = earlier.get(sentFile) ?? (isAnotherPageNow ? undefined : sentFile)
+    if (!file || (asSent?.get(file) ?? sentFile) !== sentFile) return undefined
+    return [...project.chapters, ...project.notes].find((page) => page.file === file)
+  }
+
+  const editorsName = (sentFile: string) =>
+    renames.find(({ file }) => file === sentFile)?.to ?? displayName(fileNameOf(sentFile))
+  const sentPages = pages.flatMap(({ file }) => {
+    const sentFile = asSent?.get(file)
+    return sentFile ? { file, name: editorsName(sentFile) } : []
+  })
+  // A page that was sent under another name is not the one meant, even if it has the name now.
+  const otherPages = pages.filter(({ file }) => !asSent?.has(file))
+
+  function filesOf(name: string): string[] {
+    const sent = named(sentPages, name, (page) => page.name)
+    if (sent.length > 0) return sent.map(({ file }) => file)
+    const renamed = named(renames, name, ({ to }) => to).flatMap((rename) => pageToRename(rename) ?? [])
+    return [...new Set([...renamed, ...named(otherPages, name, (page) => page.name)].map(({ file }) => file))]
+  }
+
+  return { filesOf, pageToRename }
+}
+
+/** Gives each edit its `file`. Of several pages with one name it takes the one on which the words stand. */
+export async function withFiles(root: string, edits: SuggestedEdit[], finder: PageFinder): Promise<SuggestedEdit[]> {
+  const loosely = (text: string) => normalizedText(text).text.trim()
+  const filesByName = new Map([...new Set(edits.map(({ page }) => page))].map((name) => [name, finder.filesOf(name)]))
+  const texts = new Map<string, string>()
+  for (const file of [...filesByName.values()].filter((files) => files.length > 1).flat())
+    texts.set(file, loosely(await readPageText(root, file).catch(() => '')))
+  return edits.map((edit) => {
+    const files = filesByName.get(edit.page) ?? []
+    const holding = files.find((file) => texts.get(file)?.includes(loosely(edit.find)))
+    return { ...edit, file: holding ?? files[0] ?? '' }
+  })
+}

@@ -1,0 +1,171 @@
+// What the author reads of a review: the letter among the production notes, and the message of its conversation.
+
+import { dayString } from '../days'
+import { squeeze } from '../values'
+import { structureSaid } from './arrangement'
+import type { OpenedReview } from './conversation'
+import { clipText, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
+
+/** What the letter lists although it was not done. */
+export interface NotDone {
+  /** Of a review that is not confirmed as the editor's. */
+  heldPages?: ReviewPage[]
+  heldRenames?: RenamedPage[]
+  /** The book has other words under these names. */
+  clashingPages?: ReviewPage[]
+}
+
+export const CLASHING_HEADING = '## Pages not added: the name is taken'
+
+const UNCONFIRMED =
+  'This review could not be confirmed as your editor’s (it does not answer a sending of yours, or did not come through Folvane as that sending did)'
+const WENT_IN_BOLD =
+  'A change that only adds words was put into its page as it arrived, the new words in bold (Settings > Editing); one that takes words out waits on its page'
+const COPY_BY_HAND = 'Copy what you want into a page of your own.'
+
+type Optional = string | false | 0 | undefined
+
+const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
+const paragraphs = (...texts: Optional[]) => texts.filter(Boolean).join('\n\n')
+const listed = (lines: string[]) => lines.map((line) => `- ${line}`).join('\n')
+const section = (heading: string, intro: string, body: string) => body && paragraphs(heading, intro, body)
+
+function quote(text: string): string {
+  return `“${clipText(squeeze(text.replace(/(?<![ \t])[ \t]*\n\s*/g, ' ¶ ')), 120)}”`
+}
+
+function asQuote(text: string): string {
+  const lines = text.trim().split(/\r?\n/)
+  return lines.map((line) => (line.trim() ? `> ${line}` : '>')).join('\n')
+}
+
+function breakOnly({ find, replace }: SuggestedEdit): string | undefined {
+  const putIn = replace.includes('\n')
+  if (squeeze(find) !== squeeze(replace) || putIn === find.includes('\n')) return undefined
+  const words = squeeze((putIn ? replace : find).trim().split('\n')[0] ?? '')
+  const end = words.length > 70 ? `…${words.slice(-70).trimStart()}` : words
+  return `a paragraph break ${putIn ? 'put in' : 'taken out'} after “${end}”`
+}
+
+function changeLine(edit: SuggestedEdit): string {
+  const { page, find, replace } = edit
+  const what = breakOnly(edit) ?? (replace.trim() ? `${quote(find)} → ${quote(replace)}` : `cut ${quote(find)}`)
+  const reason = edit.reason.trim()
+  return `**${page}**: ${what}${reason && ` (${reason})`}`
+}
+
+const remarkLine = ({ page, find, reason }: SuggestedEdit) => `**${page}**, on ${quote(find)}: ${reason.trim()}`
+const renameLine = ({ from, to }: RenamedPage) => `**${from}** → **${to}**`
+
+function placeSaid({ section, after }: ReviewPage): string {
+  if (section === 'notes') return ' (a production note)'
+  return after ? `, after “${after}”` : ''
+}
+
+function quotedPages(pages: ReviewPage[] = []): string {
+  return paragraphs(...pages.map((page) => `### ${page.name}${placeSaid(page)}\n\n${asQuote(page.text)}`))
+}
+
+export function letterPageName({ returnedAt, editor, bookVersion }: Review): string {
+  return `${dayString(new Date(returnedAt))} Review from ${editor || 'your editor'} - v${bookVersion}`
+}
+
+function returnedSaid({ returnedAt }: Review): string {
+  const when = new Date(returnedAt)
+  const day = when.toLocaleDateString(undefined, { day: 'numeric', month: 'long', year: 'numeric' })
+  const time = when.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit', second: '2-digit' })
+  return `Returned ${day}, ${time}`
+}
+
+/** Of a note that has the letter's name. Letters of earlier versions tell no time, and pass for any return. */
+export function isLetterOf(review: Review, text: string): boolean {
+  return squeeze(text).includes(squeeze(returnedSaid(review))) || !/^\*.*Returned .*\d[:.]\d\d/m.test(text)
+}
+
+export function letterPageText(review: Review, notDone: NotDone = {}, bold = false): string {
+  const { edits, pages = [], renamed = [], notPlaceable } = review
+  const changes = edits.filter((edit) => !edit.comment)
+  const remarks = edits.filter((edit) => edit.comment)
+  const counts = [
+    counted(changes.length, 'change'),
+    remarks.length && counted(remarks.length, 'remark'),
+    pages.length && counted(pages.length, 'new page'),
+    renamed.length && `${renamed.length} renamed`,
+    notPlaceable.length && `${notPlaceable.length} to do by hand`,
+  ]
+  const howChangesCame = bold
+    ? `${WENT_IN_BOLD}, struck through, for ✓ or ✕. File > History has each page as it was before.`
+    : 'Each is on its page as a tracked change, with the editor’s name beside it: ✓ to accept, ✕ to reject.'
+  const text = paragraphs(
+    `# Review of version ${review.bookVersion}`,
+    `*From ${review.editor || 'Your editor'} · ${returnedSaid(review)} · ${counts.filter(Boolean).join(', ')}*`,
+    review.letter.trim(),
+    section('## Changes', howChangesCame, listed(changes.map(changeLine))),
+    section(
+      '## Remarks',
+      'Each is on its page as a Note, after the words it is about.',
+      listed(remarks.map(remarkLine)),
+    ),
+    section(
+      '## New pages',
+      'In the book where the editor had them.',
+      listed(pages.map((page) => `**${page.name}**${placeSaid(page)}`)),
+    ),
+    section(
+      '## The chapters, as your editor arranged them',
+      'You were asked as the review opened; opening it again asks again.',
+      listed(structureSaid(review.structure)),
+    ),
+    section('## Renamed', 'Your pages are renamed the same way.', listed(renamed.map(renameLine))),
+    section('## To do by hand', '', listed(notPlaceable)),
+    section(
+      CLASHING_HEADING,
+      `Your book has other words under these names, and those were left as they are. ${COPY_BY_HAND}`,
+      quotedPages(notDone.clashingPages),
+    ),
+    section(
+      '## Renames suggested, not made',
+      `${UNCONFIRMED}, so none of your pages were renamed. Rename them yourself if you agree.`,
+      listed((notDone.heldRenames ?? []).map(renameLine)),
+    ),
+    section(
+      '## Pages suggested, not added',
+      `${UNCONFIRMED}, so these pages were not put into your book. ${COPY_BY_HAND}`,
+      quotedPages(notDone.heldPages),
+    ),
+  )
+  return `${text}\n`
+}
+
+/** A page that is marked as added already is no new page. */
+export function reviewSummary({ edits, pages = [] }: Review): OpenedReview['summary'] {
+  const remarks = edits.filter((edit) => edit.comment).length
+  return {
+    changes: edits.length - remarks,
+    remarks,
+    pages: new Set(edits.map(({ page }) => page)).size,
+    newPages: pages.filter((page) => !page.added).length,
+  }
+}
+
+export function reviewMessage(review: Review, sentVersion: number, bold: boolean): string {
+  const { changes, remarks, pages, newPages } = reviewSummary(review)
+  const who = review.editor || 'your editor'
+  const what = `${counted(changes, 'change')}${remarks ? ` and ${counted(remarks, 'remark')}` : ''}`
+  const how = bold
+    ? `${WENT_IN_BOLD} for ✓ or ✕.`
+    : 'Each change is shown on its page: struck-through words go, underlined words come in. Nothing in your book changes until you accept it.'
+  const names = (review.pages ?? [])
+    .filter((page) => !page.added)
+    .map(({ name, section }) => `“${name}”${section === 'notes' ? ' (a production note)' : ''}`)
+  const [theyAre, them] = newPages === 1 ? ['It is', 'it'] : ['They are', 'them']
+  return paragraphs(
+    review.letter.trim(),
+    `**Review of version ${review.bookVersion}: ${what} on ${counted(pages, 'page')}**, from ${who}. ${how}`,
+    sentVersion > review.bookVersion &&
+      `You have sent version ${sentVersion} since this one was reviewed. Where you rewrote a paragraph in the meantime, the change to it reads “No longer applies”.`,
+    newPages &&
+      `**${counted(newPages, 'new page')}** from ${who}: ${names.join(', ')}. ${theyAre} in your book where ${who} had ${them}, listed below, and yours to edit or take off like any page.`,
+    section('**To do by hand** (these could not be shown as tracked changes):', '', listed(review.notPlaceable)),
+  )
+}
