@@ -8,6 +8,8 @@ import { registerEbooks } from './club/registerEbooks'
 import { registerCover } from './cover/registerCover'
 import { registerDraft } from './draft/registerDraft'
 import { registerEbook } from './ebook/registerEbook'
+import { registerFileExchange } from './exchange/registerFileExchange'
+import { registerWatermark } from './exchange/registerWatermark'
 import { registerFonts } from './fonts/registerFonts'
 import { registerTemplates } from './guided/registerTemplates'
 import { type Host, makeHost } from './host'
@@ -15,6 +17,7 @@ import { registerNews, registerSwitches } from './news/registerNews'
 import { registerPrintSpecs } from './news/registerPrintSpecs'
 import { registerEditingRequests } from './orders/registerEditingRequests'
 import { registerPrint } from './print/registerPrint'
+import { registerReviews } from './reviews/registerReviews'
 import { registerSettings } from './settings/registerSettings'
 import { registerJournals } from './shelf/registerJournals'
 import { registerProgress } from './shelf/registerProgress'
@@ -49,6 +52,9 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerClub(host)
   registerEbooks(host)
   registerTemplates(host)
+  registerFileExchange(host)
+  registerReviews(host)
+  registerWatermark(host)
   registerEbook(host)
   registerProposals(host)
   registerCover(host)

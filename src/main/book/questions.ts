@@ -10,9 +10,9 @@ import type { Question } from './dialogs'
 
 const MAX_LISTED = 12
 
-function listed(lines: string[]): string {
-  const more = lines.length - MAX_LISTED
-  return (more > 0 ? [...lines.slice(0, MAX_LISTED), `…and ${more} more`] : lines).join('\n')
+function listed(lines: string[], most = MAX_LISTED): string {
+  const more = lines.length - most
+  return (more > 0 ? [...lines.slice(0, most), `…and ${more} more`] : lines).join('\n')
 }
 
 function paragraphs(...texts: (string | false)[]): string {
@@ -78,6 +78,17 @@ export function autoNumberQuestion(plan: AutoNumberPlan, project: ProjectRecord)
       changes.length > 0 && 'Each page that changes goes to History first.',
     ),
     buttons: ['Number Automatically', 'Cancel'],
+  }
+}
+
+export function structureQuestion(editor: string, changes: string[]): Question {
+  return {
+    message: `${editor || 'Your editor'} changed how the chapters are arranged. Make the same changes in your book?`,
+    detail: paragraphs(
+      listed(changes, 14),
+      'Not a word of any page changes: only where the chapters stand and how they are numbered. “Not Now” leaves your book as it is; the editor’s letter lists these changes, and opening the review again asks again.',
+    ),
+    buttons: ['Make These Changes', 'Not Now'],
   }
 }
 

@@ -58,9 +58,11 @@ async function booksInside(folder: string): Promise<string[]> {
 export async function assertMayTrash({ env, settings }: Pick<Host, 'env' | 'settings'>, folder: string): Promise<void> {
   const { platform, home, documents, desktop, downloads } = env.paths
   const { folders } = await readBookFolders(env)
+  const { shelf, editingFolder } = await settings.get()
   const named = [home, documents, desktop, downloads, env.dataFolder, env.journalsRoot, ...folders]
+  if (editingFolder) named.push(editingFolder)
   const places = [...named, ...(await realPaths(named))]
-  const books = await realPaths([...(await settings.get()).shelf, ...(await booksInside(folder))])
+  const books = await realPaths([...shelf, ...(await booksInside(folder))])
   for (const path of [folder, ...(await realPaths([folder]))]) {
     const refusal = trashRefusal(path, { places, books }, platform)
     if (refusal) refuse(refusal)

@@ -1,0 +1,82 @@
+// An editor gives a whole book to its author. These steps are the same through the server and by file.
+
+import { loadProject } from '../../core/book/loadProject'
+import { readHandoff, readHouseCopy } from '../../core/book/readProject'
+import { bookId, knownBookId } from '../../core/book/settings/bookSettings'
+import { settlePrivateFolder } from '../../core/book/settings/receivedBookJson'
+import { gatherPack } from '../../core/exchange/packBook'
+import { bookIdInFile, type Pack, readBookManifest } from '../../core/exchange/readPack'
+import { changesSince } from '../../core/exchange/sentPages'
+import { layBookOver, unpackBookData } from '../../core/exchange/unpackBook'
+import type { ProjectRecord } from '../../shared/book/project'
+import { refuse } from '../../shared/errors'
+import type { TakingAnswer } from '../../shared/exchange/copies'
+import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
+import { newBooksFolder } from '../book/dialogs'
+import { openProject } from '../book/openBook'
+import type { Host } from '../host'
+import { logFailure } from '../logFailure'
+import { knownFolders } from './knownFolders'
+
+/** The pack is still in memory, so that a copy can get its own id before `zipPack`. */
+export async function packForAuthor(host: Host, project: ProjectRecord): Promise<{ pack: Pack; bookId: string }> {
+  const { kind } = await host.accountStatus()
+  if (kind !== 'editor' && kind !== 'publisher')
+    refuse('Giving a book to an author is for editor accounts, arranged with Pellow Press.')
+  if (project.journalOnly) refuse(JOURNAL_PRIVATE)
+  const id = await bookId(project.folder)
+  return { pack: await gatherPack(project, { given: true }), bookId: id }
+}
+
+/** Neither a review copy nor a house's copy. False when that cannot be told. */
+export async function isOwnCopyOf(folder: string, id: string): Promise<boolean> {
+  try {
+    return (await knownBookId(folder)) === id && !(await readHandoff(folder)) && !(await readHouseCopy(folder))
+  } catch {
+    return false
+  }
+}
+
+/** The folder of the user's own copy of a book. */
+export async function folderOfBook(host: Host, id: string): Promise<string | undefined> {
+  const [{ books }, { shelf }] = await Promise.all([knownFolders(host).read(), host.settings.get()])
+  for (const folder of [books[id] ?? [], shelf].flat()) if (await isOwnCopyOf(folder, id)) return folder
+  return undefined
+}
+
+interface Receiving {
+  /** The author has agreed that the pack is laid over a copy of their own. */
+  replace?: boolean
+  /** Given for a book that came through the server. Runs once the book is on the disk, before it is opened. */
+  accept?: (asNewBook: boolean) => Promise<void>
+}
+
+export async function receiveBook(host: Host, data: Uint8Array, { replace, accept }: Receiving): Promise<TakingAnswer> {
+  const known = knownFolders(host)
+  const { title, version, given } = await readBookManifest(data)
+  if (!accept && !given)
+    refuse(
+      `This file is “${title}” sent to someone to review (Send to Editor), not a book an editor gave back, so it cannot be opened as yours or laid over your pages. To review it, use Editing > Open a Book from an Author. A reviewer’s changes come back as suggestions, with Return to Author.`,
+    )
+  const id = await bookIdInFile(data)
+  const own = id && (await folderOfBook(host, id))
+
+  if (!own) {
+    const folder = await unpackBookData(data, await newBooksFolder(host), { own: true })
+    await settlePrivateFolder(folder).catch(logFailure)
+    // Before `accept`, which may fail: the next try must find this book, not make a second one.
+    if (id) await known.remember('books', id, folder).catch(logFailure)
+    await accept?.(true)
+    return { project: await openProject(host, folder), how: 'new', pages: 0 }
+  }
+
+  const mine = await loadProject(own).catch(() => undefined)
+  if (!replace) {
+    const changes = mine && (await changesSince(mine).catch(() => undefined))
+    const changed = changes?.changed.map(({ name }) => name) ?? null
+    return { have: true, title, folder: own, copyVersion: version, changed, sentVersion: mine?.sentVersion ?? 0 }
+  }
+  const pages = await layBookOver(data, own, mine?.folders.journal ?? '')
+  await accept?.(false)
+  return { project: await openProject(host, own), how: 'replaced', pages }
+}

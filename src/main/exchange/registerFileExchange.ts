@@ -1,0 +1,150 @@
+// The exchange by file: the user carries versions, reviews and given books to the other side.
+
+import { stat } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { assertBookFile } from '../../core/book/bookPaths'
+import { handoffBase, markHandoffChanges, markReturned, readArrived } from '../../core/exchange/arrival'
+import { packBook, zipPack } from '../../core/exchange/packBook'
+import { listSentCopies, openSentCopy, recordSending } from '../../core/exchange/sendings'
+import { changesSince, markChangedSeen } from '../../core/exchange/sentPages'
+import { unpackBookData } from '../../core/exchange/unpackBook'
+import { isFolder } from '../../core/files/folders'
+import { readPlainFile } from '../../core/files/readPlainFile'
+import { parseRecord } from '../../core/files/recordStore'
+import { writeAtomic } from '../../core/files/writeAtomic'
+import { reviewOfAnotherBook } from '../../core/reviews/openReview'
+import type { ProjectRecord } from '../../shared/book/project'
+import { errorText, refuse } from '../../shared/errors'
+import { HANDOFF_EXT, handoffFileName, reviewFileName, sentBookFileName } from '../../shared/exchange/pack'
+import { notYoursToSend } from '../../shared/exchange/reviewCopy'
+import { cleanReview, REVIEW_EXT, type Review } from '../../shared/reviews/review'
+import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
+import { asText } from '../../shared/values'
+import { chooseFolder, chooseOne, pickFile } from '../book/dialogs'
+import { openProject } from '../book/openBook'
+import type { Host } from '../host'
+import { logFailure } from '../logFailure'
+import { offerStructure, takeReview } from '../reviews/registerReviews'
+import { packForAuthor, receiveBook } from './givenBooks'
+import { knownFolders } from './knownFolders'
+import { askWhereToSave, plainFileOk } from './plainFiles'
+
+const MAX_REVIEW_BYTES = 50 * 1024 ** 2
+const VERSION_FILE = { kind: 'Book for editing', extension: HANDOFF_EXT }
+const REVIEW_FILE = { kind: 'Editor’s review', extension: REVIEW_EXT }
+
+function ownBook(project: ProjectRecord): ProjectRecord {
+  return project.handoff ? refuse(notYoursToSend(project.handoff)) : project
+}
+
+function askForFile(host: Host, title: string, { kind, extension }: typeof VERSION_FILE): Promise<string | undefined> {
+  return chooseOne(host, { title, pick: 'file', filters: [{ name: kind, extensions: [extension] }] })
+}
+
+async function sendToEditor(host: Host): Promise<{ file: string; version: number } | null> {
+  const current = host.book.pin()
+  if (ownBook(current()).journalOnly) refuse(JOURNAL_PRIVATE)
+  if (!(await plainFileOk(host, 'book'))) return null
+  const choice = (await host.settings.get()).watermark
+  const pack = await packBook(current(), { watermark: { choice, dataFolder: host.env.dataFolder } })
+  const { title, version, sentAt } = pack.handoff
+  const name = handoffFileName(title, version, sentAt)
+  const file = await askWhereToSave(host, { ...VERSION_FILE, title: `Send to Editor (version ${version})`, name })
+  if (!file) return null
+  const { folder } = current()
+  await writeAtomic(file, pack.data)
+  host.book.adoptIfCurrent(await recordSending(folder, pack))
+  return { file, version }
+}
+
+async function openBookFromAuthor(host: Host): Promise<ProjectRecord | null> {
+  const known = knownFolders(host)
+  const file = await askForFile(host, 'Open a Book from an Author', VERSION_FILE)
+  if (file && (await isFolder(file))) refuse('That is a folder. Choose the .kvbook file your author sent.')
+  const parent = file && (await chooseFolder(host, 'Where should this author’s book be kept?', 'Keep It Here'))
+  if (!file || !parent) return null
+  const folder = await readPlainFile(file)
+    .then((data) => unpackBookData(data, parent))
+    .catch((failure) =>
+      refuse(`This is not a book an author sent from Folvane (a .kvbook file): ${errorText(failure)}`),
+    )
+  await markHandoffChanges(folder)
+  const project = await openProject(host, folder)
+  if (project.handoff) await known.remember('versions', project.handoff.id, folder).catch(logFailure)
+  return project
+}
+
+async function saveReview(host: Host, draft: unknown): Promise<string | null> {
+  const current = host.book.pin()
+  if (!(await plainFileOk(host, 'review'))) return null
+  const { folder, handoff } = current()
+  const review = { ...cleanReview(draft), ...(handoff && { handoffId: handoff.id, bookVersion: handoff.version }) }
+  const name = reviewFileName(review.title, review.bookVersion, Date.now())
+  const file = await askWhereToSave(host, { ...REVIEW_FILE, title: 'Return to Author', name })
+  if (!file) return null
+  await writeAtomic(file, JSON.stringify(review, null, 2))
+  if (handoff) await markReturned(folder, handoff.version).catch(logFailure)
+  return file
+}
+
+async function readReviewFile(file: string): Promise<Review> {
+  const size = (await stat(file).catch(() => undefined))?.size ?? 0
+  if (size > MAX_REVIEW_BYTES) refuse('This file is too large to be a review.')
+  return cleanReview(parseRecord(await readPlainFile(file, MAX_REVIEW_BYTES).catch(() => undefined)))
+}
+
+export function registerFileExchange(host: Host): void {
+  const { book, handle } = host
+
+  handle('send-to-editor', () => sendToEditor(host))
+  handle('sent-copies', () => listSentCopies(book.folder()))
+  handle('sent-copy-open', async (file) => {
+    const { folder } = ownBook(book.current())
+    return openProject(host, await openSentCopy(folder, asText(file), dirname(folder)))
+  })
+  handle('changed-since-sent', async () => (await changesSince(book.current())) ?? null)
+  handle('changed-seen', (file) => {
+    assertBookFile(book.current(), file)
+    return markChangedSeen(book.folder(), file)
+  })
+
+  handle('open-book-from-author', () => openBookFromAuthor(host))
+  handle('handoff-base', () => handoffBase(book.folder()))
+  handle('handoff-arrived', async () => (await readArrived(book.folder())) ?? null)
+  handle('save-review', (review) => saveReview(host, review))
+
+  handle('open-review', async () => {
+    const current = book.pin()
+    const file = await askForFile(host, 'Open an Editor’s Review', REVIEW_FILE)
+    if (!file) return null
+    const review = await readReviewFile(file)
+    const other = await reviewOfAnotherBook(current(), review)
+    const { meta, title } = current()
+    if (other)
+      refuse(
+        `This review is of “${other}”, not of “${meta.title || title}”. Open that book, then open the review again.`,
+      )
+    return offerStructure(host, await takeReview(host, current(), review, { pickedByHand: true }))
+  })
+
+  handle('send-to-author-file', async () => {
+    const { pack } = await packForAuthor(host, book.current())
+    const data = await zipPack(pack)
+    if (!(await plainFileOk(host, 'book'))) return null
+    const name = sentBookFileName(pack.handoff.title, pack.handoff.sentAt)
+    const file = await askWhereToSave(host, {
+      ...VERSION_FILE,
+      kind: 'Book for an author',
+      title: 'Send to Author',
+      name,
+    })
+    if (!file) return null
+    await writeAtomic(file, data)
+    return { file }
+  })
+
+  handle('open-book-from-editor', async (replace) => {
+    const file = await pickFile(host, 'Open a Book from an Editor', HANDOFF_EXT)
+    return file ? receiveBook(host, await readPlainFile(file), { replace: replace === true }) : null
+  })
+}

@@ -1,0 +1,44 @@
+// Reviews in the author's open book, however they came.
+
+import { currentEditorReview, disclosureOf, recordEditOutcomes } from '../../core/reviews/conversations'
+import { applyStructure, openEditorReview, type ReviewArrival } from '../../core/reviews/openReview'
+import { addReviewPage } from '../../core/reviews/reviewPages'
+import type { ProjectRecord } from '../../shared/book/project'
+import type { OpenedReview } from '../../shared/reviews/conversation'
+import type { Review } from '../../shared/reviews/review'
+import { asText } from '../../shared/values'
+import { confirmed } from '../book/dialogs'
+import { structureQuestion } from '../book/questions'
+import type { Host } from '../host'
+
+/** `openEditorReview`, with `bold` as the settings have it. The book that results becomes the open one's record. */
+export async function takeReview(
+  { book, settings }: Host,
+  project: ProjectRecord,
+  review: Review,
+  arrival: ReviewArrival,
+): Promise<OpenedReview> {
+  const opened = await openEditorReview(project, review, { bold: (await settings.get()).outsideBold, ...arrival })
+  book.adoptIfCurrent(opened.project)
+  return opened
+}
+
+/** Asks the author whether to arrange the chapters as the editor did. */
+export async function offerStructure(host: Host, opened: OpenedReview): Promise<OpenedReview> {
+  const { structure, ...rest } = opened
+  if (!structure || !host.window.get()) return opened
+  if (!(await confirmed(host, structureQuestion(opened.editor, structure.said)))) return opened
+  const project = host.book.adoptIfCurrent(await applyStructure(opened.project, structure))
+  return { ...rest, project, structureTaken: structure.said }
+}
+
+export function registerReviews({ book, handle }: Host): void {
+  handle('review-current', () => currentEditorReview(book.current()))
+  handle('review-outcomes', (id, outcomes) => recordEditOutcomes(book.folder(), id, outcomes))
+  handle('review-add-page', async (id, index) => {
+    const placed = await addReviewPage(book.current(), asText(id), index)
+    book.adoptIfCurrent(placed.project)
+    return placed
+  })
+  handle('ai-disclosure', () => disclosureOf(book.current()))
+}
