@@ -19,6 +19,7 @@ import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
 import { parseRecord, recordText } from '../files/recordStore'
 import { TEMP_SUFFIX } from '../files/writeAtomic'
+import { withOriginal } from '../translation/packedOriginal'
 import { type Privacy, privacyOf } from './privatePages'
 import { checkNames, type Pack, recordIn } from './readPack'
 import { changesSince, type Fingerprints, pageFingerprints } from './sentPages'
@@ -77,11 +78,11 @@ async function bookFiles(project: ProjectRecord, { sharedPath }: Privacy): Promi
 }
 
 /** The book as a pack in memory, for a caller that changes it before `zipPack`. Takes the book's turn. */
-export function gatherPack(
+export async function gatherPack(
   { folder, journalOnly }: ProjectRecord,
   { version, given, publishBy, watermark }: PackOptions = {},
 ): Promise<Pack & { pages: Fingerprints; project: ProjectRecord }> {
-  return inBookTurn(folder, async () => {
+  const pack = await inBookTurn(folder, async () => {
     if (journalOnly) refuse('A journal is yours alone: it is never sent to an editor.')
     const bookFile =
       (await realPathInside(folder, BOOK_FILE)) ??
@@ -104,6 +105,8 @@ export function gatherPack(
     const entries = [record, ...(mark?.picture ? [mark.picture] : []), ...(await bookFiles(project, privacy))]
     return { handoff, entries, pages, project }
   })
+  // After the turn: loading the original may take its turn, and a link can name the book itself.
+  return given ? pack : { ...pack, entries: await withOriginal(pack.entries, pack.project) }
 }
 
 /** The pack as a book of its own, which has never been sent. */

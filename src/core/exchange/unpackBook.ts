@@ -19,6 +19,7 @@ import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
 import { recordText } from '../files/recordStore'
 import { cutToBytes, writeAtomic } from '../files/writeAtomic'
+import { placeOriginal } from '../translation/packedOriginal'
 import { type Privacy, privacyOf } from './privatePages'
 import { bookEntries, type Pack } from './readPack'
 
@@ -53,6 +54,12 @@ async function markAsReviewCopy(folder: string, handoff: Handoff, files: ZipEntr
   for (const file of files) if (isPageEntry(file.name)) await createFile(join(folder, BASE_DIR), file)
 }
 
+/** The copy can be reviewed without these. */
+async function addExtras(folder: string, { handoff, entries }: Pack): Promise<void> {
+  await writeFile(join(folder, REVIEW_COPY_NOTE), reviewCopyNote(handoff)).catch(() => {})
+  for (const file of placeOriginal(folder, entries)) await createFile(folder, file)
+}
+
 /** Writes a checked pack into a new folder, and returns that. When it fails, no folder is left. */
 export async function unpackPack(
   pack: Pack,
@@ -78,7 +85,7 @@ export async function unpackPack(
     if (!own) await rmdir(home).catch(() => {})
     throw failure
   }
-  if (!own) await writeFile(join(folder, REVIEW_COPY_NOTE), reviewCopyNote(pack.handoff)).catch(() => {})
+  if (!own) await addExtras(folder, pack).catch(() => {})
   return folder
 }
 

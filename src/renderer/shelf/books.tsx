@@ -1,14 +1,9 @@
 // A group of books, as covers on a shelf or as a table.
 
+import { bothLanguageNames, ownLanguageName } from '../../shared/book/languages'
 import { BOOK_SHELVES, shelfOf } from '../../shared/book/shelves'
 import { managedBadge } from '../../shared/house/houseName'
-import {
-  bothLanguageNames,
-  isReceivedCopy,
-  originalTitleOf,
-  ownLanguageName,
-  ownTranslation,
-} from '../../shared/shelf/placement'
+import { isReceivedCopy, originalTitleOf, ownTranslation } from '../../shared/shelf/placement'
 import type { ShelfBook } from '../../shared/shelf/shelf'
 import type { ShelfStanding } from '../../shared/shelf/standing'
 import { countText } from '../../shared/values'

@@ -1,13 +1,13 @@
 export const LANGUAGES = [
-  { code: 'en', label: 'English' },
-  { code: 'es', label: 'Spanish' },
-  { code: 'fr', label: 'French' },
-  { code: 'de', label: 'German' },
-  { code: 'it', label: 'Italian' },
-  { code: 'pt', label: 'Portuguese' },
-  { code: 'nl', label: 'Dutch' },
-  { code: 'he', label: 'Hebrew' },
-  { code: 'ja', label: 'Japanese' },
+  { code: 'en', label: 'English', ownName: 'English' },
+  { code: 'es', label: 'Spanish', ownName: 'Español' },
+  { code: 'fr', label: 'French', ownName: 'Français' },
+  { code: 'de', label: 'German', ownName: 'Deutsch' },
+  { code: 'it', label: 'Italian', ownName: 'Italiano' },
+  { code: 'pt', label: 'Portuguese', ownName: 'Português' },
+  { code: 'nl', label: 'Dutch', ownName: 'Nederlands' },
+  { code: 'he', label: 'Hebrew', ownName: 'עברית' },
+  { code: 'ja', label: 'Japanese', ownName: '日本語' },
 ] as const
 export type LanguageCode = (typeof LANGUAGES)[number]['code']
 
@@ -28,6 +28,16 @@ export function languageBase(language?: string | null): string {
 /** The code itself when it is not one of `LANGUAGES`. */
 export function languageLabel(language: string): string {
   return LANGUAGES.find(({ code }) => code === languageBase(language))?.label ?? language
+}
+
+export function ownLanguageName(language: string): string {
+  return LANGUAGES.find(({ code }) => code === languageBase(language))?.ownName ?? language
+}
+
+/** "Spanish (Español)". */
+export function bothLanguageNames(language: string): string {
+  const [label, own] = [languageLabel(language), ownLanguageName(language)]
+  return label === own ? label : `${label} (${own})`
 }
 
 export function isRtl(language?: string | null): boolean {

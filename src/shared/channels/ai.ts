@@ -1,4 +1,6 @@
 import type { DetailsSuggestion, DetailsValues } from '../ai/detailsSuggestion'
+import type { ProjectRecord } from '../book/project'
+import type { OriginalGoing, OriginalPage } from '../translation/original'
 import { bookChange, event, request, type Unbuilt } from './kinds'
 
 export const requests = {
@@ -10,11 +12,12 @@ export const requests = {
   'details-suggested': request<() => DetailsSuggestion | null>(),
   /** Takes the keys of fields and `coverKey`s, and returns what is left. */
   'details-suggested-dismiss': bookChange<(keys: string[] | 'all') => DetailsSuggestion | null>(),
-  'make-translation': request<Unbuilt>(),
-  'translation-original-page': request<Unbuilt>(),
-  'translation-original-going': request<Unbuilt>(),
+  /** Of the open book. Opens the new one, and returns it. */
+  'make-translation': request<(language: string) => ProjectRecord>(),
+  'translation-original-page': request<(page: string) => OriginalPage>(),
+  'translation-original-going': request<() => OriginalGoing>(),
   'translation-original-details': request<() => DetailsValues | null>(),
-  'translation-check': request<Unbuilt>(),
+  'translation-check': bookChange<(page: string, on: boolean, by: string) => ProjectRecord>(),
 }
 
 export const events = {

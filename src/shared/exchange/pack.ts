@@ -9,7 +9,7 @@ export const HANDOFF_EXT = 'kvbook'
 /** The largest file that the backend stores. */
 export const MAX_EXCHANGE_BYTES = 50 * 1024 ** 2
 /** The folder of a pack that holds a translation's original. */
-const ORIGINAL_DIR = 'Translation Original'
+export const ORIGINAL_DIR = 'Translation Original'
 const AI_GUIDES = ['agents.md', 'claude.md', 'claude.local.md', 'agents.override.md']
 
 /** Without a dot at the end: Windows cannot open a folder whose name ends in one. */

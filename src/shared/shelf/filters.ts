@@ -1,9 +1,9 @@
 // What narrows a part of the Bookshelf: the search, and the filters by owner, type and author.
 
 import { BOOK_TYPES } from '../book/details/details'
+import { bothLanguageNames } from '../book/languages'
 import { houseSaid } from '../house/houseName'
 import { authorKey, shelfAuthorNames } from './authorNames'
-import { bothLanguageNames } from './placement'
 import type { ShelfBook } from './shelf'
 import type { ShelfStanding } from './standing'
 

@@ -1,6 +1,7 @@
 // The orders of the Bookshelf. Some of them group the books under headings.
 
-import { bothLanguageNames, originalTitleOf } from './placement'
+import { bothLanguageNames } from '../book/languages'
+import { originalTitleOf } from './placement'
 import type { ShelfBook } from './shelf'
 
 export const SHELF_SORTS = {

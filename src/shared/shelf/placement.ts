@@ -1,6 +1,5 @@
 // What kind of book a shelf book is, and which parts of the Bookshelf list it.
 
-import { languageBase, languageLabel } from '../book/languages'
 import { type BookShelf, shelfOf } from '../book/shelves'
 import { squeeze } from '../values'
 import type { ShelfBook } from './shelf'
@@ -49,30 +48,6 @@ export function duplicateTitleFolders(books: ShelfBook[]): Set<string> {
   const titles = books.map(({ title }) => title.trim().toLocaleLowerCase())
   const isShared = (title = '') => titles.indexOf(title) !== titles.lastIndexOf(title)
   return new Set(books.filter((_, place) => isShared(titles[place])).map(({ folder }) => folder))
-}
-
-const OWN_NAMES = new Map(
-  Object.entries({
-    en: 'English',
-    es: 'Español',
-    fr: 'Français',
-    de: 'Deutsch',
-    it: 'Italiano',
-    pt: 'Português',
-    nl: 'Nederlands',
-    he: 'עברית',
-    ja: '日本語',
-  }),
-)
-
-export function ownLanguageName(language: string): string {
-  return OWN_NAMES.get(languageBase(language)) ?? languageLabel(language)
-}
-
-/** "Spanish (Español)". */
-export function bothLanguageNames(language: string): string {
-  const [label, own] = [languageLabel(language), ownLanguageName(language)]
-  return label === own ? label : `${label} (${own})`
 }
 
 /** The present title of a translation's original, when that is on the shelf. */

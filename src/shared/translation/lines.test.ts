@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import type { BookFormat } from '../book/formats'
+import { checkTranslation, joinPage, linesToTranslate, splitPage, stillOriginal } from './lines'
+
+test.each<[BookFormat, string, string]>([
+  ['markdown', '## The Storm  \r', '## X  \r'],
+  ['markdown', '> > 1. Rain', '> > 1. X'],
+  ['markdown', ' <P style="a">Rain</P>', ' <P style="a">X</P>'],
+  ['markdown', '<!-- cut\nRain\n\nend -->\nSun', '<!-- cut\nRain\n\nend -->\nX'],
+  ['markdown', '<!-- open\nRain', '<!-- open\nRain'],
+  ['classic', '<!-- open\nRain', '<!-- open\nX'],
+  ['classic', ':epigraph: :c: :1.5: > The Storm', ':epigraph: :c: :1.5: > X'],
+  ['classic', ':c: # Rain', ':c: # X'],
+  [
+    'markdown',
+    '* * *\n1999\n[1] 12 {{year}}\n|---|---|\n<div>Rain</div>',
+    '* * *\n1999\n[1] 12 {{year}}\n|---|---|\n<div>Rain</div>',
+  ],
+])('only the words of a %s page are replaced: %j', (format, text, translated) => {
+  const page = splitPage(text, format)
+  expect(joinPage(page, new Map(linesToTranslate(page).map(({ n }) => [n, 'X'])))).toBe(translated)
+})
+
+test.each([
+  ['It *rained*.', 'Llovió*.', 'its marks (* *) must come back as they were; they came back as (*).'],
+  ['By {{author}}', 'De {{autor}}', 'its marks ({{author}})'],
+  ['Rain.', 'Lluvia.<br>', 'it brings a tag or comment mark'],
+  ['Rain.', 'Lluvia. <!--', 'it brings a tag or comment mark'],
+  ['| Name | Age |', 'Nombre Edad', 'is a table row of 2 cells'],
+  ['<table><tr><td>A</td></tr></table>', '<table><td><tr>A</td></tr></table>', 'is a table: keep every tag'],
+  ['Go, she said.', '- Ve, dijo.', 'it starts with "-"'],
+  ['Rain.', 'Llu\nvia.', 'has a new line inside it'],
+  ['Rain.', ' ', 'came back empty'],
+])('%j may not come back as %j', (line, text, problem) => {
+  expect(checkTranslation(splitPage(line, 'markdown'), [{ n: 1, text }])).toEqual({
+    ok: false,
+    problems: [expect.stringContaining(problem)],
+  })
+})
+
+test('every line must come back once, in any order', () => {
+  const page = splitPage('One\n\nTwo\n\nThree', 'markdown')
+  const lines = (...numbers: unknown[]) => numbers.map((n) => ({ n, text: ' Uno ' }))
+  expect(checkTranslation(page, lines(5, '3', 1))).toMatchObject({ ok: true })
+  expect(checkTranslation(page, lines(3, 3, 2, 5))).toEqual({
+    ok: false,
+    problems: ['Line 3 was given twice.', 'Line 2 is not one to translate on this page.', 'Line 1 is missing.'],
+  })
+})
+
+test('a page is the original’s while its words are, whatever its form', () => {
+  expect(stillOriginal('# Rain\n\nIt fell.\n', '<p style="text-align: right">Rain</p>\nIt fell.', 'markdown')).toBe(
+    true,
+  )
+  expect(stillOriginal('# Lluvia\n\nIt fell.', '# Rain\n\nIt fell.', 'markdown')).toBe(false)
+  expect(stillOriginal('* * *', '* * *', 'markdown')).toBe(false)
+})

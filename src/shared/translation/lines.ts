@@ -1,0 +1,136 @@
+// An AI app translates a page line by line and sees only the words. Whatever gives the page its form is kept here.
+import type { BookFormat } from '../book/formats'
+import { asRecord, plainText } from '../values'
+
+// A role has two letters or more, or `:c: ` would be one.
+const CLASSIC_HEAD = /^[ \t]*(:[a-z][a-z-]+: )?(:[crj]: )?(:\d(\.\d\d?)?: )?([>:] )?(#{1,6} )?(([-*+•]|\d+[.)]) +)?/
+const MARKDOWN_HEAD = /^[ \t]*(> )*(#{1,6} )?(([-*+]|\d+[.)]) +)?/
+const SIMPLE_HTML = /^(\s*<(p|h[1-6]|li|blockquote)(?:\s[^>]*)?>)(.*)(<\/\2>)\s*$/i
+const TABLE_ROW = /^(\s*\|\s*)(.*?)(\s*\|\s*)$/
+const HTML_TABLE = /^<table[\s>]/i
+const INLINE = /\*\*|__|~~|\*|<\/?(?:mark|span|u|s|em|strong|sup|sub)(?:\s[^>]*)?>|\{\{\w+\}\}|\[\d+\]|<!--.*?-->/gi
+const COMMENT_ENDS = /<!--|-->/g
+const TAG = /<\/?[a-z!][^>]*>/gi
+const PIPES = /(?<!\\)\|/g
+/** What the page's reader would take for a heading, a quotation, a list or a prefix. */
+const LEAD = /^([>|<#]|---|```|~~~|[-*+•] |\d+[.)] |:[a-z\d.-]+: |: )/
+
+interface Part {
+  head: string
+  words: string
+  tail: string
+  kind?: 'row' | 'table'
+}
+
+export interface SplitPage {
+  lines: string[]
+  /** The lines to translate, by their numbers from 1. */
+  parts: Map<number, Part>
+}
+
+const hasWords = (text: string) => /\p{L}/u.test(text.replace(INLINE, ''))
+
+function around(line: string, head: string): Part {
+  const words = line.slice(head.length).trimEnd()
+  return { head, words, tail: line.slice(head.length + words.length) }
+}
+
+function partOf(line: string, format: BookFormat): Part | undefined {
+  const start = line.trimStart()
+  if (start.startsWith('|')) {
+    const [, head = '', words = '', tail = ''] = TABLE_ROW.exec(line) ?? []
+    return hasWords(words) ? { head, words, tail, kind: 'row' } : undefined
+  }
+  if (HTML_TABLE.test(start)) {
+    const table = around(line, line.slice(0, -start.length))
+    return hasWords(start.replace(TAG, '')) ? { ...table, kind: 'table' } : undefined
+  }
+  if (start.startsWith('<')) {
+    const [, head = '', , words = '', tail = ''] = SIMPLE_HTML.exec(line) ?? []
+    return hasWords(words.replace(TAG, '')) ? { head, words, tail } : undefined
+  }
+  const part = around(line, (format === 'classic' ? CLASSIC_HEAD : MARKDOWN_HEAD).exec(line)?.[0] ?? '')
+  return hasWords(part.words) ? part : undefined
+}
+
+export function splitPage(text: string, format: BookFormat): SplitPage {
+  const lines = text.split('\n')
+  const lastCommentEnd = lines.findLastIndex((line) => line.includes('-->'))
+  const parts = new Map<number, Part>()
+  let inComment = false
+  for (const [index, line] of lines.entries()) {
+    if (inComment || line.trimStart().startsWith('<!--')) {
+      // In a classic page a comment that is never closed is only its own line.
+      inComment = !line.includes('-->') && (format !== 'classic' || index < lastCommentEnd)
+      continue
+    }
+    const part = partOf(line, format)
+    if (part) parts.set(index + 1, part)
+  }
+  return { lines, parts }
+}
+
+export function linesToTranslate({ parts }: SplitPage): { n: number; text: string }[] {
+  return [...parts].map(([n, { words }]) => ({ n, text: words }))
+}
+
+/** How a translated line would change the page's form, as the end of a sentence that begins "Line 3". */
+function formProblem({ words, kind }: Part, text: string): string | undefined {
+  const found = (pattern: RegExp, line: string) => line.match(pattern) ?? []
+  const sorted = (pattern: RegExp, line: string) => found(pattern, line).sort().join(' ')
+  const differ = (pattern: RegExp) => sorted(pattern, words) !== sorted(pattern, text)
+  if (differ(INLINE))
+    return `: its marks (${sorted(INLINE, words) || 'none'}) must come back as they were; they came back as (${sorted(INLINE, text) || 'none'}). Keep each *…*, **…**, {{field}}, [1] and tag, translating only the words.`
+  if (differ(COMMENT_ENDS) || differ(TAG))
+    return ": it brings a tag or comment mark (<…>, <!--, -->) the original line does not have. Send only the words, with the line's own marks."
+  if (kind === 'row' && differ(PIPES))
+    return ` is a table row of ${found(PIPES, words).length + 1} cells: keep every | between them, translating only the words in each cell.`
+  if (kind === 'table' && found(TAG, words).join() !== found(TAG, text).join())
+    return ' is a table: keep every tag (<tr>, <td>, <p>…) exactly as and where it was, translating only the words between them.'
+  const lead = LEAD.exec(text.trim())?.[0]
+  if (lead && lead !== LEAD.exec(words.trim())?.[0])
+    return `: it starts with "${lead.trim()}", which Folvane would read as a heading, quotation, list or other mark. Start the line with its words (a dash in dialogue: —).`
+}
+
+type Checked = { ok: true; texts: Map<number, string> } | { ok: false; problems: string[] }
+
+export function checkTranslation({ parts }: SplitPage, lines: unknown): Checked {
+  if (!Array.isArray(lines) || lines.length === 0) {
+    const problem = 'No lines were given. Send every line read_translation_page gave, each as { n, text }.'
+    return { ok: false, problems: [problem] }
+  }
+  const problems: string[] = []
+  const given = new Set<number>()
+  const texts = new Map<number, string>()
+  for (const { n: number, text } of lines.map(asRecord)) {
+    const n = typeof number === 'object' ? Number.NaN : Number(number)
+    const part = parts.get(n)
+    if (!part) problems.push(`Line ${plainText(number).slice(0, 10)} is not one to translate on this page.`)
+    else if (given.has(n)) problems.push(`Line ${n} was given twice.`)
+    else if (typeof text !== 'string' || !text.trim()) problems.push(`Line ${n} came back empty.`)
+    else if (/[\r\n]/.test(text)) problems.push(`Line ${n} has a new line inside it: one line in, one line out.`)
+    else {
+      const problem = formProblem(part, text)
+      if (problem) problems.push(`Line ${n}${problem}`)
+      texts.set(n, text.trim())
+    }
+    given.add(n)
+  }
+  for (const n of parts.keys()) if (!given.has(n)) problems.push(`Line ${n} is missing.`)
+  return problems.length > 0 ? { ok: false, problems } : { ok: true, texts }
+}
+
+export function joinPage({ lines, parts }: SplitPage, texts: Map<number, string>): string {
+  const joined = lines.map((line, index) => {
+    const [part, text] = [parts.get(index + 1), texts.get(index + 1)]
+    return part && text !== undefined ? part.head + text + part.tail : line
+  })
+  return joined.join('\n')
+}
+
+/** One changed line is enough for a page to count as translated. */
+export function stillOriginal(text: string, originalText: string, format: BookFormat): boolean {
+  const wordsOf = (page: string) => [...splitPage(page, format).parts.values()].map(({ words }) => words.trim())
+  const words = wordsOf(text)
+  return words.length > 0 && words.join('\n') === wordsOf(originalText).join('\n')
+}
