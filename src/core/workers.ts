@@ -3,6 +3,7 @@
 import { join } from 'node:path'
 import { parentPort, Worker } from 'node:worker_threads'
 import { errorText } from '../shared/errors'
+import { exists } from './files/rename'
 
 /** Arguments and results are copied between the threads, so they must be plain data. */
 type Calls = Record<string, (...args: never[]) => Promise<unknown>>
@@ -87,4 +88,13 @@ export async function withWorker<Served extends Calls, Result>(
     signal?.removeEventListener('abort', abort)
     void worker?.terminate()
   }
+}
+
+/** Unit tests have no build, and run `calls` in their own thread. */
+export async function withWorkerIfBuilt<Served extends Calls, Result>(
+  file: string,
+  calls: Served,
+  job: (worker: Served) => Promise<Result>,
+): Promise<Result> {
+  return (await exists(file)) ? withWorker(file, job) : job(calls)
 }

@@ -28,6 +28,7 @@ import { registerMenu } from './shell/registerMenu'
 import { registerSavedStyles } from './style/registerSavedStyles'
 import { registerTranslation } from './translation/registerTranslation'
 import { registerUpdates } from './updates/registerUpdates'
+import { registerWord } from './word/registerWord'
 
 /** Resolves when the main window's page has loaded. All channels are registered before the page can call them. */
 export async function startApp(shell: Shell, env: Environment, fetch = globalThis.fetch): Promise<Host> {
@@ -56,6 +57,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerFileExchange(host)
   registerReviews(host)
   registerWatermark(host)
+  registerWord(host)
   registerEbook(host)
   registerProposals(host)
   registerTranslation(host)

@@ -10,7 +10,7 @@ import { holdsDraft } from '../../core/draft/draftFiles'
 import { type DraftWork, draftWork } from '../../core/draft/draftWork'
 import type { InspectedDraft } from '../../core/draft/inspectDraft'
 import { exists } from '../../core/files/rename'
-import { withWorker, workerFile } from '../../core/workers'
+import { withWorkerIfBuilt, workerFile } from '../../core/workers'
 import type { OpenDialog } from '../../desktop/port'
 import { IMAGE_EXTS } from '../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -58,10 +58,8 @@ export function registerDraft(host: Host): ImportOffer {
   let pending: PendingDraft | undefined
   let lastReport: DraftPicturesReport | null = null
 
-  /** Unit tests have no build, and do the work in their own thread. */
-  async function withDraftWork<T>(job: (work: DraftWork) => Promise<T>): Promise<T> {
-    const file = workerFile(host.env.outFolder, 'draft')
-    return (await exists(file)) ? withWorker(file, job) : job(draftWork)
+  function withDraftWork<T>(job: (work: DraftWork) => Promise<T>): Promise<T> {
+    return withWorkerIfBuilt(workerFile(host.env.outFolder, 'draft'), draftWork, job)
   }
 
   function assertApproved(path: string): void {

@@ -1,7 +1,8 @@
-// A book or a review that is saved as a file is not protected, so the author is warned first.
+// Books and reviews that travel as files: choosing one, and the warning that a saved one is not protected.
 
 import { join } from 'node:path'
 import { cutToBytes, MAX_NAME_BYTES } from '../../core/files/writeAtomic'
+import { chooseOne } from '../book/dialogs'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 
@@ -36,14 +37,21 @@ export async function plainFileOk({ shell, window, settings }: Host, what: keyof
   return true
 }
 
-interface FileToSave {
-  title: string
-  /** Without the extension. */
-  name: string
+interface FileKind {
   /** What the dialog calls this kind of file. */
   kind: string
   /** Without the dot. */
   extension: string
+}
+
+interface FileToSave extends FileKind {
+  title: string
+  /** Without the extension. */
+  name: string
+}
+
+export function askForFile(host: Host, title: string, { kind, extension }: FileKind): Promise<string | undefined> {
+  return chooseOne(host, { title, pick: 'file', filters: [{ name: kind, extensions: [extension] }] })
 }
 
 /** A save dialog that starts on the Desktop. */

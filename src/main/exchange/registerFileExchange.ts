@@ -20,14 +20,14 @@ import { notYoursToSend } from '../../shared/exchange/reviewCopy'
 import { cleanReview, REVIEW_EXT, type Review } from '../../shared/reviews/review'
 import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
 import { asText } from '../../shared/values'
-import { chooseFolder, chooseOne, pickFile } from '../book/dialogs'
+import { chooseFolder, pickFile } from '../book/dialogs'
 import { openProject } from '../book/openBook'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
 import { packForAuthor, receiveBook } from './givenBooks'
 import { knownFolders } from './knownFolders'
-import { askWhereToSave, plainFileOk } from './plainFiles'
+import { askForFile, askWhereToSave, plainFileOk } from './plainFiles'
 
 const MAX_REVIEW_BYTES = 50 * 1024 ** 2
 const VERSION_FILE = { kind: 'Book for editing', extension: HANDOFF_EXT }
@@ -35,10 +35,6 @@ const REVIEW_FILE = { kind: 'Editor’s review', extension: REVIEW_EXT }
 
 function ownBook(project: ProjectRecord): ProjectRecord {
   return project.handoff ? refuse(notYoursToSend(project.handoff)) : project
-}
-
-function askForFile(host: Host, title: string, { kind, extension }: typeof VERSION_FILE): Promise<string | undefined> {
-  return chooseOne(host, { title, pick: 'file', filters: [{ name: kind, extensions: [extension] }] })
 }
 
 async function sendToEditor(host: Host): Promise<{ file: string; version: number } | null> {

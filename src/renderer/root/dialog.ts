@@ -16,6 +16,7 @@ export type DialogId =
   | 'publish'
   | 'publish-template'
   | 'settings'
+  | 'word-export'
   | 'submit-review'
 
 /** A question calls this once, with null when it is cancelled. */

@@ -23,6 +23,7 @@ const DIALOGS: Record<DialogId, Dialog> = {
   publish: lazy(() => import('../publish/PublishDialog')),
   'publish-template': lazy(() => import('../guided/PublishTemplateDialog')),
   settings: lazy(() => import('../style/SettingsWindow')),
+  'word-export': lazy(() => import('../word/WordExportDialog')),
   'submit-review': lazy(() => import('../orders/RequestEditingDialog')),
 }
 

@@ -8,8 +8,10 @@ import type { Arrival, ChangesSinceSent, SentCopy } from '../exchange/records'
 import type { CopyPicture, StoredPicture } from '../exchange/watermark'
 import type { CurrentReview, OpenedReview } from '../reviews/conversation'
 import type { EditOutcome, Review } from '../reviews/review'
+import type { ExportedPage } from '../word/asRead'
+import type { DocxBook } from '../word/docxBook'
 import type { PlacedPage } from './book'
-import { bookChange, event, request, type Unbuilt } from './kinds'
+import { bookChange, event, request } from './kinds'
 
 export const requests = {
   'exchange-dashboard': request<() => ExchangeDashboard>(),
@@ -50,7 +52,7 @@ export const requests = {
   'send-to-editor': bookChange<() => { file: string; version: number } | null>(),
   'sent-copies': request<() => SentCopy[]>(),
   'sent-copy-open': request<(file: string) => ProjectRecord>(),
-  'export-docx': request<Unbuilt>(),
+  'export-docx': request<(book: DocxBook) => string | null>(),
   'open-book-from-author': request<() => ProjectRecord | null>(),
   'send-to-author-file': bookChange<() => { file: string } | null>(),
   'open-book-from-editor': request<(replace?: boolean) => TakingAnswer | null>(),
@@ -61,7 +63,8 @@ export const requests = {
   'changed-seen': bookChange<(file: string) => void>(),
   'save-review': bookChange<(review: Partial<Review>) => string | null>(),
   'open-review': bookChange<() => OpenedReview | null>(),
-  'open-word-review': request<Unbuilt>(),
+  /** The window calls it through `renderer/word/wordFiles.ts`, which reads the pages. */
+  'open-word-review': bookChange<(pages: ExportedPage[]) => OpenedReview | null>(),
   'review-add-page': bookChange<(conversationId: string, index: number) => PlacedPage>(),
   'review-current': request<() => CurrentReview | null>(),
   /** By edit id. Null takes a decision back. */

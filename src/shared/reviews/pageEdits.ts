@@ -50,10 +50,7 @@ export function pageEditsFromCopy(page: string, base: PageParagraph[], returned:
     }
     const replace = withoutNewObjects(edit)
     if (replace !== edit.find) result.edits.push({ ...edit, replace })
-    if (replace !== edit.replace)
-      result.notPlaceable.push(
-        `On “${page}”, your editor added a line break, a field or a picture in “${quoted(clipText(edit.replace))}”. It comes as a space; put it in yourself if you want it.`,
-      )
+    if (replace !== edit.replace) result.notPlaceable.push(newObjectSentence(page, edit.replace))
   }
 
   const texts = proseOf(returned).map(({ text }) => quoted(text))
@@ -82,6 +79,10 @@ function proseOf(paragraphs: PageParagraph[]): PageParagraph[] {
 
 function quoted(text: string): string {
   return text.replaceAll(OBJECT, ' ')
+}
+
+export function newObjectSentence(page: string, words: string): string {
+  return `On “${page}”, your editor added a line break, a field or a picture in “${quoted(clipText(words))}”. It comes as a space; put it in yourself if you want it.`
 }
 
 /** Only text travels in a review, so an object that the editor inserted cannot be made again. */

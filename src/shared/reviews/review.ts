@@ -24,6 +24,7 @@ export const NOT_A_REVIEW = 'This file is not an editor’s review from Folvane.
 
 const MAX_EDITS = 5000
 const MAX_TEXT = 40_000
+export const MAX_BY_HAND = 500
 const MAX_OWN_SENTENCES = 100
 
 export const AI_EDIT_OUTCOMES = ['accepted', 'rejected', 'gone'] as const
@@ -118,7 +119,7 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
   const structure = cleanStructure(asRecord(stored.structure))
   const { edits, sentences } = cleanEdits(stored.edits.map(asRecord))
   const byHand = asList(stored.notPlaceable)
-    .slice(0, 500)
+    .slice(0, MAX_BY_HAND)
     .map((sentence) => cutPlainText(sentence, 2000))
   const returnedAt = Number(plainText(stored.returnedAt))
   return compact<Review>({

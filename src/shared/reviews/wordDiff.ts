@@ -10,7 +10,7 @@ const WORD_DIFF_CELL_LIMIT = 400_000
 /** From this many words on, a passage that keeps less than half of them reads better as one rewrite. */
 const REWRITE_WORDS = 8
 
-function wordTokens(text: string): string[] {
+export function wordTokens(text: string): string[] {
   return text.match(/\s+|[\p{L}\p{N}]+(?:['’][\p{L}\p{N}]+)*|./gsu) ?? []
 }
 

@@ -1,0 +1,46 @@
+import { basename } from 'node:path'
+import { writeAtomic } from '../../core/files/writeAtomic'
+import { reviewWork } from '../../core/word/reviewWork'
+import { writeDocx } from '../../core/word/writeDocx'
+import { withWorkerIfBuilt, workerFile } from '../../core/workers'
+import { refuse } from '../../shared/errors'
+import { notYoursToSend, REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
+import { shortTitle } from '../../shared/exportName'
+import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
+import { cleanDocxBook } from '../../shared/word/docxBook'
+import { askForFile, askWhereToSave, plainFileOk } from '../exchange/plainFiles'
+import type { Host } from '../host'
+import { takeReview } from '../reviews/registerReviews'
+
+const WORD_FILE = { kind: 'Word document', extension: 'docx' }
+
+/** The way to an editor who works in Word, and back. */
+export function registerWord(host: Host): void {
+  const { book, handle } = host
+
+  handle('export-docx', async (sent) => {
+    const { journalOnly } = book.current()
+    if (await host.outputOff()) refuse(REVIEW_COPY_NO_OUTPUT)
+    if (journalOnly) refuse(JOURNAL_PRIVATE)
+    if (!(await plainFileOk(host, 'book'))) return null
+    const manuscript = cleanDocxBook(sent)
+    const name = shortTitle(manuscript.title)
+    const file = await askWhereToSave(host, { ...WORD_FILE, title: 'Export as Word', name })
+    if (!file) return null
+    await writeAtomic(file, await writeDocx(manuscript))
+    return file
+  })
+
+  handle('open-word-review', async (pages) => {
+    const current = book.pin()
+    const { handoff } = current()
+    if (handoff) refuse(notYoursToSend(handoff))
+    const file = await askForFile(host, 'Open an Editor’s Word File', WORD_FILE)
+    if (!file) return null
+    const { meta, title, sentVersion = 1 } = current()
+    const about = { title: meta.title || title, fileName: basename(file), version: sentVersion }
+    const worker = workerFile(host.env.outFolder, 'wordReview')
+    const review = await withWorkerIfBuilt(worker, reviewWork, (work) => work.reviewInFile(file, pages, about))
+    return takeReview(host, current(), review, { fromWord: true })
+  })
+}

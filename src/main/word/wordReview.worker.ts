@@ -1,0 +1,4 @@
+import { reviewWork } from '../../core/word/reviewWork'
+import { serveCalls } from '../../core/workers'
+
+serveCalls(reviewWork)

@@ -1,0 +1,128 @@
+// A page as the paragraphs of a Word manuscript. One walk gives both what is written and what it stands for on the
+// page, so that an editor's changes to the file are found again.
+
+import type { Node } from '@tiptap/pm/model'
+import { CAPTION_LINE_BREAK, parseIllustration } from '../../shared/book/text/illustrations'
+import { OBJECT } from '../../shared/reviews/locate'
+import { compact, oneOf } from '../../shared/values'
+import { BLOCK_END, type Piece } from '../../shared/word/asRead'
+import { DOCX_ALIGNMENTS, type DocxBlock, type DocxRun, type DocxStyle } from '../../shared/word/docxBook'
+import { classicTableHtml } from '../editor/formats/classic/classicTableHtml'
+import { is, isPrivate } from '../editor/model/nodeQueries'
+
+/** Returns the text that a field stands for. */
+export type FieldReader = (field: Node) => string
+
+interface Paragraph {
+  block: DocxBlock
+  pieces: Piece[]
+}
+
+interface Surroundings {
+  quoted?: boolean
+  nextMarker?(): string
+}
+
+const CELL_GAP = '    '
+const WRITE_LINE = '_'.repeat(32)
+const HEADINGS: DocxStyle[] = ['h1', 'h2', 'h3']
+
+function wordText(inline: Node, readField: FieldReader): string {
+  if (is(inline, 'hardBreak')) return '\n'
+  return is(inline, 'field') ? readField(inline) : (inline.text ?? '')
+}
+
+function wordRunsFromNode(block: Node, readField: FieldReader): DocxRun[] {
+  return block.children.flatMap((inline) => {
+    const has = (mark: string) => inline.marks.some(({ type }) => type.name === mark) || undefined
+    const flags = compact({ b: has('bold'), i: has('italic'), u: has('underline'), s: has('strike') })
+    // Word shows a line feed in a text, such as a code block has, as a space.
+    return wordText(inline, readField)
+      .split(/(\n)/)
+      .filter(Boolean)
+      .map((text): DocxRun => (text === '\n' ? { text: '', br: true } : { text, ...flags }))
+  })
+}
+
+function piecesOf(block: Node, readField: FieldReader): Piece[] {
+  return block.children.map((inline) => inline.text ?? { page: OBJECT, word: wordText(inline, readField) })
+}
+
+/** A line that stands for no words of the page. */
+function madeUp(style: DocxStyle, run: DocxRun): Paragraph {
+  return { block: { style, runs: [run] }, pieces: [{ page: '', word: run.text }] }
+}
+
+function picture(node: Node): Paragraph {
+  const caption: string = is(node, 'image') ? (node.attrs.alt ?? '') : parseIllustration(node.attrs.raw).caption
+  const words = caption.replaceAll(CAPTION_LINE_BREAK, ' ').trim()
+  return madeUp('center', { text: words ? `[Picture: ${words}]` : '[Picture]', i: true })
+}
+
+function textBlocksIn(node: Node): Node[] {
+  if (isPrivate(node)) return []
+  return node.isTextblock ? [node] : node.children.flatMap(textBlocksIn)
+}
+
+function tableRow(row: Node, readField: FieldReader): Paragraph {
+  const cells = row.children.map(textBlocksIn)
+  const textOf = (block: Node) => block.children.map((inline) => wordText(inline, readField)).join('')
+  const text = cells.map((blocks) => blocks.map(textOf).join(' ').replaceAll('\n', ' ').trim()).join(CELL_GAP)
+  const pieces = cells.flat().flatMap((block) => [...piecesOf(block, readField), { page: BLOCK_END, word: ' ' }])
+  return { block: { style: 'normal', runs: [{ text }] }, pieces }
+}
+
+function classicTableRows({ attrs }: Node): Paragraph[] {
+  const table = new DOMParser().parseFromString(classicTableHtml(attrs.raw), 'text/html')
+  return Array.from(table.querySelectorAll('tr'), ({ cells }) =>
+    madeUp('normal', { text: Array.from(cells, (cell) => cell.textContent.trim()).join(CELL_GAP) }),
+  )
+}
+
+function layoutOf(block: Node, { quoted, nextMarker }: Surroundings): DocxBlock {
+  const align = oneOf(DOCX_ALIGNMENTS, block.attrs.textAlign)
+  if (is(block, 'heading')) return { style: HEADINGS[(block.attrs.level ?? 1) - 1] ?? 'h3', align, runs: [] }
+  if (nextMarker) return { style: 'list', runs: [{ text: nextMarker() }] }
+  if (align === 'center') return { style: quoted ? 'quote' : 'center', runs: [] }
+  return { style: quoted ? 'quote' : 'normal', align, runs: [] }
+}
+
+/** Pictures are inline on a page. Here each has a line of its own, after the words that it stands among. */
+function textParagraphs(node: Node, around: Surroundings, readField: FieldReader): Paragraph[] {
+  const pictures = node.children.filter((inline) => is(inline, 'image')).map(picture)
+  const runs = wordRunsFromNode(node, readField)
+  if (pictures.length > 0 && !runs.some(({ text }) => text.trim())) return pictures
+  const layout = compact(layoutOf(node, around))
+  return [{ block: { ...layout, runs: [...layout.runs, ...runs] }, pieces: piecesOf(node, readField) }, ...pictures]
+}
+
+function* paragraphsOf(node: Node, around: Surroundings, readField: FieldReader): Generator<Paragraph | 'page break'> {
+  if (isPrivate(node)) return
+  if (is(node, 'pageBreak')) yield 'page break'
+  else if (is(node, 'illustration')) yield picture(node)
+  else if (is(node, 'writeLine')) yield madeUp('normal', { text: WRITE_LINE })
+  // Without it, two scenes would run into one another.
+  else if (is(node, 'horizontalRule')) yield madeUp('center', { text: '* * *' })
+  else if (is(node, 'classicTable')) yield* classicTableRows(node)
+  else if (is(node, 'tableRow')) yield tableRow(node, readField)
+  else if (node.isTextblock) yield* textParagraphs(node, around, readField)
+  else {
+    let number: number = node.attrs.start ?? 1
+    const inner = { ...around, quoted: around.quoted || is(node, 'blockquote') }
+    if (is(node, 'bulletList')) inner.nextMarker = () => '• '
+    if (is(node, 'orderedList')) inner.nextMarker = () => `${number++}. `
+    for (const child of node.children) yield* paragraphsOf(child, inner, readField)
+  }
+}
+
+export function wordBlocksFromPage(doc: Node, readField: FieldReader): DocxBlock[] {
+  return [...paragraphsOf(doc, {}, readField)].flatMap((paragraph, index, all) => {
+    if (paragraph === 'page break') return []
+    return all[index - 1] === 'page break' ? { ...paragraph.block, pageBreakBefore: true as const } : paragraph.block
+  })
+}
+
+/** The paragraphs of an `ExportedPage`. */
+export function wordPiecesFromPage(doc: Node, readField: FieldReader): Piece[][] {
+  return [...paragraphsOf(doc, {}, readField)].flatMap((one) => (one === 'page break' ? [] : [one.pieces]))
+}

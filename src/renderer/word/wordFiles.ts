@@ -1,0 +1,80 @@
+// The book goes out as a Word manuscript, and an editor's Word file comes back. Load this file with `import()`.
+
+import type { Node } from '@tiptap/pm/model'
+import { fieldValues } from '../../shared/book/details/fieldValues'
+import type { PageWithText } from '../../shared/book/pages/pages'
+import type { ProjectRecord } from '../../shared/book/project'
+import { refuse } from '../../shared/errors'
+import { madeFileName } from '../../shared/publish/bookPackage'
+import type { OpenedReview } from '../../shared/reviews/conversation'
+import { shownDetails } from '../details/state'
+import { parsePageText } from '../editor/formats/pageText'
+import { valueOfField } from '../editor/model/nodeQueries'
+import { schemaFor } from '../editor/model/schema'
+import { timeSliced } from '../editor/timeSliced'
+import type { Root } from '../root/store'
+import { type FieldReader, wordBlocksFromPage, wordPiecesFromPage } from './wordBlocks'
+
+/** The open book, with the Book Details that were just typed. */
+function openBook(root: Root): ProjectRecord {
+  const project = root.project ?? refuse('No book folder is open.')
+  const meta = shownDetails(root)
+  return { ...project, meta: { ...meta, title: meta.title.trim() || project.title } }
+}
+
+function fieldReader({ meta }: ProjectRecord): FieldReader {
+  const values = fieldValues(meta)
+  return (field) => {
+    const value = valueOfField(field, values)
+    // A slash tells the path of a picture, such as the publisher's mark.
+    return field.attrs.name === 'title' || !/[/\\]/.test(value) ? value : ''
+  }
+}
+
+async function convertPages<T>(
+  book: ProjectRecord,
+  pages: PageWithText[],
+  convert: (name: string, doc: Node, readField: FieldReader) => T,
+): Promise<T[]> {
+  const [schema, readField] = [schemaFor(book.format), fieldReader(book)]
+  const converted: T[] = []
+  for await (const { name, text } of timeSliced(pages))
+    converted.push(convert(name, parsePageText(text, book.format, schema), readField))
+  return converted
+}
+
+export interface WordExportChoice {
+  files: string[]
+  wholeBook: boolean
+}
+
+/** `isWanted` is asked before the first question appears: the dialog may have been cancelled meanwhile. */
+export async function exportAsWord(root: Root, choice: WordExportChoice, isWanted: () => boolean): Promise<void> {
+  const book = openBook(root)
+  const { title, author } = book.meta
+  await root.beforeLeave()
+  const chosen = (await root.api.readAllChapters()).filter(({ file }) => choice.files.includes(file))
+  const [first, second] = chosen
+  if (!first) refuse('There is nothing to export.')
+  const pages = await convertPages(book, chosen, (name, doc, readField) => ({
+    name,
+    blocks: wordBlocksFromPage(doc, readField),
+  }))
+  const path = isWanted() && (await root.api.exportDocx({ title, author, pages }))
+  if (!path) return
+
+  const some = second ? `${pages.length} pages of “${title}” are` : `“${first.name}” from “${title}” is`
+  root.showGoodNews(
+    `${choice.wholeBook ? `“${title}” is` : some} saved as a Word document, “${madeFileName(path)}”: a manuscript an editor can open in Word, Pages or Google Docs. Their changes come back in Word; your Notes and journal are not in it.`,
+  )
+}
+
+/** Save the open page first. The main process cannot parse a page, so it is given them all as the export writes them. */
+export async function openWordReview(root: Root): Promise<OpenedReview | null> {
+  const book = openBook(root)
+  const pages = await convertPages(book, await root.api.readAllChapters(), (name, doc, readField) => ({
+    name,
+    paragraphs: wordPiecesFromPage(doc, readField),
+  }))
+  return root.api.forBook(book.folder).openWordReview(pages)
+}

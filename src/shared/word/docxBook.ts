@@ -1,0 +1,65 @@
+// A book as plain blocks and runs: what the window sends to be written as a Word manuscript.
+
+import { asList, asRecord, asText, compact, oneOf, onlyTrue } from '../values'
+
+const STYLES = ['h1', 'h2', 'h3', 'normal', 'center', 'quote', 'list'] as const
+export type DocxStyle = (typeof STYLES)[number]
+export const DOCX_ALIGNMENTS = ['left', 'center', 'right', 'justify'] as const
+
+export interface DocxRun {
+  text: string
+  b?: true
+  i?: true
+  u?: true
+  s?: true
+  /** A line break, in place of any text. */
+  br?: true
+}
+
+export interface DocxBlock {
+  style: DocxStyle
+  align?: (typeof DOCX_ALIGNMENTS)[number]
+  pageBreakBefore?: true
+  runs: DocxRun[]
+}
+
+export interface DocxBook {
+  title: string
+  author: string
+  pages: { name: string; blocks: DocxBlock[] }[]
+}
+
+/** One of these, even as a reference, makes the whole file unreadable. */
+export function withoutNonXml(text: string): string {
+  return text.replace(/[\0-\x08\v\f\x0e-\x1f\ufffe\uffff]/g, '')
+}
+
+function records(value: unknown, most: number): Record<string, unknown>[] {
+  return asList(value).slice(0, most).map(asRecord)
+}
+
+function cleanRun({ text, b, i, u, s, br }: Record<string, unknown>): DocxRun {
+  const flags = { b: onlyTrue(b), i: onlyTrue(i), u: onlyTrue(u), s: onlyTrue(s), br: onlyTrue(br) }
+  return compact({ text: asText(text, 100_000), ...flags })
+}
+
+function cleanBlock({ style, align, pageBreakBefore, runs }: Record<string, unknown>): DocxBlock {
+  return compact({
+    style: oneOf(STYLES, style) ?? 'normal',
+    align: oneOf(DOCX_ALIGNMENTS, align),
+    pageBreakBefore: onlyTrue(pageBreakBefore),
+    runs: records(runs, 5000).map(cleanRun),
+  })
+}
+
+export function cleanDocxBook(value: unknown): DocxBook {
+  const { title, author, pages } = asRecord(value)
+  return {
+    title: asText(title, 300) || 'Untitled',
+    author: asText(author, 300),
+    pages: records(pages, 2000).map(({ name, blocks }) => ({
+      name: asText(name, 300),
+      blocks: records(blocks, 50_000).map(cleanBlock),
+    })),
+  }
+}
