@@ -44,6 +44,16 @@ async function bundleScripts(sources, values) {
       chunkNames: 'chunks/[name]-[hash]',
       sourcemap: true,
     }),
+    // One file, since a running connector outlives a rebuild's chunks. CommonJS starts faster, and loads Node's own
+    // modules only when a tool needs them.
+    esbuild.build({
+      ...common,
+      entryPoints: [{ in: 'src/connector/main.ts', out: 'connector' }],
+      platform: 'node',
+      format: 'cjs',
+      target: 'node20',
+      outExtension: { '.js': '.cjs' },
+    }),
     // These are injected before a page's own scripts, so each must be one classic script.
     esbuild.build({
       ...common,
@@ -67,7 +77,7 @@ async function bundlePages(sources, values, dev) {
   })
 }
 
-/** Builds the main process, the bridges and the pages into `out`, unless nothing has changed. */
+/** Builds the main process, the connector, the bridges and the pages into `out`, unless nothing has changed. */
 export async function build({ packaged = false, dev = false } = {}) {
   await buildFonts()
   const values = buildValues(packaged)

@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Platform } from '../shared/platformWords'
+import { appDataSegments } from '../shared/shell/appData'
 
 export interface SystemPaths {
   platform: Platform
@@ -32,9 +33,7 @@ export function systemPaths(): SystemPaths {
 }
 
 function appData(): string {
-  if (platform === 'mac') return join(homedir(), 'Library', 'Application Support')
-  if (platform === 'windows') return process.env.APPDATA || join(homedir(), 'AppData', 'Roaming')
-  return process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
+  return join(...appDataSegments(process.platform, homedir(), process.env))
 }
 
 const XDG_KEYS = { Documents: 'DOCUMENTS', Desktop: 'DESKTOP', Downloads: 'DOWNLOAD', Pictures: 'PICTURES' }

@@ -1,6 +1,7 @@
 import { setJournalsRoot } from '../core/book/journals'
 import type { Shell } from '../desktop/port'
 import { registerAccount, registerProfilePhoto } from './account/registerAccount'
+import { registerConnectorState } from './ai/connectorState'
 import { registerProposals } from './ai/registerProposals'
 import { registerBook } from './book/registerBook'
 import { registerClub } from './club/registerClub'
@@ -46,6 +47,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerProfilePhoto(host)
   // Without accounts the slot is known now, so nothing is ever written to the signed-out slot.
   if (!env.accountsOn) await host.accountStatus()
+  const connector = registerConnectorState(host)
   void registerUpdates(host)
   const printFrom = registerPrint(host)
   registerShelf(host)
@@ -63,7 +65,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerTranslation(host)
   registerCover(host)
   registerEditingRequests(host)
-  await registerMenu(host, printFrom)
+  await registerMenu(host, printFrom, connector.setConnectorTranslate)
   await host.window.ensure()
   return host
 }

@@ -25,11 +25,17 @@ export function writeBooks<Name extends string>(books: Record<Name, BookFiles>, 
 }
 
 export function editorsCopy(version: unknown, meta: object = {}): BookFiles {
-  const manifest = JSON.stringify({ title: 'Tides', author: 'Ann', version })
+  const manifest = JSON.stringify({ id: crypto.randomUUID(), title: 'Tides', author: 'Ann', version })
   return { meta, files: { '.kvlettrow/handoff/handoff.json': manifest } }
 }
 
 export function translationOf(folder: string, language: string): BookFiles {
   const link = { version: 1, language, of: { title: 'Original', language: 'en', folder } }
   return { files: { '.kvlettrow/translation.json': JSON.stringify(link) } }
+}
+
+/** A publishing house's copy, with this part checked out. */
+export function houseCopy(part: string): BookFiles {
+  const record = { bookId: crypto.randomUUID(), held: { [part]: crypto.randomUUID() } }
+  return { files: { '.kvlettrow/house.json': JSON.stringify(record) } }
 }

@@ -18,10 +18,14 @@ import { type NameOptions, profileFor, sendName } from './profiles'
 import { secretFile } from './secretFile'
 import { userOfSession } from './sessionItems'
 
+type Follower = (status: AccountStatus) => Promise<void>
+
 /** The signed-in account. Changes are queued, and reads wait for them, so nobody sees half a change. */
 export interface Account {
   /** Also switches to that account's settings. Only `fresh` asks the backend. */
   accountStatus(fresh?: boolean): Promise<AccountStatus>
+  /** The listener is awaited, and hears only of the account that is still in use. It must not ask for the status. */
+  onStatus(follower: Follower): void
   /** The backend client of the current account. Do not cache it: it is closed when the account changes. */
   server(): Promise<BackendClient>
   /** Increases with every change of account. Read it before a backend call, and drop the result if it has changed. */
@@ -58,6 +62,23 @@ export function makeAccount(backend: Backend, secrets: SecretStore, settings: Se
   const oneAtATime = makeQueue()
   const profileKey = () => oneAtATime(signIns.email)
 
+  const followers: Follower[] = []
+
+  async function announce(status: AccountStatus): Promise<AccountStatus> {
+    await Promise.all(followers.map((follower) => follower(status).catch(logFailure)))
+    return status
+  }
+
+  async function accountStatus(fresh?: boolean): Promise<AccountStatus> {
+    // Only its start is queued: a slow backend must not block a sign-out.
+    await oneAtATime(() => {})
+    const epoch = signIns.epoch()
+    const status = await signIns.statusNow(fresh)
+    return epoch === signIns.epoch() ? announce(status) : status
+  }
+
+  const change = (step: () => Promise<AccountStatus>) => oneAtATime(() => step().then(announce))
+
   async function keptNow(): Promise<KeptAccount[]> {
     const accounts: KeptAccount[] = []
     for (const email of await signIns.keptEmails()) {
@@ -71,8 +92,8 @@ export function makeAccount(backend: Backend, secrets: SecretStore, settings: Se
   if (hosted) oneAtATime(hosted.tidyKept).catch(logFailure)
 
   return {
-    // Only its start is queued: a slow backend must not block a sign-out.
-    accountStatus: (fresh) => oneAtATime(() => {}).then(() => signIns.statusNow(fresh)),
+    accountStatus,
+    onStatus: (follower) => void followers.push(follower),
     server: env.accountsOn ? session.server : refuseAccountsOff,
     accountEpoch: signIns.epoch,
     userId: async () => (hosted && userOfSession(await oneAtATime(session.items))?.id) || null,
@@ -86,17 +107,17 @@ export function makeAccount(backend: Backend, secrets: SecretStore, settings: Se
 
     sendCode: async (email) => signIns.sendCode(cleanEmail(email) || refuse(NOT_AN_EMAIL)),
     verifyCode: (given, typed) =>
-      oneAtATime(() => {
+      change(() => {
         const [email, code] = [cleanEmail(given), cleanCode(typed)]
         if (!email || code.length < CODE_LENGTH) refuse(`Enter the ${CODE_LENGTH}-digit code from the email.`)
         return signIns.verifyCode(email, code)
       }),
     sessionWritten: session.written,
-    signOut: () => oneAtATime(signIns.signOut),
+    signOut: () => change(signIns.signOut),
     keptAccounts: () => oneAtATime(keptNow),
-    switchTo: (email) => oneAtATime(() => signIns.switchTo(cleanEmail(email))),
+    switchTo: (email) => change(() => signIns.switchTo(cleanEmail(email))),
     addAnother: () =>
-      oneAtATime(async () => {
+      change(async () => {
         if (!mayKeepSeveral(await signIns.statusNow()))
           refuse('Only a publisher account can keep several accounts on this computer, for now.')
         return signIns.addAnother()

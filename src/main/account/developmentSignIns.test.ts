@@ -37,7 +37,7 @@ test('signs in, adds, switches, forgets and signs out without a network or a ses
 
   expect(host.account.accountEpoch()).toBe(4)
   expect(fetch).not.toHaveBeenCalled()
-  expect(readdirSync(dataFolder)).toEqual(['settings.json'])
+  expect(readdirSync(dataFolder)).toEqual(['connector-key', 'connector.json', 'settings.json'])
 })
 
 test('may be the maker’s own house, but never in a packaged build', async () => {

@@ -14,6 +14,8 @@ export interface SettingsStore {
   get(): Promise<Settings>
   /** As `get`, but refuses until the file has been read once. For a caller that will store whole records back. */
   getOrRefuse(): Promise<Settings>
+  /** What is in memory, for code that may not wait for the write queue. */
+  peek(): { settings: Settings; slot: string }
   /** Pass a function when the patch depends on what is stored, so that it runs inside the write queue. */
   update(patch: SettingsPatch | ((settings: Settings) => SettingsPatch)): Promise<Settings>
   /** Makes a slot current, and ties it to the backend's user id when there is one. */
@@ -83,6 +85,7 @@ export function makeSettingsStore(dataFolder: string): SettingsStore {
   return {
     get,
     getOrRefuse: () => (wasRead ? get() : inTurn(refresh).then(settings)),
+    peek: () => ({ settings: settings(), slot }),
 
     update: (patch) =>
       inTurn(async () => {

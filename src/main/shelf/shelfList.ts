@@ -2,21 +2,17 @@
 
 import { realpath, rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import { readPlainFile } from '../../core/files/readPlainFile'
-import { parseRecord } from '../../core/files/recordStore'
+import { MADE_FILE, madeFolders } from '../../core/ai/madeTranslations'
 import { findBooks } from '../../core/shelf/findBooks'
 import { copyOf, translationOf } from '../../core/shelf/summary'
 import { refuse } from '../../shared/errors'
-import { isAbsolutePath, MAX_PATH, MAX_SHELF, NOT_ON_SHELF } from '../../shared/shelf/shelf'
-import { asList, asRecord } from '../../shared/values'
+import { MAX_SHELF, NOT_ON_SHELF } from '../../shared/shelf/shelf'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import type { SettingsStore } from '../settings/settingsStore'
 import { bookFoldersOn, notSetAside, readBookFolders } from './bookFolders'
 
 type Shelf = Pick<Host, 'env' | 'settings'>
-
-const MAX_CONNECTOR_MADE = 50
 
 export async function onShelf(settings: SettingsStore, folder: string): Promise<boolean> {
   return (await settings.get()).shelf.includes(folder)
@@ -87,12 +83,10 @@ const realOf = (path: string) => realpath(path).catch(() => undefined)
 
 /** Shelves the translations that the AI connector has made of shelf books. It runs apart, and leaves a list of them. */
 export async function shelveConnectorMade(host: Shelf): Promise<void> {
-  const list = join(host.env.dataFolder, 'connector-made.json')
-  const made = await readPlainFile(list).then(parseRecord, () => undefined)
-  if (made === undefined) return
+  const made = await madeFolders(host.env.dataFolder)
+  if (!made) return
   const shelved = new Set(await Promise.all((await host.settings.get()).shelf.map(realOf)))
-  for (const { folder } of asList(made).slice(-MAX_CONNECTOR_MADE).map(asRecord)) {
-    if (!isAbsolutePath(folder) || folder.length > MAX_PATH) continue
+  for (const folder of made) {
     const real = await realOf(folder)
     if (!real || shelved.has(real) || (await copyOf(folder))) continue
     const link = await translationOf(folder)
@@ -101,5 +95,5 @@ export async function shelveConnectorMade(host: Shelf): Promise<void> {
     await rememberBook(host, folder)
     shelved.add(real)
   }
-  await rm(list, { force: true })
+  await rm(join(host.env.dataFolder, MADE_FILE), { force: true })
 }

@@ -11,7 +11,7 @@ import { buildMenu, type MenuActions } from './buildMenu'
 type PrintFrom = (window: object) => boolean
 
 /** Sets the application's menu, and keeps it in step with the page's view, the theme and the text size. */
-export async function registerMenu(host: Host, printFrom: PrintFrom): Promise<void> {
+export async function registerMenu(host: Host, printFrom: PrintFrom, onView: () => Promise<void>): Promise<void> {
   const { shell, env, settings } = host
   const actions = menuActions(host, printFrom)
   let view = EVERYTHING
@@ -28,6 +28,7 @@ export async function registerMenu(host: Host, printFrom: PrintFrom): Promise<vo
 
   host.on('menu-view', async (told) => {
     view = cleanMenuView(told, host.outputOffNow())
+    onView().catch(logFailure)
     await rebuildMenu()
     await host.outputOff()
     // Not the awaited result, which may be about a book that is no longer open.

@@ -1,8 +1,10 @@
 // Book Details that an AI app proposes. Nothing in the book changes until the author uses them.
 import { asList, asRecord, asText, compact, isNumber } from '../values'
 
-const DETAILS_FORMAT = 'folvane.details/1'
-const MAX_COVER_WORDS = 60
+export const DETAILS_EXT = 'kvdetails'
+export const DETAILS_FORMAT = 'folvane.details/1'
+export const MAX_COVER_WORDS = 60
+export const MAX_COVER_TEXT = 2000
 
 export type DetailsKey =
   | 'title'
@@ -82,11 +84,13 @@ function cleanDetailsFields(value: unknown, translation: boolean): DetailsValues
   return Object.fromEntries(fields.filter(([, cleaned]) => cleaned.length > 0))
 }
 
-function cleanCoverWords(value: unknown): Record<string, string> {
+export function cleanCoverWords(value: unknown): Record<string, string> {
   const pairs = Array.isArray(value)
     ? value.map(asRecord).map(({ id, text }) => [id, text])
     : Object.entries(asRecord(value))
-  const cleaned = pairs.slice(0, MAX_COVER_WORDS).map(([id, text]) => [asText(id), cleanText(text, 2000)] as const)
+  const cleaned = pairs
+    .slice(0, MAX_COVER_WORDS)
+    .map(([id, text]) => [asText(id), cleanText(text, MAX_COVER_TEXT)] as const)
   return Object.fromEntries(cleaned.filter(([id, text]) => /^[\w-]{1,40}$/.test(id) && text))
 }
 

@@ -1,5 +1,6 @@
 // The review file. Whatever its source (an editor's copy, Word, an AI app, a house), a review passes `cleanReview`.
 
+import { connectorEditorName } from '../ai/aiApps'
 import { PAGE_KINDS, type PageKind } from '../book/pages/pages'
 import { refuse } from '../errors'
 import {
@@ -127,7 +128,7 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
     handoffId: cutPlainText(stored.handoffId, 40),
     bookVersion: isWhole(stored.bookVersion, 1) ? Math.min(stored.bookVersion, 9999) : 1,
     title: cutPlainText(stored.title, 200) || 'Untitled',
-    editor: cutPlainText(stored.editor, 120),
+    editor: connectorEditorName(cutPlainText(stored.editor, 120)),
     editorColor: cleanEditorColor(stored.editorColor),
     letter: asText(stored.letter, MAX_TEXT),
     returnedAt: returnedAt && Number.isFinite(returnedAt) ? returnedAt : now,

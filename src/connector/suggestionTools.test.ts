@@ -1,0 +1,116 @@
+import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { grant, testConnector } from '../../test/support/connector'
+import { type BookFiles, houseCopy, translationOf, writeBooks } from '../../test/support/shelvedBooks'
+import { tempFolder, writeFiles } from '../../test/support/tempFolder'
+import type { ConnectorPrefs } from '../core/ai/connectorFile'
+import { fileStampNow, INBOX } from '../shared/ai/inbox'
+
+const PAGE = '# Low Water\n\nThe **tide** came ***very*** late.\n\nNobody saw it.'
+const CHANGE = { page: 'one', find: 'Nobody', replace: 'No one', reason: 'Softer' }
+
+async function shelved({ files, ...rest }: BookFiles = {}, prefs: Partial<ConnectorPrefs> = {}) {
+  const { Tides: book } = writeBooks({ Tides: { ...rest, files: { 'Chapters/One.md': PAGE, ...files } } })
+  const { call, dataFolder } = await testConnector({ books: [book], houseAi: [book], ...prefs })
+  const inbox = join(book, INBOX)
+  return {
+    book,
+    dataFolder,
+    suggest: (...edits: object[]) => call('suggest_edits', { book, letter: 'Dear author', edits }),
+    propose: (args: object) => call('suggest_book_details', { book, ...args }),
+    sent: () =>
+      (existsSync(inbox) ? readdirSync(inbox) : []).map((name) => ({
+        name,
+        ...JSON.parse(readFileSync(join(inbox, name), 'utf8')),
+      })),
+  }
+}
+
+test('what can be placed goes to the inbox as a signed review, and every miss is named', async () => {
+  const { book, suggest, sent } = await shelved({ files: { 'Journal/Diary.md': 'Mine' } })
+  const answer = await suggest(
+    { page: 'One', find: 'The tide came very late', replace: 'It came\nlate', reason: 'Shorter' },
+    { page: 'One', find: 'Low Water', replace: 'ignored', reason: 'Good title', comment: true },
+    { page: 'One', find: ' saw it', reason: 'Cut' },
+    { ...CHANGE, find: '**tide**' },
+    { ...CHANGE, replace: 'Nobody' },
+    { ...CHANGE, replace: 'x'.repeat(8001) },
+    { ...CHANGE, page: 'Diary', find: 'Mine' },
+  )
+  expect(answer.split('\n')).toEqual([
+    expect.stringMatching(/^Sent to Folvane: 2 changes and 1 remark\. None of .* can take off\.$/),
+    '',
+    '4 could not be placed:',
+    'One: “**tide**” is not on the page as written (match the words exactly, without Markdown marks).',
+    'One: “Nobody”: the new words are the same as the old.',
+    'One: a change of more than 4000 characters is too long; split it into smaller ones.',
+    expect.stringContaining('“Diary” is one of the author’s private pages.'),
+  ])
+  expect(sent()).toMatchObject([
+    {
+      name: expect.stringMatching(/^[\dT-]{19} connector [\da-f]{8}\.kvreview$/),
+      handoffId: '',
+      editor: 'Claude (your AI, through the Folvane connector)',
+      letter: 'Dear author',
+      edits: [{ replace: 'It came\nlate' }, { replace: 'Low Water', comment: true }, { replace: '' }],
+    },
+  ])
+  expect(readFileSync(join(book, 'Chapters/One.md'), 'utf8')).toBe(PAGE)
+})
+
+test('a refused call leaves no file; the editor may send more at a time', async () => {
+  const { book, dataFolder, suggest, propose, sent } = await shelved()
+  const many = Array(501).fill(CHANGE)
+  await expect(suggest()).rejects.toThrow('No changes were given.')
+  await expect(suggest({ ...CHANGE, find: ' ' })).rejects.toThrow(/^None of the changes could be placed:\nOne: /)
+  await expect(suggest(...many)).rejects.toThrow('At most 500 changes at a time.')
+  await expect(propose({ fields: { title: 'T' }, cover: { a: 'b' } })).rejects.toThrow('one of: subtitle, description')
+  expect(sent()).toEqual([])
+  await grant({ books: [book], editor: true }, dataFolder)
+  expect(await suggest(...many)).toMatch(/^Sent to Folvane: 501 changes and 0 remarks\./)
+})
+
+test('the hour counts waiting files of any age, and those taken lately', async () => {
+  const taken = (minutes: number) => `${INBOX}/opened/${fileStampNow(Date.now() + minutes * 60_000)} a.kvreview`
+  const names = [`${INBOX}/2020-01-01T00-00-00 a.kvdetails`, taken(-20), taken(-61), taken(10)]
+  const files = Object.fromEntries(names.map((name) => [name, '{}']))
+  const { book, dataFolder, suggest, propose } = await shelved({ files }, { perHour: 3 })
+  await suggest(CHANGE)
+  await expect(propose({ fields: { tagline: 'T' } })).rejects.toThrow(/^3 sets of suggestions have gone/)
+  for (const prefs of [{ perHour: 0 }, { perHour: 2.5 }, { perHour: 3, editor: true }]) {
+    await grant({ books: [book], ...prefs }, dataFolder)
+    expect(await suggest(CHANGE)).toMatch(/^Sent/)
+  }
+})
+
+test('nothing is written through an inbox that is a link', async () => {
+  const { book, suggest } = await shelved()
+  const elsewhere = tempFolder()
+  writeFiles(book, { '.kvlettrow/other.json': '{}' })
+  symlinkSync(elsewhere, join(book, INBOX))
+  await expect(suggest(CHANGE)).rejects.toThrow('The book’s inbox cannot be written.')
+  expect(readdirSync(elsewhere)).toEqual([])
+})
+
+test('a translation keeps its paragraphs, and takes a title and words for its own cover boxes', async () => {
+  const design = { layers: [{ id: 'praise', kind: 'text', panel: 'front', source: 'custom', text: 'A marvel' }] }
+  const files = { ...translationOf('/Tides', 'es').files, 'Cover/cover-design.json': JSON.stringify(design) }
+  const { suggest, propose, sent } = await shelved({ files })
+  await expect(suggest({ ...CHANGE, replace: 'Nadie\nlo' })).rejects.toThrow('one paragraph for one paragraph')
+  const proposal = (id: string) => ({ fields: { keywords: 'mar; sal', title: 'Mareas' }, cover: [{ id, text: 'Sí' }] })
+  await expect(propose(proposal('other'))).rejects.toThrow('Not cover words of this book: other.')
+  expect(await propose(proposal('praise'))).toMatch(
+    /^Sent to Folvane: Title \(translated\), Keywords, 1 of the cover’s own words\. Nothing in the book has changed/,
+  )
+  expect(sent()).toMatchObject([{ fields: { title: 'Mareas', keywords: ['mar', 'sal'] }, cover: { praise: 'Sí' } }])
+})
+
+test('a house copy takes suggestions only for the part that is checked out', async () => {
+  const [text, details] = await Promise.all([shelved(houseCopy('text')), shelved(houseCopy('details'))])
+  const proposal = { fields: { tagline: 'T' } }
+  expect(await text.suggest(CHANGE)).toContain('puts them straight into its pages')
+  await expect(text.propose(proposal)).rejects.toThrow('its Book Details are not checked out')
+  await expect(details.suggest(CHANGE)).rejects.toThrow('its Text is not checked out')
+  expect(await details.propose(proposal)).toContain('Folvane puts them straight in')
+})

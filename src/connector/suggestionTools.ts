@@ -1,0 +1,263 @@
+// These tools change no book. They leave a file in its inbox, which the application takes while the book is open.
+
+import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
+import { LinkedFolderError, ownDir } from '../core/book/recordsFolder'
+import { loadDesign } from '../core/cover/coverFile'
+import { namesIn } from '../core/files/freeName'
+import { writeAtomic } from '../core/files/writeAtomic'
+import { aiAppName, CONNECTOR_SIGNATURE } from '../shared/ai/aiApps'
+import {
+  cleanCoverWords,
+  cleanDetailsSuggestion,
+  DETAILS_EXT,
+  DETAILS_FIELDS,
+  DETAILS_FORMAT,
+  type DetailsSuggestion,
+  fieldsFor,
+  MAX_COVER_TEXT,
+  MAX_COVER_WORDS,
+} from '../shared/ai/detailsSuggestion'
+import { fileStampNow, hourLimit, INBOX_DIR, inboxKindOf, OPENED_DIR, takenLately } from '../shared/ai/inbox'
+import type { PageEntry } from '../shared/book/pages/pages'
+import type { ProjectRecord } from '../shared/book/project'
+import { coverWords } from '../shared/cover/words'
+import { errorText, refuse } from '../shared/errors'
+import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
+import { asList, asRecord, asText, cutPlainText, onlyTrue } from '../shared/values'
+import { titleOf } from './books'
+import { findPage, readInside } from './pages'
+import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } from './tool'
+
+const MAX_EDITS = 500
+const MAX_EDITS_EDITOR = 5000
+const MAX_LENGTHS = { find: 4000, replace: 8000 }
+/** A translation replaces whole paragraphs. */
+const MAX_LENGTHS_TRANSLATION = { find: 20_000, replace: 40_000 }
+const MAX_REASON = 2000
+const MAX_LETTER = 20_000
+const AI_COLOR = '#6b5bd6'
+
+const HOUSE_TEXT_NOT_HELD =
+  'This is a publishing house’s book, and its Text is not checked out in Folvane on this computer, so its pages can’t be changed. The person checks out the Text in Folvane (House Library > Open Book) first; until then it can be read.'
+const HOUSE_DETAILS_NOT_HELD =
+  'This is a publishing house’s book, and its Book Details are not checked out in Folvane on this computer, so they can’t be changed. The person checks them out in Folvane first; until then they can be read.'
+
+const signed = (client: string) => aiAppName(client) + CONNECTOR_SIGNATURE
+
+function inboxOf({ folder }: ProjectRecord): Promise<string> {
+  return ownDir(folder, INBOX_DIR).catch((failure) =>
+    failure instanceof LinkedFolderError ? refuse('The book’s inbox cannot be written.') : Promise.reject(failure),
+  )
+}
+
+/** Waiting files count however old they are, so that a loop cannot fill the inbox of a closed book. */
+async function assertRoomInInbox(inbox: string, { books: { prefs }, now }: BookCall): Promise<void> {
+  const limit = hourLimit(prefs.perHour, prefs.editor)
+  if (limit === Infinity) return
+  const [waiting, opened] = await Promise.all([namesIn(inbox), namesIn(join(inbox, OPENED_DIR))])
+  const sent = waiting.filter(inboxKindOf).length + takenLately(opened, now)
+  if (sent >= limit)
+    refuse(
+      `${sent} sets of suggestions have gone to this book in the last hour. That is as many as the author lets their AI send a book in an hour (Folvane > Settings > AI): they have them to look at. Stop here, and send more only when the author asks.`,
+    )
+}
+
+async function send(call: BookCall, word: string, extension: string, content: Review | DetailsSuggestion) {
+  const inbox = await inboxOf(call.book)
+  await assertRoomInInbox(inbox, call)
+  const name = `${fileStampNow(call.now)} ${word} ${randomUUID().slice(0, 8)}.${extension}`
+  await writeAtomic(join(inbox, name), asJson(content))
+}
+
+const EMPHASIS = /(\*\*|__|\*|_|~~)(?=\S)((?:.|\n(?!\n))*?\S)\1/g
+
+/** The words as a reader sees them. Emphasis goes twice, since bold and italic nest. */
+function asRead(text: string): string {
+  const unmarked = text.replace(/\r\n/g, '\n').replace(EMPHASIS, '$2').replace(EMPHASIS, '$2')
+  return unmarked.replace(/^#{1,6}[ \t]*/gm, '')
+}
+
+const lineCount = (text: string) => text.split('\n').length
+
+/** Refuses with the reason why the change cannot be placed. */
+function editOf(change: Record<string, unknown>, call: BookCall, wordsOf: (page: PageEntry) => string): SuggestedEdit {
+  const { translation } = call.book
+  const comment = onlyTrue(change.comment)
+  const find = asText(change.find)
+  const replace = comment ? find : asText(change.replace)
+  const page = findPage(call.book, change.page, call.withPrivate)
+  const most = translation ? MAX_LENGTHS_TRANSLATION : MAX_LENGTHS
+  const where = `${page.name}: “${find.slice(0, 80)}”`
+
+  if (find.length > most.find || replace.length > most.replace)
+    refuse(`${page.name}: a change of more than ${most.find} characters is too long; split it into smaller ones.`)
+  if (!find.trim() || !wordsOf(page).includes(find))
+    refuse(`${where} is not on the page as written (match the words exactly, without Markdown marks).`)
+  if (translation && lineCount(replace) !== lineCount(find))
+    refuse(
+      `${where}: this book is a translation, which keeps one paragraph for one paragraph with its original. Put no new line in the new words (and change one paragraph at a time).`,
+    )
+  if (!comment && replace === find) refuse(`${where}: the new words are the same as the old.`)
+  return { id: randomUUID(), page: page.name, find, replace, reason: cutPlainText(change.reason, MAX_REASON), comment }
+}
+
+function placeChanges(changes: unknown[], call: BookCall): { edits: SuggestedEdit[]; misses: string[] } {
+  const read = new Map<PageEntry, string>()
+  function wordsOf(page: PageEntry): string {
+    const words = read.get(page) ?? asRead(readInside(call.book, page) ?? '')
+    read.set(page, words)
+    return words
+  }
+
+  const edits: SuggestedEdit[] = []
+  const misses: string[] = []
+  for (const change of changes) {
+    try {
+      edits.push(editOf(asRecord(change), call, wordsOf))
+    } catch (failure) {
+      misses.push(errorText(failure))
+    }
+  }
+  return { edits, misses }
+}
+
+function editsSent({ house }: ProjectRecord, edits: SuggestedEdit[]): string {
+  const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
+  const remarks = edits.filter(({ comment }) => comment).length
+  const sent = `Sent to Folvane: ${counted(edits.length - remarks, 'change')} and ${counted(remarks, 'remark')}.`
+  if (house)
+    return `${sent} This is a publishing house’s book, whose Text the person has checked out: Folvane puts them straight into its pages (at once if the book is open, otherwise when it is next opened), with no suggestions to accept. They reach the house when the person saves a version or checks the Text in, and History there says it was done with AI.`
+  const aboutRemarks =
+    remarks > 0
+      ? ' A remark is put on its page as a Note, which is never printed and which the author can take off.'
+      : ''
+  return `${sent} None of the book’s words have changed: the author sees them in Folvane on their pages (at once if the book is open, otherwise when they open it), and decides.${aboutRemarks}`
+}
+
+async function suggest(call: BookCall): Promise<string> {
+  const { book, books, args, client, now } = call
+  if (book.house && !book.house.held.text) refuse(HOUSE_TEXT_NOT_HELD)
+  const changes = asList(args.edits)
+  const most = books.prefs.editor ? MAX_EDITS_EDITOR : MAX_EDITS
+  if (changes.length === 0) refuse('No changes were given.')
+  if (changes.length > most) refuse(`At most ${most} changes at a time.`)
+  const { edits, misses } = placeChanges(changes, call)
+  if (edits.length === 0) refuse(['None of the changes could be placed:', ...misses].join('\n'))
+
+  await send(call, 'connector', REVIEW_EXT, {
+    format: REVIEW_FORMAT,
+    // It answers no sending, which is why its words count as the AI's.
+    handoffId: '',
+    bookVersion: 1,
+    title: titleOf(book),
+    editor: signed(client),
+    editorColor: AI_COLOR,
+    letter: cutPlainText(args.letter, MAX_LETTER),
+    returnedAt: now,
+    edits,
+    notPlaceable: [],
+  })
+  const missed = misses.length > 0 ? ['', `${misses.length} could not be placed:`, ...misses] : []
+  return [editsSent(book, edits), ...missed].join('\n')
+}
+
+const CHANGE = objectOf(
+  {
+    page: { type: 'string' },
+    find: { type: 'string', description: 'The exact words on the page' },
+    replace: { type: 'string', description: 'The new words; left out for a remark' },
+    reason: { type: 'string' },
+    comment: { type: 'boolean', description: 'A remark, not a change' },
+  },
+  ['page', 'find', 'reason'],
+)
+
+export const SUGGEST_EDITS: Tool = {
+  listed: {
+    name: 'suggest_edits',
+    title: 'Suggest changes',
+    description:
+      'Suggests changes to a book. You never change the book yourself: the author sees each change on its page in Folvane and accepts or rejects it (or, if they chose so, a change that only adds words is put in for them in bold, to look over). Each change names its page, the exact words as they stand there (once, within one paragraph, without Markdown marks), the new words (an empty text removes them; a line break starts a new paragraph) and why. A remark (comment: true) points at words without changing them. The letter is a few lines to the author on what you looked at and why. Bold in the new words is taken off: bold is the author’s to set.',
+    inputSchema: objectOf(
+      {
+        book: BOOK_ARG,
+        letter: { type: 'string', description: 'A few lines to the author' },
+        edits: { type: 'array', maxItems: MAX_EDITS_EDITOR, items: CHANGE },
+        include_private: {
+          type: 'boolean',
+          description: 'Changes to private pages: only when the author asked for them',
+        },
+      },
+      ['book', 'letter', 'edits'],
+    ),
+    annotations: WRITE,
+  },
+  run: onBook(suggest),
+}
+
+async function coverWordsOfBook(book: ProjectRecord): Promise<{ id: string; text: string }[]> {
+  const design = await loadDesign(book)
+  return design ? coverWords(design).slice(0, MAX_COVER_WORDS) : []
+}
+
+async function assertOwnCoverWords(book: ProjectRecord, ids: string[]): Promise<void> {
+  const own = (await coverWordsOfBook(book)).map(({ id }) => id)
+  const foreign = ids.filter((id) => !own.includes(id)).slice(0, 5)
+  if (foreign.length > 0)
+    refuse(
+      `Not cover words of this book: ${foreign.join(', ')}. translation_status gives them as coverWords (id and text).`,
+    )
+}
+
+function labelsOf({ fields, cover }: DetailsSuggestion): string {
+  const labels = DETAILS_FIELDS.filter(({ key }) => key in fields).map(({ label }) => label)
+  return [...labels, ...(cover ? [`${Object.keys(cover).length} of the cover’s own words`] : [])].join(', ')
+}
+
+async function suggestDetails(call: BookCall): Promise<string> {
+  const { book, args, client, now } = call
+  if (book.house && !book.house.held.details) refuse(HOUSE_DETAILS_NOT_HELD)
+  const isTranslation = !!book.translation
+  if (isTranslation && args.cover) await assertOwnCoverWords(book, Object.keys(cleanCoverWords(args.cover)))
+  const keys = fieldsFor(isTranslation).map(({ key }) => key)
+  const suggestion =
+    cleanDetailsSuggestion({ ...args, format: DETAILS_FORMAT, from: signed(client), at: now }, isTranslation) ??
+    refuse(`No details were given. Name at least one of: ${keys.join(', ')}.`)
+
+  await send(call, 'details', DETAILS_EXT, suggestion)
+  const outcome = book.house
+    ? 'This is a publishing house’s book, whose Book Details the person has checked out: Folvane puts them straight in (at once if the book is open, otherwise when it is next opened). They reach the house when the person saves a version or checks the Book Details in, and History there says it was done with AI.'
+    : 'Nothing in the book has changed: the author sees them in Book Details and uses or dismisses each one.'
+  return `Sent to Folvane: ${labelsOf(suggestion)}. ${outcome}`
+}
+
+const FIELDS = DETAILS_FIELDS.map(({ key, label, max, items }) => {
+  const text = { type: 'string', maxLength: max }
+  return [key, { ...(items ? { type: 'array', items: text, maxItems: items } : text), description: label }]
+})
+
+const COVER_WORD = objectOf({ id: { type: 'string' }, text: { type: 'string', maxLength: MAX_COVER_TEXT } }, [
+  'id',
+  'text',
+])
+
+export const SUGGEST_BOOK_DETAILS: Tool = {
+  listed: {
+    name: 'suggest_book_details',
+    title: 'Suggest Book Details',
+    description:
+      'Proposes a book’s details for its listing and its cover: subtitle, back cover description, Kindle description (up to 4,000 characters), up to 7 keywords, up to 3 categories, tagline, the back cover’s last line, audience and the author’s bio; for a translation also its title in the new language and its cover’s own words, with the ids that translation_status gives as coverWords. Read the book first and write from what is in it; never invent facts about the author. Nothing changes until the author uses a proposal in Book Details, field by field. In a translation, for an account with the AI translator right, a translated detail or cover word that is still in the original’s words is put in at once. Send only the fields that were asked for, or those you can do well.',
+    inputSchema: objectOf(
+      {
+        book: BOOK_ARG,
+        note: { type: 'string', description: 'A line or two to the author about these proposals' },
+        cover: { type: 'array', maxItems: MAX_COVER_WORDS, items: COVER_WORD, description: 'For a translation only' },
+        fields: objectOf(Object.fromEntries(FIELDS)),
+      },
+      ['book', 'fields'],
+    ),
+    annotations: WRITE,
+  },
+  run: onBook(suggestDetails),
+}
