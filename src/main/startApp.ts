@@ -9,6 +9,7 @@ import { registerEbooks } from './club/registerEbooks'
 import { registerCover } from './cover/registerCover'
 import { registerDraft } from './draft/registerDraft'
 import { registerEbook } from './ebook/registerEbook'
+import { registerExchange } from './exchange/registerExchange'
 import { registerFileExchange } from './exchange/registerFileExchange'
 import { registerWatermark } from './exchange/registerWatermark'
 import { registerFonts } from './fonts/registerFonts'
@@ -56,6 +57,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerClub(host)
   registerEbooks(host)
   registerTemplates(host)
+  registerExchange(host)
   registerFileExchange(host)
   registerReviews(host)
   registerWatermark(host)

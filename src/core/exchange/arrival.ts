@@ -1,13 +1,15 @@
 // What a review copy keeps of how it arrived, of what its editor has looked at, and of its return.
 
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { META_DIR } from '../../shared/book/folders'
 import { HANDOFF_DIR } from '../../shared/exchange/handoff'
 import { isPageEntry } from '../../shared/exchange/pack'
 import type { Arrival } from '../../shared/exchange/records'
 import { cleanNumbering } from '../../shared/reviews/review'
-import { asList, asRecord } from '../../shared/values'
+import { asList, asRecord, asTime } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
+import { readProject } from '../book/readProject'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { updateBookJson } from '../book/settings/bookJsonFile'
 import { decodeText } from '../files/decodeText'
@@ -16,6 +18,7 @@ import { readPlainFile } from '../files/readPlainFile'
 import { recordStore, recordText } from '../files/recordStore'
 import { exists } from '../files/rename'
 import { createAtomic, writeAtomic } from '../files/writeAtomic'
+import { hasEdits } from './unpackBook'
 
 const ARRIVED_FILE = 'arrived.json'
 const SEEN_FILE = 'seen.json'
@@ -78,10 +81,33 @@ export async function markSeen(root: string, files: string[]): Promise<void> {
   }))
 }
 
-export async function markReturned(root: string, version: number): Promise<void> {
-  await writeAtomic(await recordPath(root, RETURNED_FILE), recordText({ version, at: Date.now() }))
+/** `at` is when the review was made of the pages. */
+export async function markReturned(root: string, version: number, at = Date.now()): Promise<void> {
+  await writeAtomic(await recordPath(root, RETURNED_FILE), recordText({ version, at }))
 }
 
 export function wasReturned(root: string): Promise<boolean> {
   return exists(join(root, META_DIR, HANDOFF_DIR, RETURNED_FILE)).catch(() => false)
+}
+
+/** The pages and notes that were added or changed since the copy arrived. */
+async function workedPages(root: string): Promise<string[]> {
+  const [{ chapters, notes }, base] = await Promise.all([readProject(root), handoffBase(root)])
+  const worked: string[] = []
+  for (const { file } of [...chapters, ...notes])
+    if (base[file] !== decodeText(await readPlainFile(join(root, file)))) worked.push(join(root, file))
+  return worked
+}
+
+/** Whether the copy holds work that its author has not been sent. One that cannot be read might. */
+export async function isUnreturned(root: string): Promise<boolean> {
+  try {
+    const worked = await workedPages(root)
+    if (!(await wasReturned(root))) return worked.length > 0 || (await hasEdits(root))
+    const returnedAt = asTime(asRecord(await peekRecord(root, HANDOFF_DIR, RETURNED_FILE)).at)
+    const stats = await Promise.all(worked.map((path) => stat(path)))
+    return stats.some(({ mtimeMs }) => Math.floor(mtimeMs) > returnedAt)
+  } catch {
+    return true
+  }
 }

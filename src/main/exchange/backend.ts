@@ -1,6 +1,7 @@
 // What the exchange asks of the server. `supabaseBackend` and `fakeBackend` implement it.
 
-import { Refusal } from '../../shared/errors'
+import { UNREACHABLE } from '../../shared/account/accountError'
+import { errorText, Refusal } from '../../shared/errors'
 import type { BookStage, ExchangeDashboard } from '../../shared/exchange/dashboard'
 import type { AddressKind, ExchangePerson, InviteAnswer, InviteResult } from '../../shared/exchange/people'
 
@@ -89,6 +90,11 @@ export function notAllowed(doing: string): never {
 /** The book that a file of the bucket belongs to. Other people write the rows that name files, so a path is checked. */
 export function bookOfPath(path: string): string {
   return /^([0-9a-f-]{36})\/[\w-][\w.-]*$/.exec(path)?.[1] ?? notAllowed('that')
+}
+
+/** Nobody, when the server refuses because it does not know the book. An outage still fails: it tells nothing. */
+export function peopleIfKnown(backend: ExchangeBackend, bookId: string): Promise<ExchangePerson[]> {
+  return backend.people(bookId).catch((failure) => (errorText(failure) === UNREACHABLE ? Promise.reject(failure) : []))
 }
 
 /**

@@ -8,6 +8,7 @@ import { gatherPack } from '../../core/exchange/packBook'
 import { bookIdInFile, type Pack, readBookManifest } from '../../core/exchange/readPack'
 import { changesSince } from '../../core/exchange/sentPages'
 import { layBookOver, unpackBookData } from '../../core/exchange/unpackBook'
+import { isEditorKind } from '../../shared/account/status'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import type { TakingAnswer } from '../../shared/exchange/copies'
@@ -21,8 +22,7 @@ import { knownFolders } from './knownFolders'
 /** The pack is still in memory, so that a copy can get its own id before `zipPack`. */
 export async function packForAuthor(host: Host, project: ProjectRecord): Promise<{ pack: Pack; bookId: string }> {
   const { kind } = await host.accountStatus()
-  if (kind !== 'editor' && kind !== 'publisher')
-    refuse('Giving a book to an author is for editor accounts, arranged with Pellow Press.')
+  if (!isEditorKind(kind)) refuse('Giving a book to an author is for editor accounts, arranged with Pellow Press.')
   if (project.journalOnly) refuse(JOURNAL_PRIVATE)
   const id = await bookId(project.folder)
   return { pack: await gatherPack(project, { given: true }), bookId: id }
@@ -42,6 +42,16 @@ export async function folderOfBook(host: Host, id: string): Promise<string | und
   const [{ books }, { shelf }] = await Promise.all([knownFolders(host).read(), host.settings.get()])
   for (const folder of [books[id] ?? [], shelf].flat()) if (await isOwnCopyOf(folder, id)) return folder
   return undefined
+}
+
+/** For each of these books that the shelf has an own copy of, the first such folder. */
+export async function ownCopiesOnShelf({ settings }: Host, ids: string[]): Promise<Record<string, string>> {
+  const folders: Record<string, string> = {}
+  for (const folder of ids.length ? (await settings.get()).shelf : []) {
+    const id = await knownBookId(folder).catch(() => undefined)
+    if (id && ids.includes(id) && !folders[id] && (await isOwnCopyOf(folder, id))) folders[id] = folder
+  }
+  return folders
 }
 
 interface Receiving {

@@ -4,7 +4,7 @@
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { recordStore } from '../../core/files/recordStore'
-import { asRecord } from '../../shared/values'
+import { asRecord, asTexts } from '../../shared/values'
 import type { Host } from '../host'
 
 interface Known {
@@ -23,12 +23,8 @@ export interface KnownFolders {
 }
 
 function cleanKnown(value: unknown): Known {
-  const texts = (map: unknown) =>
-    Object.fromEntries(
-      Object.entries(asRecord(map)).flatMap(([key, text]) => (typeof text === 'string' ? [[key, text]] : [])),
-    )
   const { books, versions, givers } = asRecord(value)
-  return { books: texts(books), versions: texts(versions), givers: texts(givers) }
+  return { books: asTexts(books), versions: asTexts(versions), givers: asTexts(givers) }
 }
 
 /**

@@ -5,6 +5,7 @@ import { dirname } from 'node:path'
 import { assertBookFile } from '../../core/book/bookPaths'
 import { handoffBase, markHandoffChanges, markReturned, readArrived } from '../../core/exchange/arrival'
 import { packBook, zipPack } from '../../core/exchange/packBook'
+import { readBookManifest } from '../../core/exchange/readPack'
 import { listSentCopies, openSentCopy, recordSending } from '../../core/exchange/sendings'
 import { changesSince, markChangedSeen } from '../../core/exchange/sentPages'
 import { unpackBookData } from '../../core/exchange/unpackBook'
@@ -25,9 +26,12 @@ import { openProject } from '../book/openBook'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
+import { tidyOlderCopies } from './editorCopies'
+import { inExchange } from './exchange'
 import { packForAuthor, receiveBook } from './givenBooks'
 import { knownFolders } from './knownFolders'
 import { askForFile, askWhereToSave, plainFileOk } from './plainFiles'
+import { serverVouches } from './returnReview'
 
 const MAX_REVIEW_BYTES = 50 * 1024 ** 2
 const VERSION_FILE = { kind: 'Book for editing', extension: HANDOFF_EXT }
@@ -73,13 +77,15 @@ async function openBookFromAuthor(host: Host): Promise<ProjectRecord | null> {
 async function saveReview(host: Host, draft: unknown): Promise<string | null> {
   const current = host.book.pin()
   if (!(await plainFileOk(host, 'review'))) return null
-  const { folder, handoff } = current()
+  const project = current()
+  const { folder, handoff } = project
   const review = { ...cleanReview(draft), ...(handoff && { handoffId: handoff.id, bookVersion: handoff.version }) }
   const name = reviewFileName(review.title, review.bookVersion, Date.now())
   const file = await askWhereToSave(host, { ...REVIEW_FILE, title: 'Return to Author', name })
   if (!file) return null
   await writeAtomic(file, JSON.stringify(review, null, 2))
   if (handoff) await markReturned(folder, handoff.version).catch(logFailure)
+  await tidyOlderCopies({ host, known: knownFolders(host) }, project).catch(logFailure)
   return file
 }
 
@@ -120,7 +126,8 @@ export function registerFileExchange(host: Host): void {
       refuse(
         `This review is of “${other}”, not of “${meta.title || title}”. Open that book, then open the review again.`,
       )
-    return offerStructure(host, await takeReview(host, current(), review, { pickedByHand: true }))
+    const vouch = (id: string) => inExchange(host, ({ backend }) => serverVouches(backend, id))
+    return offerStructure(host, await takeReview(host, current(), review, { pickedByHand: true, vouch }))
   })
 
   handle('send-to-author-file', async () => {
@@ -139,8 +146,16 @@ export function registerFileExchange(host: Host): void {
     return { file }
   })
 
+  /** The hand-off id of the pack that the author was last asked about. Replace All picks a file anew, perhaps another. */
+  let askedAbout: string | undefined
+
   handle('open-book-from-editor', async (replace) => {
     const file = await pickFile(host, 'Open a Book from an Editor', HANDOFF_EXT)
-    return file ? receiveBook(host, await readPlainFile(file), { replace: replace === true }) : null
+    if (!file) return null
+    const data = await readPlainFile(file)
+    const { id } = await readBookManifest(data)
+    const answer = await receiveBook(host, data, { replace: replace === true && id === askedAbout })
+    askedAbout = 'have' in answer ? id : undefined
+    return answer
   })
 }

@@ -1,10 +1,11 @@
 import { isFolder } from '../../core/files/folders'
 import { isWithin } from '../../core/files/insideFolder'
 import type { Host } from '../host'
+import { logFailure } from '../logFailure'
 import { forgetBook } from '../shelf/shelfList'
 import { assertMayTrash } from '../shelf/trashRefusal'
 
-/** Skips a folder that is missing or must never go to the Trash. `closed` tells that the open book lay in one. */
+/** Skips a folder that is missing, cannot be moved or must never be. `closed` tells that the open book lay in one. */
 export async function trashFolders(host: Host, folders: string[]): Promise<{ moved: string[]; closed: boolean }> {
   const moved: string[] = []
   let closed = false
@@ -19,9 +20,13 @@ export async function trashFolders(host: Host, folders: string[]): Promise<{ mov
       host.book.set(undefined)
       closed = true
     }
-    await host.shell.trash(folder)
-    await forgetBook(host.settings, folder)
-    moved.push(folder)
+    try {
+      await host.shell.trash(folder)
+      moved.push(folder)
+      await forgetBook(host.settings, folder)
+    } catch (failure) {
+      logFailure(failure)
+    }
   }
   return { moved, closed }
 }

@@ -1,0 +1,118 @@
+// The channels of the exchange through the server. Every argument is checked before the server is asked.
+
+import { knownBookId } from '../../core/book/settings/bookSettings'
+import { cleanEmail, MAX_EMAIL } from '../../shared/account/profile'
+import { refuse } from '../../shared/errors'
+import { BOOK_STAGES } from '../../shared/exchange/dashboard'
+import { asId, isUuid } from '../../shared/ids'
+import { makeQueues } from '../../shared/queue'
+import { asList, asRecord, asText, oneOf } from '../../shared/values'
+import type { Host } from '../host'
+import {
+  authorChanges,
+  authorChangesSeen,
+  chooseEditingFolder,
+  copiesByBook,
+  copiesOf,
+  editingFolder,
+  openVersion,
+  removeCopies,
+} from './editorCopies'
+import { checkAddress, checkId, type Exchange, inExchange, NOT_KNOWN } from './exchange'
+import { ownCopiesOnShelf } from './givenBooks'
+import { canReturn, openReview, openReviewBook, returnReview, returnsTo } from './returnReview'
+import { openSentBook, sendCheck, sendToAuthor } from './sendToAuthor'
+import { bookPublisher, registered, send, sharedBookId } from './sendVersion'
+
+const MAX_ASKED_BOOKS = 500
+
+export function registerExchange(host: Host): void {
+  const { book, handle } = host
+  const run = <T>(work: (exchange: Exchange) => T | Promise<T>) => inExchange(host, work)
+  // A dialog can be closed while it waits, and the same thing asked again. Side by side, two sends would take one
+  // version number, and two openings would make two folders.
+  const inTurn = makeQueues()
+
+  handle('exchange-dashboard', () => run(({ backend }) => backend.dashboard()))
+  registerPeople(host)
+  handle('exchange-set-stage', (id, wanted) => {
+    const stage = oneOf(BOOK_STAGES, wanted) ?? refuse('That is not a stage a book can be at.')
+    return run(({ backend }) => backend.setStage(checkId(id), stage))
+  })
+
+  handle('exchange-send', (note, publishers) => {
+    const project = book.current()
+    return run((exchange) => inTurn(project.folder, () => send(exchange, project, note, publishers)))
+  })
+  handle('exchange-publisher', () => run((exchange) => bookPublisher(exchange, book.current())))
+
+  handle('editing-folder', () => editingFolder(host))
+  handle('choose-editing-folder', () => run(chooseEditingFolder))
+  handle('exchange-open-version', (id, anyway) =>
+    run((exchange) => inTurn(checkId(id), () => openVersion(exchange, id, anyway === true))),
+  )
+  handle('author-changes', () => run((exchange) => authorChanges(exchange, book.current())))
+  handle('author-changes-seen', async (files) => book.adoptIfCurrent(await authorChangesSeen(book.current(), files)))
+  handle('exchange-copies-here', () => run(copiesByBook))
+  handle('exchange-copies-of', (id) => run((exchange) => copiesOf(exchange, checkId(id))))
+  handle('exchange-copies-remove', (id, alsoUnreturned) =>
+    run((exchange) => removeCopies(exchange, checkId(id), alsoUnreturned === true)),
+  )
+
+  handle('exchange-can-return', () => run(({ backend }) => canReturn(backend, book.current())))
+  handle('exchange-return-to', () => run(({ backend }) => returnsTo(backend, book.current())).catch(() => null))
+  handle('exchange-return', (review) => run((exchange) => returnReview(exchange, book.current(), review)))
+  handle('exchange-review-book', (id, title) => run((exchange) => openReviewBook(exchange, checkId(id), title)))
+  handle('exchange-open-review', (id) => run((exchange) => openReview(exchange, checkId(id))))
+
+  handle('exchange-lookup', (address) => run(({ backend }) => backend.lookup(checkAddress(address))))
+  handle('exchange-send-check', (to) => run(({ backend }) => sendCheck(backend, book.current(), checkAddress(to))))
+  handle('exchange-send-to-author', (to, note, mode) =>
+    run((exchange) => sendToAuthor(exchange, book.current(), { to: checkAddress(to), note, copy: mode === 'copy' })),
+  )
+  handle('exchange-open-sent-book', (id, replace) =>
+    run((exchange) => inTurn(checkId(id), () => openSentBook(exchange, id, replace === true))),
+  )
+  handle('exchange-on-shelf', (ids) =>
+    run(() => ownCopiesOnShelf(host, asList(ids).filter(isUuid).slice(0, MAX_ASKED_BOOKS))),
+  )
+}
+
+function registerPeople(host: Host): void {
+  const { book, handle } = host
+  const run = <T>(work: (exchange: Exchange) => Promise<T>) => inExchange(host, work)
+  const openBookId = () => knownBookId(book.folder())
+
+  handle('exchange-people-of', (id) => (asId(id) ? run(({ backend }) => backend.people(id)).catch(() => []) : []))
+  handle('exchange-people', () => {
+    const project = book.current()
+    return run(async ({ backend }) => {
+      const id = await sharedBookId(project)
+      return id ? backend.people(id) : []
+    }).catch(() => [])
+  })
+
+  handle('exchange-invite', (address) => {
+    const email = checkAddress(address)
+    return run(async (exchange) => exchange.backend.invite(await registered(exchange, book.current()), email))
+  })
+  handle('exchange-answer-invite', (id, yes) => run(({ backend }) => backend.answerInvite(checkId(id), yes === true)))
+
+  handle('exchange-confirm-reviewer', (given, userId) =>
+    run(async ({ backend }) => {
+      if (!userId || asText(userId, MAX_EMAIL) !== userId) refuse(NOT_KNOWN)
+      const id = given === 'current' ? ((await openBookId()) ?? refuse('This book is not on the server yet.')) : given
+      await backend.confirmReviewer(checkId(id), userId)
+    }),
+  )
+
+  handle('exchange-remove-editor', (person, given) =>
+    run(async ({ backend }) => {
+      const { id, email } = asRecord(person)
+      if (typeof email !== 'string') refuse(NOT_KNOWN)
+      const userId = asText(id, MAX_EMAIL)
+      const bookId = checkId(given ?? (await openBookId()))
+      await backend.removeEditor(bookId, { id: userId, email: cleanEmail(email), pending: !userId })
+    }),
+  )
+}
