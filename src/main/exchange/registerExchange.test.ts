@@ -31,7 +31,7 @@ const REVIEW = cleanReview({
   edits: [
     { page: 'Ebb', find: 'Low', replace: 'Slack' },
     { page: 'Flow', find: 'High', replace: 'Rising' },
-    { page: 'Flow', find: 'water', reason: 'Which?', comment: true },
+    { page: 'Flow', find: 'water', replace: '', reason: 'Which?', comment: true },
   ],
   notPlaceable: ['Swap the maps.'],
 })

@@ -31,7 +31,7 @@ import { inExchange } from './exchange'
 import { packForAuthor, receiveBook } from './givenBooks'
 import { knownFolders } from './knownFolders'
 import { askForFile, askWhereToSave, plainFileOk } from './plainFiles'
-import { serverVouches } from './returnReview'
+import { outgoingReview, serverVouches } from './returnReview'
 
 const MAX_REVIEW_BYTES = 50 * 1024 ** 2
 const VERSION_FILE = { kind: 'Book for editing', extension: HANDOFF_EXT }
@@ -79,7 +79,7 @@ async function saveReview(host: Host, draft: unknown): Promise<string | null> {
   if (!(await plainFileOk(host, 'review'))) return null
   const project = current()
   const { folder, handoff } = project
-  const review = { ...cleanReview(draft), ...(handoff && { handoffId: handoff.id, bookVersion: handoff.version }) }
+  const review = await outgoingReview(project, draft)
   const name = reviewFileName(review.title, review.bookVersion, Date.now())
   const file = await askWhereToSave(host, { ...REVIEW_FILE, title: 'Return to Author', name })
   if (!file) return null

@@ -4,12 +4,13 @@ import { randomUUID } from 'node:crypto'
 import { knownBookId } from '../../core/book/settings/bookSettings'
 import { markReturned } from '../../core/exchange/arrival'
 import { parseRecord } from '../../core/files/recordStore'
+import { checkedForReview } from '../../core/translation/link'
 import { cleanEmail } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import type { Person } from '../../shared/exchange/handoff'
 import type { OpenedReview } from '../../shared/reviews/conversation'
-import { cleanReview, REVIEW_EXT } from '../../shared/reviews/review'
+import { cleanReview, REVIEW_EXT, type Review } from '../../shared/reviews/review'
 import { asText } from '../../shared/values'
 import { logFailure } from '../logFailure'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
@@ -35,13 +36,24 @@ export async function returnsTo(backend: ExchangeBackend, { handoff }: ProjectRe
   return author && email ? { name: author.name.trim().slice(0, 120), email } : null
 }
 
+/** The window's draft as it leaves this computer, through the server or as a file. */
+export async function outgoingReview(project: ProjectRecord, draft: unknown): Promise<Review> {
+  const { handoff } = project
+  const checked = await checkedForReview(project)
+  return {
+    ...cleanReview(draft),
+    ...(handoff && { handoffId: handoff.id, bookVersion: handoff.version }),
+    ...(checked.length > 0 && { checked }),
+  }
+}
+
 export async function returnReview(exchange: Exchange, project: ProjectRecord, draft: unknown): Promise<void> {
   const { backend } = exchange
   const { folder, handoff } = project
   if (!handoff) refuse('This book was not sent to you by an author, so there is nothing to return.')
   // What the editor writes while the review is on its way is not in it.
   const takenAt = Date.now()
-  const review = { ...cleanReview(draft), handoffId: handoff.id, bookVersion: handoff.version }
+  const review = await outgoingReview(project, draft)
   // The hosted server hides the version from someone who was taken off the book; the substitute refuses.
   const version = await backend
     .handoff(handoff.id)

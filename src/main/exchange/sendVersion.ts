@@ -87,7 +87,9 @@ export async function bookPublisher(
 ): Promise<BookPublisher | null> {
   const id = await sharedBookId(project)
   if (!id) return null
-  const editors = (await peopleIfKnown(backend, id)).filter((person) => isConfirmedEditor(person) && cleanEmail(person.email))
+  const editors = (await peopleIfKnown(backend, id)).filter(
+    (person) => isConfirmedEditor(person) && cleanEmail(person.email),
+  )
   const kinds = await Promise.all(editors.map(({ email }) => backend.lookup(cleanEmail(email)).catch(() => 'none')))
   const publishers = editors.filter((_, place) => kinds[place] === 'publisher')
   const { givers } = await known.read()

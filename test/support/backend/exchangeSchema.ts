@@ -120,15 +120,13 @@ export function addExchange(backend: StubBackend): ServerRecord {
       rules.invites().map((invite) => toRow(['book_id', 'title', 'author_name', 'invited_by', 'state'], invite)),
     ),
     my_reviewers_waiting: procedure('', (rules) =>
-      rules
-        .waiting()
-        .map(({ bookId, title, email }) => ({
-          book_id: bookId,
-          title,
-          user_id: idOf(email),
-          name: nameOf(email),
-          email,
-        })),
+      rules.waiting().map(({ bookId, title, email }) => ({
+        book_id: bookId,
+        title,
+        user_id: idOf(email),
+        name: nameOf(email),
+        email,
+      })),
     ),
     book_people: procedure('book', (rules, book) =>
       rules
