@@ -8,6 +8,7 @@ import { textFieldFocused } from '../design/textFieldFocused'
 import { openPrepare } from '../draft/state'
 import { insertSceneBreak } from '../editor/commands/blocks'
 import { insertField } from '../editor/model/field'
+import { restoreRejectedSuggestion } from '../editor/review/liveSuggestions'
 import { openPublishTemplate } from '../guided/actions'
 import { openOwnJournal } from '../journals/state'
 import { openRequestEditing } from '../orders/editingState'
@@ -102,7 +103,7 @@ function inText(command: (editor: Editor, root: Root) => unknown) {
 }
 
 function inHistory(step: 'undo' | 'redo') {
-  const inEditor = onPage((editor) => editor.commands[step]())
+  const inEditor = onPage((editor) => (step === 'undo' && restoreRejectedSuggestion(editor)) || editor.commands[step]())
   return (root: Root) => (onCover(root) ? coverOf(root).designer?.[step]() : inEditor(root))
 }
 

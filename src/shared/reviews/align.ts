@@ -6,55 +6,56 @@ import { wordDiff } from './wordDiff'
 export const PARAGRAPH_BREAK = '\n\n'
 
 const ALIGN_CELL_LIMIT = 60_000
+const WINDOW = Math.floor(Math.sqrt(ALIGN_CELL_LIMIT))
 /** Paragraphs count as split or merged only when at most this share of their text changed too. */
 const MOST_CHANGED = 0.35
 
 /** Indexes from the first up to, but not including, the second. */
-type Span = [number, number]
+export type Span = [number, number]
 
 /** Base paragraphs, and the returned paragraphs that took their place. */
-export interface AlignedRun {
+interface AlignedRun {
   gone: Span
   came: Span
 }
 
-/**
- * What lies before each untouched paragraph, and last what lies before the end. Most gaps are empty.
- * The untouched paragraph stands at the end of both spans.
- */
-export function gapsBetweenAnchors(base: string[], returned: string[]): AlignedRun[] {
-  const anchors: Pair[] = [...lcsPairs(base, returned), [base.length, returned.length]]
-  return anchors.map(([i, j], index) => {
-    const [lastI, lastJ] = anchors[index - 1] ?? [-1, -1]
-    return { gone: [lastI + 1, i], came: [lastJ + 1, j] }
-  })
+/** `same` is one untouched paragraph, `changed` an aligned run, and `unaligned` what lies between those. */
+export interface Stretch extends AlignedRun {
+  kind: 'same' | 'changed' | 'unaligned'
 }
 
-/** The runs of a gap, by the page's indexes, each with the unaligned paragraphs before it. The last run is empty. */
-export function runsOfGap(base: string[], returned: string[], gap: AlignedRun) {
-  const [[goneStart, goneEnd], [cameStart, cameEnd]] = [gap.gone, gap.came]
-  const runs = alignRuns(base.slice(...gap.gone), returned.slice(...gap.came)).map(
-    ({ gone, came }): AlignedRun => ({
-      gone: [gone[0] + goneStart, gone[1] + goneStart],
-      came: [came[0] + cameStart, came[1] + cameStart],
-    }),
-  )
-  runs.push({ gone: [goneEnd, goneEnd], came: [cameEnd, cameEnd] })
-  return runs.map((run, index): { unaligned: AlignedRun; run: AlignedRun } => ({
-    unaligned: {
-      gone: [runs[index - 1]?.gone[1] ?? goneStart, run.gone[0]],
-      came: [runs[index - 1]?.came[1] ?? cameStart, run.came[0]],
-    },
-    run,
-  }))
+/** Both lists from start to end, in stretches that stand for each other. Only an unaligned one has an empty side. */
+export function alignedStretches(base: string[], returned: string[]): Stretch[] {
+  const stretches: Stretch[] = []
+  let [i, j] = [0, 0]
+  function skipTo(nextI: number, nextJ: number) {
+    if (i < nextI || j < nextJ) stretches.push({ kind: 'unaligned', gone: [i, nextI], came: [j, nextJ] })
+  }
+  function add(kind: Stretch['kind'], gone: Span, came: Span) {
+    skipTo(gone[0], came[0])
+    stretches.push({ kind, gone, came })
+    i = gone[1]
+    j = came[1]
+  }
+
+  const anchors: Pair[] = [...lcsPairs(base, returned), [base.length, returned.length]]
+  for (const [anchorI, anchorJ] of anchors) {
+    const [startI, startJ] = [i, j]
+    for (const { gone, came } of alignRuns(base.slice(i, anchorI), returned.slice(j, anchorJ)))
+      add('changed', [gone[0] + startI, gone[1] + startI], [came[0] + startJ, came[1] + startJ])
+    if (anchorI < base.length) add('same', [anchorI, anchorI + 1], [anchorJ, anchorJ + 1])
+  }
+  skipTo(base.length, returned.length)
+  return stretches
 }
 
 /** Pairs similar paragraphs, and grows a pair where a paragraph was split or several were merged. */
-export function alignRuns(base: string[], returned: string[]): AlignedRun[] {
+function alignRuns(base: string[], returned: string[]): AlignedRun[] {
   const distanceOf = ({ gone, came }: AlignedRun) =>
     changedShare(base.slice(...gone).join(' '), returned.slice(...came).join(' '))
 
   function grown(pair: AlignedRun, side: keyof AlignedRun, [least, most]: Span): AlignedRun | undefined {
+    if (least === pair[side][0] && most === pair[side][1]) return undefined
     let best = { run: pair, distance: distanceOf(pair) }
     while (best.distance > 0) {
       const last = best
@@ -85,16 +86,30 @@ export function alignRuns(base: string[], returned: string[]): AlignedRun[] {
   return runs
 }
 
-/** The pairs in order with the highest total likeness. Very long lists are paired from the start while they agree. */
+/** Lists too long for one table are aligned a window at a time, so that a long page costs linear time. */
 function alignParagraphs(base: string[], returned: string[]): Pair[] {
+  if (base.length === 0 || returned.length === 0) return []
   const a = base.map(wordSet)
   const b = returned.map(wordSet)
   const pairs: Pair[] = []
-  if (a.length * b.length > ALIGN_CELL_LIMIT) {
-    for (let i = 0; likeness(a[i], b[i]) > 0; i++) pairs.push([i, i])
-    return pairs
+  let [i, j] = [0, 0]
+  const shifted = (found: Pair[]) => found.map(([k, l]): Pair => [i + k, j + l])
+  while ((a.length - i) * (b.length - j) > ALIGN_CELL_LIMIT) {
+    const found = shifted(bestPairs(a.slice(i, i + WINDOW), b.slice(j, j + WINDOW)))
+    // Towards the window's end, a paragraph's true partner may lie outside it.
+    const trusted = found.slice(0, Math.ceil(found.length / 2))
+    const last = trusted.at(-1)
+    if (!last) return pairs
+    pairs.push(...trusted)
+    i = last[0] + 1
+    j = last[1] + 1
   }
+  return [...pairs, ...shifted(bestPairs(a.slice(i), b.slice(j)))]
+}
 
+/** The pairs in order with the highest total likeness. */
+function bestPairs(a: Set<string>[], b: Set<string>[]): Pair[] {
+  const pairs: Pair[] = []
   const width = b.length + 1
   const totals = new Float64Array((a.length + 1) * width)
   const total = (i: number, j: number) => totals[i * width + j] ?? 0

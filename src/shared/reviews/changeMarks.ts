@@ -1,33 +1,36 @@
 // What the changes view draws on a page: how it differs from an earlier text of itself.
 
-import { gapsBetweenAnchors, PARAGRAPH_BREAK, runsOfGap } from './align'
+import { alignedStretches, PARAGRAPH_BREAK } from './align'
 import type { TextBlock } from './locate'
 import { wordDiff } from './wordDiff'
 
 /** `block` and `gone` are whole paragraphs that came and went, `para` and `unpara` paragraph breaks. */
-export type ChangeMark =
+export type ChangeMark = (
   | { kind: 'ins' | 'block'; from: number; to: number }
   | { kind: 'del' | 'gone'; at: number; text: string }
   | { kind: 'para' | 'unpara'; at: number }
+) & {
+  /** Without it, the change is the viewer's own. */
+  who?: 'author'
+}
 
 /** Leave Notes out on both sides. `docEnd` is where paragraphs cut from the page's end are shown. */
 export function changeMarks(now: readonly TextBlock[], earlierTexts: readonly string[], docEnd: number): ChangeMark[] {
   const earlier = earlierTexts.flatMap((text) => text.trim() || [])
   const blocks = now.filter(({ text }) => text.trim())
   const texts = blocks.map(({ text }) => text.trim())
-  return gapsBetweenAnchors(earlier, texts)
-    .flatMap((gap) => runsOfGap(earlier, texts, gap))
-    .flatMap(({ unaligned, run }) => {
-      const next = blocks[unaligned.came[0]]
-      const at = next ? next.pos - 1 : docEnd
-      return [
-        ...earlier.slice(...unaligned.gone).map((text): ChangeMark => ({ kind: 'gone', at, text })),
-        ...blocks
-          .slice(...unaligned.came)
-          .map((block): ChangeMark => ({ kind: 'block', from: block.pos - 1, to: endOf(block) + 1 })),
-        ...changeMarksInParagraphs(earlier.slice(...run.gone), blocks.slice(...run.came)),
-      ]
-    })
+  return alignedStretches(earlier, texts).flatMap(({ kind, gone, came }) => {
+    if (kind === 'same') return []
+    if (kind === 'changed') return changeMarksInParagraphs(earlier.slice(...gone), blocks.slice(...came))
+    const next = blocks[came[0]]
+    const at = next ? next.pos - 1 : docEnd
+    return [
+      ...earlier.slice(...gone).map((text): ChangeMark => ({ kind: 'gone', at, text })),
+      ...blocks
+        .slice(...came)
+        .map((block): ChangeMark => ({ kind: 'block', from: block.pos - 1, to: endOf(block) + 1 })),
+    ]
+  })
 }
 
 function endOf({ pos, text }: TextBlock): number {

@@ -5,77 +5,135 @@ export interface TextBlock {
   /** Where its content starts. */
   readonly pos: number
   readonly text: string
+  readonly note?: boolean
 }
 
 export const OBJECT = '\ufffc'
+export const HEADING_MARKER = /^#{1,6}\s+/
 
 export interface FindPlace {
   from: number
   to: number
-  /** The page's own text there, with one line feed for each position between two blocks. */
+  /** The page's own text there, with one line feed for each position between two paragraphs. */
   original: string
 }
 
 export type FindResult =
   { status: 'placed'; at: FindPlace } | { status: 'ambiguous'; each?: FindPlace[] } | { status: 'not_found' }
 
-interface Normalized {
-  text: string
-  /** For each character of `text`, its index in the input. */
-  map: number[]
-}
-
-/** The form in which a text is compared loosely: no emphasis markers, straight quotes, single spaces. */
-export function normalizedText(input: string): Normalized {
-  const chars: string[] = []
-  const map: number[] = []
-  for (let index = 0; index < input.length; index++) {
-    let char = input.charAt(index)
-    if (char === '*' || char === '`') continue
-    if ('‘’‛′'.includes(char)) char = "'"
-    else if ('“”‟″'.includes(char)) char = '"'
-    else if (/\s/.test(char)) char = ' '
-    if (char === ' ' && chars.at(-1) === ' ') continue
-    chars.push(char)
-    map.push(index)
-  }
-  return { text: chars.join(''), map }
-}
-
 export function locateFind(blocks: readonly TextBlock[], find: string): FindResult {
   const places = findPlaces(blocks, find)
   // Places across paragraphs may overlap, so they cannot be shared out among edits.
-  const spanning = places.some(({ original }) => original.trim().includes('\n'))
+  const spanning = places.some(({ original }) => original.includes('\n'))
   return places.length > 1 && !spanning ? { status: 'ambiguous', each: places } : resultOf(places)
 }
 
 /** For an edit that changes a style: the whole paragraph that holds the words. */
 export function locateParagraph(blocks: readonly TextBlock[], find: string): FindResult {
-  const words = withoutHeadingMarker(blocks, find).trim()
+  const { prose } = layersOf(blocks)
+  const words = withoutHeadingMarker(prose, find).trim()
   const loose = looseText(words)
-  const holding = blocks.filter(
-    (block) => (words && block.text.includes(words)) || (loose && normalizedBlock(block).text.includes(loose)),
+  const holding = prose.paragraphs.filter(
+    (paragraph) => (words && paragraph.text.includes(words)) || (loose && looseOf(paragraph).includes(loose)),
   )
-  return resultOf(holding.map((block) => placeIn(block, 0, block.text.length)))
+  return resultOf(holding.map(({ pos, text }) => placeIn(prose, pos, pos + text.length)))
 }
 
-/** Every place of a text in document order: across paragraphs, else as written, else loosely. */
-export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPlace[] {
-  const find = withoutHeadingMarker(blocks, marked)
-  const lines = find.split('\n').flatMap((line) => line.trim() || [])
-  const spanning = locateMultiParagraph(blocks, lines)
-  if (spanning.length > 0) return spanning
+/**
+ * Every place of a text in document order: across paragraphs, else as written, else loosely. Notes are searched only
+ * when the prose has no place, for a Note often quotes the very words that it is about.
+ */
+export function findPlaces(blocks: readonly TextBlock[], find: string): FindPlace[] {
+  const { prose, notes } = layersOf(blocks)
+  const places = placesIn(prose, find)
+  return places.length > 0 || find.includes('\n') || notes.paragraphs.length === 0 ? places : placesIn(notes, find)
+}
 
-  const exact = blocks.flatMap((block) =>
-    occurrences(block.text, find).map((start) => placeIn(block, start, start + find.length)),
-  )
+/** The blocks as one text in which an offset is a position. Whatever lies between them is line feeds. */
+export function positionalText(blocks: readonly TextBlock[], from = 0): string {
+  let all = ''
+  for (const { pos, text } of blocks) all += '\n'.repeat(Math.max(0, pos - from - all.length)) + text
+  return all
+}
+
+/** The form in which a text is compared loosely: no emphasis markers, straight quotes, single spaces. */
+export function normalizedText(input: string): { text: string; map: number[] } {
+  // For each character of `text`, its index in the input.
+  const map: number[] = []
+  let afterSpace = false
+  for (let index = 0; index < input.length; index++) {
+    const char = input.charAt(index)
+    const isSpace = /\s/.test(char)
+    if (char === '*' || char === '`' || (isSpace && afterSpace)) continue
+    afterSpace = isSpace
+    map.push(index)
+  }
+  return { text: folded(input), map }
+}
+
+function folded(text: string): string {
+  return text
+    .replace(/[*`]/g, '')
+    .replace(/[‘’‛′]/g, "'")
+    .replace(/[“”‟″]/g, '"')
+    .replace(/\s{2,}|[^\S ]/g, ' ')
+}
+
+function looseText(text: string): string {
+  return folded(text).trim()
+}
+
+interface Paragraph extends TextBlock {
+  trimmed: string
+  loose?: string
+}
+
+/** The paragraphs that have words, ready to be searched. The loose forms are made when they are first needed. */
+interface Layer {
+  paragraphs: Paragraph[]
+  text: string
+  looseText?: string
+}
+
+// A review searches the same blocks thousands of times.
+const layers = new WeakMap<readonly TextBlock[], Record<'prose' | 'notes', Layer>>()
+
+function layersOf(blocks: readonly TextBlock[]) {
+  function layer(ofNotes: boolean): Layer {
+    const paragraphs = blocks
+      .map(({ pos, text, note }) => ({ pos, text, note, trimmed: text.trim() }))
+      .filter(({ note = false, trimmed }) => trimmed && note === ofNotes)
+    return { paragraphs, text: positionalText(paragraphs) }
+  }
+  const known = layers.get(blocks) ?? { prose: layer(false), notes: layer(true) }
+  layers.set(blocks, known)
+  return known
+}
+
+function looseOf(paragraph: Paragraph): string {
+  paragraph.loose ??= looseText(paragraph.text)
+  return paragraph.loose
+}
+
+function placesIn(layer: Layer, marked: string): FindPlace[] {
+  const find = withoutHeadingMarker(layer, marked)
+  const lines = find.split('\n').flatMap((line) => line.trim() || [])
+  const spanning = locateMultiParagraph(layer, lines)
+  if (spanning.length > 0 || lines.length === 0) return spanning
+
+  const exact = find.includes('\n') ? [] : occurrences(layer.text, find)
+  if (exact.length > 0) return exact.map((from) => placeIn(layer, from, from + find.length))
   // The loose search would overlook a scene break, and so find the words on one side of it alone.
-  if (exact.length > 0 || lines.some((line) => !looseText(line))) return exact
+  if (lines.some((line) => !looseText(line))) return []
 
   const loose = looseText(find)
-  return blocks.flatMap((block) => {
-    const { text, map } = normalizedBlock(block)
-    return occurrences(text, loose).map((at) => placeIn(block, map[at] ?? 0, (map[at + loose.length - 1] ?? 0) + 1))
+  layer.looseText ??= layer.paragraphs.map(looseOf).join('\n')
+  if (!layer.looseText.includes(loose)) return []
+  return layer.paragraphs.flatMap((paragraph) => {
+    if (!looseOf(paragraph).includes(loose)) return []
+    const { text, map } = normalizedText(paragraph.text)
+    const position = (index: number) => paragraph.pos + (map[index] ?? 0)
+    return occurrences(text, loose).map((at) => placeIn(layer, position(at), position(at + loose.length - 1) + 1))
   })
 }
 
@@ -85,81 +143,65 @@ function resultOf([at, second]: FindPlace[]): FindResult {
 }
 
 /** A find may be quoted from Markdown. The marker stays when it is part of the page's own words. */
-function withoutHeadingMarker(blocks: readonly TextBlock[], find: string): string {
-  const bare = find.replace(/^#{1,6}\s+/, '')
+function withoutHeadingMarker({ text }: Layer, find: string): string {
+  const bare = find.replace(HEADING_MARKER, '')
   const [firstLine = ''] = find.split('\n', 1)
-  return bare !== find && blocks.some(({ text }) => text.includes(firstLine)) ? find : bare
-}
-
-function looseText(text: string): string {
-  return normalizedText(text).text.trim()
-}
-
-// A review searches the same blocks hundreds of times.
-const normalizedBlocks = new WeakMap<TextBlock, Normalized>()
-
-function normalizedBlock(block: TextBlock): Normalized {
-  const normalized = normalizedBlocks.get(block) ?? normalizedText(block.text)
-  normalizedBlocks.set(block, normalized)
-  return normalized
+  return bare !== find && text.includes(firstLine) ? find : bare
 }
 
 function occurrences(text: string, words: string): number[] {
   const starts: number[] = []
-  if (words) for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + words.length)) starts.push(at)
+  for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + words.length)) starts.push(at)
   return starts
 }
 
-function placeIn({ pos, text }: TextBlock, start: number, end: number): FindPlace {
-  return { from: pos + start, to: pos + end, original: text.slice(start, end) }
+function placeIn({ text }: Layer, from: number, to: number): FindPlace {
+  return { from, to, original: text.slice(from, to) }
 }
 
-/** The first line must end a block, the middle ones fill the next blocks, and the last one start the block after. */
-function locateMultiParagraph(blocks: readonly TextBlock[], texts: string[]): FindPlace[] {
+/** The first line must end a paragraph, the middle ones fill the next ones, and the last one start the one after. */
+function locateMultiParagraph(layer: Layer, texts: string[]): FindPlace[] {
+  if (texts.length < 2) return []
   const [first, ...middle] = texts.map((text) => ({ text, loose: looseText(text) }))
   const last = middle.pop()
   if (!first || !last) return []
+  const { paragraphs } = layer
   const places: FindPlace[] = []
-  for (const [index, block] of blocks.entries()) {
-    const start = startOfEnding(block, first)
-    const lastBlock = blocks[index + texts.length - 1]
-    if (start === undefined || !lastBlock) continue
-    const end = endOfBeginning(lastBlock, last)
-    if (end === undefined || !middle.every((line, k) => fills(blocks[index + 1 + k], line))) continue
-    const from = block.pos + start
-    let text = ''
-    for (const next of blocks.slice(index, index + texts.length))
-      text = text.padEnd(next.pos - block.pos, '\n') + next.text
-    places.push({ from, to: lastBlock.pos + end, original: text.slice(start, lastBlock.pos + end - block.pos) })
+  for (let index = 0; index < paragraphs.length; index++) {
+    const from = startOfEnding(paragraphs[index], first)
+    if (from === undefined) continue
+    const to = endOfBeginning(paragraphs[index + texts.length - 1], last)
+    if (to !== undefined && middle.every((line, k) => fills(paragraphs[index + 1 + k], line)))
+      places.push(placeIn(layer, from, to))
   }
   return places
 }
 
-/** Stars that stand alone, as in `* * *`, match only as written, and are never skipped at a block's edge. */
+/** Stars that stand alone, as in `* * *`, match only as written, and are never skipped at a paragraph's edge. */
 interface Line {
   text: string
   loose: string
 }
 
-function startOfEnding(block: TextBlock, line: Line): number | undefined {
-  const written = block.text.trimEnd()
-  if (written.endsWith(line.text)) return written.length - line.text.length
-  if (/\s\*+$/.test(written)) return undefined
-  const { text, map } = normalizedBlock(block)
-  const loose = text.trimEnd()
-  return line.loose && loose.endsWith(line.loose) ? map[loose.length - line.loose.length] : undefined
+function startOfEnding(paragraph: Paragraph | undefined, line: Line): number | undefined {
+  if (!paragraph) return undefined
+  const { pos, text, trimmed } = paragraph
+  if (trimmed.endsWith(line.text)) return pos + text.trimEnd().length - line.text.length
+  if (!line.loose || !looseOf(paragraph).endsWith(line.loose) || /\s\*+$/.test(trimmed)) return undefined
+  const normalized = normalizedText(text)
+  return pos + (normalized.map[normalized.text.trimEnd().length - line.loose.length] ?? 0)
 }
 
-function endOfBeginning(block: TextBlock, line: Line): number | undefined {
-  const written = block.text.trimStart()
-  if (written.startsWith(line.text)) return block.text.length - written.length + line.text.length
-  if (/^\*+\s/.test(written)) return undefined
-  const { text, map } = normalizedBlock(block)
-  const lead = text.startsWith(' ') ? 1 : 0
-  return line.loose && text.startsWith(line.loose, lead) ? (map[lead + line.loose.length - 1] ?? 0) + 1 : undefined
+function endOfBeginning(paragraph: Paragraph | undefined, line: Line): number | undefined {
+  if (!paragraph) return undefined
+  const { pos, text, trimmed } = paragraph
+  if (trimmed.startsWith(line.text)) return pos + text.indexOf(line.text) + line.text.length
+  if (!line.loose || !looseOf(paragraph).startsWith(line.loose) || /^\*+\s/.test(trimmed)) return undefined
+  const normalized = normalizedText(text)
+  return pos + (normalized.map[normalized.text.indexOf(line.loose) + line.loose.length - 1] ?? 0) + 1
 }
 
-function fills(block: TextBlock | undefined, line: Line): boolean {
-  if (!block) return false
-  return line.loose ? normalizedBlock(block).text.trim() === line.loose : block.text.trim() === line.text
+function fills(paragraph: Paragraph | undefined, line: Line): boolean {
+  if (!paragraph) return false
+  return line.loose ? looseOf(paragraph) === line.loose : paragraph.trimmed === line.text
 }

@@ -1,6 +1,8 @@
 // Which of a page's edits can be shown, and which are in the page already.
 
+import { lcsPairs } from './lcs'
 import { type FindPlace, type FindResult, findPlaces, locateFind, locateParagraph, type TextBlock } from './locate'
+import { BREAK } from './suggestionEdits'
 
 interface Edit {
   find: string
@@ -29,8 +31,12 @@ export function pairDuplicateFinds(blocks: readonly TextBlock[], edits: readonly
  * One placement for each edit (not for remarks), all against the same text. Places may overlap.
  * Pass all of the page's edits together: only then is a moved paragraph not cut again when a review is reopened.
  */
-export function placeEdits(blocks: readonly TextBlock[], edits: readonly Edit[]): Placement[] {
-  const paired = pairDuplicateFinds(blocks, edits)
+export function placeEdits(
+  blocks: readonly TextBlock[],
+  edits: readonly Edit[],
+  { pairDuplicates = true } = {},
+): Placement[] {
+  const paired = pairDuplicateFinds(blocks, pairDuplicates ? edits : [])
   const searches = edits.map((edit, index) => search(blocks, edit, paired.get(index)))
 
   // Words that one edit brought in are not the words that another edit is about.
@@ -47,6 +53,11 @@ export function placeEdits(blocks: readonly TextBlock[], edits: readonly Edit[])
   return searches.map(({ result }) => result)
 }
 
+/** An edit by itself, so that a find which stands twice is ambiguous whatever other edits share it. */
+export function placeEdit(blocks: readonly TextBlock[], edit: Edit): Placement {
+  return search(blocks, edit).result
+}
+
 interface Search {
   edit: Edit
   result: Placement
@@ -57,7 +68,7 @@ interface Search {
 function search(blocks: readonly TextBlock[], edit: Edit, pairedPlace?: FindPlace): Search {
   if (edit.style) return { edit, result: locateParagraph(blocks, edit.find), standing: [] }
   const result: FindResult = pairedPlace ? { status: 'placed', at: pairedPlace } : locateFind(blocks, edit.find)
-  const standing = edit.replace === edit.find ? [] : findPlaces(blocks, edit.replace)
+  const standing = onlyCutsParagraphs(edit) ? [] : findPlaces(blocks, edit.replace)
   if (result.status === 'not_found')
     return { edit, result: standing.length === 1 ? { status: 'accepted' } : result, standing }
 
@@ -65,6 +76,12 @@ function search(blocks: readonly TextBlock[], edit: Edit, pairedPlace?: FindPlac
   const around = standing.filter((place) => found.some((at) => isMade(edit, at, place)))
   if (result.status === 'ambiguous') return { edit, result, standing: around }
   return around.length > 0 ? { edit, result: { status: 'accepted' }, standing: around } : { edit, result, standing }
+}
+
+/** What such an edit leaves stands on the page whether it was made or not. */
+function onlyCutsParagraphs({ find, replace }: Edit): boolean {
+  const [before, after] = [find.split(BREAK), replace.split(BREAK)]
+  return after.length <= before.length && lcsPairs(before, after).length === after.length
 }
 
 /** An equally long place counts only as written: loosely, a change of quotes or italics would always look made. */

@@ -1,0 +1,252 @@
+// What accepting a suggestion does to the document. Only words are ever taken out: pictures, Notes and page breaks
+// between the paragraphs of a suggestion stay.
+
+import { type Attrs, Mark, type Node, type ResolvedPos } from '@tiptap/pm/model'
+import { canSplit, findWrapping, liftTarget, Transform } from '@tiptap/pm/transform'
+import { nextListMarker } from '../../../shared/book/text/classicLines'
+import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
+import { OBJECT } from '../../../shared/reviews/locate'
+import type { SuggestedEdit } from '../../../shared/reviews/review'
+import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
+import { isWrapMark } from '../model/foreignMarkdown'
+import { is, isEmptyTextblock } from '../model/nodeQueries'
+import { textBlocksOf, wordBlocksOf } from './textBlocks'
+
+export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style'> {
+  from: number
+  to: number
+  /** `textBetweenBlocks` of its range. */
+  original: string
+  /** Without emphasis markers. For a change of style, the same as `original`. */
+  replace: string
+  /** The added words become bold. */
+  bold?: boolean
+  /** The ranges of `replace` that become italic. */
+  emph?: { start: number; end: number }[]
+}
+
+const HEADING_STYLE_LEVELS: Record<string, number> = { chapter_title: 1, heading: 2, subheading: 3 }
+/** A paragraph that is added beside one of these has the same role. The other roles are for one line. */
+const RUNNING_ROLES = ['epigraph', 'dedication', 'copyright']
+
+export function applySuggestionsToDoc(doc: Node, items: readonly SuggestionItem[]): Node {
+  return applySuggestions(new Transform(doc), items).doc
+}
+
+/** From the last to the first, so that the earlier positions stay valid. The items must not overlap. */
+export function applySuggestions<T extends Transform>(tr: T, items: readonly SuggestionItem[]): T {
+  for (const item of items.toSorted((a, b) => b.from - a.from)) {
+    if (item.style) applyParagraphStyle(tr, item.from, item.style)
+    else applyWords(tr, item)
+  }
+  return tr
+}
+
+function applyWords(tr: Transform, item: SuggestionItem): void {
+  const firstStep = tr.steps.length
+  const bold = item.bold ? tr.doc.type.schema.marks.bold?.create() : undefined
+  // Counted in letters, which stay as they are whatever blocks come and go around the suggestion.
+  const lettersBefore = item.emph?.length ? letterPositions(tr.doc, item.from).length : 0
+  for (const edit of suggestionEdits(item.original, item.replace).reverse())
+    applyEdit(tr, { ...edit, from: item.from + edit.from, to: item.from + edit.to }, bold)
+  if (!item.emph?.length) return
+
+  const end = tr.mapping.slice(firstStep).map(item.to)
+  const letters = letterPositions(tr.doc, Math.min(tr.doc.content.size, end + item.replace.length * 4))
+  const letterAt = (offset: number) => lettersBefore + item.replace.slice(0, offset).replace(NO_LETTER, '').length
+  for (const { start, end } of item.emph) {
+    const [from, last] = [letters[letterAt(start)], letters[letterAt(end) - 1]]
+    if (from !== undefined && last !== undefined) tr.addMark(from, last + 1, tr.doc.type.schema.mark('italic'))
+  }
+}
+
+const NO_LETTER = /[\s\ufffc]/g
+
+function letterPositions(doc: Node, end: number): number[] {
+  return textBlocksOf(doc, 0, end)
+    .flatMap(({ pos, text, note }) => (note ? [] : [...text.matchAll(/[^\s\ufffc]/g)].map(({ index }) => pos + index)))
+    .filter((position) => position < end)
+}
+
+/** `from` and `to` are positions here. */
+function applyEdit(tr: Transform, { from, to, insert }: TextEdit, bold?: Mark): void {
+  const { doc } = tr
+  const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
+  const inherited = inheritedMarks($from, $to)
+  const words = (text: string, marks = inherited) => textNodes(doc, text.replaceAll(OBJECT, ' '), marks, bold)
+  const lines = insert.split(is($from.parent, 'note') ? /$^/ : PARAGRAPH_BREAK)
+  const [first = '', last = ''] = [lines[0], lines.at(-1)]
+  const paragraphs = (texts: string[]) =>
+    texts.filter((text) => text.replace(NO_LETTER, '')).map((text) => words(text, Mark.none))
+  const nothingBefore = isEmptyTextblock($from.parent.cut(0, $from.parentOffset))
+  const nothingAfter = isEmptyTextblock($to.parent.cut($to.parentOffset))
+
+  if ($from.sameParent($to)) {
+    if (lines.length === 1) {
+      if (!first.trim() && nothingBefore && nothingAfter) removeBlock(tr, $from)
+      else tr.replaceWith(from, to, words(first))
+    } else if (nothingAfter) {
+      addParagraphs(tr, $from, 'after', paragraphs(lines.slice(1)))
+      tr.replaceWith(from, to, words(first))
+    } else if (nothingBefore && from === to) {
+      tr.insert(from, words(last))
+      addParagraphs(tr, tr.doc.resolve(from), 'before', paragraphs(lines.slice(0, -1)))
+    } else {
+      tr.insert(to, words(last))
+      splitBlock(tr, to)
+      addParagraphs(tr, tr.doc.resolve(from), 'after', paragraphs(lines.slice(1, -1)))
+      tr.replaceWith(from, to, words(first))
+    }
+    return
+  }
+
+  // The last block first, and the first one last, so that each position is still valid when its turn comes.
+  const between = wordBlocksOf(doc, from, to).slice(1, -1).reverse()
+  const removeBetween = () => {
+    for (const { pos } of between) removeBlock(tr, tr.doc.resolve(pos))
+  }
+  if (lines.length > 1) {
+    tr.replaceWith($to.start(), to, words(last))
+    removeBetween()
+    addParagraphs(tr, tr.doc.resolve(from), 'after', paragraphs(lines.slice(1, -1)))
+    tr.replaceWith(from, $from.end(), words(first))
+  } else if (nothingBefore && !nothingAfter) {
+    tr.replaceWith($to.start(), to, words(first))
+    removeBetween()
+    removeBlock(tr, tr.doc.resolve(from))
+  } else if (!nothingAfter && onlyTextBetween($from, $to)) {
+    tr.delete(from, to).insert(from, words(first))
+  } else {
+    const rest = nothingAfter ? [] : $to.parent.cut($to.parentOffset).children
+    removeBlock(tr, $to)
+    removeBetween()
+    if (nothingBefore && !first.trim()) removeBlock(tr, tr.doc.resolve(from))
+    else tr.replaceWith(from, $from.end(), [...words(first), ...rest])
+  }
+}
+
+/** What all of the replaced words have, or both neighbours of an insertion: one italic word must not spread. */
+function inheritedMarks($from: ResolvedPos, $to: ResolvedPos): readonly Mark[] {
+  const end = $from.sameParent($to) ? $to.parentOffset : undefined
+  const replaced = $from.parent.content.cut($from.parentOffset, end).content.filter(({ text }) => text?.trim())
+  const sources = replaced.length > 0 ? replaced : [$from.nodeBefore, $to.nodeAfter].flatMap((node) => node ?? [])
+  const atEdge = replaced.length === 0 && sources.length === 1
+  return (sources[0]?.marks ?? Mark.none).filter(
+    (mark) =>
+      !isWrapMark(mark) &&
+      (atEdge ? $from.parent.children : sources).every((node) => !node.isText || mark.isInSet(node.marks)),
+  )
+}
+
+/** Bold leaves out the white space at both ends. */
+function textNodes({ type: { schema } }: Node, text: string, marks: readonly Mark[], bold?: Mark): Node[] {
+  const parts = bold ? text.split(/(\S.*\S|\S)/s) : [text]
+  return parts.flatMap((part) => (part ? schema.text(part, bold && part.trim() ? bold.addToSet(marks) : marks) : []))
+}
+
+/** Then the two can be joined in place, and whatever points into the second one follows it. */
+function onlyTextBetween($from: ResolvedPos, $to: ResolvedPos): boolean {
+  if ($from.node(-1) !== $to.node(-1)) return false
+  const blocks = $from.node(-1).children.slice($from.index(-1), $to.index(-1) + 1)
+  return blocks.every((block) => is(block, 'paragraph', 'heading'))
+}
+
+function isWholeItem($pos: ResolvedPos): boolean {
+  return is($pos.node(-1), 'listItem') && $pos.index(-1) === 0
+}
+
+function attrsOfNext({ attrs }: Node): Attrs {
+  return { ...attrs, foreign: null, adjoins: false, marker: attrs.marker && nextListMarker(attrs.marker) }
+}
+
+function splitBlock(tr: Transform, position: number): void {
+  const $at = tr.doc.resolve(position)
+  const next = { type: $at.parent.type, attrs: attrsOfNext($at.parent) }
+  if (isWholeItem($at) && canSplit(tr.doc, position, 2)) tr.split(position, 2, [null, next])
+  else tr.split(position, 1, [next])
+}
+
+/** New paragraphs are like their neighbour, but never headings or centred. In a list each is an item. */
+function addParagraphs(tr: Transform, $beside: ResolvedPos, side: 'before' | 'after', contents: Node[][]): void {
+  const { schema } = tr.doc.type
+  let model = is($beside.parent, 'paragraph') ? $beside.parent : schema.node('paragraph')
+  const paragraphs = contents.map((content) => {
+    const { textAlign, role, marker } = model.attrs
+    const attrs = {
+      ...attrsOfNext(model),
+      textAlign: textAlign === 'center' ? null : textAlign,
+      role: RUNNING_ROLES.includes(role) ? role : null,
+      ...(side === 'before' && { marker }),
+    }
+    model = schema.node('paragraph', attrs, content)
+    return model
+  })
+  const item = $beside.node(-1)
+  // An item with a list of its own is followed by that list, so there the paragraphs go inside it.
+  const asItems = isWholeItem($beside) && (side === 'before' || item.children.slice(1).every((b) => is(b, 'note')))
+  const blocks = asItems ? paragraphs.map((paragraph) => item.type.create(item.attrs, paragraph)) : paragraphs
+  const position = $beside[side](asItems ? -1 : undefined)
+  tr.insert(side === 'after' ? afterNotes(tr.doc, position) : position, blocks)
+}
+
+/** A Note stays with the paragraph that it is about. */
+function afterNotes(doc: Node, position: number): number {
+  const next = doc.resolve(position).nodeAfter
+  return next && is(next, 'note') ? afterNotes(doc, position + next.nodeSize) : position
+}
+
+/** With the list item or quotation that held nothing else. A block that its parent needs is only emptied. */
+function removeBlock(tr: Transform, $inside: ResolvedPos): void {
+  let { depth } = $inside
+  const holdsOnlyIt = (node: Node) => node.childCount === 1 && !node.type.spec.isolating
+  while (depth > 1 && holdsOnlyIt($inside.node(depth - 1))) depth--
+  const parent = $inside.node(depth - 1)
+  const index = $inside.index(depth - 1)
+  if (!parent.canReplace(index, index + 1)) {
+    tr.delete($inside.start(), $inside.end())
+    return
+  }
+  // Where empty lines part the paragraphs, two of them would meet.
+  const [before, after] = [parent.maybeChild(index - 1), parent.maybeChild(index + 1)]
+  const spare = [before, after].every((line) => line && is(line, 'paragraph') && line.childCount === 0)
+  tr.delete($inside.before(depth), $inside.after(depth) + (spare ? 2 : 0))
+}
+
+function isQuoted($pos: ResolvedPos): boolean {
+  return Array.from({ length: $pos.depth }, (_, depth) => $pos.node(depth)).some((node) => is(node, 'blockquote'))
+}
+
+export function hasParagraphStyle(doc: Node, position: number, style: string): boolean {
+  const $pos = doc.resolve(position)
+  const { level, textAlign, role } = $pos.parent.attrs
+  if (style in HEADING_STYLE_LEVELS) return level === HEADING_STYLE_LEVELS[style]
+  if (style === 'centered') return textAlign === 'center'
+  if (style === 'quote') return isQuoted($pos)
+  if (style !== 'body') return role === style
+  return is($pos.parent, 'paragraph') && !isQuoted($pos) && !role && !['center', 'right'].includes(textAlign)
+}
+
+function applyParagraphStyle(tr: Transform, position: number, style: string): void {
+  const $pos = tr.doc.resolve(position)
+  const { heading, paragraph, blockquote } = tr.doc.type.schema.nodes
+  const { attrs } = $pos.parent
+  const range = $pos.blockRange()
+  if (!$pos.parent.isTextblock || !range || !heading || !paragraph || !blockquote) return
+  if (style in HEADING_STYLE_LEVELS) {
+    tr.removeMark($pos.start(), $pos.end(), tr.doc.type.schema.marks.bold)
+    tr.setBlockType(position, position, heading, { ...attrs, level: HEADING_STYLE_LEVELS[style] })
+  } else if (style === 'centered') {
+    tr.setNodeMarkup($pos.before(), null, { ...attrs, textAlign: 'center' })
+  } else if (style === 'quote') {
+    const wrapping = isQuoted($pos) ? null : findWrapping(range, blockquote)
+    if (wrapping) tr.wrap(range, wrapping)
+  } else if (style === 'body') {
+    const firstStep = tr.steps.length
+    tr.setBlockType(position, position, paragraph, { ...attrs, textAlign: null, role: null })
+    const now = tr.doc.resolve(tr.mapping.slice(firstStep).map(position)).blockRange()
+    const target = now && isQuoted($pos) ? liftTarget(now) : null
+    if (now && target !== null) tr.lift(now, target)
+  } else {
+    tr.setBlockType(position, position, paragraph, { ...attrs, role: style })
+  }
+}

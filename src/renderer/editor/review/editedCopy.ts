@@ -1,0 +1,151 @@
+// An editor's copy is never sent back. It is compared with the copy as it arrived, and the difference is the review.
+
+import type { Node } from '@tiptap/pm/model'
+import type { BookFormat } from '../../../shared/book/formats'
+import { displayName } from '../../../shared/book/names'
+import type { PageEntry } from '../../../shared/book/pages/pages'
+import type { ReviewDraft } from '../../../shared/reviews/draft'
+import { lcsPairs } from '../../../shared/reviews/lcs'
+import { pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
+import type { ReviewPage } from '../../../shared/reviews/review'
+import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
+import { parsePageText } from '../formats/pageText'
+import { schemaFor } from '../model/schema'
+import { pageParagraphs, struckTexts } from './pageParagraphs'
+
+/** The texts of pages, by file. */
+type Pages = Readonly<Record<string, string>>
+
+interface EditedCopy {
+  format: BookFormat | undefined
+  chapters: readonly PageEntry[]
+  notes: readonly PageEntry[]
+  base: Pages
+  now: Pages
+  structure?: StructureInput
+}
+
+export interface RenamePairing {
+  /** From a base file to its file now. */
+  renamedTo: Map<string, string>
+  renamedFrom: Map<string, string>
+}
+
+/** Pages that share less than this part of their paragraphs are different pages. */
+const SAME_PAGE = 0.5
+
+export function reviewFromEditedCopy({ format, chapters, notes, base, now, structure }: EditedCopy): ReviewDraft {
+  const docOf = parser(format)
+  const pairing = pairPages(docOf, base, now)
+  const fileNow = (file: string) => pairing.renamedTo.get(file) ?? (pairing.renamedFrom.has(file) ? undefined : file)
+  const nameOf = (file: string) => [...chapters, ...notes].find((page) => page.file === file)?.name ?? nameOfFile(file)
+  const draft: ReviewDraft = { edits: [], notPlaceable: [], pages: [], renamed: [] }
+
+  for (const [baseFile, baseText] of Object.entries(base)) {
+    const file = fileNow(baseFile)
+    const text = file && now[file]
+    if (!file || text === undefined) {
+      draft.notPlaceable.push(
+        `Your editor removed or renamed the page “${nameOf(baseFile)}”. Ask them about it; it is not changed in your book.`,
+      )
+      continue
+    }
+    const page = nameOf(file)
+    if (file !== baseFile) draft.renamed.push({ file: baseFile, from: nameOfFile(baseFile), to: page })
+    if (text === baseText) continue
+    const [was, is] = [docOf(baseText), docOf(text)]
+    if (was.eq(is)) continue
+    const { edits, notPlaceable } = pageEditsFromCopy(page, pageParagraphs(was), pageParagraphs(is, struckTexts(was)))
+    draft.edits.push(...edits)
+    draft.notPlaceable.push(...notPlaceable)
+    if (edits.length + notPlaceable.length === 0)
+      draft.notPlaceable.push(
+        `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask your editor what they had in mind.`,
+      )
+  }
+
+  for (const [file, text] of Object.entries(now)) {
+    if (pageOfPair(pairing, base, file) || !text.trim()) continue
+    const isNote = notes.some((note) => note.file === file)
+    const section = isNote ? notes : chapters
+    const index = section.findIndex((entry) => entry.file === file)
+    const entry = isNote ? undefined : section[index]
+    const page: ReviewPage = {
+      section: isNote ? 'notes' : 'book',
+      name: nameOf(file),
+      kind: entry?.kind ?? 'chapter',
+      text,
+      after: section[index - 1]?.name ?? null,
+    }
+    draft.pages.push(entry?.unnumbered ? { ...page, unnumbered: true } : page)
+  }
+
+  const changes = structure && structureChangesFromCopy(chapters, structure, fileNow)
+  return changes ? { ...draft, structure: changes } : draft
+}
+
+/** Finds by their words the pages whose file is another now. A page that moved to another folder is not paired. */
+export function pairRenamedPages(format: BookFormat | undefined, base: Pages, now: Pages): RenamePairing {
+  return pairPages(parser(format), base, now)
+}
+
+/** The file that a page had when the copy arrived. Undefined for a page that the editor added. */
+export function pageOfPair({ renamedFrom, renamedTo }: RenamePairing, base: Pages, file: string): string | undefined {
+  return renamedFrom.get(file) ?? (Object.hasOwn(base, file) && !renamedTo.has(file) ? file : undefined)
+}
+
+function nameOfFile(file: string): string {
+  return displayName(file.slice(file.lastIndexOf('/') + 1))
+}
+
+function cached<T>(make: (text: string) => T): (text: string) => T {
+  const cache = new Map<string, T>()
+  return (text) => {
+    const value = cache.get(text) ?? make(text)
+    cache.set(text, value)
+    return value
+  }
+}
+
+function parser(format: BookFormat | undefined): (text: string) => Node {
+  return cached((text) => parsePageText(text, format, schemaFor(format)))
+}
+
+function pairPages(docOf: (text: string) => Node, base: Pages, now: Pages): RenamePairing {
+  // Without the first paragraph, which is the title that a rename changes.
+  const bodyOf = cached((text) => {
+    const texts = pageParagraphs(docOf(text)).flatMap(({ text, note }) => (note ? [] : text))
+    return texts.length > 1 ? texts.slice(1) : texts
+  })
+  function similarity(was = '', is = ''): number {
+    const [a, b] = [bodyOf(was), bodyOf(is)]
+    const most = Math.max(a.length, b.length)
+    if (most === 0) return 1
+    // Most pairs share next to nothing, and are told apart without aligning them.
+    const inB = new Set(b)
+    return a.filter((text) => inB.has(text)).length < most * SAME_PAGE ? 0 : lcsPairs(a, b).length / most
+  }
+  const isKept = cached(
+    (file) =>
+      Object.hasOwn(base, file) &&
+      Object.hasOwn(now, file) &&
+      (base[file] === now[file] || similarity(base[file], now[file]) >= SAME_PAGE),
+  )
+  const folderOf = (file: string) => file.slice(0, file.lastIndexOf('/') + 1)
+
+  const newFiles = Object.keys(now).filter((file) => !isKept(file))
+  const scored = Object.keys(base)
+    .filter((file) => !isKept(file))
+    .flatMap((from) =>
+      newFiles
+        .filter((to) => to !== from && folderOf(to) === folderOf(from))
+        .map((to) => ({ from, to, score: similarity(base[from], now[to]) })),
+    )
+  const pairing: RenamePairing = { renamedTo: new Map(), renamedFrom: new Map() }
+  for (const { from, to, score } of scored.sort((a, b) => b.score - a.score)) {
+    if (score < SAME_PAGE || pairing.renamedTo.has(from) || pairing.renamedFrom.has(to)) continue
+    pairing.renamedTo.set(from, to)
+    pairing.renamedFrom.set(to, from)
+  }
+  return pairing
+}

@@ -1,0 +1,39 @@
+// What the window needs of the suggestions on the page before there is a review. The plugin itself is in
+// `suggestions.ts`, which is loaded, and joins the editor, with the first suggestion.
+
+import type { Editor } from '@tiptap/core'
+import { type EditorState, PluginKey } from '@tiptap/pm/state'
+import type { SuggestionItem } from './applySuggestion'
+
+export interface SuggestionOutcome {
+  id: string
+  /** `gone`: its words were changed. `placed`: an undo brought it back. */
+  outcome: 'accepted' | 'rejected' | 'gone' | 'placed'
+}
+
+declare module '@tiptap/core' {
+  interface EditorEvents {
+    suggestionOutcomes: [outcomes: SuggestionOutcome[]]
+  }
+}
+
+export interface LiveSuggestions {
+  items: readonly SuggestionItem[]
+  /** Since the document last changed, the latest last. */
+  rejected: readonly SuggestionItem[]
+}
+
+export const suggestionsKey = new PluginKey<LiveSuggestions>('suggestions')
+
+const NONE: readonly SuggestionItem[] = []
+
+export function suggestionItems(state: EditorState): readonly SuggestionItem[] {
+  return suggestionsKey.getState(state)?.items ?? NONE
+}
+
+/** A rejection changes no text, so the history knows nothing of it. Undo tries this first. */
+export function restoreRejectedSuggestion({ state, view }: Editor): boolean {
+  if (!suggestionsKey.getState(state)?.rejected.length) return false
+  view.dispatch(state.tr.setMeta(suggestionsKey, { restore: true }).setMeta('addToHistory', false))
+  return true
+}

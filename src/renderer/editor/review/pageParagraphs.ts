@@ -1,0 +1,76 @@
+// A page's document as the paragraphs that a review compares.
+
+import type { Node } from '@tiptap/pm/model'
+import type { PageParagraph } from '../../../shared/reviews/pageEdits'
+import { is } from '../model/nodeQueries'
+import { textWithObjects } from './textBlocks'
+
+/** Given the texts that were struck through in the base page, any others that are struck through count as cut. */
+export function pageParagraphs(doc: Node, struckBefore?: ReadonlySet<string>): PageParagraph[] {
+  const paragraphs: PageParagraph[] = []
+  let afterPicture = false
+  let last: { holder: unknown; cell?: Node } = { holder: doc }
+
+  function walk(parent: Node, holder: Node, cell?: Node) {
+    for (const node of parent.children) {
+      if (is(node, 'note')) {
+        if (node.textContent.trim()) paragraphs.push({ text: node.textContent.trim(), note: true })
+      } else if (node.isTextblock) {
+        const text = struckBefore ? textWithoutStruck(node, struckBefore) : textWithObjects(node).trim()
+        if (!text) continue
+        // A classic page's list is only a run of paragraphs that have markers.
+        const here = { holder: node.attrs.marker ? 'list' : node.type.spec.code ? node : holder, cell }
+        paragraphs.push({ text, apart: afterPicture || here.holder !== last.holder, walled: cell !== last.cell })
+        afterPicture = false
+        last = here
+      } else if (node.isAtom) afterPicture = true
+      else walk(node, is(node, 'listItem') ? holder : node, is(node, 'tableCell', 'tableHeader') ? node : cell)
+    }
+  }
+  walk(doc, doc)
+  return paragraphs
+}
+
+export function struckTexts(doc: Node): Set<string> {
+  const texts = new Set<string>()
+  doc.descendants((node) => {
+    if (!node.isTextblock) return true
+    for (const { text, struck } of runsOf(node)) if (struck && text.trim()) texts.add(text.trim())
+    return false
+  })
+  return texts
+}
+
+/** The block's text, parted where striking begins and ends. */
+function runsOf(block: Node): { text: string; struck: boolean }[] {
+  const whole = textWithObjects(block)
+  const runs: { text: string; struck: boolean }[] = []
+  block.forEach((child, offset) => {
+    const text = whole.slice(offset, offset + child.nodeSize)
+    const struck = child.marks.some(({ type }) => type.name === 'strike')
+    const last = runs.at(-1)
+    if (last?.struck === struck) last.text += text
+    else runs.push({ text, struck })
+  })
+  return runs
+}
+
+function textWithoutStruck(block: Node, struckBefore: ReadonlySet<string>): string {
+  let after = ''
+  let gap = false
+  for (const { text, struck } of runsOf(block).reverse()) {
+    if (struck && !struckBefore.has(text.trim())) gap = true
+    else {
+      after = gap ? closeStruckGap(text, after) : text + after
+      gap = false
+    }
+  }
+  return after.trim()
+}
+
+/** One space is left where the struck words had any beside them, but none before punctuation. */
+function closeStruckGap(before: string, after: string): string {
+  const [left, right] = [before.replace(/[ \t]+$/, ''), after.replace(/^[ \t]+/, '')]
+  const spaced = (left !== before || right !== after) && /^[^,.;:!?]/.test(right)
+  return left + (spaced ? ' ' : '') + right
+}

@@ -1,0 +1,155 @@
+// Suggested edits meet a page: as suggestions in the editor, as changes of a closed page's document, or as Notes.
+
+import type { Editor } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
+import type { Node } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
+import { Transform } from '@tiptap/pm/transform'
+import { formatNote, noteColor } from '../../../shared/book/text/notes'
+import { shortEditorName } from '../../../shared/reviews/editorName'
+import { italicRanges } from '../../../shared/reviews/emphasis'
+import { type FindPlace, HEADING_MARKER, locateFind, type TextBlock } from '../../../shared/reviews/locate'
+import { type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
+import type { SuggestedEdit } from '../../../shared/reviews/review'
+import { withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
+import { onlyInserts } from '../../../shared/reviews/wordDiff'
+import { is } from '../model/nodeQueries'
+import { noteOf } from '../model/note'
+import { applySuggestionsToDoc, hasParagraphStyle, type SuggestionItem } from './applySuggestion'
+import { suggestionItems } from './liveSuggestions'
+import { acceptSuggestions, addSuggestions, scrollToMiddle } from './suggestions'
+import { textBlocksOf } from './textBlocks'
+
+type Status = Placement['status']
+
+/**
+ * Pass a page's edits together, without remarks. An edit that overlaps a live one is `placed` though it does not show:
+ * place it again once the other is decided. Of those that are `isBold`, the ones that only add words go in at once.
+ */
+export function placeOnOpenPage(
+  editor: Editor,
+  edits: readonly SuggestedEdit[],
+  isBold: (id: string) => boolean = () => false,
+): Record<string, Status> {
+  const { doc } = editor.state
+  const liveIds = () => new Set(suggestionItems(editor.state).map(({ id }) => id))
+  const live = liveIds()
+  const placements = placeEdits(textBlocksOf(doc), edits.map(asItWillStand))
+  const statuses: Record<string, Status> = {}
+  const items: SuggestionItem[] = []
+  for (const [index, edit] of edits.entries()) {
+    const { status, item } = settle(doc, edit, placements[index])
+    statuses[edit.id] = live.has(edit.id) ? 'placed' : status
+    if (!item || live.has(edit.id)) continue
+    items.push(isBold(edit.id) && onlyInserts(item.original, item.replace) ? { ...item, bold: true } : item)
+  }
+  addSuggestions(editor, items)
+
+  const shown = liveIds()
+  const bold = items.flatMap(({ id, bold }) => (bold && shown.has(id) ? id : []))
+  acceptSuggestions(editor, bold)
+  for (const id of bold) statuses[id] = 'accepted'
+  return statuses
+}
+
+/** Accepts a closed page's edits. `applied` are those that changed the document; others may have been made already. */
+export function acceptInDoc(start: Node, edits: readonly SuggestedEdit[]) {
+  const statuses: Record<string, Exclude<Status, 'placed'>> = {}
+  const applied: string[] = []
+  let doc = start
+  let waiting = edits
+  // An edit that overlaps another, or builds on it, is looked for again in the text that the other has left.
+  while (waiting.length > 0) {
+    const placements = placeEdits(textBlocksOf(doc), waiting.map(asItWillStand), { pairDuplicates: false })
+    const items: SuggestionItem[] = []
+    waiting = waiting.filter((edit, index) => {
+      const { status, item } = settle(doc, edit, placements[index])
+      if (item && items.some(({ from, to }) => item.from < to && from < item.to)) return true
+      if (item) items.push(item)
+      statuses[edit.id] = status === 'placed' ? 'accepted' : status
+      return status === 'not_found'
+    })
+    if (items.length === 0) break
+    doc = applySuggestionsToDoc(doc, items)
+    applied.push(...items.map(({ id }) => id))
+  }
+  return { doc, statuses, applied }
+}
+
+/** Selects the words and brings them to the middle of the view. Returns false unless they stand exactly once. */
+export function showWords({ state, view }: Editor, words: string): boolean {
+  const found = locateFind(textBlocksOf(state.doc), words)
+  if (found.status !== 'placed') return false
+  const { from, to } = found.at
+  view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, from, to)).setMeta('addToHistory', false))
+  view.focus()
+  const block = view.nodeDOM(state.doc.resolve(from).before())
+  scrollToMiddle(() => (block instanceof Element ? block : null))
+  return true
+}
+
+/** Else an edit with a new line break would never be recognised as made. */
+function asItWillStand(edit: SuggestedEdit): SuggestedEdit {
+  return { ...edit, replace: withoutNewObjects(edit.find, edit.replace) }
+}
+
+function settle(doc: Node, edit: SuggestedEdit, placement?: Placement): { status: Status; item?: SuggestionItem } {
+  if (placement?.status !== 'placed') return { status: placement?.status ?? 'not_found' }
+  const item = itemFor(edit, placement.at)
+  const isMade = item.style
+    ? hasParagraphStyle(doc, item.from, item.style)
+    : item.replace === item.original &&
+      (item.emph ?? []).every(({ start, end }) => isItalic(item.from + start, item.from + end))
+  function isItalic(from: number, to: number) {
+    return doc.slice(from, to).content.content.every(({ marks }) => marks.some(({ type }) => type.name === 'italic'))
+  }
+  return isMade ? { status: 'accepted' } : { status: 'placed', item }
+}
+
+function itemFor({ id, find, replace, reason, by, color, style }: SuggestedEdit, at: FindPlace): SuggestionItem {
+  const item = { id, ...at, reason, by, color }
+  if (style) return { ...item, style, replace: at.original }
+  const quotesHeading = HEADING_MARKER.test(find) && !HEADING_MARKER.test(at.original)
+  const words = quotesHeading ? replace.replace(HEADING_MARKER, '') : replace
+  // Where the page's own words have asterisks, as in "d*mn", those of the replacement are no markers either.
+  if (/[^\s*]\*|\*[^\s*]/.test(at.original)) return { ...item, replace: words }
+  const { text, ranges } = italicRanges(words)
+  return { ...item, replace: text, emph: ranges }
+}
+
+/** One undo step. Returns how many Notes were placed. */
+export function placeRemarksOnOpenPage(editor: Editor, remarks: readonly SuggestedEdit[], editorName: string): number {
+  const { tr } = editor.state
+  const placed = insertNotes(tr, remarks, editorName)
+  if (placed > 0) editor.view.dispatch(closeHistory(tr))
+  return placed
+}
+
+export function insertNoteBlocks(doc: Node, remarks: readonly SuggestedEdit[], editorName: string) {
+  const tr = new Transform(doc)
+  const placed = insertNotes(tr, remarks, editorName)
+  return { doc: tr.doc, placed }
+}
+
+function insertNotes(tr: Transform, remarks: readonly SuggestedEdit[], editorName: string): number {
+  const blocks = textBlocksOf(tr.doc)
+  const notes = remarks.flatMap((remark) => remarkNoteFor(tr.doc, blocks, remark, editorName) ?? [])
+  for (const { pos, node } of notes.sort((a, b) => b.pos - a.pos)) tr.insert(pos, node)
+  return notes.length
+}
+
+function remarkNoteFor(doc: Node, blocks: TextBlock[], { find, reason, color }: SuggestedEdit, editorName: string) {
+  const text = reason.trim()
+  const found = locateFind(blocks, find)
+  if (!text || found.status !== 'placed') return undefined
+  const $end = doc.resolve(found.at.to)
+  const attrs = { by: shortEditorName(editorName), role: 'editor', color: noteColor(color) } as const
+  // Compared as they are written, since a saved Note cannot hold every text.
+  const written = formatNote({ ...attrs, text })
+  for (const next of $end.node(-1).children.slice($end.index(-1) + 1)) {
+    if (!is(next, 'note')) break
+    const note = noteOf(next)
+    if (note.role === 'editor' && formatNote({ ...attrs, text: note.text.trim() }) === written) return undefined
+  }
+  return { pos: $end.after(), node: doc.type.schema.node('note', attrs, doc.type.schema.text(text)) }
+}

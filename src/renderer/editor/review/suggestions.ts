@@ -1,0 +1,279 @@
+// The suggestions on the open page. They follow the author's typing, undo and redo, and each outcome is emitted as
+// the editor's `suggestionOutcomes` event.
+
+import type { Editor } from '@tiptap/core'
+import { closeHistory, isHistoryTransaction } from '@tiptap/pm/history'
+import { keydownHandler } from '@tiptap/pm/keymap'
+import type { Node, Slice } from '@tiptap/pm/model'
+import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { DecorationSet } from '@tiptap/pm/view'
+import { BREAK } from '../../../shared/reviews/suggestionEdits'
+import { applySuggestions, hasParagraphStyle, type SuggestionItem } from './applySuggestion'
+import {
+  type LiveSuggestions,
+  restoreRejectedSuggestion,
+  type SuggestionOutcome,
+  suggestionItems,
+  suggestionsKey,
+} from './liveSuggestions'
+import { suggestionDecorations } from './suggestionDecorations'
+import { textBetweenBlocks } from './textBlocks'
+
+/** A change that made some suggestions, remembered so that undo brings them back and redo takes them off again. */
+interface Acceptance {
+  from: number
+  to: number
+  before: Slice
+  after: Slice
+  /** With positions that count from `from`. */
+  items: SuggestionItem[]
+  undone?: boolean
+}
+
+interface State extends LiveSuggestions {
+  acceptances: readonly Acceptance[]
+  focus?: string
+  /** Of the last transaction and those appended to it. */
+  news: readonly SuggestionOutcome[]
+  decorations: DecorationSet
+}
+
+interface Action {
+  add?: readonly SuggestionItem[]
+  decide?: { ids: ReadonlySet<string>; outcome: 'accepted' | 'rejected' }
+  restore?: true
+  focus?: string
+}
+
+const MOST_ACCEPTANCES = 100
+const EMPTY: State = { items: [], rejected: [], acceptances: [], news: [], decorations: DecorationSet.empty }
+
+/** An item is skipped, without an outcome, when a live one has its id or overlaps it. */
+export function addSuggestions(editor: Editor, items: readonly SuggestionItem[]): void {
+  if (items.length === 0) return
+  // First in line, so that its Mod-z comes before the history's.
+  if (!suggestionsKey.get(editor.state)) editor.registerPlugin(suggestions(editor), (own, others) => [own, ...others])
+  editor.view.dispatch(withAction(editor.state.tr, { add: items }).setMeta('addToHistory', false))
+}
+
+/** One undo step. Without `ids`, all on the page. Returns false when none of them is live. */
+export function acceptSuggestions(editor: Editor, ids?: readonly string[]): boolean {
+  return decide(editor, 'accepted', ids)
+}
+
+export function rejectSuggestions(editor: Editor, ids?: readonly string[]): boolean {
+  return decide(editor, 'rejected', ids)
+}
+
+/** Puts the caret at its start and brings it to the middle of the view. Returns false when it is not live. */
+export function showSuggestion(editor: Editor, id: string): boolean {
+  const { state, view } = editor
+  const item = suggestionItems(state).find((live) => live.id === id)
+  if (!item) return false
+  const tr = state.tr.setSelection(TextSelection.create(state.doc, item.from))
+  view.dispatch(withAction(tr, { focus: id }).setMeta('addToHistory', false))
+  view.focus()
+  scrollToMiddle(() => view.dom.querySelector('.sugg-actions.sugg-focus'))
+  return true
+}
+
+/** On the next frame, when a page that was just opened has been laid out. */
+export function scrollToMiddle(target: () => Element | null): void {
+  requestAnimationFrame(() => target()?.scrollIntoView({ block: 'center', behavior: 'smooth' }))
+}
+
+function withAction(tr: Transaction, action: Action): Transaction {
+  return tr.setMeta(suggestionsKey, action)
+}
+
+function decide({ state, view }: Editor, outcome: 'accepted' | 'rejected', ids?: readonly string[]): boolean {
+  const named = ids && new Set(ids)
+  const items = suggestionItems(state).filter(({ id }) => named?.has(id) ?? true)
+  if (items.length === 0) return false
+  const tr = outcome === 'accepted' ? closeHistory(applySuggestions(state.tr, items)) : state.tr
+  view.dispatch(withAction(tr, { decide: { ids: new Set(items.map(({ id }) => id)), outcome } }))
+  return true
+}
+
+function suggestions(editor: Editor): Plugin<State> {
+  // A parked page comes back with the news that it was left with.
+  const reported = new WeakSet<State['news']>()
+  const draw = (doc: Node, item: SuggestionItem, shown: boolean) =>
+    suggestionDecorations(doc, item, shown, (outcome) => {
+      // While the page is held for a save or a move, a change of it would be lost.
+      if (editor.isEditable && decide(editor, outcome, [item.id])) editor.view.focus()
+    })
+
+  return new Plugin<State>({
+    key: suggestionsKey,
+    state: {
+      init: () => EMPTY,
+      apply(tr, old) {
+        const action: Action | undefined = tr.getMeta(suggestionsKey)
+        if (!action && !tr.docChanged && !(tr.selectionSet && old.focus)) return old
+        const { redrawn, ...next } = nextState(tr, old, action ?? {})
+        for (const id of [old.focus, next.focus]) if (id && old.focus !== next.focus) redrawn.add(id)
+        let decorations = old.decorations
+        // Removed before they are mapped, for mapping through a step for each of hundreds of them is slow.
+        if (redrawn.size > 0 && old.items.every(({ id }) => redrawn.has(id))) decorations = DecorationSet.empty
+        decorations = decorations.map(tr.mapping, tr.doc)
+        if (redrawn.size > 0) {
+          const fresh = next.items.filter(({ id }) => redrawn.has(id))
+          decorations = decorations.remove(decorations.find(undefined, undefined, ({ id }) => redrawn.has(id))).add(
+            tr.doc,
+            fresh.flatMap((item) => draw(tr.doc, item, item.id === next.focus)),
+          )
+        }
+        return { ...next, decorations }
+      },
+    },
+    props: {
+      decorations(state) {
+        return this.getState(state)?.decorations
+      },
+      handleKeyDown: keydownHandler({ 'Mod-z': () => restoreRejectedSuggestion(editor) }),
+    },
+    view: () => ({
+      update({ state }) {
+        const { news } = suggestionsKey.getState(state) as State
+        if (news.length === 0 || reported.has(news)) return
+        reported.add(news)
+        editor.emit('suggestionOutcomes', [...news])
+      },
+    }),
+  })
+}
+
+/** `redrawn` are the ids whose decorations cannot simply be mapped. */
+function nextState(tr: Transaction, old: State, action: Action) {
+  const news: SuggestionOutcome[] = []
+  const redrawn = new Set<string>()
+  const tell = (items: readonly SuggestionItem[], outcome: SuggestionOutcome['outcome']) => {
+    for (const { id } of items) {
+      news.push({ id, outcome })
+      redrawn.add(id)
+    }
+  }
+  let { items, rejected, acceptances } = old
+  const take = (ids: ReadonlySet<string>) => {
+    const taken = items.filter(({ id }) => ids.has(id))
+    items = items.filter(({ id }) => !ids.has(id))
+    return taken
+  }
+  const put = (wanted: readonly SuggestionItem[]) => {
+    const live = [...items]
+    for (const item of wanted) if (!live.some((other) => clashes(item, other))) live.push(item)
+    const added = live.slice(items.length)
+    items = live
+    return added
+  }
+
+  const decided = action.decide ? take(action.decide.ids) : []
+  if (action.decide) tell(decided, action.decide.outcome)
+  if (action.decide?.outcome === 'rejected') rejected = [...rejected, ...decided]
+  if (action.restore) {
+    tell(put(rejected.slice(-1)), 'placed')
+    rejected = rejected.slice(0, -1)
+  }
+
+  if (tr.docChanged) {
+    rejected = []
+    const returning: SuggestionItem[] = []
+    acceptances = acceptances.map((earlier) => {
+      const acceptance = { ...earlier, ...widened(tr, earlier) }
+      const { from, to, before, after, undone } = acceptance
+      if (!isHistoryTransaction(tr) || !tr.doc.slice(from, to, true).eq(undone ? after : before)) return acceptance
+      if (undone) tell(take(new Set(acceptance.items.map(({ id }) => id))), 'accepted')
+      else returning.push(...acceptance.items.map((item) => moved(item, from)))
+      return { ...acceptance, undone: !undone }
+    })
+
+    const { live, made, gone, touched } = follow(tr, items)
+    items = live
+    for (const id of touched) redrawn.add(id)
+    tell(made, 'accepted')
+    tell(gone, 'gone')
+    tell(put(returning), 'placed')
+    const accepted = [...decided, ...made]
+    if (accepted.length > 0) acceptances = [...acceptances, acceptanceOf(tr, accepted)].slice(-MOST_ACCEPTANCES)
+  }
+
+  if (action.add) {
+    const isMade = ({ from, style }: SuggestionItem) => !!style && hasParagraphStyle(tr.doc, from, style)
+    tell(action.add.filter(isMade), 'accepted')
+    for (const { id } of put(action.add.filter((item) => !isMade(item)))) redrawn.add(id)
+  }
+
+  const focus = action.focus ?? (tr.docChanged || tr.selectionSet ? undefined : old.focus)
+  // The view is updated once for a transaction and all that were appended to it.
+  const appendedTo: Transaction | undefined = tr.getMeta('appendedTransaction')
+  const earlier = appendedTo && (appendedTo.docChanged || appendedTo.getMeta(suggestionsKey)) ? old.news : []
+  return { items, rejected, acceptances, focus, news: [...earlier, ...news], redrawn }
+}
+
+function clashes(item: SuggestionItem, other: SuggestionItem): boolean {
+  return item.id === other.id || (item.from < other.to && other.from < item.to)
+}
+
+function moved(item: SuggestionItem, by: number): SuggestionItem {
+  return { ...item, from: item.from + by, to: item.to + by }
+}
+
+interface Range {
+  from: number
+  to: number
+}
+
+function widened({ mapping }: Pick<Transaction, 'mapping'>, { from, to }: Range): Range {
+  return { from: mapping.map(from, -1), to: mapping.map(to, 1) }
+}
+
+function sameWords(a: string, b: string): boolean {
+  return a === b || a.replace(BREAK, '\n') === b.replace(BREAK, '\n')
+}
+
+/** What a change of the document does to the live items. Only those that it touches are read again. */
+function follow(tr: Transaction, items: readonly SuggestionItem[]) {
+  const { doc, mapping } = tr
+  const changed = tr.changedRange()
+  const live: SuggestionItem[] = []
+  const made: SuggestionItem[] = []
+  const gone: SuggestionItem[] = []
+  const touched: string[] = []
+  for (const item of items) {
+    const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
+    if (item.style && from < to && hasParagraphStyle(doc, from, item.style)) {
+      made.push(item)
+    } else if (from < to && (!changed || to < changed.from || changed.to < from)) {
+      live.push(from === item.from ? item : { ...item, from, to })
+    } else {
+      const original = from < to ? textBetweenBlocks(doc, from, to) : ''
+      // A Note or an empty line may come between its paragraphs.
+      if (original && sameWords(original, item.original)) {
+        live.push({ ...item, from, to, original })
+        touched.push(item.id)
+        continue
+      }
+      const wide = widened(tr, item)
+      const isMade = !item.style && sameWords(textBetweenBlocks(doc, wide.from, wide.to).trim(), item.replace.trim())
+      ;(isMade ? made : gone).push(item)
+    }
+  }
+  return { live, made, gone, touched }
+}
+
+/** `items` have their positions from before the transaction. */
+function acceptanceOf(tr: Transaction, items: SuggestionItem[]): Acceptance {
+  const all = { from: Math.min(...items.map(({ from }) => from)), to: Math.max(...items.map(({ to }) => to)) }
+  const own = widened(tr, all)
+  // Whole paragraphs come and go outside the items' own ranges.
+  const changed = tr.changedRange() ?? own
+  const range = { from: Math.min(own.from, changed.from), to: Math.max(own.to, changed.to) }
+  const earlier = widened({ mapping: tr.mapping.invert() }, range)
+  return {
+    ...range,
+    before: tr.before.slice(earlier.from, earlier.to, true),
+    after: tr.doc.slice(range.from, range.to, true),
+    items: items.map((item) => moved(item, -earlier.from)),
+  }
+}

@@ -1,0 +1,40 @@
+// A page's document as the plain texts that `shared/reviews` searches and compares.
+
+import type { Node } from '@tiptap/pm/model'
+import { OBJECT, positionalText, type TextBlock } from '../../../shared/reviews/locate'
+import { is } from '../model/nodeQueries'
+
+export interface PageBlock extends TextBlock {
+  readonly node: Node
+}
+
+/** One character for each position. A line feed in a code block is a line break, not the end of a paragraph. */
+export function textWithObjects(block: Node): string {
+  let text = ''
+  for (const child of block.children) text += child.text ?? OBJECT
+  return block.type.spec.code ? text.replaceAll('\n', OBJECT) : text
+}
+
+/** The text blocks that the range touches, in order. */
+export function textBlocksOf(doc: Node, from = 0, to = doc.content.size): PageBlock[] {
+  const blocks: PageBlock[] = []
+  doc.nodesBetween(from, to, (node, start) => {
+    if (node.isTextblock) blocks.push({ pos: start + 1, text: textWithObjects(node), note: is(node, 'note'), node })
+    return !node.isTextblock
+  })
+  return blocks
+}
+
+/** The blocks whose words a range is about: not the Notes and empty lines that it only passes over. */
+export function wordBlocksOf(doc: Node, from: number, to: number): PageBlock[] {
+  return textBlocksOf(doc, from, to).filter(
+    ({ pos, text, note }) => from >= pos || to <= pos + text.length || (!note && text.trim()),
+  )
+}
+
+/** As `FindPlace.original`: an offset in it plus `from` is a position. */
+export function textBetweenBlocks(doc: Node, from: number, to: number): string {
+  const blocks = wordBlocksOf(doc, from, to)
+  const start = Math.min(from, blocks[0]?.pos ?? from)
+  return positionalText(blocks, start).slice(from - start, to - start)
+}

@@ -1,0 +1,50 @@
+// How an editor rearranged and renumbered the chapters of a copy.
+
+import type { PageEntry } from '../book/pages/pages'
+import type { Arrival } from '../exchange/records'
+import { lcsPairs } from './lcs'
+import type { Numbering, ReviewStructure } from './review'
+
+export interface StructureInput {
+  arrived: Arrival
+  /** Of the book's style now. */
+  numbering: Numbering
+}
+
+/** `fileNow` gives the file that an arrived page has now, if any. */
+export function structureChangesFromCopy(
+  pages: readonly PageEntry[],
+  { arrived, numbering }: StructureInput,
+  fileNow: (file: string) => string | undefined,
+): ReviewStructure | undefined {
+  const kept = arrived.order.flatMap((file) => {
+    const page = pages.find((entry) => entry.file === fileNow(file))
+    return page ? { page, wasNumbered: !arrived.unnumbered.includes(file) } : []
+  })
+  const before = kept.map(({ page }) => page)
+  const after = pages.filter((page) => before.includes(page))
+  const structure: ReviewStructure = {}
+
+  const stayed = new Set(lcsPairs(before, after).map(([index]) => before[index]))
+  const moved = after.filter((page) => !stayed.has(page))
+  if (moved.length > 0) {
+    structure.order = pages.map(({ name }) => name)
+    structure.moved = moved.map((page) => {
+      const previous = pages[pages.indexOf(page) - 1]
+      return previous ? `“${page.name}”, now after “${previous.name}”` : `“${page.name}”, now first`
+    })
+  }
+
+  const numbered = kept.flatMap(({ page: { kind, name, unnumbered }, wasNumbered }) =>
+    kind === 'chapter' && wasNumbered !== !unnumbered ? { name, numbered: !unnumbered } : [],
+  )
+  if (numbered.length > 0) structure.numbered = numbered
+
+  const { chapterNumbers, chapterNumberWords, chapterNumberLabel } = numbering
+  const was = arrived.numbering
+  const worded = chapterNumberWords !== was.chapterNumberWords || chapterNumberLabel !== was.chapterNumberLabel
+  if (chapterNumbers !== was.chapterNumbers || (chapterNumbers !== 'none' && worded))
+    structure.numbering = { chapterNumbers, chapterNumberWords, chapterNumberLabel }
+
+  return Object.keys(structure).length > 0 ? structure : undefined
+}

@@ -1,0 +1,92 @@
+// The cuts and insertions that turn a passage into its replacement.
+
+import { alignedStretches, PARAGRAPH_BREAK } from './align'
+import { OBJECT } from './locate'
+import { type DiffPart, wordDiff } from './wordDiff'
+
+/** `from` and `to` are offsets in the original. Paragraph breaks in `gone` and `insert` are `PARAGRAPH_BREAK`. */
+export interface TextEdit {
+  from: number
+  to: number
+  gone: string
+  insert: string
+}
+
+/** With the white space around it. On a page, the number of line feeds depends on what stands between the two. */
+export const BREAK = /\s*\n\s*/g
+
+/**
+ * In order. Paragraphs are aligned before words are, so that one that is added or cut whole is an edit of its own and
+ * its neighbours keep their formatting. An `OBJECT` that is left in an `insert` is new, and cannot be made.
+ */
+export function suggestionEdits(original: string, replace: string): TextEdit[] {
+  const before = original.split(BREAK)
+  const edits: TextEdit[] = []
+  let at = 0
+  for (const diff of paragraphDiffs(before, replace.split(BREAK))) {
+    let gone = ''
+    for (const [index, { type, text }] of diff.entries()) {
+      if (type === 'del' && diff[index + 1]?.type === 'ins') gone = text
+      else if (type === 'del') edits.push({ from: at, to: at + text.length, gone: text, insert: '' })
+      else if (type === 'ins') edits.push(...aroundObjects(at - gone.length, gone, text))
+      if (type === 'ins') gone = ''
+      else at += text.length
+    }
+  }
+  if (before.length === 1) return edits
+  const offsetOf = offsetsIn(original)
+  return edits.map((edit) => ({ ...edit, from: offsetOf(edit.from), to: offsetOf(edit.to) }))
+}
+
+/** The replacement as it will stand once accepted: only text travels, so a new line break or field is a space. */
+export function withoutNewObjects(original: string, replace: string): string {
+  if (!replace.includes(OBJECT)) return replace
+  const edits = suggestionEdits(original, replace)
+  if (!edits.some(({ insert }) => insert.includes(OBJECT))) return replace
+  return edits
+    .reduceRight(
+      (text, { from, to, insert }) => text.slice(0, from) + insert.replaceAll(OBJECT, ' ') + text.slice(to),
+      original,
+    )
+    .split(BREAK)
+    .flatMap((paragraph) => paragraph.trim() || [])
+    .join(PARAGRAPH_BREAK)
+}
+
+function paragraphDiffs(before: string[], after: string[]): DiffPart[][] {
+  const joined = (paragraphs: string[]) => paragraphs.join(PARAGRAPH_BREAK)
+  if ((before.length === 1 && after.length === 1) || !joined(after)) return [wordDiff(joined(before), joined(after))]
+  return alignedStretches(before, after).flatMap(({ gone, came }): DiffPart[][] => {
+    const [was, now] = [before.slice(...gone), after.slice(...came)]
+    // The break before each side's paragraphs, unless they are its first.
+    const wasBreak = was.length > 0 && gone[0] > 0 ? PARAGRAPH_BREAK : ''
+    const nowBreak = now.length > 0 && came[0] > 0 ? PARAGRAPH_BREAK : ''
+    if (was.length > 0 && now.length > 0)
+      return [wasBreak && nowBreak ? [{ type: 'same', text: wasBreak }] : [], wordDiff(joined(was), joined(now))]
+    // What comes or goes at the very start takes the break after it.
+    const text = joined([...was, ...now])
+    const lead = wasBreak || nowBreak
+    return [[{ type: was.length > 0 ? 'del' : 'ins', text: lead ? lead + text : text + PARAGRAPH_BREAK }]]
+  })
+}
+
+/** A rewritten passage keeps its line breaks and fields: each object in the new words is the next one of the old. */
+function aroundObjects(from: number, gone: string, insert: string): TextEdit[] {
+  const [was, now] = [gone.indexOf(OBJECT), insert.indexOf(OBJECT)]
+  if (was < 0 || now < 0) return gone === insert ? [] : [{ from, to: from + gone.length, gone, insert }]
+  return [
+    ...aroundObjects(from, gone.slice(0, was), insert.slice(0, now)),
+    ...aroundObjects(from + was + 1, gone.slice(was + 1), insert.slice(now + 1)),
+  ]
+}
+
+/** Maps an offset in the text with its breaks written as `PARAGRAPH_BREAK` to the text as it is. */
+function offsetsIn(text: string): (offset: number) => number {
+  let shift = 0
+  const breaks = [...text.matchAll(BREAK)].map(({ 0: { length }, index }) => {
+    const end = index - shift + PARAGRAPH_BREAK.length
+    shift += length - PARAGRAPH_BREAK.length
+    return { end, shift }
+  })
+  return (offset) => offset + (breaks.findLast(({ end }) => end <= offset)?.shift ?? 0)
+}
