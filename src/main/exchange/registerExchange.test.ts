@@ -263,6 +263,23 @@ describe('an editor’s copies', () => {
     expect(answer).toMatchObject(unreturned ? { unreturned: { version: 1, folder } } : { handoff: { version: 2 } })
   })
 
+  test('what is written while the review is on its way counts as unreturned', async () => {
+    const server = stubServer()
+    const { ed, nextCopy } = await sharedBook(server)
+    const folder = await nextCopy()
+    const held = server.backend.hold('/reviews')
+    const returning = ed.api.exchangeReturn(REVIEW)
+    await held.arrived
+    const arrivedAt = Date.now()
+    writeFiles(folder, EDIT)
+    // The disk's clock is coarser than ours, so the page's time is set by hand.
+    const written = await vi.waitUntil(() => Date.now() > arrivedAt + 1 && new Date(), { interval: 1 })
+    utimesSync(join(folder, EBB), written, written)
+    held.letGo()
+    await returning
+    expect(await ed.api.exchangeCopiesOf(BOOK)).toMatchObject({ unreturned: [1] })
+  })
+
   test('tidying offers the older copies without unreturned work, and forgets only those that went', async () => {
     const { ed, nextCopy } = await sharedBook(substituteServer())
     const [first, second, third] = [await nextCopy(), await nextCopy(), await nextCopy()]
@@ -410,6 +427,14 @@ test('when the row’s answer is lost and the row cannot be read back, its file 
   await expect(ada.api.exchangeSend('')).rejects.toThrow(UNREACHABLE)
   expect(book.stored().sentVersion).toBeUndefined()
   expect(await ed.api.exchangeOpenVersion((await versionsOf(ed))[0]!.id)).toMatchObject({ handoff: { version: 1 } })
+})
+
+test('the giver’s shelf shows whose a book has become once it is taken', async () => {
+  const { ada, ed, given } = await bookToGive(stubServer())
+  await ed.api.exchangeSendToAuthor(ADA, '')
+  expect(await ed.api.shelfStanding([BOOK])).toMatchObject({ [BOOK]: { standing: 'unknown' } })
+  await ada.api.exchangeOpenSentBook((await given())[0]!.id)
+  expect(await ed.api.shelfStanding([BOOK])).toEqual({ [BOOK]: { standing: 'editor', ownerEmail: ADA } })
 })
 
 describe('a change of account', () => {
