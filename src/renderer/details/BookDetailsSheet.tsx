@@ -19,6 +19,7 @@ import { AiDetailsRequestDialog } from './AiDetailsRequestDialog'
 import { LanguageRows } from './LanguageRows'
 import { ProposedDetails } from './ProposedDetails'
 import { PublishingRows } from './PublishingRows'
+import { BookWatermarkControl, DisclosureRow } from './ReviewRows'
 import { CopyForKdpButton, DetailsRow, Group, NARROW, SaveProblem, TextRow, useDetails } from './rows'
 import { detailsOf } from './state'
 import './details.css'
@@ -97,6 +98,12 @@ export default function BookDetailsSheet() {
           </Group>
           <Group name="Publishing">
             <PublishingRows project={project} />
+          </Group>
+          <Group name="Copies sent for review">
+            <BookWatermarkControl />
+          </Group>
+          <Group name="Your words and AI’s">
+            <DisclosureRow project={project} />
           </Group>
           <Group name="Book files">
             <FileRows project={project} />

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { ISBN_HELP } from '../../shared/book/details/isbn'
 import { isOneSidedSpiral, isSpiral } from '../../shared/book/paper/bindings'
 import { hasBleed, type PageSetup } from '../../shared/book/paper/pageSetup'
@@ -15,14 +16,22 @@ interface Output {
   setup: PageSetup
 }
 
+interface Props extends Output {
+  file: string
+  warnings: string[]
+  /** Stands between the next step and the warnings. */
+  children: ReactNode
+}
+
 /** Where the file is, what to do with it, and what to know first. */
-export function MadeFile({ file, warnings, target, setup }: Output & { file: string; warnings: string[] }) {
+export function MadeFile({ file, warnings, target, setup, children }: Props) {
   return (
     <>
       <Problem tone="good" says={madeFileName(file)} />
       <p>
         Saved in the <b>Publish</b> folder inside your book folder. <NextStep target={target} setup={setup} />
       </p>
+      {children}
       {warnings.length > 0 && (
         <section>
           <h3 className="strong">{target === 'print' ? 'About this interior:' : 'Worth a look:'}</h3>

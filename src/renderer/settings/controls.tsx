@@ -6,17 +6,19 @@ import './settings.css'
 
 interface ChoiceRowProps<Value> {
   label: string
+  /** For screen readers, where the label alone says too little. */
+  name?: string
   value: Value
   options: readonly (readonly [value: Value, label: string, title?: string])[]
   onChange(value: NoInfer<Value>): void
 }
 
 export function ChoiceRow<Value extends string | number | boolean>(props: ChoiceRowProps<Value>) {
-  const { label, value, options, onChange } = props
+  const { label, name = label, value, options, onChange } = props
   return (
     <SettingsRow label={label}>
       <Choices
-        label={label}
+        label={name}
         value={String(value)}
         options={options.map(([value, children, title]) => ({ value: String(value), children, title }))}
         onChange={(chosen) => onChange(options.find(([value]) => String(value) === chosen)?.[0] ?? value)}

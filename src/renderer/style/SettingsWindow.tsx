@@ -12,6 +12,7 @@ import { useGetRoot, useRoot } from '../root/useRoot'
 import { AppearanceTab } from '../settings/AppearanceTab'
 import { DashboardTab } from '../settings/DashboardTab'
 import { EditingTab } from '../settings/EditingTab'
+import { WatermarkSettings } from '../settings/WatermarkSettings'
 import { BookSettings, useBookSettings } from './BookSettings'
 import { FrontMatterTab } from './FrontMatterTab'
 import { OutputTab } from './OutputTab'
@@ -45,6 +46,7 @@ const APP_TABS: Tab<AppTabId>[] = [
   { id: 'app', label: 'Colors & Text Size', Body: AppearanceTab },
   { id: 'dashboard', label: 'Dashboard', Body: DashboardTab },
   { id: 'editing', label: 'Editing', Body: EditingTab },
+  { id: 'watermark', label: 'Watermark', Body: WatermarkSettings },
 ]
 
 export default function SettingsWindow({ onClose }: { onClose(): void }) {

@@ -12,6 +12,13 @@ export type CopyStyle = (typeof COPY_STYLES)[number]
 export type CopyPicture = (typeof PICTURE_IN_COPY)[keyof typeof PICTURE_IN_COPY]
 export type WatermarkStyle = (typeof WATERMARK_STYLES)[number]
 
+export const STYLE_NAMES: Record<WatermarkStyle, string> = {
+  off: 'Off',
+  once: 'Words, once',
+  repeat: 'Words, repeated',
+  picture: 'A picture',
+}
+
 /** One book's own mark. It has no picture of its own: "picture" is always the one of App Settings. */
 export interface BookWatermark {
   style: WatermarkStyle
@@ -86,7 +93,7 @@ export function watermarkFor(meta: MarkDetails, general = DEFAULT_WATERMARK): Wa
     : { ...general, own: false }
 }
 
-function wordsFor({ words }: BookWatermark, { author }: MarkDetails): string {
+export function wordsFor({ words }: BookWatermark, { author }: MarkDetails): string {
   return (onOneLine(words).trim() || onOneLine(author).trim() || 'the author').slice(0, WORDS_MAX)
 }
 
