@@ -18,7 +18,7 @@ import {
   reviewSummary,
 } from '../../shared/reviews/letter'
 import type { RenamedPage, Review, ReviewPage, SuggestedEdit } from '../../shared/reviews/review'
-import { compact, squeeze } from '../../shared/values'
+import { compact, firstFew, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { createPage, reorderChapters } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
@@ -30,7 +30,7 @@ import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { saveConversation } from './conversations'
 import { pageFinder, sameName, withFiles } from './reviewedFiles'
-import { hasSameWords, markAdded, namesakesOf, takePage } from './reviewPages'
+import { hasSameWords, markAdded, missingPictures, namesakesOf, safePageName, takePage } from './reviewPages'
 
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
@@ -117,7 +117,7 @@ async function keepLetter(project: ProjectRecord, review: Review, notDone: NotDo
 
 async function makeRenames(project: ProjectRecord, version: number, renames: PlannedRename[]): Promise<PageMove[]> {
   if (renames.length === 0) return []
-  const requests = renames.map(({ page, to }) => ({ file: page.file, to }))
+  const requests = renames.map(({ page, to }) => ({ file: page.file, to: safePageName(to) }))
   const { files } = await renamePageFiles(project, requests)
   const made = renames.map(({ file, page }, index) => ({ sent: file, from: page.file, to: files[index] ?? page.file }))
   await noteRenamed(project.folder, version, Object.fromEntries(made.map(({ sent, to }) => [sent, to]))).catch(ignore)
@@ -181,6 +181,8 @@ async function addAllReviewPages(start: ProjectRecord, conversationId: string, p
 
 const missedSaid = ({ from, to }: RenamedPage) =>
   `Your editor renamed “${from}” to “${to}”. You have renamed or removed that page since, so it was left as it is.`
+const picturesSaid = ({ name }: ReviewPage, pictures: string[]) =>
+  `On “${name}”, a new page, your editor put in pictures, which a review cannot carry: ${firstFew(pictures, 10)}. Ask your editor for them.`
 const clashSaid = ({ name }: ReviewPage) =>
   `Your editor added a page “${name}”, and your book has one of that name. It was not added: the letter has its text.`
 
@@ -196,10 +198,15 @@ export async function openEditorReview(
   const { planned, missed } = confirmed ? await planRenames(project, whole) : { planned: [], missed: [] }
   const newPages = confirmed ? (whole.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
   const clashing = await clashingPages(project, newPages, planned)
+  const changesPages = planned.length + newPages.length > 0
   // Marking these as seen would hide the author's own changes to them.
-  const ownChanges = planned.length + newPages.length > 0 ? (await changesSince(project))?.changed : undefined
+  const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
 
   const byHand = [...whole.notPlaceable, ...missed.map(missedSaid)]
+  for (const page of newPages) {
+    const pictures = await missingPictures(project, page)
+    if (pictures.length > 0) byHand.push(picturesSaid(page, pictures))
+  }
   const done = {
     ...whole,
     pages: newPages.filter((page) => !clashing.includes(page)),
@@ -212,6 +219,12 @@ export async function openEditorReview(
   // Else the page came with an earlier opening, and the author has worked on it since.
   if (letter?.text.includes(CLASHING_HEADING)) byHand.push(...clashing.map(clashSaid))
 
+  // A book without a stored order goes by its pages' names, and a rename would move a chapter unasked.
+  if (changesPages)
+    await reorderChapters(
+      project,
+      project.chapters.map(({ file }) => file),
+    ).catch(ignore)
   const renames = await makeRenames(project, whole.bookVersion, planned).catch(() => [])
   project = await loadProject(root)
 

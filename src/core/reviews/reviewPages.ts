@@ -1,22 +1,32 @@
 // Puts the pages that an editor added into the author's book.
 
-import { fileNameOf } from '../../shared/book/folders'
-import { displayName } from '../../shared/book/names'
+import { posix } from 'node:path'
+import { fileNameOf, inFolder } from '../../shared/book/folders'
+import { displayName, nameForDisk } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { bookPage } from '../../shared/book/project'
 import { COMMENT_RE } from '../../shared/book/text/looksClassic'
 import type { PlacedPage } from '../../shared/channels/book'
+import { namedPictures } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
+import { isAiGuide } from '../../shared/exchange/pack'
 import type { AssistantConversation } from '../../shared/reviews/conversation'
 import type { ReviewPage } from '../../shared/reviews/review'
-import { isWhole, squeeze } from '../../shared/values'
+import { decoded, isWhole, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
 import { renamePageFile } from '../book/pages/renamePages'
 import { setPageNumbered } from '../book/settings/pageMarks'
+import { resolveInside } from '../files/insideFolder'
+import { exists } from '../files/rename'
 import { changeConversation, loadConversation } from './conversations'
 import { sameName } from './reviewedFiles'
+
+/** An AI app would obey a stranger's page that had the name of its guide. */
+export function safePageName(name: string): string {
+  return isAiGuide(`${nameForDisk(name)}.md`) ? `${name} 2` : name
+}
 
 /** Without the title and the Notes. */
 function bodyWords(text: string): string {
@@ -34,10 +44,25 @@ export function namesakesOf(project: ProjectRecord, page: ReviewPage): PageEntry
   return listFor(project, page).filter(({ name }) => sameName(name, page.name))
 }
 
+/** A review carries no files, so the book has only the pictures that it had when it was sent. */
+export async function missingPictures({ folder, folders }: ProjectRecord, page: ReviewPage): Promise<string[]> {
+  const { illus, images } = namedPictures(page.text)
+  const files = [
+    ...illus.map((name) => inFolder(folders.illustrations, name)),
+    ...images.map((source) => posix.join(folders.chapters, decoded(source))),
+  ]
+  const missing: string[] = []
+  for (const file of files) {
+    const path = resolveInside(folder, file)
+    if (!path || !(await exists(path).catch(() => false))) missing.push(fileNameOf(file))
+  }
+  return missing
+}
+
 async function addPage(project: ProjectRecord, page: ReviewPage): Promise<PlacedPage> {
   const byName = project.chapters.find(({ name }) => name === page.after)
   const after = page.after === null ? '' : (bookPage(project, page.afterFile ?? '') ?? byName)?.file
-  const placed = await createPage(project, { ...page, after })
+  const placed = await createPage(project, { ...page, name: safePageName(page.name), after })
   if (!page.unnumbered || page.section !== 'book') return placed
   return { ...placed, project: await setPageNumbered(placed.project, placed.file, false).catch(() => placed.project) }
 }
@@ -54,7 +79,7 @@ export async function takePage(project: ProjectRecord, page: ReviewPage, taken: 
     if (await hasSameWords(project.folder, file, page)) return { project, file }
   for (const { file } of bodyWords(page.text) ? listFor(project, page) : []) {
     if (taken.includes(file) || !(await hasSameWords(project.folder, file, page))) continue
-    const renamed = await renamePageFile(project, file, page.name).catch(() => ({ project, file }))
+    const renamed = await renamePageFile(project, file, safePageName(page.name)).catch(() => ({ project, file }))
     return renamed.file === file ? renamed : { ...renamed, renamedFrom: file }
   }
   return { ...(await addPage(project, page)), created: true }

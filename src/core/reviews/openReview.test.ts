@@ -1,0 +1,206 @@
+import { readdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { describe, expect, test } from 'vitest'
+import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
+import type { FileTree } from '../../../test/support/tempFolder'
+import { isAiGuide } from '../../shared/exchange/pack'
+import { cleanReview } from '../../shared/reviews/review'
+import { loadProject } from '../book/loadProject'
+import { renamePageFile, renamePageFiles } from '../book/pages/renamePages'
+import { packBook } from '../exchange/packBook'
+import { recordSending } from '../exchange/sendings'
+import { changesSince } from '../exchange/sentPages'
+import { currentEditorReview, disclosureOf, recordEditOutcomes } from './conversations'
+import { applyStructure, openEditorReview, type ReviewArrival } from './openReview'
+import { addReviewPage } from './reviewPages'
+
+const RETURNED = new Date(2026, 2, 7, 9, 5, 1).getTime()
+const LETTER = 'Production Notes/2026-03-07 Review from Ada - v1.md'
+
+const change = (page: string, find = 'text', replace = 'fine text') => ({ page, find, replace })
+const rename = (from: string, to: string) => ({ file: `Chapters/${from}.md`, from, to })
+const newPage = (name: string, after: string | null, text = `words of ${name}`) => ({ name, after, text })
+
+async function sentBook(files: FileTree = chapterFiles('A', 'B', 'C'), keys?: object) {
+  const book = await tempBook(files, keys)
+  async function send() {
+    const pack = await packBook(book.project)
+    await recordSending(book.root, pack)
+    return pack.handoff.id
+  }
+  const sent = { format: 2, handoffId: await send(), editor: 'Ada', returnedAt: RETURNED, edits: [] }
+  return {
+    ...book,
+    send,
+    open: (review: object, arrival?: ReviewArrival) =>
+      openEditorReview(book.project, cleanReview({ ...sent, ...review }), arrival),
+    changed: async () => (await changesSince(await loadProject(book.root)))?.changed.map(({ name }) => name),
+  }
+}
+
+test('a review brings its letter, renames and pages once, and none of it counts as the author’s change', async () => {
+  const { open, read, changed } = await sentBook()
+  const review = {
+    letter: 'Well done. ',
+    editorColor: '#AA0000',
+    edits: [
+      { ...change('B'), reason: 'Tone' },
+      change('C', 'text of C', 'text of\n\nC'),
+      change('C', `text\n\n${'x'.repeat(200)}`, ''),
+      { ...change('C'), comment: true, reason: 'Why?' },
+    ],
+    renamed: [rename('A', 'B'), rename('B', 'A')],
+    pages: [{ ...newPage('First', null), unnumbered: true }, newPage('X', 'B'), newPage('Y', 'X')],
+  }
+  const opened = await open(review)
+  expect(pageNames(opened.project)).toEqual(['First', 'B', 'X', 'Y', 'A', 'C'])
+  expect([read('Chapters/B.md'), opened.project.chapters[0]?.unnumbered]).toEqual(['text of A', true])
+  expect(opened).toMatchObject({ added: 3, letterFile: LETTER, summary: { changes: 3, remarks: 1, pages: 2 } })
+  expect(opened.edits[0]).toMatchObject({ file: 'Chapters/B.md', by: 'Ada', color: '#aa0000' })
+  for (const line of [
+    ' · 3 changes, 1 remark, 3 new pages, 2 renamed*\n\nWell done.\n\n## Changes',
+    '- **B**: “text” → “fine text” (Tone)\n- **C**: a paragraph break put in after “text of”\n',
+    `- **C**: cut “text ¶ ${'x'.repeat(113)}…”\n`,
+    '- **C**, on “text”: Why?\n',
+    '- **First**\n- **X**, after “B”\n',
+  ])
+    expect(read(LETTER)).toContain(line)
+  expect(await changed()).toEqual([])
+
+  const again = await open(review)
+  expect([again.added, again.renamed, again.byHand, again.project]).toEqual([0, undefined, [], opened.project])
+  expect((await open({ returnedAt: RETURNED + 1000 })).letterFile).toBe(LETTER.replace('.md', ' 2.md'))
+})
+
+describe('trust', () => {
+  const denied = async () => false
+  test.each<[string, object, ReviewArrival, boolean, number]>([
+    ['an answer to a sending', {}, { vouch: async () => null }, true, 0],
+    ['one while the server fails', {}, { vouch: () => Promise.reject(new Error('offline')) }, true, 0],
+    ['one that the server denies', {}, { vouch: denied }, false, 1],
+    ['the same, picked by hand', {}, { vouch: denied, pickedByHand: true }, false, 0],
+    ['an unknown id, picked by hand', { handoffId: crypto.randomUUID() }, { pickedByHand: true }, false, 1],
+    ['a version never sent', { bookVersion: 2 }, {}, false, 1],
+    ['a Word file', { handoffId: '' }, { fromWord: true }, true, 0],
+  ])('%s', async (_, review, arrival, changesPages, aiWords) => {
+    const { open, read, root } = await sentBook()
+    const parts = { edits: [change('Z')], renamed: [rename('A', 'Z')], pages: [newPage('X', 'C', 'one\n\ntwo')] }
+    const { project, edits, conversationId, letterFile } = await open({ ...parts, ...review }, arrival)
+    expect(pageNames(project)).toEqual(changesPages ? ['Z', 'B', 'C', 'X'] : ['A', 'B', 'C'])
+    expect(edits[0]?.file).toBe(project.chapters[0]?.file)
+    expect(read(letterFile).endsWith('### X, after “C”\n\n> one\n>\n> two\n')).toBe(!changesPages)
+    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'accepted' })
+    expect((await disclosureOf(project)).generated).toBe(aiWords)
+  })
+})
+
+describe('pages that the author renamed meanwhile', () => {
+  test('keep their edits, their place and their names, also through later renames', async () => {
+    const { open, project, root } = await sentBook()
+    rmSync(join(root, 'Chapters/C.md'))
+    await renamePageFiles(project, [
+      { file: 'Chapters/A.md', to: 'B' },
+      { file: 'Chapters/B.md', to: 'C' },
+    ])
+    const opened = await open({
+      edits: [change('A'), change('Bee'), change('C')],
+      renamed: [rename('B', 'Bee')],
+      pages: [newPage('X', 'A')],
+      structure: { order: ['Bee', 'A', 'X', 'C'] },
+    })
+    expect(opened.edits.map(({ file }) => file)).toEqual(['Chapters/B.md', 'Chapters/C.md', ''])
+    expect(pageNames(opened.project)).toEqual(['B', 'X', 'C'])
+    expect(opened.byHand).toEqual([expect.stringContaining('renamed “B” to “Bee”')])
+    expect(opened.structure?.order).toEqual(['Chapters/C.md', 'Chapters/B.md', 'Chapters/X.md'])
+
+    await renamePageFile(project, 'Chapters/B.md', 'Last')
+    await renamePageFile(project, LETTER, 'Letter')
+    const current = await currentEditorReview(project)
+    expect([current?.edits[0]?.file, current?.letterFile]).toEqual(['Chapters/Last.md', 'Production Notes/Letter.md'])
+  })
+
+  test('go by name for a review of an earlier version, or of none', async () => {
+    const { open, project, send } = await sentBook()
+    await send()
+    await renamePageFile(project, 'Chapters/A.md', 'Z')
+    for (const review of [{}, { handoffId: '' }]) {
+      const { edits } = await open({ ...review, edits: [change('z'), change('A')] })
+      expect(edits.map(({ file }) => file)).toEqual(['Chapters/Z.md', ''])
+    }
+  })
+})
+
+test('of two pages with one name, an edit goes where its words stand, and that page is kept in History', async () => {
+  const { open, root } = await sentBook({ 'Chapters/Map.md': 'North.', 'Production Notes/Map.md': 'It’s *south*.' })
+  const { edits } = await open({ edits: [change('Map', "It's south.")] }, { bold: true })
+  expect(edits[0]?.file).toBe('Production Notes/Map.md')
+  expect(await historyOf(root, 'Production Notes/Map.md')).toEqual(['It’s *south*.'])
+})
+
+test('a rename by the editor does not hide that the author changed the page', async () => {
+  const { open, write, changed } = await sentBook()
+  write({ 'Chapters/A.md': 'rewritten' })
+  await open({ renamed: [rename('A', 'Y'), rename('B', 'Z')] })
+  expect(await changed()).toEqual(['A → Y'])
+})
+
+describe('a new page', () => {
+  test('whose name is taken goes into the letter, unless a rename frees the name', async () => {
+    const { open, read } = await sentBook()
+    const opened = await open({ renamed: [rename('C', 'D')], pages: [newPage('a', 'B'), newPage('C', 'B')] })
+    expect(pageNames(opened.project)).toEqual(['A', 'B', 'C', 'D'])
+    expect([read('Chapters/A.md'), opened.summary.newPages]).toEqual(['text of A', 1])
+    expect(opened.byHand).toEqual([expect.stringContaining('a page “a”')])
+    expect(read(LETTER)).toContain('### a, after “B”\n\n> words of a')
+  })
+
+  test('with the words of another renames that one, and the window is told', async () => {
+    const { open } = await sentBook()
+    const opened = await open({ edits: [change('B')], pages: [newPage('Twin', 'A', '# Twin\n\ntext  of B')] })
+    expect(opened).toMatchObject({ added: 0, edits: [{ file: 'Chapters/Twin.md' }] })
+    expect(opened.renamed).toEqual([{ from: 'Chapters/B.md', to: 'Chapters/Twin.md' }])
+  })
+
+  test('names the pictures that did not come', async () => {
+    const { open } = await sentBook({ ...chapterFiles('A'), 'images/old map.png': 'x' })
+    const text = '![](../images/old%20map.png) ![](../images/new.png)\n\n<!-- ILLUS: ship.jpg | A ship -->'
+    const { byHand } = await open({ pages: [newPage('X', 'A', text)] })
+    expect(byHand).toEqual([expect.stringMatching(/^On “X”, .*: ship.jpg, new.png\. /)])
+  })
+
+  test('or a rename never takes the name of a guide for AI apps', async () => {
+    const { open, root } = await sentBook()
+    await open({ renamed: [rename('A', 'agents'), rename('B', 'GEMINI')], pages: [newPage('claude.local', 'C')] })
+    expect(readdirSync(join(root, 'Chapters')).filter(isAiGuide)).toEqual([])
+    expect(pageNames(await loadProject(root))).toHaveLength(4)
+  })
+
+  test('that cannot be made stops nothing, and can be added later', async () => {
+    const { open, root, write } = await sentBook()
+    write({ 'Production Notes': 'a file in the folder’s place' })
+    const opened = await open({ edits: [change('A')], pages: [{ ...newPage('Plan', null), section: 'notes' }] })
+    expect(opened).toMatchObject({ letterFile: '', added: 0, edits: [{ file: 'Chapters/A.md' }] })
+    rmSync(join(root, 'Production Notes'))
+    const add = (index: number) => addReviewPage(opened.project, opened.conversationId, index)
+    expect((await add(0)).file).toBe('Production Notes/Plan.md')
+    await expect(add(0)).rejects.toThrow('“Plan” is in your book already (as Plan).')
+    await expect(add(1)).rejects.toThrow('That page is not in this review.')
+  })
+})
+
+test('the arrangement proposes only what differs, and keeps a page unknown to the editor by its neighbour', async () => {
+  const { open } = await sentBook(chapterFiles('A', 'B', 'C', 'D'), { style: { chapterNumbers: 'none' } })
+  const numbered = [
+    { name: 'a', numbered: false },
+    { name: 'B', numbered: true },
+  ]
+  const structure = { order: ['D', 'Gone', 'A', 'B'], numbered, numbering: { chapterNumbers: 'roman' } }
+  const opened = await open({ structure })
+  expect(opened.structure?.said).toEqual([
+    'The chapters are in another order',
+    '“A” takes no number',
+    expect.stringContaining('Chapter numbers: the app’s own'),
+  ])
+  expect(pageNames(await applyStructure(opened.project, opened.structure!))).toEqual(['D', 'A', 'B', 'C'])
+  expect((await open({ structure })).structure).toBeUndefined()
+})

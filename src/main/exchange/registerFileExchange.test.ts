@@ -1,0 +1,155 @@
+import { existsSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { openedBook } from '../../../test/support/openedBook'
+import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
+import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
+import { type TestHost, testHost } from '../../../test/support/testHost'
+import { wasReturned } from '../../core/exchange/arrival'
+import { NOT_A_REVIEW } from '../../shared/reviews/review'
+import { openProject } from '../book/openBook'
+import { trashFolders } from './trashFolders'
+
+const META = { id: crypto.randomUUID(), title: 'Tides', author: 'Marian' }
+
+/** Gets past the warning, and returns the path that the save dialog will answer. */
+function willSave({ shell }: TestHost, name: string): string {
+  const file = join(tempFolder(), name)
+  shell.boxAnswers.push('Save Anyway')
+  shell.saveAnswers.push(file)
+  return file
+}
+
+async function author() {
+  const app = await openedBook(chapterFiles('A', 'B', 'C'), { meta: META })
+  const book = app.api.forBook(app.root)
+  async function send(): Promise<string> {
+    const file = willSave(app, 'Tides.kvbook')
+    await book.sendToEditor()
+    return file
+  }
+  function openReview(file: string) {
+    app.shell.openAnswers.push([file])
+    return book.openReview()
+  }
+  return { ...app, book, send, openReview }
+}
+
+test('a version goes to an editor, and the review comes back', async () => {
+  const [marian, ada] = await Promise.all([author(), testHost()])
+  await marian.send()
+  marian.write({ 'Chapters/B.md': 'new text of B', 'Chapters/A.md': 'text of A \r\n' })
+  expect(await marian.api.changedSinceSent()).toMatchObject({ since: 1, changed: [{ name: 'B', kind: 'changed' }] })
+  ada.shell.openAnswers.push([await marian.send()], [tempFolder()])
+  expect(marian.shell.saveDialogs[1]?.title).toBe('Send to Editor (version 2)')
+
+  const copy = (await ada.api.openBookFromAuthor())!
+  expect(copy.chapters.map(({ status }) => status)).toEqual([undefined, 'work', undefined])
+  writeFiles(copy.folder, { 'Chapters/B.md': 'edited' })
+  expect((await ada.api.handoffBase())['Chapters/B.md']).toBe('new text of B')
+  expect((await ada.api.handoffArrived())?.order).toEqual(copy.chapters.map(({ file }) => file))
+  await expect(ada.api.forBook(copy.folder).sendToEditor()).rejects.toThrow('is Marian’s book, sent to you for review')
+
+  const file = willSave(ada, 'Tides.kvreview')
+  const moved = Array.from({ length: 20 }, (_, n) => `move ${n}`)
+  const edits = [{ id: '', page: 'B', find: 'new', replace: 'newer', reason: '' }]
+  await ada.api.forBook(copy.folder).saveReview({ format: 2, edits, structure: { order: ['C', 'A', 'B'], moved } })
+  expect(await wasReturned(copy.folder)).toBe(true)
+
+  const declined = await marian.openReview(file)
+  expect(marian.shell.boxes.at(-1)?.detail).toContain('Moved: move 13\n…and 6 more\n\n')
+  expect([pageNames(declined!.project), declined?.structure?.said.length]).toEqual([['A', 'B', 'C'], 20])
+  marian.shell.boxAnswers.push('Make These Changes')
+  const taken = await marian.openReview(file)
+  expect([pageNames(marian.host.book.current()), taken?.structureTaken?.length]).toEqual([['C', 'A', 'B'], 20])
+  expect(await marian.api.reviewCurrent()).toMatchObject({
+    conversationId: taken?.conversationId,
+    version: 2,
+    sent: true,
+  })
+})
+
+test('pages marked as seen at the same moment all stay so, until they change again', async () => {
+  const { send, write, book } = await author()
+  await send()
+  const files = Object.keys(chapterFiles('A', 'B', 'C'))
+  write(Object.fromEntries(files.map((file) => [file, 'accepted'])))
+  await Promise.all(files.map((file) => book.changedSeen(file)))
+  write({ 'Chapters/C.md': 'and more' })
+  expect((await book.changedSinceSent())?.changed.map(({ name }) => name)).toEqual(['C'])
+})
+
+test('a cancelled or failed save sends no version, and the warning can be switched off', async () => {
+  const { book, shell, stored } = await author()
+  shell.boxAnswers.push({ button: 'Cancel', checked: true }, { button: 'Save Anyway', checked: true })
+  expect([await book.sendToEditor(), await book.sendToEditor()]).toEqual([null, null])
+  shell.saveAnswers.push(join(tempFolder(), 'missing', 'Tides.kvbook'))
+  await expect(book.sendToEditor()).rejects.toThrow()
+  expect([shell.boxes.length, shell.saveDialogs.length, stored().sentVersion]).toEqual([2, 2, undefined])
+})
+
+test('a version opens as it was sent, as a book of its own', async () => {
+  const { send, write, api, root } = await author()
+  await send()
+  write({ 'Chapters/A.md': 'later', '.kvlettrow/handoff/sent-copies/broken.kvbook': 'no pack' })
+  await send()
+  const copies = await api.sentCopies()
+  expect(copies.map(({ version }) => version)).toEqual([2, 1])
+  await expect(api.openSentCopy(`../sent-copies/${copies[1]?.file}`)).rejects.toThrow('not a version this book kept')
+  const { folder, handoff, sentVersion, bookId } = await api.openSentCopy(copies[1]!.file)
+  expect([dirname(folder), handoff, sentVersion]).toEqual([dirname(root), undefined, undefined])
+  expect(basename(folder)).toMatch(/^Tides - as sent, v1 \(/)
+  expect(readFileSync(join(folder, 'Chapters/A.md'), 'utf8')).toBe('text of A')
+  expect(bookId).toMatch(new RegExp(`^(?!${META.id})`))
+})
+
+test('what is no review of this book, or no pack, is named and leaves nothing', async () => {
+  const { openReview, api, shell, root } = await author()
+  const folder = tempFolder({ junk: '{', other: JSON.stringify({ format: 1, title: 'Dunes', edits: [] }), huge: '' })
+  truncateSync(join(folder, 'huge'), 50 * 1024 ** 2 + 1)
+  await expect(openReview(join(folder, 'junk'))).rejects.toThrow(NOT_A_REVIEW)
+  await expect(openReview(join(folder, 'huge'))).rejects.toThrow('too large to be a review')
+  await expect(openReview(join(folder, 'other'))).rejects.toThrow('This review is of “Dunes”, not of “Tides”.')
+  expect(existsSync(join(root, '.kvlettrow/assistant'))).toBe(false)
+
+  const parent = tempFolder()
+  shell.openAnswers.push([folder], [join(folder, 'junk')], [parent])
+  await expect(api.openBookFromAuthor()).rejects.toThrow('That is a folder.')
+  await expect(api.openBookFromAuthor()).rejects.toThrow('This is not a book an author sent from Folvane')
+  expect(readdirSync(parent)).toEqual([])
+})
+
+test('a given book becomes the author’s, and is laid over it only after the question', async () => {
+  const variables = {
+    MRVA_ACCOUNT_FAKE: '1',
+    MRVA_ACCOUNT_FAKE_EMAIL: 'ada@example.com',
+    MRVA_ACCOUNT_FAKE_KIND: 'editor',
+  }
+  const [marian, ada, given] = await Promise.all([author(), testHost({ variables }), tempBook(chapterFiles('One'))])
+  await openProject(ada.host, given.root)
+  await expect(marian.book.sendToAuthorFile()).rejects.toThrow('is for editor accounts')
+  function take(file: string, replace?: boolean) {
+    marian.shell.openAnswers.push([file])
+    return marian.api.openBookFromEditor(replace)
+  }
+  await expect(take(await marian.send(), true)).rejects.toThrow('sent to someone to review')
+
+  const file = willSave(ada, 'Given.kvbook')
+  await ada.api.forBook(given.root).sendToAuthorFile()
+  expect(await take(file)).toMatchObject({ how: 'new' })
+  const folder = marian.host.book.folder()
+  const page = join(folder, 'Chapters/One.md')
+  writeFileSync(page, 'mine')
+  expect([await take(file), readFileSync(page, 'utf8')]).toMatchObject([{ have: true, folder, changed: null }, 'mine'])
+  expect(await take(file, true)).toMatchObject({ how: 'replaced', pages: 1 })
+  expect([readFileSync(page, 'utf8'), await historyOf(folder, 'Chapters/One.md')]).toEqual(['text of One', ['mine']])
+})
+
+test('only a book’s own folder goes to the Trash, and the book is closed first', async () => {
+  const { host, root, shell } = await author()
+  const editingFolder = join(tempFolder({ 'Editing/note.txt': '' }), 'Editing')
+  await host.settings.update({ editingFolder })
+  const folders = [host.env.paths.documents, editingFolder, join(root, 'missing'), root]
+  expect(await trashFolders(host, folders)).toEqual({ moved: [root], closed: true })
+  expect([shell.trashed, (await host.settings.get()).shelf]).toEqual([[root], []])
+})
