@@ -86,9 +86,10 @@ const BOOK_PAGES: ItemPage[] = [
   { id: 'challenge', label: 'Challenge' },
 ]
 
-function homeOf({ journalOnly, handoff, shelf }: ProjectRecord): Pick<OpenItem, 'home' | 'row'> {
+function homeOf({ journalOnly, handoff, shelf, translation }: ProjectRecord): Pick<OpenItem, 'home' | 'row'> {
   if (journalOnly) return { home: 'journals', row: 'journals' }
-  return handoff ? { home: 'editing', row: 'sent-to-me' } : { home: 'bookshelf', row: shelfOf(shelf) }
+  if (handoff) return { home: 'editing', row: 'sent-to-me' }
+  return { home: 'bookshelf', row: translation && shelfOf(shelf) !== 'archived' ? 'translations' : shelfOf(shelf) }
 }
 
 function bookPagesOf({ journalOnly, handoff }: ProjectRecord): ItemPage[] {

@@ -60,12 +60,16 @@ export function onCover({ area, project }: Root): boolean {
   return area === 'cover' && !project?.handoff
 }
 
+export function sidebarShows({ compare, area, settings }: Root): boolean {
+  return !!(compare && !area ? compare : settings).sidebarVisible
+}
+
 export function sidebarWidthOf({ settings }: Root): number {
   return settings.sidebarWidth ?? SIDEBAR_WIDTHS.standard
 }
 
 function roomForRightPane(root: Root): number {
-  return root.windowWidth - (root.settings.sidebarVisible ? sidebarWidthOf(root) : RAIL_WIDTH) - LEAST_WORKSPACE_WIDTH
+  return root.windowWidth - (sidebarShows(root) ? sidebarWidthOf(root) : RAIL_WIDTH) - LEAST_WORKSPACE_WIDTH
 }
 
 function rightPaneAllowed(root: Root): boolean {

@@ -35,6 +35,7 @@ export function settingsSlice({ api, get, set }: SliceTools): SettingsSlice {
       set({ settings: Object.fromEntries(kept) })
     },
     async toggleSidebar() {
+      if (get().compare && !get().area) return get().toggleCompareSidebar()
       const sidebarVisible = !get().settings.sidebarVisible
       get().takeSettings({ sidebarVisible })
       await api.setSidebarVisible(sidebarVisible)

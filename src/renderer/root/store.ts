@@ -8,6 +8,7 @@ import { type AreaStates, areaStates, dropStaleStates } from './areaState'
 import { type BookSlice, bookSlice } from './book'
 import { type BookNoticesSlice, bookNoticesSlice } from './bookNotices'
 import { type CheckNowSlice, checkNowSlice } from './checkNow'
+import { type CompareSlice, compareSlice } from './compare'
 import { type DialogSlice, dialogSlice } from './dialog'
 import { type FontsSlice, fontsSlice } from './fonts'
 import { type NoticesSlice, noticesSlice } from './notices'
@@ -25,6 +26,7 @@ export interface Root
     BookSlice,
     BookNoticesSlice,
     CheckNowSlice,
+    CompareSlice,
     DialogSlice,
     FontsSlice,
     NoticesSlice,
@@ -64,6 +66,7 @@ export function createRootStore(api: Api): RootStore {
       ...bookSlice(tools),
       ...bookNoticesSlice(tools),
       ...checkNowSlice(tools),
+      ...compareSlice(tools),
       ...dialogSlice(tools),
       ...fontsSlice(tools),
       ...noticesSlice(tools),

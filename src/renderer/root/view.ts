@@ -47,5 +47,5 @@ export function pictureBooksShown(root: Root): boolean {
 }
 
 export function inLayoutMode(root: Root): boolean {
-  return !!root.settings.layoutMode && viewOf(root) !== 'author'
+  return !!root.settings.layoutMode && !root.compare && viewOf(root) !== 'author'
 }

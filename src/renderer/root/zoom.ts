@@ -63,10 +63,11 @@ export function zoomSlice({ get, set }: SliceTools): ZoomSlice {
   }
 }
 
-export function zoomInForce({ zoom, pageFit, deskSize, project }: Root): number {
-  if (pageFit === 'none' || !deskSize || !project) return zoom
+export function zoomInForce({ zoom, pageFit, deskSize, project, compare }: Root): number {
+  if ((pageFit === 'none' && !compare) || !deskSize || !project) return zoom
   const page = PAGE_SIZES[project.pageSetup.size]
   const byWidth = deskSize.width / (page.width * PIXELS_PER_INCH)
+  if (compare) return Math.max(0.4, Math.min(zoom, Math.floor(byWidth * 100) / 100))
   const byHeight = pageFit === 'page' ? deskSize.height / (page.height * PIXELS_PER_INCH) : byWidth
   return clamp(Math.floor(Math.min(byWidth, byHeight) * 100) / 100, 0.25, 3)
 }

@@ -1,4 +1,3 @@
-import { translationRights } from '../../shared/account/views'
 import { ownLanguageName } from '../../shared/book/languages'
 import { BOOK_SHELVES } from '../../shared/book/shelves'
 import { sortShelfBooks } from '../../shared/shelf/orders'
@@ -6,9 +5,9 @@ import { booksIn } from '../../shared/shelf/placement'
 import { seriesGroups } from '../../shared/shelf/series'
 import type { ShelfBook } from '../../shared/shelf/shelf'
 import { forPlatform } from '../design/platform'
+import { translationShown } from '../root/compare'
 import type { AreaNav, RowChild } from '../root/navigation'
 import type { Root } from '../root/store'
-import { viewOf } from '../root/view'
 import { openBook, shelfListOf, shelfViewOf } from './state'
 
 export const SHELF_ROWS = [
@@ -49,7 +48,7 @@ export const shelfNav: AreaNav = {
   offered: () => true,
 
   rows(root) {
-    const mayTranslate = translationRights(root.account, viewOf(root), root.api.managesHouses).tab
+    const mayTranslate = translationShown(root).tab
     const rows = SHELF_ROWS.map((row) => ({ ...row, count: row.id === 'series' ? 0 : childrenOf(root, row.id).length }))
     return rows.filter(({ id, count }) => id !== 'translations' || mayTranslate || count > 0)
   },

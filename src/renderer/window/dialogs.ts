@@ -14,6 +14,7 @@ const DIALOGS: Record<DialogId, Dialog> = {
   'kindle-proof': lazy(() => import('../publish/KindleProofView')),
   // Not lazy: keys typed while it loaded would replace the selected words.
   link: LinkDialog,
+  'make-translation': lazy(() => import('../translation/MakeTranslationDialog')),
   manageFonts: lazy(() => import('../fonts/ManageFontsDialog')),
   'merge-author-names': lazy(() => import('../shelf/MergeAuthors')),
   print: lazy(() => import('../publish/PrintDialog')),

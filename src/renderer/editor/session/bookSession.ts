@@ -189,6 +189,7 @@ export class BookSession {
   readonly setBookSettings = this.adopting((api) => api.setBookSettings)
   readonly setBookMeta = this.adopting((api) => api.setBookMeta)
   readonly setBookNamed = this.adopting((api) => api.setBookNamed)
+  readonly checkTranslationPage = this.adopting((api) => api.checkTranslationPage)
   readonly setChallenge = this.adopting((api) => api.setChallenge)
 
   /** These name a book of the shelf, which need not be the open one. */

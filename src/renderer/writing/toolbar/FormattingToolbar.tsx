@@ -2,11 +2,12 @@ import { isStaffView, mayChooseView } from '../../../shared/account/views'
 import { PAGE_START_KINDS } from '../../../shared/book/pages/pages'
 import { selectedPicture } from '../../pictures/pagePictures'
 import { currentBookPage, pageShown } from '../../root/book'
+import { comparing, mayCompare } from '../../root/compare'
 import { useEditorValue } from '../../root/useEditorValue'
 import { useRoot } from '../../root/useRoot'
 import { viewOf } from '../../root/view'
 import { textShown } from '../../spread/state'
-import { BookSizeBox, FitChoice, ModeSwitch, OutputTools, TextBeginsBox } from './bookTools'
+import { BookSizeBox, CompareTool, FitChoice, ModeSwitch, OutputTools, TextBeginsBox } from './bookTools'
 import { ToolbarOverflow, type ToolGroup } from './ToolbarOverflow'
 import { FontBox, ParagraphStyleBox, SizeBox } from './textBoxes'
 import {
@@ -36,6 +37,7 @@ export function FormattingToolbar() {
   })
   const onPicture = useEditorValue((state) => selectedPicture(state)?.home === 'page')
   const hasText = useRoot(textShown)
+  const [isTranslation, compared] = useRoot((root) => [mayCompare(root), comparing(root)])
   const setup = project && !project.journalOnly && project.pageSetup
 
   const paragraphTools = (
@@ -66,7 +68,8 @@ export function FormattingToolbar() {
     { id: 'clear', fold: 1, tools: <ClearTool /> },
     startsLow && { id: 'text begins', tools: <TextBeginsBox page={startsLow} /> },
     !simple && { id: setup ? 'page' : 'mode', fold: 7, tail: true, tools: pageTools },
-    hasPage && { id: 'fit', tail: true, tools: <FitChoice /> },
+    isTranslation && { id: 'compare', tail: true, tools: <CompareTool /> },
+    hasPage && !compared && { id: 'fit', tail: true, tools: <FitChoice /> },
     { id: 'output', fold: 8, tail: true, tools: <OutputTools /> },
   ]
   return <ToolbarOverflow groups={groups.filter((group) => !!group)} />

@@ -4,11 +4,13 @@ import type { PageEntry } from '../../../shared/book/pages/pages'
 import { bindingOf, sizesForBinding, withTrimSize } from '../../../shared/book/paper/bindings'
 import type { PageSetup } from '../../../shared/book/paper/pageSetup'
 import { type PageSizeId, sizeName } from '../../../shared/book/paper/pageSizes'
-import { IconButton } from '../../design/Button'
+import { Button, IconButton } from '../../design/Button'
 import { Select } from '../../design/fields'
+import { Icon } from '../../design/Icon'
 import { Choices } from '../../design/OneOf'
 import { forPlatform } from '../../design/platform'
 import { canPrint, outputRefusal, publishingOf } from '../../publish/state'
+import { comparing } from '../../root/compare'
 import { useGetRoot, useRoot } from '../../root/useRoot'
 import { openSettingsAt } from '../../style/state'
 import { ToolbarSelect } from './controls'
@@ -100,6 +102,22 @@ export function FitChoice() {
       value={chosen}
       onChange={(fit) => (fit === 'full' ? root().zoomStep('reset') : root().setPageFit(fit))}
     />
+  )
+}
+
+export function CompareTool() {
+  const [on, setComparing] = useRoot((root) => [comparing(root), root.setComparing] as const)
+  return (
+    <Button
+      look="quiet"
+      aria-label="Compare with Original"
+      aria-pressed={on}
+      title={`${on ? 'Hide the original' : 'Show the original beside this page'} (View › Compare with Original)`}
+      onClick={() => setComparing(!on)}
+    >
+      <Icon name="sidebar" />
+      Compare
+    </Button>
   )
 }
 

@@ -1,0 +1,188 @@
+import { Editor } from '@tiptap/core'
+import { EditorContent } from '@tiptap/react'
+import { useEffect, useState } from 'react'
+import { languageLabel } from '../../shared/book/languages'
+import type { OriginalPage } from '../../shared/translation/original'
+import { Button, IconButton } from '../design/Button'
+import { Bar, Empty, Waiting } from '../design/messages'
+import { useAwaited } from '../design/useAwaited'
+import { editorExtensions } from '../editor/editorExtensions'
+import { replaceEditorText } from '../editor/formats/pageText'
+import { PageSheet } from '../editor/PageSheet'
+import { Timer } from '../editor/session/timer'
+import { bookTitle, currentBookPage } from '../root/book'
+import { translationShown } from '../root/compare'
+import { useGetRoot, useRoot } from '../root/useRoot'
+import { zoomInForce } from '../root/zoom'
+import { startParagraphLining } from './paragraphLining'
+import { blockKinds, paragraphMismatchAt } from './paragraphMismatch'
+import { translateRequestText } from './requestText'
+import './compare.css'
+
+const MISMATCH_DELAY_MS = 400
+
+type FoundPage = Extract<OriginalPage, { found: true }>
+
+/** Everything of compare mode but the translation's own sheet, which must stay mounted. `compare.css` places them. */
+export default function CompareOriginalPane() {
+  const root = useGetRoot()
+  const { folder, file } = useRoot((root) => ({ folder: root.project?.folder, file: currentBookPage(root)?.file }))
+  const { value, problem } = useAwaited(() => (file ? root().api.originalPage(file) : undefined), [folder, file])
+  const page = value?.found ? value : undefined
+  const why = file
+    ? value?.found === false
+      ? value.why
+      : problem
+    : 'Only the book’s pages have an original to compare with.'
+  return (
+    <>
+      <Bar
+        icon="lock"
+        data-compare="original"
+        title="The original manuscript. It can’t be changed here: correct the translation on the right."
+        says={
+          <>
+            Original, not editable: <b>{page?.title}</b>
+            {page && ` · ${languageLabel(page.language)} · ${page.name}`}
+          </>
+        }
+      >
+        <IconButton icon="close" label="Close Compare with Original" onClick={() => root().setComparing(false)} />
+      </Bar>
+      <section className="original-page" aria-label="Original">
+        {page && <OriginalPageView page={page} />}
+        {!page && (why ? <Empty says={why} /> : <Waiting says="Opening the original…" />)}
+      </section>
+      <CheckedBar />
+    </>
+  )
+}
+
+function CheckedBar() {
+  const root = useGetRoot()
+  const { project, title, file } = useRoot((root) => ({
+    project: root.project,
+    title: bookTitle(root),
+    file: currentBookPage(root)?.file,
+  }))
+  if (!project) return null
+  const isChecked = (file: string) => !!project.translation?.checked?.includes(file)
+  const count = project.chapters.filter(({ file }) => isChecked(file)).length
+
+  function toggle(file: string) {
+    const { bookSession, profile, account } = root()
+    return bookSession.checkTranslationPage(file, !isChecked(file), profile.name || account.email || '')
+  }
+
+  return (
+    <Bar
+      data-compare="translation"
+      says={
+        <>
+          Translation: <b>{title}</b> · {languageLabel(project.meta.language)} · {count} of {project.chapters.length}{' '}
+          pages checked
+        </>
+      }
+    >
+      {file && (
+        <Button
+          aria-pressed={isChecked(file)}
+          title={
+            isChecked(file)
+              ? 'Checked against the original. Click to take the mark off.'
+              : 'Mark this page Checked: meaning, names and voice are right against the original.'
+          }
+          onClick={() => toggle(file)}
+        >
+          {isChecked(file) ? '✓ Checked' : 'Mark Checked'}
+        </Button>
+      )}
+    </Bar>
+  )
+}
+
+function OriginalPageView({ page }: { page: FoundPage }) {
+  const zoom = useRoot(zoomInForce)
+  const [editor, setEditor] = useState<Editor>()
+
+  useEffect(() => {
+    const attributes = { 'aria-label': 'Original page text', 'aria-readonly': 'true', role: 'textbox', tabindex: '0' }
+    const made = new Editor({ extensions: editorExtensions(page), editable: false, editorProps: { attributes } })
+    replaceEditorText(made, page.text, page.format)
+    setEditor(made)
+    return () => made.destroy()
+  }, [page])
+
+  return (
+    editor && (
+      <>
+        <PageSheet
+          pageSetup={page.pageSetup}
+          bookStyle={page.style}
+          language={page.language}
+          look="book"
+          pageKind={page.kind}
+          pageStart={page.start}
+          spaced={page.spaced}
+          classic={page.format === 'classic'}
+          zoom={zoom}
+          content={<EditorContent editor={editor} />}
+        />
+        <Comparison original={editor} isCopyright={page.kind === 'copyright'} />
+      </>
+    )
+  )
+}
+
+/** Lines the two pages up, and says under the original how they differ. Above it, that would move the page being typed in. */
+function Comparison({ original, isCopyright }: { original: Editor; isCopyright: boolean }) {
+  const { editor, loadedToken } = useRoot(({ editor, loadedToken }) => ({ editor, loadedToken }))
+  const [doc, setDoc] = useState(editor.state.doc)
+
+  useEffect(() => startParagraphLining(original, editor), [original, editor, loadedToken])
+
+  useEffect(() => {
+    const look = () => setDoc(editor.state.doc)
+    const timer = new Timer(window, look)
+    const lookSoon = () => timer.start(MISMATCH_DELAY_MS)
+    look()
+    editor.on('update', lookSoon)
+    return () => {
+      timer.stop()
+      editor.off('update', lookSoon)
+    }
+  }, [editor, loadedToken])
+
+  const words = original.state.doc.textContent
+  if (words.trim() && words === doc.textContent) return <NotTranslated />
+  const [left, right] = [blockKinds(original.state.doc), blockKinds(doc)]
+  // A translation's copyright page has lines of its own.
+  const at = isCopyright ? undefined : paragraphMismatchAt(left, right)
+  if (at === undefined) return null
+  return (
+    <Bar
+      says={`From about paragraph ${at + 1} the two sides no longer match (the original has ${left.length} on this page, the translation ${right.length}): a paragraph was split, joined, added or left out. Keep one paragraph for one paragraph, so each lines up with its partner.`}
+    />
+  )
+}
+
+function NotTranslated() {
+  const book = useRoot((root) => translationShown(root).ai && !root.project?.handoff && root.project)
+  const [copied, setCopied] = useState(false)
+  return (
+    <Bar says="This page is not translated yet: it still holds the original’s words. Folvane does not translate by itself: your AI app (Claude, with the Folvane connector) fills the pages in, or you type the translation over the words on the right.">
+      {book && (
+        <Button
+          onClick={() =>
+            navigator.clipboard.writeText(translateRequestText(book)).then(
+              () => setCopied(true),
+              () => {},
+            )
+          }
+        >
+          {copied ? 'Copied: paste it into Claude' : 'Copy the Request for Your AI App'}
+        </Button>
+      )}
+    </Bar>
+  )
+}
