@@ -18,7 +18,7 @@ export async function renderApp({ files, keys, ...options }: Options = {}) {
   const [book, main] = await Promise.all([tempBook(files, keys), testHost(options)])
   if (files) await main.host.settings.update({ lastFolder: book.root })
   const window = await renderWindow({
-    api: { ...main.api, managesHouses: false },
+    api: { ...main.api, managesHouses: main.host.env.managesHouses },
     emit: (channel: 'menu', command: MenuCommand) => main.window.send(channel, command),
   })
   const { root } = window

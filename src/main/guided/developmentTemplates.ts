@@ -15,7 +15,7 @@ type Row = Record<string, unknown>
 const FILE_PATH = /^[0-9a-f-]{36}\/[\w.-]+\.(kvbook|png|jpe?g|webp)$/i
 
 export function developmentTemplates({ env, accountStatus }: Pick<Host, 'env' | 'accountStatus'>): TemplateBackend {
-  const home = env.switches.MRVA_EXCHANGE_DIR || join(env.dataFolder, 'fake-server')
+  const home = env.fakeServerFolder
   const table = recordStore(join(home, 'templates.json'), { clean: (rows) => asList(rows).filter(isRecord) })
   const signedIn = async () => (await accountStatus()).signedIn
   const isHouse = async () => (await accountStatus()).owner === true

@@ -45,6 +45,8 @@ export interface Environment {
   /** Folders from which a new data folder may be filled. */
   inherits: { packaged?: string; legacy: string[] }
   journalsRoot: string
+  /** Where the development account's stand-ins for the backend keep their files. */
+  fakeServerFolder: string
 }
 
 const LEGACY_NAMES = ['Folvane', 'PellowPressLettrow']
@@ -57,6 +59,7 @@ export function makeEnvironment({ build, paths, variables, outFolder, appId = ''
     ? {}
     : Object.fromEntries(Object.entries(variables).filter(([name]) => name.startsWith('MRVA_')))
   const dataName = appId === UPDATE_TEST_APP_ID ? `${APP_NAME} Update Test` : APP_NAME
+  const data = resolve(dataFolder(paths.appData, dataName, packaged, server.name, switches.MRVA_USER_DATA))
   // Whoever names a data folder wants none of their real data, even from a build that does not take the name.
   const startsEmpty = variables.MRVA_USER_DATA || (packaged && staging)
 
@@ -73,12 +76,13 @@ export function makeEnvironment({ build, paths, variables, outFolder, appId = ''
     managesHouses: switches.MRVA_MANAGES_HOUSES === '1',
     paths,
     outFolder,
-    dataFolder: resolve(dataFolder(paths.appData, dataName, packaged, server.name, switches.MRVA_USER_DATA)),
+    dataFolder: data,
     inherits: {
       packaged: startsEmpty || packaged ? undefined : join(paths.appData, dataName),
       legacy: startsEmpty ? [] : LEGACY_NAMES.map((name) => join(paths.appData, name)),
     },
     journalsRoot: resolve(switches.MRVA_JOURNALS_DIR || join(paths.documents, 'Folvane', 'Journals')),
+    fakeServerFolder: switches.MRVA_EXCHANGE_DIR || join(data, 'fake-server'),
   }
 }
 
