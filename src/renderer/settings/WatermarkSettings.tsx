@@ -100,11 +100,7 @@ export function WatermarkSettings() {
               >
                 Choose a File…
               </Button>
-              {choice.picture && (
-                <Button disabled={busy} onClick={() => change({ style: 'repeat', picture: '' })}>
-                  Remove
-                </Button>
-              )}
+              {choice.picture && <Button onClick={() => change({ style: 'repeat', picture: '' })}>Remove</Button>}
             </div>
             <p className="note">Drawn faint, once in the middle of each page, with the reviewer’s name under it.</p>
           </div>
