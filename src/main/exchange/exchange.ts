@@ -1,6 +1,5 @@
 // What one exchange request works with. It is tied to the account that was signed in when the request began.
 
-import { join } from 'node:path'
 import { errorCode } from '../../core/files/errorCode'
 import { NOT_AN_EMAIL, say } from '../../shared/account/accountError'
 import { cleanEmail } from '../../shared/account/profile'
@@ -54,9 +53,7 @@ function makeExchange(host: Host): Exchange {
 
   const fake = account.fakeAccount()
   const backend = fake
-    ? fakeBackend(env.switches.MRVA_EXCHANGE_DIR || join(env.dataFolder, 'fake-server'), () =>
-        checked({ email: fake.email(), kind: fake.kind() }),
-      )
+    ? fakeBackend(env.fakeServerFolder, () => checked({ email: fake.email(), kind: fake.kind() }))
     : supabaseBackend(server, me)
   return {
     host,
