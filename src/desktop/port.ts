@@ -82,7 +82,7 @@ export type Resource = { status: number; type?: string; body?: Uint8Array } | { 
  */
 export type SchemeHandler = (address: string) => Resource | Promise<Resource>
 
-export type PageName = 'main' | 'proof' | 'layout' | 'cover'
+export type PageName = 'main' | 'proof' | 'orderPreview' | 'layout' | 'cover'
 
 /** A page reaches nothing but the application's own files and what is handed to it here. */
 export interface PageOptions {

@@ -18,6 +18,7 @@ import { type Host, makeHost } from './host'
 import { registerNews, registerSwitches } from './news/registerNews'
 import { registerPrintSpecs } from './news/registerPrintSpecs'
 import { registerEditingRequests } from './orders/registerEditingRequests'
+import { registerPrintOrders } from './orders/registerPrintOrders'
 import { registerPrint } from './print/registerPrint'
 import { registerReviews } from './reviews/registerReviews'
 import { registerSettings } from './settings/registerSettings'
@@ -66,6 +67,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerProposals(host)
   registerTranslation(host)
   registerCover(host)
+  registerPrintOrders(host)
   registerEditingRequests(host)
   await registerMenu(host, printFrom, connector.setConnectorTranslate)
   await host.window.ensure()

@@ -8,7 +8,13 @@ export const PAGE_ORIGIN = 'https://application.invalid'
 
 export const FRAME_ADDRESS = `${FRAME_ORIGIN}/desktop/chromium/page/index.html`
 
-const PAGE_FOLDERS: Record<PageName, string> = { main: 'window', proof: 'proof', layout: 'layout', cover: 'coverSheet' }
+const PAGE_FOLDERS: Record<PageName, string> = {
+  main: 'window',
+  proof: 'proof',
+  orderPreview: 'orderPreview',
+  layout: 'layout',
+  cover: 'coverSheet',
+}
 
 export function pageAddress(page: PageName): string {
   return `${PAGE_ORIGIN}/renderer/${PAGE_FOLDERS[page]}/index.html`

@@ -8,6 +8,7 @@ import { oversizePage } from '../../shared/print/figures'
 import type { Layout, PageLink, PrintJob } from '../../shared/print/job'
 import { layoutChecks } from '../../shared/print/layoutChecks'
 import { type Plan, planPages, sideOf, verifyPlan, verifyRoomForText, verifyTrueSize } from '../../shared/print/plan'
+import { withPodSpec } from '../../shared/print/podSpec'
 import type { LayoutPage, Places, Survey } from '../../shared/print/survey'
 import { logFailure } from '../logFailure'
 import { assetHandler } from '../shell/assetScheme'
@@ -29,9 +30,10 @@ function call<Name extends keyof LayoutPage>(page: HiddenPage, name: Name, ...ar
 }
 
 async function firstPass(page: HiddenPage, job: PrintJob) {
-  const { title, html, css, fontCss, language, pageSetup, printer } = job
+  const { title, html, css, fontCss, language, pageSetup, printer, pod } = job
   const readingCopy = isReadingCopy(job)
-  const loaded = await call(page, 'loadBook', { title, html, css, fontCss, language, pageSetup, printer, readingCopy })
+  const book = { title, html, css, fontCss, language, pageSetup, printer, pod, readingCopy }
+  const loaded = await call(page, 'loadBook', book)
   const survey = { ...loaded, ...(await call(page, 'measureBook', loaded)) }
   const places = readPlaces(await page.printToPdf())
   verifyTrueSize(survey, places)
@@ -67,7 +69,8 @@ export async function printTwice(page: HiddenPage, job: PrintJob): Promise<LaidO
   const finalPlaces = readPlaces(pdf)
   verifyPlan(plan, places, finalPlaces)
   verifyTrueSize(survey, finalPlaces)
-  const checks = layoutChecks({ ...survey, missingLetters: await pagesMissingLetters(pdf) }, plan, job)
+  const missingLetters = await pagesMissingLetters(pdf)
+  const checks = withPodSpec(job.pod, () => layoutChecks({ ...survey, missingLetters }, plan, job))
   const layout = { pages: plan.pages, sheet: survey.sheet, links: pageLinks(survey, finalPlaces), ...checks }
   finishPdf(pdf, layout)
   return { ...layout, sectionOfPage: plan.sectionOfPage, pdf }

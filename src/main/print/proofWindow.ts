@@ -1,16 +1,17 @@
-import type { Resource, ShellWindow } from '../../desktop/port'
+import type { ShellWindow } from '../../desktop/port'
 import type { ProofChannels } from '../../shared/channels/proofWindow'
 import { errorText, Refusal, refuse } from '../../shared/errors'
 import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
 import { bleedCutVars } from '../../shared/print/figures'
 import type { SavePdfResult } from '../../shared/print/homePrint'
 import type { Layout, PrintJob } from '../../shared/print/job'
-import { PROOF_SCHEME, type Proof, type ProofStage } from '../../shared/print/proof'
+import type { Proof, ProofStage } from '../../shared/print/proof'
 import type { MenuCommand } from '../../shared/shell/menu'
 import { makeChannels } from '../channels'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { saveDraft } from './homePrint'
+import { pdfPieces } from './pdfPieces'
 
 /** A window that shows a finished PDF: the book's proof, or the sheets for a printer at home. A newer job ends the older one. */
 interface ProofWindow<Job> {
@@ -25,14 +26,15 @@ interface ProofWindow<Job> {
 
 type Layer<Job> = (job: Job, signal: AbortSignal) => Promise<{ pdf: Uint8Array; layout: Layout; stats: string }>
 
-const DESK = '#1c1b18'
+/** A proof lies on a dark desk in every look. */
+export const DESK_BACKGROUND = { light: '#1c1b18', dark: '#1c1b18' }
 
 /** One life of the window, from its opening until it is closed. */
 function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: () => void) {
   let window: ShellWindow | undefined
   let ended = false
   let latest = new AbortController()
-  let jobs = 0
+  const pieces = pdfPieces()
   let proof: Proof | undefined
   let pdf: Uint8Array | undefined
   let shownJob: PrintJob | undefined
@@ -52,12 +54,6 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
     host.showWindow(main)
     host.window.send('menu', command)
     return true
-  }
-
-  /** Byte ranges of an earlier job's file are refused, since their offsets do not fit this one. */
-  function piece(address: string): Resource {
-    const [job, begin, end] = /\/(\d+)\/(\d+)-(\d+)$/.exec(address)?.slice(1).map(Number) ?? []
-    return pdf && job === jobs ? { status: 200, body: pdf.subarray(begin, end) } : { status: 404 }
   }
 
   async function printNow(): Promise<void> {
@@ -92,8 +88,8 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
       page: 'proof',
       title: 'Print Proof',
       size: { width: 1300, height: 900 },
-      background: { light: DESK, dark: DESK },
-      schemes: { [PROOF_SCHEME]: piece },
+      background: DESK_BACKGROUND,
+      schemes: pieces.schemes,
       ...dispatch,
       onClosed: close,
     })
@@ -117,7 +113,7 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
     latest.abort(new Refusal('A newer proof took its place.'))
     latest = new AbortController()
     const { signal } = latest
-    const address = `/${PROOF_SCHEME}/pdf/${++jobs}`
+    pieces.withdraw()
     const { pageSetup, language, noPublish, local } = job
     const cutVars = local ? null : bleedCutVars(pageSetup, language, job.printer)
     const about = { pageSetup, language, noPublish, local, refresh, cutVars }
@@ -131,7 +127,7 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
     reach({ stage: 'laying-out' })
     try {
       const { pdf: bytes, ...laidOut } = await layOut(job, signal)
-      reach({ stage: 'ready', ...laidOut, file: { address, bytes: bytes.length } }, bytes)
+      if (!signal.aborted) reach({ stage: 'ready', ...laidOut, file: pieces.serve(bytes) }, bytes)
     } catch (failure) {
       reach({ stage: 'failed', error: errorText(failure) })
     }

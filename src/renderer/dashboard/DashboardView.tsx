@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react'
 import { EditingRequestsList } from '../orders/EditingRequestsList'
+import { PrintOrdersList } from '../orders/PrintOrdersList'
 import { UpdateNotice } from '../updates/UpdateNotice'
 import { ComingUp } from './ComingUp'
 import { NoticesList } from './NoticesList'
@@ -10,6 +11,7 @@ import './dashboard.css'
 const PANELS: Record<string, ComponentType> = {
   today: TodayCards,
   week: ComingUp,
+  orders: PrintOrdersList,
   'my-requests': EditingRequestsList,
   notices: NoticesList,
 }

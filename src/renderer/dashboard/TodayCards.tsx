@@ -5,6 +5,8 @@ import { ClubCard } from '../club/months'
 import { clubPromptsOf } from '../club/state'
 import { Button } from '../design/Button'
 import { Empty } from '../design/messages'
+import { OrdersOnTheWayCard } from '../orders/PrintOrdersList'
+import { outstandingOrders } from '../orders/state'
 import { WritingChallengeSection } from '../progress/ChallengePage'
 import { chooseRow } from '../root/navigation'
 import type { Root } from '../root/store'
@@ -19,11 +21,13 @@ function shownCards({ settings: { dashboardHidden = [], clubHidden } }: Root): D
 
 export function TodayCards() {
   const shown = useRoot(shownCards)
+  const orders = useRoot(outstandingOrders)
   return (
     <>
-      {shown.some((id) => id !== 'challenge') && (
+      {(orders.length > 0 || shown.some((id) => id !== 'challenge')) && (
         <div className="cards">
           {shown.includes('words-written') && <WordsWrittenCard />}
+          {orders.length > 0 && <OrdersOnTheWayCard orders={orders} />}
           {shown.includes('club-snippet') && <ClubSnippet />}
           {shown.includes('guided-pick') && <GuidedCard />}
         </div>

@@ -1,5 +1,6 @@
 import { forPlatform } from '../design/platform'
 import { editingRequestsRow } from '../orders/editingState'
+import { ordersRow } from '../orders/state'
 import { progressOf } from '../progress/state'
 import { perAccount } from '../root/areaState'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
@@ -29,6 +30,7 @@ export const dashboardNav: AreaNav = {
   rows: (root) => [
     { id: 'today', label: 'Today' },
     { id: 'week', label: 'This Week' },
+    ordersRow(root),
     ...editingRequestsRow(root),
     { id: 'notices', label: 'Notices' },
   ],

@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { memo, useEffect, useRef } from 'react'
 import type { PageLink } from '../../shared/print/job'
+import { paintPage } from './openPdf'
 
 const PIXELS_PER_POINT = 96 / 72
 
@@ -14,26 +15,13 @@ interface Props {
   onFailure(failure: unknown): void
 }
 
-async function paint(pdf: PDFDocumentProxy, number: number, zoom: number, signal: AbortSignal) {
-  const page = await pdf.getPage(number)
-  signal.throwIfAborted()
-  const viewport = page.getViewport({ scale: zoom * PIXELS_PER_POINT * devicePixelRatio })
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.round(viewport.width)
-  canvas.height = Math.round(viewport.height)
-  const task = page.render({ canvas, viewport })
-  signal.addEventListener('abort', () => task.cancel())
-  await task.promise.finally(() => page.cleanup())
-  return canvas
-}
-
 function Print({ page, pdf, zoom, onFailure }: Pick<Required<Props>, 'page' | 'pdf' | 'zoom' | 'onFailure'>) {
   const holder = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const painting = new AbortController()
     const { signal } = painting
     // The old canvas stays until the new one is ready, so zooming does not flash.
-    paint(pdf, page, zoom, signal).then(
+    paintPage(pdf, page, () => zoom * PIXELS_PER_POINT, signal).then(
       (canvas) => signal.aborted || holder.current?.replaceChildren(canvas),
       (failure) => signal.aborted || onFailure(failure),
     )

@@ -38,3 +38,22 @@ export function openPdfBytes(data: Uint8Array): OpenPdf {
   const task = getDocument({ worker, data, useSystemFonts: true, useWasm: false })
   return { document: task.promise, close: () => void task.destroy() }
 }
+
+/** `scaleFor` is given the page's width in points, and returns the CSS pixels to a point. */
+export async function paintPage(
+  pdf: PDFDocumentProxy,
+  number: number,
+  scaleFor: (width: number) => number,
+  signal: AbortSignal,
+): Promise<HTMLCanvasElement> {
+  const page = await pdf.getPage(number)
+  signal.throwIfAborted()
+  const viewport = page.getViewport({ scale: scaleFor(page.getViewport({ scale: 1 }).width) * devicePixelRatio })
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(viewport.width)
+  canvas.height = Math.round(viewport.height)
+  const task = page.render({ canvas, viewport })
+  signal.addEventListener('abort', () => task.cancel())
+  await task.promise.finally(() => page.cleanup())
+  return canvas
+}

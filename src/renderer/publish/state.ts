@@ -128,7 +128,7 @@ export const publishingOf = areaState<Publishing>(({ api, root, get, set }) => {
     },
 
     leavePublish() {
-      if (oneOf(['publish', 'print', 'kindle-proof', 'word-export'], root().dialog)) root().closeDialog()
+      if (oneOf(['publish', 'print', 'kindle-proof', 'print-order', 'word-export'], root().dialog)) root().closeDialog()
     },
   }
 })

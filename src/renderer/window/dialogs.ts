@@ -18,6 +18,7 @@ const DIALOGS: Record<DialogId, Dialog> = {
   manageFonts: lazy(() => import('../fonts/ManageFontsDialog')),
   'merge-author-names': lazy(() => import('../shelf/MergeAuthors')),
   print: lazy(() => import('../publish/PrintDialog')),
+  'print-order': lazy(() => import('../orders/PrintOrderDialog')),
   'new-book': lazy(() => import('../draft/NewBookDialog')),
   prepare: lazy(() => import('../draft/PrepareManuscriptDialog')),
   profile: lazy(() => import('../account/ProfileScreen')),

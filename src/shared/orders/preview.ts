@@ -1,5 +1,6 @@
 // What the main process, the order's preview window and the order dialog tell each other. Lengths are in inches.
 
+import { decimal } from '../print/figures'
 import type { ProofFile } from '../print/proof'
 import type { PrintFinding } from './findings'
 import type { ShipTo } from './shipTo'
@@ -28,8 +29,8 @@ export interface OrderPreviewJob {
   interior: ProofFile
   /** The whole wrap, as a data URL. */
   coverPreview: string
-  wrap: { width: number; height: number; bleed: number; spine: number }
-  trim: { width: number; height: number }
+  wrap: Size & { bleed: number; spine: number }
+  trim: Size
   bleed: number
   safety: number
   findings: PrintFinding[]
@@ -52,3 +53,53 @@ export interface ApprovedOrder {
 /** They carry the order's form, since the dialog may have been closed or changed meanwhile. */
 export type OrderPreviewEvent =
   ({ type: 'approved' } & ApprovedOrder & OrderForm) | ({ type: 'remake' } & OrderForm) | { type: 'closed' }
+
+/** The pages that face each other. The first stands alone, and so does the last of an even number. */
+export function spreadsOf(pages: number): number[][] {
+  const count = pages < 1 ? 0 : Math.floor(pages / 2) + 1
+  return Array.from({ length: count }, (_, index) =>
+    [2 * index, 2 * index + 1].filter((page) => page >= 1 && page <= pages),
+  )
+}
+
+interface Size {
+  width: number
+  height: number
+}
+
+export interface Box extends Size {
+  left: number
+  top: number
+}
+
+/** A box in inches as percentages of its sheet. */
+export function shareOf({ left, top, width, height }: Box, sheet: Size): Box {
+  const percent = (length: number, whole: number) => decimal((100 * length) / whole, 2)
+  return {
+    left: percent(left, sheet.width),
+    top: percent(top, sheet.height),
+    width: percent(width, sheet.width),
+    height: percent(height, sheet.height),
+  }
+}
+
+function inset(sheet: Size, by: number): Box {
+  return shareOf({ left: by, top: by, width: sheet.width - 2 * by, height: sheet.height - 2 * by }, sheet)
+}
+
+/** A page with its bleed. */
+export function interiorPageSize(trim: Size, bleed: number): Size {
+  return { width: trim.width + 2 * bleed, height: trim.height + 2 * bleed }
+}
+
+/** In percent of the page with its bleed. */
+export function pageGuides(trim: Size, bleed: number, safety: number): { trim: Box; safety: Box } {
+  const sheet = interiorPageSize(trim, bleed)
+  return { trim: inset(sheet, bleed), safety: inset(sheet, bleed + safety) }
+}
+
+/** In percent of the wrap. */
+export function wrapGuides(wrap: OrderPreviewJob['wrap']): { trim: Box; spine: Box } {
+  const spine = { left: (wrap.width - wrap.spine) / 2, top: 0, width: wrap.spine, height: wrap.height }
+  return { trim: inset(wrap, wrap.bleed), spine: shareOf(spine, wrap) }
+}

@@ -130,8 +130,3 @@ export function orderExpectation(order: PrintOrder, now = Date.now()): string | 
       return 'The payment was refunded.'
   }
 }
-
-/** "Dec 21, 2026" */
-export function orderDate(when: string | null): string {
-  return when ? new Date(when).toLocaleDateString('en-US', { dateStyle: 'medium' }) : ''
-}

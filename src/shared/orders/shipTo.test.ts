@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanShipTo } from './shipTo'
+import { cleanShipTo, formatUsPhone } from './shipTo'
 
 const address = {
   name: 'Ada Quill',
@@ -38,4 +38,15 @@ test.each([
   [{ phone: '+1 (212) 555-0188' }, 'phone'],
 ])('refuses %j', (change, about) => {
   expect(cleanShipTo({ ...address, ...change })).toEqual({ ok: false, problems: [expect.stringContaining(about)] })
+})
+
+test.each([
+  ['', ''],
+  ['21', '(21'],
+  ['(212) ', '(212'],
+  ['2125', '(212) 5'],
+  ['+1 212.555.0188', '(212) 555-0188'],
+  ['(212) 555-01889', '(212) 555-0188'],
+])('shows the phone number %j as %j', (typed, shown) => {
+  expect(formatUsPhone(typed)).toBe(shown)
 })

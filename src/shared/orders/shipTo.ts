@@ -98,3 +98,10 @@ export function cleanShipTo(raw: unknown): { ok: true; shipTo: ShipTo } | { ok: 
     problems.push('Give a ten-digit US phone number: the carrier asks for one.')
   return problems.length ? { ok: false, problems } : { ok: true, shipTo }
 }
+
+/** As far as it has been typed: "(21", "(212) 555", "(212) 555-0188". */
+export function formatUsPhone(text: string): string {
+  const digits = text.replace(/\D/g, '').replace(/^1(?=\d{10})/, '')
+  const [area, exchange, line] = [digits.slice(0, 3), digits.slice(3, 6), digits.slice(6, 10)]
+  return (area && `(${area}`) + (exchange && `) ${exchange}`) + (line && `-${line}`)
+}

@@ -3,6 +3,7 @@ import { sizeName } from '../book/paper/pageSizes'
 import { namePart } from '../exportName'
 import { asList, asRecord, asText, compact } from '../values'
 import type { LocalPrint } from './homePrint'
+import { cleanPodSpec, type PodSpec } from './podSpec'
 
 /** "lulu" prints the copies that an author orders; "kdp" stands for the author's own printer too. */
 export type Printer = 'kdp' | 'lulu'
@@ -29,6 +30,8 @@ export interface PrintJob {
   /** The proof is not to offer Publish. */
   noPublish?: boolean
   printer?: 'lulu'
+  /** With that printer: the spec that `css` was made to. Layout and checks go by it, even if a newer one has come. */
+  pod?: PodSpec
   /** Only for a printer at home. `cleanPrintJob` drops it: `cleanLocal` reads it. */
   local?: LocalPrint
 }
@@ -73,6 +76,7 @@ export function cleanPrintJob(value: unknown): PrintJob {
     language: asText(job.language),
     noPublish: job.noPublish === true || undefined,
     printer: job.printer === 'lulu' ? job.printer : undefined,
+    pod: cleanPodSpec(job.pod) ?? undefined,
   })
 }
 

@@ -135,3 +135,14 @@ export function setPodSpec(raw?: unknown): PodSpec {
   inForce = spec ? known(spec) : BUILT_IN_POD
   return inForce
 }
+
+/** Runs synchronous `work` with a job's own spec in force. */
+export function withPodSpec<T>(spec: PodSpec | undefined, work: () => T): T {
+  const before = inForce
+  if (spec) setPodSpec(spec)
+  try {
+    return work()
+  } finally {
+    inForce = before
+  }
+}

@@ -91,7 +91,10 @@ export interface Settlement {
   filledVersos: string[]
 }
 
-export type BookToLay = Pick<PrintJob, 'title' | 'html' | 'css' | 'fontCss' | 'language' | 'pageSetup' | 'printer'> & {
+export type BookToLay = Pick<
+  PrintJob,
+  'title' | 'html' | 'css' | 'fontCss' | 'language' | 'pageSetup' | 'printer' | 'pod'
+> & {
   readingCopy: boolean
 }
 

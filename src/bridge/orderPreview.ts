@@ -1,0 +1,3 @@
+import { makeOrderPreviewApi } from '../shared/channels/orderPreviewWindow'
+
+Object.defineProperty(globalThis, 'orderPreviewApi', { value: Object.freeze(makeOrderPreviewApi(shell.transport)) })

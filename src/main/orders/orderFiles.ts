@@ -1,0 +1,82 @@
+// The two files of an order: takes the interior that was just published, makes the cover for it, and judges both.
+
+import { realpath } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isWithin } from '../../core/files/insideFolder'
+import { readPlainFile } from '../../core/files/readPlainFile'
+import { withWorker, workerFile } from '../../core/workers'
+import { PUBLISH_FOLDER } from '../../shared/book/folders'
+import { isRtl } from '../../shared/book/languages'
+import type { ProjectRecord } from '../../shared/book/project'
+import { trimOf } from '../../shared/cover/geometry'
+import { refuse } from '../../shared/errors'
+import { judgePrintFile, type PdfFacts, type PrintFinding } from '../../shared/orders/findings'
+import { interiorPageSize, type OrderPreviewJob } from '../../shared/orders/preview'
+import { podSpec } from '../../shared/print/podSpec'
+import { asText } from '../../shared/values'
+import { makeCover } from '../cover/exports'
+import { coverWrapJpeg } from '../cover/outputs'
+import type { Host } from '../host'
+
+export const NO_INTERIOR = 'Make the interior first (Publish → Printed copies).'
+const TOO_LARGE =
+  'A file is larger than the 50 MB the server takes (pictures are usually why). Make the pictures smaller and try again.'
+const MAX_FILE = 50 * 1024 * 1024
+
+export type PdfReader = { readPdfFacts(data: Uint8Array): Promise<PdfFacts> }
+
+export interface OrderFiles {
+  interior: Uint8Array
+  cover: Uint8Array
+  shown: Omit<OrderPreviewJob, 'interior' | 'totalCents' | 'copies'>
+}
+
+/** The file goes to the server, so the window must not be able to name just any. */
+async function readInterior(bookFolder: string, file: unknown): Promise<Buffer> {
+  const paths = [join(bookFolder, PUBLISH_FOLDER), asText(file)]
+  const [publish, real] = await Promise.all(paths.map((path) => realpath(path).catch(() => undefined)))
+  if (!publish || !real || !isWithin(publish, real) || !/\.pdf$/i.test(real)) refuse(NO_INTERIOR)
+  const bytes = await readPlainFile(real)
+  return bytes.toString('latin1', 0, 5) === '%PDF-' ? bytes : refuse(NO_INTERIOR)
+}
+
+/** The spine is that of `pages`, whatever count the design was last opened with. */
+async function makeWrap(host: Host, project: ProjectRecord, pages: number) {
+  const made = (await makeCover(host, project, 'copies-paperback', {}, pages)) ?? refuse('The cover could not be made.')
+  const { jpeg, ...wrap } = await coverWrapJpeg(host, project, 'copies-paperback', pages)
+  const coverPreview = `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}`
+  return { cover: await readPlainFile(made.path), notes: made.notes, wrap, coverPreview }
+}
+
+function wholeFile(kind: PrintFinding['kind'], what: PrintFinding['what'], text: string): PrintFinding {
+  return { kind, what, text, pages: [], marks: [] }
+}
+
+export async function makeOrderFiles(
+  host: Host,
+  project: ProjectRecord,
+  interiorFile: unknown,
+  pages: number,
+): Promise<OrderFiles> {
+  const { folder, meta, pageSetup } = project
+  const { bleed, safety, minPages, maxPages } = podSpec()
+  const trim = trimOf(pageSetup.size)
+  const sheet = interiorPageSize(trim, bleed)
+  const interior = await readInterior(folder, interiorFile)
+
+  return withWorker(workerFile(host.env.outFolder, 'pdfFacts'), async ({ readPdfFacts }: PdfReader) => {
+    const [facts, { cover, notes, wrap, coverPreview }] = await Promise.all([
+      readPdfFacts(interior),
+      makeWrap(host, project, pages),
+    ])
+    const findings = [
+      ...judgePrintFile(facts, { what: 'interior', ...sheet, minPages, maxPages }),
+      ...judgePrintFile(await readPdfFacts(cover), { what: 'cover' }),
+      ...(meta.printCover ? notes.map((note) => wholeFile('warning', 'cover', note)) : []),
+      ...(Math.max(interior.length, cover.length) > MAX_FILE ? [wholeFile('problem', 'interior', TOO_LARGE)] : []),
+    ]
+    const title = meta.title.trim() || project.title
+    const rightToLeft = isRtl(meta.language)
+    return { interior, cover, shown: { title, pages, rightToLeft, coverPreview, wrap, trim, bleed, safety, findings } }
+  })
+}

@@ -1,0 +1,89 @@
+// The window in which an order's files are looked through. Its channels are its own, so no other page can approve.
+
+import type { ShellWindow } from '../../desktop/port'
+import type { OrderPreviewChannels } from '../../shared/channels/orderPreviewWindow'
+import { type OrderPreviewJob, type OrderPreviewStatus, PREVIEW_TITLE } from '../../shared/orders/preview'
+import { makeChannels } from '../channels'
+import type { Host } from '../host'
+import { pdfPieces } from '../print/pdfPieces'
+import { DESK_BACKGROUND } from '../print/proofWindow'
+
+interface Hooks {
+  approve(): void
+  checkAgain(): unknown
+  /** Once, whoever closed it. */
+  closed(): void
+}
+
+export type PreviewWindow = ReturnType<typeof openPreviewWindow>
+
+/** One life of the window, from its opening until it is closed. */
+export function openPreviewWindow(host: Host, hooks: Hooks) {
+  const pieces = pdfPieces()
+  let window: ShellWindow | undefined
+  let listening = false
+  let ended = false
+  let job: OrderPreviewJob | undefined
+  let status: OrderPreviewStatus | undefined
+
+  function close(): void {
+    if (ended) return
+    ended = true
+    pieces.withdraw()
+    hooks.closed()
+    window?.close()
+  }
+
+  function send(channel: keyof OrderPreviewChannels['events'], payload: object | undefined): void {
+    if (listening && payload) window?.send(channel, payload)
+  }
+
+  const { on, dispatch } = makeChannels<OrderPreviewChannels>()
+  on('order-preview-approve', () => ended || hooks.approve())
+  on('order-preview-check-again', () => ended || hooks.checkAgain())
+  on('order-preview-exit', close)
+
+  const loaded = host.shell
+    .openWindow({
+      page: 'orderPreview',
+      title: PREVIEW_TITLE,
+      size: { width: 1440, height: 980 },
+      leastSize: { width: 900, height: 600 },
+      background: DESK_BACKGROUND,
+      schemes: pieces.schemes,
+      ...dispatch,
+      onLoaded() {
+        listening = true
+        send('order-preview-job', job)
+        send('order-preview-status', status)
+      },
+      onPageGone: close,
+      onClosed: close,
+    })
+    .then((opened) => {
+      window = opened
+      return ended ? opened.close() : opened.load()
+    })
+
+  return {
+    close,
+    /** Takes effect at once, and resolves when the window is in front. */
+    async show(next: Omit<OrderPreviewJob, 'interior'>, interior: Uint8Array): Promise<void> {
+      job = { ...next, interior: pieces.serve(interior) }
+      status = undefined
+      send('order-preview-job', job)
+      await loaded.catch((failure) => {
+        if (ended) return
+        close()
+        throw failure
+      })
+      if (!window || ended) return
+      window.setTitle(`${PREVIEW_TITLE} · ${job.title}`)
+      host.showWindow(window)
+    },
+    tell(next: OrderPreviewStatus): void {
+      status = next
+      send('order-preview-status', status)
+    },
+  }
+}

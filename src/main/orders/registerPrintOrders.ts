@@ -1,0 +1,164 @@
+import { bookFingerprint } from '../../core/orders/fingerprint'
+import type { ProjectRecord } from '../../shared/book/project'
+import { errorText, refuse } from '../../shared/errors'
+import { asId } from '../../shared/ids'
+import { verdictOf } from '../../shared/orders/findings'
+import { isDraft, type OrderBookState, type PrintOrder } from '../../shared/orders/printOrders'
+import { cleanCopies, cleanPageCount, printPrice } from '../../shared/orders/printPrice'
+import { cleanShipTo } from '../../shared/orders/shipTo'
+import { podSpec } from '../../shared/print/podSpec'
+import { luluChecks } from '../../shared/print/printerChecks'
+import { asRecord } from '../../shared/values'
+import { designForPrint } from '../cover/outputs'
+import type { Host } from '../host'
+import { lastPageCount } from '../print/pageCount'
+import { makeOrderFiles, NO_INTERIOR } from './orderFiles'
+import { logForDevelopers } from './orderServer'
+import { makeOrderSessions } from './orderSession'
+import { makePrintServer } from './printServer'
+
+const PENDING_MS = 30 * 60_000
+const NO_BOOK = 'Open the book first.'
+const NO_COVER =
+  'Design the cover first, in the Cover tab, or upload a finished cover file there: the printed book’s wrap (back, spine and front) is made from it.'
+
+export function registerPrintOrders(host: Host): void {
+  const { handle, book, settings } = host
+  const server = makePrintServer(host)
+  const sessions = makeOrderSessions(host, server, cancel)
+  /** The payment page that each account opened last, by its e-mail address. */
+  const pending = new Map<string, { orderId: string; since: number }>()
+  /** By order, so that a double click opens one page. */
+  const paymentOpening = new Map<string, Promise<'opened'>>()
+
+  const accountKey = async () => (await host.accountStatus()).email?.toLowerCase() ?? ''
+
+  /** The guard of every step that changes an order. */
+  async function ready(): Promise<ProjectRecord> {
+    const project = book.get()
+    if (await host.outputOff())
+      refuse('This is a copy sent to you for review: printed copies are the author’s to order.')
+    if (!project || project.journalOnly) refuse(NO_BOOK)
+    const { on, signedIn } = await host.accountStatus()
+    if (!on) refuse('This copy of the app has no accounts server, so nothing is for sale in it.')
+    return signedIn ? project : refuse('Sign in first.')
+  }
+
+  async function cancel(orderId: string): Promise<void> {
+    const log = (outcome: string) => logForDevelopers(host, 'print', orderId.slice(0, 8), outcome)
+    await server.cancel(orderId).catch((failure) => {
+      log(`not removed: ${errorText(failure)}`)
+      throw failure
+    })
+    log('removed')
+    for (const [account, payment] of pending) if (payment.orderId === orderId) pending.delete(account)
+  }
+
+  async function openPayment(orderId: string): Promise<'opened'> {
+    const account = await accountKey()
+    const address = await server.checkout(orderId)
+    if (address) {
+      if ((await host.openInBrowser(address, host.window.get())) === 'not-opened')
+        refuse('The payment page did not open. Try again, or use Copy Link and paste it into your web browser.')
+      pending.set(account, { orderId, since: Date.now() })
+    }
+    sessions.markPaid(orderId)
+    return 'opened'
+  }
+
+  async function listOrders(): Promise<PrintOrder[]> {
+    const { on, signedIn } = await host.accountStatus()
+    if (!on || !signedIn) return []
+    const account = await accountKey()
+    const orders = (await server.orders()).filter(({ status, paidAt }) => status !== 'canceled' || paidAt)
+    const { status } = orders.find(({ id }) => id === pending.get(account)?.orderId) ?? {}
+    if (status && status !== 'awaiting_payment' && status !== 'validated') pending.delete(account)
+    logForDevelopers(
+      host,
+      'print',
+      orders.map((order) => `${order.id.slice(0, 8)} ${order.status}`).join(', ') || 'none',
+    )
+    return orders
+  }
+
+  handle('print-order-quote', async (given, quantity = 1) => {
+    const project = book.get()
+    const pages = cleanPageCount(given ?? (project && (await lastPageCount(project.folder))))
+    const problems = project ? luluChecks(pages, project.pageSetup) : [NO_BOOK]
+    if (project && !(await designForPrint(project).catch(() => null))) problems.push(NO_COVER)
+    return { pages, price: printPrice(pages, quantity), problems, shipTo: (await settings.get()).printAddress ?? null }
+  })
+
+  handle('print-order-make', async (given) => {
+    const request = asRecord(given)
+    const project = await ready()
+    const { folder, meta, pageSetup } = project
+    const [epoch, spec] = [host.account.accountEpoch(), JSON.stringify(podSpec())]
+    const pageCount = cleanPageCount(request.pages) || refuse(NO_INTERIOR)
+    const [refusal] = luluChecks(pageCount, pageSetup)
+    if (refusal) refuse(refusal)
+    const cleaned = cleanShipTo(request.shipTo)
+    const address = cleaned.ok ? cleaned.shipTo : refuse(cleaned.problems[0] ?? '')
+    const bookId = project.bookId ?? refuse('Open the book first: printed copies are ordered for one book at a time.')
+
+    // Before the cover is drawn: the author may go on writing meanwhile.
+    const fingerprint = await bookFingerprint(project)
+    const files = await makeOrderFiles(host, project, request.interiorFile, pageCount)
+    if (epoch === host.account.accountEpoch()) await settings.update({ printAddress: address })
+    book.assertOpen(folder)
+    if (epoch !== host.account.accountEpoch()) refuse('The account changed while the files were being made.')
+    if (spec !== JSON.stringify(podSpec()))
+      refuse('The printer’s figures changed while the files were being made. Please try again.')
+
+    const { title, author } = meta
+    const quantity = cleanCopies(request.quantity)
+    await sessions.start(
+      { bookId, title, author, quantity, pageCount, size: pageSetup.size, address },
+      files,
+      fingerprint,
+    )
+    return verdictOf(files.shown.findings)
+  })
+
+  handle('print-order-tidy', async () => {
+    const { bookId } = await ready()
+    const orders = (await listOrders()).filter((order) => order.bookId === bookId)
+    const leftOver = orders.filter((order) => isDraft(order) && !sessions.mayOwn(order.id))
+    await Promise.allSettled(leftOver.map(({ id }) => cancel(id)))
+    return orders.find(({ status }) => status === 'awaiting_payment') ?? null
+  })
+
+  handle('print-order-pay', async (given) => {
+    await ready()
+    const orderId = asId(given) ?? refuse('Start the order first.')
+    const opening = paymentOpening.get(orderId) ?? openPayment(orderId).finally(() => paymentOpening.delete(orderId))
+    paymentOpening.set(orderId, opening)
+    return opening
+  })
+
+  handle('print-order-pending', async () => {
+    const payment = pending.get(await accountKey())
+    return payment && Date.now() - payment.since <= PENDING_MS ? payment : null
+  })
+
+  handle('print-order-cancel', async (given) => {
+    await ready()
+    const orderId = asId(given) ?? refuse('No order was named.')
+    await cancel(orderId)
+    sessions.forget(orderId)
+  })
+
+  handle('print-order-book-state', async (orderId): Promise<OrderBookState> => {
+    const project = book.get()
+    const made = asId(orderId) ? (await settings.get()).orderBooks?.[orderId] : undefined
+    if (!made || !project || project.bookId !== made.bookId) return { state: 'unknown', madeAt: made?.at ?? null }
+    return { state: (await bookFingerprint(project)) === made.fingerprint ? 'current' : 'changed', madeAt: made.at }
+  })
+
+  handle('print-orders', listOrders)
+
+  handle('print-order-open-tracking', async (url) => {
+    const isOwn = (await server.orders()).some(({ tracking }) => tracking?.urls.includes(url))
+    if (isOwn) await host.openInBrowser(url, host.window.get())
+  })
+}

@@ -1,0 +1,31 @@
+import type { OrderPreviewJob, OrderPreviewStatus } from '../orders/preview'
+import { makeApi, type Transport } from './api'
+import { event, message } from './kinds'
+
+/** Every channel between the page of an order's preview and the main process. It fetches the interior in pieces. */
+const ORDER_PREVIEW_CHANNELS = {
+  requests: {},
+  messages: {
+    'order-preview-approve': message<() => void>(),
+    'order-preview-check-again': message<() => void>(),
+    'order-preview-exit': message<() => void>(),
+  },
+  events: {
+    'order-preview-job': event<OrderPreviewJob>(),
+    'order-preview-status': event<OrderPreviewStatus>(),
+  },
+}
+
+export function makeOrderPreviewApi(transport: Transport) {
+  const api = makeApi(ORDER_PREVIEW_CHANNELS, transport)
+  return {
+    onJob: api.onOrderPreviewJob,
+    onStatus: api.onOrderPreviewStatus,
+    approve: api.orderPreviewApprove,
+    checkAgain: api.orderPreviewCheckAgain,
+    exit: api.orderPreviewExit,
+  }
+}
+
+export type OrderPreviewChannels = typeof ORDER_PREVIEW_CHANNELS
+export type OrderPreviewApi = ReturnType<typeof makeOrderPreviewApi>
