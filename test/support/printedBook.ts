@@ -71,18 +71,22 @@ export function prose(paragraphs: number, random = randomNumbers(1)): string {
   return Array.from({ length: paragraphs }, paragraph).join('')
 }
 
-/** A grey PNG. */
-export function greyPng(width: number, height: number): Buffer {
+/** A grey PNG. `greys` gives each row's pixels. */
+export function greyPng(
+  width: number,
+  height: number,
+  greys = (count: number): Buffer => Buffer.alloc(count, 0x99),
+): Buffer {
   const number = (value: number) => Buffer.from(value.toString(16).padStart(8, '0'), 'hex')
   const chunk = (name: string, data: Buffer) => {
     const body = Buffer.concat([Buffer.from(name), data])
     return Buffer.concat([number(data.length), body, number(crc32(body))])
   }
-  const row = Buffer.concat([Buffer.of(0), Buffer.alloc(width, 0x99)])
+  const row = () => Buffer.concat([Buffer.of(0), greys(width)])
   return Buffer.concat([
     Buffer.from('89504e470d0a1a0a', 'hex'),
     chunk('IHDR', Buffer.concat([number(width), number(height), Buffer.of(8, 0, 0, 0, 0)])),
-    chunk('IDAT', deflateSync(Buffer.concat(Array(height).fill(row)))),
+    chunk('IDAT', deflateSync(Buffer.concat(Array.from({ length: height }, row)))),
     chunk('IEND', Buffer.alloc(0)),
   ])
 }

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import { axeFaults } from '../support/axe'
+import { onlineApp } from '../support/backend/onlineApp'
+import { ALBANY, addPrintShop } from '../support/backend/printSchema'
+import { StubBackend } from '../support/backend/stubBackend'
+import { bookToOrder, fillOrderForm, press } from '../support/orderedBook'
+import { greyPng, readPdf } from '../support/printedBook'
+
+const PICTURES = [
+  '<!-- ILLUS: sharp.png | The harbour | w=60 | frame=matted | shadow -->',
+  '<!-- ILLUS: map.png | w=100 -->',
+]
+
+test('from Publish to a paid order, by way of a blurred picture that is replaced', async () => {
+  const book = await bookToOrder(4, (chapter) => PICTURES[chapter - 1] ?? '', {
+    'Illustrations/sharp.png': greyPng(1200, 800),
+    'Illustrations/map.png': greyPng(450, 300),
+  })
+  const backend = new StubBackend()
+  const shop = addPrintShop(backend)
+  const app = await onlineApp(backend)
+  await app.signIn('ada@books.example')
+  await fillOrderForm(app, book.root)
+  await app.page.getByRole('button', { name: 'More', exact: true }).click()
+  expect(await axeFaults(app.page)).toEqual([])
+  await press(app.page, 'Preview the Book')
+
+  const preview = await app.window('orderPreview')
+  const findings = preview.page.getByRole('listitem')
+  await preview.page.getByText('The cover: back, spine and front, as one sheet').waitFor()
+  expect(await findings.allInnerTexts()).toEqual([expect.stringContaining('would print blurred (100 pixels an inch')])
+  const blurredOn = Number(/on page (\d+)/.exec(await findings.innerText())![1])
+  await press(preview.page, `Go to page ${blurredOn}`)
+  await preview.page.locator(`.print-sheet:has(.finding-mark) [aria-label="Page ${blurredOn}"] canvas`).waitFor()
+  expect(await axeFaults(preview.page)).toEqual([])
+  expect(shop.orders).toEqual([])
+
+  // The author closes the dialog to mend the book, and the preview brings it back.
+  await app.page.getByRole('button', { name: 'Close', exact: true }).last().click()
+  book.write({ 'Illustrations/map.png': greyPng(1500, 1000) })
+  await press(preview.page, 'Check Again')
+  await preview.page.getByText(/^Ready to print: \d+ pages$/).waitFor()
+  await preview.page.getByLabel('Page', { exact: true }).fill('7')
+  await preview.page.getByText(/^Pages 6–7 of/).waitFor()
+  await press(preview.page, 'Thumbnail View')
+  await preview.page.locator('.thumbnails [data-page="3"] canvas').waitFor()
+  await press(preview.page, 'Approve').catch((failure) => preview.frame.isClosed() || Promise.reject(failure))
+
+  await app.page.getByLabel('I hold the rights').check()
+  await press(app.page, 'Pay $46.41')
+  const { id } = shop.orders[0]!
+  await expect.poll(app.openedAddresses).toEqual([`https://checkout.stripe.com/pay/${id}`])
+  shop.settle()
+  await app.page.getByText('Paid — thank you.').waitFor()
+
+  const sent = (file: string) => readPdf(backend.objects.get(`print/orders/${id}/${file}.pdf`)!.bytes)
+  const [interior, [cover]] = await Promise.all([sent('interior'), sent('cover')])
+  expect(interior[blurredOn - 1]!.body).toMatch(/Chapter\s*2/i)
+  expect(cover!.size[0]! / 72).toBeCloseTo(12.25 + interior.length / 444 + 0.06, 2)
+  expect(backend.calls('print-order-create').map(({ body }) => body)).toMatchObject([
+    { title: 'Low Tide', quantity: 2, pageCount: interior.length, size: 'trade6x9', address: ALBANY },
+  ])
+
+  await app.page.getByRole('dialog').waitFor({ state: 'detached' })
+  await app.page.getByRole('tab', { name: 'Dashboard' }).click()
+  await press(app.page, 'See the Order')
+  await app.page.getByText('Being printed.').waitFor()
+  expect(await axeFaults(app.page)).toEqual([])
+})
