@@ -42,13 +42,17 @@ function relationships(list: [id: string, kind: string, target: string][]): stri
   return `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${entries.join('')}</Relationships>`
 }
 
-export function docx(body: string | string[], { media = {} as FileTree, main = 'document.xml', title = '' } = {}) {
+export function docx(
+  body: string | string[],
+  { media = {} as FileTree, main = 'document.xml', title = '', more = {} as FileTree } = {},
+) {
   const parts: FileTree = {
     '_rels/.rels': relationships([['main', 'officeDocument', `word/${main}`]]),
     [`word/${main}`]: `<?xml version="1.0"?><w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${[body].flat().join('')}</w:body></w:document>`,
     [`word/_rels/${main}.rels`]: relationships(Object.keys(media).map((file) => [file, 'image', `media/${file}`])),
     'word/styles.xml': STYLES,
     'docProps/core.xml': `<cp:coreProperties><dc:title>${title}</dc:title></cp:coreProperties>`,
+    ...more,
     ...Object.fromEntries(Object.entries(media).map(([file, data]) => [`word/media/${file}`, data])),
   }
   return createZip(Object.entries(parts).map(([name, data]) => ({ name, data: Buffer.from(data) })))

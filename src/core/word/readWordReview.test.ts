@@ -1,0 +1,170 @@
+import { describe, expect, test } from 'vitest'
+import { docx, drawing, PAGE_BREAK, paragraph, run } from '../../../test/support/docx'
+import { comments, deleted, inserted, tracked } from '../../../test/support/trackedChanges'
+import { cleanReview } from '../../shared/reviews/review'
+import type { Piece } from '../../shared/word/asRead'
+import { hasChanges, wordReviewOf } from '../../shared/word/wordReview'
+import { readWordReview } from './readWordReview'
+
+type Book = Record<string, (string | Piece[])[]>
+
+/** Each edit as "page: find → replace", each remark as "page: find ? text", then what is to do by hand. */
+async function review(book: Book, paragraphs: string[], ...remarks: [string, string][]): Promise<string[]> {
+  const body = paragraphs.map((text) => (text.startsWith('<') ? text : tracked(text)))
+  const word = await readWordReview(await docx(body, { more: { 'word/comments.xml': comments(...remarks) } }))
+  const pages = Object.entries(book).map(([name, list]) => ({ name, paragraphs: list.map((one) => [one].flat()) }))
+  const { edits, notPlaceable } = cleanReview(wordReviewOf(word, pages, { title: '', fileName: '', version: 1 }))
+  return [
+    ...edits.map(({ page, find, replace, reason }) => `${page}: ${find} ${reason ? `? ${reason}` : `→ ${replace}`}`),
+    ...notPlaceable,
+  ].map((line) => line.replaceAll('\ufffc', '§'))
+}
+
+describe('reading', () => {
+  const textBox = `<w:txbxContent>${tracked('In [-a][+the] box')}</w:txbxContent>`
+  const either = (choice: string, fallback: string) =>
+    `<w:r><mc:AlternateContent><mc:Choice>${choice}</mc:Choice><mc:Fallback>${fallback}</mc:Fallback></mc:AlternateContent></w:r>`
+
+  test.each([
+    ['a page break adds no space, a tab does', `${run('a')}${PAGE_BREAK}${run('b')}<w:tab/>${run('c')}`, ['ab c|ab c']],
+    ['words inserted and deleted again', `${run('a')}<w:ins>${deleted('b')}</w:ins>`, ['a|a']],
+    ['a move', `<w:moveFrom>${run('a')}</w:moveFrom><w:moveTo>${run('b')}</w:moveTo>`, ['a|b']],
+    ['a self-closing insertion opens no level', `<w:ins w:author="Eve"/>${run('a &amp; b')}`, ['a & b|a & b']],
+    ['a text box comes once', run('a') + either(textBox, textBox) + run('b'), ['In a box|In the box', 'ab|ab']],
+    ['an emoji is only in the fallback', either('<w16se:symEx/>', '<w:t>😀</w:t>'), ['😀|😀']],
+  ])('%s', async (_, content, expected) => {
+    const { paragraphs } = await readWordReview(await docx(paragraph(content), { main: 'document22.xml' }))
+    expect(paragraphs.map(({ was, now }) => `${was}|${now}`)).toEqual(expected)
+  })
+
+  test('the most active author comes first, and a change in a footnote counts', async () => {
+    const footnotes = paragraph(inserted('b', 'Bo') + deleted('c', 'Bo'))
+    const word = await readWordReview(await docx(tracked('[+a]'), { more: { 'word/footnotes.xml': footnotes } }))
+    expect([word.authors, word.paragraphs[1]?.now]).toEqual([['Bo', 'Eve'], 'b'])
+  })
+
+  test.each([
+    [tracked('One-¶') + tracked('Two'), true],
+    [tracked('One+¶') + tracked('Two'), true],
+    [tracked('One [-two][+two]'), false],
+    [paragraph('One', '<w:rPr><w:rPrChange><w:rPr><w:ins/></w:rPr></w:rPrChange></w:rPr>'), false],
+    [paragraph('One', '<w:numPr><w:ins/></w:numPr>'), false],
+  ])('marks are changes, and formatting is not: %#', async (body, changed) => {
+    expect(hasChanges(await readWordReview(await docx(body)))).toBe(changed)
+  })
+
+  test('a file that is no archive, or nests without end, is no Word document', async () => {
+    for (const bytes of [Buffer.from('Dear Ada'), await docx('<w:p>'.repeat(50_000))])
+      await expect(readWordReview(bytes)).rejects.toThrow('This file is not a Word document (.docx).')
+  })
+})
+
+describe('a changed paragraph goes to its own page', () => {
+  const BOOK = {
+    One: ['First.', 'She lived at No. 7.', 'Yes.', 'End of one.'],
+    Two: ['Second.', 'No.', 'Yes.', 'End of two.'],
+  }
+
+  test.each([
+    ['where it is a whole paragraph', ['[-No][+Never].'], 'Two: No. → Never.'],
+    ['the first, when nothing tells two apart', ['Yes[+, sir].'], 'One: Yes. → Yes, sir.'],
+    ['where its neighbours are', ['Second.', 'No.', 'Yes[+, sir].'], 'Two: Yes. → Yes, sir.'],
+    ['also as a part of a paragraph that has grown', ['She [-lived][+died]'], 'One: She lived → She died'],
+  ])('%s', async (_, paragraphs, edit) => {
+    expect(await review(BOOK, paragraphs)).toEqual([edit])
+  })
+
+  test('and not to another chapter when the author has rewritten it since', async () => {
+    const book = { ...BOOK, Two: ['Second.', 'Indeed.', 'End of two.'] }
+    expect(await review(book, ['Second.', 'Yes[+, sir].', 'End of two.'])).toEqual([
+      'Eve changed “Yes.” to “Yes, sir.”, and Folvane could not find those words on any page.',
+    ])
+  })
+})
+
+describe('only what the editor changed is changed', () => {
+  const object = (word: string) => ({ page: '\ufffc', word })
+  const cellEnd = { page: '\0', word: ' ' }
+  const VERSE = ['low tide', object('\n'), 'high moon']
+
+  test.each<[string, Piece[], string, string[]]>([
+    ['spaces', ['\tA\xa0b  c d'], 'A b c [-d][+e]', ['P: A\xa0b  c d → A\xa0b  c e']],
+    ['a word before a line break', VERSE, 'low[- tide]\nhigh moon', ['P: low tide§high moon → low§high moon']],
+    ['a field', ['By ', object('Ada Lane'), ' now'], 'By Ada Lane[- now]', ['P: By § now → By §']],
+    ['inside a field', ['By ', object('Ada Lane')], 'By Ada [+B. ]Lane', ['P: By § → By Ada B. Lane']],
+    ['hidden text outlasts a cut', ['Gone ', object(''), ' now'], '[-Gone now]', ['P: Gone § now → §']],
+    ['a list item', ['salt'], '12. [+sea ]salt', ['P: salt → sea salt']],
+    ['a number of the author’s own', ['12. salt'], '[-12][+13]. salt', ['P: 12. salt → 13. salt']],
+    ['a row', ['ab', cellEnd, 'cd', cellEnd], 'ab[+ x]    [-cd][+y]', ['P: ab → ab x', 'P: cd → y']],
+    [
+      'a picture’s line',
+      [{ page: '', word: 'Picture: a boat' }],
+      'Picture: a [-boat][+ship]',
+      ['Eve changed “Picture: a boat” to “Picture: a ship”, and Folvane could not find those words on any page.'],
+    ],
+  ])('%s', async (_, pieces, text, expected) => {
+    expect(await review({ P: [pieces] }, [text])).toEqual(expected)
+  })
+})
+
+describe('what a page cannot show is said', () => {
+  const BOOK = { P: ['It rained. We stayed.', 'Then it cleared.'] }
+  const [RAIN, CLEAR] = BOOK.P as [string, string]
+  const ADDED = `After “${RAIN}”, Eve added a paragraph: “New.”`
+
+  test.each([
+    ['a paragraph added after Enter', [`${RAIN}+¶`, '[+New.]', CLEAR], [ADDED]],
+    ['a paragraph added before Enter', [RAIN, '', '[+New.]+¶', CLEAR], [ADDED]],
+    ['a deleted paragraph is no join', [`[-${RAIN}]-¶`, CLEAR], [`P: ${RAIN} → `]],
+    ['nor is one deleted backwards', [`${RAIN}-¶`, `[-${CLEAR}]`], [`P: ${CLEAR} → `]],
+    ['a join', [`${RAIN}-¶`, CLEAR], [`Eve joined the paragraph ending “…${RAIN}” to the one after it.`]],
+    [
+      'a split, whose changes are one edit',
+      ['It [-rained][+poured]. +¶', 'We stayed[+ in].'],
+      [`P: ${RAIN} → It poured. We stayed in.`, 'Eve split a paragraph after “…It poured.”.'],
+    ],
+    [
+      'a new line break',
+      ['Then [+\n]it cleared.'],
+      [expect.stringContaining('added a line break, a field or a picture in “Then it cleared.”')],
+    ],
+    [
+      'a new picture',
+      [paragraph(`<w:ins w:author="Eve">${drawing('a.png')}</w:ins>`)],
+      ['At the start, Eve added a paragraph: “[Picture]”'],
+    ],
+    [
+      'a change far into words that are gone',
+      [`${'Long ago. '.repeat(20)}It was [-dark][+light].`],
+      [expect.stringMatching(/^Eve changed “….* It was dark\.” to “….* It was light\.”, and/)],
+    ],
+    [
+      'formatting',
+      [paragraph(run(RAIN, '<w:rPrChange/>'), '<w:pPrChange><w:pPr/></w:pPrChange>')],
+      [expect.stringMatching(/^2 formatting changes \(bold, italics, styles\) are in the Word file\./)],
+    ],
+  ])('%s', async (_, paragraphs, expected) => {
+    expect(await review(BOOK, paragraphs)).toEqual(expected)
+  })
+
+  test('also when there is more than a review holds', async () => {
+    const said = await review(BOOK, Array(600).fill('[+New.]'))
+    expect([said.length, said.at(-1)]).toEqual([499, expect.stringMatching(/^102 more changes/)])
+  })
+})
+
+test('a comment is about its words in its own paragraph, or else about that paragraph', async () => {
+  const book = { One: ['The red door.'], Two: ['A red door, a lamp.', 'No lamp at all.'] }
+  const paragraphs = ['A [(1]red door[)1], a [(2]lamp[)2].', 'No lamp [(3]at[)3] all.', '[(4]Gone.[)4]']
+  const remarks = ['Which?\nSay.', 'Twice', 'Short', 'Lost', 'Loose'].map((text, index): [string, string] => [
+    index === 0 ? 'Bo' : 'Eve',
+    text,
+  ])
+  expect(await review(book, paragraphs, ...remarks)).toEqual([
+    'Two: red door ? Bo: Which? Say.',
+    'Two: A red door, a lamp. ? Twice',
+    'Two: No lamp at all. ? Short',
+    'A comment on “Gone.”: Lost',
+    'A comment: Loose',
+  ])
+})

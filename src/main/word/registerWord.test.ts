@@ -1,0 +1,84 @@
+import { readFileSync, truncateSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { docx, paragraph } from '../../../test/support/docx'
+import { tempBook } from '../../../test/support/tempBook'
+import { tempFolder } from '../../../test/support/tempFolder'
+import { testHost } from '../../../test/support/testHost'
+import { tracked } from '../../../test/support/trackedChanges'
+import { readZip } from '../../core/archive/readZip'
+import type { ProjectRecord } from '../../shared/book/project'
+import type { Handoff } from '../../shared/exchange/handoff'
+import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
+import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
+import type { DocxBook } from '../../shared/word/docxBook'
+import { openProject } from '../book/openBook'
+
+const EMPTY: DocxBook = { title: '', author: '', pages: [] }
+
+async function opened(record: Partial<ProjectRecord> = {}) {
+  const [app, { root }] = await Promise.all([
+    testHost(),
+    tempBook({ 'Chapters/One.md': 'It rained.' }, { sentVersion: 3 }),
+  ])
+  await openProject(app.host, root)
+  app.host.book.set({ ...app.host.book.current(), ...record })
+  const file = join(tempFolder(), 'From Eve.docx')
+  function openReview() {
+    app.shell.openAnswers.push([file])
+    return app.api.forBook(root).openWordReview([{ name: 'One', paragraphs: [['It rained.']] }])
+  }
+  return { ...app, file, openReview }
+}
+
+test('the manuscript has a running head, Track Changes on, and every page on a new one', async () => {
+  const { api, shell, file } = await opened()
+  shell.boxAnswers.push('Save Anyway')
+  shell.saveAnswers.push(file)
+  const justified = { style: 'odd', align: 'justify', runs: [{ text: 'a\f & <b>\uffff', b: 'yes', u: true }] }
+  const pages = [[], [justified], [], [{ style: 'h1', runs: [{ text: 'Two', i: true }] }]].map((blocks) => ({ blocks }))
+  expect(await api.exportDocx({ title: 'Salt: "Sea"', author: 'Ada May Lane', pages } as never)).toBe(file)
+  expect(basename(shell.saveDialogs[0]?.path ?? '')).toBe('Salt Sea.docx')
+
+  const parts = Object.fromEntries((await readZip(readFileSync(file))).map(({ name, data }) => [name, String(data)]))
+  expect(parts['word/header1.xml']).toContain('>Lane / SALT: &quot;SEA&quot; / <')
+  expect(parts['word/settings.xml']).toContain('<w:trackRevisions/>')
+  const [text, blank, heading, ...rest] = parts['word/document.xml']!.match(/<w:p>.*?<\/w:p>/g)!
+  expect(text).toMatch(/^<w:p><w:pPr><w:spacing .*"both".*"page".*<w:rPr><w:u [^>]*><\/w:rPr>.*>a &amp; &lt;b&gt;</)
+  expect([blank, rest]).toEqual(['<w:p><w:r><w:br w:type="page"/></w:r></w:p>', []])
+  expect(heading).toMatch(/"Heading1".*<w:keepNext\/>.*"page".*<w:b\/><w:i\/><w:sz w:val="28"\/>/)
+})
+
+test('declining the warning asks for no file', async () => {
+  const { api, shell } = await opened()
+  shell.boxAnswers.push('Cancel')
+  expect([await api.exportDocx(EMPTY), shell.saveDialogs]).toEqual([null, []])
+})
+
+test('a journal does not go out, and a review copy neither goes out nor takes a review', async () => {
+  await expect((await opened({ journalOnly: true })).api.exportDocx(EMPTY)).rejects.toThrow(JOURNAL_PRIVATE)
+  const copy = await opened({ handoff: { title: 'Salt', author: 'Ada' } as Handoff })
+  await expect(copy.api.exportDocx(EMPTY)).rejects.toThrow(REVIEW_COPY_NO_OUTPUT)
+  await expect(copy.openReview()).rejects.toThrow('“Salt” is Ada’s book, sent to you for review')
+})
+
+test('a Word file opens as a review with its letter', async () => {
+  const { host, file, openReview } = await opened()
+  writeFileSync(file, await docx(tracked('It [-rained][+poured].')))
+  expect(await openReview()).toMatchObject({
+    editor: 'Eve (Word)',
+    version: 3,
+    edits: [{ page: 'One', find: 'It rained.', replace: 'It poured.', by: 'Eve (Word)' }],
+  })
+  const { folder, notes } = host.book.current()
+  expect(readFileSync(join(folder, notes[0]!.file), 'utf8')).toContain('from the Word file “From Eve.docx”.')
+})
+
+test('a file without changes, or too large, is named and leaves the book alone', async () => {
+  const { host, file, openReview } = await opened()
+  writeFileSync(file, await docx(paragraph('It poured.')))
+  await expect(openReview()).rejects.toThrow('This Word file has no tracked changes and no comments.')
+  truncateSync(file, 101 * 1024 ** 2)
+  await expect(openReview()).rejects.toThrow('This file is too large to be a book’s Word document.')
+  expect(host.book.current().notes).toEqual([])
+})
