@@ -1,4 +1,4 @@
-import { execFileSync, spawnSync } from 'node:child_process'
+import { execFileSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'vitest'
@@ -10,9 +10,8 @@ import { defaultPlan } from '../src/shared/draft/importPlan'
 import { docx, heading, paragraph, run } from '../test/support/docx'
 import { hostWithWorkers } from '../test/support/hostWithWorkers'
 import { tempFolder } from '../test/support/tempFolder'
+import { hasPandoc } from './pandoc'
 import { compare, report } from './ratio'
-
-const hasPandoc = !spawnSync('pandoc', ['--version']).error
 
 const FONT = '<w:rFonts w:ascii="Georgia" w:hAnsi="Georgia"/><w:sz w:val="24"/><w:lang w:val="en-GB"/>'
 const SENTENCE = 'The tide came in over the flats, and nobody on the quay was there to see it turn. '

@@ -1,11 +1,7 @@
-import { execFileSync, spawnSync } from 'node:child_process'
 import { test } from 'vitest'
 import { launchApp } from '../test/support/launchApp'
-import { prose } from '../test/support/printedBook'
-import { tempBook } from '../test/support/tempBook'
+import { hasPandoc, longBook } from './pandoc'
 import { compare } from './ratio'
-
-const hasPandoc = !spawnSync('pandoc', ['--version']).error
 
 /** Runs in the page. Returns the time from the press until the dialog says that the file is there. */
 function timeOfPress(button: HTMLElement): Promise<number> {
@@ -21,12 +17,7 @@ function timeOfPress(button: HTMLElement): Promise<number> {
 }
 
 test.runIf(hasPandoc)('the e-book of 100,000 words', async () => {
-  const text = prose(25).replaceAll('<p>Then', '*Then*').replaceAll('</p>', '\n\n')
-  const pages = Array.from(
-    { length: 40 },
-    (_, n) => [`Chapters/Tide ${n + 1}.md`, `# Tide ${n + 1}\n\n${text}`] as const,
-  )
-  const { root } = await tempBook(Object.fromEntries(pages))
+  const { root, pandocTo } = await longBook()
   const app = await launchApp({ book: root })
   await app.page.getByRole('heading', { name: 'Tide 1' }).waitFor()
 
@@ -38,10 +29,7 @@ test.runIf(hasPandoc)('the e-book of 100,000 words', async () => {
       await app.page.getByRole('button', { name: 'Done' }).click()
       return time
     },
-    yardstick: () =>
-      execFileSync('pandoc', ['-M', 'title=Tides', '-o', '../pandoc.epub', ...pages.map(([file]) => file)], {
-        cwd: root,
-      }),
+    yardstick: () => pandocTo('epub'),
     limit: 0.33,
     rounds: 5,
   })

@@ -45,7 +45,11 @@ function wordRunsFromNode(block: Node, readField: FieldReader): DocxRun[] {
 }
 
 function piecesOf(block: Node, readField: FieldReader): Piece[] {
-  return block.children.map((inline) => inline.text ?? { page: OBJECT, word: wordText(inline, readField) })
+  return block.children.flatMap((inline): Piece[] => {
+    if (!inline.text) return [{ page: OBJECT, word: wordText(inline, readField) }]
+    // As in `textWithObjects`, a code block's line feed is an object.
+    return inline.text.split(/(\n)/).map((text) => (text === '\n' ? { page: OBJECT, word: text } : text))
+  })
 }
 
 /** A line that stands for no words of the page. */

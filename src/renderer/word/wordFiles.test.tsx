@@ -1,0 +1,113 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, test } from 'vitest'
+import { docx } from '../../../test/support/docx'
+import { renderApp } from '../../../test/support/renderApp'
+import { richBook } from '../../../test/support/richBook'
+import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
+import { deleted, inserted } from '../../../test/support/trackedChanges'
+import { readZip } from '../../core/archive/readZip'
+import { parsePageText, serializePageText } from '../editor/formats/pageText'
+import { schemaFor } from '../editor/model/schema'
+import { acceptInDoc } from '../editor/review/placing'
+import { openWordReview } from './wordFiles'
+// Loaded ahead, so that no wait below is spent on it.
+import './WordExportDialog'
+
+const press = async (name: string | RegExp, role = 'button') => userEvent.click(await screen.findByRole(role, { name }))
+
+async function exporting(files: FileTree) {
+  const app = await renderApp({ files })
+  await app.host.settings.update({ plainFileWarningOff: true })
+  const file = join(tempFolder(), 'Out.docx')
+
+  async function save(): Promise<string> {
+    app.shell.saveAnswers.push(file)
+    await press('Export…')
+    await waitFor(() => expect(app.root().dialog).toBeNull())
+    return String((await readZip(readFileSync(file))).at(-1)?.data)
+  }
+  return { ...app, file, save, openDialog: () => app.chooseMenu('Export as Word (.docx)…') }
+}
+
+const THREE = { 'Chapters/One.md': 'w1', 'Chapters/Two.md': 'w2', 'Chapters/Three.md': 'w3' }
+
+test('the open page goes out as just typed, and ticked pages in the book’s order', async () => {
+  const { type, openDialog, save } = await exporting(THREE)
+  await type('w0 ')
+  await openDialog()
+  expect((await save()).match(/\bw\d/g)).toEqual(['w0', 'w1'])
+  await screen.findByText(/^“One” from “.+” is saved as a Word document, “Out.docx”/)
+
+  await openDialog()
+  await press('Chapters I choose', 'radio')
+  await press('One', 'checkbox')
+  expect(screen.getByRole('button', { name: 'Export…' })).toBeDisabled()
+  for (const page of ['Two', 'One']) await press(page, 'checkbox')
+  expect((await save()).match(/\bw\d/g)).toEqual(['w0', 'w1', 'w2'])
+  await screen.findByText(/^2 pages of “.+” are saved/)
+})
+
+test('a failure stays in the dialog, and a second try works', async () => {
+  const { shell, file, openDialog, save } = await exporting(THREE)
+  await openDialog()
+  shell.saveAnswers.push(join(file, 'no such folder', 'Out.docx'))
+  await press('Export…')
+  await screen.findByText(/^Could not export: /)
+  expect(await save()).toContain('w1')
+})
+
+const NUMBERED = /w\d+x/g
+
+/** Tracks a change of the nth numbered word of each paragraph, counting round in short ones: "w7x" becomes "v7x". */
+function changeWords(body: string, n: number): { edited: string; words: string[] } {
+  const words: string[] = []
+  const edited = body.replace(/<w:p>.*?<\/w:p>/gs, (paragraph) => {
+    const all = paragraph.match(NUMBERED) ?? []
+    const word = all[n % all.length]
+    if (!word) return paragraph
+    words.push(word)
+    return paragraph.replace(word, `</w:t></w:r>${deleted(word)}${inserted(word.replace('w', 'v'))}<w:r><w:t>`)
+  })
+  return { edited, words }
+}
+
+test.each(['markdown', 'classic'] as const)(
+  'a word changed under any mark changes only that word (%s)',
+  async (format) => {
+    const { files, words: written } = richBook(format)
+    const { root, shell, file, openDialog, save } = await exporting(files)
+    await openDialog()
+    await press('The whole book', 'radio')
+    const body = await save()
+    expect(body.match(NUMBERED)).toEqual(written)
+    // The one that print leaves out for its empty field.
+    expect(body.match(/secret/g)).toHaveLength(1)
+
+    const parse = (text: string) => parsePageText(text, format, schemaFor(format))
+    const pages = await root().api.readAllChapters()
+    // Captions and classic tables are not text of the page.
+    const byHandOnly = pages.flatMap(
+      ({ text }) => text.match(format === 'classic' ? /ILLUS.*|^\|.*/gm : /ILLUS.*/g) ?? [],
+    )
+    for (let n = 0; n < 11; n++) {
+      const { edited, words } = changeWords(body, n)
+      writeFileSync(file, await docx([], { more: { 'word/document.xml': edited } }))
+      shell.openAnswers.push([file])
+      const { edits, byHand } = (await openWordReview(root()))!
+      const placeable = words.filter((word) => !byHandOnly.some((line) => line.includes(word)))
+      expect([edits.length, byHand.length]).toEqual([placeable.length, words.length - placeable.length])
+
+      for (const { name, text } of pages) {
+        const { doc } = acceptInDoc(
+          parse(text),
+          edits.filter(({ page }) => page === name),
+        )
+        const expected = text.replace(NUMBERED, (word) => (placeable.includes(word) ? word.replace('w', 'v') : word))
+        expect(serializePageText(doc, format)).toBe(serializePageText(parse(expected), format))
+      }
+    }
+  },
+)
