@@ -30,7 +30,6 @@ export function plainHyphens(text: string): string {
   return text.replaceAll('\u2011', '-').replaceAll('\xad', '')
 }
 
-/** A change of white space alone would vanish here, so `was` and `now` keep line breaks as "\n" and gaps as "\t". */
 export function oneLine(text: string): string {
   return text.replace(/\s+/g, ' ')
 }

@@ -6,9 +6,9 @@ import { clipText, MAX_BY_HAND, REVIEW_FORMAT, type Review, type SuggestedEdit }
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageWords } from './asRead'
 
 export interface TrackedParagraph {
-  /** Before and after the tracked changes, trimmed. A run of white space is one character: see `oneLine`. */
+  /** Before the changes, trimmed. A run of white space is "\n" with a line break, "\t" between cells, else a space. */
   was: string
-  /** An inserted picture is `OBJECT`. */
+  /** After them, likewise. An inserted picture is `OBJECT`. */
   now: string
   /** Its end mark was inserted: before, it ran on into the next paragraph. */
   added: boolean
@@ -82,7 +82,11 @@ function quoteChange(was: string, now: string): string {
 
 function groupBy<T>(items: readonly T[], keyOf: (item: T) => string): Map<string, T[]> {
   const groups = new Map<string, T[]>()
-  for (const item of items) groups.get(keyOf(item))?.push(item) ?? groups.set(keyOf(item), [item])
+  for (const item of items) {
+    const group = groups.get(keyOf(item))
+    if (group) group.push(item)
+    else groups.set(keyOf(item), [item])
+  }
   return groups
 }
 
