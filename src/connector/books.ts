@@ -8,6 +8,7 @@ import { loadProject } from '../core/book/loadProject'
 import { bookName } from '../core/book/readProject'
 import { isSetUp } from '../core/book/setUp'
 import { peekBookJson, translationOf } from '../core/shelf/summary'
+import { setTranslationKeyDirs } from '../core/translation/link'
 import { cleanBookJson } from '../shared/book/cleanBookJson'
 import { metaWithDefaults } from '../shared/book/details/cleanMeta'
 import { BOOK_FILE } from '../shared/book/folders'
@@ -34,10 +35,6 @@ interface Candidate {
   folder: string
   title: string
   admits(book: ProjectRecord): boolean
-}
-
-export function titleOf({ meta, title }: ProjectRecord): string {
-  return meta.title.trim() || title
 }
 
 export function sameName(one: string, other: string): boolean {
@@ -91,6 +88,8 @@ async function admitted({ folder, admits }: Candidate): Promise<ProjectRecord | 
 }
 
 export async function readBooks(dataFolder: string): Promise<Books> {
+  // Its own key alone: the connector trusts no link that another build has sealed.
+  setTranslationKeyDirs(dataFolder)
   const prefs = await connectorPrefs(dataFolder)
   return {
     dataFolder,

@@ -1,8 +1,10 @@
+import { originalDetails } from '../core/translation/original'
 import { detailsPrompt, emptyFields, untranslatedFields } from '../shared/ai/detailsPrompt'
 import { type DetailsKey, fieldsFor } from '../shared/ai/detailsSuggestion'
+import { titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
 import { cutPlainText, plainText } from '../shared/values'
-import { type Books, sameName, titleOf } from './books'
+import { type Books, sameName } from './books'
 import type { Params } from './jsonRpc'
 import { languageOf } from './readingTools'
 import type { Prompt } from './tool'
@@ -18,8 +20,9 @@ async function detailsPromptFor(books: Books, args: Params): Promise<string> {
   const book = await books.open(args.book)
   const { meta, translation } = book
   const title = titleOf(book)
+  const ofOriginal = await originalDetails(book)
   const named = namedFields(args.fields, !!translation)
-  const fields = named.length > 0 ? named : translation ? untranslatedFields(meta) : emptyFields(meta)
+  const fields = named.length > 0 ? named : translation ? untranslatedFields(meta, ofOriginal) : emptyFields(meta)
   if (fields.length === 0)
     refuse(
       'Every Book Details field of this book is filled in already. Name the fields to ask for again (fields: description, keywords…).',
@@ -32,7 +35,12 @@ async function detailsPromptFor(books: Books, args: Params): Promise<string> {
     connector: true,
     note: cutPlainText(args.note, MAX_NOTE),
     ref: namesakes.length > 1 ? book.folder : undefined,
-    translation: translation && { into: languageOf(meta), from: languageOf(translation), original: translation.title },
+    translation: translation && {
+      into: languageOf(meta),
+      from: languageOf(translation),
+      original: translation.title,
+      originalDetails: ofOriginal,
+    },
   })
 }
 

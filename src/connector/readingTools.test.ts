@@ -1,10 +1,13 @@
 import { readdirSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
-import { grant, testConnector } from '../../test/support/connector'
+import { connectorOn, grant, testConnector } from '../../test/support/connector'
 import { editorsCopy, houseCopy, translationOf, writeBooks } from '../../test/support/shelvedBooks'
 import { tempBook } from '../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../test/support/tempFolder'
+import { loadProject } from '../core/book/loadProject'
+import { setTranslationKeyDirs } from '../core/translation/link'
+import { makeTranslation } from '../core/translation/makeTranslation'
 import { readInside } from './pages'
 
 const titlesIn = (listed: string) => (JSON.parse(listed) as { title: string }[]).map(({ title }) => title)
@@ -135,4 +138,15 @@ test('the Book Details prompt asks for the named or the empty fields, and tells 
   const again = await prompt('book_details', { book: 'Full', fields: 'KEYWORDS; Description title' })
   expect(asked(again)).toEqual(['- the back cov', '- up to 7 keyw'])
   expect(again).not.toContain('In every call')
+})
+
+test('for a translation it also asks for what is still in the original’s words, and quotes them', async () => {
+  const { Tides } = writeBooks({ Tides: { meta: { title: 'Tides', subtitle: 'A novel' } } })
+  const dataFolder = tempFolder()
+  setTranslationKeyDirs(dataFolder)
+  const book = await makeTranslation(await loadProject(Tides), 'es')
+  setTranslationKeyDirs(tempFolder())
+  const text = await connectorOn(await grant({ books: [book] }, dataFolder)).prompt('book_details', { book })
+  expect(text).toContain('a Spanish translation of “Tides” (English)')
+  expect(text).toContain('\n- subtitle: A novel\n')
 })

@@ -1,9 +1,8 @@
 import { languageLabel, pageLanguage } from '../shared/book/languages'
-import type { ProjectRecord, TranslatedFrom } from '../shared/book/project'
+import { type ProjectRecord, type TranslatedFrom, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
 import type { HouseCopy } from '../shared/house/houseCopy'
 import { clamp, plainText } from '../shared/values'
-import { titleOf } from './books'
 import { findPage, pagesOf, readInside, sectionsOf } from './pages'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, READ, type Tool } from './tool'
 

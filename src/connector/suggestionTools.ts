@@ -20,12 +20,11 @@ import {
 } from '../shared/ai/detailsSuggestion'
 import { fileStampNow, hourLimit, INBOX_DIR, inboxKindOf, OPENED_DIR, takenLately } from '../shared/ai/inbox'
 import type { PageEntry } from '../shared/book/pages/pages'
-import type { ProjectRecord } from '../shared/book/project'
+import { type ProjectRecord, titleOf } from '../shared/book/project'
 import { coverWords } from '../shared/cover/words'
 import { errorText, refuse } from '../shared/errors'
 import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
 import { asList, asRecord, asText, cutPlainText, onlyTrue } from '../shared/values'
-import { titleOf } from './books'
 import { findPage, readInside } from './pages'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } from './tool'
 

@@ -2,6 +2,9 @@ import { setJournalsRoot } from '../core/book/journals'
 import type { Shell } from '../desktop/port'
 import { registerAccount, registerProfilePhoto } from './account/registerAccount'
 import { registerConnectorState } from './ai/connectorState'
+import { registerInbox } from './ai/inbox'
+import { registerAiConnect } from './ai/registerAiConnect'
+import { registerAiGuide } from './ai/registerAiGuide'
 import { registerProposals } from './ai/registerProposals'
 import { registerBook } from './book/registerBook'
 import { registerClub } from './club/registerClub'
@@ -37,7 +40,7 @@ import { registerWord } from './word/registerWord'
 export async function startApp(shell: Shell, env: Environment, fetch = globalThis.fetch): Promise<Host> {
   setJournalsRoot(env.journalsRoot)
   const host = makeHost(shell, env, fetch)
-  registerBook(host, registerDraft(host))
+  const onInboxChange = registerBook(host, registerDraft(host))
   registerSettings(host)
   registerSavedStyles(host)
   registerFonts(host)
@@ -69,6 +72,9 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerCover(host)
   registerPrintOrders(host)
   registerEditingRequests(host)
+  registerAiConnect(host)
+  registerAiGuide(host)
+  registerInbox(host, { onInboxChange, hasEditorRight: connector.hasEditorRight })
   await registerMenu(host, printFrom, connector.setConnectorTranslate)
   await host.window.ensure()
   return host

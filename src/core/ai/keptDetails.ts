@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { cleanDetailsSuggestion, type DetailsSuggestion, withoutProposals } from '../../shared/ai/detailsSuggestion'
 import type { ProjectRecord } from '../../shared/book/project'
 import { makeQueues } from '../../shared/queue'
-import { asList } from '../../shared/values'
+import { asList, compact } from '../../shared/values'
 import { ownDir, peekRecord, replaceRecord } from '../book/recordsFolder'
 import { recordText } from '../files/recordStore'
 
@@ -14,6 +14,17 @@ const inTurn = makeQueues()
 
 export async function readDetails({ folder, translation }: ProjectRecord): Promise<DetailsSuggestion | null> {
   return cleanDetailsSuggestion(await peekRecord(folder, DETAILS_KEPT), !!translation)
+}
+
+/** A newer proposal for a field or a cover box replaces the older one. Returns all that now waits. */
+export function keepDetails(project: ProjectRecord, proposal: DetailsSuggestion): Promise<DetailsSuggestion> {
+  return inTurn(project.folder, async () => {
+    const kept = await readDetails(project)
+    const cover = (kept?.cover || proposal.cover) && { ...kept?.cover, ...proposal.cover }
+    const merged = compact({ ...proposal, fields: { ...kept?.fields, ...proposal.fields }, cover })
+    await replaceRecord(project.folder, DETAILS_KEPT, recordText(merged))
+    return merged
+  })
 }
 
 /** Returns what is left. */

@@ -1,9 +1,10 @@
 import { keepIfOverwritten } from '../../core/book/pages/pageStore'
 import { TEMP_SUFFIX } from '../../core/files/writeAtomic'
-import { BOOK_FILE, fileNameOf, META_DIR } from '../../shared/book/folders'
+import { INBOX, inboxKindOf } from '../../shared/ai/inbox'
+import { BOOK_FILE, fileNameOf, folderOf } from '../../shared/book/folders'
 import { isBookFile } from '../../shared/book/project'
 import type { Host } from '../host'
-import { watchTree } from './watchTree'
+import { isInRecords, watchTree } from './watchTree'
 
 const GATHER_MS = 250
 
@@ -11,11 +12,15 @@ const GATHER_MS = 250
 export type WatchBook = (folder?: string) => void
 
 function isOnlyHousekeeping(path: string): boolean {
-  return path.endsWith(TEMP_SUFFIX) || [META_DIR, '.DS_Store'].includes(fileNameOf(path))
+  return path.endsWith(TEMP_SUFFIX) || isInRecords(path) || fileNameOf(path) === '.DS_Store'
 }
 
 /** Sends `book-changed`, debounced, with the files of the open book that changed, whoever changed them. */
-export function makeBookWatcher({ window, book }: Pick<Host, 'window' | 'book'>, onBookJson: () => void): WatchBook {
+export function makeBookWatcher(
+  { window, book }: Pick<Host, 'window' | 'book'>,
+  onBookJson: () => void,
+  onInbox: () => void,
+): WatchBook {
   const pending = new Set<string>()
   let timer: NodeJS.Timeout | undefined
   let stop: (() => void) | undefined
@@ -30,6 +35,7 @@ export function makeBookWatcher({ window, book }: Pick<Host, 'window' | 'book'>,
   }
 
   function changed(path: string): void {
+    if (folderOf(path) === INBOX && inboxKindOf(path)) onInbox()
     if (isOnlyHousekeeping(path)) return
     if (path === BOOK_FILE) onBookJson()
     pending.add(path)

@@ -55,6 +55,10 @@ export function pickFile(host: Host, title: string, extension: string): Promise<
   return chooseOne(host, { title, pick: 'file', filters: [{ name: 'Book from an editor', extensions: [extension] }] })
 }
 
+export async function tell({ shell, window }: Host, message: string, detail: string): Promise<void> {
+  await shell.showBox({ kind: 'info', message, detail, buttons: ['OK'] }, window.get())
+}
+
 /** Whether the first of two buttons was pressed. Escape and closing the box count as the second. */
 export async function confirmed({ shell, window }: Host, question: Question): Promise<boolean> {
   const { button } = await shell.showBox(

@@ -10,9 +10,11 @@ import { registerSettingCommands } from './settingCommands'
 import { showInFolder, showPublished } from './showFiles'
 import { registerTextCommands } from './textCommands'
 
-export function registerBook(host: Host, importOffer: ImportOffer): void {
+/** Returns the way to hear that a suggestion file in the open book's inbox has changed. */
+export function registerBook(host: Host, importOffer: ImportOffer): (follower: () => void) => void {
   const marks = makeKeptMarks(host)
-  const watchBook = makeBookWatcher(host, marks.marksSoon)
+  let onInbox = () => {}
+  const watchBook = makeBookWatcher(host, marks.marksSoon, () => onInbox())
   host.book.onChange((book) => watchBook(book?.folder))
 
   registerOpening(host, importOffer)
@@ -24,4 +26,7 @@ export function registerBook(host: Host, importOffer: ImportOffer): void {
   host.handle('rename-book-folder', (name) => renameOpenBook(host, watchBook, marks, name))
   host.on('show-published', () => showPublished(host))
   host.on('show-in-folder', (path) => showInFolder(host, path))
+  return (follower) => {
+    onInbox = follower
+  }
 }

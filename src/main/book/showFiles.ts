@@ -5,10 +5,7 @@ import { latestPublished } from '../../core/book/published'
 import { isFolder } from '../../core/files/folders'
 import { PUBLISH_FOLDER } from '../../shared/book/folders'
 import type { Host } from '../host'
-
-async function tell({ shell, window }: Host, message: string, detail: string): Promise<void> {
-  await shell.showBox({ kind: 'info', message, detail, buttons: ['OK'] }, window.get())
-}
+import { tell } from './dialogs'
 
 /** On a computer without a file manager, the author at least learns where to look. */
 async function show(host: Host, how: 'showInFolder' | 'openPath', path: string): Promise<void> {

@@ -4,13 +4,17 @@
 import { existsSync, type FSWatcher, readdirSync, watch } from 'node:fs'
 import { basename, join } from 'node:path'
 import { realFolder } from '../../core/files/folders'
-import { fileNameOf, inFolder } from '../../shared/book/folders'
+import { INBOX } from '../../shared/ai/inbox'
+import { fileNameOf, inFolder, META_DIR } from '../../shared/book/folders'
 
 /** Any folder can be opened as a book, also a whole home folder, and the system has only so many watches. */
 const MAX_FOLDERS = 1000
 
-/** Nothing of a book lies in these, and some have thousands of folders. */
+export const isInRecords = (path: string) => path === META_DIR || path.startsWith(`${META_DIR}/`)
+
+/** Nothing of a book lies in these, and some have thousands of folders. Of the records only the inbox matters. */
 function isPassedOver(folder: string): boolean {
+  if (isInRecords(folder)) return folder !== META_DIR && folder !== INBOX
   return /^(\.|node_modules$)/.test(fileNameOf(folder))
 }
 

@@ -47,6 +47,8 @@ export interface Environment {
   journalsRoot: string
   /** Where the development account's stand-ins for the backend keep their files. */
   fakeServerFolder: string
+  /** The settings file of the AI app that the connector can be added to. */
+  claudeConfig: string
 }
 
 const LEGACY_NAMES = ['Folvane', 'PellowPressLettrow']
@@ -62,6 +64,7 @@ export function makeEnvironment({ build, paths, variables, outFolder, appId = ''
   const data = resolve(dataFolder(paths.appData, dataName, packaged, server.name, switches.MRVA_USER_DATA))
   // Whoever names a data folder wants none of their real data, even from a build that does not take the name.
   const startsEmpty = variables.MRVA_USER_DATA || (packaged && staging)
+  const claudeHome = paths.platform === 'linux' ? join(paths.home, '.config') : paths.appData
 
   return {
     packaged,
@@ -83,6 +86,8 @@ export function makeEnvironment({ build, paths, variables, outFolder, appId = ''
     },
     journalsRoot: resolve(switches.MRVA_JOURNALS_DIR || join(paths.documents, 'Folvane', 'Journals')),
     fakeServerFolder: switches.MRVA_EXCHANGE_DIR || join(data, 'fake-server'),
+    // Not a switch: a packaged build takes it too.
+    claudeConfig: resolve(variables.MRVA_CLAUDE_CONFIG || join(claudeHome, 'Claude', 'claude_desktop_config.json')),
   }
 }
 

@@ -2,20 +2,22 @@ import { useState } from 'react'
 import { detailsPrompt, emptyFields, untranslatedFields } from '../../shared/ai/detailsPrompt'
 import { type DetailsKey, fieldsFor } from '../../shared/ai/detailsSuggestion'
 import { languageLabel } from '../../shared/book/languages'
-import type { ProjectRecord } from '../../shared/book/project'
+import { type ProjectRecord, titleOf } from '../../shared/book/project'
 import { Button } from '../design/Button'
 import { Check, Field, Input, TextArea } from '../design/fields'
 import { Icon } from '../design/Icon'
 import { ModalDialog } from '../design/ModalDialog'
 import { useAwaited } from '../design/useAwaited'
+import { useCopy } from '../design/useCopy'
 import { useRoot } from '../root/useRoot'
-import { useCopy, useDetails } from './rows'
+import { useDetails } from './rows'
 
 export function AiDetailsRequestDialog({ project, onClose }: { project: ProjectRecord; onClose(): void }) {
   const { translation } = project
   const api = useRoot((root) => root.api)
   const [meta] = useDetails()
   const [note, setNote] = useState('')
+  const [connector, setConnector] = useState(true)
   const [ticks, setTicks] = useState<Partial<Record<DetailsKey, boolean>>>({})
   const { copied, copy } = useCopy(1800)
   const { value: originalDetails } = useAwaited(() => (translation ? api.originalDetails() : null), [])
@@ -25,11 +27,12 @@ export function AiDetailsRequestDialog({ project, onClose }: { project: ProjectR
   const lacking = translation ? untranslatedFields(meta, originalDetails) : empty
   const fields = offered.map(({ key }) => key).filter((key) => ticks[key] ?? lacking.includes(key))
   const request = detailsPrompt({
-    title: meta.title.trim() || project.title,
+    title: titleOf({ ...project, meta }),
     author: meta.author,
     fields,
-    connector: false,
+    connector,
     note,
+    ref: translation && project.folder,
     translation: translation && {
       into: languageLabel(meta.language),
       from: languageLabel(translation.language),
@@ -51,7 +54,10 @@ export function AiDetailsRequestDialog({ project, onClose }: { project: ProjectR
     <ModalDialog title="Get Book Details from Your AI" width={620} tall footer={footer} onClose={onClose}>
       <p>
         Folvane does not talk to an AI itself. Copy this request into your own AI app and it writes the details you
-        tick. It answers in the chat; copy what you want into Book Details yourself.
+        tick.{' '}
+        {connector
+          ? 'Through the Folvane connector they come back here, to the top of Book Details, for you to use or dismiss one by one: nothing you wrote is changed until you choose.'
+          : 'It answers in the chat; copy what you want into Book Details yourself.'}
       </p>
       <fieldset className="details-asked">
         <legend className="strong">Ask for</legend>
@@ -64,6 +70,15 @@ export function AiDetailsRequestDialog({ project, onClose }: { project: ProjectR
           </Check>
         ))}
       </fieldset>
+      <fieldset className="details-asked">
+        <legend className="strong">Your AI reaches the book</legend>
+        <Check kind="radio" name="reach" checked={connector} onChange={() => setConnector(true)}>
+          Through the Folvane connector
+        </Check>
+        <Check kind="radio" name="reach" checked={!connector} onChange={() => setConnector(false)}>
+          In a chat (paste the book in yourself)
+        </Check>
+      </fieldset>
       <Field label="A note for your AI (optional)">
         <Input
           value={note}
@@ -75,6 +90,12 @@ export function AiDetailsRequestDialog({ project, onClose }: { project: ProjectR
       <Field label="The request">
         <TextArea value={request} rows={12} readOnly onFocus={({ target }) => target.select()} />
       </Field>
+      {connector && (
+        <p className="note">
+          In Claude Desktop you can also pick <strong>Folvane: Book Details for a book</strong> from the + menu under
+          the message box: the same request, without copying.
+        </p>
+      )}
     </ModalDialog>
   )
 }

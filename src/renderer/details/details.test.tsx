@@ -125,6 +125,8 @@ test('the request asks for what is empty, and goes to the clipboard', async () =
   await openSheet({ meta: { title: 'Tides', subtitle: 'A novel' } })
   await press('Get Book Details from Your AI…')
   await user.click(screen.getByText('Audience'))
+  expect(screen.getByLabelText<HTMLTextAreaElement>('The request').value).toContain('suggest_book_details')
+  await user.click(screen.getByText('In a chat (paste the book in yourself)'))
   await press('Copy the Request')
   await screen.findByText('Copied')
   const request = await navigator.clipboard.readText()

@@ -1,10 +1,11 @@
 // What the sheet is made of: groups of rows, each with its name, its control and a button that copies its value.
-import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { MAX_LENGTHS, type TextField } from '../../shared/book/details/cleanMeta'
 import { COVER_FIELDS } from '../../shared/cover/words'
 import { Button, IconButton } from '../design/Button'
 import { Input, TextArea } from '../design/fields'
 import { Bar } from '../design/messages'
+import { useCopy } from '../design/useCopy'
 import { useRoot } from '../root/useRoot'
 import { detailsOf, notSavedSays, shownDetails } from './state'
 
@@ -14,16 +15,6 @@ export const ISBN_WIDTH = 192
 
 export function useDetails() {
   return [useRoot(shownDetails), useRoot((root) => detailsOf(root).updateDetails)] as const
-}
-
-/** `copied` is true for `showMs` after each copy. */
-export function useCopy(showMs: number) {
-  const [copy, setCopy] = useState<object>()
-  useEffect(() => {
-    const timer = copy && setTimeout(() => setCopy(undefined), showMs)
-    return () => clearTimeout(timer)
-  }, [copy, showMs])
-  return { copied: !!copy, copy: (text: string) => navigator.clipboard.writeText(text).then(() => setCopy({})) }
 }
 
 export function CopyForKdpButton({ value }: { value: string }) {

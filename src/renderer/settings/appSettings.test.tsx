@@ -1,9 +1,13 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { screen, waitFor, within } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { fakeBook } from '../../../test/support/fakeBooks'
 import { renderApp } from '../../../test/support/renderApp'
 import { renderWindow, settling } from '../../../test/support/renderWindow'
+import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
+import { connectorPrefs } from '../../core/ai/connectorFile'
 import { openSettingsAt } from '../style/state'
 
 const files = { 'Chapters/Ebb.md': 'Low water\n' }
@@ -84,4 +88,42 @@ test('the box for updates shows what the updater says, and only where this copy 
   await settling(() => main.emit('updates-state', { ...state, can: false }))
   expect(box).not.toBeInTheDocument()
   expect(screen.getByText(/^This copy is updated by hand/)).toBeVisible()
+})
+
+test('the AI choices reach the connector at once, and the guide’s row follows the book', async () => {
+  const { root, shell, dataFolder } = await renderApp({ files })
+  await settling(() => openSettingsAt(root(), 'ai'))
+  await choose('Private pages and your AI', 'It may read them when I ask')
+  await userEvent.selectOptions(screen.getByLabelText(/^Sets of suggestions/), 'No limit')
+  await expect.poll(() => connectorPrefs(dataFolder)).toMatchObject({ privatePages: true, perHour: 0 })
+  await press('Reset to App Defaults')
+  await expect.poll(() => connectorPrefs(dataFolder)).toMatchObject({ privatePages: false, perHour: undefined })
+
+  shell.boxAnswers.push('Add Guide')
+  await press('Add Instructions…')
+  await screen.findByText('Added to this book')
+})
+
+test('the connector is added, copied and taken out, and a failure is told', async () => {
+  userEvent.setup()
+  const folder = tempFolder({ 'config.json': '[]' })
+  const { root, shell } = await renderApp({ files, variables: { MRVA_CLAUDE_CONFIG: join(folder, 'config.json') } })
+  await settling(() => openSettingsAt(root(), 'ai'))
+  await press('Connect Your AI App…')
+  await screen.findByText(/^Your AI can reach the one book/)
+  shell.boxAnswers.push('Add to Claude Desktop', 'Add to Claude Desktop', 'Cancel', 'Take It Out')
+  await press('Add to Claude Desktop…')
+  expect(await screen.findByRole('alert')).toHaveTextContent('not in the form it should be')
+  writeFiles(folder, { 'config.json': ' ' })
+  await press('Add to Claude Desktop…')
+  await screen.findByText(/^Folvane is added to Claude Desktop/)
+
+  await press('Copy the Setup')
+  await screen.findByText('Copied')
+  expect(`${await navigator.clipboard.readText()}\n`).toBe(readFileSync(join(folder, 'config.json'), 'utf8'))
+
+  await press('Take It Out…')
+  await waitFor(() => expect(screen.getByText('Take It Out…')).toBeEnabled())
+  await press('Take It Out…')
+  await screen.findByText('Claude Desktop is on this computer and does not have Folvane yet.')
 })

@@ -9,6 +9,7 @@ import { ModalDialog } from '../design/ModalDialog'
 import { Sections } from '../design/OneOf'
 import { applyBookSettings } from '../pages/actions'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { AiTab } from '../settings/AiTab'
 import { AppearanceTab } from '../settings/AppearanceTab'
 import { DashboardTab } from '../settings/DashboardTab'
 import { EditingTab } from '../settings/EditingTab'
@@ -47,6 +48,7 @@ const APP_TABS: Tab<AppTabId>[] = [
   { id: 'dashboard', label: 'Dashboard', Body: DashboardTab },
   { id: 'editing', label: 'Editing', Body: EditingTab },
   { id: 'watermark', label: 'Watermark', Body: WatermarkSettings },
+  { id: 'ai', label: 'AI', Body: AiTab },
 ]
 
 export default function SettingsWindow({ onClose }: { onClose(): void }) {

@@ -71,6 +71,11 @@ export interface ProjectRecord {
   journalOnly?: true
 }
 
+/** The title of Book Details, else the folder's name. */
+export function titleOf({ meta, title }: ProjectRecord): string {
+  return meta.title.trim() || title
+}
+
 export function allPages(project: ProjectRecord): PageEntry[] {
   return [...project.chapters, ...project.journal, ...project.notes, ...project.extras.flatMap((extra) => extra.pages)]
 }

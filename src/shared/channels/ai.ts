@@ -1,14 +1,26 @@
+import type { AiConnectStatus } from '../ai/connectorSetup'
 import type { DetailsSuggestion, DetailsValues } from '../ai/detailsSuggestion'
 import type { ProjectRecord } from '../book/project'
 import type { OriginalGoing, OriginalPage } from '../translation/original'
-import { bookChange, event, request, type Unbuilt } from './kinds'
+import { bookChange, event, request } from './kinds'
+
+/** Of the two guide files in the open book's folder. */
+export interface AiGuideState {
+  /** At least one is as the application wrote it. */
+  ours: boolean
+  /** The names of those that the author wrote. */
+  theirs: string[]
+}
 
 export const requests = {
-  'ai-connect-status': request<Unbuilt>(),
-  'ai-connect-claude': request<Unbuilt>(),
-  'ai-connect-remove': request<Unbuilt>(),
-  'ai-guide-state': request<Unbuilt>(),
-  'ai-guide-change': request<Unbuilt>(),
+  'ai-connect-status': request<() => AiConnectStatus>(),
+  /** This and the next ask first, and return null when the author cancels. */
+  'ai-connect-claude': request<() => AiConnectStatus | null>(),
+  'ai-connect-remove': request<() => AiConnectStatus | null>(),
+  /** Null without a book, and in a journal. */
+  'ai-guide-state': request<() => AiGuideState | null>(),
+  /** Asks, naming the book, then adds the guide or removes it. */
+  'ai-guide-change': request<() => AiGuideState | null>(),
   'details-suggested': request<() => DetailsSuggestion | null>(),
   /** Takes the keys of fields and `coverKey`s, and returns what is left. */
   'details-suggested-dismiss': bookChange<(keys: string[] | 'all') => DetailsSuggestion | null>(),

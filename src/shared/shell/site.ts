@@ -19,6 +19,7 @@ export const TERMS_PAGE = `${MAKER_SITE}/terms`
 export const PRIVACY_PAGE = `${MAKER_SITE}/privacy`
 /** As the Terms ask. */
 export const MINIMUM_AGE = 16
+export const CLAUDE_DOWNLOAD = BUILD.env.MRVA_CLAUDE_DOWNLOAD ?? 'https://claude.ai/download'
 export const KDP_HOST = 'kdp.amazon.com'
 export const KDP_SITE = `https://${KDP_HOST}`
 export const KDP_BOOKSHELF = `${KDP_SITE}/bookshelf`

@@ -1,0 +1,131 @@
+import { existsSync, readdirSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { houseCopy } from '../../../test/support/shelvedBooks'
+import { tempBook } from '../../../test/support/tempBook'
+import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
+import { type TestHostOptions, testHost } from '../../../test/support/testHost'
+import { fileStampNow, INBOX } from '../../shared/ai/inbox'
+import { openProject } from '../book/openBook'
+import { openInboxFile } from './openInboxFile'
+
+const DAY = 86_400_000
+const PATIENCE = { timeout: 10_000 }
+const EDIT = { page: 'Ebb', find: 'Low', replace: 'Slack', reason: 'Truer' }
+const REVIEW = JSON.stringify({ format: 2, editor: 'Claude', edits: [EDIT] })
+const details = (fields: object, from = 'Claude') => JSON.stringify({ format: 'folvane.details/1', from, fields })
+
+const inInbox = (files: Record<string, string>) =>
+  Object.fromEntries(Object.entries(files).map(([name, text]) => [`${INBOX}/${name}`, text]))
+
+async function opened(files: FileTree = {}, options?: TestHostOptions) {
+  const [book, app] = await Promise.all([tempBook({ 'Chapters/Ebb.md': 'Low water', ...files }), testHost(options)])
+  await app.api.accountStatus()
+  await openProject(app.host, book.root)
+  /** Without their stamps. */
+  function namesIn(folder: string): string[] {
+    const path = join(book.root, INBOX, folder)
+    return existsSync(path) ? readdirSync(path).map((name) => name.replace(/^[\dT-]{19} /, '')) : []
+  }
+  return { ...book, ...app, namesIn }
+}
+
+beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+test('an inbox that is made later is watched, and is no change of the book', async () => {
+  const { write, read, window, namesIn } = await opened()
+  for (const name of ['first.kvreview', 'second.KVREVIEW']) {
+    write(inInbox({ [name]: REVIEW, 'notes.txt': '' }))
+    await expect.poll(() => namesIn('opened'), PATIENCE).toContain(name)
+  }
+  expect(window.events('review-arrived')).toMatchObject([{ edits: [EDIT] }, { edits: [EDIT] }])
+  expect(JSON.stringify(window.events('book-changed'))).not.toContain('kvlettrow')
+  expect(namesIn('')).toEqual(['notes.txt', 'opened'])
+  expect(read('Chapters/Ebb.md')).toBe('Low water')
+})
+
+test('what waited is taken at the opening: bad files fail, proposals merge, and old opened files go', async () => {
+  const old = fileStampNow(Date.now() - 31 * DAY)
+  const { root, api, window, namesIn } = await opened(
+    inInbox({
+      '1.kvreview': '{"format": 2, "edi',
+      '2.kvdetails': details({ tagline: 'First', audience: 'All' }),
+      '3.kvdetails': details({ title: 'Only for a translation' }),
+      '4.kvreview': REVIEW,
+      '6.kvdetails': details({ tagline: 'Second' }, 'Zed'),
+      [`opened/${old} old.kvreview`]: '',
+      [`failed/${old} 0.kvreview`]: '',
+    }),
+  )
+  truncateSync(join(root, INBOX, '4.kvreview'), 50 * 1024 * 1024 + 1)
+  symlinkSync(join(tempFolder({ review: REVIEW }), 'review'), join(root, INBOX, '5.kvreview'))
+  await expect.poll(() => namesIn('opened'), PATIENCE).toEqual(['2.kvdetails', '6.kvdetails'])
+  expect(namesIn('failed')).toEqual(['0.kvreview', '1.kvreview', '3.kvdetails', '4.kvreview', '5.kvreview'])
+  expect(console.error).toHaveBeenCalledWith('inbox: 4.kvreview could not be opened:', 'too large')
+  const merged = { from: 'Zed', fields: { tagline: 'Second', audience: 'All' } }
+  expect(window.events('details-arrived')).toMatchObject([{ from: 'Claude' }, merged])
+  expect(await api.detailsSuggested()).toMatchObject(merged)
+})
+
+describe('the hourly limit', () => {
+  const three = () =>
+    inInbox({
+      [`opened/${fileStampNow()} 0.kvdetails`]: '',
+      ...Object.fromEntries([1, 2, 3].map((number) => [`${number}.kvdetails`, details({ tagline: `${number}` })])),
+    })
+
+  test('leaves the newest files waiting, and they are taken when the hour is over', async () => {
+    vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+    const { namesIn, host } = await opened(three(), { settings: { accounts: { local: { aiPerHour: 3 } } } })
+    const looks = vi.spyOn(host.settings, 'get')
+    await expect.poll(() => namesIn(''), PATIENCE).toEqual(['3.kvdetails', 'opened'])
+    // Moving the files brings one more look, which must find no room either.
+    await expect.poll(() => looks.mock.calls.length, PATIENCE).toBeGreaterThan(1)
+    await vi.advanceTimersByTimeAsync(30 * 60_000)
+    expect(namesIn('')).toContain('3.kvdetails')
+    await expect
+      .poll(() => vi.advanceTimersByTimeAsync(10 * 60_000).then(() => namesIn('')), PATIENCE)
+      .toEqual(['opened'])
+  })
+
+  test('does not hold for an editor’s account, which never chose a view', async () => {
+    const email = 'ed@saltmarsh.example'
+    const variables = { MRVA_ACCOUNT_FAKE: '1', MRVA_ACCOUNT_FAKE_EMAIL: email, MRVA_ACCOUNT_FAKE_KIND: 'editor' }
+    const { namesIn } = await opened(three(), { variables, settings: { accounts: { [email]: { aiPerHour: 1 } } } })
+    await expect.poll(() => namesIn(''), PATIENCE).toEqual(['opened'])
+  })
+})
+
+test('a file that cannot be moved is opened once, and moved as soon as it can be', async () => {
+  const { root, write, window, namesIn } = await opened(inInbox({ opened: 'A file in the way', '1.kvreview': REVIEW }))
+  await expect.poll(() => window.events('review-arrived'), PATIENCE).toHaveLength(1)
+  write(inInbox({ '2.kvreview': 'broken' }))
+  await expect.poll(() => namesIn('failed'), PATIENCE).toEqual(['2.kvreview'])
+  rmSync(join(root, INBOX, 'opened'))
+  write(inInbox({ '3.kvreview': 'broken' }))
+  await expect.poll(() => namesIn('opened'), PATIENCE).toEqual(['1.kvreview'])
+  expect(window.events('review-arrived')).toHaveLength(1)
+})
+
+test('a house copy takes a file only with the house’s leave and the part checked out, and then straight in', async () => {
+  const files = { 'a.kvdetails': details({ tagline: 'T', audience: 'All' }, 'Claude (your AI)'), 'b.kvreview': REVIEW }
+  const folder = tempFolder(files)
+  const open = (app: typeof text, name: string, allowed = true) =>
+    openInboxFile(app.host, app.project, join(folder, name), async () => allowed)
+  const [text, meta] = await Promise.all([opened(houseCopy('text').files), opened(houseCopy('details').files)])
+
+  await expect(open(text, 'b.kvreview', false)).rejects.toThrow('AI is not allowed')
+  await expect(open(text, 'a.kvdetails')).rejects.toThrow('You are not editing the Details')
+  await open(text, 'b.kvreview')
+  expect(text.window.events('review-arrived')).toMatchObject([{ direct: true, project: { house: { ai: ['text'] } } }])
+
+  await open(meta, 'a.kvdetails')
+  const project = { meta: { tagline: 'T' }, house: { ai: ['details'] } }
+  expect(meta.window.events('house-ai-arrived')).toMatchObject([
+    { project, said: 'Claude changed 2 of the Book Details.' },
+  ])
+})

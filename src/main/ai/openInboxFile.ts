@@ -1,0 +1,69 @@
+// Brings one inbox file into the open book. Any program may have written it.
+
+import { lstat, readFile } from 'node:fs/promises'
+import { keepDetails } from '../../core/ai/keptDetails'
+import { setBookMeta } from '../../core/book/settings/bookSettings'
+import { parseRecord } from '../../core/files/recordStore'
+import { markAiWork } from '../../core/house/copyRecord'
+import { cleanDetailsSuggestion } from '../../shared/ai/detailsSuggestion'
+import { inboxKindOf } from '../../shared/ai/inbox'
+import type { ProjectRecord } from '../../shared/book/project'
+import { refuse } from '../../shared/errors'
+import { notHeld } from '../../shared/house/refusals'
+import { cleanReview } from '../../shared/reviews/review'
+import { inExchange } from '../exchange/exchange'
+import { serverVouches } from '../exchange/returnReview'
+import type { Host } from '../host'
+import { takeReview } from '../reviews/registerReviews'
+
+const MAX_BYTES = 50 * 1024 * 1024
+
+/** Whether a house lets this account's AI app work on its book. */
+export type HouseAiAllowed = (bookId: string) => Promise<boolean>
+
+async function readInboxFile(path: string): Promise<unknown> {
+  const entry = await lstat(path)
+  if (!entry.isFile()) refuse('not an ordinary file')
+  if (entry.size > MAX_BYTES) refuse('too large')
+  return parseRecord(await readFile(path)) ?? refuse('not JSON')
+}
+
+const isOpen = ({ book }: Host, { folder }: ProjectRecord) => book.get()?.folder === folder
+
+async function openDetails(host: Host, project: ProjectRecord, stored: unknown): Promise<void> {
+  const { folder, house, translation } = project
+  const proposal = cleanDetailsSuggestion(stored, !!translation && !house) ?? refuse('not a details proposal')
+  if (!house) {
+    const kept = await keepDetails(project, proposal)
+    if (isOpen(host, project)) host.window.send('details-arrived', kept)
+    return
+  }
+  // Marked first, so that no failure leaves an AI's change unmarked.
+  await markAiWork(folder, ['details'])
+  const changed = host.book.adoptIfCurrent(await setBookMeta(folder, proposal.fields))
+  const said = `${proposal.from.replace(/\s*[(,].*/s, '')} changed ${Object.keys(proposal.fields).length} of the Book Details.`
+  if (isOpen(host, project)) host.window.send('house-ai-arrived', { bookId: house.bookId, project: changed, said })
+}
+
+async function openReview(host: Host, project: ProjectRecord, stored: unknown): Promise<void> {
+  const review = cleanReview(stored)
+  const vouch = (id: string) => inExchange(host, ({ backend }) => serverVouches(backend, id))
+  const direct = project.house && true
+  if (direct) await markAiWork(project.folder, ['text'])
+  const opened = await takeReview(host, project, review, direct ? { vouch, direct, bold: false } : { vouch })
+  // Else it waits in the book's records until the book is opened again.
+  if (isOpen(host, project)) host.window.send('review-arrived', { ...opened, direct })
+}
+
+/** On a house copy nothing waits to be accepted: the changes go straight into the part that is checked out. */
+export async function openInboxFile(host: Host, project: ProjectRecord, path: string, houseAiAllowed?: HouseAiAllowed) {
+  const stored = await readInboxFile(path)
+  const isDetails = inboxKindOf(path) === 'details'
+  const { house } = project
+  if (house) {
+    if (!(await houseAiAllowed?.(house.bookId))) refuse('AI is not allowed on this house book for this account')
+    const part = isDetails ? 'details' : 'text'
+    if (!house.held[part]) refuse(notHeld(part))
+  }
+  await (isDetails ? openDetails : openReview)(host, project, stored)
+}

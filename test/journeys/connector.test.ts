@@ -1,0 +1,45 @@
+import { spawnSync } from 'node:child_process'
+import { expect, test } from 'vitest'
+import { CONNECTOR_SCRIPT, connectClient, grant } from '../support/connector'
+import { writeBooks } from '../support/shelvedBooks'
+
+const textOf = (result: { content: unknown }) => (result.content as [{ text: string }])[0].text
+
+test('the official client lists and calls the tools and prompts', async () => {
+  const { Tides: book } = writeBooks({ Tides: {} })
+  const env = { FOLVANE_DATA_DIR: await grant({ books: [book] }) }
+  const client = await connectClient({ command: process.execPath, args: [CONNECTOR_SCRIPT], env })
+  expect(client.getServerVersion()).toMatchObject({ name: 'folvane' })
+
+  const calls = {
+    list_books: [{}, '"title": "Tides"'],
+    book_outline: [{ book }, '"words": 3'],
+    read_page: [{ book, page: 'One' }, 'The tide came.'],
+    search_book: [{ book, query: 'TIDE' }, '"page": "One"'],
+    suggest_edits: [{ book, letter: '', edits: [{ page: 'One', find: 'came', reason: '' }] }, '1 change and'],
+    suggest_book_details: [{ book, fields: { keywords: ['sea'] } }, 'Sent to Folvane: Keywords.'],
+  } as const
+  expect((await client.listTools()).tools.map(({ name }) => name)).toEqual(Object.keys(calls))
+  for (const [name, [args, answer]] of Object.entries(calls))
+    expect(textOf(await client.callTool({ name, arguments: args }))).toContain(answer)
+  expect(await client.callTool({ name: 'read_page', arguments: { book, page: 'Two' } })).toMatchObject({
+    isError: true,
+  })
+
+  expect((await client.listPrompts()).prompts.map(({ name }) => name)).toEqual(['book_details'])
+  const { messages } = await client.getPrompt({ name: 'book_details', arguments: { book: 'Tides' } })
+  expect(messages).toMatchObject([{ content: { text: expect.stringContaining('my book “Tides”') } }])
+  await expect(client.getPrompt({ name: 'book_details', arguments: { book: 'Ebb' } })).rejects.toThrow('No book called')
+})
+
+test('untold, it finds the application’s data folder, and it writes a long last reply whole before it ends', async () => {
+  const page = 'The tide came. '.repeat(100_000)
+  const { Tides: book } = writeBooks({ Tides: { files: { 'Chapters/One.md': page } } })
+  const request = { id: 1, method: 'tools/call', params: { name: 'read_page', arguments: { book, page: 'One' } } }
+  const { status, stdout } = spawnSync(process.execPath, [CONNECTOR_SCRIPT], {
+    env: { FOLVANE_DATA_DIR: ' ', MRVA_USER_DATA: await grant({ books: [book] }) },
+    input: `${JSON.stringify(request)}\n`,
+    maxBuffer: 2 * page.length,
+  })
+  expect([status, textOf(JSON.parse(String(stdout)).result).length]).toEqual([0, page.length])
+})
