@@ -28,6 +28,7 @@ import { setPageSetup } from '../book/settings/bookSettings'
 import { setPageNumbered } from '../book/settings/pageMarks'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
+import { recordChecked } from '../translation/link'
 import { saveConversation } from './conversations'
 import { pageFinder, sameName, withFiles } from './reviewedFiles'
 import { hasSameWords, markAdded, missingPictures, namesakesOf, safePageName, takePage } from './reviewPages'
@@ -243,6 +244,10 @@ export async function openEditorReview(
   }))
   const review = { ...whole, edits, pages, notPlaceable: byHand }
   const conversationId = await adoptReview(project, review, { letterFile, sent: human, bold })
+  if (confirmed && whole.checked) {
+    const marks = whole.checked.map((mark) => ({ ...mark, page: finder.fileNow(mark.page) }))
+    await recordChecked(root, marks, whole.editor).catch(ignore)
+  }
 
   const added = await addAllReviewPages(project, conversationId, pages)
   project = added.project

@@ -1,6 +1,6 @@
 // A review names pages as the editor's copy showed them. Both sides may have renamed pages since the book was sent.
 
-import { fileNameOf } from '../../shared/book/folders'
+import { fileNameOf, folderOf } from '../../shared/book/folders'
 import { displayName, nameKey, spacedName } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
@@ -13,6 +13,8 @@ import { readSent } from '../exchange/sentPages'
 export interface PageFinder {
   /** The files that a name may mean, the likeliest first. */
   filesOf(name: string): string[]
+  /** The file that a file of the editor's copy is here. Empty when the page is gone. */
+  fileNow(file: string): string
   /** The page that the editor renamed, unless the author has renamed or removed it. */
   pageToRename(rename: RenamedPage): PageEntry | undefined
 }
@@ -63,7 +65,11 @@ export async function pageFinder(project: ProjectRecord, review: Review): Promis
     return [...new Set([...renamed, ...named(otherPages, name, (page) => page.name)].map(({ file }) => file))]
   }
 
-  return { filesOf, pageToRename }
+  function fileNow(theirs: string): string {
+    return filesOf(displayName(fileNameOf(theirs))).find((file) => folderOf(file) === folderOf(theirs)) ?? ''
+  }
+
+  return { filesOf, fileNow, pageToRename }
 }
 
 /** Gives each edit its `file`. Of several pages with one name it takes the one on which the words stand. */
