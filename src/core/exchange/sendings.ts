@@ -27,10 +27,9 @@ const RENAMED_FILE = 'renamed.json'
 const COPIES_DIR = 'sent-copies'
 const NOT_KEPT = 'That is not a version this book kept.'
 
-/** Without `pages`, changes are still counted from the version before. */
-export async function recordSentVersion(root: string, version: number, pages?: Fingerprints): Promise<ProjectRecord> {
+async function recordSentVersion(root: string, version: number, pages: Fingerprints): Promise<ProjectRecord> {
   await updateBookJson(root, (book) => ({ ...book, sentVersion: Math.max(book.sentVersion ?? 0, version) }))
-  if (pages) await recordSent(root, version, pages)
+  await recordSent(root, version, pages)
   return loadProject(root)
 }
 

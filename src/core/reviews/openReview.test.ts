@@ -137,6 +137,16 @@ test('of two pages with one name, an edit goes where its words stand, and that p
   expect(await historyOf(root, 'Production Notes/Map.md')).toEqual(['It’s *south*.'])
 })
 
+test('only a confirmed review marks a translation’s pages as checked, under their names now', async () => {
+  const of = { language: 'de', folder: '/books/Original' }
+  const link = JSON.stringify({ version: 1, language: 'en', of, pages: { 'Chapters/A.md': 'Chapters/A.md' } })
+  const { open, project } = await sentBook({ ...chapterFiles('A'), '.kvlettrow/translation.json': link })
+  const checked = [{ page: 'Chapters/A.md' }]
+  expect((await open({ checked, handoffId: '' })).project.translation?.checked).toBeUndefined()
+  await renamePageFile(project, 'Chapters/A.md', 'Z')
+  expect((await open({ checked })).project.translation?.checked).toEqual(['Chapters/Z.md'])
+})
+
 test('a rename by the editor does not hide that the author changed the page', async () => {
   const { open, write, changed } = await sentBook()
   write({ 'Chapters/A.md': 'rewritten' })

@@ -247,6 +247,7 @@ export async function openEditorReview(
   if (confirmed && whole.checked) {
     const marks = whole.checked.map((mark) => ({ ...mark, page: finder.fileNow(mark.page) }))
     await recordChecked(root, marks, whole.editor).catch(ignore)
+    project = await loadProject(root)
   }
 
   const added = await addAllReviewPages(project, conversationId, pages)

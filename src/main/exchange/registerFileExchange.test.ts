@@ -88,6 +88,17 @@ test('a cancelled or failed save sends no version, and the warning can be switch
   expect([shell.boxes.length, shell.saveDialogs.length, stored().sentVersion]).toEqual([2, 2, undefined])
 })
 
+test('a translation goes without its original only when the author says so', async () => {
+  const { book, shell, write, send } = await author()
+  const link = { version: 1, language: 'en', of: { language: 'de', folder: join(tempFolder(), 'Gone') } }
+  write({ '.kvlettrow/translation.json': JSON.stringify(link) })
+  await book.refreshProject()
+  const file = await send()
+  expect([shell.boxes.at(-1)?.message, existsSync(file)]).toEqual(['The original will not go with it.', false])
+  shell.boxAnswers.push('Save Anyway', 'Save Without It')
+  expect(await book.sendToEditor()).toEqual({ file, version: 1 })
+})
+
 test('a version opens as it was sent, as a book of its own', async () => {
   const { send, write, api, root } = await author()
   await send()

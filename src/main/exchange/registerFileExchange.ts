@@ -14,14 +14,16 @@ import { readPlainFile } from '../../core/files/readPlainFile'
 import { parseRecord } from '../../core/files/recordStore'
 import { writeAtomic } from '../../core/files/writeAtomic'
 import { reviewOfAnotherBook } from '../../core/reviews/openReview'
+import { originalGoing } from '../../core/translation/packedOriginal'
 import type { ProjectRecord } from '../../shared/book/project'
 import { errorText, refuse } from '../../shared/errors'
 import { HANDOFF_EXT, handoffFileName, reviewFileName, sentBookFileName } from '../../shared/exchange/pack'
 import { notYoursToSend } from '../../shared/exchange/reviewCopy'
 import { cleanReview, REVIEW_EXT, type Review } from '../../shared/reviews/review'
 import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
+import { ORIGINAL_STAYS, originalGoingLine } from '../../shared/translation/original'
 import { asText } from '../../shared/values'
-import { chooseFolder, pickFile } from '../book/dialogs'
+import { chooseFolder, confirmed, pickFile } from '../book/dialogs'
 import { openProject } from '../book/openBook'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
@@ -41,10 +43,22 @@ function ownBook(project: ProjectRecord): ProjectRecord {
   return project.handoff ? refuse(notYoursToSend(project.handoff)) : project
 }
 
+async function withoutOriginalOk(host: Host, project: ProjectRecord): Promise<boolean> {
+  const going = await originalGoing(project)
+  if (!going.translation || going.goes) return true
+  return confirmed(host, {
+    kind: 'warning',
+    message: ORIGINAL_STAYS,
+    detail: originalGoingLine(going) ?? '',
+    buttons: ['Save Without It', 'Cancel'],
+    defaultButton: 1,
+  })
+}
+
 async function sendToEditor(host: Host): Promise<{ file: string; version: number } | null> {
   const current = host.book.pin()
   if (ownBook(current()).journalOnly) refuse(JOURNAL_PRIVATE)
-  if (!(await plainFileOk(host, 'book'))) return null
+  if (!(await plainFileOk(host, 'book')) || !(await withoutOriginalOk(host, current()))) return null
   const choice = (await host.settings.get()).watermark
   const pack = await packBook(current(), { watermark: { choice, dataFolder: host.env.dataFolder } })
   const { title, version, sentAt } = pack.handoff

@@ -6,15 +6,15 @@ import { clamp } from '../values'
 import type { Handoff } from './handoff'
 import type { CopyPicture } from './watermark'
 
-/** Grey shows on a light page and on a dark one. */
-const LETTERING = 'font-family="system-ui, sans-serif" text-anchor="middle" fill="#808080"'
-/** Most marks are dark, and would vanish on a dark page. */
-const PICTURE_IN_DARK = '@media (prefers-color-scheme: dark) { image { filter: invert(1) hue-rotate(180deg) } }'
+const LETTERING = 'font-family="system-ui, sans-serif" text-anchor="middle"'
+/** The words are black and most pictures dark, so both would vanish on a dark page. */
+const IN_THE_DARK =
+  '@media (prefers-color-scheme: dark) { text { fill: white } image { filter: invert(1) hue-rotate(180deg) } }'
 const PICTURE_BOX = 520
 const TILE = { width: 560, height: 280 }
 
 function cssImage(attributes: string, body: string): string {
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${attributes}>${body}</svg>`
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${attributes}><style>${IN_THE_DARK}</style>${body}</svg>`
   // XML has no place for these, and a cut at 120 characters may leave half a pair.
   return `url("data:image/svg+xml,${encodeURIComponent(svg.replace(/[\0-\x1f\p{Cs}\ufffe\uffff]/gu, ' '))}")`
 }
@@ -30,7 +30,7 @@ function text(words: string, x: number, y: number, size: number, opacity: number
 const viewerLine = (viewer: string) => viewer && `Review copy for ${viewer} · not for sharing`
 
 /** `ratio` is the page's height over its width. */
-export function watermarkWordsSvg(words: string, viewer: string, ratio: number): string {
+function watermarkWordsSvg(words: string, viewer: string, ratio: number): string {
   const height = pageHeight(ratio)
   const middle = height / 2
   const size = clamp(Math.round(1500 / Math.max(8, words.length)), 34, 96)
@@ -38,22 +38,22 @@ export function watermarkWordsSvg(words: string, viewer: string, ratio: number):
   return pageImage(height, `<g transform="rotate(-30 500 ${middle})" ${LETTERING}>${lines}</g>`)
 }
 
-export function watermarkPictureSvg(source: string, viewer: string, ratio: number, opacity = 0.1): string {
+function watermarkPictureSvg(source: string, viewer: string, ratio: number): string {
   const height = pageHeight(ratio)
   const box = `x="240" y="${(height - PICTURE_BOX) / 2}" width="${PICTURE_BOX}" height="${PICTURE_BOX}"`
   // No second copy as xlink:href: the browser drops a custom property of more than 2 MB.
-  const picture = `<image href="${escapeAttribute(source)}" ${box} opacity="${opacity}"/>`
+  const picture = `<image href="${escapeAttribute(source)}" ${box} opacity="0.1"/>`
   const line = text(viewerLine(viewer), 500, (height + PICTURE_BOX) / 2 + 40, 22, 0.2)
-  return pageImage(height, `<style>${PICTURE_IN_DARK}</style>${picture}<g ${LETTERING}>${line}</g>`)
+  return pageImage(height, `${picture}<g ${LETTERING}>${line}</g>`)
 }
 
 /** A tile, nearly as wide as a page of 6 inches. */
-export function watermarkRepeatSvg(words: string, viewer: string): string {
+function watermarkRepeatSvg(words: string, viewer: string): string {
   const { width, height } = TILE
   const [x, y] = [width / 2, height / 2]
   const line = viewerLine(viewer)
   const fitting = (words: string, most: number) => clamp(Math.round(900 / words.length), 7, most)
-  const lines = text(words, x, y, fitting(words, 30), 0.16) + text(line, x, y + 20, fitting(line, 13), 0.24)
+  const lines = text(words, x, y, fitting(words, 30), 0.1) + text(line, x, y + 20, fitting(line, 13), 0.16)
   return cssImage(
     `width="${width}" height="${height}" viewBox="0 0 ${width} ${height}"`,
     `<g transform="rotate(-22 ${x} ${y})" ${LETTERING}>${lines}</g>`,
