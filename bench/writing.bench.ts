@@ -1,32 +1,16 @@
 // Writing in the real window, beside the bare editor kit in a window of the same kind.
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { buildSync } from 'esbuild'
 import { expect, test } from 'vitest'
-import { buildWithPage } from '../test/support/builtApp'
 import { type App, launchApp } from '../test/support/launchApp'
 import { tempFolder } from '../test/support/tempFolder'
 import { compare, report } from './ratio'
+import { launchBareKit, timeKeys } from './typing'
 
 const SENTENCE =
   'By the time the *second* bell went, the tide had already decided, and it filled the channel without any fuss. '
 const chapter = (name: string) => `# ${name}\n\n${`${SENTENCE.repeat(5).trim()}\n\n`.repeat(100)}`
 const NAMES = Array.from({ length: 100 }, (_, place) => `Tide ${place + 1}`)
-
-const BARE_KIT = `
-  import { Editor } from '@tiptap/core'
-  import { StarterKit } from '@tiptap/starter-kit'
-  import MarkdownIt from 'markdown-it'
-  const markdown = new MarkdownIt()
-  const editor = new Editor({ element: document.body, extensions: [StarterKit] })
-  window.openText = (text) => editor.chain().setContent(markdown.render(text)).setTextSelection(1).run() && editor.view.focus()`
-
-function launchBareKit(): Promise<App> {
-  const stdin = { contents: BARE_KIT, resolveDir: import.meta.dirname }
-  const script = buildSync({ stdin, bundle: true, minify: true, write: false }).outputFiles[0]!.text
-  const html = `<!doctype html><meta charset="utf-8"><body style="width: 4.5in; margin: auto"><script>${script}</script>`
-  return launchApp({ outFolder: buildWithPage(html) })
-}
 
 /** A hundred chapters of 10,000 words, open on a page of one line. */
 async function launchBook() {
@@ -67,21 +51,6 @@ function timeOpening(app: App, name: string, text: string): Promise<number> {
 async function timeOpeningChapter(app: App, name: string): Promise<number> {
   await timeOpening(app, 'Short', 'Slack water.')
   return timeOpening(app, name, chapter(name))
-}
-
-/** The mean time from a key to the end of the frame that shows it, in a paragraph in the middle of the chapter. */
-async function timeKeys(app: App): Promise<number> {
-  const keys = ' and the boats came in one by one'
-  await app.page.locator('.ProseMirror > p').nth(50).click()
-  const measuring = await app.page.evaluateHandle(() => {
-    const times: number[] = []
-    document.body.onkeydown = ({ timeStamp }) =>
-      requestAnimationFrame(() => scheduler.postTask(() => times.push(performance.now() - timeStamp)))
-    return times
-  })
-  await app.frame.keyboard.type(keys, { delay: 40 })
-  const times = await measuring.jsonValue()
-  return times.reduce((sum, time) => sum + time) / times.length
 }
 
 /**

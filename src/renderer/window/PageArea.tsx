@@ -1,5 +1,7 @@
 import { EditorContent } from '@tiptap/react'
-import { useEffect, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, useEffect, useLayoutEffect, useRef } from 'react'
+import { editColorOf } from '../../shared/account/profile'
+import { DEFAULT_EDIT_MARKS } from '../../shared/settings/editMarks'
 import { lazy } from '../design/lazy'
 import { PageSheet } from '../editor/PageSheet'
 import { pressBesideText } from '../editor/pressBesideText'
@@ -64,6 +66,8 @@ function PageRegion({ hidden }: { hidden: boolean }) {
   const blocked = useRoot(isBlocked)
   const layoutMode = useRoot(inLayoutMode)
   const inBook = useRoot((root) => !!currentBookPage(root))
+  const marks = useRoot(({ settings }) => settings.editMarks ?? DEFAULT_EDIT_MARKS)
+  const editColor = useRoot(({ profile }) => editColorOf(profile))
   const hasBook = project !== null
 
   useLayoutEffect(() => {
@@ -83,7 +87,14 @@ function PageRegion({ hidden }: { hidden: boolean }) {
   }, [blocked, hidden, editor])
 
   return (
-    <div ref={region} className={fitsPage ? 'page-region fits-page' : 'page-region'} hidden={hidden}>
+    <div
+      ref={region}
+      className={fitsPage ? 'page-region fits-page' : 'page-region'}
+      hidden={hidden}
+      data-cut={marks.cut}
+      data-added={marks.added}
+      style={{ '--edit-color': editColor } as CSSProperties}
+    >
       {compared && !hidden && <CompareOriginalPane />}
       {project && (
         <PageSheet

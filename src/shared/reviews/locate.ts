@@ -30,7 +30,7 @@ export function locateFind(blocks: readonly TextBlock[], find: string): FindResu
 
 /** For an edit that changes a style: the whole paragraph that holds the words. */
 export function locateParagraph(blocks: readonly TextBlock[], find: string): FindResult {
-  const { prose } = layersOf(blocks)
+  const prose = proseOf(blocks)
   const words = withoutHeadingMarker(prose, find).trim()
   const loose = looseText(words)
   const holding = prose.paragraphs.filter(
@@ -39,14 +39,28 @@ export function locateParagraph(blocks: readonly TextBlock[], find: string): Fin
   return resultOf(holding.map(({ pos, text }) => placeIn(prose, pos, pos + text.length)))
 }
 
-/**
- * Every place of a text in document order: across paragraphs, else as written, else loosely. Notes are searched only
- * when the prose has no place, for a Note often quotes the very words that it is about.
- */
-export function findPlaces(blocks: readonly TextBlock[], find: string): FindPlace[] {
-  const { prose, notes } = layersOf(blocks)
-  const places = placesIn(prose, find)
-  return places.length > 0 || find.includes('\n') || notes.paragraphs.length === 0 ? places : placesIn(notes, find)
+/** Every place of a text in document order: across paragraphs, else as written, else loosely. */
+export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPlace[] {
+  const prose = proseOf(blocks)
+  const find = withoutHeadingMarker(prose, marked)
+  const lines = find.split('\n').flatMap((line) => line.trim() || [])
+  const spanning = locateMultiParagraph(prose, lines)
+  if (spanning.length > 0 || lines.length === 0) return spanning
+
+  const exact = find.includes('\n') ? [] : occurrences(prose.text, find)
+  if (exact.length > 0) return exact.map((from) => placeIn(prose, from, from + find.length))
+  // The loose search would overlook a scene break, and so find the words on one side of it alone.
+  if (lines.some((line) => !looseText(line))) return []
+
+  const loose = looseText(find)
+  prose.looseText ??= prose.paragraphs.map(looseOf).join('\n')
+  if (!prose.looseText.includes(loose)) return []
+  return prose.paragraphs.flatMap((paragraph) => {
+    if (!looseOf(paragraph).includes(loose)) return []
+    const { text, map } = normalizedText(paragraph.text)
+    const position = (index: number) => paragraph.pos + (map[index] ?? 0)
+    return occurrences(text, loose).map((at) => placeIn(prose, position(at), position(at + loose.length - 1) + 1))
+  })
 }
 
 /** The blocks as one text in which an offset is a position. Whatever lies between them is line feeds. */
@@ -88,53 +102,34 @@ interface Paragraph extends TextBlock {
   loose?: string
 }
 
-/** The paragraphs that have words, ready to be searched. The loose forms are made when they are first needed. */
-interface Layer {
+/**
+ * The paragraphs that have words, ready to be searched; the loose forms are made when they are first needed. Notes are
+ * left out: one that quotes the words would make their change ambiguous, or be changed in their place.
+ */
+interface Prose {
   paragraphs: Paragraph[]
   text: string
   looseText?: string
 }
 
 // A review searches the same blocks thousands of times.
-const layers = new WeakMap<readonly TextBlock[], Record<'prose' | 'notes', Layer>>()
+const proseCache = new WeakMap<readonly TextBlock[], Prose>()
 
-function layersOf(blocks: readonly TextBlock[]) {
-  function layer(ofNotes: boolean): Layer {
-    const paragraphs = blocks
-      .map(({ pos, text, note }) => ({ pos, text, note, trimmed: text.trim() }))
-      .filter(({ note = false, trimmed }) => trimmed && note === ofNotes)
-    return { paragraphs, text: positionalText(paragraphs) }
+function proseOf(blocks: readonly TextBlock[]): Prose {
+  let prose = proseCache.get(blocks)
+  if (!prose) {
+    const paragraphs = blocks.flatMap(({ pos, text, note }) =>
+      note || !text.trim() ? [] : { pos, text, trimmed: text.trim() },
+    )
+    prose = { paragraphs, text: positionalText(paragraphs) }
+    proseCache.set(blocks, prose)
   }
-  const known = layers.get(blocks) ?? { prose: layer(false), notes: layer(true) }
-  layers.set(blocks, known)
-  return known
+  return prose
 }
 
 function looseOf(paragraph: Paragraph): string {
   paragraph.loose ??= looseText(paragraph.text)
   return paragraph.loose
-}
-
-function placesIn(layer: Layer, marked: string): FindPlace[] {
-  const find = withoutHeadingMarker(layer, marked)
-  const lines = find.split('\n').flatMap((line) => line.trim() || [])
-  const spanning = locateMultiParagraph(layer, lines)
-  if (spanning.length > 0 || lines.length === 0) return spanning
-
-  const exact = find.includes('\n') ? [] : occurrences(layer.text, find)
-  if (exact.length > 0) return exact.map((from) => placeIn(layer, from, from + find.length))
-  // The loose search would overlook a scene break, and so find the words on one side of it alone.
-  if (lines.some((line) => !looseText(line))) return []
-
-  const loose = looseText(find)
-  layer.looseText ??= layer.paragraphs.map(looseOf).join('\n')
-  if (!layer.looseText.includes(loose)) return []
-  return layer.paragraphs.flatMap((paragraph) => {
-    if (!looseOf(paragraph).includes(loose)) return []
-    const { text, map } = normalizedText(paragraph.text)
-    const position = (index: number) => paragraph.pos + (map[index] ?? 0)
-    return occurrences(text, loose).map((at) => placeIn(layer, position(at), position(at + loose.length - 1) + 1))
-  })
 }
 
 function resultOf([at, second]: FindPlace[]): FindResult {
@@ -143,7 +138,7 @@ function resultOf([at, second]: FindPlace[]): FindResult {
 }
 
 /** A find may be quoted from Markdown. The marker stays when it is part of the page's own words. */
-function withoutHeadingMarker({ text }: Layer, find: string): string {
+function withoutHeadingMarker({ text }: Prose, find: string): string {
   const bare = find.replace(HEADING_MARKER, '')
   const [firstLine = ''] = find.split('\n', 1)
   return bare !== find && text.includes(firstLine) ? find : bare
@@ -155,24 +150,24 @@ function occurrences(text: string, words: string): number[] {
   return starts
 }
 
-function placeIn({ text }: Layer, from: number, to: number): FindPlace {
+function placeIn({ text }: Prose, from: number, to: number): FindPlace {
   return { from, to, original: text.slice(from, to) }
 }
 
 /** The first line must end a paragraph, the middle ones fill the next ones, and the last one start the one after. */
-function locateMultiParagraph(layer: Layer, texts: string[]): FindPlace[] {
+function locateMultiParagraph(prose: Prose, texts: string[]): FindPlace[] {
   if (texts.length < 2) return []
   const [first, ...middle] = texts.map((text) => ({ text, loose: looseText(text) }))
   const last = middle.pop()
   if (!first || !last) return []
-  const { paragraphs } = layer
+  const { paragraphs } = prose
   const places: FindPlace[] = []
   for (let index = 0; index < paragraphs.length; index++) {
     const from = startOfEnding(paragraphs[index], first)
     if (from === undefined) continue
     const to = endOfBeginning(paragraphs[index + texts.length - 1], last)
     if (to !== undefined && middle.every((line, k) => fills(paragraphs[index + 1 + k], line)))
-      places.push(placeIn(layer, from, to))
+      places.push(placeIn(prose, from, to))
   }
   return places
 }

@@ -24,7 +24,7 @@ test.each<[string, string, string, string[], unknown[]?]>([
   ['an addition after a repeated line', 'A|N|B|N', 'A|N|X|B|N', ['A|N>A|N|X']],
   ['an addition below a picture', 'A|^B', 'A|^X|B', ['B>X|B']],
   ['an addition with no unique place', 'N|N|N|N', 'X|N|N|N|N', [], [added('at the start', 'X')]],
-  ['an addition beside its twin', 'A|No. Never.', 'A|No.|No. Never.', ['A|No. Never.>A|No.|No. Never.']],
+  ['an addition beside its twin', 'A|No. Never.', 'A|No.|No. Never.', ['No. Never.>No.|No. Never.']],
   ['a cut of a repeated line', 'A|N|B|N', 'A|N|B', ['B|N>B (Cut by your editor.)']],
   ['a swap', 'A|B|C|D|E|F', 'A|E|C|D|B|F', ['A|B>A|E', 'D|E>D|B']],
   ['a word beside a field', 'a \ufffc cat', 'a \ufffc dog', ['a \ufffc cat>a \ufffc dog']],
@@ -105,5 +105,5 @@ test('accepting all gives the editor’s words or tells the author, and no edit 
   }
   expect(silent).toEqual([])
   expect(changedAgain).toEqual([])
-  expect(exact / samples.length).toBeGreaterThan(0.8)
+  expect(exact / samples.length).toBeGreaterThan(0.99)
 })

@@ -124,46 +124,55 @@ type Fit = 'sound' | 'once' | undefined
  */
 function editSpans(steps: Step[], now: PageParagraph[], fitOf: (span: Span) => Fit): Span[] {
   const spans: Span[] = []
-  const isSame = (index: number) => steps[index]?.kind === 'same'
-  const startOf = (index: number) => now[steps[index]?.came[0] ?? -1]
-
-  for (let index = 0; index < steps.length; index = Math.max(index + 1, spans.at(-1)?.[1] ?? 0)) {
-    const step = steps[index]
-    if (!step || step.kind === 'same') continue
-    const isAddition = step.kind === 'add'
-    // Accepting puts a new paragraph right behind the one before it, whenever the find has that one.
-    const mayGoBack = !isAddition || !(step.leads || startOf(index)?.walled)
-    const mayStartWithIt = !isAddition || step.leads || !startOf(index + 1)?.apart
-
-    const candidates: Span[] = []
-    for (let back = 0; back <= (mayGoBack ? Math.min(MAX_CONTEXT, index) : 0); back++)
-      for (let on = 0; back + on <= MAX_CONTEXT && index + on < steps.length; on++) {
-        if (back === 0 && !mayStartWithIt) break
-        // An earlier edit is taken in whole or not at all.
-        const start = spans.findLast(([from, to]) => from <= index - back && index - back < to)?.[0] ?? index - back
-        candidates.push([start, index + on + 1])
-      }
-    const lastEnd = spans.at(-1)?.[1] ?? 0
-    const cost = ([start, end]: Span) => {
-      const others = steps.slice(start, end).filter((other) => other !== step && other.kind !== 'same').length
-      // An addition joins the change beside it. Otherwise two changes become one only as a last resort.
-      if (isAddition && (start < lastEnd ? lastEnd === index && end === index + 1 : end - start === 2 && step.leads))
-        return 0
-      const forward = isAddition && start === index && !step.leads
-      return (others > 0 || start < lastEnd ? 100 : 0) + (forward ? 10 : 0) + end - start + (isSame(end - 1) ? 0.5 : 0)
-    }
-
+  const covered = () => spans.at(-1)?.[1] ?? 0
+  for (const [index, { kind }] of steps.entries()) {
+    if (kind === 'same' || index < covered()) continue
     let best: Span | undefined
-    for (const candidate of candidates.sort((a, b) => cost(a) - cost(b))) {
-      const fit = fitOf(candidate)
+    for (const candidate of spansAround(index, steps, spans.slice(-MAX_CONTEXT))) {
+      const fit = keepsSides(candidate, steps, now) ? fitOf(candidate) : undefined
       if (fit === 'sound' || (fit && !best)) best = candidate
       if (fit === 'sound') break
     }
     const span = best ?? [index, index + 1]
-    while ((spans.at(-1)?.[1] ?? 0) > span[0]) spans.pop()
+    while (covered() > span[0]) spans.pop()
     spans.push(span)
   }
   return spans
+}
+
+/** The best first: as little context as will do, and untouched paragraphs rather than another change. */
+function spansAround(index: number, steps: Step[], earlier: Span[]): Span[] {
+  const isAddition = steps[index]?.kind === 'add'
+  const covered = earlier.at(-1)?.[1] ?? 0
+  const choices: { span: Span; rank: number }[] = []
+  for (let back = 0; back <= Math.min(MAX_CONTEXT, index); back++) {
+    // An earlier edit is taken in whole or not at all.
+    const start = earlier.find(([from, to]) => from <= index - back && index - back < to)?.[0] ?? index - back
+    for (let on = 0; back + on <= MAX_CONTEXT && index + on < steps.length; on++) {
+      const joinsOpenEdit = isAddition && covered === index && back === 1
+      const takesEarlier = start < covered && !joinsOpenEdit
+      const takesLater = steps.slice(index + 1, index + on + 1).some(({ kind }) => kind !== 'same')
+      // An addition is tied to what comes before it whenever it can be.
+      const rank = takesEarlier || takesLater ? 2 : isAddition && on > 0 ? 1 : 0
+      choices.push({ span: [start, index + on + 1], rank: rank * (MAX_CONTEXT + 1) + back + on })
+    }
+  }
+  return choices
+    .reverse()
+    .sort((a, b) => a.rank - b.rank)
+    .map(({ span }) => span)
+}
+
+/**
+ * Accepting puts a new paragraph right behind the one before it if the find has that one, else right before the next.
+ * That must be on the side of a picture, and in the cell, where the editor typed it.
+ */
+function keepsSides([start, end]: Span, steps: Step[], now: PageParagraph[]): boolean {
+  return steps.slice(start, end).every(({ kind, came, leads }, index) => {
+    if (kind !== 'add') return true
+    const [first, next] = [now[came[0]], now[came[1]]]
+    return index > 0 ? !(first?.walled || (leads && first?.apart)) : !next?.walled && (leads || !next?.apart)
+  })
 }
 
 /** Each new Note, with the index of the last paragraph before it that the author's page has too. */

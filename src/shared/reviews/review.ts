@@ -193,8 +193,10 @@ function cleanEdits(stored: Record<string, unknown>[]): { edits: SuggestedEdit[]
         `On “${page}”, a change to “${clipText(find)}” is too long to be shown, and was not made. Ask your editor about it.`,
       )
     } else {
-      const replace = withoutBold(edit.replace)
-      if (replace !== find) edits.push({ page, find, replace, reason, id })
+      const plain = withoutBold(edit.replace)
+      // These may be the page's own asterisks, as in "d**n". Placing sees the page, and takes them out if they are not.
+      const replace = find.includes('**') ? edit.replace : plain
+      if (plain !== find && replace !== find) edits.push({ page, find, replace, reason, id })
       else if (edit.replace !== find)
         onlyBold.push(
           `Bold was asked for on “${clipText(find)}” (on “${page}”), and not made: changes from outside never make words bold. Set it yourself if you want it.`,

@@ -10,7 +10,7 @@ import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { isWrapMark } from '../model/foreignMarkdown'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
-import { textBlocksOf, wordBlocksOf } from './textBlocks'
+import { wordBlocksOf } from './textBlocks'
 
 export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style'> {
   from: number
@@ -42,30 +42,29 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
   return tr
 }
 
-function applyWords(tr: Transform, item: SuggestionItem): void {
-  const firstStep = tr.steps.length
-  const bold = item.bold ? tr.doc.type.schema.marks.bold?.create() : undefined
-  // Counted in letters, which stay as they are whatever blocks come and go around the suggestion.
-  const lettersBefore = item.emph?.length ? letterPositions(tr.doc, item.from).length : 0
-  for (const edit of suggestionEdits(item.original, item.replace).reverse())
-    applyEdit(tr, { ...edit, from: item.from + edit.from, to: item.from + edit.to }, bold)
-  if (!item.emph?.length) return
+function applyWords(tr: Transform, { from, original, replace, emph = [], ...item }: SuggestionItem): void {
+  const { schema } = tr.doc.type
+  const bold = item.bold ? schema.mark('bold') : undefined
+  // Italics are found by counting letters, for whole blocks may come and go before and inside the suggestion.
+  const lettersBefore = emph.length > 0 ? letterPositions(tr.doc).filter((position) => position < from).length : 0
+  for (const edit of suggestionEdits(original, replace).reverse())
+    applyEdit(tr, { ...edit, from: from + edit.from, to: from + edit.to }, bold)
+  if (emph.length === 0) return
 
-  const end = tr.mapping.slice(firstStep).map(item.to)
-  const letters = letterPositions(tr.doc, Math.min(tr.doc.content.size, end + item.replace.length * 4))
-  const letterAt = (offset: number) => lettersBefore + item.replace.slice(0, offset).replace(NO_LETTER, '').length
-  for (const { start, end } of item.emph) {
-    const [from, last] = [letters[letterAt(start)], letters[letterAt(end) - 1]]
-    if (from !== undefined && last !== undefined) tr.addMark(from, last + 1, tr.doc.type.schema.mark('italic'))
+  const letters = letterPositions(tr.doc)
+  const countTo = (offset: number) => lettersBefore + (replace.slice(0, offset).match(LETTER)?.length ?? 0)
+  for (const { start, end } of emph) {
+    const [first, last] = [letters[countTo(start)], letters[countTo(end) - 1]]
+    if (first !== undefined && last !== undefined) tr.addMark(first, last + 1, schema.mark('italic'))
   }
 }
 
-const NO_LETTER = /[\s\ufffc]/g
+const LETTER = /[^\s\ufffc]/g
 
-function letterPositions(doc: Node, end: number): number[] {
-  return textBlocksOf(doc, 0, end)
-    .flatMap(({ pos, text, note }) => (note ? [] : [...text.matchAll(/[^\s\ufffc]/g)].map(({ index }) => pos + index)))
-    .filter((position) => position < end)
+function letterPositions(doc: Node): number[] {
+  return wordBlocksOf(doc, 0, doc.content.size).flatMap(({ pos, text }) =>
+    [...text.matchAll(LETTER)].map(({ index }) => pos + index),
+  )
 }
 
 /** `from` and `to` are positions here. */
@@ -74,10 +73,10 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, bold?: Mark): 
   const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
   const inherited = inheritedMarks($from, $to)
   const words = (text: string, marks = inherited) => textNodes(doc, text.replaceAll(OBJECT, ' '), marks, bold)
-  const lines = insert.split(is($from.parent, 'note') ? /$^/ : PARAGRAPH_BREAK)
+  const lines = insert.split(PARAGRAPH_BREAK)
   const [first = '', last = ''] = [lines[0], lines.at(-1)]
   const paragraphs = (texts: string[]) =>
-    texts.filter((text) => text.replace(NO_LETTER, '')).map((text) => words(text, Mark.none))
+    texts.filter((text) => text.match(LETTER)).map((text) => words(text, Mark.none))
   const nothingBefore = isEmptyTextblock($from.parent.cut(0, $from.parentOffset))
   const nothingAfter = isEmptyTextblock($to.parent.cut($to.parentOffset))
 
@@ -101,7 +100,7 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, bold?: Mark): 
   }
 
   // The last block first, and the first one last, so that each position is still valid when its turn comes.
-  const between = wordBlocksOf(doc, from, to).slice(1, -1).reverse()
+  const between = wordBlocksOf(doc, $from.after(), $to.before()).reverse()
   const removeBetween = () => {
     for (const { pos } of between) removeBlock(tr, tr.doc.resolve(pos))
   }

@@ -8,17 +8,17 @@ import { Transform } from '@tiptap/pm/transform'
 import { formatNote, noteColor } from '../../../shared/book/text/notes'
 import { shortEditorName } from '../../../shared/reviews/editorName'
 import { italicRanges } from '../../../shared/reviews/emphasis'
-import { type FindPlace, HEADING_MARKER, locateFind, type TextBlock } from '../../../shared/reviews/locate'
+import { type FindPlace, HEADING_MARKER, locateFind } from '../../../shared/reviews/locate'
 import { type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
-import { withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
+import { suggestionEdits, withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
 import { onlyInserts } from '../../../shared/reviews/wordDiff'
 import { is } from '../model/nodeQueries'
 import { noteOf } from '../model/note'
 import { applySuggestionsToDoc, hasParagraphStyle, type SuggestionItem } from './applySuggestion'
 import { suggestionItems } from './liveSuggestions'
 import { acceptSuggestions, addSuggestions, scrollToMiddle } from './suggestions'
-import { textBlocksOf } from './textBlocks'
+import { type PageBlock, textBlocksOf } from './textBlocks'
 
 type Status = Placement['status']
 
@@ -96,14 +96,13 @@ function asItWillStand(edit: SuggestedEdit): SuggestedEdit {
 function settle(doc: Node, edit: SuggestedEdit, placement?: Placement): { status: Status; item?: SuggestionItem } {
   if (placement?.status !== 'placed') return { status: placement?.status ?? 'not_found' }
   const item = itemFor(edit, placement.at)
-  const isMade = item.style
-    ? hasParagraphStyle(doc, item.from, item.style)
-    : item.replace === item.original &&
-      (item.emph ?? []).every(({ start, end }) => isItalic(item.from + start, item.from + end))
-  function isItalic(from: number, to: number) {
-    return doc.slice(from, to).content.content.every(({ marks }) => marks.some(({ type }) => type.name === 'italic'))
-  }
-  return isMade ? { status: 'accepted' } : { status: 'placed', item }
+  return changesNothing(doc, item) ? { status: 'accepted' } : { status: 'placed', item }
+}
+
+/** The search sees only words, so it cannot tell that a style or italics are there already. */
+function changesNothing(doc: Node, item: SuggestionItem): boolean {
+  if (item.style) return hasParagraphStyle(doc, item.from, item.style)
+  return suggestionEdits(item.original, item.replace).length === 0 && applySuggestionsToDoc(doc, [item]).eq(doc)
 }
 
 function itemFor({ id, find, replace, reason, by, color, style }: SuggestedEdit, at: FindPlace): SuggestionItem {
@@ -138,18 +137,21 @@ function insertNotes(tr: Transform, remarks: readonly SuggestedEdit[], editorNam
   return notes.length
 }
 
-function remarkNoteFor(doc: Node, blocks: TextBlock[], { find, reason, color }: SuggestedEdit, editorName: string) {
+function remarkNoteFor(doc: Node, blocks: PageBlock[], { find, reason, color }: SuggestedEdit, editorName: string) {
   const text = reason.trim()
   const found = locateFind(blocks, find)
   if (!text || found.status !== 'placed') return undefined
   const $end = doc.resolve(found.at.to)
+  // In a cell, a Note would have the whole table written as HTML.
+  const pos = $end.after(is($end.node(1), 'table') ? 1 : undefined)
   const attrs = { by: shortEditorName(editorName), role: 'editor', color: noteColor(color) } as const
   // Compared as they are written, since a saved Note cannot hold every text.
   const written = formatNote({ ...attrs, text })
-  for (const next of $end.node(-1).children.slice($end.index(-1) + 1)) {
-    if (!is(next, 'note')) break
-    const note = noteOf(next)
+  // Not only its siblings: on a classic page, a Note in a quotation is read back as one after it.
+  for (const next of blocks.filter((block) => block.pos > pos)) {
+    if (!next.note) break
+    const note = noteOf(next.node)
     if (note.role === 'editor' && formatNote({ ...attrs, text: note.text.trim() }) === written) return undefined
   }
-  return { pos: $end.after(), node: doc.type.schema.node('note', attrs, doc.type.schema.text(text)) }
+  return { pos, node: doc.type.schema.node('note', attrs, doc.type.schema.text(text)) }
 }

@@ -198,11 +198,7 @@ function nextState(tr: Transaction, old: State, action: Action) {
     if (accepted.length > 0) acceptances = [...acceptances, acceptanceOf(tr, accepted)].slice(-MOST_ACCEPTANCES)
   }
 
-  if (action.add) {
-    const isMade = ({ from, style }: SuggestionItem) => !!style && hasParagraphStyle(tr.doc, from, style)
-    tell(action.add.filter(isMade), 'accepted')
-    for (const { id } of put(action.add.filter((item) => !isMade(item)))) redrawn.add(id)
-  }
+  for (const { id } of put(action.add ?? [])) redrawn.add(id)
 
   const focus = action.focus ?? (tr.docChanged || tr.selectionSet ? undefined : old.focus)
   // The view is updated once for a transaction and all that were appended to it.
@@ -256,7 +252,8 @@ function follow(tr: Transaction, items: readonly SuggestionItem[]) {
       }
       const wide = widened(tr, item)
       const isMade = !item.style && sameWords(textBetweenBlocks(doc, wide.from, wide.to).trim(), item.replace.trim())
-      ;(isMade ? made : gone).push(item)
+      if (isMade) made.push(item)
+      else gone.push(item)
     }
   }
   return { live, made, gone, touched }

@@ -25,11 +25,9 @@ export function textBlocksOf(doc: Node, from = 0, to = doc.content.size): PageBl
   return blocks
 }
 
-/** The blocks whose words a range is about: not the Notes and empty lines that it only passes over. */
+/** Without the Notes and empty lines that the range passes over. */
 export function wordBlocksOf(doc: Node, from: number, to: number): PageBlock[] {
-  return textBlocksOf(doc, from, to).filter(
-    ({ pos, text, note }) => from >= pos || to <= pos + text.length || (!note && text.trim()),
-  )
+  return textBlocksOf(doc, from, to).filter(({ text, note }) => !note && text.trim())
 }
 
 /** As `FindPlace.original`: an offset in it plus `from` is a position. */

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import type { PageEntry } from '../../../shared/book/pages/pages'
+import { cleanNumbering } from '../../../shared/reviews/review'
+import { reviewFromEditedCopy } from './editedCopy'
+
+type Pages = Record<string, string>
+
+const page = (title: string, ...more: string[]) =>
+  [`# ${title}`, ...[1, 2, 3].map((n) => `Paragraph ${n} of ${title[0]}.`), ...more].join('\n\n')
+const BASE = { 'C/Ash.md': page('Ash'), 'C/Birch.md': page('Birch'), 'C/Cedar.md': page('Cedar') }
+const NOTHING = { edits: [], notPlaceable: [], pages: [], renamed: [] }
+
+function draftOf(now: Pages, { base = BASE as Pages, unnumbered = '', numbering = {} } = {}) {
+  const entries = Object.keys(now).map(
+    (file): PageEntry => ({
+      file,
+      name: file.slice(2, -3),
+      kind: 'chapter',
+      ...(file === unnumbered && { unnumbered: true }),
+    }),
+  )
+  return reviewFromEditedCopy({
+    format: 'markdown',
+    chapters: entries.filter(({ file }) => !file.startsWith('N/')),
+    notes: entries.filter(({ file }) => file.startsWith('N/')),
+    base,
+    now,
+    structure: {
+      arrived: { order: Object.keys(base), unnumbered: [], numbering: cleanNumbering({}) },
+      numbering: cleanNumbering(numbering),
+    },
+  })
+}
+
+test('a copy that reads as it arrived gives nothing', () => {
+  expect(draftOf({ ...BASE, 'C/Ash.md': `${page('Ash')}\n\n\n` }, { numbering: { chapterNumberWords: true } })).toEqual(
+    NOTHING,
+  )
+})
+
+test.each<[string, string, string[], string?]>([
+  ['It was very cold.', 'It was ~~very~~ cold.', ['It was cold.']],
+  ['It was cold indeed.', 'It was cold ~~indeed~~.', ['It was cold.']],
+  ['It ~~was~~ is so cold.', 'It ~~was~~ is ~~so~~ cold.', ['It was is cold.']],
+  ['A.\n\nIt was cold.', 'A.\n\n~~It was cold.~~', ['']],
+  ['It was cold.', 'It was *cold*.', [], 'only the formatting was changed'],
+  ['A.\n\n- B\n- C', 'A.\n\n- X\n- B\n- C', ['X\n\nB']],
+  ['|A|B|\n|-|-|\n||D|', '|A|B|\n|-|-|\n|X|D|', [], 'added a paragraph: “X”'],
+  ['A.\n\nB.', 'A.\n\n![](x.png)\n\nB.', [], 'a picture'],
+])('%j edited to %j', (was, is, replacements, sentence) => {
+  const { edits, notPlaceable } = draftOf({ 'C/P.md': is }, { base: { 'C/P.md': was } })
+  expect(edits.map(({ replace }) => replace)).toEqual(replacements)
+  expect(notPlaceable).toEqual(sentence ? [expect.stringContaining(sentence)] : [])
+})
+
+test('a renamed page has its edits under the new name, also when another page took its file', () => {
+  const now = { 'C/Alder.md': page('Alder'), 'C/Ash.md': page('Birch'), 'C/Cedar.md': page('Cedar') }
+  expect(draftOf(now)).toEqual({
+    ...NOTHING,
+    edits: [{ page: 'Alder', find: 'Ash', replace: 'Alder', reason: '' }],
+    renamed: [
+      { file: 'C/Ash.md', from: 'Ash', to: 'Alder' },
+      { file: 'C/Birch.md', from: 'Birch', to: 'Ash' },
+    ],
+  })
+})
+
+test('a page that moved to another folder is gone and new; a blank page is not sent', () => {
+  const { 'C/Birch.md': birch, ...others } = BASE
+  const now = { ...others, 'C/Blank.md': '\n', 'C/Elm.md': page('Elm'), 'N/Birch.md': birch }
+  expect(draftOf(now, { unnumbered: 'C/Elm.md' })).toEqual({
+    ...NOTHING,
+    notPlaceable: [expect.stringContaining('removed or renamed the page “Birch”')],
+    pages: [
+      { section: 'book', name: 'Elm', kind: 'chapter', text: page('Elm'), after: 'Blank', unnumbered: true },
+      { section: 'notes', name: 'Birch', kind: 'chapter', text: birch, after: null },
+    ],
+  })
+})
+
+test('the arrangement tells of the chapter that moved, not of those it passed', () => {
+  const now = Object.assign({ 'C/Cedar.md': '' }, BASE)
+  expect(draftOf(now, { unnumbered: 'C/Ash.md', numbering: { chapterNumbers: 'roman' } }).structure).toEqual({
+    order: ['Cedar', 'Ash', 'Birch'],
+    moved: ['“Cedar”, now first'],
+    numbered: [{ name: 'Ash', numbered: false }],
+    numbering: cleanNumbering({ chapterNumbers: 'roman' }),
+  })
+})
+
+test('a long page on which every paragraph changed still gives an edit a paragraph', () => {
+  const lines = (end: string) => Array.from({ length: 600 }, (_, n) => `a${n} b${n} c${n}${end}`)
+  const now = { 'C/P.md': ['New.', ...lines('!')].join('\n\n') }
+  const { edits } = draftOf(now, { base: { 'C/P.md': lines('.').join('\n\n') } })
+  expect(edits.slice(1).map(({ replace }) => replace)).toEqual(lines('!').slice(1))
+})

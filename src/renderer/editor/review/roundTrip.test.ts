@@ -1,0 +1,156 @@
+// From an editor's changes on a real page to the author's page with all of them accepted.
+
+import type { Node } from '@tiptap/pm/model'
+import { canSplit, Transform } from '@tiptap/pm/transform'
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import { editorWith } from '../../../../test/support/editorWith'
+import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../../test/support/randomPages'
+import type { BookFormat } from '../../../shared/book/formats'
+import { PAGE_BREAK } from '../../../shared/book/text/pageBreaks'
+import { cleanReview } from '../../../shared/reviews/review'
+import { parsePageText, replaceEditorText, serializePageText } from '../formats/pageText'
+import { schemaFor } from '../model/schema'
+import { reviewFromEditedCopy } from './editedCopy'
+import { suggestionItems } from './liveSuggestions'
+import { pageParagraphs, struckTexts } from './pageParagraphs'
+import { acceptInDoc, insertNoteBlocks, placeOnOpenPage, placeRemarksOnOpenPage } from './placing'
+import { acceptSuggestions, rejectSuggestions } from './suggestions'
+import { textBlocksOf } from './textBlocks'
+
+const WORDS = 'the a she he sea boat rain door lamp ran saw took old cold slowly never it’s home night bread'.split(' ')
+const word = fc.constantFrom(...WORDS)
+const words = (of = word) => fc.array(of, { minLength: 3, maxLength: 12, size: 'max' }).map((all) => all.join(' '))
+const shortLine = fc.constantFrom('No.', 'Yes.', '“Why?”', 'No. Never.', 'She waited.')
+const plain = fc.oneof({ arbitrary: words().map((text) => `${text}.`), weight: 3 }, shortLine)
+const marked = fc.oneof({ arbitrary: word, weight: 8 }, fc.constantFrom('*so cold*', '**dark**', '{{title}}'))
+const line = fc.oneof({ arbitrary: words(marked).map((text) => `${text}.`), weight: 3 }, shortLine)
+const lines = (lead: string, between: string) =>
+  fc.array(line, { minLength: 2, maxLength: 4 }).map((all) => all.map((text) => lead + text).join(between))
+
+function pageIn(format: BookFormat) {
+  const classic = format === 'classic'
+  const block = fc.oneof(
+    { arbitrary: line, weight: 12 },
+    lines('- ', '\n'),
+    lines('> ', classic ? '\n' : '\n>\n'),
+    lines(classic ? ': ' : '', classic ? '\n' : '\\\n'),
+    words().map((text) => `## ${text}`),
+    fc.constant(classic ? ':c: * * *' : '<p style="text-align: center">* * *</p>'),
+    fc.constantFrom(PAGE_BREAK, '<!-- NOTE (Ada): No. -->', classic ? '' : '| No. | rain |\n|---|---|\n| a | sea |'),
+  )
+  return fc
+    .array(block, { minLength: 3, maxLength: 16, size: 'max' })
+    .map((blocks) => `# The Tide\n${classic ? '' : '\n'}${blocks.join(classic ? '\n' : '\n\n')}\n`)
+}
+
+const KINDS = [
+  'reword',
+  'reword',
+  'strike',
+  'extend',
+  'rewrite',
+  'cut',
+  'add',
+  'move',
+  'split',
+  'merge',
+  'note',
+] as const
+const change = fc.record({ kind: fc.constantFrom(...KINDS), at: fc.nat(999), to: fc.nat(999), word, text: plain })
+type Change = typeof change extends fc.Arbitrary<infer T> ? T : never
+
+/** As the editor would do it at the keyboard. */
+function edited(doc: Node, { kind, at, to, word, text }: Change): Node {
+  const { schema } = doc.type
+  const blocks = textBlocksOf(doc).filter((block) => !block.note && block.text.trim())
+  const [block, other] = [blocks[at % blocks.length], blocks[to % blocks.length]]
+  if (!block || !other) return doc
+  const tr = new Transform(doc)
+  const $start = doc.resolve(block.pos)
+  const end = $start.end()
+  const spans = [...block.text.matchAll(/[\p{L}’]+/gu)].map(({ 0: { length }, index }) => [index, index + length])
+  const [from = end, upTo = end] = spans[to % spans.length]?.map((offset) => block.pos + offset) ?? []
+  const inCell = (position: number) => !!doc.resolve(position).node(-1).type.spec.isolating
+  const next = blocks[blocks.indexOf(block) + 1]
+  if (kind === 'reword') tr.replaceWith(from, upTo, schema.text(word))
+  else if (kind === 'strike') tr.addMark(from, upTo, schema.mark('strike'))
+  else if (kind === 'extend') tr.insert(end, schema.text(` ${text}`))
+  else if (kind === 'rewrite') tr.replaceWith(block.pos, end, schema.text(text))
+  else if (inCell(block.pos) || inCell(other.pos)) return doc
+  else if (kind === 'cut') tr.deleteRange($start.before(), $start.after())
+  else if (kind === 'note') tr.insert($start.after(), schema.node('note', { role: 'editor' }, schema.text(`${to}?`)))
+  else if (kind === 'add')
+    tr.insert($start[to % 2 ? 'after' : 'before'](1), schema.node('paragraph', null, schema.text(text)))
+  else if (kind === 'split' && canSplit(doc, from)) tr.split(from)
+  else if (kind === 'merge' && next?.pos === end + 2) tr.delete(end, next.pos).insert(end, schema.text(' '))
+  else if (kind === 'move') {
+    tr.insert(doc.resolve(other.pos).after(1), block.node)
+    tr.deleteRange(tr.mapping.map($start.before()), tr.mapping.map($start.after(), -1))
+  }
+  return tr.doc
+}
+
+const proseOf = (doc: Node, struck?: Set<string>) =>
+  pageParagraphs(doc, struck).flatMap(({ text, note }) => (note ? [] : text))
+
+/** Whatever is no prose: accepting must neither lose nor move past each other any of these. */
+function furnitureOf(doc: Node): string[] {
+  const found: string[] = []
+  doc.descendants((node) => {
+    if (['pageBreak', 'note', 'tableCell', 'tableHeader'].includes(node.type.name)) found.push(node.type.name)
+  })
+  return found
+}
+
+test.each<BookFormat>(['markdown', 'classic'])(
+  'on a %s page, accepting all gives the editor’s words or tells the author, once and for all',
+  (format) => {
+    const parse = (text: string) => parsePageText(text, format, schemaFor(format))
+    const save = (doc: Node) => serializePageText(doc, format)
+    const editor = editorWith('', format)
+    const cases = fc.tuple(pageIn(format), fc.array(change, { minLength: 1, maxLength: 6 }), fc.nat(999))
+    let exact = 0
+
+    for (const [written, changes, order] of fc.sample(cases, { ...PROPERTY_RUN, unbiased: true })) {
+      const base = save(parse(written))
+      const copy = save(changes.reduce(edited, parse(base)))
+      const draft = reviewFromEditedCopy({ format, chapters: [], notes: [], base: { P: base }, now: { P: copy } })
+      const review = cleanReview({ format: 1, ...draft })
+      const edits = review.edits.filter(({ comment }) => !comment)
+      const remarks = review.edits.filter(({ comment }) => comment)
+      const told = review.notPlaceable.filter((sentence) => !/formatting|a remark/.test(sentence))
+      const about = JSON.stringify({ base, copy, ...draft }, null, 1)
+
+      const noted = insertNoteBlocks(parse(base), remarks, 'Ed')
+      expect(noted.placed, about).toBe(remarks.length)
+      const closed = acceptInDoc(parse(save(noted.doc)), edits)
+      const accepted = parse(save(closed.doc))
+      const isExact = proseOf(accepted).join('\n') === proseOf(parse(copy), struckTexts(parse(base))).join('\n')
+      if (isExact) exact++
+      else expect(told.length + edits.length - closed.applied.length, about + save(accepted)).toBeGreaterThan(0)
+      expect(furnitureOf(accepted), about).toEqual(furnitureOf(noted.doc))
+      if (isExact) expect(acceptInDoc(accepted, edits).applied, about).toEqual([])
+      expect(insertNoteBlocks(parse(save(noted.doc)), remarks, 'Ed').placed, about).toBe(0)
+
+      replaceEditorText(editor, base, format)
+      placeOnOpenPage(editor, edits)
+      rejectSuggestions(editor)
+      expect(save(editor.state.doc), about).toBe(base)
+
+      placeOnOpenPage(editor, edits)
+      placeRemarksOnOpenPage(editor, remarks, 'Ed')
+      const live = suggestionItems(editor.state)
+      if (live.length !== closed.applied.length || live.length === 0) continue
+      acceptSuggestions(editor)
+      editor.commands.undo()
+      expect(suggestionItems(editor.state), about).toEqual(live)
+      // One at a time, from somewhere in the middle.
+      for (const index of live.keys()) acceptSuggestions(editor, [live[(index + order) % live.length]?.id ?? ''])
+      expect(proseOf(editor.state.doc), about).toEqual(proseOf(accepted))
+    }
+    if (process.env.PROPERTY_RUNS) console.log(`${format}: ${exact} of ${PROPERTY_RUN.numRuns} exact`)
+    expect(exact / PROPERTY_RUN.numRuns).toBeGreaterThan(0.91)
+  },
+  PROPERTY_TIMEOUT,
+)

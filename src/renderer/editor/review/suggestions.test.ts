@@ -1,0 +1,249 @@
+import type { Editor } from '@tiptap/core'
+import { describe, expect, test } from 'vitest'
+import { editorWith } from '../../../../test/support/editorWith'
+import type { BookFormat } from '../../../shared/book/formats'
+import { PAGE_BREAK } from '../../../shared/book/text/pageBreaks'
+import type { SuggestedEdit } from '../../../shared/reviews/review'
+import { parsePageText, replaceEditorText, serializePageText } from '../formats/pageText'
+import { schemaFor } from '../model/schema'
+import { changeMarksBy, replaceWholePage, setChangesView } from './changesView'
+import { restoreRejectedSuggestion, suggestionItems } from './liveSuggestions'
+import { acceptInDoc, insertNoteBlocks, placeOnOpenPage } from './placing'
+import { acceptSuggestions, rejectSuggestions, showSuggestion } from './suggestions'
+
+/** In these tests `|` is a paragraph break and `@` an inline object. */
+const expand = (text: string) => text.replaceAll('|', '\n\n').replaceAll('@', '\ufffc')
+const parse = (text: string, format: BookFormat = 'markdown') => parsePageText(expand(text), format, schemaFor(format))
+const saved = (doc: Editor['state']['doc'], format: BookFormat = 'markdown') =>
+  serializePageText(doc, format).trim().replaceAll('\n\n', '|')
+
+function edit(find: string, replace: string, more: Partial<SuggestedEdit> = {}): SuggestedEdit {
+  return { id: find, page: 'P', find: expand(find), replace: expand(replace), reason: '', ...more }
+}
+
+function pageWith(text: string, ...edits: SuggestedEdit[]) {
+  const editor = editorWith('')
+  replaceEditorText(editor, expand(text), 'markdown')
+  const outcomes: string[] = []
+  editor.on('suggestionOutcomes', (news) => outcomes.push(...news.map(({ id, outcome }) => `${id} ${outcome}`)))
+  const statuses = placeOnOpenPage(editor, edits)
+  const shown = (selector: string) => [...editor.view.dom.querySelectorAll(selector)].map((node) => node.textContent)
+  return { editor, outcomes, statuses, shown, text: () => saved(editor.state.doc) }
+}
+
+const CENTRED = '<p style="text-align: center">~</p>'
+const NOTE = '<!-- NOTE: Why? -->'
+
+describe('accepting', () => {
+  test.each<[string, string, string, string, string, BookFormat?]>([
+    [
+      'a word keeps the marks around it',
+      'A *big red* **cat**.',
+      'A big red cat.',
+      'A big blue cat.',
+      'A *big blue* **cat**.',
+    ],
+    ['words after italics are upright', 'The *Swan* sank.', 'Swan', 'Swan nearly', 'The *Swan* nearly sank.'],
+    ['a cut leaves no hole', 'A|B|C', 'B', '', 'A|C'],
+    ['a cut of the only paragraph', 'A', 'A', '', ''],
+    ['a cut between empty lines', 'A\n\nB\n\nC', 'B', '', 'A|C', 'classic'],
+    ['a cut takes its list item along', '- A\n- B\n- C', 'A|B', 'A', '- A\n- C'],
+    ['a cut takes its quotation along', 'A|> B|C', 'B|C', 'C', 'A|C'],
+    ['a cut spares what lies before it', `A|${PAGE_BREAK}|${NOTE}|B`, 'A|B', 'A', `A|${PAGE_BREAK}|${NOTE}`],
+    ['a paragraph after a heading', '# A', 'A', 'A|B', '# A|B'],
+    ['a paragraph before a heading', '# The End', 'The End', 'The dog.|The End', 'The dog.|# The End'],
+    ['a paragraph after a centred line', CENTRED, '~', '~|B', `${CENTRED}|B`],
+    ['a paragraph after a Note', `A|${NOTE}`, 'A', 'A|B', `A|${NOTE}|B`],
+    ['an item in a list', '- A\n- B', 'A|B', 'A|X|B', '- A\n- X\n- B'],
+    ['an item in a classic list', '1. A', 'A', 'A|B', '1. A\n2. B', 'classic'],
+    ['a split', 'One two. *Three* four.', 'two. Three', 'two.|Three', 'One two.|*Three* four.'],
+    ['a merge', 'One two.|*Three* four.', 'two.|Three', 'two. Three', 'One two. *Three* four.'],
+    ['a merge over a Note', `One two.|${NOTE}|Three four.`, 'two.|Three', 'two. Three', `One two. Three four.|${NOTE}`],
+    ['italics, but no bold', 'a b c', 'a b c', 'a *x* **y**|*z* c', 'a *x* y|*z* c'],
+    ['italics alone', 'a b c', 'b c', 'b *c*', 'a b *c*'],
+    ['a scene break is no italics', 'A', 'A', 'A|* * *', 'A\n* * *', 'classic'],
+    [
+      'the page’s own asterisks',
+      'D\\*mn this d\\*mn sea',
+      'D*mn this d*mn sea',
+      'D*mn that d*mn sea',
+      'D\\*mn that d\\*mn sea',
+    ],
+    ['a heading quoted with its marker', '## Old', '## Old', '## New', '## New'],
+    ['a word beside a field', 'In {{title}} we sail', 'In @ we sail', 'In @ we row', 'In {{title}} we row'],
+    [
+      'rewritten verse keeps its lines',
+      'a b c d\\\ne f g h',
+      'a b c d@e f g h',
+      's t u v@w x y z',
+      's t u v\\\nw x y z',
+    ],
+    ['a new line break is a space', 'a b', 'a b', 'a b@c', 'a b c'],
+  ])('%s', (_, page, find, replace, expected, format) => {
+    const edits = [edit(find, replace)]
+    const { doc } = acceptInDoc(parse(page, format), edits)
+    doc.check()
+    expect(saved(doc, format)).toBe(expected)
+    expect(acceptInDoc(doc, edits).applied).toEqual([])
+  })
+
+  test.each([
+    ['heading', '**A**', '## A'],
+    ['quote', 'A', '> A'],
+    ['body', '> # A', 'A'],
+    ['centered', 'A', CENTRED.replace('~', 'A')],
+    ['epigraph', '# A', expect.stringContaining('epigraph')],
+  ])('the style %s', (style, page, expected) => {
+    const edits = [edit('A', 'A', { style })]
+    const { doc } = acceptInDoc(parse(page), edits)
+    expect(saved(doc)).toEqual(expected)
+    expect(acceptInDoc(doc, edits)).toMatchObject({ applied: [], statuses: { A: 'accepted' } })
+  })
+
+  test('on a closed page, twins and overlaps do not garble it, and repeated words are not forced', () => {
+    const { doc, statuses } = acceptInDoc(parse('The cat sat down.|No.|No.'), [
+      edit('cat', 'big cat'),
+      edit('cat', 'big cat', { id: 'twin' }),
+      edit('cat sat', 'cat lay'),
+      edit('No.', 'Yes.'),
+      edit('No.', 'Maybe.', { id: 'second' }),
+    ])
+    expect(saved(doc)).toBe('The big cat lay down.|No.|No.')
+    expect(statuses).toMatchObject({ twin: 'accepted', 'No.': 'ambiguous', second: 'ambiguous' })
+  })
+
+  test('a Note that quotes the words neither hides them nor is changed in their place', () => {
+    const edits = [edit('Why?', 'How?')]
+    const { doc } = acceptInDoc(parse(`Why?|${NOTE}`), edits)
+    expect(saved(acceptInDoc(doc, edits).doc)).toBe(`How?|${NOTE}`)
+  })
+
+  test('in bold: added words go in at once, and a cut still waits', () => {
+    const { editor, text } = pageWith('The cat sat.|It purred loudly.')
+    const statuses = placeOnOpenPage(editor, [edit('cat', 'old cat'), edit('purred loudly', 'purred')], () => true)
+    expect(statuses).toEqual({ cat: 'accepted', 'purred loudly': 'placed' })
+    expect(text()).toBe('The **old** cat sat.|It purred loudly.')
+  })
+})
+
+describe('on the open page', () => {
+  test('a stranger’s words, name and colour are drawn as text, and the buttons decide', () => {
+    const by = '<b>Ed</b> (through an app)'
+    const { editor, shown, outcomes, text } = pageWith(
+      'The cat sat.|It purred.',
+      edit('cat', '<img src=x>', { by, color: 'red; display: none', reason: 'Why not' }),
+      edit('purred', 'slept'),
+    )
+    expect([shown('.sugg-del'), shown('.sugg-ins'), shown('.sugg-by')]).toEqual([
+      ['cat', 'purred'],
+      ['<img src=x>', 'slept'],
+      ['<b>Ed</b>'],
+    ])
+    expect(editor.view.dom.querySelector('[style]')).toBeNull()
+    const press = (selector: string) =>
+      editor.view.dom.querySelector(selector)?.dispatchEvent(new MouseEvent('mousedown'))
+    editor.setEditable(false)
+    press('[title="Accept: Why not"]')
+    editor.setEditable(true)
+    press('.sugg-reject')
+    press('.sugg-accept')
+    expect([outcomes, text(), shown('[data-sugg]')]).toEqual([
+      ['cat rejected', 'purred accepted'],
+      'The cat sat.|It slept.',
+      [],
+    ])
+  })
+
+  test.each<[string, number, number, string, string[]]>([
+    ['before its words', 1, 1, 'x', []],
+    ['right after its words', 8, 8, 'x', []],
+    ['inside its words', 6, 6, 'x', ['cat gone']],
+    ['the suggested words over its own', 5, 8, 'dog', ['cat accepted']],
+  ])('typing %s', (_, from, to, typed, expected) => {
+    const { editor, outcomes, shown } = pageWith('The cat sat.', edit('cat', 'dog'))
+    editor.view.dispatch(editor.state.tr.insertText(typed, from, to))
+    expect([outcomes, shown('.sugg-del')]).toEqual([expected, expected.length > 0 ? [] : ['cat']])
+  })
+
+  test.each([
+    ['a word', edit('B', 'X')],
+    ['a cut', edit('B', '')],
+    ['an added paragraph', edit('B', 'B|X')],
+    ['a style', edit('B', 'B', { style: 'quote' })],
+    ['italics', edit('B', '*B*')],
+  ])('undo brings back %s, and redo accepts it again', (_, suggested) => {
+    const { editor, outcomes } = pageWith('A|B|C', suggested)
+    acceptSuggestions(editor)
+    editor.commands.insertContentAt(1, 'typed ')
+    editor.commands.undo()
+    expect(outcomes).toEqual(['B accepted'])
+    editor.commands.undo()
+    expect(suggestionItems(editor.state)).toMatchObject([{ from: 4, to: 5 }])
+    editor.commands.redo()
+    expect([outcomes, suggestionItems(editor.state)]).toEqual([['B accepted', 'B placed', 'B accepted'], []])
+  })
+
+  test('undo brings back all of a long page’s suggestions', () => {
+    const lines = Array.from({ length: 150 }, (_, index) => `Line ${index}.`)
+    const { editor } = pageWith(lines.join('|'), ...lines.map((line) => edit(line, `New ${line}`)))
+    acceptSuggestions(editor)
+    editor.commands.undo()
+    expect(suggestionItems(editor.state)).toHaveLength(150)
+  })
+
+  test('a rejection is undone only until the text changes', () => {
+    const { editor, outcomes } = pageWith('The cat sat.', edit('cat', 'dog'))
+    rejectSuggestions(editor)
+    editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true }))
+    expect(outcomes).toEqual(['cat rejected', 'cat placed'])
+    rejectSuggestions(editor)
+    editor.commands.insertContentAt(1, 'x')
+    expect(restoreRejectedSuggestion(editor)).toBe(false)
+  })
+
+  test('of two that overlap the first shows, and the other can be placed once that is decided', () => {
+    const second = edit('cat sat', 'cat lay')
+    const { editor, statuses, shown } = pageWith('The cat sat.', edit('The cat', 'A cat'), second)
+    expect([Object.values(statuses), showSuggestion(editor, second.id)]).toEqual([['placed', 'placed'], false])
+    acceptSuggestions(editor)
+    placeOnOpenPage(editor, [second])
+    expect([showSuggestion(editor, second.id), shown('.sugg-ins.sugg-focus')]).toEqual([true, ['lay']])
+  })
+
+  test('a page that comes back from the cache does not repeat its last outcome', () => {
+    const { editor, outcomes } = pageWith('The cat sat.', edit('cat', 'dog'))
+    rejectSuggestions(editor)
+    const parked = editor.state
+    replaceEditorText(editor, 'Another page.', 'markdown')
+    editor.view.updateState(parked)
+    expect(outcomes).toEqual(['cat rejected'])
+  })
+})
+
+test('remarks become Notes after their paragraph, and only once', () => {
+  const remarks = ['One --> two', 'Three'].map((reason) => edit('cat', 'cat', { reason, color: '#aa3355' }))
+  const { doc } = insertNoteBlocks(parse('The cat sat.|<!-- NOTE: A cat? -->'), remarks, 'Ed (by Word)')
+  const note = (text: string) => `<!-- NOTE (Ed, editor, #aa3355): ${text} -->`
+  expect(saved(doc)).toBe(`The cat sat.|${note('Three')}|${note('One - -> two')}|<!-- NOTE: A cat? -->`)
+  expect(insertNoteBlocks(parse(saved(doc)), remarks, 'Ed').placed).toBe(0)
+})
+
+test('the changes view marks the page without changing it, and the page can be put back', () => {
+  const earlier = 'In {{title}} the cat sat.|Gone for good.|Kept.'
+  const { editor, shown, text } = pageWith(`In {{title}} the dog sat.|Kept.|${NOTE}|Brand new.`)
+  const before = text()
+  setChangesView(editor, changeMarksBy(editor.state.doc, parse(earlier)))
+  expect(['.chg-del', '.chg-ins', '.chg-gone', '.chg-block'].flatMap(shown)).toEqual([
+    'cat',
+    'dog',
+    'Gone for good.',
+    'Brand new.',
+  ])
+  setChangesView(editor, changeMarksBy(editor.state.doc, undefined, 'author'))
+  expect([shown('.chg-block.chg-author').length, shown('.chg-del')]).toEqual([3, []])
+  setChangesView(editor, null)
+  replaceWholePage(editor, expand(earlier), 'markdown')
+  expect([text(), shown('.chg-block')]).toEqual([earlier, []])
+  editor.commands.undo()
+  expect(text()).toBe(before)
+})
