@@ -18,7 +18,9 @@ import { Problem } from '../design/Problem'
 import { forPlatform } from '../design/platform'
 import { SettingsRow } from '../design/SettingsRow'
 import { Stepper } from '../design/Stepper'
-import { useRoot } from '../root/useRoot'
+import { useAwaited } from '../design/useAwaited'
+import { sendOpenBookToEditor } from '../exchange/sending'
+import { useGetRoot, useRoot } from '../root/useRoot'
 import { viewOf as editionOf } from '../root/view'
 import { designOf, type Format, hasWrap, sizeOf, viewOf } from './designer'
 import { exportCover, formatOf, formatWarnings } from './fileCommands'
@@ -66,6 +68,7 @@ export function ExportPage() {
         onChange={chooseFormat}
       />
       <Warnings />
+      {isAuthor && <SendForReview />}
       {print && (
         <PrinterSettings
           spec={print}
@@ -76,6 +79,29 @@ export function ExportPage() {
       <ExportButtons label={groupOf(format).label} print={print} />
       <NoticeLine at="files" />
     </div>
+  )
+}
+
+const COVER_IS_READY = 'The cover is ready for your review and approval: Cover, at the top of the window.'
+
+/** Only for a book that has an editor. */
+function SendForReview() {
+  const root = useGetRoot()
+  const busy = useBusy()
+  const hasNotice = useCover(({ notice }) => !!notice)
+  const [signedIn, sentVersion] = useRoot(({ account, project }) => [account.signedIn, project?.sentVersion])
+  const people = useAwaited(() => (signedIn ? root().api.exchangePeople() : []), [signedIn, sentVersion]).value
+  if (!people?.some(({ role }) => role === 'editor')) return null
+  return (
+    <>
+      <div className="inline">
+        <Button disabled={busy} onClick={() => sendOpenBookToEditor(root(), COVER_IS_READY)}>
+          Send for Review
+        </Button>
+        <span className="note">to your editor, for approval</span>
+      </div>
+      {!hasNotice && <p className="note">Your editor checks the cover. You can also make the files yourself below.</p>}
+    </>
   )
 }
 

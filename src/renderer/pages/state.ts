@@ -10,7 +10,7 @@ import { firstTitleHeading } from '../editor/model/firstTitleHeading'
 import { Timer } from '../editor/session/timer'
 import { areaState, perBook } from '../root/areaState'
 import { currentBookPage, pageShown } from '../root/book'
-import { follow } from '../root/follow'
+import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 import { spreadShown } from '../spread/state'
 
@@ -166,12 +166,7 @@ export function startPageNames(store: RootStore) {
   }
 
   return [
-    // A replaced editor is destroyed, and its listeners with it.
-    follow(
-      store,
-      ({ editor }) => [editor] as const,
-      ([editor]) => editor.on('selectionUpdate', onSelection).on('blur', startTimer),
-    ),
+    followEditor(store, (editor) => editor.on('selectionUpdate', onSelection).on('blur', startTimer)),
     follow(
       store,
       ({ loadedToken, current, project, area }) => [loadedToken, current, project, area],

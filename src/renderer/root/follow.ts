@@ -1,3 +1,4 @@
+import type { Editor } from '@tiptap/core'
 import { shallow } from 'zustand/shallow'
 import type { Root, RootStore } from './store'
 
@@ -13,6 +14,15 @@ export function follow<T>(store: RootStore, select: (root: Root) => T, effect: (
     last = value
     effect(value)
   })
+}
+
+/** Runs `attach` for the editor, and for each that replaces it. The old one is destroyed, and its listeners with it. */
+export function followEditor(store: RootStore, attach: (editor: Editor) => unknown): () => void {
+  return follow(
+    store,
+    ({ editor }) => [editor] as const,
+    ([editor]) => attach(editor),
+  )
 }
 
 /** Listens to the browser window. Returns the function that stops it. */

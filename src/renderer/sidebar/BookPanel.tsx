@@ -1,13 +1,16 @@
 // The open book in the sidebar: what stays behind the book, then what is printed.
+
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { FRONT_MATTER_LABELS } from '../../shared/book/pages/pageLabels'
 import { FRONT_ORDER, type FrontKind, isFrontKind, type PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { Button, IconButton } from '../design/Button'
 import { Fold } from '../design/Fold'
+import { lazy } from '../design/lazy'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { Menu } from '../design/Popover'
 import { NOTES_TEMPLATES, type NotesTemplateId } from '../editor/templates'
+import { EditorCard, editorCardHint } from '../exchange/EditorCard'
 import {
   addChapter,
   addFrontPage,
@@ -18,11 +21,14 @@ import {
   addSection,
 } from '../pages/actions'
 import { namesOf } from '../pages/state'
+import { ReviewCard } from '../reviews/ReviewCard'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { useSidebarCollapsed } from './folds'
 import { type ListKind, PageList } from './PageList'
 import './sidebar.css'
+
+const HandoffCard = lazy(() => import('../exchange/HandoffCard'))
 
 const FRONT_PAGES_OFFERED: FrontKind[] = ['title', 'copyright', 'epigraph', 'contents']
 
@@ -147,6 +153,7 @@ export function BookPanel({ nested = false }) {
   const project = useRoot((root) => root.project)
   return (
     <nav className={nested ? 'book-panel' : 'side-body book-panel'} aria-label="Pages">
+      {project?.handoff && <HandoffCard handoff={project.handoff} />}
       {project ? (
         <Sections key={project.folder} project={project} />
       ) : (
@@ -160,6 +167,7 @@ function Sections({ project }: { project: ProjectRecord }) {
   const root = useGetRoot()
   const { isOpen, setOpen } = useSidebarCollapsed()
   const sections = sectionsOf(project)
+  const editorHint = useRoot(editorCardHint)
 
   // A name can only be edited where it shows.
   const renaming = useRoot((root) => namesOf(root).renaming)
@@ -204,7 +212,17 @@ function Sections({ project }: { project: ProjectRecord }) {
 
   if (project.journalOnly) return sections.map(drawSection)
   return GROUPS.map((group) =>
-    fold(group, { major: true }, () => sections.filter((section) => section.group === group.id).map(drawSection)),
+    fold(group, { major: true }, () => (
+      <>
+        {group.id === 'working' && (
+          <>
+            {editorHint && fold({ id: 'editor', title: 'Editor', hint: editorHint }, {}, () => <EditorCard />)}
+            <ReviewCard />
+          </>
+        )}
+        {sections.filter((section) => section.group === group.id).map(drawSection)}
+      </>
+    )),
   )
 }
 

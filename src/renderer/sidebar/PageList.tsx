@@ -1,4 +1,5 @@
 // One list of pages: which rows show, the keys that move among them, and dragging them into a new order.
+
 import { type DragEvent, type KeyboardEvent, useMemo, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { isNumberOnlyName } from '../../shared/book/numbering/typedNumbers'
@@ -6,6 +7,7 @@ import type { PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { chapterLabel, chapterNumberMap, numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import type { IconName } from '../../shared/icons'
+import { changedSinceSentOf } from '../exchange/changedSinceSent'
 import { namesOf } from '../pages/state'
 import { pageShown } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
@@ -59,6 +61,7 @@ export function PageList({ label, kind, project, pages }: Props) {
   const root = useGetRoot()
   const current = useRoot((root) => pageShown(root) && root.current)
   const renaming = useRoot((root) => namesOf(root).renaming)
+  const sent = useRoot(changedSinceSentOf)
   const [folded, onFold] = useFoldedParts(project.folder)
   const [started, setDrag] = useState<Drag | null>(null)
   // A page that is renamed during its drag loses its row, and with it the `dragend`.
@@ -153,6 +156,7 @@ export function PageList({ label, kind, project, pages }: Props) {
             name={name}
             kind={page.kind}
             status={page.status}
+            changedSince={sent.files.has(file) ? sent.since : 0}
             leftOut={page.leftOut}
             number={number && isNumberOnlyName(name) ? chapterLabel(number, project.style) : undefined}
             icon={iconOf(kind, page)}

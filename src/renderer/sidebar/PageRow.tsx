@@ -5,6 +5,7 @@ import type { IconName } from '../../shared/icons'
 import { Icon } from '../design/Icon'
 import { FloatingMenu } from '../design/Popover'
 import { focusPage } from '../editor/session/caret'
+import { changedSinceSentOf } from '../exchange/changedSinceSent'
 import { showPageMenu } from '../pages/pageChoices'
 import { namesOf } from '../pages/state'
 import { useGetRoot } from '../root/useRoot'
@@ -17,6 +18,8 @@ const PAGE_STATUS_HINTS: Record<PageStatus, string> = {
 
 /** Only plain values, so that `memo` skips the row when the book is read again. */
 interface Props extends Pick<PageEntry, 'file' | 'name' | 'kind' | 'status' | 'leftOut'> {
+  /** The version last sent to an editor, when the page has changed since; else 0. */
+  changedSince: number
   /** In a long list: how many rows above it are not rendered. It leaves their room free. */
   skipped?: number
   /** Stands in for a name that says nothing but a number. */
@@ -35,7 +38,7 @@ interface Props extends Pick<PageEntry, 'file' | 'name' | 'kind' | 'status' | 'l
 }
 
 export const PageRow = memo(function PageRow(props: Props) {
-  const { file, name, kind, status, leftOut, pagesUnder, folded, current, renaming } = props
+  const { file, name, kind, status, changedSince, leftOut, pagesUnder, folded, current, renaming } = props
   const root = useGetRoot()
   const row = useRef<HTMLLIElement>(null)
   useEffect(() => {
@@ -43,11 +46,16 @@ export const PageRow = memo(function PageRow(props: Props) {
   }, [current])
 
   const onRow = ({ target }: MouseEvent) => !(target as Element).closest('button:not(.name), input, [popover]')
+  const nameTip = leftOut
+    ? `${name} — left out of the printed and published book. Put it back from its … menu.`
+    : changedSince
+      ? `${name} — changed ${sinceSent(changedSince)}`
+      : name
   const marks = [
     'row',
     kind === 'part' && 'part',
     isFrontKind(kind) && 'front',
-    status && `is-${status}`,
+    status ? `is-${status}` : changedSince > 0 && 'is-work',
     leftOut && 'is-out',
     props.dragging && 'is-dragging',
     props.drop && `drop-${props.drop}`,
@@ -79,9 +87,7 @@ export const PageRow = memo(function PageRow(props: Props) {
             className="name cut"
             tabIndex={props.tabStop ? 0 : -1}
             aria-current={current ? 'page' : undefined}
-            title={
-              leftOut ? `${name} — left out of the printed and published book. Put it back from its … menu.` : name
-            }
+            title={nameTip}
           >
             {props.number ?? name}
           </button>
@@ -115,13 +121,14 @@ export const PageRow = memo(function PageRow(props: Props) {
           >
             <Icon name="dots" />
           </button>
-          <PageStatusMenu file={file} name={name} status={status} />
+          <PageStatusMenu file={file} name={name} status={status} changedSince={changedSince} />
         </>
       )}
     </li>
   )
 })
 
+const sinceSent = (version: number) => `since version ${version} went to your editor`
 const pagesSaid = (count: number) => (count === 1 ? '1 page' : `${count} pages`)
 
 function FoldButton({ file, name, pagesUnder, folded, onFold }: Props) {
@@ -186,9 +193,16 @@ function NameField({ file, name }: { file: string; name: string }) {
   )
 }
 
-function PageStatusMenu({ file, name, status }: Pick<PageEntry, 'file' | 'name' | 'status'>) {
+type StatusProps = Pick<Props, 'file' | 'name' | 'status' | 'changedSince'>
+
+function PageStatusMenu(props: StatusProps) {
+  const { name, status, changedSince } = props
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
-  const words = status ? PAGE_STATUS_LABELS[status] : 'No color'
+  const words = status
+    ? PAGE_STATUS_LABELS[status]
+    : changedSince
+      ? `Changed ${sinceSent(changedSince)}. No color takes the mark off until the page changes again; sending the next version clears every mark`
+      : 'No color'
   return (
     <>
       <button
@@ -201,15 +215,15 @@ function PageStatusMenu({ file, name, status }: Pick<PageEntry, 'file' | 'name' 
         aria-expanded={anchor !== null}
         onClick={(event) => setAnchor(anchor ? null : event.currentTarget)}
       >
-        <i className={`dot ${status ?? ''}`} />
+        <i className={`dot ${status ?? (changedSince ? 'work' : '')}`} />
       </button>
-      {anchor && <StatusChoices file={file} status={status} anchor={anchor} onClose={() => setAnchor(null)} />}
+      {anchor && <StatusChoices {...props} anchor={anchor} onClose={() => setAnchor(null)} />}
     </>
   )
 }
 
-function StatusChoices(props: Pick<PageEntry, 'file' | 'status'> & { anchor: HTMLElement; onClose(): void }) {
-  const { file, status, anchor, onClose } = props
+function StatusChoices(props: StatusProps & { anchor: HTMLElement; onClose(): void }) {
+  const { file, status, changedSince, anchor, onClose } = props
   const root = useGetRoot()
   const close = useEffectEvent(onClose)
   useEffect(() => {
@@ -219,12 +233,25 @@ function StatusChoices(props: Pick<PageEntry, 'file' | 'status'> & { anchor: HTM
     return () => list?.removeEventListener('scroll', onScroll)
   }, [anchor])
 
+  const isOnByItself = !status && changedSince > 0
+
+  function hintOf(choice: PageStatus | undefined): string {
+    if (choice === 'work' && isOnByItself) return `On by itself: changed ${sinceSent(changedSince)}`
+    if (choice) return PAGE_STATUS_HINTS[choice]
+    return changedSince ? 'Seen: takes the yellow off until the page changes again' : 'Not marked'
+  }
+
+  async function choose(choice: PageStatus | undefined): Promise<void> {
+    if (!choice && changedSince) await changedSinceSentOf(root()).markSeen(file)
+    if (choice !== status) await root().bookSession.setPageStatus(file, choice ?? null)
+  }
+
   const items = [...PAGE_STATUSES, undefined].map((choice) => ({
     label: choice ? PAGE_STATUS_LABELS[choice] : 'No color',
-    hint: choice ? PAGE_STATUS_HINTS[choice] : 'Not marked',
+    hint: hintOf(choice),
     mark: <i className={`dot ${choice ?? ''}`} />,
-    checked: choice === status,
-    run: () => choice !== status && root().bookSession.setPageStatus(file, choice ?? null),
+    checked: choice === (isOnByItself ? 'work' : status),
+    run: () => choose(choice),
   }))
   return <FloatingMenu aria-label="Status" anchor={anchor} align="end" items={items} onClose={onClose} />
 }

@@ -1,5 +1,6 @@
 // What stands where in the window, a line each. Whatever has no line does not show.
 // Load screens with `lazy(() => import(…))` of `design/lazy`. Dialogs are in `dialogs.ts`, commands in `menuCommands.ts`.
+
 import type { ComponentType } from 'react'
 import type { IconName } from '../../shared/icons'
 import { clubNav } from '../club/state'
@@ -7,6 +8,7 @@ import { dashboardNav } from '../dashboard/state'
 import { lazy } from '../design/lazy'
 import { journalsNav } from '../journals/state'
 import { PageNotice, PageTrouble } from '../notices/Notices'
+import { ReviewBar } from '../reviews/ReviewBar'
 import type { BookPage, NavArea } from '../root/area'
 import { type AreaNav, navigationOf } from '../root/navigation'
 import type { PaneTab } from '../root/panes'
@@ -43,7 +45,7 @@ export const PANE_TABS: Partial<Record<PaneTab, { Body: ComponentType; Strip?: C
 }
 
 /** Above the open page, from the top. Each draws nothing while it has nothing to say. */
-export const PAGE_BARS: ComponentType[] = [FindBar, PageNotice, PageTrouble, SpreadOffer]
+export const PAGE_BARS: ComponentType[] = [FindBar, PageNotice, PageTrouble, SpreadOffer, ReviewBar]
 
 interface SideTool {
   /** Its class, such as `sb-settings`, by which a tour finds it. */

@@ -1,6 +1,6 @@
 // Everything on the server that an account takes part in, as one record.
 
-import { oneOf } from '../values'
+import { groupBy, oneOf } from '../values'
 
 export const BOOK_STAGES = [
   'writing',
@@ -122,4 +122,42 @@ export function sentVersionState({ withdrawn, reviews, openedAt }: ExchangeVersi
   if (reviews.some((review) => review.openedAt)) return 'read'
   if (reviews.length > 0) return 'returned'
   return openedAt ? 'opened' : 'new'
+}
+
+/** The times that one book was given to one address. */
+export interface SentBookGroup {
+  latest: SentBook
+  times: number
+  firstAt: number
+  /** When an earlier one was last opened, while the latest has not been. */
+  openedEarlier: number | null
+}
+
+/** The group with the newest book comes first. */
+export function groupSentBooks(books: readonly SentBook[]): SentBookGroup[] {
+  const keyOf = ({ bookId, title, toEmail }: SentBook) =>
+    `${bookId || `title:${title}`}\n${toEmail.trim().toLowerCase()}`
+  const newestFirst = books.toSorted((a, b) => b.sentAt - a.sentAt)
+  return [...groupBy(newestFirst, keyOf).values()].flatMap(([latest, ...earlier]) => {
+    if (!latest) return []
+    const opened = Math.max(0, ...earlier.map(({ openedAt }) => openedAt ?? 0))
+    const firstAt = (earlier.at(-1) ?? latest).sentAt
+    return { latest, times: earlier.length + 1, firstAt, openedEarlier: (!latest.openedAt && opened) || null }
+  })
+}
+
+/** What is new in each row of the Editing area. In the editor's view one row holds the invitations too. */
+export function exchangeBadgeCounts(
+  dashboard: ExchangeDashboard | undefined,
+  editorView: boolean,
+): Partial<Record<'sent-to-editor' | 'sent-to-me' | 'invitations', number>> {
+  const { books = [], sentBooks = [], invites = [], toConfirm = [] } = dashboard ?? {}
+  const versions = (mine: boolean, state: SentVersionState) =>
+    books
+      .flatMap((book) => (book.mine === mine ? book.versions : []))
+      .filter((sent) => sentVersionState(sent) === state)
+  const sentToMe = versions(false, 'new').length + sentBooks.filter(({ mine, openedAt }) => !mine && !openedAt).length
+  const invitations = invites.filter(({ state }) => state === 'invited').length + toConfirm.length
+  if (editorView) return { 'sent-to-me': sentToMe + invitations }
+  return { 'sent-to-editor': versions(true, 'returned').length, 'sent-to-me': sentToMe, invitations }
 }

@@ -1,3 +1,4 @@
+import { houseSaid } from '../house/houseName'
 import type { Handoff } from './handoff'
 
 export const REVIEW_COPY_NO_OUTPUT =
@@ -5,6 +6,13 @@ export const REVIEW_COPY_NO_OUTPUT =
 
 export const REVIEW_COPY_NO_COVER =
   'This is a copy sent to you for review, so its cover can’t be designed or changed here: the cover is its author’s. If the book is yours, open your own copy from the Bookshelf, not the one in “editor’s copies”.'
+
+export const EDITOR_COPY_SAYS =
+  'You work in a copy of your own: change words and add Notes there, then Return to Author sends them back as suggestions the author accepts or rejects one by one. You cannot change their book, send it on, or see their journal.'
+
+export function publishAllowedNote(author: string): string {
+  return `${author || 'The author'} has let you print and publish from this copy. It is still their book: what you change goes back to them with Return to Author.`
+}
 
 /** Whether the author of a review copy lets this account print and publish from it. A house never does. */
 export function mayPublishCopy(
@@ -14,6 +22,10 @@ export function mayPublishCopy(
   const email = account.email?.trim().toLowerCase()
   if (!handoff || handoff.house || !email || account.signedIn === false) return false
   return handoff.publishBy?.some((person) => person.email === email) ?? false
+}
+
+export function returnLabel({ house }: Handoff): string {
+  return house ? `Return to ${houseSaid(house.houseName)}` : 'Return to Author'
 }
 
 export function notYoursToSend({ title, author }: Handoff): string {

@@ -3,6 +3,7 @@
 import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
 import { blocksOf, newObjectSentence } from '../reviews/pageEdits'
 import { clipText, MAX_BY_HAND, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../reviews/review'
+import { groupBy } from '../values'
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageWords } from './asRead'
 
 export interface TrackedParagraph {
@@ -78,16 +79,6 @@ function quoteChange(was: string, now: string): string {
   while (same < was.length && was[same] === now[same]) same++
   const start = same < QUOTE_LENGTH - 20 ? 0 : was.lastIndexOf(' ', same - 20) + 1
   return [was, now].map((text) => quote(start ? `…${text.slice(start)}` : text)).join(' to ')
-}
-
-function groupBy<T>(items: readonly T[], keyOf: (item: T) => string): Map<string, T[]> {
-  const groups = new Map<string, T[]>()
-  for (const item of items) {
-    const group = groups.get(keyOf(item))
-    if (group) group.push(item)
-    else groups.set(keyOf(item), [item])
-  }
-  return groups
 }
 
 /**

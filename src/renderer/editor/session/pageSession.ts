@@ -51,6 +51,7 @@ interface Needs {
   unsaved: UnsavedWork
   makeEditor(format: BookFormat): Editor
   onChange(state: PageSessionState): void
+  onMoved?(moves: PageMove[]): void
 }
 
 const SAVED = { saveState: 'saved', saveError: null } as const
@@ -202,6 +203,7 @@ export class PageSession {
   }
 
   renamedAll(moves: PageMove[]): void {
+    this.needs.onMoved?.(moves)
     if (!this.wanted) return
     this.parked.move(this.wanted, moves)
     const move = moves.find(({ from }) => from === this.wanted?.file)

@@ -1,14 +1,19 @@
 // The toolbar's groups for the page as a whole, and for the book.
+
 import { PAGE_START_CHOICES } from '../../../shared/book/pages/pageLabels'
 import type { PageEntry } from '../../../shared/book/pages/pages'
 import { bindingOf, sizesForBinding, withTrimSize } from '../../../shared/book/paper/bindings'
 import type { PageSetup } from '../../../shared/book/paper/pageSetup'
 import { type PageSizeId, sizeName } from '../../../shared/book/paper/pageSizes'
+import { returnLabel } from '../../../shared/exchange/reviewCopy'
 import { Button, IconButton } from '../../design/Button'
 import { Select } from '../../design/fields'
 import { Icon } from '../../design/Icon'
 import { Choices } from '../../design/OneOf'
 import { forPlatform } from '../../design/platform'
+import { startReturnToAuthor } from '../../exchange/returning'
+import { sendOpenBookToEditor } from '../../exchange/sending'
+import { returnClosed } from '../../exchange/state'
 import { canPrint, outputRefusal, publishingOf } from '../../publish/state'
 import { comparing } from '../../root/compare'
 import { useGetRoot, useRoot } from '../../root/useRoot'
@@ -148,6 +153,29 @@ export function OutputTools() {
         disabled={disabled}
         onClick={() => publishingOf(root()).openPublish()}
       />
+      <SendTool />
     </>
+  )
+}
+
+function SendTool() {
+  const root = useGetRoot()
+  const shown = useRoot((root) => !!root.project && !root.project.journalOnly && !returnClosed(root))
+  const handoff = useRoot(({ project }) => project?.handoff)
+  if (!shown) return null
+  return handoff ? (
+    <IconButton
+      icon="send"
+      label={returnLabel(handoff)}
+      title={`${returnLabel(handoff)}: send your changes and Notes back${handoff.house ? '' : ' to the book’s author'}`}
+      onClick={() => startReturnToAuthor(root())}
+    />
+  ) : (
+    <IconButton
+      icon="send"
+      label="Send to Editor"
+      title="Send to Editor: choose who this book goes to, and what each may do with it"
+      onClick={() => sendOpenBookToEditor(root())}
+    />
   )
 }

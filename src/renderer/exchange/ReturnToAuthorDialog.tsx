@@ -1,0 +1,238 @@
+import { useState } from 'react'
+import { editColorOf } from '../../shared/account/profile'
+import { numberingSaid } from '../../shared/book/numbering/autoNumbers'
+import { baseName } from '../../shared/draft/draft'
+import type { Handoff } from '../../shared/exchange/handoff'
+import { returnLabel } from '../../shared/exchange/reviewCopy'
+import { houseSaid } from '../../shared/house/houseName'
+import type { ReviewDraft } from '../../shared/reviews/draft'
+import type { Review, ReviewStructure } from '../../shared/reviews/review'
+import { countText } from '../../shared/values'
+import { Button } from '../design/Button'
+import { Field, Input, TextArea } from '../design/fields'
+import { readLocal, writeLocal } from '../design/localStorage'
+import { ModalDialog } from '../design/ModalDialog'
+import { Problem } from '../design/Problem'
+import { scrollIntoView } from '../design/scrollIntoView'
+import { useAwaited } from '../design/useAwaited'
+import { areaState, perBook } from '../root/areaState'
+import { useGetRoot, useRoot } from '../root/useRoot'
+import { useServerStep } from './useServerStep'
+import './exchange.css'
+
+const MOST_LISTED = 6
+const MOST_CHARACTERS = 160
+
+/** Outlasts the dialog, so that closing it to look something up does not lose a long letter. */
+const unsentLetterOf = areaState(() => ({ text: '' }), perBook)
+
+const nameKey = (address: string) => (address.trim() ? `editor.name:${address.trim().toLowerCase()}` : 'editor.name')
+const isOwnName = (name: string, address: string) => !!name && name.toLowerCase() !== address.trim().toLowerCase()
+
+function editorNameFor(profileName: string, address: string): string {
+  return profileName || readLocal(nameKey(address)) || address
+}
+
+function rememberEditorName(name: string, address: string): void {
+  writeLocal(nameKey(address), isOwnName(name, address) ? name : '')
+}
+
+const whomOf = ({ house, author }: Handoff) => (house ? houseSaid(house.houseName) : author || 'the author')
+const takesOnlyNotes = ({ house }: Handoff) => house?.authorMode === 'notes' || house?.as === 'graphic_designer'
+
+function returnedSays(handoff: Handoff): string {
+  if (!handoff.house)
+    return `Your review of version ${handoff.version} is with ${whomOf(handoff)}: it is waiting on their dashboard.`
+  const what = takesOnlyNotes(handoff) ? 'Your Notes' : 'Your changes and Notes'
+  return `${what} are with ${whomOf(handoff)}, as suggestions for the project manager.`
+}
+
+interface Props {
+  handoff: Handoff
+  draft: ReviewDraft
+  onAnswer(answer: null): void
+}
+
+export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props) {
+  const root = useGetRoot()
+  const [{ api, unsent }] = useState(() => ({ api: root().bookSession.api, unsent: unsentLetterOf(root()) }))
+  const { email, signedIn } = useRoot((root) => root.account)
+  const [name, setName] = useState(() => editorNameFor(root().profile.name, email))
+  const [letter, setLetter] = useState(unsent.text)
+  const close = () => onAnswer(null)
+  const { busy, problem, run, finish } = useServerStep(close)
+  const canSend = !!useAwaited(() => signedIn && api.exchangeCanReturn(), [api, signedIn]).value
+
+  const { edits, notPlaceable, pages, renamed, structure } = draft
+  const rearranges = pages.length > 0 || renamed.length > 0 || !!structure
+  const isEmpty = !rearranges && edits.length === 0 && notPlaceable.length === 0 && !letter.trim()
+
+  async function signedReview(): Promise<Review> {
+    const { profile, saveProfile } = root()
+    const editor = name.trim()
+    rememberEditorName(editor, email)
+    if (!profile.name && isOwnName(editor, email)) await saveProfile({ ...profile, name: editor }).catch(() => {})
+    return {
+      ...draft,
+      format: rearranges ? 2 : 1,
+      handoffId: handoff.id,
+      bookVersion: handoff.version,
+      title: handoff.title,
+      editor,
+      editorColor: editColorOf(profile),
+      letter: letter.trim(),
+      returnedAt: Date.now(),
+      edits: edits.map((edit) => ({ ...edit, id: '' })),
+    }
+  }
+
+  async function send(): Promise<void> {
+    await finish(api.exchangeReturn(await signedReview()), () => returnedSays(handoff))
+    unsent.text = ''
+  }
+
+  async function save(): Promise<void> {
+    const path = await api.saveReview(await signedReview())
+    if (!path) return
+    unsent.text = ''
+    close()
+    root().showGoodNews(
+      `Saved “${baseName(path)}”. Send that file back to the author; they open it with Editing > Open an Editor’s Review.`,
+    )
+  }
+
+  const label = returnLabel(handoff)
+  const footer = (
+    <>
+      <Button onClick={close}>Cancel</Button>
+      {canSend && !handoff.house && (
+        <Button disabled={busy || isEmpty} onClick={() => run('save', save)}>
+          Save as a File Instead…
+        </Button>
+      )}
+      <Button look="primary" disabled={busy || isEmpty} onClick={() => run('return', canSend ? send : save)}>
+        {canSend ? (busy ? 'Sending…' : label) : busy ? 'Saving…' : 'Save Review…'}
+      </Button>
+    </>
+  )
+  return (
+    <ModalDialog title={label} width={540} tall footer={footer} onClose={close}>
+      <Summary handoff={handoff} draft={draft} />
+      {canSend && !handoff.house && <Addressee />}
+      <Listed
+        title={`${countText(pages.length, 'new page')} for the author’s book`}
+        says="A page you made goes whole, and is in the author’s book as your review opens, where you had it:"
+        lines={firstLines(
+          pages.map(({ name, section }) => (section === 'notes' ? `${name} (a production note)` : name)),
+        )}
+      />
+      <Listed
+        title={`${countText(renamed.length, 'page')} renamed`}
+        says="The author’s pages are renamed the same way as the review opens; a changed heading goes as a tracked change:"
+        lines={firstLines(renamed.map(({ from, to }) => `${from} → ${to}`))}
+      />
+      <Listed
+        title="The chapters, as you arranged them"
+        says="The author is told as your review opens, and the same is done in their book when they say so:"
+        lines={arrangementLines(structure)}
+      />
+      <Listed
+        title={`${countText(notPlaceable.length, 'thing')} the author will do by hand`}
+        says="New paragraphs, pages removed or renamed, and formatting cannot be shown as tracked changes. They go to the author in words:"
+        lines={firstLines(
+          notPlaceable.map((line) => (line.length > MOST_CHARACTERS ? `${line.slice(0, MOST_CHARACTERS)}…` : line)),
+        )}
+      />
+      <Field
+        label="Your name"
+        note={
+          signedIn &&
+          `Signed in as ${email}. The author sees this name on the review; set it once under Your Profile (click your name at the top of the sidebar) and it is here every time.`
+        }
+      >
+        <Input placeholder="as the author knows you" value={name} onChange={setName} />
+      </Field>
+      <Field
+        label="A letter to the author"
+        hint="(optional)"
+        note="To remark on a passage without changing it, add a Note after it (the note button in the toolbar) before you return the book."
+      >
+        <TextArea
+          rows={7}
+          placeholder="What is working, what you changed and why, what to look at next…"
+          value={letter}
+          onChange={(text) => {
+            unsent.text = text
+            setLetter(text)
+          }}
+        />
+      </Field>
+      <Problem says={problem} ref={scrollIntoView} />
+    </ModalDialog>
+  )
+}
+
+function Summary({ handoff, draft: { edits } }: Omit<Props, 'onAnswer'>) {
+  const remarks = edits.filter(({ comment }) => comment).length
+  const andRemarks = remarks > 0 ? ` and ${countText(remarks, 'remark')}` : ''
+  const pages = new Set(edits.map(({ page }) => page)).size
+  const counts = `${countText(edits.length - remarks, 'change')}${andRemarks} on ${countText(pages, 'page')}`
+  return (
+    <p>
+      For <b>{whomOf(handoff)}</b>, on “{handoff.title}”, <b>version {handoff.version}</b>: <b>{counts}</b>.{' '}
+      {takesOnlyNotes(handoff)
+        ? 'On this book your Notes go to the house; changes to the words stay on your computer.'
+        : handoff.house
+          ? 'They go to the house as suggestions: the project manager accepts or rejects each one, and nothing in the house’s book changes until then.'
+          : 'The author sees each one on their own page and accepts or rejects it; nothing in their book changes until they do.'}
+    </p>
+  )
+}
+
+function Addressee() {
+  const api = useRoot((root) => root.api)
+  const { value: person, waiting } = useAwaited(() => api.exchangeReturnTo(), [api])
+  if (waiting) return null
+  if (!person)
+    return (
+      <p>
+        The server did not say which account this goes to. It goes to the account the book was sent from; if you are
+        unsure, save it as a file and send that yourself.
+      </p>
+    )
+  return (
+    <p>
+      Return to Author sends it to{' '}
+      <b>{isOwnName(person.name, person.email) ? `${person.name}, ${person.email}` : person.email}</b>, the account this
+      book was sent from.
+    </p>
+  )
+}
+
+function firstLines(lines: string[], more = 'more'): string[] {
+  const rest = lines.length - MOST_LISTED
+  return rest > 0 ? [...lines.slice(0, MOST_LISTED), `…and ${rest} ${more}`] : lines
+}
+
+function arrangementLines({ moved = [], numbered = [], numbering }: ReviewStructure = {}): string[] {
+  const moves = moved.map((sentence) => `Moved: ${sentence}`)
+  const numbers = numbered.map((page) => `“${page.name}” ${page.numbered ? 'takes a number' : 'takes no number'}`)
+  return [...firstLines(moves, 'more moved'), ...firstLines(numbers), ...(numbering ? [numberingSaid(numbering)] : [])]
+}
+
+function Listed({ title, says, lines }: { title: string; says: string; lines: string[] }) {
+  if (lines.length === 0) return null
+  return (
+    <div>
+      <p>
+        <b>{title}</b>
+      </p>
+      <p className="note">{says}</p>
+      <ul className="returned-list">
+        {lines.map((line, index) => (
+          <li key={index}>{line}</li>
+        ))}
+      </ul>
+    </div>
+  )
+}

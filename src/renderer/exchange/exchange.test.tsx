@@ -1,0 +1,214 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { act, cleanup, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, test } from 'vitest'
+import { substituteServer } from '../../../test/support/exchangeServer'
+import { renderApp } from '../../../test/support/renderApp'
+import { renderWindow, settling } from '../../../test/support/renderWindow'
+import { tempBook } from '../../../test/support/tempBook'
+import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
+import type { TestHost } from '../../../test/support/testHost'
+import type { AccountKind } from '../../shared/account/status'
+import type { ProjectRecord } from '../../shared/book/project'
+import { openSentVersion, takeSentBook } from './receiving'
+
+const [ADA, ED] = ['ada@books.example', 'ed@desk.example']
+const [EBB, FLOW] = ['Chapters/Ebb.md', 'Chapters/Flow.md']
+const FILES = { [EBB]: 'The water is low today.\n', [FLOW]: 'The water is high tonight.\n\nBoats rock.\n' }
+const META = { id: crypto.randomUUID(), title: 'Tides', author: 'Ada Marsh' }
+
+const button = (name: string | RegExp) => screen.findByRole<HTMLButtonElement>('button', { name })
+const press = async (name: string | RegExp) => userEvent.click(await button(name))
+const shows = (text: string) => waitFor(() => expect(document.body.textContent).toContain(text))
+const marked = (selector: string) => () => [...document.querySelectorAll(selector)].map((mark) => mark.textContent)
+
+async function pressInDialog(name: string): Promise<void> {
+  const found = await within(await screen.findByRole('dialog')).findByRole<HTMLButtonElement>('button', { name })
+  await waitFor(() => expect(found.disabled).toBe(false))
+  await userEvent.click(found)
+}
+
+/** Only one window is on the screen at a time. */
+async function windowOf(main: TestHost) {
+  cleanup()
+  localStorage.setItem('sidebar.collapsed', '{"book":false,"working":false,"editor":false}')
+  const window = await renderWindow({
+    api: { ...main.api, managesHouses: false },
+    emit: (channel, command) => main.window.send(channel, command),
+  })
+  await act(async () => window.root().bookSession.opening)
+  await act(() => window.root().pageSession.shown)
+  return window
+}
+
+async function openBook({ shell, api }: TestHost) {
+  const book = await tempBook(FILES, { meta: META })
+  shell.openAnswers.push([book.root])
+  await api.openFolder()
+  return book
+}
+
+async function adaAndEd(edKind: AccountKind = 'editor') {
+  const server = substituteServer()
+  const [ada, ed] = [await server.signIn(ADA), await server.signIn(ED, edKind)]
+  await ed.host.settings.update({ editingFolder: tempFolder() })
+  return { ada, ed, newestVersion: async () => (await ada.api.exchangeDashboard()).books[0]!.versions[0]! }
+}
+
+test('a version goes to an invited editor, and the review comes back to the author’s card', async () => {
+  const { ada, ed, newestVersion } = await adaAndEd()
+  const book = await openBook(ada)
+  await windowOf(ada)
+  await press('Add an Editor and Send…')
+  await userEvent.type(await screen.findByLabelText('Editor’s email address'), 'typo@desk.example')
+  await pressInDialog('Invite and Send Version 1')
+  await shows('No account signs in as typo@desk.example.')
+  expect(book.stored().sentVersion).toBeUndefined()
+  await pressInDialog('Take typo@desk.example off this book')
+  await shows('Nobody yet.')
+  await userEvent.type(screen.getByLabelText('Editor’s email address'), ' Ed@Desk.example')
+  await pressInDialog('Invite and Send Version 1')
+  await shows('Version 1 is on its way')
+  await shows('Version 1 is with your editor. Nothing changed since it went.')
+
+  await ed.api.exchangeAnswerInvite(META.id, true)
+  const editor = await windowOf(ed)
+  const { id } = await newestVersion()
+  await settling(() => openSentVersion(editor.root(), id))
+  await shows('Your editing copy of version 1, for Ada Marsh')
+  await shows('The water is low today.')
+  await press('Return to Author…')
+  await shows('Return to Author sends it to')
+  expect((await button('Save as a File Instead…')).disabled).toBe(true)
+  await userEvent.type(screen.getByLabelText(/A letter to the author/), 'Nearly there.')
+  await pressInDialog('Cancel')
+  editor.type('Look: ')
+  await press('Return to Author…')
+  await shows('version 1: 1 change on 1 page.')
+  await userEvent.clear(screen.getByLabelText('Your name'))
+  await userEvent.type(screen.getByLabelText('Your name'), 'Ed Quill')
+  await pressInDialog('Return to Author')
+  await shows('Your review of version 1 is with Ada Marsh')
+  expect((await ed.api.getProfile()).name).toBe('Ed Quill')
+
+  const author = await windowOf(ada)
+  await shows('Ed Quill has returned version 1 with their changes.')
+  await press('Review New Changes')
+  await press('Accept All on Page')
+  await shows('Version 1 has come back from your editor.')
+  await press('Editor’s Feedback')
+  await shows('Nearly there.')
+  await act(() => author.root().beforeLeave())
+  expect(book.read(EBB)).toBe('Look: The water is low today.\n')
+})
+
+test('only a confirmed editor can be let print and publish, and the watermark tick is the book’s own', async () => {
+  const { ada, ed, newestVersion } = await adaAndEd('author')
+  const book = await openBook(ada)
+  await ada.api.exchangeInvite(ED)
+  await ed.api.exchangeAnswerInvite(META.id, true)
+  await (await windowOf(ada)).menu('send-to-editor')
+  const tick = await screen.findByRole<HTMLInputElement>('checkbox', { name: 'May print and publish' })
+  expect(tick.disabled).toBe(true)
+  await pressInDialog('Confirm')
+  await waitFor(() => expect(tick.disabled).toBe(false))
+  await userEvent.click(tick)
+  await userEvent.click(screen.getByRole('checkbox', { name: 'Watermark the copies for review.' }))
+  await shows('Their copies carry no watermark. Ticked, it would read “Ada Marsh”. Never on the copy')
+  await pressInDialog('Send Version 1')
+  await shows('Version 1 is on its way')
+
+  const { handoff } = (await ed.api.exchangeOpenVersion((await newestVersion()).id)) as ProjectRecord
+  expect([handoff?.publishBy?.map(({ email }) => email), handoff?.watermark]).toEqual([[ED], undefined])
+  expect(book.stored().meta).toMatchObject({ watermarkOwn: { style: 'off' } })
+})
+
+test('an editor is warned of unreturned work, and sees their own and the author’s changes in the next version', async () => {
+  const { ada, ed, newestVersion } = await adaAndEd()
+  const book = await openBook(ada)
+  await ada.api.exchangeInvite(ED)
+  await ed.api.exchangeAnswerInvite(META.id, true)
+  await ada.api.exchangeSend('')
+  const first = (await ed.api.exchangeOpenVersion((await newestVersion()).id)) as ProjectRecord
+  writeFiles(first.folder, { [EBB]: 'The water is very low today.\n' })
+  book.write({ [FLOW]: 'The water is high again tonight.\n\nBoats rock.\n' })
+  await ada.api.exchangeSend('')
+
+  const { root, type, menu } = await windowOf(ed)
+  await expect.poll(marked('.chg-ins')).toEqual([expect.stringContaining('very')])
+  await press('Put Back as It Arrived')
+  await expect.poll(marked('.chg-ins')).toEqual([])
+  await menu('undo')
+  await expect.poll(marked('.chg-ins')).toHaveLength(1)
+
+  await press('Open Version 2')
+  await shows('Version 1 has edits you never returned')
+  await pressInDialog('Open the New Version Anyway')
+  await shows('Since version 1: 1 page changed, marked yellow (Needs work).')
+  await press('Next Changed Page')
+  await expect.poll(marked('.chg-ins.chg-author')).toEqual([expect.stringContaining('again')])
+  await press('Mark Page as Seen')
+  await expect.poll(() => root().project?.chapters.map(({ status }) => status)).toEqual([undefined, undefined])
+  await press('Hide Author’s Changes')
+  type('So. ')
+  await expect.poll(marked('.chg-ins')).toEqual([expect.stringContaining('So.')])
+
+  await act(() => root().bookSession.renameChapter(FLOW, 'Flood'))
+  await press('Put Back as It Arrived')
+  await expect.poll(() => root().editor.getText()).toBe('The water is high again tonight.\n\nBoats rock.')
+  await menu('new-chapter')
+  await waitFor(() => expect(root().pageSession.openFile).toMatch(/Chapter/))
+  await expect.poll(marked('.chg-block')).not.toEqual([])
+  await press('Put Back as It Arrived')
+  await shows('This page was not in the book as it arrived')
+})
+
+test('a book that is given a second time is laid over the open one only after the question', async () => {
+  const { ada, ed } = await adaAndEd()
+  const book = await openBook(ed)
+  await (await windowOf(ed)).menu('send-to-author')
+  await userEvent.type(await screen.findByLabelText('Author’s email address'), `${ADA}{Enter}`)
+  await shows(`${ADA} has an author account.`)
+  await pressInDialog('Send a Copy')
+  await shows(`A copy of “Tides” is on its way to ${ADA}`)
+
+  const { root, menu } = await windowOf(ada)
+  const takeNewest = async () => {
+    const { id } = (await ada.api.exchangeDashboard()).sentBooks![0]!
+    await settling(() => takeSentBook(root(), id))
+  }
+  await takeNewest()
+  await shows('“Tides” is yours')
+  await act(() => root().selectPage(FLOW))
+  await shows('high tonight')
+  book.write({ [EBB]: 'Revised ebb.\n', [FLOW]: 'Revised flow.\n' })
+  await ed.api.exchangeSendToAuthor(ADA, '', 'copy')
+  await takeNewest()
+  await shows('Replace your pages?')
+  expect(readFileSync(join(root().project!.folder, EBB), 'utf8')).toBe(FILES[EBB])
+  await pressInDialog('Replace All')
+  await shows('now reads as your editor left it: 2 pages changed')
+  expect(root().editor.getText()).toBe('Revised flow.')
+  await act(() => root().selectPage(EBB))
+  expect(root().editor.getText()).not.toContain('low today')
+
+  await menu('send-to-author')
+  expect(root().notice).toMatch(/^Send to Author is for editor accounts/)
+})
+
+test('a version that was sent as a file opens as a book of its own', async () => {
+  const { menu, shell, root, type } = await renderApp({ files: FILES, settings: { plainFileWarningOff: true } })
+  await menu('sent-copies')
+  await shows('Nothing has been sent yet.')
+  type('Sent. ')
+  shell.saveAnswers.push(join(tempFolder(), 'Tides.kvbook'))
+  await menu('send-to-editor')
+  await shows('This is version 1 of your book for an editor, saved as “Tides.kvbook”.')
+  type('Later. ')
+  await menu('sent-copies')
+  await pressInDialog('Open a Copy')
+  await shows('a book of its own: the manuscript as you sent it then.')
+  await expect.poll(() => root().editor.getText()).toBe('Sent. The water is low today.')
+  expect(screen.queryByRole('dialog')).toBeNull()
+})

@@ -1,0 +1,100 @@
+// Opening what someone else has sent: an author's version to review, or a book that an editor gives away.
+import { renewAssetUrls } from '../../shared/book/pictures/assetUrl'
+import { allPages, type ProjectRecord } from '../../shared/book/project'
+import type { BookTaken, TakingAnswer } from '../../shared/exchange/copies'
+import { countText } from '../../shared/values'
+import { lazy } from '../design/lazy'
+import { latest, type Root } from '../root/store'
+import { viewOf } from '../root/view'
+import { openBook } from '../shelf/state'
+import { reloadExchange } from './state'
+
+const UnreturnedQuestion = lazy(() => import('./UnreturnedQuestion'))
+const ReplacePagesQuestion = lazy(() => import('./ReplacePagesQuestion'))
+
+/** Like `bookSession.open`, for a request whose answer is not always a book. */
+async function openWith<Answer>(
+  { bookSession }: Root,
+  request: () => Promise<Answer>,
+  bookOf: (answer: Answer) => ProjectRecord | null,
+): Promise<Answer | undefined> {
+  let answer: Answer | undefined
+  await bookSession.open(async () => {
+    answer = await request()
+    return bookOf(answer)
+  })
+  return answer
+}
+
+function welcomeToCopy(root: Root, { handoff, title }: ProjectRecord, returnWith: string): void {
+  root.leaveArea()
+  if (viewOf(latest(root)) === 'author') void root.chooseView('editor', true)
+  root.showGoodNews(
+    `This is your copy of “${handoff?.title ?? title}”, version ${handoff?.version ?? 1}. Edit it as you see fit; add a Note where you want to remark on something. When you are done: ${returnWith}.`,
+  )
+}
+
+export async function openAuthorBook(root: Root): Promise<void> {
+  const copy = await root.bookSession.open(root.api.openBookFromAuthor)
+  if (copy) welcomeToCopy(root, copy, 'Editing > Return to Author')
+}
+
+/** Opens a version on the server as this account's copy. It asks first when an older copy holds unreturned work. */
+export async function openSentVersion(root: Root, handoffId: string, anyway = false): Promise<void> {
+  const answer = await openWith(
+    root,
+    () => root.api.exchangeOpenVersion(handoffId, anyway),
+    (answer) => (answer && 'unreturned' in answer ? null : answer),
+  )
+  if (!answer) return
+  if ('unreturned' in answer) {
+    const choice = await root.ask(UnreturnedQuestion, answer.unreturned)
+    if (choice === 'new') await openSentVersion(root, handoffId, true)
+    if (choice === 'old') await openBook(latest(root), answer.unreturned.folder)
+  } else {
+    welcomeToCopy(root, answer, 'Return to Author (at the top of the sidebar)')
+    await reloadExchange(root)
+  }
+}
+
+export function takeSentBook(root: Root, sentId: string): Promise<void> {
+  return adoptBookFromEditor(root, (replace) => root.api.exchangeOpenSentBook(sentId, replace))
+}
+
+export function openGivenBookFile(root: Root): Promise<void> {
+  return adoptBookFromEditor(root, root.api.openBookFromEditor)
+}
+
+type Take = (replace: boolean) => Promise<TakingAnswer | null>
+
+async function adoptBookFromEditor(root: Root, take: Take, replace = false): Promise<void> {
+  const { pageSession } = root
+  const answer = await root.leavePage(async () => {
+    const answer = await openWith(
+      root,
+      () => take(replace),
+      (answer) => (answer && 'project' in answer ? answer.project : null),
+    )
+    if (answer && 'project' in answer && answer.how === 'replaced') {
+      renewAssetUrls()
+      await pageSession.shown
+      for (const { file } of allPages(answer.project)) await pageSession.rewritten(file)
+    }
+    return answer
+  })
+  if (!answer) return
+  if ('have' in answer) {
+    if (await root.ask(ReplacePagesQuestion, answer)) await adoptBookFromEditor(root, take, true)
+  } else {
+    root.leaveArea()
+    root.showGoodNews(takenSays(answer))
+    await reloadExchange(root)
+  }
+}
+
+function takenSays({ project, how, pages }: BookTaken): string {
+  const title = project.meta.title.trim() || project.title
+  return how === 'new'
+    ? `“${title}” is yours: a book of your own, from your editor, on your shelf and open now. Your editor is on it already, so Send to Editor goes straight back to them.`
+    : `“${title}” now reads as your editor left it: ${countText(pages, 'page')} changed, each earlier version kept in History (a page’s … menu). Your journal was not touched.`
+}

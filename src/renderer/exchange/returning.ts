@@ -1,0 +1,39 @@
+// Return to Author: turns the editor's copy into a review, and hands that to its dialog.
+import { handedBackClosedSays } from '../../shared/house/houseName'
+import { cleanNumbering } from '../../shared/reviews/review'
+import { lazy } from '../design/lazy'
+import { latest, type Root } from '../root/store'
+import { returnClosed } from './state'
+
+const ReturnToAuthorDialog = lazy(() => import('./ReturnToAuthorDialog'))
+
+export async function startReturnToAuthor(root: Root): Promise<void> {
+  const handoff = root.project?.handoff
+  if (!handoff)
+    return root.showNotice(
+      'This book was not sent to you by an author, so there is nothing to return. (Open one with Editing > Open a Book from an Author.)',
+    )
+  if (returnClosed(root)) return root.showNotice(handedBackClosedSays(handoff.house?.houseName))
+
+  const { api } = root.bookSession
+  // Without input, or words typed while the draft is made would be missing from it.
+  const draft = await root.leavePage(async () => {
+    const [{ reviewFromEditedCopy }, { readPagesNow }] = await Promise.all([
+      import('../editor/review/editedCopy'),
+      import('./changesView'),
+    ])
+    const project = await api.refreshProject()
+    if (!project) return null
+    const [base, now, arrived] = await Promise.all([
+      api.handoffBase(),
+      readPagesNow(api, project),
+      api.handoffArrived().catch(() => null),
+    ])
+    const structure = arrived ? { arrived, numbering: cleanNumbering(project.style) } : undefined
+    const { format, chapters, notes } = project
+    return reviewFromEditedCopy({ format, chapters, notes, base, now, structure })
+  })
+  if (!draft || latest(root).project?.folder !== root.project?.folder) return
+  root.closeDialog()
+  await root.ask(ReturnToAuthorDialog, { handoff, draft })
+}

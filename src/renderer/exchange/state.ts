@@ -1,0 +1,69 @@
+// What the server knows of this account's shared books, and where the open book stands among them.
+
+import type { ExchangeBook } from '../../shared/exchange/dashboard'
+import { perAccount } from '../root/areaState'
+import { keepLoaded, loadedState } from '../root/keepLoaded'
+import { latest, type Root, type RootStore } from '../root/store'
+import { changedSinceSentOf } from './changedSinceSent'
+
+const RELOAD_EVERY_MS = 300_000
+const RELOAD_ON_FOCUS_MS = 60_000
+
+export const exchangeDashboardOf = loadedState(({ api }) => api.exchangeDashboard(), perAccount)
+
+const closedHouseBooksOf = loadedState(async ({ api }) => (await api.houseAccess()).closed, perAccount)
+
+/** The open copy came from a house that has since handed the book back, so nothing more is returned from it. */
+export function returnClosed(root: Root): boolean {
+  const house = root.project?.handoff?.house
+  return !!house && !!closedHouseBooksOf(root).value?.includes(house.bookId)
+}
+
+/** After anything that the server's lists show has changed. Never rejects. */
+export async function reloadExchange(root: Root): Promise<void> {
+  const now = latest(root)
+  if (now.account.signedIn) await exchangeDashboardOf(now).reload()
+}
+
+/** The book has a new version number, and no page has changed since. */
+export async function afterSending(root: Root): Promise<void> {
+  await root.bookSession.refresh().catch(() => {})
+  await changedSinceSentOf(latest(root)).reload()
+}
+
+export function keepServerLoaded(store: RootStore) {
+  return [
+    keepLoaded(store, exchangeDashboardOf, {
+      when: ({ account }) => account.signedIn,
+      everyMs: RELOAD_EVERY_MS,
+      onFocusAfterMs: RELOAD_ON_FOCUS_MS,
+    }),
+    keepLoaded(store, closedHouseBooksOf, {
+      when: ({ account, project }) => account.signedIn && project?.handoff?.house?.bookId,
+      onFocusAfterMs: RELOAD_ON_FOCUS_MS,
+    }),
+  ]
+}
+
+/** The open book on the server: the author's own, or the one that the open copy was sent from. */
+export function sharedBookOf(root: Root): ExchangeBook | undefined {
+  const { project } = root
+  const book = exchangeDashboardOf(root).value?.books.find(({ id }) => id === project?.bookId)
+  return book?.mine === !project?.handoff ? book : undefined
+}
+
+/** The first review of the author's open book that they have not opened. */
+export function newReviewOf(root: Root): { id: string; editor: string; version: number } | undefined {
+  const book = sharedBookOf(root)
+  for (const { version, reviews } of book?.mine ? book.versions : []) {
+    const review = reviews.find(({ openedAt }) => !openedAt)
+    if (review) return { id: review.id, editor: review.editor, version }
+  }
+}
+
+/** The newest version that can still be opened, when it is newer than the open copy. */
+export function newVersionOf(root: Root) {
+  const copy = root.project?.handoff
+  const versions = sharedBookOf(root)?.versions
+  return copy && versions?.find(({ version, withdrawn, fileKept }) => version > copy.version && fileKept && !withdrawn)
+}

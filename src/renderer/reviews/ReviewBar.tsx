@@ -1,0 +1,82 @@
+import { useState } from 'react'
+import { countText } from '../../shared/values'
+import { Button } from '../design/Button'
+import { Icon } from '../design/Icon'
+import { suggestionItems } from '../editor/review/liveSuggestions'
+import { useEditorValue } from '../root/useEditorValue'
+import { useGetRoot, useRoot } from '../root/useRoot'
+import { isOpen, reviewsOf } from './state'
+
+/** Over a page that has tracked changes. */
+export function ReviewBar() {
+  const count = useEditorValue((state) => suggestionItems(state).length)
+  return count > 0 && <Decisions count={count} />
+}
+
+function Decisions({ count }: { count: number }) {
+  const root = useGetRoot()
+  const { editor, current, changes } = useRoot((root) => ({
+    editor: root.editor,
+    current: root.current,
+    changes: reviewsOf(root).changes,
+  }))
+  const [unfolded, setUnfolded] = useState(false)
+  const [busy, setBusy] = useState(false)
+  const names = [...new Set(suggestionItems(editor.state).flatMap(({ by }) => by || []))].join(' and ')
+  const elsewhere = [...changes.values()].filter((change) => isOpen(change) && change.file !== current).length
+
+  async function onPage(decide: 'acceptSuggestions' | 'rejectSuggestions'): Promise<void> {
+    const suggestions = await import('../editor/review/suggestions')
+    if (editor.isEditable) suggestions[decide](editor)
+  }
+
+  async function inBook(decision: 'accepted' | 'rejected'): Promise<void> {
+    setBusy(true)
+    const { decideAllInBook } = await import('./decideAll')
+    await decideAllInBook(root(), decision).finally(() => setBusy(false))
+  }
+
+  const button = (label: string, title: string, onClick: () => unknown) => (
+    <Button look="quiet" title={title} disabled={busy} onClick={onClick}>
+      {label}
+    </Button>
+  )
+  return (
+    <section className="bar" aria-label="Changes to review">
+      <p className="say">
+        {countText(count, 'change')}
+        {names && ` from ${names}`} to review on this page.{' '}
+        <span className="quiet more">
+          Struck-through words go, underlined words come in; a formatting change names its style beside the paragraph
+          {names && '; the name beside a change says whose it is'}.
+        </span>
+      </p>
+      <button
+        type="button"
+        className="btn icon-only unfold"
+        title="How the changes are marked"
+        aria-label="How the changes are marked"
+        aria-expanded={unfolded}
+        onClick={() => setUnfolded(!unfolded)}
+      >
+        <Icon name={unfolded ? 'chevron-down' : 'chevron-right'} />
+      </button>
+      <div className="actions">
+        {button('Accept All on Page', 'Accept every change on this page', () => onPage('acceptSuggestions'))}
+        {button('Reject All on Page', 'Reject every change on this page', () => onPage('rejectSuggestions'))}
+        {elsewhere > 0 &&
+          button(
+            'Accept All in Book',
+            `Accept every change still to decide, on every page: ${elsewhere} more on other pages, changed in their files`,
+            () => inBook('accepted'),
+          )}
+        {elsewhere > 0 &&
+          button(
+            'Reject All in Book',
+            `Reject every change still to decide, on every page (${elsewhere} more on other pages)`,
+            () => inBook('rejected'),
+          )}
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,61 @@
+import { countText } from '../../shared/values'
+import { Button } from '../design/Button'
+import { hasPage } from '../editor/session/pageToOpen'
+import type { Root } from '../root/store'
+import { useGetRoot, useRoot } from '../root/useRoot'
+import { changesOfReview, isOpen, reviewsOf } from './state'
+
+async function openReviewLetter(root: Root, file: string): Promise<void> {
+  if (root.project && hasPage(root.project, file)) await root.selectPage(file)
+  else root.showNotice('The letter page is no longer in Production Notes.')
+}
+
+/** In the sidebar: how far the author is with the book's newest review. */
+export function ReviewCard() {
+  const root = useGetRoot()
+  const reviews = useRoot(reviewsOf)
+  if (!reviews.review) return null
+  const { name, version, edits, newPages, byHand = [], letterFile } = reviews.review
+  const changes = changesOfReview(reviews)
+  const remarks = edits.filter(({ comment }) => comment).length
+  const open = changes.filter(isOpen).length
+  const gone = changes.filter(({ status }) => ['gone', 'not_found', 'ambiguous'].includes(status)).length
+  const counts = [
+    countText(changes.length, 'change'),
+    remarks > 0 && countText(remarks, 'remark'),
+    newPages > 0 && countText(newPages, 'new page'),
+    byHand.length > 0 && `${byHand.length} to do by hand (in the letter)`,
+  ]
+  return (
+    <div className="sb-card">
+      <p>
+        Review of <b>version {version}</b> from <b>{name || 'your editor'}</b>: {counts.filter(Boolean).join(', ')}
+        {changes.length > 0 && (open > 0 ? ` · ${open} still to decide` : ' · all decided')}
+        {gone > 0 && (
+          <span title="You have rewritten the words these changes were about since the version went, so they are not on the page to accept or reject. The editor’s letter still lists them.">
+            {` · ${gone} ${gone === 1 ? 'no longer applies' : 'no longer apply'}`}
+          </span>
+        )}
+      </p>
+      <div className="actions">
+        {open > 0 && (
+          <Button
+            look="primary"
+            title="Go to the next change still to decide"
+            onClick={async () => (await import('./openPage')).nextChange(root())}
+          >
+            Next Change
+          </Button>
+        )}
+        {letterFile && (
+          <Button
+            title="The editor’s letter, with the list of everything they sent (changes, remarks, new pages), kept under Production Notes"
+            onClick={() => openReviewLetter(root(), letterFile)}
+          >
+            Editor’s Feedback
+          </Button>
+        )}
+      </div>
+    </div>
+  )
+}

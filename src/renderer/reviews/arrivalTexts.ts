@@ -1,0 +1,63 @@
+// What the author is told when a review has come in.
+import type { OpenedReview } from '../../shared/reviews/conversation'
+import { countText } from '../../shared/values'
+import { forPlatform } from '../design/platform'
+
+interface Arrival {
+  bold: boolean
+  /** How many remarks became Notes. */
+  notes: number
+  /** How many pages were marked for things to do by hand. */
+  byHandPages: number
+}
+
+export function arrivalSays(review: OpenedReview, { bold, notes, byHandPages }: Arrival): string {
+  const who = review.editor || 'your editor'
+  const sentences = [
+    summarySays(review, who),
+    bold
+      ? forPlatform(
+          'Changes that only add words go into your pages as you open them, the new words in bold (Settings > Editing); a change that takes words out waits on its page for ✓ or ✕. ⌘Z on a page takes them back out.',
+        )
+      : `Each change is on its page with ${who}’s name beside it, ✓ to accept, ✕ to reject; pages with changes are red in the sidebar, and Next Change on the review card takes you to each.`,
+    notes === 1 && 'The remark is on the page as Notes.',
+    notes > 1 && 'The remarks are on the pages as Notes.',
+    review.byHand.length > 0 && byHandSays(review.byHand.length, byHandPages, who),
+    review.letterFile && 'The letter is under Production Notes.',
+    arrangementSays(review, who),
+  ]
+  return sentences.filter(Boolean).join(' ')
+}
+
+function summarySays({ version, summary }: OpenedReview, who: string): string {
+  const { changes, remarks, pages, newPages } = summary
+  const andRemarks = remarks > 0 ? ` and ${countText(remarks, 'remark')}` : ''
+  const andPages =
+    newPages > 0
+      ? `, and ${countText(newPages, 'new page')}, now in your book where ${who} had ${newPages === 1 ? 'it' : 'them'}`
+      : ''
+  return `Review of version ${version} from ${who}: ${countText(changes, 'change')}${andRemarks} on ${countText(pages, 'page')}${andPages}.`
+}
+
+function byHandSays(count: number, pages: number, who: string): string {
+  const red = pages === 0 ? '' : pages === 1 ? ', and its page is red too' : ', and their pages are red too'
+  return `${countText(count, 'more thing')} could not be shown on a page as a change (formatting alone, or a page ${who} removed): the letter lists ${count === 1 ? 'it' : 'them'} under “To do by hand”${red}.`
+}
+
+function arrangementSays({ structure, structureTaken }: OpenedReview, who: string): string | undefined {
+  if (structureTaken) {
+    const what =
+      structureTaken.length === 1 ? structureTaken[0] : `${structureTaken.length} changes; the letter lists them`
+    return `The chapters are arranged as ${who} had them (${what}).`
+  }
+  if (structure)
+    return `${who} also changed how the chapters are arranged; your book is as it was, and the letter lists what they did.`
+}
+
+/** For a review whose changes were all accepted as it came. */
+export function directReviewSays({ editor, summary }: OpenedReview, missed: number): string {
+  const who = editor.replace(/\s*[(,].*/s, '')
+  const notes = summary.remarks > 0 ? `, and left ${countText(summary.remarks, 'note')}` : ''
+  const notPlaced = missed > 0 ? ` ${missed} could not be placed: their words are no longer on the page.` : ''
+  return `${who} changed ${countText(summary.changes - missed, 'place')} on ${countText(summary.pages, 'page')} of the Text${notes}. Saving a version or checking in sends it to the house, marked “with AI”.${notPlaced}`
+}

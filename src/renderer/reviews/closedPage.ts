@@ -1,0 +1,40 @@
+import type { Node } from '@tiptap/pm/model'
+import type { BookApi } from '../../shared/channels/mainWindow'
+import { refuse } from '../../shared/errors'
+import { makeQueue } from '../../shared/queue'
+import { parsePageText, serializePageText } from '../editor/formats/pageText'
+import { schemaFor } from '../editor/model/schema'
+import { changedSinceSentOf } from '../exchange/changedSinceSent'
+import { latest, type Root } from '../root/store'
+
+/** Two reviews may be at work on one page, and neither must save over the other. */
+const inQueue = makeQueue()
+
+/**
+ * Changes the file of a page that is not in the editor, for a review; the page as it was goes to its History. Nothing
+ * is written when `change` returns the same document. The caller tells `pageSession.rewritten`.
+ */
+export function changeClosedPage<Result extends { doc: Node }>(
+  root: Root,
+  api: BookApi,
+  file: string,
+  change: (doc: Node) => Result,
+): Promise<Result> {
+  const format = root.project?.format ?? 'markdown'
+  return inQueue(async () => {
+    const text = await api.readChapter(file, false)
+    const doc = parsePageText(text, format, schemaFor(format))
+    const result = change(doc)
+    if (result.doc === doc) return result
+    await api.keepCopy(file, text)
+    const saved = await api.saveChapter(file, serializePageText(result.doc, format))
+    if (!saved.ok)
+      refuse(
+        saved.changedElsewhere
+          ? 'the page was changed outside the app since; open it to decide'
+          : saved.error || 'could not be written',
+      )
+    changedSinceSentOf(latest(root)).noteChange(file, 'review')
+    return result
+  })
+}

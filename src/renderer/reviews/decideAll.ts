@@ -1,0 +1,101 @@
+// Accept All in Book and Reject All in Book.
+
+import type { BookApi } from '../../shared/channels/mainWindow'
+import { errorText } from '../../shared/errors'
+import { countText, groupBy } from '../../shared/values'
+import { forPlatform } from '../design/platform'
+import { acceptInDoc } from '../editor/review/placing'
+import { acceptSuggestions, rejectSuggestions } from '../editor/review/suggestions'
+import { hasPage } from '../editor/session/pageToOpen'
+import { changedSinceSentOf } from '../exchange/changedSinceSent'
+import { latest, type Root } from '../root/store'
+import { changeClosedPage } from './closedPage'
+import { place } from './openPage'
+import { type Change, isOpen, reviewsOf, withStatus } from './state'
+
+type Decision = 'accepted' | 'rejected'
+
+interface Decided {
+  done: number
+  pages: number
+  /** Some were decided in the editor, where they can be undone. */
+  onOpenPage: boolean
+  notPlaced: number
+  /** A page's name and the reason, for each page that could not be changed. */
+  notDone: string[]
+}
+
+/** The same changes as they stand now: a page may have been renamed, or the author may have decided some. */
+function current(root: Root, changes: Change[]): Change[] {
+  const now = reviewsOf(latest(root)).changes
+  return changes.flatMap(({ edit }) => now.get(edit.id) ?? [])
+}
+
+function decideOnOpenPage(root: Root, changes: Change[], decision: Decision): void {
+  const idsOf = (some: Change[]) => some.map(({ edit }) => edit.id)
+  if (decision === 'rejected') {
+    rejectSuggestions(root.editor, idsOf(changes))
+    reviewsOf(root).setStatuses(withStatus(changes, 'rejected'))
+    return
+  }
+  // A change that another overlaps can be placed only after that one is made.
+  for (let left = changes; left.length > 0; left = current(root, left).filter(isOpen)) {
+    place(latest(root), left)
+    if (!acceptSuggestions(root.editor, idsOf(left))) return
+  }
+}
+
+async function decideOnClosedPage(root: Root, api: BookApi, file: string, changes: Change[], decision: Decision) {
+  const { setStatuses } = reviewsOf(root)
+  const edits = changes.map(({ edit }) => edit)
+  if (decision === 'rejected') setStatuses(withStatus(changes, 'rejected'))
+  else if (!root.project || !hasPage(root.project, file)) setStatuses(withStatus(changes, 'not_found'))
+  else setStatuses((await changeClosedPage(root, api, file, (doc) => acceptInDoc(doc, edits))).statuses)
+  // Also after rejecting: the cached editor state of the page still has the suggestions.
+  await root.pageSession.rewritten(file)
+}
+
+/** Decides those of `changes` that are still open, page after page. The open page takes input meanwhile. */
+export async function decideChanges(root: Root, changes: Change[], decision: Decision): Promise<Decided> {
+  const { api } = root.bookSession
+  const changedSinceSent = changedSinceSentOf(root)
+  const open = changes.filter(isOpen)
+  const byPage = groupBy(open, ({ file }) => file)
+  const notDone: string[] = []
+  let onOpenPage = false
+
+  await changedSinceSent.reload()
+  for (const group of byPage.values()) {
+    await root.pageSession.shown
+    const now = latest(root)
+    const ofPage = current(now, group).filter(isOpen)
+    const file = ofPage[0]?.file
+    if (!file) continue
+    try {
+      if (file !== now.pageSession.openFile) await decideOnClosedPage(now, api, file, ofPage, decision)
+      else {
+        decideOnOpenPage(now, ofPage, decision)
+        onOpenPage = true
+      }
+    } catch (failure) {
+      notDone.push(`“${ofPage[0]?.edit.page}”: ${errorText(failure).replace(/\.$/, '')}`)
+    }
+  }
+  if (decision === 'accepted') await Promise.allSettled([changedSinceSent.reload(), root.bookSession.refresh()])
+
+  const after = current(root, open)
+  const done = after.filter(({ status }) => status === decision)
+  const notPlaced = after.filter((change) => change.status !== decision && !isOpen(change)).length
+  return { done: done.length, pages: new Set(done.map(({ file }) => file)).size, onOpenPage, notPlaced, notDone }
+}
+
+export async function decideAllInBook(root: Root, decision: Decision): Promise<void> {
+  const changes = [...reviewsOf(root).changes.values()]
+  const { done, pages, onOpenPage, notPlaced, notDone } = await decideChanges(root, changes, decision)
+  if (latest(root).project?.folder !== root.project?.folder) return
+  const summary = `${countText(done, 'change')} ${decision} on ${countText(pages, 'page')}.`
+  const undo = decision === 'accepted' && onOpenPage ? forPlatform(' On this page, ⌘Z puts them back.') : ''
+  if (notDone.length > 0) root.showNotice(`${summary} Not done: ${notDone.join('; ')}.`)
+  else if (notPlaced > 0) root.showNotice(`${summary} ${notPlaced} could not be placed: the words have changed since.`)
+  else root.showGoodNews(summary + undo)
+}

@@ -1,0 +1,151 @@
+// How a review comes into the open book. Whatever its source, it goes through `applyArrivedReview`.
+
+import { fileAfter } from '../../shared/book/pages/pageRecords'
+import type { BookApi } from '../../shared/channels/mainWindow'
+import type { CurrentReview, OpenedReview } from '../../shared/reviews/conversation'
+import type { SuggestedEdit } from '../../shared/reviews/review'
+import { groupBy } from '../../shared/values'
+import { readLocal, writeLocal } from '../design/localStorage'
+import { insertNoteBlocks, placeRemarksOnOpenPage } from '../editor/review/placing'
+import { asReviewChange, changedSinceSentOf } from '../exchange/changedSinceSent'
+import { reloadExchange } from '../exchange/state'
+import { latest, type Root } from '../root/store'
+import { arrivalSays, directReviewSays } from './arrivalTexts'
+import { changeClosedPage } from './closedPage'
+import { decideChanges } from './decideAll'
+import { inBookOrder, placeWaiting } from './openPage'
+import { pageMarksOf } from './pageMarks'
+import { changesOfReview, fileOfEdit, fileOfPageName, reviewsOf } from './state'
+
+const isStillOpen = (root: Root) => latest(root).project?.folder === root.project?.folder
+
+/** Takes up the review that the book had when it was last open. */
+export async function resumeReview(root: Root, review: CurrentReview): Promise<void> {
+  // A bold change goes in at once, and by then it must be known whether its page has changes of the author's.
+  if (isStillOpen(root)) await changedSinceSentOf(latest(root)).reload()
+  if (!isStillOpen(root)) return
+  reviewsOf(latest(root)).take(review, !!latest(root).settings.outsideBold)
+  placeWaiting(latest(root))
+}
+
+export function openReviewFile(root: Root): Promise<void> {
+  return openReview(root, (api) => api.openReview())
+}
+
+export function openWordReview(root: Root): Promise<void> {
+  return openReview(root, async () => (await import('../word/wordFiles')).openWordReview(root))
+}
+
+/** Opens the book that the review is of first, unless it is the open one. */
+export async function openServerReview(root: Root, reviewId: string, title?: string): Promise<void> {
+  await root.bookSession.open(() => root.api.exchangeReviewBook(reviewId, title))
+  await root.pageSession.shown
+  await openReview(latest(root), (api) => api.exchangeOpenReview(reviewId))
+  await reloadExchange(root)
+}
+
+async function openReview(root: Root, request: (api: BookApi) => Promise<OpenedReview | null>): Promise<void> {
+  const { api } = root.bookSession
+  // The review may rename the open page, so no word may be typed until the editor has followed it.
+  const review = await root.leavePage(async () => {
+    const review = await request(api)
+    if (review) adoptBook(root, review)
+    return review
+  })
+  if (review) await takeIn(latest(root), review, false)
+}
+
+/**
+ * The entry for a review that the main process has opened in the open book. Save the open page before that. `quietly`
+ * leaves the author where they are, and shows no notice.
+ */
+export async function applyArrivedReview(root: Root, review: OpenedReview, { quietly = false } = {}): Promise<void> {
+  adoptBook(root, review)
+  await takeIn(latest(root), review, quietly)
+}
+
+function adoptBook({ bookSession, pageSession }: Root, { project, renamed = [] }: OpenedReview): void {
+  const { current, project: before } = bookSession.state
+  if (project.folder !== before?.folder) return
+  pageSession.renamedAll(renamed)
+  bookSession.adoptProject(project, current && fileAfter(renamed, current))
+}
+
+async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promise<void> {
+  const { project, conversationId, editor: name, version, letterFile, byHand, summary, direct } = opened
+  if (project.folder !== root.project?.folder) return
+  const bold = !direct && !!root.settings.outsideBold
+  const inFront = !quietly && !direct
+  if (!quietly) {
+    root.closeDialog()
+    root.leaveArea()
+  }
+
+  // Until the edits are queued they must follow their pages here: an edited heading renames its page when that is left.
+  const edits = opened.edits.map((edit) => ({ ...edit, file: fileOfEdit(edit, project) }))
+  const stopFollowing = root.onPagesMoved((moves) => {
+    for (const edit of edits) edit.file &&= fileAfter(moves, edit.file)
+  })
+  await Promise.all([reviewsOf(root).loading, changedSinceSentOf(root).reload()])
+  // Before any change is accepted, which may take away the words that a remark is about.
+  const notes = await placeRemarksAsNotes(root, edits, name)
+  if (inFront) await openFirstPage(root, edits)
+  stopFollowing()
+  if (!isStillOpen(root)) return
+
+  const { newPages } = summary
+  const review = { conversationId, name, version, returnedAt: Date.now(), letterFile, newPages, byHand, edits }
+  reviewsOf(latest(root)).take(review, bold)
+  placeWaiting(latest(root), { quietly: !inFront })
+  const byHandPages = new Set(byHand.flatMap((sentence) => fileOfPageName(pageNamedIn(sentence), project) ?? []))
+  for (const file of byHandPages) pageMarksOf(root).mark(file)
+  void changedSinceSentOf(root).reload()
+
+  if (direct) {
+    const taken = () => changesOfReview(reviewsOf(latest(root)))
+    await decideChanges(latest(root), taken(), 'accepted')
+    const missed = taken().filter(({ status }) => status !== 'accepted').length
+    if (isStillOpen(root)) root.showGoodNews(directReviewSays(opened, missed))
+  } else if (inFront && isNewsIn(project.folder, conversationId))
+    root.showGoodNews(arrivalSays(opened, { bold, notes, byHandPages: byHandPages.size }))
+}
+
+async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> {
+  const file = inBookOrder(latest(root), edits).find(({ file, comment }) => file && !comment)?.file
+  // A page that cannot be saved stays open and says so itself. The review must come in all the same.
+  if (file && isStillOpen(root)) await root.selectPage(file).catch(() => {})
+  await root.pageSession.shown
+}
+
+function pageNamedIn(sentence: string): string {
+  return (/^On “(.+?)”[,:]/.exec(sentence) ?? /the page “(.+?)”/.exec(sentence))?.[1] ?? ''
+}
+
+function isNewsIn(folder: string, conversationId: string): boolean {
+  const key = `review.noticed:${folder}`
+  const isNews = readLocal(key) !== conversationId
+  writeLocal(key, conversationId)
+  return isNews
+}
+
+/** Returns how many Notes were made. A page that cannot be changed is skipped: the letter lists its remarks too. */
+async function placeRemarksAsNotes(root: Root, edits: SuggestedEdit[], name: string): Promise<number> {
+  const { pageSession } = root
+  const api = root.api.forBook(root.project?.folder ?? '')
+
+  async function placeOnPage(remarks: SuggestedEdit[]): Promise<number> {
+    await pageSession.shown
+    const file = remarks[0]?.file
+    if (!file || !isStillOpen(root)) return 0
+    if (file === pageSession.openFile)
+      return asReviewChange(() => placeRemarksOnOpenPage(latest(root).editor, remarks, name))
+    const { placed } = await changeClosedPage(root, api, file, (doc) => insertNoteBlocks(doc, remarks, name))
+    if (placed > 0) await pageSession.rewritten(file)
+    return placed
+  }
+
+  const remarks = edits.filter(({ comment }) => comment)
+  let notes = 0
+  for (const ofPage of groupBy(remarks, ({ file }) => file).values()) notes += await placeOnPage(ofPage).catch(() => 0)
+  return notes
+}

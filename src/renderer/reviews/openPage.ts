@@ -1,0 +1,78 @@
+// A review's changes on the open page: putting them there, and going from one to the next.
+import { allPages } from '../../shared/book/project'
+import { countText } from '../../shared/values'
+import { placeOnOpenPage, showWords } from '../editor/review/placing'
+import { showSuggestion } from '../editor/review/suggestions'
+import { hasPage } from '../editor/session/pageToOpen'
+import { latest, type Root } from '../root/store'
+import { type Change, changesOfReview, type EditStatus, isOpen, reviewsOf, withStatus } from './state'
+
+/** Lets the page come to the front before it is scrolled. */
+const AREA_CLOSING_MS = 60
+
+/** Returns the new statuses. Words that are not on their own page are gone for good, which is recorded. */
+export function place(root: Root, changes: Change[]): EditStatus[] {
+  const bold = new Set(changes.filter(({ bold }) => bold).map(({ edit }) => edit.id))
+  const edits = changes.map(({ edit }) => edit)
+  const found = Object.entries(placeOnOpenPage(root.editor, edits, (id) => bold.has(id)))
+  const statuses = found.map(([id, status]) => [id, status === 'not_found' ? 'gone' : status] as const)
+  reviewsOf(root).setStatuses(Object.fromEntries(statuses))
+  return statuses.map(([, status]) => status)
+}
+
+export function placeWaiting(root: Root, { quietly = false } = {}): void {
+  const { takesInput, pageSession, showNotice } = root
+  const waiting = [...reviewsOf(root).changes.values()].filter(
+    ({ file, status }) => status === 'waiting' && file === pageSession.openFile,
+  )
+  if (!takesInput || waiting.length === 0) return
+  const missed = place(root, waiting).filter((status) => status !== 'placed' && status !== 'accepted')
+  if (missed.length > 0 && !quietly)
+    showNotice(
+      `${countText(missed.length, 'proposed change')} could not be placed on this page (the words have changed since).`,
+    )
+}
+
+/** Those whose page is gone come first; those of one page stay in their order. */
+export function inBookOrder<Item extends { file?: string }>({ project }: Root, items: Item[]): Item[] {
+  const places = new Map<unknown, number>(project && allPages(project).map(({ file }, index) => [file, index]))
+  return items.toSorted((a, b) => (places.get(a.file) ?? -1) - (places.get(b.file) ?? -1))
+}
+
+export async function nextChange(root: Root): Promise<void> {
+  const [first] = inBookOrder(root, changesOfReview(reviewsOf(root)).filter(isOpen))
+  if (first) await goToReviewEdit(root, first)
+}
+
+async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void> {
+  const { project, area, pageSession } = root
+  const reviews = reviewsOf(root)
+  if (!project || !file || !hasPage(project, file)) {
+    // Or Next Change would never get past them.
+    const lost = [...reviews.changes.values()].filter((change) => change.file === file && isOpen(change))
+    reviews.setStatuses(withStatus(lost, 'not_found'))
+    return root.showNotice(`There is no page called “${edit.page}” in this book now.`)
+  }
+  await root.selectPage(file)
+  await pageSession.shown
+  if (area) await new Promise((resolve) => setTimeout(resolve, AREA_CLOSING_MS))
+  placeWaiting(latest(root))
+  const change = reviewsOf(latest(root)).changes.get(edit.id)
+  if (change && change.file === pageSession.openFile) showReviewItem(latest(root), change)
+}
+
+function showReviewItem(root: Root, change: Change): void {
+  const { editor, showNotice } = root
+  const { id, find, replace } = change.edit
+  if (showSuggestion(editor, id)) return
+  const [status] = isOpen(change) ? place(root, [change]) : [change.status]
+  if (status === 'placed') {
+    // It has no mark while another change overlaps it.
+    if (!showSuggestion(editor, id)) showWords(editor, find)
+  } else if (status === 'ambiguous')
+    showNotice('Those words now appear more than once on this page, so the change cannot be placed.')
+  else if (status !== 'accepted') showNotice('Those words are no longer on this page, so the change cannot be placed.')
+  else if (!replace.trim()) showNotice('This change removed words, so there is nothing left on the page to point to.')
+  else if (!showWords(editor, replace))
+    showNotice('Those words are no longer on this page as they were, so the exact place cannot be shown.')
+}

@@ -1,0 +1,215 @@
+import { join } from 'node:path'
+import { act, cleanup, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, test } from 'vitest'
+import { renderApp } from '../../../test/support/renderApp'
+import { renderWindow } from '../../../test/support/renderWindow'
+import { historyOf } from '../../../test/support/tempBook'
+import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
+import type { SuggestedEdit } from '../../shared/reviews/review'
+import { suggestionItems } from '../editor/review/liveSuggestions'
+import { acceptSuggestions } from '../editor/review/suggestions'
+import { changedSinceSentOf } from '../exchange/changedSinceSent'
+
+const [EBB, FLOOD, SLACK] = ['Chapters/Ebb.md', 'Chapters/Flood.md', 'Chapters/Slack.md']
+const FILES = {
+  [EBB]: '# Ebb\n\nThe tide went out slowly.\n\nNell waited.\n',
+  [FLOOD]: '# Flood\n\nThe water came back.\n\nShe ran.\n',
+  [SLACK]: '# Slack\n\nNothing moved.\n',
+}
+
+type Edit = Partial<SuggestedEdit>
+const edit = (page: string, find: string, replace: string): Edit => ({ page, find, replace, reason: '' })
+const EDITS = [edit('Ebb', 'slowly', 'at once'), edit('Flood', 'She ran.', 'She ran. So did he.')]
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+const shows = (text: string) => waitFor(() => expect(document.body.textContent).toContain(text))
+
+/** An author whose book has gone to an editor once. */
+async function author({ files = FILES as FileTree, settings = {} } = {}) {
+  localStorage.setItem('sidebar.collapsed', '{"book":false,"working":false,"editor":false}')
+  const app = await renderApp({ files, settings: { plainFileWarningOff: true, ...settings } })
+  const { root, shell, book } = app
+  shell.saveAnswers.push(join(tempFolder(), 'Book.kvbook'))
+  await app.menu('send-to-editor')
+  await shows('Nothing changed since it went.')
+  const [{ id: handoffId }] = JSON.parse(book.read('.kvlettrow/handoff/sendings.json')).sendings
+
+  return {
+    ...app,
+    async openReview(edits: Edit[], more = {}) {
+      const review = { format: 2, handoffId, bookVersion: 1, editor: 'Hugh', edits, ...more }
+      shell.openAnswers.push([join(tempFolder({ 'a.kvreview': JSON.stringify(review) }), 'a.kvreview')])
+      act(() => root().showGoodNews(null))
+      await app.menu('open-review')
+      await waitFor(() => expect(root().goodNews).toContain('Review of version 1 from Hugh'))
+    },
+    async open(file: string) {
+      await act(() => root().selectPage(file))
+      await act(() => root().pageSession.shown)
+    },
+    save: () => act(() => root().beforeLeave()),
+    statuses: () => root().project?.chapters.map(({ status }) => status),
+    outcomes: async () => (await app.api.reviewCurrent())?.edits.map(({ outcome }) => outcome),
+    async changedSinceSent() {
+      await act(() => changedSinceSentOf(root()).reload())
+      return (await app.api.changedSinceSent())?.changed.map(({ name }) => name)
+    },
+  }
+}
+
+test('a review is worked through change by change, over a restart, and each page gets its own mark back', async () => {
+  const app = await author()
+  await act(() => app.root().bookSession.setPageStatus(FLOOD, 'done'))
+  await app.open(SLACK)
+  const remark = { ...edit('Flood', 'came back', ''), reason: 'Too fast?', comment: true as const }
+  await app.openReview([...EDITS, remark, edit('Lost', 'a', 'b')], { letter: 'Lovely.' })
+  expect(app.root().goodNews).toMatch(/3 changes and 1 remark on 3 pages\..*The remark is on the page as Notes\./)
+  expect(app.book.read(FLOOD)).toContain('Too fast?')
+  await shows('1 change from Hugh to review on this page.')
+  await shows('3 changes, 1 remark · 2 still to decide · 1 no longer applies')
+  await expect.poll(app.statuses).toEqual(['review', 'review', undefined])
+
+  await press('Reject All on Page')
+  await expect.poll(app.outcomes).toEqual(['rejected', undefined, undefined, undefined])
+  await app.menu('undo')
+  await expect.poll(app.outcomes).toEqual([undefined, undefined, undefined, undefined])
+  await press('Accept All on Page')
+  await expect.poll(app.statuses).toEqual([undefined, 'review', undefined])
+  await app.save()
+  expect(await app.changedSinceSent()).toEqual([])
+
+  await act(() => app.root().pageSession.show(null))
+  cleanup()
+  const { root } = await renderWindow({ api: { ...app.api, managesHouses: false }, emit() {} })
+  await press('Next Change')
+  await waitFor(() => expect(document.querySelector('.sugg-focus')?.textContent).toContain('So did he.'))
+  await press('Accept All on Page')
+  await shows('all decided')
+  await expect.poll(() => root().project?.chapters.map(({ status }) => status)).toEqual([undefined, 'done', undefined])
+  await press('Editor’s Feedback')
+  await shows('Lovely.')
+  expect(app.book.read(EBB)).toContain('went out at once.')
+  expect(app.book.read(FLOOD)).toContain('She ran. So did he.')
+})
+
+test('Accept All in Book makes each change once, however often the review is opened', async () => {
+  const app = await author()
+  await app.open(FLOOD)
+  await app.openReview(EDITS)
+  await app.openReview(EDITS)
+  await press('Accept All in Book')
+  await shows('2 changes accepted on 2 pages. On this page,')
+  expect(await app.outcomes()).toEqual(['accepted', 'accepted'])
+  expect(await historyOf(app.book.root, FLOOD)).toContain(FILES[FLOOD])
+
+  await app.openReview([...EDITS, edit('Ebb', 'Nell', 'Ann'), edit('Slack', 'Everything', 'All')])
+  await press('Accept All in Book')
+  await shows('2 changes accepted on 2 pages. 1 could not be placed: the words have changed since.')
+  await app.open(FLOOD)
+  expect(app.root().editor.state.doc.lastChild?.textContent).toBe('She ran. So did he.')
+  expect(app.book.read(EBB)).toBe('# Ebb\n\nThe tide went out at once.\n\nAnn waited.\n')
+  expect(await app.changedSinceSent()).toEqual([])
+})
+
+test('a page that was changed outside is not written, and its changes wait for it', async () => {
+  const app = await author()
+  await app.open(FLOOD)
+  await app.openReview([...EDITS, edit('Slack', 'Nothing', 'Little')])
+  const outside = `${FILES[FLOOD]}\nFrom elsewhere.\n`
+  app.book.write({ [FLOOD]: outside })
+  await press('Accept All in Book')
+  await shows('2 changes accepted on 2 pages. Not done: “Flood”: the page was changed outside the app since;')
+  expect(app.book.read(FLOOD)).toBe(outside)
+  await app.open(FLOOD)
+  await shows('From elsewhere.')
+  await shows('1 change from Hugh to review on this page.')
+})
+
+test('Reject All in Book touches no file, and leaves no suggestion on a page that was open before', async () => {
+  const app = await author()
+  await app.openReview(EDITS)
+  await app.open(FLOOD)
+  await press('Reject All in Book')
+  await shows('2 changes rejected on 2 pages.')
+  await app.open(EBB)
+  expect(suggestionItems(app.root().editor.state)).toEqual([])
+  expect([app.book.read(EBB), app.book.read(FLOOD)]).toEqual([FILES[EBB], FILES[FLOOD]])
+  expect(await app.outcomes()).toEqual(['rejected', 'rejected'])
+})
+
+test('accepting a change never hides the author’s own, saved or not', async () => {
+  const app = await author()
+  await app.open(FLOOD)
+  app.type('Spring ')
+  await app.save()
+  await app.openReview([...EDITS, edit('Slack', 'Nothing', 'Little')])
+  act(() => void app.root().editor.commands.insertContentAt(app.root().editor.state.doc.content.size - 1, ' Long.'))
+  await press('Accept All in Book')
+  await shows('3 changes accepted')
+  await app.save()
+  expect(await app.changedSinceSent()).toEqual(['Ebb', expect.stringContaining('Flood')])
+
+  await userEvent.click(screen.getByRole('button', { name: /^Status of Ebb: Changed since version 1/ }))
+  await userEvent.click(await screen.findByText('Seen: takes the yellow off until the page changes again'))
+  await shows('Since it went: 1 page changed, marked yellow.')
+})
+
+test('changes follow their page when the review, the author or an accepted heading renames it', async () => {
+  const app = await author()
+  await act(() => app.root().bookSession.renameChapter(FLOOD, 'High Water'))
+  const edits = [edit('Neap', 'slowly', 'at once'), edit('Slack', 'Slack', 'Still'), edit('Slack', 'Nothing', 'Little')]
+  await app.openReview([...edits, EDITS[1]!], { renamed: [{ file: EBB, from: 'Ebb', to: 'Neap' }] })
+  expect([app.root().current, app.root().notice]).toEqual(['Chapters/Neap.md', null])
+
+  await app.open(SLACK)
+  const { editor } = app.root()
+  await waitFor(() => expect(suggestionItems(editor.state)).toHaveLength(2))
+  act(() => void acceptSuggestions(editor, [suggestionItems(editor.state)[0]!.id]))
+  await app.open('Chapters/Neap.md')
+  expect(await app.changedSinceSent()).toEqual([expect.stringContaining('High Water')])
+  await press('Accept All in Book')
+  await shows('3 changes accepted on 3 pages.')
+  expect(app.book.read('Chapters/Still.md')).toBe('# Still\n\nLittle moved.\n')
+  expect(app.book.read('Chapters/High Water.md')).toContain('So did he.')
+  await expect.poll(app.statuses).toEqual([undefined, undefined, undefined])
+})
+
+test('Next Change gets past a page that is gone and a change that another has overtaken', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'out slowly', 'away'), edit('Ebb', 'slowly.', 'slowly!'), EDITS[1]!])
+  app.shell.boxAnswers.push('Move to Trash')
+  await act(() => app.root().bookSession.deleteChapter(FLOOD))
+  await press('Next Change')
+  await shows('There is no page called “Flood” in this book now.')
+  await press('Accept All on Page')
+  await shows('1 still to decide')
+  await press('Next Change')
+  await shows('Those words are no longer on this page, so the change cannot be placed.')
+  await shows('all decided · 2 no longer apply')
+})
+
+test('added words go in at once in bold when the author has chosen that, and cuts still wait', async () => {
+  const app = await author()
+  await act(() => app.root().storeLayout({ outsideBold: true }))
+  await app.openReview([edit('Ebb', 'Nell waited.', 'Nell waited alone.'), EDITS[0]!])
+  await app.save()
+  expect(app.book.read(EBB)).toBe('# Ebb\n\nThe tide went out slowly.\n\nNell waited **alone**.\n')
+  expect(await app.outcomes()).toEqual(['accepted', undefined])
+})
+
+test.each([
+  [false, FILES[FLOOD], null],
+  [true, '# Flood\n\nThe water came back.\n\nShe ran. So did he.\n', expect.stringMatching(/^Hugh changed 2 places/)],
+])('a review that arrives by itself leaves the author where they are (direct: %s)', async (direct, text, news) => {
+  const app = await author()
+  await app.open(SLACK)
+  act(() => app.root().showGoodNews(null))
+  const review = { format: 1, editor: 'Hugh (an AI)', edits: EDITS }
+  app.shell.openAnswers.push([join(tempFolder({ review: JSON.stringify(review) }), 'review')])
+  const opened = await app.api.forBook(app.book.root).openReview()
+  act(() => app.window.send('review-arrived', { ...opened, direct }))
+  await shows(direct ? 'all decided' : '2 still to decide')
+  await expect.poll(() => app.root().goodNews).toEqual(news)
+  expect([app.root().current, app.book.read(FLOOD)]).toEqual([SLACK, text])
+})

@@ -1,0 +1,63 @@
+// Ties the reviews to the open book and its editor. The engine is loaded only once a book has a review.
+import type { Editor } from '@tiptap/core'
+import { follow, followEditor } from '../root/follow'
+import type { Root, RootStore } from '../root/store'
+import { pageMarksOf } from './pageMarks'
+import { isOpen, reviewsOf, withStatus } from './state'
+
+export const loadIntake = () => import('./intake')
+
+export function startReviews(store: RootStore) {
+  const root = store.getState
+  const reviews = () => reviewsOf(root())
+  const changes = () => [...reviews().changes.values()]
+
+  function loadCurrent(): void {
+    const { project, bookSession } = root()
+    if (!project || project.handoff || project.journalOnly) return
+    const opened = root()
+    const loading = bookSession.api
+      .reviewCurrent()
+      .then(async (review) => review && (await loadIntake()).resumeReview(opened, review))
+    reviews().setLoading(loading.catch(() => {}))
+  }
+
+  function takeOutcomes(editor: Editor): void {
+    editor.on('suggestionOutcomes', (outcomes) =>
+      reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome]))),
+    )
+  }
+
+  let placedIn = 0
+  function onPage({ loadedToken, takesInput, pageSession }: Root): void {
+    // A text that was read anew has no suggestions. One from the cache has, and placing leaves those as they are.
+    if (loadedToken !== placedIn) reviews().setStatuses(withStatus(changes().filter(isOpen), 'waiting'))
+    placedIn = loadedToken
+    if (takesInput && changes().some(({ file, status }) => status === 'waiting' && file === pageSession.openFile))
+      void import('./openPage').then(({ placeWaiting }) => placeWaiting(root()))
+  }
+
+  function markPages(): void {
+    const files = changes().flatMap((change) => (isOpen(change) && change.file) || [])
+    pageMarksOf(root()).markOnly(new Set(files))
+  }
+
+  return [
+    follow(store, ({ project }) => project?.folder, loadCurrent),
+    followEditor(store, takeOutcomes),
+    follow(
+      store,
+      ({ loadedToken, takesInput }) => [loadedToken, takesInput],
+      () => onPage(root()),
+    ),
+    follow(store, (root) => [reviewsOf(root).changes], markPages),
+    root().onPagesMoved((moves) => {
+      pageMarksOf(root()).followMoves(moves)
+      reviews().followMoves(moves)
+    }),
+    root().api.onReviewArrived(async (review) => {
+      await root().pageSession.flush()
+      await (await loadIntake()).applyArrivedReview(root(), review, { quietly: true })
+    }),
+  ]
+}

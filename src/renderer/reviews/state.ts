@@ -1,0 +1,137 @@
+// The reviews of the open book: every proposed change with its page and its status, and the newest review's card.
+
+import { fileAfter } from '../../shared/book/pages/pageRecords'
+import type { PageMove } from '../../shared/book/pages/pages'
+import { allPages, type ProjectRecord } from '../../shared/book/project'
+import type { CurrentReview } from '../../shared/reviews/conversation'
+import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
+import { groupBy, oneOf } from '../../shared/values'
+import { hasPage } from '../editor/session/pageToOpen'
+import { areaState, perBook } from '../root/areaState'
+
+/** `placed` is on the open page, though without a mark while another change overlaps it; `waiting` is on any other. */
+export type EditStatus = EditOutcome | 'placed' | 'waiting' | 'ambiguous' | 'not_found'
+
+export interface Change {
+  /** Its id is the one that the editor knows. */
+  edit: SuggestedEdit
+  /** Where its outcome is recorded. The id differs from the edit's when the same review was opened again. */
+  record: { conversationId: string; id: string }
+  file?: string
+  status: EditStatus
+  /** If it only adds words, it is accepted as soon as it is placed. */
+  bold: boolean
+}
+
+interface Reviews {
+  /** The newest. Earlier ones of this session still have their `changes`. */
+  review: CurrentReview | null
+  /** By edit id, in the order of their reviews. Remarks are not among them. */
+  changes: ReadonlyMap<string, Change>
+  /** Resolves when the review that the book was opened with has been taken. */
+  loading?: Promise<unknown>
+  setLoading(loading: Promise<unknown>): void
+  /** Makes it the newest review, and queues its changes unless they are queued already. */
+  take(review: CurrentReview, bold: boolean): void
+  /** Merges new statuses, and records those that are decisions. */
+  setStatuses(statuses: Record<string, EditStatus>): void
+  followMoves(moves: PageMove[]): void
+}
+
+export const isOpen = ({ status }: Change) => status === 'placed' || status === 'waiting'
+
+export function withStatus(changes: Change[], status: EditStatus): Record<string, EditStatus> {
+  return Object.fromEntries(changes.map(({ edit }) => [edit.id, status]))
+}
+
+export function changesOfReview({ changes, review }: Pick<Reviews, 'changes' | 'review'>): Change[] {
+  return [...changes.values()].filter(({ record }) => record.conversationId === review?.conversationId)
+}
+
+const folded = (name: string) =>
+  name
+    .toLowerCase()
+    .replace(/[\s_]+/g, ' ')
+    .trim()
+
+export function fileOfPageName(name: string, project: ProjectRecord): string | undefined {
+  const pages = allPages(project)
+  return (pages.find((page) => page.name === name) ?? pages.find((page) => folded(page.name) === folded(name)))?.file
+}
+
+/** The file that is stored with the edit holds over its page's name, which may have changed or be another page's too. */
+export function fileOfEdit({ file, page }: Pick<SuggestedEdit, 'file' | 'page'>, project: ProjectRecord) {
+  return file && hasPage(project, file) ? file : fileOfPageName(page, project)
+}
+
+const twinKey = ({ file, edit }: Pick<Change, 'file' | 'edit'>) =>
+  JSON.stringify([file, edit.find, edit.replace, edit.style])
+
+export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
+  const { api } = root().bookSession
+  const queued = new Set<string>()
+  /** By the record's id. */
+  const recorded = new Map<string, EditOutcome | null>()
+
+  function record(changes: Change[]): void {
+    const byConversation = new Map<string, Record<string, EditOutcome | null>>()
+    for (const { record, status } of changes) {
+      const outcome = oneOf(AI_EDIT_OUTCOMES, status) ?? null
+      if (outcome === (recorded.get(record.id) ?? null)) continue
+      recorded.set(record.id, outcome)
+      const outcomes = byConversation.get(record.conversationId) ?? {}
+      outcomes[record.id] = outcome
+      byConversation.set(record.conversationId, outcomes)
+    }
+    // A lost outcome only brings its change up again at the next start.
+    for (const [id, outcomes] of byConversation) api.reviewOutcomes(id, outcomes).catch(() => {})
+  }
+
+  return {
+    review: null,
+    changes: new Map(),
+    setLoading: (loading) => set({ loading }),
+
+    take(review, bold) {
+      const { project } = root()
+      const { conversationId } = review
+      if (!project || queued.has(conversationId)) return
+      queued.add(conversationId)
+
+      const changes = new Map(get().changes)
+      // A review that is opened again has new ids. Its edits take over their undecided twins, which may be on a page.
+      const undecided = groupBy([...changes.values()].filter(isOpen), twinKey)
+      for (const edit of review.edits.filter(({ comment, mark }) => !comment && !mark)) {
+        const file = fileOfEdit(edit, project)
+        const record = { conversationId, id: edit.id }
+        const twin = undecided.get(twinKey({ file, edit }))?.shift()
+        const change = twin ?? { edit, file, bold, status: edit.outcome ?? (file ? 'waiting' : 'not_found') }
+        changes.delete(change.edit.id)
+        changes.set(change.edit.id, { ...change, record })
+        recorded.set(edit.id, edit.outcome ?? null)
+      }
+      set({ review, changes })
+    },
+
+    setStatuses(statuses) {
+      const changed = Object.entries(statuses).flatMap(([id, status]) => {
+        const change = get().changes.get(id)
+        if (!change || change.status === status) return []
+        // Once only: a bold change that the author has undone must not go in again when its page is next loaded.
+        return { ...change, status, bold: change.bold && status === 'waiting' }
+      })
+      if (changed.length === 0) return
+      set({ changes: new Map([...get().changes, ...changed.map((change) => [change.edit.id, change] as const)]) })
+      record(changed)
+    },
+
+    followMoves(moves) {
+      const { review, changes } = get()
+      if (!review) return
+      const moved = [...changes].map(
+        ([id, change]) => [id, { ...change, file: change.file && fileAfter(moves, change.file) }] as const,
+      )
+      set({ review: { ...review, letterFile: fileAfter(moves, review.letterFile) }, changes: new Map(moved) })
+    },
+  }
+}, perBook)
