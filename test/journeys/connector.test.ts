@@ -1,7 +1,12 @@
 import { spawnSync } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { axeFaults } from '../support/axe'
 import { CONNECTOR_SCRIPT, connectClient, grant } from '../support/connector'
+import { launchApp } from '../support/launchApp'
 import { writeBooks } from '../support/shelvedBooks'
+import { tempFolder } from '../support/tempFolder'
 
 const textOf = (result: { content: unknown }) => (result.content as [{ text: string }])[0].text
 
@@ -42,4 +47,31 @@ test('untold, it finds the application’s data folder, and it writes a long las
     maxBuffer: 2 * page.length,
   })
   expect([status, textOf(JSON.parse(String(stdout)).result).length]).toEqual([0, page.length])
+})
+
+test('the author connects her AI app, and its suggestion stands on the open page within 3 s', async () => {
+  const { Tides: book } = writeBooks({ Tides: {} })
+  const config = join(tempFolder(), 'config.json')
+  const app = await launchApp({ book, env: { MRVA_CLAUDE_CONFIG: config } })
+  const { page } = app
+  const saved = () => readFileSync(join(book, 'Chapters/One.md'), 'utf8').trim()
+  await page.getByText('The tide came.').waitFor()
+
+  await page.locator('.sb-settings').click()
+  await page.getByRole('tab', { name: 'AI', exact: true }).click()
+  await page.getByText('Connect Your AI App…').click()
+  await page.getByText('Add to Claude Desktop…').click()
+  await app.answerBox('Add to Claude Desktop')
+  await page.locator(':focus', { hasText: 'Take It Out…' }).and(page.locator('button')).waitFor()
+  expect(await axeFaults(page)).toEqual([])
+  await page.getByRole('button', { name: 'Done' }).click()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+
+  const client = await connectClient(JSON.parse(readFileSync(config, 'utf8')).mcpServers['folvane-dev'])
+  const edits = [{ page: 'One', find: 'came', replace: 'rose', reason: 'Stronger' }]
+  await client.callTool({ name: 'suggest_edits', arguments: { book: 'Tides', letter: 'One word.', edits } })
+  await page.locator('.paper .sugg-ins', { hasText: 'rose' }).waitFor({ timeout: 3000 })
+  expect(saved()).toBe('The tide came.')
+  await page.locator('.paper .sugg-accept').click()
+  await expect.poll(saved).toBe('The tide rose.')
 })
