@@ -61,6 +61,8 @@ export function fileOfPageName(name: string, project: ProjectRecord): string | u
 
 /** The file that is stored with the edit holds over its page's name, which may have changed or be another page's too. */
 export function fileOfEdit({ file, page }: Pick<SuggestedEdit, 'file' | 'page'>, project: ProjectRecord) {
+  // The page is gone, and another may have its name by now.
+  if (file === '') return undefined
   return file && hasPage(project, file) ? file : fileOfPageName(page, project)
 }
 
