@@ -26,9 +26,12 @@ test('from Publish to a paid order, by way of a blurred picture that is replaced
   await press(app.page, 'Preview the Book')
 
   const preview = await app.window('orderPreview')
-  const findings = preview.page.getByRole('listitem')
+  const findings = preview.page.getByRole('listitem').first()
   await preview.page.getByText('The cover: back, spine and front, as one sheet').waitFor()
-  expect(await findings.allInnerTexts()).toEqual([expect.stringContaining('would print blurred (100 pixels an inch')])
+  expect(await preview.page.getByRole('listitem').allInnerTexts()).toEqual([
+    expect.stringContaining('would print blurred (100 pixels an inch'),
+    expect.stringContaining('words on the spine only from 79 pages'),
+  ])
   const blurredOn = Number(/on page (\d+)/.exec(await findings.innerText())![1])
   await press(preview.page, `Go to page ${blurredOn}`)
   await preview.page.locator(`.print-sheet:has(.finding-mark) [aria-label="Page ${blurredOn}"] canvas`).waitFor()
@@ -39,7 +42,7 @@ test('from Publish to a paid order, by way of a blurred picture that is replaced
   await app.page.getByRole('button', { name: 'Close', exact: true }).last().click()
   book.write({ 'Illustrations/map.png': greyPng(1500, 1000) })
   await press(preview.page, 'Check Again')
-  await preview.page.getByText(/^Ready to print: \d+ pages$/).waitFor()
+  await preview.page.getByText(/^Ready to print: \d+ pages · 1 warning$/).waitFor()
   await preview.page.getByLabel('Page', { exact: true }).fill('7')
   await preview.page.getByText(/^Pages 6–7 of/).waitFor()
   await press(preview.page, 'Thumbnail View')

@@ -8,6 +8,8 @@ import { withWorker, workerFile } from '../../core/workers'
 import { PUBLISH_FOLDER } from '../../shared/book/folders'
 import { isRtl } from '../../shared/book/languages'
 import type { ProjectRecord } from '../../shared/book/project'
+import { boundOf } from '../../shared/cover/boundSide'
+import { spineCheck } from '../../shared/cover/checks'
 import { trimOf } from '../../shared/cover/geometry'
 import { refuse } from '../../shared/errors'
 import { judgePrintFile, type PdfFacts, type PrintFinding } from '../../shared/orders/findings'
@@ -15,7 +17,7 @@ import { interiorPageSize, type OrderPreviewJob } from '../../shared/orders/prev
 import { podSpec } from '../../shared/print/podSpec'
 import { asText } from '../../shared/values'
 import { makeCover } from '../cover/exports'
-import { coverWrapJpeg } from '../cover/outputs'
+import { coverWrapJpeg, designForPrint, NO_COVER } from '../cover/outputs'
 import type { Host } from '../host'
 
 export const NO_INTERIOR = 'Make the interior first (Publish → Printed copies).'
@@ -43,9 +45,14 @@ async function readInterior(bookFolder: string, file: unknown): Promise<Buffer> 
 /** The spine is that of `pages`, whatever count the design was last opened with. */
 async function makeWrap(host: Host, project: ProjectRecord, pages: number) {
   const made = (await makeCover(host, project, 'copies-paperback', {}, pages)) ?? refuse('The cover could not be made.')
-  const { jpeg, ...wrap } = await coverWrapJpeg(host, project, 'copies-paperback', pages)
+  const { jpeg, ...figures } = await coverWrapJpeg(host, project, 'copies-paperback', pages)
+  const design = (await designForPrint(project)) ?? refuse(NO_COVER)
+  const wrap = { ...figures, frontOnLeft: boundOf(design) === 'right' }
+  // The designer has shown its other notes, but has not seen this printer's spine for this many pages.
+  const spineNote = spineCheck({ ...design, target: 'copies-paperback', pages }, project.meta)
+  const notes = project.meta.printCover ? made.notes : spineNote ? [spineNote] : []
   const coverPreview = `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}`
-  return { cover: await readPlainFile(made.path), notes: made.notes, wrap, coverPreview }
+  return { cover: await readPlainFile(made.path), notes, wrap, coverPreview }
 }
 
 function wholeFile(kind: PrintFinding['kind'], what: PrintFinding['what'], text: string): PrintFinding {
@@ -72,7 +79,7 @@ export async function makeOrderFiles(
     const findings = [
       ...judgePrintFile(facts, { what: 'interior', ...sheet, minPages, maxPages }),
       ...judgePrintFile(await readPdfFacts(cover), { what: 'cover' }),
-      ...(meta.printCover ? notes.map((note) => wholeFile('warning', 'cover', note)) : []),
+      ...notes.map((note) => wholeFile('warning', 'cover', note)),
       ...(Math.max(interior.length, cover.length) > MAX_FILE ? [wholeFile('problem', 'interior', TOO_LARGE)] : []),
     ]
     const title = meta.title.trim() || project.title

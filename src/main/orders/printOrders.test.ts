@@ -6,7 +6,9 @@ import { ALBANY, addPrintShop } from '../../../test/support/backend/printSchema'
 import { coverOf } from '../../../test/support/covers'
 import { blankPdf } from '../../../test/support/pdfs'
 import { chapterFiles, tempBook } from '../../../test/support/tempBook'
+import { testHost } from '../../../test/support/testHost'
 import { readPdfFacts } from '../../core/orders/pdfFacts'
+import { DEVELOPMENT_CODE } from '../../shared/account/signInCode'
 import { makeOrderPreviewApi } from '../../shared/channels/orderPreviewWindow'
 import type { Sheet } from '../../shared/cover/sheet'
 import type { OrderPreviewStatus, OrderRequest } from '../../shared/orders/preview'
@@ -229,4 +231,20 @@ describe('paying and following', () => {
     expect(await api.printOrders()).toEqual([])
     await expect(make()).rejects.toThrow('Sign in first.')
   })
+})
+
+test.each([
+  ['1', 'ready'],
+  ['', 'error'],
+])('the development account needs no server: with MRVA_PRINT_FAKE=%j an order ends %s', async (pretend, state) => {
+  const MRVA_PRINT_FAKE_ORDERS = JSON.stringify([{ id: 'a', status: 'printing' }])
+  const variables = { MRVA_ACCOUNT_FAKE: '1', MRVA_PRINT_FAKE: pretend, MRVA_PRINT_FAKE_ORDERS }
+  const [{ api, host, shell }, book] = await Promise.all([testHost({ variables }), orderableBook()])
+  await api.accountSendCode(ADA)
+  await api.accountVerify(ADA, DEVELOPMENT_CODE)
+  host.book.set(book.project)
+  const interiorFile = join(book.root, 'Publish/interior.pdf')
+  await api.printOrderMake({ quantity: 1, shipTo: ALBANY, interiorFile, pages: 40 })
+  await vi.waitFor(() => expect(shell.windows[1]!.events('order-preview-status').at(-1)).toMatchObject({ state }))
+  expect(await api.printOrders()).toMatchObject([{ id: 'a' }])
 })

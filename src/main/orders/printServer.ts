@@ -10,7 +10,8 @@ import type { Host } from '../host'
 import { invoke, logForDevelopers, stripeUrl } from './orderServer'
 
 const BUCKET = 'print'
-const PAYMENT_PAGE_WAIT_MS = 30_000
+/** For the calls during which the order dialog cannot be closed. */
+const ANSWER_LIMIT_MS = 30_000
 const ORDER_COLUMNS =
   'id,book_id,title,quantity,page_count,status,lulu_status,lulu_message,tracking,total_cents,created_at,paid_at,submitted_at,shipped_at,delivered_at'
 const FAKE_ORDER_ID = '00000000-0000-4000-8000-000000000000'
@@ -73,10 +74,10 @@ function hostedPrintServer(host: Host): PrintServer {
       }
     },
 
-    cancel: async (orderId) => void (await invoke(host, 'print-order-cancel', { orderId })),
+    cancel: async (orderId) => void (await invoke(host, 'print-order-cancel', { orderId }, ANSWER_LIMIT_MS)),
 
     async checkout(orderId) {
-      const address = stripeUrl((await invoke(host, 'print-checkout', { orderId }, PAYMENT_PAGE_WAIT_MS)).url)
+      const address = stripeUrl((await invoke(host, 'print-checkout', { orderId }, ANSWER_LIMIT_MS)).url)
       logForDevelopers(host, 'checkout', address)
       return address
     },

@@ -29,7 +29,7 @@ export function TodayCards() {
           {shown.includes('words-written') && <WordsWrittenCard />}
           {orders.length > 0 && <OrdersOnTheWayCard orders={orders} />}
           {shown.includes('club-snippet') && <ClubSnippet />}
-          {shown.includes('guided-pick') && <GuidedCard />}
+          {shown.includes('guided-pick') && <GuidedCard tall={orders.length === 0} />}
         </div>
       )}
       {shown.includes('challenge') && <WritingChallengeSection />}
@@ -50,10 +50,10 @@ function ClubSnippet() {
   )
 }
 
-function GuidedCard() {
+function GuidedCard({ tall }: { tall: boolean }) {
   const root = useGetRoot()
   return (
-    <article className="card tall">
+    <article className={tall ? 'card tall' : 'card'}>
       <h2 className="heading">A guided book for you</h2>
       <p className="note">
         A gratitude journal, a memoir in prompts, a year of letters: each guided book becomes a book of your own to

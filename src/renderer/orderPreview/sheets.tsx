@@ -79,11 +79,11 @@ interface Shown {
   room: Size
 }
 
-export function CoverSheet({ job: { wrap, coverPreview, findings, rightToLeft }, room }: Shown) {
+export function CoverSheet({ job: { wrap, coverPreview, findings }, room }: Shown) {
   const [broken, setBroken] = useState(false)
   if (broken) return <p>The cover could not be drawn here. Its PDF is in the book’s Cover folder.</p>
   const { trim, spine } = wrapGuides(wrap)
-  const names = rightToLeft ? ['Front', 'Spine', 'Back'] : ['Back', 'Spine', 'Front']
+  const names = wrap.frontOnLeft ? ['Front', 'Spine', 'Back'] : ['Back', 'Spine', 'Front']
   const panelMiddle = (trim.left + spine.left) / 2
   return (
     <div className="print-sheet" style={scaled(wrap, Math.min(room.width / wrap.width, room.height / wrap.height))}>

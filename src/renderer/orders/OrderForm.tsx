@@ -104,26 +104,20 @@ function Address({ shipTo, onChange }: { shipTo: ShipTo; onChange(change: Partia
   return (
     <section className="stack close-set" aria-label="Ship to">
       <h3 className="heading">Ship to</h3>
+      {field('Name', 'name', 'name', { placeholder: 'The name on the parcel' })}
       <div className="two">
-        {field('Name', 'name', 'name', { placeholder: 'The name on the parcel' })}
+        {field('Street', 'street1', 'address-line1')}
+        {field('Apartment, suite (optional)', 'street2', 'address-line2')}
+        {field('City', 'city', 'address-level2')}
+        <Field label="State">
+          <Select value={shipTo.state} options={STATES} onChange={(state) => onChange({ state })} />
+        </Field>
+        {field('ZIP', 'postcode', 'postal-code')}
         {field('Phone', 'phone', 'tel-national', {
           type: 'tel',
           placeholder: '(555) 555-0100',
           onChange: (text) => onChange({ phone: formatUsPhone(text) }),
         })}
-      </div>
-      <div className="two">
-        {field('Street', 'street1', 'address-line1')}
-        {field('Apartment, suite (optional)', 'street2', 'address-line2')}
-      </div>
-      <div className="two">
-        {field('City', 'city', 'address-level2')}
-        <div className="two state-and-zip">
-          <Field label="State">
-            <Select value={shipTo.state} options={STATES} onChange={(state) => onChange({ state })} />
-          </Field>
-          {field('ZIP', 'postcode', 'postal-code')}
-        </div>
       </div>
       <p className="note">
         United States addresses, by mail. The payment page says when to expect them, before you pay. A phone number is

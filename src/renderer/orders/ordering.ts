@@ -8,7 +8,7 @@ import type { RootStore } from '../root/store'
 import { placedOrdersOf } from './state'
 
 /** `ended` was paid, and has been cancelled, rejected or refunded since. */
-export type PaymentOutcome = { is: 'paid' } | { is: 'unpaid' } | { is: 'ended'; order: PrintOrder }
+type PaymentOutcome = { is: 'paid' } | { is: 'unpaid' } | { is: 'ended'; order: PrintOrder }
 
 export interface Paying {
   name: 'paying'

@@ -75,7 +75,7 @@ test('from the proof the file is made at once, also under an open dialog, and th
 test('a spiral-bound book hears of its coil, and nothing of the store', async () => {
   const { menu } = await open(withSetup({ binding: 'spiral', size: 'letter' }))
   await menu('publish')
-  expect(await dialog('Publish')).not.toHaveTextContent('ISBN')
+  expect(await dialog('Publish')).not.toHaveTextContent(/ISBN|Printed copies/)
   await press('Create Print PDF')
   const done = await dialog('Print PDF created')
   expect(listed(done)[0]).toBe(

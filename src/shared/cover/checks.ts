@@ -74,7 +74,7 @@ export function titleCheck(design: CoverDesign, meta: BookMeta): string | undefi
   return 'The front cover has no title on it.'
 }
 
-function spineCheck(design: CoverDesign, meta: BookMeta): string | undefined {
+export function spineCheck(design: CoverDesign, meta: BookMeta): string | undefined {
   const boxes = printedOn('spine', design, meta)
   if (!boxes.length) return undefined
   const { pages, paper, target, custom } = design

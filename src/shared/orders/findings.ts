@@ -31,7 +31,7 @@ export interface PdfFacts {
 }
 
 /** What is absent is not checked. */
-export interface Expected {
+interface Expected {
   what: 'interior' | 'cover'
   width?: number
   height?: number
@@ -40,7 +40,7 @@ export interface Expected {
 }
 
 /** A box to draw, in inches from its page's top left corner. */
-export interface FindingMark {
+interface FindingMark {
   page: number
   left: number
   top: number

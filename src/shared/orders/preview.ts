@@ -29,7 +29,7 @@ export interface OrderPreviewJob {
   interior: ProofFile
   /** The whole wrap, as a data URL. */
   coverPreview: string
-  wrap: Size & { bleed: number; spine: number }
+  wrap: Size & { bleed: number; spine: number; frontOnLeft?: boolean }
   trim: Size
   bleed: number
   safety: number
