@@ -12,7 +12,7 @@ import { setTranslationKeyDirs } from '../core/translation/link'
 import { cleanBookJson } from '../shared/book/cleanBookJson'
 import { metaWithDefaults } from '../shared/book/details/cleanMeta'
 import { BOOK_FILE } from '../shared/book/folders'
-import type { ProjectRecord } from '../shared/book/project'
+import { type ProjectRecord, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
 import { mapFew } from '../shared/queue'
 import { plainText, uniqueBy } from '../shared/values'
@@ -41,12 +41,18 @@ export function sameName(one: string, other: string): boolean {
   return one.trim().toLowerCase() === other.trim().toLowerCase()
 }
 
+/** The book's folder, when its title alone could mean another book. */
+export async function refOf(books: Books, book: ProjectRecord): Promise<string | undefined> {
+  const namesakes = (await books.list()).filter((other) => sameName(titleOf(other), titleOf(book)))
+  return namesakes.length > 1 ? book.folder : undefined
+}
+
 /** A name from the AI app, for a refusal. */
 export function quoted(name: string): string {
   return `“${name.slice(0, 200)}”`
 }
 
-const realOf = (path: string) => realpath(path).catch(() => undefined)
+export const realOf = (path: string) => realpath(path).catch(() => undefined)
 
 /** Reads book.json alone: loading a folder that is not set up would make a book of it. */
 async function candidateAt(path: string, admits: Candidate['admits']): Promise<Candidate | undefined> {

@@ -4,7 +4,7 @@ import { type DetailsKey, fieldsFor } from '../shared/ai/detailsSuggestion'
 import { titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
 import { cutPlainText, plainText } from '../shared/values'
-import { type Books, sameName } from './books'
+import { type Books, refOf, sameName } from './books'
 import type { Params } from './jsonRpc'
 import { languageOf } from './readingTools'
 import type { Prompt } from './tool'
@@ -27,14 +27,13 @@ async function detailsPromptFor(books: Books, args: Params): Promise<string> {
     refuse(
       'Every Book Details field of this book is filled in already. Name the fields to ask for again (fields: description, keywords…).',
     )
-  const namesakes = (await books.list()).filter((other) => sameName(titleOf(other), title))
   return detailsPrompt({
     title,
     author: meta.author,
     fields,
     connector: true,
     note: cutPlainText(args.note, MAX_NOTE),
-    ref: namesakes.length > 1 ? book.folder : undefined,
+    ref: await refOf(books, book),
     translation: translation && {
       into: languageOf(meta),
       from: languageOf(translation),

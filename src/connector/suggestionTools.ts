@@ -3,13 +3,14 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { LinkedFolderError, ownDir } from '../core/book/recordsFolder'
-import { loadDesign } from '../core/cover/coverFile'
 import { namesIn } from '../core/files/freeName'
 import { writeAtomic } from '../core/files/writeAtomic'
+import { coverWordsOfBook, putTranslated } from '../core/translation/untranslated'
 import { aiAppName, CONNECTOR_SIGNATURE } from '../shared/ai/aiApps'
 import {
   cleanCoverWords,
   cleanDetailsSuggestion,
+  coverKey,
   DETAILS_EXT,
   DETAILS_FIELDS,
   DETAILS_FORMAT,
@@ -17,11 +18,11 @@ import {
   fieldsFor,
   MAX_COVER_TEXT,
   MAX_COVER_WORDS,
+  withoutProposals,
 } from '../shared/ai/detailsSuggestion'
 import { fileStampNow, hourLimit, INBOX_DIR, inboxKindOf, OPENED_DIR, takenLately } from '../shared/ai/inbox'
 import type { PageEntry } from '../shared/book/pages/pages'
 import { type ProjectRecord, titleOf } from '../shared/book/project'
-import { coverWords } from '../shared/cover/words'
 import { errorText, refuse } from '../shared/errors'
 import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
 import { asList, asRecord, asText, cutPlainText, onlyTrue } from '../shared/values'
@@ -195,11 +196,6 @@ export const SUGGEST_EDITS: Tool = {
   run: onBook(suggest),
 }
 
-async function coverWordsOfBook(book: ProjectRecord): Promise<{ id: string; text: string }[]> {
-  const design = await loadDesign(book)
-  return design ? coverWords(design).slice(0, MAX_COVER_WORDS) : []
-}
-
 async function assertOwnCoverWords(book: ProjectRecord, ids: string[]): Promise<void> {
   const own = (await coverWordsOfBook(book)).map(({ id }) => id)
   const foreign = ids.filter((id) => !own.includes(id)).slice(0, 5)
@@ -209,9 +205,23 @@ async function assertOwnCoverWords(book: ProjectRecord, ids: string[]): Promise<
     )
 }
 
-function labelsOf({ fields, cover }: DetailsSuggestion): string {
+function labelsOf({ fields, cover = {} }: Pick<DetailsSuggestion, 'fields' | 'cover'>): string {
   const labels = DETAILS_FIELDS.filter(({ key }) => key in fields).map(({ label }) => label)
-  return [...labels, ...(cover ? [`${Object.keys(cover).length} of the cover’s own words`] : [])].join(', ')
+  const words = Object.keys(cover).length
+  return [...labels, ...(words > 0 ? [`${words} of the cover’s own words`] : [])].join(', ')
+}
+
+/** In the author's own translation, what replaces the original's words needs no decision. Returns the rest. */
+async function putInAtOnce({ book, books }: BookCall, suggestion: DetailsSuggestion) {
+  if (!book.translation || book.handoff || book.house || !books.prefs.translateAi) return { said: '', rest: suggestion }
+  const put = await putTranslated(book, suggestion)
+  const labels = labelsOf(put)
+  return {
+    said:
+      labels &&
+      `Put into the translation: ${labels} (the original’s words, now in its language; Book Details and the cover show them).`,
+    rest: withoutProposals(suggestion, [...Object.keys(put.fields), ...Object.keys(put.cover).map(coverKey)]),
+  }
 }
 
 async function suggestDetails(call: BookCall): Promise<string> {
@@ -224,11 +234,13 @@ async function suggestDetails(call: BookCall): Promise<string> {
     cleanDetailsSuggestion({ ...args, format: DETAILS_FORMAT, from: signed(client), at: now }, isTranslation) ??
     refuse(`No details were given. Name at least one of: ${keys.join(', ')}.`)
 
-  await send(call, 'details', DETAILS_EXT, suggestion)
+  const { said, rest } = await putInAtOnce(call, suggestion)
+  if (!rest) return said
+  await send(call, 'details', DETAILS_EXT, rest)
   const outcome = book.house
     ? 'This is a publishing house’s book, whose Book Details the person has checked out: Folvane puts them straight in (at once if the book is open, otherwise when it is next opened). They reach the house when the person saves a version or checks the Book Details in, and History there says it was done with AI.'
-    : 'Nothing in the book has changed: the author sees them in Book Details and uses or dismisses each one.'
-  return `Sent to Folvane: ${labelsOf(suggestion)}. ${outcome}`
+    : `${said ? 'These are not put in' : 'Nothing in the book has changed'}: the author sees them in Book Details and uses or dismisses each one.`
+  return `${said}\nSent to Folvane: ${labelsOf(rest)}. ${outcome}`.trimStart()
 }
 
 const FIELDS = DETAILS_FIELDS.map(({ key, label, max, items }) => {

@@ -8,11 +8,6 @@ export function isDay(value: unknown): value is string {
   return new Date(value).getUTCDate() === Number(value.slice(8))
 }
 
-/** Unlike `isDay`, false for 2026-02-30. */
-export function isRealDay(value: unknown): value is string {
-  return isDay(value) && addDays(value, 0) === value
-}
-
 /** The day on the author's own clock. */
 export function dayString(time = new Date()): string {
   return utcDay(Date.UTC(time.getFullYear(), time.getMonth(), time.getDate()))

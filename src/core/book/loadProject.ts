@@ -6,6 +6,7 @@ import { inBookTurn, inPageTurn, withPagesLock } from './bookTurn'
 import { listerOf } from './listing'
 import { finishMoves } from './pages/moveFiles'
 import { hasPlan } from './pages/movePlan'
+import { carryRenamedElsewhere } from './pages/pageMemory'
 import { readProject } from './readProject'
 
 /** Operations rewrite the page order from what they list, so an unreadable folder must fail them. */
@@ -52,8 +53,10 @@ export function changePage<T>(
 /** Reads any folder as a book. Waits for a rename in progress, and finishes one that was interrupted. */
 export async function loadProject(root: string): Promise<ProjectRecord> {
   const wasMoving = await hasPlan(root)
-  const project = await readProject(root)
-  if (!wasMoving && !(await hasPlan(root))) return project
+  let project = await readProject(root)
   // On a read-only disk the book still opens, with its pages under their present names.
-  return changePages(root, async (finished) => finished).catch(() => readProject(root))
+  if (wasMoving || (await hasPlan(root)))
+    project = await changePages(root, async (finished) => finished).catch(() => readProject(root))
+  for (const move of project.translation?.renamed ?? []) carryRenamedElsewhere(root, move)
+  return project
 }

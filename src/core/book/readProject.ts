@@ -1,5 +1,5 @@
 import { basename, dirname, resolve } from 'node:path'
-import { cleanTranslationLink, ORIGINAL_HOME, TRANSLATION_FILE } from '../../shared/ai/translationLink'
+import { cleanTranslationLink, ORIGINAL_HOME, renamedPages, TRANSLATION_FILE } from '../../shared/ai/translationLink'
 import type { PageMarks } from '../../shared/book/bookJson'
 import { metaWithDefaults } from '../../shared/book/details/cleanMeta'
 import { saysNoTitle } from '../../shared/book/folderNames'
@@ -50,10 +50,12 @@ export async function readHouseCopy(root: string): Promise<HouseCopy | undefined
 function translatedFrom(root: string, stored: unknown, isReceived: boolean): TranslatedFrom | undefined {
   const link = cleanTranslationLink(stored)
   if (!link) return undefined
+  const renamed = renamedPages(link)
   const isOwnOriginal = resolve(link.of.folder) === resolve(root, META_DIR, ORIGINAL_HOME)
   return compact({
     title: link.of.title,
     language: link.of.language,
+    renamed: renamed.length > 0 ? renamed : undefined,
     checked: link.checked && Object.keys(link.checked),
     withOriginal: (isReceived && isOwnOriginal && realFolder(root, META_DIR, ORIGINAL_HOME)) || undefined,
   })

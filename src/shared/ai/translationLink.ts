@@ -1,4 +1,6 @@
+import { fileNameOf, folderOf, inFolder } from '../book/folders'
 import { isLanguageTag } from '../book/languages'
+import type { PageMove } from '../book/pages/pages'
 import { asId } from '../ids'
 import { asList, asRecord, asText, compact, isNumber, isWhole } from '../values'
 
@@ -89,4 +91,14 @@ export function cleanTranslationLink(value: unknown): TranslationLink | undefine
     apart: cleanPageMap(stored.apart, cleanParagraphs),
     seal: asText(stored.seal).match(/^[0-9a-f]{64}$/)?.[0],
   })
+}
+
+/**
+ * The pages that have given up their original's name. The connector renames only pages that still carry it, so this is
+ * how the application learns where such a page went.
+ */
+export function renamedPages({ pages }: TranslationLink): PageMove[] {
+  return Object.entries(pages)
+    .map(([to, source]) => ({ from: inFolder(folderOf(to), fileNameOf(source)), to }))
+    .filter(({ from }) => !Object.hasOwn(pages, from))
 }

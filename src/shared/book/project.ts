@@ -8,7 +8,7 @@ import type { BookMeta } from './details/details'
 import { type BookFolders, entryOf, fileNameOf, folderOf, partFolders } from './folders'
 import type { BookFormat } from './formats'
 import { isMd } from './names'
-import type { PageEntry } from './pages/pages'
+import type { PageEntry, PageMove } from './pages/pages'
 import type { PageSetup } from './paper/pageSetup'
 
 /** Another folder of pages, shown as a group of its own. */
@@ -31,6 +31,8 @@ export interface TranslatedFrom {
   title: string
   language: string
   checked?: string[]
+  /** From the names that pages had in the original. */
+  renamed?: PageMove[]
   /** The original came with this received copy and lies in its records folder. */
   withOriginal?: true
 }

@@ -1,5 +1,5 @@
 // The maker's editing services, and an author's requests for them: the records, their cleaners and the estimate.
-import { daysBetween, isDay, isRealDay } from '../days'
+import { daysBetween, isDay } from '../days'
 import { refuse } from '../errors'
 import { isUuid } from '../ids'
 import { asList, asRecord, asText, isNumber, isRecord, isWhole, oneOf, squeeze, uniqueBy } from '../values'
@@ -202,7 +202,7 @@ export function estimateCents(service: Pick<EditingService, 'ratePerWordCents' |
 
 function cleanDeadline(deadline: unknown, today: string): string | null {
   if (deadline === undefined || deadline === null || deadline === '') return null
-  if (!isRealDay(deadline)) refuse('The deadline is not a day.')
+  if (!isDay(deadline)) refuse('The deadline is not a day.')
   const days = daysBetween(today, deadline)
   // Yesterday passes: the form may have stood open over midnight.
   if (days < -1) refuse('The deadline has passed.')

@@ -2,6 +2,7 @@
 
 import { statSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
+import type { PageMove } from '../../../shared/book/pages/pages'
 
 interface PageMemory {
   /** The text that we last loaded or wrote. Any other text on disk is an outside change. */
@@ -63,6 +64,11 @@ function carry(from: string, to: string): void {
 
 export function carryPage(root: string, from: string, to: string): void {
   carry(resolve(root, from), resolve(root, to))
+}
+
+/** For a page that the connector's process has renamed. Does nothing the second time. */
+export function carryRenamedElsewhere(root: string, { from, to }: PageMove): void {
+  if (pages.get(resolve(root, from))?.lastWritten !== undefined && !stampOf(root, from)) carryPage(root, from, to)
 }
 
 export function carryBook(fromRoot: string, toRoot: string): void {

@@ -1,8 +1,9 @@
 import { isUtf8 } from 'node:buffer'
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { cleanTranslationLink, renamedPages, TRANSLATION_FILE } from '../../../shared/ai/translationLink'
 import { folderGoneOnOpen, folderGoneOnSave, folderOf, inFolder } from '../../../shared/book/folders'
-import { CHANGED_ELSEWHERE, type PageWithText, type SaveResult } from '../../../shared/book/pages/pages'
+import { CHANGED_ELSEWHERE, type PageMove, type PageWithText, type SaveResult } from '../../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../../shared/book/project'
 import { errorText, Refusal, refuse } from '../../../shared/errors'
 import { decodeText } from '../../files/decodeText'
@@ -12,8 +13,8 @@ import { realPathInside } from '../../files/insideFolder'
 import { writeAtomic, writeAtomicWith } from '../../files/writeAtomic'
 import { realPathInBook } from '../bookPaths'
 import { inPageTurn, withPagesLock } from '../bookTurn'
-import { ownDir, RECOVERY_FOLDER } from '../recordsFolder'
-import { asOwnWrite, memoryOf } from './pageMemory'
+import { ownDir, peekRecord, RECOVERY_FOLDER } from '../recordsFolder'
+import { asOwnWrite, carryRenamedElsewhere, memoryOf } from './pageMemory'
 import { pageKey, readSnapshot, takeSnapshot } from './snapshots'
 
 export const SNAPSHOT_EVERY_MS = 10 * 60_000
@@ -22,6 +23,19 @@ export class ChangedElsewhere extends Refusal {
   constructor() {
     super(CHANGED_ELSEWHERE)
   }
+}
+
+/** The connector renamed the page before the window heard of it. */
+class RenamedElsewhere extends Error {
+  constructor(readonly move: PageMove) {
+    super(CHANGED_ELSEWHERE)
+  }
+}
+
+async function assertNotRenamed(root: string, file: string): Promise<void> {
+  const link = cleanTranslationLink(await peekRecord(root, TRANSLATION_FILE))
+  const move = link && renamedPages(link).find(({ from }) => from === file)
+  if (move) throw new RenamedElsewhere(move)
 }
 
 export async function readPageBytes(root: string, file: string): Promise<Buffer> {
@@ -123,6 +137,7 @@ async function replacePage(root: string, file: string, path: string, replacement
     async function commit() {
       const now = await ifThere(readFile(path))
       if (now && !old?.equals(now)) throw new ChangedElsewhere()
+      if (!now) await assertNotRenamed(root, file)
       await asOwnWrite(root, file, rename)
     }
     await backedUp
@@ -163,7 +178,11 @@ async function failureText(root: string, failure: unknown): Promise<string> {
 export function saveChapterFile(root: string, file: string, content: string, keepMine = false): Promise<SaveResult> {
   return inPageTurn(root, file, async (file) => {
     try {
-      await save(root, file, content, keepMine)
+      await save(root, file, content, keepMine).catch((failure) => {
+        if (!(failure instanceof RenamedElsewhere)) throw failure
+        carryRenamedElsewhere(root, failure.move)
+        return save(root, failure.move.to, content, keepMine)
+      })
       return { ok: true, savedAt: Date.now() }
     } catch (failure) {
       if (failure instanceof ChangedElsewhere) return { ok: false, changedElsewhere: true, error: failure.message }

@@ -1,6 +1,7 @@
 // The window's copy of the open book, and which of its pages is the current one.
 
-import type { NewPage } from '../../../shared/book/pages/pages'
+import { fileAfter } from '../../../shared/book/pages/pageRecords'
+import type { NewPage, PageMove } from '../../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../../shared/book/project'
 import type { Api, BookApi } from '../../../shared/channels/mainWindow'
 import type { DraftInspection } from '../../../shared/draft/draft'
@@ -95,7 +96,10 @@ export class BookSession {
   adoptProject(project: Answer, page?: string | null): void {
     if (!this.isOpen(project)) return
     const vanished = page === undefined ? this.pageGoneFrom(project) : undefined
-    this.publish({ project, current: pageToOpen(project, page ?? this.state.current) }, vanished)
+    const moves = this.renamedElsewhere(project)
+    for (const { from, to } of moves) this.page.renamed(from, to)
+    const wanted = page ?? this.state.current
+    this.publish({ project, current: pageToOpen(project, wanted && fileAfter(moves, wanted)) }, vanished)
   }
 
   select(file: string): Promise<void> {
@@ -226,7 +230,17 @@ export class BookSession {
   /** The current page, when this reading of the open book does not have it. */
   private pageGoneFrom(project: Answer): string | undefined {
     const { current } = this.state
-    return current && this.isOpen(project) && !hasPage(project, current) ? current : undefined
+    if (!current || !this.isOpen(project)) return undefined
+    return hasPage(project, fileAfter(this.renamedElsewhere(project), current)) ? undefined : current
+  }
+
+  /** The pages of a translation that were renamed since the last reading: the connector does that without the window. */
+  private renamedElsewhere(project: ProjectRecord): PageMove[] {
+    const before = this.state.project
+    const moves = project.translation?.renamed ?? []
+    return moves.filter(
+      ({ from, to }) => before && hasPage(before, from) && !hasPage(before, to) && !hasPage(project, from),
+    )
   }
 
   private expecting(answer: Promise<Answer>): Promise<Answer> {

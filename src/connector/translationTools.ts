@@ -1,0 +1,324 @@
+// The only tools that change a book themselves, and only a translation's words that are still the original's.
+
+import { dirname, join } from 'node:path'
+import { logMaking, noteMade } from '../core/ai/madeTranslations'
+import { changePage } from '../core/book/loadProject'
+import { rewritePage } from '../core/book/pages/pageStore'
+import { renamePageFiles } from '../core/book/pages/renamePages'
+import { namesIn } from '../core/files/freeName'
+import { recordWritten } from '../core/reviews/aiLedger'
+import { readLink } from '../core/translation/link'
+import { makeTranslation } from '../core/translation/makeTranslation'
+import { openOriginal, originalPageText } from '../core/translation/original'
+import { detailsToTranslate, noteUnchanged, readUnchanged } from '../core/translation/untranslated'
+import { fileNameOf } from '../shared/book/folders'
+import { LANGUAGES, languageBase, pageLanguage } from '../shared/book/languages'
+import { nameForDisk, spacedName, withoutMd } from '../shared/book/names'
+import type { PageEntry } from '../shared/book/pages/pages'
+import { bookPage, type ProjectRecord, type TranslatedFrom, titleOf } from '../shared/book/project'
+import { countWords } from '../shared/draft/lines'
+import { errorText, refuse } from '../shared/errors'
+import { checkTranslation, joinPage, linesToTranslate, splitPage, stillOriginal } from '../shared/translation/lines'
+import { cannotTranslate } from '../shared/translation/original'
+import { asList, asRecord, asText, plainText } from '../shared/values'
+import { quoted, realOf, sameName } from './books'
+import { findPage, pagesOf, readInside } from './pages'
+import { languageOf } from './readingTools'
+import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, READ, type Tool, WRITE } from './tool'
+import { translatePrompt } from './translationPrompts'
+
+const MAX_TRANSLATED_PAGE = 2_000_000
+const MAX_PAGE_NAME = 80
+const MAX_NAMES = 1000
+const MAX_PROBLEMS = 40
+const MAX_NEIGHBOURS = 500
+
+const TRANSLATION_ARG = { type: 'string', description: 'The translation’s title or folder' }
+const PAGE_ARG = { type: 'string', description: 'The page’s name, as translation_status gives it' }
+
+interface TranslationCall extends BookCall {
+  original: TranslatedFrom
+}
+
+function refuseHouseCopy({ house }: ProjectRecord): void {
+  if (house) refuse('This is a publishing house’s book: it is not translated through the connector.')
+}
+
+function onTranslation(run: (call: TranslationCall) => Promise<string>): Tool['run'] {
+  return onBook((call) => {
+    const { book } = call
+    refuseHouseCopy(book)
+    if (!book.translation || book.handoff)
+      refuse(
+        `“${titleOf(book)}” is not a translation of your own. In Folvane, use File > Make a Translation on the original first, then name that translation here.`,
+      )
+    return run({ ...call, original: book.translation })
+  })
+}
+
+const refuseWith = (lead: string, problems: string[]) => refuse([lead, ...problems.slice(0, MAX_PROBLEMS)].join('\n'))
+
+/** Opens the original once. The function gives a page's source, and a test of whether a text still waits for translating. */
+async function sourcesOf(book: ProjectRecord) {
+  const [opened, unchanged] = await Promise.all([openOriginal(book), readUnchanged(book.folder)])
+  return async ({ file }: PageEntry) => {
+    const path = 'why' in opened ? undefined : opened.link.pages[file]
+    const source = 'why' in opened ? undefined : await originalPageText(opened.original, path)
+    if (path === undefined || source === undefined) return undefined
+    return {
+      path,
+      waits: (text: string) => !unchanged.pages.includes(path) && stillOriginal(text, source, book.format),
+    }
+  }
+}
+
+/** "01 The Storm" is the number "01" and the words "The Storm". */
+function pageNameParts(name: string): { number: string; words: string } {
+  const [, number = '', words = name] = /^(\d+[a-z]?)\s+(\S.*)$/i.exec(name) ?? []
+  return { number, words }
+}
+
+async function pagesToName({ folder, chapters }: ProjectRecord): Promise<PageEntry[]> {
+  const link = await readLink(folder)
+  return chapters.filter(({ file }) => fileNameOf(link?.pages[file] ?? '') === fileNameOf(file))
+}
+
+async function translationStatus({ books, book, original }: TranslationCall): Promise<string> {
+  const sourceOf = await sourcesOf(book)
+  const pages = []
+  for (const page of book.chapters) {
+    const text = readInside(book, page) ?? ''
+    const lines = splitPage(text, book.format).parts.size
+    const state = (await sourceOf(page))?.waits(text) ? 'to translate' : 'done'
+    if (lines > 0) pages.push({ page: page.name, kind: page.kind, lines, state })
+  }
+  const { details, coverWords } = await detailsToTranslate(book)
+  const pageNames = (await pagesToName(book)).map(({ name }) => ({ page: name, name: pageNameParts(name).words }))
+  const work = { details: Object.keys(details), coverWords: coverWords.length, pageNames: pageNames.length }
+  return asJson({
+    book: titleOf(book),
+    folder: book.folder,
+    into: languageOf(book.meta),
+    from: languageOf(original),
+    original: original.title,
+    left: pages.filter(({ state }) => state !== 'done').length,
+    pages,
+    details,
+    coverWords: work.coverWords ? coverWords : undefined,
+    pageNames: work.pageNames ? pageNames : undefined,
+    rules: await translatePrompt(books, book, work),
+  })
+}
+
+/** The named page, and a function that splits its text unless someone has worked on it. */
+async function pageToTranslate({ book, args }: BookCall) {
+  const page = findPage(book, args.page, false)
+  if (!bookPage(book, page.file)) refuse('Only the book’s own pages are translated here (not its production notes).')
+  const text = readInside(book, page) ?? refuse('That page cannot be read.')
+  const source =
+    (await (await sourcesOf(book))(page)) ?? refuse(`“${page.name}” has no page in the original to translate from.`)
+  const { waits } = source
+  function split(text: string) {
+    if (waits(text)) return splitPage(text, book.format)
+    return refuse(
+      `“${page.name}” is not in the original’s words any more: it is translated, or someone has worked on it. It is left as it is. translation_status says which pages are left.`,
+    )
+  }
+  return { page, text, source, split }
+}
+
+async function readTranslationPage(call: TranslationCall): Promise<string> {
+  const { page, text, split } = await pageToTranslate(call)
+  const [into, from] = [languageOf(call.book.meta), languageOf(call.original)]
+  return asJson({ page: page.name, into, from, lines: linesToTranslate(split(text)) })
+}
+
+async function writeTranslationPage(call: TranslationCall): Promise<string> {
+  const { book, args } = call
+  const { page, source, split } = await pageToTranslate(call)
+  let lines: string[] = []
+  let unchanged = false
+
+  function translated(text: string): string {
+    const parts = split(text)
+    const checked = checkTranslation(parts, args.lines)
+    if (!checked.ok)
+      return refuseWith(`Nothing was written to “${page.name}”. Fix these and send the page again:`, checked.problems)
+    const joined = joinPage(parts, checked.texts)
+    if (joined.length > MAX_TRANSLATED_PAGE) refuse('That page is too long to write.')
+    lines = [...checked.texts.values()]
+    unchanged = source.waits(joined)
+    return joined
+  }
+
+  // The text is read again under the pages' lock: the author may have saved this page a moment ago.
+  await changePage(book.folder, page.file, ({ folder }, file) => rewritePage(folder, file, translated, ''))
+  if (unchanged) await noteUnchanged(book.folder, 'pages', [source.path])
+  else await recordWritten(book.folder, 'draft', page.name, countWords(lines.join(' '))).catch(() => {})
+  return `Written: “${page.name}”, ${lines.length} line${lines.length === 1 ? '' : 's'}, every heading, quotation and mark kept. translation_status says what is left.`
+}
+
+/** The page's new name with its order number, or a refusal. */
+function translatedName(page: PageEntry, given: unknown): string {
+  if (typeof given !== 'string' || /[\r\n]/.test(given.trim()))
+    refuse(`“${page.name}”: its name must be one line of words.`)
+  const { number } = pageNameParts(page.name)
+  // Only the whole number: page 1 may be named "1984".
+  const ownNumber = number ? new RegExp(`^${number}(?![\\p{L}\\p{N}])[\\s.:)–—-]*`, 'iu') : ''
+  const words = nameForDisk(spacedName(withoutMd(given.trim())).replace(ownNumber, '')).replace(/^[~\s]+/, '')
+  if (!words) refuse(`“${page.name}”: no name was given for it.`)
+  if (words.length > MAX_PAGE_NAME)
+    refuse(`“${page.name}”: its name is too long (${words.length} characters; at most ${MAX_PAGE_NAME}).`)
+  return number ? `${number} ${words}` : words
+}
+
+async function nameTranslationPages({ book, args }: TranslationCall): Promise<string> {
+  const names = asList(args.names).slice(0, MAX_NAMES).map(asRecord)
+  if (names.length === 0)
+    refuse('Give the names as names: [{ page, name }], the pages as translation_status gives them (pageNames).')
+  const toName = await pagesToName(book)
+  const named = new Set<PageEntry>()
+  const renames: (PageEntry & { to: string })[] = []
+  const problems: string[] = []
+  for (const item of names) {
+    try {
+      const given = asText(item.page)
+      const page =
+        pagesOf(book, false).find(({ name }) => sameName(name, given)) ??
+        refuse(`${quoted(given)} is not a page of this book.`)
+      if (!toName.includes(page))
+        refuse(
+          `“${page.name}” is not a page to name: it is no page of the book itself, or it does not carry its original’s name any more. Leave it out.`,
+        )
+      if (named.has(page)) refuse(`“${page.name}” is named twice. Give each page once.`)
+      named.add(page)
+      const to = translatedName(page, item.name)
+      if (to !== spacedName(page.name)) renames.push({ ...page, to })
+    } catch (failure) {
+      problems.push(errorText(failure))
+    }
+  }
+  if (problems.length > 0) refuseWith('No page was renamed. Fix these and send the names again:', problems)
+  if (renames.length === 0) return 'No page was renamed: every name given is the name the page has.'
+
+  const { project, files } = await renamePageFiles(book, renames)
+  const done = renames.map((was, index) => ({ was, now: bookPage(project, files[index] ?? '') }))
+  const pairs = done.map(({ was, now }) => `“${was.name}” is now “${now?.name ?? '?'}”`)
+  const otherKind = done.filter(({ was, now }) => now && now.kind !== was.kind).map(({ was }) => was.name)
+  const aboutKinds = ` Tell the author: these pages may show as a different kind of page under their new names, and are set right in Folvane (the page’s kind): ${otherKind.join(', ')}.`
+  return `Named ${done.length} page${done.length === 1 ? '' : 's'} in ${languageOf(book.meta)}: ${pairs.join('; ')}. The original is as it was. Name the pages as translation_status gives them now.${otherKind.length > 0 ? aboutKinds : ''}`
+}
+
+/** On the shelf, or beside the original. */
+async function existingTranslation({ books, book }: BookCall, code: string): Promise<string | undefined> {
+  const parent = dirname(book.folder)
+  const beside = (await namesIn(parent)).slice(0, MAX_NEIGHBOURS).filter((name) => !name.startsWith('.'))
+  for (const folder of [...books.prefs.books, ...beside.map((name) => join(parent, name))]) {
+    const link = await readLink(folder)
+    if (link && languageBase(link.language) === code && (await realOf(link.of.folder)) === book.folder)
+      return realOf(folder)
+  }
+}
+
+async function makeOrFindTranslation(call: BookCall): Promise<string> {
+  const { books, book, args, now } = call
+  refuseHouseCopy(book)
+  const asked = plainText(args.language)
+  const { code, label: into } =
+    LANGUAGES.find(
+      ({ code, label, ownName }) => code === languageBase(asked) || sameName(label, asked) || sameName(ownName, asked),
+    ) ??
+    refuse(
+      `Folvane translates into: ${LANGUAGES.map(({ code, label }) => `${label} (${code})`).join(', ')}. Name one of those.`,
+    )
+  const why = cannotTranslate(book)
+  if (why) refuse(why)
+  if (languageBase(pageLanguage(book.meta.language)) === code)
+    refuse(`“${titleOf(book)}” is in ${into} already. Name another language.`)
+
+  const existing = await existingTranslation(call, code)
+  if (!existing) await logMaking(books.dataFolder, now)
+  const folder = existing ?? (await makeTranslation(book, code))
+  await noteMade(books.dataFolder, folder, now)
+  const said = existing
+    ? `A ${into} translation of this book is there already: it is given, to be picked up where it stopped. Next: translation_status with book: “${folder}”.`
+    : `Made: “${folder}”, a ${into} copy of “${titleOf(book)}” beside it, its pages still in the original’s words. It goes on the author’s Folvane Bookshelf. Next: translation_status with book: “${folder}”, and follow its rules to the end.`
+  return asJson({ made: !existing, folder, into, said })
+}
+
+export const MAKE_TOOL: Tool = {
+  listed: {
+    name: 'make_translation',
+    title: 'Make a translation',
+    description:
+      'Makes a copy of a book beside it, set to another language and still in the original’s words, and gives its folder. When that translation is there already, it gives that one. The original is never changed. Go on with translation_status.',
+    inputSchema: objectOf(
+      { book: BOOK_ARG, language: { type: 'string', description: 'The language’s code or name' } },
+      ['book', 'language'],
+    ),
+    annotations: { ...WRITE, idempotentHint: true },
+  },
+  needs: 'translateMake',
+  run: onBook(makeOrFindTranslation),
+}
+
+const LINE = objectOf({ n: { type: 'integer' }, text: { type: 'string' } }, ['n', 'text'])
+const NAME = objectOf(
+  { page: PAGE_ARG, name: { type: 'string', description: 'Its name in the new language, without its order number' } },
+  ['page', 'name'],
+)
+
+export const TRANSLATION_TOOLS: Tool[] = [
+  {
+    listed: {
+      name: 'translation_status',
+      title: 'Translation status',
+      description:
+        'Says which pages, Book Details, cover words and page names of a translation are still in the original’s words, and gives the rules for translating them. Call it first, and follow its rules.',
+      inputSchema: objectOf({ book: TRANSLATION_ARG }, ['book']),
+      annotations: READ,
+    },
+    needs: 'translateAi',
+    run: onTranslation(translationStatus),
+  },
+  {
+    listed: {
+      name: 'read_translation_page',
+      title: 'Read a page to translate',
+      description:
+        'Gives the lines of a translation’s page as [{ n, text }]: only their words and inline marks. A page that is translated already, or that someone has worked on, is refused.',
+      inputSchema: objectOf({ book: TRANSLATION_ARG, page: PAGE_ARG }, ['book', 'page']),
+      annotations: READ,
+    },
+    needs: 'translateAi',
+    run: onTranslation(readTranslationPage),
+  },
+  {
+    listed: {
+      name: 'write_translation_page',
+      title: 'Write a translated page',
+      description:
+        'Writes the translated lines into a page that is still in the original’s words. Send every line that read_translation_page gave, each once. Folvane keeps the headings, quotations, lists, pictures and notes. When a line is missing, or has lost or gained a mark, nothing is written and every problem is named.',
+      inputSchema: objectOf({ book: TRANSLATION_ARG, page: PAGE_ARG, lines: { type: 'array', items: LINE } }, [
+        'book',
+        'page',
+        'lines',
+      ]),
+      annotations: WRITE,
+    },
+    needs: 'translateAi',
+    run: onTranslation(writeTranslationPage),
+  },
+  {
+    listed: {
+      name: 'name_translation_pages',
+      title: 'Name a translation’s pages',
+      description:
+        'Renames a translation’s pages into its language, all or none. Each keeps its order number. Only pages that still carry their original’s name (pageNames of translation_status) can be named.',
+      inputSchema: objectOf({ book: TRANSLATION_ARG, names: { type: 'array', items: NAME } }, ['book', 'names']),
+      annotations: WRITE,
+    },
+    needs: 'translateAi',
+    run: onTranslation(nameTranslationPages),
+  },
+]

@@ -1,0 +1,129 @@
+// What of a translation is still in the original's words, and putting an AI app's translations in their place.
+import { join } from 'node:path'
+import {
+  cleanDetailsSuggestion,
+  type DetailsKey,
+  type DetailsSuggestion,
+  type DetailsValues,
+  MAX_COVER_WORDS,
+} from '../../shared/ai/detailsSuggestion'
+import { INBOX, inboxKindOf } from '../../shared/ai/inbox'
+import { metaWithDefaults } from '../../shared/book/details/cleanMeta'
+import type { ProjectRecord } from '../../shared/book/project'
+import { shelfOf } from '../../shared/book/shelves'
+import { coverWords } from '../../shared/cover/words'
+import { translatedDetailsOf } from '../../shared/translation/original'
+import { asList, asRecord, asText } from '../../shared/values'
+import { readDetails } from '../ai/keptDetails'
+import { ownDir, peekRecord } from '../book/recordsFolder'
+import { updateBookJson } from '../book/settings/bookJsonFile'
+import { loadDesign, saveDesign } from '../cover/coverFile'
+import { namesIn } from '../files/freeName'
+import { readPlainFile } from '../files/readPlainFile'
+import { parseRecord, recordStore } from '../files/recordStore'
+import { readOriginal } from './original'
+
+const UNCHANGED_FILE = 'translation-unchanged.json'
+const MAX_WAITING_FILES = 50
+const MAX_WAITING_BYTES = 1024 ** 2
+
+/**
+ * What an AI app sent back as it was, like a page that only says "Paris". It counts as translated, or it would be
+ * offered again without end. Pages go by their paths in the original, which a rename does not change.
+ */
+type Unchanged = Record<'pages' | 'details' | 'cover', string[]>
+
+function cleanUnchanged(stored: unknown): Unchanged {
+  const texts = (key: keyof Unchanged) => [...new Set(asList(asRecord(stored)[key]).map((text) => asText(text)))]
+  return { pages: texts('pages'), details: texts('details'), cover: texts('cover') }
+}
+
+export async function readUnchanged(root: string): Promise<Unchanged> {
+  return cleanUnchanged(await peekRecord(root, UNCHANGED_FILE))
+}
+
+export async function noteUnchanged(root: string, kind: keyof Unchanged, keys: string[]): Promise<void> {
+  if (keys.length === 0) return
+  const store = recordStore(join(await ownDir(root), UNCHANGED_FILE), { clean: cleanUnchanged })
+  await store.update((unchanged) => ({ ...unchanged, [kind]: [...unchanged[kind], ...keys] }))
+}
+
+export async function coverWordsOfBook(book: ProjectRecord): Promise<{ id: string; text: string }[]> {
+  const design = await loadDesign(book)
+  return design ? coverWords(design).slice(0, MAX_COVER_WORDS) : []
+}
+
+/** Those that the author has not decided on yet, taken in or still in the inbox. */
+async function waitingProposals(book: ProjectRecord): Promise<DetailsSuggestion[]> {
+  const inbox = join(book.folder, INBOX)
+  const names = (await namesIn(inbox).catch(() => [])).filter((name) => inboxKindOf(name) === 'details')
+  const read = (name: string) =>
+    readPlainFile(join(inbox, name), MAX_WAITING_BYTES).then(
+      (bytes) => cleanDetailsSuggestion(parseRecord(bytes), true),
+      () => null,
+    )
+  const all = await Promise.all([readDetails(book), ...names.slice(0, MAX_WAITING_FILES).map(read)])
+  return all.filter((suggestion) => suggestion !== null)
+}
+
+const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+function sameDetails(details: DetailsValues, original: ProjectRecord): DetailsKey[] {
+  const was = translatedDetailsOf(original.meta)
+  return (Object.keys(details) as DetailsKey[]).filter((key) => same(details[key], was[key]))
+}
+
+async function sameCoverWords(book: ProjectRecord, original: ProjectRecord) {
+  const was = await coverWordsOfBook(original)
+  return (await coverWordsOfBook(book)).filter((words) => was.some((other) => same(words, other)))
+}
+
+/** Without an original to compare with, everything counts as untranslated. */
+export async function detailsToTranslate(book: ProjectRecord) {
+  const [original, waiting, unchanged] = await Promise.all([
+    readOriginal(book),
+    waitingProposals(book),
+    readUnchanged(book.folder),
+  ])
+  const all = translatedDetailsOf(book.meta)
+  const keys = original ? sameDetails(all, original) : (Object.keys(all) as DetailsKey[])
+  const words = await (original ? sameCoverWords(book, original) : coverWordsOfBook(book))
+  const doneKeys = [...unchanged.details, ...waiting.flatMap(({ fields }) => Object.keys(fields))]
+  const doneIds = [...unchanged.cover, ...waiting.flatMap(({ cover }) => Object.keys(cover ?? {}))]
+  return {
+    details: Object.fromEntries(keys.filter((key) => !doneKeys.includes(key)).map((key) => [key, all[key]])),
+    coverWords: words.filter(({ id }) => !doneIds.includes(id)),
+  }
+}
+
+async function putDetails(book: ProjectRecord, original: ProjectRecord, fields: DetailsValues): Promise<DetailsValues> {
+  let put: DetailsValues = {}
+  // Compared under book.json's lock, so that nothing the author has just typed is replaced.
+  await updateBookJson(book.folder, (stored) => {
+    const keys = sameDetails(translatedDetailsOf(metaWithDefaults(stored.meta, book.title)), original)
+    put = Object.fromEntries(keys.filter((key) => key in fields).map((key) => [key, fields[key]]))
+    return { ...stored, meta: { ...stored.meta, ...put } }
+  })
+  await noteUnchanged(book.folder, 'details', sameDetails(put, original))
+  return put
+}
+
+async function putCoverWords(book: ProjectRecord, original: ProjectRecord, given: Record<string, string>) {
+  const boxes = (await sameCoverWords(book, original)).filter(({ id }) => Object.hasOwn(given, id))
+  const design = await loadDesign(book)
+  // A published book's cover is locked.
+  if (!design || boxes.length === 0 || shelfOf(book.shelf) === 'completed') return {}
+  const put = new Map(boxes.map(({ id }) => [id, given[id] ?? '']))
+  const layers = design.layers.map((layer) => (put.has(layer.id) ? { ...layer, text: put.get(layer.id) } : layer))
+  await saveDesign(book, { ...design, layers }, 'before the AI put in the translated cover words')
+  const unchanged = boxes.filter(({ id, text }) => put.get(id) === text).map(({ id }) => id)
+  await noteUnchanged(book.folder, 'cover', unchanged)
+  return Object.fromEntries(put)
+}
+
+/** Puts in what replaces the original's words, and returns that. What would replace the author's is left for her. */
+export async function putTranslated(book: ProjectRecord, { fields, cover = {} }: DetailsSuggestion) {
+  const original = await readOriginal(book)
+  if (!original) return { fields: {}, cover: {} }
+  return { fields: await putDetails(book, original, fields), cover: await putCoverWords(book, original, cover) }
+}
