@@ -2,7 +2,7 @@
 
 import { randomUUID } from 'node:crypto'
 import { BOOK_FILE } from '../../shared/book/folders'
-import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { bookPage, type ProjectRecord, titleOf } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { cleanHandoff, HANDOFF_FILE, type Handoff, type Person } from '../../shared/exchange/handoff'
 import { isPageEntry } from '../../shared/exchange/pack'
@@ -94,7 +94,7 @@ export async function gatherPack(
     const handoff = cleanHandoff({
       id: randomUUID(),
       version: version ?? (project.sentVersion ?? 0) + 1,
-      title: project.meta.title || project.title,
+      title: titleOf(project),
       author: project.meta.author,
       sentAt: Date.now(),
       ...(await changesSince(project, pages)),

@@ -1,7 +1,6 @@
 // Copies a book into a folder beside it, set up for another language and linked to the original.
 import { randomUUID } from 'node:crypto'
 import { dirname } from 'node:path'
-import { cleanTranslationLink, TRANSLATION_FILE } from '../../shared/ai/translationLink'
 import { BOOK_FILE, inFolder, META_DIR } from '../../shared/book/folders'
 import type { BookFormat } from '../../shared/book/formats'
 import {
@@ -12,13 +11,14 @@ import {
   pageLanguage,
   textDirection,
 } from '../../shared/book/languages'
-import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { bookPage, type ProjectRecord, titleOf } from '../../shared/book/project'
 import { coverForLanguage } from '../../shared/cover/boundSide'
 import { cleanDesign } from '../../shared/cover/cleanDesign'
 import { COVER_FILE } from '../../shared/cover/design'
 import { refuse } from '../../shared/errors'
 import { isUnder } from '../../shared/exchange/pack'
 import { bundledFont, fontValue } from '../../shared/fonts/fontList'
+import { cleanTranslationLink, TRANSLATION_FILE } from '../../shared/translation/link'
 import { cannotTranslate } from '../../shared/translation/original'
 import { asRecord } from '../../shared/values'
 import type { ZipEntry } from '../archive/zipFormat'
@@ -34,14 +34,15 @@ const MADE_FILE = /_\d{4}-\d\d-\d\d_\d{4}[ap]m\.(jpe?g|png|pdf)$/i
 
 const hasHebrew = (font: string) => bundledFont(font)?.script === 'hebrew'
 
-function translatedBookJson(stored: unknown, { meta, title, pageSetup, style }: ProjectRecord, to: string): object {
+function translatedBookJson(stored: unknown, project: ProjectRecord, to: string): object {
+  const { meta, pageSetup, style } = project
   const { sentVersion, shelf, challenge, status, named, ...book } = asRecord(stored)
   const { isbn, ebookIsbn, printCoverFor, ...details } = asRecord(book.meta)
   book.meta = {
     ...details,
     id: randomUUID(),
     language: to,
-    originalTitle: meta.originalTitle || meta.title || title,
+    originalTitle: meta.originalTitle || titleOf(project),
     originalLanguage: pageLanguage(meta.language),
     cover: '',
     printCover: '',
@@ -114,7 +115,7 @@ export async function makeTranslation(book: ProjectRecord, language: string): Pr
 
   const { handoff, entries, project } = await gatherPack(book, { version: 1, given: true })
   checkNames(entries.map(({ name }) => name))
-  const title = project.meta.title || project.title
+  const title = titleOf(project)
   // Cleaned before it is sealed, since readers check the seal of the cleaned link.
   const link = cleanTranslationLink({
     version: 1,
@@ -130,6 +131,6 @@ export async function makeTranslation(book: ProjectRecord, language: string): Pr
     ...translatedEntries(entries, project, to),
     { name: `${META_DIR}/${TRANSLATION_FILE}`, data: Buffer.from(linkText) },
   ]
-  const copy = { handoff: { ...handoff, title: title.trim() || 'Untitled' }, entries: files }
+  const copy = { handoff: { ...handoff, title }, entries: files }
   return unpackPack(copy, dirname(project.folder), { own: true, suffix: ` (${ownLanguageName(to)})` })
 }

@@ -1,12 +1,12 @@
 // Reads the book that a translation was made from. Nothing here writes to it.
 import { join } from 'node:path'
 import type { DetailsValues } from '../../shared/ai/detailsSuggestion'
-import type { TranslationLink } from '../../shared/ai/translationLink'
 import { settledBookJson } from '../../shared/book/cleanBookJson'
 import { BOOK_FILE } from '../../shared/book/folders'
 import { pageLanguage } from '../../shared/book/languages'
-import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { bookPage, type ProjectRecord, titleOf } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
+import type { TranslationLink } from '../../shared/translation/link'
 import { type OriginalPage, translatedDetailsOf } from '../../shared/translation/original'
 import { asRecord, compact } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
@@ -88,6 +88,6 @@ export async function readOriginalPage(project: ProjectRecord, file: string): Pr
   if (text === undefined) return notFound('That page of the original can’t be read.')
   const { format, pageSetup, style, meta } = original
   const { name, kind, start, spaced } = page
-  const book = { title: meta.title || original.title, language: pageLanguage(meta.language), format, pageSetup, style }
+  const book = { title: titleOf(original), language: pageLanguage(meta.language), format, pageSetup, style }
   return compact({ found: true, ...book, name, kind, start, spaced, text })
 }

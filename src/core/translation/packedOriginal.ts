@@ -1,10 +1,10 @@
 // The original travels to a reviewer inside the translation's pack, and is unpacked into the copy's records folder.
 import { join } from 'node:path'
-import { cleanTranslationLink, ORIGINAL_HOME, TRANSLATION_FILE } from '../../shared/ai/translationLink'
 import { BOOK_FILE, META_DIR } from '../../shared/book/folders'
 import { pageLanguage } from '../../shared/book/languages'
-import type { ProjectRecord } from '../../shared/book/project'
+import { type ProjectRecord, titleOf } from '../../shared/book/project'
 import { isAiGuide, isOriginalEntry, isPageEntry, ORIGINAL_DIR } from '../../shared/exchange/pack'
+import { cleanTranslationLink, ORIGINAL_HOME, TRANSLATION_FILE } from '../../shared/translation/link'
 import type { OriginalGoing } from '../../shared/translation/original'
 import { asRecord, asText } from '../../shared/values'
 import type { ZipEntry } from '../archive/zipFormat'
@@ -37,8 +37,7 @@ export async function originalGoing(project: ProjectRecord): Promise<OriginalGoi
   const stays = { translation: true, goes: false, title: originalTitle(project) } as const
   if ('why' in opened) return { ...stays, why: 'gone', says: opened.why }
   if (!opened.mayCarry) return { ...stays, why: 'elsewhere' }
-  const { meta, title } = opened.original
-  return { translation: true, goes: true, title: meta.title || title, pages: (await sourcePages(opened)).size }
+  return { translation: true, goes: true, title: titleOf(opened.original), pages: (await sourcePages(opened)).size }
 }
 
 function packedBookJson({ link, original, bookJson }: Original): object {
@@ -48,7 +47,7 @@ function packedBookJson({ link, original, bookJson }: Original): object {
     folders: { chapters: folders.chapters, parts: folders.parts?.length ? folders.parts : undefined },
     meta: {
       id: link.of.id || original.bookId || '',
-      title: meta.title || original.title,
+      title: titleOf(original),
       author: meta.author,
       language: pageLanguage(meta.language),
     },

@@ -9,7 +9,7 @@ import {
   storeLookPictures,
 } from '../../core/cover/lookPictures'
 import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
-import type { ProjectRecord } from '../../shared/book/project'
+import { type ProjectRecord, titleOf } from '../../shared/book/project'
 import { turnedFromBarcode } from '../../shared/cover/barcode'
 import { cleanDesign } from '../../shared/cover/cleanDesign'
 import { isBookPath } from '../../shared/cover/cleanLayer'
@@ -95,7 +95,7 @@ export async function saveLook(
   const look: SeriesLook = compact({
     design: withFilesMoved(design, places),
     name: lookName(name),
-    from: project.meta.title.trim() || project.title,
+    from: titleOf(project),
     at: Date.now(),
     forSeries: typeof forSeries === 'string' ? lookName(forSeries) : undefined,
     folder,

@@ -1,6 +1,6 @@
 import { bookId } from '../../core/book/settings/bookSettings'
 import { bookWords } from '../../core/shelf/bookWords'
-import type { ProjectRecord } from '../../shared/book/project'
+import { type ProjectRecord, titleOf } from '../../shared/book/project'
 import { dayString } from '../../shared/days'
 import { refuse } from '../../shared/errors'
 import {
@@ -33,7 +33,6 @@ function notForReview(book: ProjectRecord | undefined): string {
   return book.house ? 'This book is managed by a publishing house: ask the house about editing.' : ''
 }
 
-const titleOf = (book: ProjectRecord) => book.meta.title.trim() || book.title
 const wordsOf = (book: ProjectRecord) => bookWords(book).catch(() => 0)
 
 export function registerEditingRequests(host: Host): void {

@@ -2,7 +2,7 @@
 
 import { notLeftOut, type PageWithText } from '../../shared/book/pages/pages'
 import { bookAssetUrl, encodePath } from '../../shared/book/pictures/assetUrl'
-import { allPages, bookPage, type ProjectRecord } from '../../shared/book/project'
+import { allPages, bookPage, type ProjectRecord, titleOf } from '../../shared/book/project'
 import { chapterNumberMap } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
 import { fileAuthor } from '../../shared/exportName'
@@ -84,7 +84,7 @@ function printJob(root: Root, project: ProjectRecord, { titlePage, chapters }: B
   const tagsWithFonts = html.match(/<[^>]*font-family[^>]*>/g) ?? []
   return {
     folder,
-    title: meta.title.trim() || project.title,
+    title: titleOf(project),
     bookHead: titleOrUntitled(meta),
     fileAuthor: fileAuthor(meta),
     html,

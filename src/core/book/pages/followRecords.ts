@@ -1,11 +1,11 @@
 // Updates the records of other areas that name pages, when a page moves. Idempotent.
 
 import { join } from 'node:path'
-import { cleanTranslationLink, TRANSLATION_FILE } from '../../../shared/ai/translationLink'
 import { rekeyMap } from '../../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../../shared/book/pages/pages'
 import { HANDOFF_DIR, SENT_FILE } from '../../../shared/exchange/handoff'
 import { CONVERSATIONS_DIR, withPagesMoved } from '../../../shared/reviews/conversation'
+import { cleanTranslationLink, TRANSLATION_FILE } from '../../../shared/translation/link'
 import { asRecord, isRecord, isWhole } from '../../../shared/values'
 import { namesIn } from '../../files/freeName'
 import { amendRecord } from '../../files/recordStore'

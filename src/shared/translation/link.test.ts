@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanTranslationLink } from './translationLink'
+import { cleanTranslationLink } from './link'
 
 const of = { id: '', title: 'Tides', language: 'en', folder: '/books/Tides' }
 const link = { version: 1, of, language: 'pt-BR', madeAt: 5, pages: { 'A/1.md': 'A/1.md' } }
