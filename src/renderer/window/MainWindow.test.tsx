@@ -75,8 +75,6 @@ test('a first author gets from no book to a first chapter', async () => {
   await waitFor(() => expect(page()).toHaveTextContent('Chapter 1'))
   await menu('new-chapter')
   expect(main.calls('create-page')[1]?.[0]).toMatchObject({ name: 'Chapter 2', after: 'Chapter 1.md' })
-  await menu('make-translation')
-  expect(screen.getByRole('alert')).toHaveTextContent('not in this version')
 })
 
 test('a command that is chosen while the window starts waits for the account and the last book', async () => {
@@ -131,7 +129,7 @@ test.each([
   main.answer({ 'save-chapter': () => ({ ok: true, savedAt: 0 }) })
   await menu('save')
   expect(root().notice).toBeNull()
-  await menu('make-translation')
+  await menu('compare-original')
   await menu('save')
   expect(root().notice).not.toBeNull()
 })
