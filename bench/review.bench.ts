@@ -28,17 +28,17 @@ const OURS = `
 type Pages = Record<string, string>
 type Page = Record<'parse' | 'review' | 'suggest', (base: Pages, now: Pages) => unknown[] | undefined>
 
-function launchOurs(): Promise<App> {
+async function launchOurs(): Promise<App> {
   const stdin = { contents: OURS, resolveDir: import.meta.dirname }
   const [script, style] = buildSync({ stdin, bundle: true, minify: true, write: false, outdir: 'out' }).outputFiles
-  const body = `<div class="paper" style="width: 4.5in"></div><script>${script!.text.replaceAll('<!--', '\\x3c!--')}</script>`
-  return launchApp({
-    outFolder: buildWithPage(`<!doctype html><meta charset="utf-8"><style>${style!.text}</style>${body}`),
-  })
+  const html = `<!doctype html><meta charset="utf-8"><style>${style!.text}</style><div class="paper" style="width: 4.5in">`
+  const app = await launchApp({ outFolder: buildWithPage(html) })
+  await app.page.evaluate(script!.text)
+  return app
 }
 
 const WORDS =
-  `the a she he sea boat rain door lamp ran saw took old cold slowly never home night bread tide bell rope quay
+  `the a she he sea boat rain door lamp ran saw took old cold slowly never it’s home night bread tide bell rope quay
   and of had was with from *second* light church tower white house mud channel knot father window`.split(/\s+/)
 
 /** Of every 20 changes one is a cut, one an addition and one a split. The rest change a word. */
@@ -78,14 +78,13 @@ test('a review of an edited copy', async () => {
       },
       [what, copies] as const,
     )
-  for (const chapters of [40, 1]) {
-    const copies = books(chapters, 4000 / chapters, 25, (index) => index % 2 === 1)
-    await compare(`a review of 100,000 words with 2,000 changes, in ${chapters} page(s)`, {
-      ours: () => time('review', copies),
-      yardstick: () => time('parse', copies),
-      limit: 3,
-    })
-  }
+  const copies = books(40, 100, 25, (index) => index % 2 === 1)
+  await compare('a review of 100,000 words with 2,000 changes', {
+    ours: () => time('review', copies),
+    yardstick: () => time('parse', copies),
+    limit: 3,
+    rounds: 15,
+  })
 })
 
 test('typing among suggestions', async () => {

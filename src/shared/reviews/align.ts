@@ -24,8 +24,11 @@ export interface Stretch extends AlignedRun {
   kind: 'same' | 'changed' | 'unaligned'
 }
 
-/** Both lists from start to end, in stretches that stand for each other. Only an unaligned one has an empty side. */
-export function alignedStretches(base: string[], returned: string[]): Stretch[] {
+/**
+ * Both lists from start to end, in stretches that stand for each other. Only an unaligned one has an empty side.
+ * With `pairLone`, one paragraph in the place of one is `changed` however unlike they are, which saves comparing them.
+ */
+export function alignedStretches(base: string[], returned: string[], { pairLone = false } = {}): Stretch[] {
   const stretches: Stretch[] = []
   let [i, j] = [0, 0]
   function skipTo(nextI: number, nextJ: number) {
@@ -41,6 +44,7 @@ export function alignedStretches(base: string[], returned: string[]): Stretch[] 
   const anchors: Pair[] = [...lcsPairs(base, returned), [base.length, returned.length]]
   for (const [anchorI, anchorJ] of anchors) {
     const [startI, startJ] = [i, j]
+    if (pairLone && anchorI - i === 1 && anchorJ - j === 1) add('changed', [i, anchorI], [j, anchorJ])
     for (const { gone, came } of alignRuns(base.slice(i, anchorI), returned.slice(j, anchorJ)))
       add('changed', [gone[0] + startI, gone[1] + startI], [came[0] + startJ, came[1] + startJ])
     if (anchorI < base.length) add('same', [anchorI, anchorI + 1], [anchorJ, anchorJ + 1])
@@ -51,6 +55,7 @@ export function alignedStretches(base: string[], returned: string[]): Stretch[] 
 
 /** Pairs similar paragraphs, and grows a pair where a paragraph was split or several were merged. */
 function alignRuns(base: string[], returned: string[]): AlignedRun[] {
+  if (base.length === 0 || returned.length === 0) return []
   const distanceOf = ({ gone, came }: AlignedRun) =>
     changedShare(base.slice(...gone).join(' '), returned.slice(...came).join(' '))
 
@@ -88,7 +93,6 @@ function alignRuns(base: string[], returned: string[]): AlignedRun[] {
 
 /** Lists too long for one table are aligned a window at a time, so that a long page costs linear time. */
 function alignParagraphs(base: string[], returned: string[]): Pair[] {
-  if (base.length === 0 || returned.length === 0) return []
   const a = base.map(wordSet)
   const b = returned.map(wordSet)
   const pairs: Pair[] = []

@@ -1,22 +1,39 @@
 export type Pair = [number, number]
 
+const LARGE_TABLE = 2500
+
 /**
  * The index pairs of a longest common subsequence, in order. On a tie the first list's item is skipped.
  * Memory is linear (Hirschberg's method): a draft that was never split into chapters has thousands of paragraphs.
  */
 export function lcsPairs<T>(first: readonly T[], second: readonly T[]): Pair[] {
+  if (first.length * second.length < LARGE_TABLE) return longestCommon(first, second)
+  // A changed paragraph is in one list only. Without those, what is left is mostly common ends.
+  const [a, b] = [sharedWith(first, second), sharedWith(second, first)]
+  return longestCommon(a.items, b.items).map(([i, j]) => [a.indexes[i] ?? 0, b.indexes[j] ?? 0])
+}
+
+function sharedWith<T>(list: readonly T[], other: readonly T[]) {
+  const others = new Set(other)
+  return {
+    items: list.filter((item) => others.has(item)),
+    indexes: list.flatMap((item, index) => (others.has(item) ? index : [])),
+  }
+}
+
+function longestCommon<T>(first: readonly T[], second: readonly T[]): Pair[] {
   const { head, tail } = commonEnds(first, second)
   const ids = new Map<T, number>()
   const idOf = (item: T) => ids.get(item) ?? ids.set(item, ids.size).size - 1
-  const a = Int32Array.from(first, idOf)
-  const b = Int32Array.from(second, idOf)
+  const middleOf = (list: readonly T[]) => Int32Array.from(list.slice(head, list.length - tail), idOf)
+  const [a, b] = [middleOf(first), middleOf(second)]
   const pairs: Pair[] = []
 
   function solve(top: number, bottom: number, left: number, right: number) {
     if (top === bottom || left === right) return
     if (bottom - top === 1) {
       const found = b.subarray(left, right).indexOf(a[top] ?? -1)
-      if (found >= 0) pairs.push([top, left + found])
+      if (found >= 0) pairs.push([head + top, head + left + found])
       return
     }
     const middle = (top + bottom) >> 1
@@ -26,8 +43,8 @@ export function lcsPairs<T>(first: readonly T[], second: readonly T[]): Pair[] {
   }
 
   for (let i = 0; i < head; i++) pairs.push([i, i])
-  solve(head, a.length - tail, head, b.length - tail)
-  for (let i = tail; i > 0; i--) pairs.push([a.length - i, b.length - i])
+  solve(0, a.length, 0, b.length)
+  for (let i = tail; i > 0; i--) pairs.push([first.length - i, second.length - i])
   return pairs
 }
 

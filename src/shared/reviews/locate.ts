@@ -44,15 +44,15 @@ export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPl
   const prose = proseOf(blocks)
   const find = withoutHeadingMarker(prose, marked)
   const lines = find.split('\n').flatMap((line) => line.trim() || [])
-  const spanning = locateMultiParagraph(prose, lines)
+  const spanning = lines.length > 1 ? locateMultiParagraph(prose, lines) : []
   if (spanning.length > 0 || lines.length === 0) return spanning
 
   const exact = find.includes('\n') ? [] : occurrences(prose.text, find)
   if (exact.length > 0) return exact.map((from) => placeIn(prose, from, from + find.length))
   // The loose search would overlook a scene break, and so find the words on one side of it alone.
-  if (lines.some((line) => !looseText(line))) return []
-
   const loose = looseText(find)
+  if (!loose || (lines.length > 1 && lines.some((line) => !looseText(line)))) return []
+
   prose.looseText ??= prose.paragraphs.map(looseOf).join('\n')
   if (!prose.looseText.includes(loose)) return []
   return prose.paragraphs.flatMap((paragraph) => {
@@ -86,6 +86,7 @@ export function normalizedText(input: string): { text: string; map: number[] } {
 }
 
 function folded(text: string): string {
+  if (!/[*`‘’‛′“”‟″]| {2}|[^\S ]/.test(text)) return text
   return text
     .replace(/[*`]/g, '')
     .replace(/[‘’‛′]/g, "'")
@@ -93,7 +94,7 @@ function folded(text: string): string {
     .replace(/\s{2,}|[^\S ]/g, ' ')
 }
 
-function looseText(text: string): string {
+export function looseText(text: string): string {
   return folded(text).trim()
 }
 
@@ -156,7 +157,6 @@ function placeIn({ text }: Prose, from: number, to: number): FindPlace {
 
 /** The first line must end a paragraph, the middle ones fill the next ones, and the last one start the one after. */
 function locateMultiParagraph(prose: Prose, texts: string[]): FindPlace[] {
-  if (texts.length < 2) return []
   const [first, ...middle] = texts.map((text) => ({ text, loose: looseText(text) }))
   const last = middle.pop()
   if (!first || !last) return []

@@ -3,7 +3,7 @@
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
 import type { ReviewDraft } from './draft'
 import { findPlaces, OBJECT, type TextBlock } from './locate'
-import { placeEdit } from './placeEdits'
+import { wouldBePlaced } from './placeEdits'
 import { clipText } from './review'
 import { withoutNewObjects } from './suggestionEdits'
 
@@ -40,8 +40,8 @@ export function pageEditsFromCopy(page: string, base: PageParagraph[], returned:
 
   function editOf([start, end]: Span) {
     const covered = steps.slice(start, end)
-    const find = covered.flatMap(({ gone }) => was.slice(...gone)).join(PARAGRAPH_BREAK)
-    const wanted = covered.flatMap(({ came }) => texts.slice(...came)).join(PARAGRAPH_BREAK)
+    const find = was.slice(covered[0]?.gone[0], covered.at(-1)?.gone[1]).join(PARAGRAPH_BREAK)
+    const wanted = texts.slice(covered[0]?.came[0], covered.at(-1)?.came[1]).join(PARAGRAPH_BREAK)
     const reason = covered.every(({ kind }) => kind === 'cut' || kind === 'same') ? 'Cut by your editor.' : ''
     return { find, wanted, replace: withoutNewObjects(find, wanted), reason }
   }
@@ -49,8 +49,8 @@ export function pageEditsFromCopy(page: string, base: PageParagraph[], returned:
   /** `once`: it finds its one place on the author's page. `sound`: nor is it placed again once all is accepted. */
   function fitOf(span: Span): Fit {
     const edit = editOf(span)
-    if (placeEdit(pages.was, edit).status !== 'placed') return undefined
-    return edit.replace === edit.wanted && placeEdit(pages.now, edit).status === 'placed' ? 'once' : 'sound'
+    if (!wouldBePlaced(pages.was, edit)) return undefined
+    return edit.replace === edit.wanted && wouldBePlaced(pages.now, edit) ? 'once' : 'sound'
   }
 
   for (const span of editSpans(steps, now, fitOf)) {
@@ -101,7 +101,7 @@ function quoted(text = ''): string {
 /** Both pages from start to end. */
 function stepsBetween(was: string[], now: PageParagraph[]): Step[] {
   const texts = now.map(({ text }) => text)
-  return alignedStretches(was, texts).flatMap(({ kind, gone, came }): Step[] => {
+  return alignedStretches(was, texts, { pairLone: true }).flatMap(({ kind, gone, came }): Step[] => {
     if (kind === 'same') return [{ kind, gone, came }]
     const [[i, nextI], [j, nextJ]] = [gone, came]
     if (kind === 'changed' || (nextI - i === 1 && nextJ - j === 1)) return [{ kind: 'change', gone, came }]
@@ -127,6 +127,11 @@ function editSpans(steps: Step[], now: PageParagraph[], fitOf: (span: Span) => F
   const covered = () => spans.at(-1)?.[1] ?? 0
   for (const [index, { kind }] of steps.entries()) {
     if (kind === 'same' || index < covered()) continue
+    // Nearly every change stands by itself.
+    if (kind !== 'add' && fitOf([index, index + 1]) === 'sound') {
+      spans.push([index, index + 1])
+      continue
+    }
     let best: Span | undefined
     for (const candidate of spansAround(index, steps, spans.slice(-MAX_CONTEXT))) {
       const fit = keepsSides(candidate, steps, now) ? fitOf(candidate) : undefined

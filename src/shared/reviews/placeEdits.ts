@@ -1,7 +1,15 @@
 // Which of a page's edits can be shown, and which are in the page already.
 
 import { lcsPairs } from './lcs'
-import { type FindPlace, type FindResult, findPlaces, locateFind, locateParagraph, type TextBlock } from './locate'
+import {
+  type FindPlace,
+  type FindResult,
+  findPlaces,
+  locateFind,
+  locateParagraph,
+  looseText,
+  type TextBlock,
+} from './locate'
 import { BREAK } from './suggestionEdits'
 
 interface Edit {
@@ -53,9 +61,11 @@ export function placeEdits(
   return searches.map(({ result }) => result)
 }
 
-/** An edit by itself, so that a find which stands twice is ambiguous whatever other edits share it. */
-export function placeEdit(blocks: readonly TextBlock[], edit: Edit): Placement {
-  return search(blocks, edit).result
+/** Whether an edit by itself would be `placed`. Asked thousands of times, so it searches no more than it must. */
+export function wouldBePlaced(blocks: readonly TextBlock[], edit: Edit): boolean {
+  if (findPlaces(blocks, edit.find).length !== 1) return false
+  // Only a replacement that holds the words can make them look changed already.
+  return !looseText(edit.replace).includes(looseText(edit.find)) || search(blocks, edit).result.status === 'placed'
 }
 
 interface Search {
