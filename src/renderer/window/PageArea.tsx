@@ -92,7 +92,8 @@ function PageRegion({ hidden }: { hidden: boolean }) {
       className={fitsPage ? 'page-region fits-page' : 'page-region'}
       hidden={hidden}
       data-cut={marks.cut}
-      data-added={marks.added}
+      // Until another look is chosen, a suggestion's new words are underlined, as the review's bar says they are.
+      data-added={marks.added === DEFAULT_EDIT_MARKS.added ? undefined : marks.added}
       style={{ '--edit-color': editColor } as CSSProperties}
     >
       {compared && !hidden && <CompareOriginalPane />}

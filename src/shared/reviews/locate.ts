@@ -43,16 +43,18 @@ export function locateParagraph(blocks: readonly TextBlock[], find: string): Fin
 export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPlace[] {
   const prose = proseOf(blocks)
   const find = withoutHeadingMarker(prose, marked)
-  const lines = find.split('\n').flatMap((line) => line.trim() || [])
-  const spanning = lines.length > 1 ? locateMultiParagraph(prose, lines) : []
-  if (spanning.length > 0 || lines.length === 0) return spanning
+  if (find.includes('\n')) {
+    const lines = find.split('\n').flatMap((line) => line.trim() || [])
+    const spanning = locateMultiParagraph(prose, lines)
+    // The loose search would overlook a scene break, and so find the words on one side of it alone.
+    if (spanning.length > 0 || lines.some((line) => !looseText(line))) return spanning
+  } else if (find.trim()) {
+    const exact = occurrences(prose.text, find)
+    if (exact.length > 0) return exact.map((from) => placeIn(prose, from, from + find.length))
+  }
 
-  const exact = find.includes('\n') ? [] : occurrences(prose.text, find)
-  if (exact.length > 0) return exact.map((from) => placeIn(prose, from, from + find.length))
-  // The loose search would overlook a scene break, and so find the words on one side of it alone.
   const loose = looseText(find)
-  if (!loose || (lines.length > 1 && lines.some((line) => !looseText(line)))) return []
-
+  if (!loose) return []
   prose.looseText ??= prose.paragraphs.map(looseOf).join('\n')
   if (!prose.looseText.includes(loose)) return []
   return prose.paragraphs.flatMap((paragraph) => {
@@ -65,9 +67,13 @@ export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPl
 
 /** The blocks as one text in which an offset is a position. Whatever lies between them is line feeds. */
 export function positionalText(blocks: readonly TextBlock[], from = 0): string {
-  let all = ''
-  for (const { pos, text } of blocks) all += '\n'.repeat(Math.max(0, pos - from - all.length)) + text
-  return all
+  let end = from
+  const parts: string[] = []
+  for (const { pos, text } of blocks) {
+    parts.push('\n'.repeat(pos - end), text)
+    end = pos + text.length
+  }
+  return parts.join('')
 }
 
 /** The form in which a text is compared loosely: no emphasis markers, straight quotes, single spaces. */
@@ -94,7 +100,7 @@ function folded(text: string): string {
     .replace(/\s{2,}|[^\S ]/g, ' ')
 }
 
-export function looseText(text: string): string {
+function looseText(text: string): string {
   return folded(text).trim()
 }
 
@@ -119,9 +125,9 @@ const proseCache = new WeakMap<readonly TextBlock[], Prose>()
 function proseOf(blocks: readonly TextBlock[]): Prose {
   let prose = proseCache.get(blocks)
   if (!prose) {
-    const paragraphs = blocks.flatMap(({ pos, text, note }) =>
-      note || !text.trim() ? [] : { pos, text, trimmed: text.trim() },
-    )
+    const paragraphs = blocks
+      .filter(({ text, note }) => !note && text.trim())
+      .map(({ pos, text }) => ({ pos, text, trimmed: text.trim() }))
     prose = { paragraphs, text: positionalText(paragraphs) }
     proseCache.set(blocks, prose)
   }
@@ -141,13 +147,18 @@ function resultOf([at, second]: FindPlace[]): FindResult {
 /** A find may be quoted from Markdown. The marker stays when it is part of the page's own words. */
 function withoutHeadingMarker({ text }: Prose, find: string): string {
   const bare = find.replace(HEADING_MARKER, '')
-  const [firstLine = ''] = find.split('\n', 1)
-  return bare !== find && text.includes(firstLine) ? find : bare
+  return bare !== find && text.includes(find.replace(/\n.*/s, '')) ? find : bare
 }
 
 function occurrences(text: string, words: string): number[] {
   const starts: number[] = []
-  for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + words.length)) starts.push(at)
+  // `indexOf` builds its tables anew for each search, which for a whole paragraph costs more than the search.
+  const probe = words.slice(0, 32)
+  for (let at = text.indexOf(probe); at >= 0; ) {
+    const found = text.startsWith(words, at)
+    if (found) starts.push(at)
+    at = text.indexOf(probe, at + (found ? words.length : 1))
+  }
   return starts
 }
 

@@ -29,6 +29,7 @@ interface Step {
 
 /** How many paragraphs a find may take in beside the words that it is about, so as to stand only once. */
 const MAX_CONTEXT = 3
+const LONG_PARAGRAPH = 80
 
 export function pageEditsFromCopy(page: string, base: PageParagraph[], returned: PageParagraph[]): PageEdits {
   const was = proseOf(base).map(({ text }) => text)
@@ -36,6 +37,7 @@ export function pageEditsFromCopy(page: string, base: PageParagraph[], returned:
   const steps = stepsBetween(was, now)
   const texts = now.map(({ text }) => text)
   const pages = { was: blocksOf(was), now: blocksOf(texts) }
+  const stillThere = new Set(texts)
   const result: PageEdits = { edits: [], notPlaceable: [] }
 
   function editOf([start, end]: Span) {
@@ -50,6 +52,9 @@ export function pageEditsFromCopy(page: string, base: PageParagraph[], returned:
   function fitOf(span: Span): Fit {
     const edit = editOf(span)
     if (!wouldBePlaced(pages.was, edit)) return undefined
+    // Searching in vain is what takes the time, and a long paragraph that was reworded does not come back by chance.
+    const isReworded = span[1] - span[0] === 1 && edit.replace && !stillThere.has(edit.find)
+    if (isReworded && edit.find.length >= LONG_PARAGRAPH) return 'sound'
     return edit.replace === edit.wanted && wouldBePlaced(pages.now, edit) ? 'once' : 'sound'
   }
 

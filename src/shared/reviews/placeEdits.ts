@@ -1,15 +1,7 @@
 // Which of a page's edits can be shown, and which are in the page already.
 
 import { lcsPairs } from './lcs'
-import {
-  type FindPlace,
-  type FindResult,
-  findPlaces,
-  locateFind,
-  locateParagraph,
-  looseText,
-  type TextBlock,
-} from './locate'
+import { type FindPlace, type FindResult, findPlaces, locateFind, locateParagraph, type TextBlock } from './locate'
 import { BREAK } from './suggestionEdits'
 
 interface Edit {
@@ -61,11 +53,13 @@ export function placeEdits(
   return searches.map(({ result }) => result)
 }
 
-/** Whether an edit by itself would be `placed`. Asked thousands of times, so it searches no more than it must. */
+/** Whether an edit that quotes its page exactly would be `placed`. Asked thousands of times, so it searches little. */
 export function wouldBePlaced(blocks: readonly TextBlock[], edit: Edit): boolean {
-  if (findPlaces(blocks, edit.find).length !== 1) return false
-  // Only a replacement that holds the words can make them look changed already.
-  return !looseText(edit.replace).includes(looseText(edit.find)) || search(blocks, edit).result.status === 'placed'
+  const { find, replace } = edit
+  const [at, second] = findPlaces(blocks, find)
+  if (!at || second) return false
+  const mayBeMade = at.original === replace || (replace.length > find.length && replace.includes(find))
+  return !mayBeMade || search(blocks, edit).result.status === 'placed'
 }
 
 interface Search {

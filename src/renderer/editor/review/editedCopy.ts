@@ -6,7 +6,7 @@ import { displayName } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
 import type { ReviewDraft } from '../../../shared/reviews/draft'
 import { lcsPairs } from '../../../shared/reviews/lcs'
-import { pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
+import { type PageParagraph, pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
 import type { ReviewPage } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { parsePageText } from '../formats/pageText'
@@ -35,8 +35,8 @@ export interface RenamePairing {
 const SAME_PAGE = 0.5
 
 export function reviewFromEditedCopy({ format, chapters, notes, base, now, structure }: EditedCopy): ReviewDraft {
-  const docOf = parser(format)
-  const pairing = pairPages(docOf, base, now)
+  const read = reader(format)
+  const pairing = pairPages(read, base, now)
   const fileNow = (file: string) => pairing.renamedTo.get(file) ?? (pairing.renamedFrom.has(file) ? undefined : file)
   const nameOf = (file: string) => [...chapters, ...notes].find((page) => page.file === file)?.name ?? nameOfFile(file)
   const draft: ReviewDraft = { edits: [], notPlaceable: [], pages: [], renamed: [] }
@@ -53,9 +53,10 @@ export function reviewFromEditedCopy({ format, chapters, notes, base, now, struc
     const page = nameOf(file)
     if (file !== baseFile) draft.renamed.push({ file: baseFile, from: nameOfFile(baseFile), to: page })
     if (text === baseText) continue
-    const [was, is] = [docOf(baseText), docOf(text)]
-    if (was.eq(is)) continue
-    const { edits, notPlaceable } = pageEditsFromCopy(page, pageParagraphs(was), pageParagraphs(is, struckTexts(was)))
+    const [was, is] = [read(baseText), read(text)]
+    if (was.doc.eq(is.doc)) continue
+    const returned = struckTexts(is.doc).size > 0 ? pageParagraphs(is.doc, struckTexts(was.doc)) : is.paragraphs
+    const { edits, notPlaceable } = pageEditsFromCopy(page, was.paragraphs, returned)
     draft.edits.push(...edits)
     draft.notPlaceable.push(...notPlaceable)
     if (edits.length + notPlaceable.length === 0)
@@ -86,7 +87,7 @@ export function reviewFromEditedCopy({ format, chapters, notes, base, now, struc
 
 /** Finds by their words the pages whose file is another now. A page that moved to another folder is not paired. */
 export function pairRenamedPages(format: BookFormat | undefined, base: Pages, now: Pages): RenamePairing {
-  return pairPages(parser(format), base, now)
+  return pairPages(reader(format), base, now)
 }
 
 /** The file that a page had when the copy arrived. Undefined for a page that the editor added. */
@@ -107,23 +108,32 @@ function cached<T>(make: (text: string) => T): (text: string) => T {
   }
 }
 
-function parser(format: BookFormat | undefined): (text: string) => Node {
-  return cached((text) => parsePageText(text, format, schemaFor(format)))
+interface ReadPage {
+  doc: Node
+  paragraphs: PageParagraph[]
+  /** The prose without its first paragraph, which is the title that a rename changes. */
+  body: string[]
+  inBody: Set<string>
 }
 
-function pairPages(docOf: (text: string) => Node, base: Pages, now: Pages): RenamePairing {
-  // Without the first paragraph, which is the title that a rename changes.
-  const bodyOf = cached((text) => {
-    const texts = pageParagraphs(docOf(text)).flatMap(({ text, note }) => (note ? [] : text))
-    return texts.length > 1 ? texts.slice(1) : texts
+function reader(format: BookFormat | undefined): (text: string) => ReadPage {
+  return cached((text) => {
+    const doc = parsePageText(text, format, schemaFor(format))
+    const paragraphs = pageParagraphs(doc)
+    const prose = paragraphs.filter(({ note }) => !note).map(({ text }) => text)
+    const body = prose.length > 1 ? prose.slice(1) : prose
+    return { doc, paragraphs, body, inBody: new Set(body) }
   })
+}
+
+function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): RenamePairing {
   function similarity(was = '', is = ''): number {
-    const [a, b] = [bodyOf(was), bodyOf(is)]
-    const most = Math.max(a.length, b.length)
+    const [a, b] = [read(was), read(is)]
+    const most = Math.max(a.body.length, b.body.length)
     if (most === 0) return 1
     // Most pairs share next to nothing, and are told apart without aligning them.
-    const inB = new Set(b)
-    return a.filter((text) => inB.has(text)).length < most * SAME_PAGE ? 0 : lcsPairs(a, b).length / most
+    const shared = a.body.filter((text) => b.inBody.has(text))
+    return shared.length < most * SAME_PAGE ? 0 : lcsPairs(shared, b.body).length / most
   }
   const isKept = cached(
     (file) =>

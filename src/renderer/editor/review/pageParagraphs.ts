@@ -35,10 +35,15 @@ export function struckTexts(doc: Node): Set<string> {
   const texts = new Set<string>()
   doc.descendants((node) => {
     if (!node.isTextblock) return true
+    if (!node.children.some(isStruck)) return false
     for (const { text, struck } of runsOf(node)) if (struck && text.trim()) texts.add(text.trim())
     return false
   })
   return texts
+}
+
+function isStruck({ marks }: Node): boolean {
+  return marks.some(({ type }) => type.name === 'strike')
 }
 
 /** The block's text, parted where striking begins and ends. */
@@ -47,7 +52,7 @@ function runsOf(block: Node): { text: string; struck: boolean }[] {
   const runs: { text: string; struck: boolean }[] = []
   block.forEach((child, offset) => {
     const text = whole.slice(offset, offset + child.nodeSize)
-    const struck = child.marks.some(({ type }) => type.name === 'strike')
+    const struck = isStruck(child)
     const last = runs.at(-1)
     if (last?.struck === struck) last.text += text
     else runs.push({ text, struck })
