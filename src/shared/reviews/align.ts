@@ -20,7 +20,7 @@ interface AlignedRun {
 }
 
 /** `same` is one untouched paragraph, `changed` an aligned run, and `unaligned` what lies between those. */
-export interface Stretch extends AlignedRun {
+interface Stretch extends AlignedRun {
   kind: 'same' | 'changed' | 'unaligned'
 }
 

@@ -13,7 +13,7 @@ interface Edit {
 export type Placement = FindResult | { status: 'accepted' }
 
 /** When n edits share a find that stands n times, each gets its place, in order. The keys are indexes of `edits`. */
-export function pairDuplicateFinds(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, FindPlace> {
+function pairDuplicateFinds(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, FindPlace> {
   const groups = new Map<string, number[]>()
   for (const [index, { find, style }] of edits.entries())
     if (find && !style) groups.set(find, [...(groups.get(find) ?? []), index])

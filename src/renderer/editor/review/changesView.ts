@@ -11,6 +11,7 @@ import { OBJECT } from '../../../shared/reviews/locate'
 import { clamp } from '../../../shared/values'
 import { parsePageText } from '../formats/pageText'
 import { element } from '../look/element'
+import { is } from '../model/nodeQueries'
 import { textBlocksOf } from './textBlocks'
 import './review.css'
 
@@ -55,7 +56,7 @@ function changesView(): Plugin<DecorationSet> {
 function changeMarkDecorations(doc: Node, mark: ChangeMark): Decoration[] {
   const inside = (position: number) => clamp(position, 0, doc.content.size)
   const classes = (own: string) => (mark.who === 'author' ? `${own} chg-author` : own)
-  function widget(at: number, tag: 'span' | 'div', own: string, text: string, side = -1) {
+  function widget(at: number, tag: 'span' | 'div' | 'li', own: string, text: string, side = -1) {
     const [className, textContent] = [classes(own), text.replaceAll(OBJECT, ' ')]
     const spec = { side, key: `${className} ${textContent}`, ignoreSelection: true, marks: [] }
     return [Decoration.widget(inside(at), () => element(tag, { className, textContent }), spec)]
@@ -70,8 +71,12 @@ function changeMarkDecorations(doc: Node, mark: ChangeMark): Decoration[] {
         .map(({ pos, node }) => Decoration.node(pos - 1, pos - 1 + node.nodeSize, { class: classes('chg-block') }))
     case 'del':
       return widget(mark.at, 'span', 'chg-del', mark.text)
-    case 'gone':
-      return widget(mark.at, 'div', 'chg-gone', mark.text)
+    case 'gone': {
+      const $at = doc.resolve(inside(mark.at))
+      // Inside the next item it would take that item's bullet.
+      const startsItem = is($at.parent, 'listItem') && $at.parentOffset === 0
+      return widget(startsItem ? $at.before() : mark.at, startsItem ? 'li' : 'div', 'chg-gone', mark.text)
+    }
     case 'para':
       return widget(mark.at, 'span', 'chg-ins chg-para', '¶', 1)
     case 'unpara':

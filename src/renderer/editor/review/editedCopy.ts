@@ -25,7 +25,7 @@ interface EditedCopy {
   structure?: StructureInput
 }
 
-export interface RenamePairing {
+interface RenamePairing {
   /** From a base file to its file now. */
   renamedTo: Map<string, string>
   renamedFrom: Map<string, string>

@@ -247,3 +247,9 @@ test('the changes view marks the page without changing it, and the page can be p
   editor.commands.undo()
   expect(text()).toBe(before)
 })
+
+test('a list item that was cut is shown between the items, not inside the next one', () => {
+  const { editor, shown } = pageWith('- Bread')
+  setChangesView(editor, changeMarksBy(editor.state.doc, parse('- Rope\n- Bread')))
+  expect(shown('ul > .chg-gone')).toEqual(['Rope'])
+})
