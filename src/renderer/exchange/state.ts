@@ -1,6 +1,7 @@
 // What the server knows of this account's shared books, and where the open book stands among them.
 
 import type { ExchangeBook } from '../../shared/exchange/dashboard'
+import { houseAccessOf } from '../house/state'
 import { perAccount } from '../root/areaState'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
 import { latest, type Root, type RootStore } from '../root/store'
@@ -11,12 +12,10 @@ const RELOAD_ON_FOCUS_MS = 60_000
 
 export const exchangeDashboardOf = loadedState(({ api }) => api.exchangeDashboard(), perAccount)
 
-const closedHouseBooksOf = loadedState(async ({ api }) => (await api.houseAccess()).closed, perAccount)
-
 /** The open copy came from a house that has since handed the book back, so nothing more is returned from it. */
 export function returnClosed(root: Root): boolean {
   const house = root.project?.handoff?.house
-  return !!house && !!closedHouseBooksOf(root).value?.includes(house.bookId)
+  return !!house && houseAccessOf(root).closed.includes(house.bookId)
 }
 
 /** After anything that the server's lists show has changed. Never rejects. */
@@ -36,10 +35,6 @@ export function keepServerLoaded(store: RootStore) {
     keepLoaded(store, exchangeDashboardOf, {
       when: ({ account }) => account.signedIn,
       everyMs: RELOAD_EVERY_MS,
-      onFocusAfterMs: RELOAD_ON_FOCUS_MS,
-    }),
-    keepLoaded(store, closedHouseBooksOf, {
-      when: ({ account, project }) => account.signedIn && project?.handoff?.house?.bookId,
       onFocusAfterMs: RELOAD_ON_FOCUS_MS,
     }),
   ]

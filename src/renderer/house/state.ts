@@ -1,0 +1,211 @@
+// The houses that this account has to do with, the chosen one, and the ways into a house's books.
+
+import type { ProjectRecord } from '../../shared/book/project'
+import type { OpenedHouseBook } from '../../shared/channels/house'
+import {
+  type HouseAccess,
+  type HouseListEntry,
+  houseAreaTitle,
+  houseRows,
+  housesShown,
+  mergeHouses,
+  NO_HOUSE_ACCESS,
+  pickHouse,
+} from '../../shared/house/access'
+import { houseSaid } from '../../shared/house/houseName'
+import type { WaitingForMe } from '../../shared/house/myWork'
+import { isManagerRole, PART_LABELS } from '../../shared/house/vocabulary'
+import { readLocal, writeLocal } from '../design/localStorage'
+import { isNavArea } from '../root/area'
+import { areaState, perAccount } from '../root/areaState'
+import { follow, listen } from '../root/follow'
+import { keepLoaded, loadedState } from '../root/keepLoaded'
+import { type AreaNav, chooseRow } from '../root/navigation'
+import { latest, type Root, type RootStore } from '../root/store'
+import { viewOf } from '../root/view'
+
+const HOUSE_REFRESH_MS = 300_000
+const REFRESH_ON_FOCUS_MS = 60_000
+const CHOICE_KEY = 'house-now'
+
+const NOTHING_WAITING: WaitingForMe[] = []
+const NO_HOUSES: HouseListEntry[] = []
+
+const loadedAccessOf = loadedState(async ({ api }) => {
+  const access = await api.houseAccess()
+  return { access, houses: mergeHouses(access) }
+}, perAccount)
+
+const loadedWaitingOf = loadedState(
+  async (root) => (onHouseTeam(root) ? root.api.houseWaitingForMe() : NOTHING_WAITING),
+  perAccount,
+)
+
+export const houseAccessOf = (root: Root): HouseAccess => loadedAccessOf(root).value?.access ?? NO_HOUSE_ACCESS
+
+/** The house books that wait for this account. */
+export const houseWaitingOf = (root: Root) => loadedWaitingOf(root).value ?? NOTHING_WAITING
+
+/** The house access has been answered or refused since the sign-in. */
+export function houseLoaded(root: Root): boolean {
+  const { value, problem } = loadedAccessOf(root)
+  return !!value || problem !== null
+}
+
+function onHouseTeam(root: Root): boolean {
+  return root.account.signedIn && houseAccessOf(root).houses.length > 0
+}
+
+/** After anything that changes the account's houses or its work in them. Never rejects. */
+export async function reloadHouseAccess(root: Root): Promise<void> {
+  const now = latest(root)
+  if (now.account.signedIn) await loadedAccessOf(now).reload()
+}
+
+/** Whatever the view. */
+export const allHousesOf = (root: Root) => loadedAccessOf(root).value?.houses ?? NO_HOUSES
+
+/** The houses that the current view shows. The entries may be made afresh, so select them with `useRootData`. */
+export function housesOf(root: Root): HouseListEntry[] {
+  return housesShown(allHousesOf(root), root.account, viewOf(root), root.api.managesHouses)
+}
+
+export const houseChoiceOf = areaState<{ id: string | null; choose(id: string): void }>(({ set }) => ({
+  id: readLocal(CHOICE_KEY),
+  choose(id) {
+    set({ id })
+    writeLocal(CHOICE_KEY, id)
+  },
+}))
+
+export const chosenHouseOf = (root: Root) => pickHouse(housesOf(root), houseChoiceOf(root).id)
+
+/** The account manages the chosen house's books, and this edition is the one that they are managed in. */
+export function managesHere(root: Root): boolean {
+  return root.api.managesHouses && !!chosenHouseOf(root)?.roles.some(isManagerRole)
+}
+
+function houseOffered(root: Root): boolean {
+  const house = chosenHouseOf(root)
+  return root.account.on && !!house && (house.roles.length > 0 || house.authorBooks > 0)
+}
+
+export const houseNav: AreaNav = {
+  tab(root) {
+    const name = chosenHouseOf(root)?.name
+    return { label: houseSaid(name), title: houseAreaTitle(name), badge: houseWaitingOf(root).length || undefined }
+  },
+  offered: houseOffered,
+  instead: (root) => (!houseOffered(root) && (houseLoaded(root) || !root.account.signedIn) ? 'dashboard' : undefined),
+  rows: (root) => houseRows(chosenHouseOf(root), root.api.managesHouses),
+}
+
+interface LibraryErrand {
+  /** A folder of the shelf, to be chosen in the form that puts a book in the House Library. */
+  pick?: string
+  /** The id of a book whose row is to be unfolded. */
+  unfold?: string
+}
+
+/** What another screen has sent the House Library to do. The library clears it when it has done it. */
+export const libraryErrandOf = areaState<LibraryErrand & { set(errand: LibraryErrand): void }>(
+  ({ set }) => ({ set }),
+  perAccount,
+)
+
+export function showHouseBook(root: Root, bookId: string, house: string): Promise<void> {
+  if (housesOf(root).some(({ id }) => id === house)) houseChoiceOf(root).choose(house)
+  libraryErrandOf(root).set({ unfold: bookId })
+  return chooseRow(root, 'managed', 'library')
+}
+
+/** Offer it only while `managesHere`. */
+export function putInHouse(root: Root, folder: string): Promise<void> {
+  libraryErrandOf(root).set({ pick: folder })
+  return chooseRow(root, 'managed', 'library')
+}
+
+/**
+ * Saves all work, sends a request that opens a house's book or brings the open one up to date, and takes the book in
+ * its answer as the open one. The area in front stays: `root.leaveArea()` shows the book.
+ */
+export async function openHouseBook<Answer extends ProjectRecord | { project: ProjectRecord }>(
+  root: Root,
+  request: () => Promise<Answer>,
+): Promise<Answer> {
+  let answer!: Answer
+  await root.bookSession.open(async () => {
+    answer = await request()
+    const opened: ProjectRecord | { project: ProjectRecord } = answer
+    return 'project' in opened ? opened.project : opened
+  })
+  // The copy may have been the open book already, with an older text in the editor.
+  await root.pageSession.checkDisk()
+  return answer
+}
+
+export function notTakenSaid({ notTaken }: Pick<OpenedHouseBook, 'notTaken'>): string {
+  return notTaken
+    .map(({ part, why }) => `The ${PART_LABELS[part]} is read-only for now: ${why.replace(/[. ]+$/, '')}.`)
+    .join(' ')
+}
+
+interface Flashes {
+  /** By the id of the house book. */
+  pending: Record<string, string | undefined>
+  add(bookId: string, text: string): void
+  /** Returns the book's notice, and removes it from the queue. */
+  take(bookId: string): string | undefined
+}
+
+/** Notices that wait for a book's bar, which is drawn only once a page of that book shows. */
+export const flashesOf = areaState<Flashes>(
+  ({ get, set }) => ({
+    pending: {},
+    add(bookId, text) {
+      const { pending } = get()
+      set({ pending: { ...pending, [bookId]: [pending[bookId], text].filter(Boolean).join(' ') } })
+    },
+    take(bookId) {
+      const { [bookId]: text, ...pending } = get().pending
+      if (text) set({ pending })
+      return text
+    },
+  }),
+  perAccount,
+)
+
+export function flashFor(root: Root, bookId: string, text: string): void {
+  if (text.trim()) flashesOf(latest(root)).add(bookId, text.trim())
+}
+
+export function startHouse(store: RootStore) {
+  const root = store.getState
+  let timer: number | undefined
+  let lastTick = 0
+
+  function tick(): void {
+    lastTick = Date.now()
+    void reloadHouseAccess(root())
+  }
+
+  // An author's copy learns from the house access that its book was handed back.
+  const wantedOnFocus = () => onHouseTeam(root()) || !!root().project?.handoff?.house
+
+  return [
+    keepLoaded(store, loadedAccessOf, {
+      when: ({ account, area }) => account.signedIn && (isNavArea(area) ? area : 'book'),
+    }),
+    follow(
+      store,
+      (root) => [loadedAccessOf(root).value],
+      ([answer]) => answer && loadedWaitingOf(root()).reload(),
+    ),
+    follow(store, onHouseTeam, (onTeam) => {
+      window.clearInterval(timer)
+      if (onTeam) timer = window.setInterval(tick, HOUSE_REFRESH_MS)
+    }),
+    listen('focus', () => wantedOnFocus() && Date.now() - lastTick >= REFRESH_ON_FOCUS_MS && tick()),
+    () => window.clearInterval(timer),
+  ]
+}
