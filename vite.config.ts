@@ -16,7 +16,6 @@ export default defineConfig({
   plugins: [react()],
   logLevel: 'warn',
   build: {
-    outDir: '../out/pages',
     emptyOutDir: true,
     // The pages only ever run in a current Chromium, and come from the disk.
     target: 'chrome131',

@@ -8,6 +8,7 @@ const LINK = { form: /^https:\/\/\S+$/, says: 'an https address' }
 const EMAIL = { form: /^[^\s@]+@[^\s@]+$/, says: 'an e-mail address' }
 
 const SETTINGS = {
+  MRVA_EDITION: { form: /^(penmark|typhane)$/, says: 'penmark or typhane' },
   MRVA_SERVER: TEXT,
   MRVA_PRODUCTION_URL: TEXT,
   MRVA_PRODUCTION_KEY: TEXT,

@@ -5,7 +5,8 @@ import { buildFonts } from './fonts.mjs'
 import { ROOT } from './run.mjs'
 import { whenChanged } from './stamp.mjs'
 
-const OUT = join(ROOT, 'out')
+/** Each edition has its own, so that building one leaves a running copy of the other whole. */
+export const outFolder = () => join(ROOT, process.env.MRVA_EDITION === 'typhane' ? 'out/typhane' : 'out')
 
 function buildValues(packaged) {
   const { version } = JSON.parse(readFileSync(join(ROOT, 'package.json'), 'utf8'))
@@ -26,12 +27,12 @@ function stateOf(file) {
 async function bundleScripts(sources, values) {
   const esbuild = await import('esbuild')
   const define = { __BUILD__: JSON.stringify(values) }
-  const common = { absWorkingDir: ROOT, bundle: true, outdir: OUT, define, logLevel: 'warning' }
+  const common = { absWorkingDir: ROOT, bundle: true, outdir: outFolder(), define, logLevel: 'warning' }
   const entries = (pattern, folder, suffix) =>
     sources
       .filter((file) => pattern.test(file))
       .map((file) => ({ in: file, out: `${folder}/${basename(file, suffix)}` }))
-  rmSync(join(OUT, 'chunks'), { recursive: true, force: true })
+  rmSync(join(outFolder(), 'chunks'), { recursive: true, force: true })
   await Promise.all([
     esbuild.build({
       ...common,
@@ -69,11 +70,12 @@ async function bundleScripts(sources, values) {
 async function bundlePages(sources, values, dev) {
   const vite = await import('vite')
   const input = sources.filter((file) => file.endsWith('/index.html')).map((file) => join(ROOT, file))
+  const outDir = join(outFolder(), 'pages')
   await vite.build({
     configFile: join(ROOT, 'vite.config.ts'),
     define: { __BUILD__: JSON.stringify(values) },
     // The browser's inspector cannot fetch a map through the shell, so a build to debug carries its maps inside.
-    build: { rolldownOptions: { input }, sourcemap: dev ? 'inline' : true, minify: !dev },
+    build: { outDir, rolldownOptions: { input }, sourcemap: dev ? 'inline' : true, minify: !dev },
   })
 }
 
@@ -83,7 +85,7 @@ export async function build({ packaged = false, dev = false } = {}) {
   const values = buildValues(packaged)
   const sources = filesBelow('src')
   const inputs = [...sources, ...filesBelow('scripts'), 'package-lock.json', 'vite.config.ts'].map(stateOf)
-  await whenChanged(join(OUT, '.built'), JSON.stringify([values, dev, inputs]), async () => {
+  await whenChanged(join(outFolder(), '.built'), JSON.stringify([values, dev, inputs]), async () => {
     console.log('Building…')
     await Promise.all([bundleScripts(sources, values), bundlePages(sources, values, dev)])
   })

@@ -1,14 +1,14 @@
 import { spawn } from 'node:child_process'
 import { watch } from 'node:fs'
 import { join } from 'node:path'
-import { build } from './bundle.mjs'
+import { build, outFolder } from './bundle.mjs'
 import { ROOT } from './run.mjs'
 import { setUp } from './setUp.mjs'
 
 const DEBOUNCE_MS = 150
 
 await setUp({ dev: true })
-const args = ['--enable-source-maps', join(ROOT, 'out/main.js'), ...process.argv.slice(2)]
+const args = ['--enable-source-maps', join(outFolder(), 'main.js'), ...process.argv.slice(2)]
 spawn(process.execPath, args, { stdio: 'inherit' }).on('exit', (code) => process.exit(code ?? 1))
 
 let building = Promise.resolve()

@@ -7,6 +7,7 @@ import { promisify } from 'node:util'
 import { inflate } from 'node:zlib'
 import { refuse } from '../../shared/errors'
 import type { Place, Places } from '../../shared/print/survey'
+import { APP_NAME } from '../../shared/shell/site'
 import { decoded } from '../../shared/values'
 
 const POINTS_PER_INCH = 72
@@ -15,7 +16,7 @@ const MISSING_GLYPH = /<(?:00|(?:\w{4})*?0000\w*)> Tj/
 const DESTINATION = /\/([^\s/]+) \[(\d+) 0 R \/XYZ (\S+) (\S+) /g
 
 export function unknownForm(): never {
-  refuse('The browser wrote a kind of PDF that this version of Folvane Penmark cannot finish.')
+  refuse(`The browser wrote a kind of PDF that this version of ${APP_NAME} cannot finish.`)
 }
 
 function found(pattern: RegExp, text: string): string {

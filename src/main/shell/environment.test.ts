@@ -26,6 +26,15 @@ test('only a development build takes the switches', () => {
   ])
 })
 
+test.each([
+  [undefined, 'penmark', 'Folvane Penmark', false],
+  ['typhane', 'typhane', 'Folvane Typhane', true],
+])('a packaged build of the edition %s', (MRVA_EDITION, edition, title, managesHouses) => {
+  const build = { packaged: true, env: { MRVA_EDITION } }
+  const env = testEnvironment({ build, variables: { MRVA_MANAGES_HOUSES: '1' } })
+  expect(env).toMatchObject({ edition, title, managesHouses, dataFolder: join(env.paths.appData, title) })
+})
+
 test('the bundle that tests updates has data of its own', () => {
   const { paths, dataFolder } = testEnvironment({ build: { packaged: true }, appId: 'app.folvane.penmark.updatetest' })
   expect(dataFolder).toBe(join(paths.appData, 'Folvane Penmark Update Test'))

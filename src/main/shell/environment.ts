@@ -5,8 +5,8 @@ import type { SystemPaths } from '../../desktop/paths'
 import type { WindowLook } from '../../desktop/port'
 import { refuse } from '../../shared/errors'
 import { accountsOn, type Server, serverOf } from '../../shared/shell/backend'
-import type { Build } from '../../shared/shell/build'
-import { APP_NAME } from '../../shared/shell/site'
+import { type Build, editionOfBuild } from '../../shared/shell/build'
+import { APP_NAMES } from '../../shared/shell/site'
 import { UPDATE_TEST_APP_ID } from '../../shared/updates/feed'
 import { isWhole } from '../../shared/values'
 
@@ -55,12 +55,14 @@ const LEGACY_NAMES = ['Folvane', 'PellowPressLettrow']
 
 export function makeEnvironment({ build, paths, variables, outFolder, appId = '' }: Launch): Environment {
   const { packaged, version } = build
+  const edition = editionOfBuild(build)
+  const appName = APP_NAMES[edition]
   const server = serverOf(build)
   const staging = server.name === 'staging'
   const switches = packaged
     ? {}
     : Object.fromEntries(Object.entries(variables).filter(([name]) => name.startsWith('MRVA_')))
-  const dataName = appId === UPDATE_TEST_APP_ID ? `${APP_NAME} Update Test` : APP_NAME
+  const dataName = appId === UPDATE_TEST_APP_ID ? `${appName} Update Test` : appName
   const data = resolve(dataFolder(paths.appData, dataName, packaged, server.name, switches.MRVA_USER_DATA))
   // Whoever names a data folder wants none of their real data, even from a build that does not take the name.
   const startsEmpty = variables.MRVA_USER_DATA || (packaged && staging)
@@ -70,13 +72,13 @@ export function makeEnvironment({ build, paths, variables, outFolder, appId = ''
     packaged,
     version,
     appId,
-    edition: /typhane/i.test(APP_NAME) ? 'typhane' : 'penmark',
-    title: staging ? `${APP_NAME} (staging)` : APP_NAME,
+    edition,
+    title: staging ? `${appName} (staging)` : appName,
     server,
     accountsOn: accountsOn(server),
     switches,
     quiet: switches.MRVA_QUIET === '1',
-    managesHouses: switches.MRVA_MANAGES_HOUSES === '1',
+    managesHouses: edition === 'typhane' || switches.MRVA_MANAGES_HOUSES === '1',
     paths,
     outFolder,
     dataFolder: data,

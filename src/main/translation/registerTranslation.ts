@@ -6,7 +6,7 @@ import { originalDetails, readOriginalPage } from '../../core/translation/origin
 import { originalGoing } from '../../core/translation/packedOriginal'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
-import { APP_NAME } from '../../shared/shell/site'
+import { APP_NAMES } from '../../shared/shell/site'
 import { cannotTranslate, mayCompareCopy, TRANSLATOR_ONLY } from '../../shared/translation/original'
 import { asText } from '../../shared/values'
 import { translationRightsNow } from '../ai/translationRights'
@@ -15,7 +15,9 @@ import type { Host } from '../host'
 
 export function registerTranslation(host: Host): void {
   const { env, book } = host
-  const others = env.switches.MRVA_USER_DATA ? [] : otherDataFolders(env.paths.appData, APP_NAME, env.dataFolder)
+  const others = env.switches.MRVA_USER_DATA
+    ? []
+    : otherDataFolders(env.paths.appData, APP_NAMES.penmark, env.dataFolder)
   setTranslationKeyDirs(env.dataFolder, others)
 
   const mayCompare = async (project: ProjectRecord) =>

@@ -1,8 +1,9 @@
 // Who makes the application, and where its links may lead.
 
-import { BUILD } from './build'
+import { BUILD, editionOfBuild } from './build'
 
-export const APP_NAME = 'Folvane Penmark'
+export const APP_NAMES = { penmark: 'Folvane Penmark', typhane: 'Folvane Typhane' }
+export const APP_NAME = APP_NAMES[editionOfBuild(BUILD)]
 export const COPYRIGHT = 'Copyright © Pellow Press'
 
 // The maker's own addresses are settings of the build. The placeholders lead nowhere.
