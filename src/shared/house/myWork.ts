@@ -2,7 +2,7 @@
 
 import type { AccessRequest, HouseBookRecord, MyAccessRequest } from './records'
 import { type HousePart, PART_LABELS, ROLE_LABELS, type StaffRole } from './vocabulary'
-import { dueSaid } from './wording'
+import { clockOrDay, dueSaid } from './wording'
 
 export interface PartAccess {
   part: HousePart
@@ -59,6 +59,20 @@ export function myDue(record: HouseBookRecord, work: Pick<HouseWork, 'parts'>): 
   const open = record.parts.filter(({ part, status }) => status !== 'done' && work.parts.some((my) => my.part === part))
   const days = open.flatMap(({ due, late }) => (due ? { due, late } : []))
   return days.sort((a, b) => a.due.localeCompare(b.due))[0] ?? null
+}
+
+/** Who holds my parts, or without an assignment every part that is held: "Text: You, since 9:14 AM; Details: –". */
+export function partHoldersText({ parts, access }: Pick<HouseWork, 'parts' | 'access'>, now = Date.now()): string {
+  function holderSaid({ holder, by, since }: PartAccess): string {
+    if (holder === 'free') return '–'
+    if (holder === 'elsewhere') return 'You, on another computer'
+    return (holder === 'here' ? 'You' : by) + (since === null ? '' : `, since ${clockOrDay(since, now)}`)
+  }
+  const shown = access.filter(({ part, holder }) =>
+    parts.length > 0 ? parts.some((my) => my.part === part) : holder !== 'free',
+  )
+  if (shown.length > 1) return shown.map((entry) => `${PART_LABELS[entry.part]}: ${holderSaid(entry)}`).join('; ')
+  return shown[0] ? holderSaid(shown[0]) : '–'
 }
 
 /** Whether my request is about the present checkout. */
