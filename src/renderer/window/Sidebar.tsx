@@ -73,7 +73,7 @@ function BookSidebar() {
       ) : (
         <BookPanel />
       )}
-      {item && SIDE_TOOLS.length > 0 && <SideFoot />}
+      {item && <SideFoot />}
       <ResizeHandle
         side="left"
         label="Sidebar width"

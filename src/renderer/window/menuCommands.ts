@@ -13,6 +13,7 @@ import { openAuthorBook, openGivenBookFile } from '../exchange/receiving'
 import { startReturnToAuthor } from '../exchange/returning'
 import { sendOpenBookToAuthor, sendOpenBookToEditor, showSentVersions } from '../exchange/sending'
 import { openPublishTemplate } from '../guided/actions'
+import { helpOf } from '../help/state'
 import { openOwnJournal } from '../journals/state'
 import { openRequestEditing } from '../orders/editingState'
 import { addChapter, addJournalEntry, addSection, runChapterNumbering } from '../pages/actions'
@@ -94,6 +95,7 @@ const COMMANDS: Partial<Record<MenuCommand, (root: Root) => unknown>> = {
   'toggle-edition': (root) => root.nextView(),
   profile: (root) => root.openDialog('profile'),
   news: (root) => root.openDialog('profile'),
+  help: (root) => helpOf(root).open(),
   'zoom-in': (root) => root.zoomStep('in'),
   'zoom-out': (root) => root.zoomStep('out'),
   'zoom-reset': (root) => root.zoomStep('reset'),
@@ -131,6 +133,7 @@ export function runMenuCommand(root: Root, id: MenuCommand): void {
   // A field has its own history, and it works on the sign-in screen too.
   if ((id === 'undo' || id === 'redo') && textFieldFocused()) return void document.execCommand(id)
   if (isBlocked(root)) return
+  if (id === 'find' && helpOf(root).isOpen) return void helpOf(root).find()
   // `topModal` finds the dialogs that a screen opens by itself; `dialogOpen` also one that is still loading.
   if (changesPages(id) && (dialogOpen(root) || topModal())) return
   const command = COMMANDS[id]

@@ -6,6 +6,7 @@ import type { IconName } from '../../shared/icons'
 import { clubNav } from '../club/state'
 import { dashboardNav } from '../dashboard/state'
 import { lazy } from '../design/lazy'
+import { helpOf } from '../help/state'
 import { journalsNav } from '../journals/state'
 import { PageNotice, PageTrouble } from '../notices/Notices'
 import { ReviewBar } from '../reviews/ReviewBar'
@@ -70,6 +71,13 @@ export const SIDE_TOOLS: SideTool[] = [
         : 'Settings: the book’s page, the app’s colors and text size, and editing',
     run: (root) => openSettingsAt(root, 'app'),
     onRail: true,
+  },
+  {
+    marker: 'sb-help',
+    icon: 'help',
+    label: 'Help',
+    title: () => 'Help: the manual, with a search box (F1)',
+    run: (root) => helpOf(root).open(),
   },
 ]
 
