@@ -9,12 +9,13 @@ import { PUBLISH_FOLDER } from '../../shared/book/folders'
 import { isRtl } from '../../shared/book/languages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { boundOf } from '../../shared/cover/boundSide'
-import { spineCheck } from '../../shared/cover/checks'
+import { languageCheck, spineCheck } from '../../shared/cover/checks'
 import { trimOf } from '../../shared/cover/geometry'
 import { refuse } from '../../shared/errors'
 import { judgePrintFile, type PdfFacts, type PrintFinding } from '../../shared/orders/findings'
 import { interiorPageSize, type OrderPreviewJob } from '../../shared/orders/preview'
-import { podSpec } from '../../shared/print/podSpec'
+import { type PodSpec, podSpec } from '../../shared/print/podSpec'
+import { SUPPORT_EMAIL } from '../../shared/shell/site'
 import { asText } from '../../shared/values'
 import { makeCover } from '../cover/exports'
 import { coverWrapJpeg, designForPrint, NO_COVER } from '../cover/outputs'
@@ -48,11 +49,23 @@ async function makeWrap(host: Host, project: ProjectRecord, pages: number) {
   const { jpeg, ...figures } = await coverWrapJpeg(host, project, 'copies-paperback', pages)
   const design = (await designForPrint(project)) ?? refuse(NO_COVER)
   const wrap = { ...figures, frontOnLeft: boundOf(design) === 'right' }
-  // The designer has shown its other notes, but has not seen this printer's spine for this many pages.
-  const spineNote = spineCheck({ ...design, target: 'copies-paperback', pages }, project.meta)
-  const notes = project.meta.printCover ? made.notes : spineNote ? [spineNote] : []
+  // The designer has shown its other notes, but has seen neither this spine nor a language that was set since.
+  const { meta } = project
+  const ordered = { ...design, target: 'copies-paperback', pages } as const
+  const notes = meta.printCover
+    ? made.notes
+    : [spineCheck(ordered, meta) ?? [], languageCheck(design, meta) ?? []].flat()
   const coverPreview = `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}`
   return { cover: await readPlainFile(made.path), notes, wrap, coverPreview }
+}
+
+/** The preview turns such a book's pages from the right, which the printer's binding need not do. */
+function readingOrderNote({ printer, name }: PodSpec): string {
+  const known =
+    printer === 'lulu'
+      ? `${name} asks for such a book’s inside pages in reverse order, and this file has the first page first`
+      : `Folvane does not know how ${name} binds such a book`
+  return `This book reads right to left. ${known}, so the copies may come bound on the left, not as they are shown here. Ask ${SUPPORT_EMAIL} before you pay.`
 }
 
 function wholeFile(kind: PrintFinding['kind'], what: PrintFinding['what'], text: string): PrintFinding {
@@ -66,7 +79,9 @@ export async function makeOrderFiles(
   pages: number,
 ): Promise<OrderFiles> {
   const { folder, meta, pageSetup } = project
-  const { bleed, safety, minPages, maxPages } = podSpec()
+  const spec = podSpec()
+  const { bleed, safety, minPages, maxPages } = spec
+  const rightToLeft = isRtl(meta.language)
   const trim = trimOf(pageSetup.size)
   const sheet = interiorPageSize(trim, bleed)
   const interior = await readInterior(folder, interiorFile)
@@ -78,12 +93,12 @@ export async function makeOrderFiles(
     ])
     const findings = [
       ...judgePrintFile(facts, { what: 'interior', ...sheet, minPages, maxPages }),
+      ...(rightToLeft ? [wholeFile('warning', 'interior', readingOrderNote(spec))] : []),
       ...judgePrintFile(await readPdfFacts(cover), { what: 'cover' }),
       ...notes.map((note) => wholeFile('warning', 'cover', note)),
       ...(Math.max(interior.length, cover.length) > MAX_FILE ? [wholeFile('problem', 'interior', TOO_LARGE)] : []),
     ]
     const title = meta.title.trim() || project.title
-    const rightToLeft = isRtl(meta.language)
     return { interior, cover, shown: { title, pages, rightToLeft, coverPreview, wrap, trim, bleed, safety, findings } }
   })
 }

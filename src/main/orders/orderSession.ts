@@ -125,6 +125,9 @@ export function makeOrderSessions(host: Host, server: PrintServer, cancel: (orde
   host.book.onChange((book, before) => {
     if (book?.folder !== before?.folder) preview?.close()
   })
+  host.account.onStatus(async () => {
+    if (session && !ofThisAccount(session)) preview?.close()
+  })
 
   return {
     /** Replaces the session. Resolves when the preview is open; the sending goes on after that. */

@@ -28,19 +28,19 @@ const BOOK_ID = '7b0c1f52-58d2-4b7e-9a55-0d7b5b2f6c11'
 const NO_INTERIOR = 'Make the interior first (Publish → Printed copies).'
 const INTERIOR = await blankPdf(40, 6.25, 9.25)
 
-function orderableBook() {
+function orderableBook(meta: object = {}) {
   return tempBook(
     {
       ...chapterFiles('One'),
       'Cover/cover-design.json': JSON.stringify(coverOf()),
       'Publish/interior.pdf': INTERIOR,
     },
-    { meta: { id: BOOK_ID, title: 'Low Tide' } },
+    { meta: { id: BOOK_ID, title: 'Low Tide', ...meta } },
   )
 }
 
-async function ordering() {
-  const [app, book] = await Promise.all([onlineHost(), orderableBook()])
+async function ordering(meta?: object) {
+  const [app, book] = await Promise.all([onlineHost(), orderableBook(meta)])
   const shop = addPrintShop(app.backend)
   await app.signIn(ADA)
   app.host.book.set(book.project)
@@ -111,6 +111,35 @@ describe('making an order', () => {
     await expect(make({ shipTo: { ...ALBANY, city: '', phone: '' } })).rejects.toThrow('Give the city.')
     expect(shell.windows).toHaveLength(1)
     expect(backend.calls('print-order-create')).toEqual([])
+  })
+
+  test('a book that never needed an id gets one, by which its unpaid order is found again', async () => {
+    const { api, make, reaches, shop } = await ordering({ id: undefined })
+    await make()
+    await reaches('ready')
+    const id = String(shop.orders[0]!.id)
+    await api.printOrderPay(id)
+    expect(await api.printOrderTidy()).toMatchObject({ id })
+    expect((await api.printOrderBookState(id)).state).toBe('current')
+  })
+
+  test('a right-to-left book is warned of its page order, and of a cover that is bound on the other side', async () => {
+    const { make, book } = await ordering({ language: 'he' })
+    book.write({ 'Cover/cover-design.json': JSON.stringify(coverOf([], { bound: 'left' })) })
+    expect((await make()).warnings).toEqual([
+      expect.stringContaining('this file has the first page first'),
+      expect.stringContaining('its cover is bound on the left'),
+    ])
+  })
+
+  test('the preview closes with its account', async () => {
+    const { api, make, reaches, preview } = await ordering()
+    await make()
+    await reaches('ready')
+    await api.accountStatus(true)
+    expect(preview().closed).toBe(false)
+    await api.accountSignOut()
+    expect(preview().closed).toBe(true)
   })
 
   test('a problem keeps the files off the server, and Check Again asks for new ones', async () => {

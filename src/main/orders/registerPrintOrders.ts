@@ -1,3 +1,4 @@
+import { bookId, knownBookId } from '../../core/book/settings/bookSettings'
 import { bookFingerprint } from '../../core/orders/fingerprint'
 import type { ProjectRecord } from '../../shared/book/project'
 import { errorText, refuse } from '../../shared/errors'
@@ -99,7 +100,8 @@ export function registerPrintOrders(host: Host): void {
     if (refusal) refuse(refusal)
     const cleaned = cleanShipTo(request.shipTo)
     const address = cleaned.ok ? cleaned.shipTo : refuse(cleaned.problems[0] ?? '')
-    const bookId = project.bookId ?? refuse('Open the book first: printed copies are ordered for one book at a time.')
+    // A book has no id until something needs one. The open record learns of it only at the next load.
+    const id = await bookId(folder)
 
     // Before the cover is drawn: the author may go on writing meanwhile.
     const fingerprint = await bookFingerprint(project)
@@ -113,7 +115,7 @@ export function registerPrintOrders(host: Host): void {
     const { title, author } = meta
     const quantity = cleanCopies(request.quantity)
     await sessions.start(
-      { bookId, title, author, quantity, pageCount, size: pageSetup.size, address },
+      { bookId: id, title, author, quantity, pageCount, size: pageSetup.size, address },
       files,
       fingerprint,
     )
@@ -121,8 +123,8 @@ export function registerPrintOrders(host: Host): void {
   })
 
   handle('print-order-tidy', async () => {
-    const { bookId } = await ready()
-    const orders = (await listOrders()).filter((order) => order.bookId === bookId)
+    const ownId = await knownBookId((await ready()).folder)
+    const orders = (await listOrders()).filter((order) => order.bookId === ownId)
     const leftOver = orders.filter((order) => isDraft(order) && !sessions.mayOwn(order.id))
     await Promise.allSettled(leftOver.map(({ id }) => cancel(id)))
     return orders.find(({ status }) => status === 'awaiting_payment') ?? null
@@ -151,7 +153,8 @@ export function registerPrintOrders(host: Host): void {
   handle('print-order-book-state', async (orderId): Promise<OrderBookState> => {
     const project = book.get()
     const made = asId(orderId) ? (await settings.get()).orderBooks?.[orderId] : undefined
-    if (!made || !project || project.bookId !== made.bookId) return { state: 'unknown', madeAt: made?.at ?? null }
+    if (!made || !project || (await knownBookId(project.folder)) !== made.bookId)
+      return { state: 'unknown', madeAt: made?.at ?? null }
     return { state: (await bookFingerprint(project)) === made.fingerprint ? 'current' : 'changed', madeAt: made.at }
   })
 

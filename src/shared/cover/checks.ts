@@ -95,7 +95,7 @@ export function spineCheck(design: CoverDesign, meta: BookMeta): string | undefi
   return `The spine words leave about ${beside.toFixed(2)} in beside them on a ${spine.toFixed(3)} in spine, and printing can shift a spine up to 1/8 in either way, so they may land on a fold, or over it onto the front or back. ${advice}, or keep them and accept that they may print off-centre.`
 }
 
-function languageCheck(design: CoverDesign, { language }: BookMeta): string | undefined {
+export function languageCheck(design: CoverDesign, { language }: BookMeta): string | undefined {
   if (boundFor(language) === boundOf(design)) return undefined
   return boundOf(design) === 'left'
     ? 'This book reads right to left, but its cover is bound on the left, so the front cover would be at the back of the book. Set Bound to “On the right” (Design, under Book Details).'
