@@ -4,7 +4,7 @@ import { coverPdf, coverWrapJpeg, frontJpeg } from '../../src/main/cover/outputs
 import { sheetPdf } from '../../src/main/cover/render'
 import type { BookMeta } from '../../src/shared/book/details/details'
 import type { CoverDesign } from '../../src/shared/cover/design'
-import { imageLayer } from '../../src/shared/cover/layers'
+import { imageLayer, textLayer } from '../../src/shared/cover/layers'
 import { templateSheet } from '../../src/shared/cover/template'
 import { COVER_META, coverOf, startingCover } from '../support/covers'
 import { drawnPage, greyPng, readPdf } from '../support/printedBook'
@@ -61,6 +61,18 @@ test('each theme prints as one page of the exact size, in its fonts and without 
     expect(source(pdf)).toMatch(/\/FontName \/\w+\+EBGaramond/)
     expect(source(pdf)).not.toContain('/ShadingType')
   }
+})
+
+test('a fitted title is fitted to the words it has now, not to those the designer last saw', async () => {
+  const host = realRenderer()
+  const design = coverOf([textLayer('title', 'front', { size: 40, fit: true, fitted: 30 })])
+  async function printed(title: string) {
+    const { pdf } = await coverPdf(host, await bookWith(design, {}, { title }), 'copies-paperback', 100)
+    return (await readPdf(pdf, 0))[0]!.runs
+  }
+  expect((await printed('Ebb'))[0]!.size).toBeCloseTo(40, 0)
+  const long = await printed('The Long Way Home Across the Salt Marsh at Low Tide')
+  expect((long.at(-1)!.right - long[0]!.left) / 72).toBeCloseTo(0.8 * 6, 1)
 })
 
 test('a picture across the whole cover reaches every edge of the page, at any trim', async () => {

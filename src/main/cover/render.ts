@@ -73,7 +73,13 @@ async function drawn<T>(
 
   async function draw(): Promise<T> {
     const fontCss = userFontFaces(await userFonts(host.env.dataFolder))
-    const args: Parameters<CoverPage['loadCover']> = [titleOrUntitled(meta), coverHtml(sheet, zoom), fontCss, limits]
+    const args: Parameters<CoverPage['loadCover']> = [
+      titleOrUntitled(meta),
+      coverHtml(sheet, zoom),
+      fontCss,
+      limits,
+      sheet.blocks,
+    ]
     const loaded = await page.call<Awaited<ReturnType<CoverPage['loadCover']>>>('loadCover', ...args)
     if (loaded.missingPictures.length)
       refuse(

@@ -1,28 +1,14 @@
 // Sizing words to the width of their box: once on request, and by itself for the boxes that have `fit`.
 import type { TextLayer } from '../../shared/cover/design'
 import { geometryOf, layerBox } from '../../shared/cover/geometry'
-import { PX_PER_INCH } from '../../shared/cover/layerStyle'
 import { shrinkToFit, sizeByHand, sizeToFill, textSize } from '../../shared/cover/textSizes'
 import { layerText } from '../../shared/cover/words'
 import { type Designer, type DesignerState, designOf, sizeOf } from './designer'
 import { textLayers } from './edits'
+import { measureText } from './measureText'
 
 /** In points: a smaller difference is no change. */
 const SAME_SIZE = 0.05
-const CAPS_SPACING_EM = 0.08
-
-/** The widest line at the layer's `size`, in inches. 0 when it cannot be measured. */
-async function measureText(layer: TextLayer, words: string): Promise<number> {
-  const context = globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d')
-  if (!context || !words) return 0
-  const pixels = (layer.size * PX_PER_INCH) / 72
-  const font = `${layer.italic ? 'italic ' : ''}${layer.bold ? 700 : 400} ${pixels}px ${layer.font}`
-  await document.fonts.load(font, words).catch(() => {})
-  context.font = font
-  const spacing = layer.caps ? CAPS_SPACING_EM * pixels : 0
-  const lines = (layer.caps ? words.toUpperCase() : words).split('\n')
-  return Math.max(...lines.map((line) => context.measureText(line).width + line.length * spacing)) / PX_PER_INCH
-}
 
 function boxWidth(state: DesignerState, layer: TextLayer): number {
   return layerBox(layer, geometryOf(sizeOf(state), designOf(state), 'wrap'))?.w ?? 0

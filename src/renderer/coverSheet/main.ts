@@ -1,7 +1,10 @@
 // The hidden page in which a cover is drawn, for the main process to print or capture.
 
+import type { Block } from '../../shared/cover/drawing'
 import type { CoverPage, PhotoLimit } from '../../shared/cover/sheet'
+import { shrinkToFit } from '../../shared/cover/textSizes'
 import { bundledFont } from '../../shared/fonts/fontList'
+import { measureText } from '../cover/measureText'
 import { all } from '../layout/dom'
 import { fontsSettled, loadPictures } from '../layout/loading'
 
@@ -29,13 +32,22 @@ function replaceByCopy(photo: HTMLImageElement, { pixels, repack }: PhotoLimit):
   if (isOpaque(pen.getImageData(0, 0, width, height))) photo.src = canvas.toDataURL('image/jpeg', PHOTO_QUALITY)
 }
 
+/** The design's `fitted` sizes are from when the designer was last open. The title may have changed since. */
+async function fitWords(blocks: Block[]): Promise<void> {
+  const boxes = all<HTMLElement>(document.body, '.cover-box > div')
+  for (const [place, { fit, text = '' }] of blocks.entries()) {
+    const measured = fit && (await measureText(fit.layer, text))
+    if (measured) boxes[place]?.style.setProperty('font-size', `${shrinkToFit(fit.layer.size, measured, fit.room)}pt`)
+  }
+}
+
 function fontsMissing(): boolean {
   const faces = [...document.fonts]
   return !faces.length || faces.some(({ status, family }) => status === 'error' && bundledFont(family))
 }
 
 const page: CoverPage = {
-  async loadCover(title, html, fontCss, limits) {
+  async loadCover(title, html, fontCss, limits, blocks) {
     document.title = title
     document.head.append(Object.assign(document.createElement('style'), { textContent: fontCss }))
     // The shell rewrites the fonts' URLs in a microtask (`detourFonts`).
@@ -48,6 +60,7 @@ const page: CoverPage = {
       })
       missingPictures = await loadPictures(document.body, '')
     }
+    await fitWords(blocks)
     await fontsSettled()
     return { missingPictures, fontsMissing: fontsMissing() }
   },

@@ -30,12 +30,13 @@ export interface PhotoLimit {
 
 /** What the hidden page puts on its global scope. */
 export interface CoverPage {
-  /** Resolves when pictures and fonts have come. `limits` go by the order of the pictures. */
+  /** Resolves when pictures and fonts have come. `limits` go by the order of the pictures; `html` shows `blocks`. */
   loadCover(
     title: string,
     html: string,
     fontCss: string,
     limits: (PhotoLimit | null)[],
+    blocks: Block[],
   ): Promise<{ missingPictures: string[]; fontsMissing: boolean }>
 }
 
