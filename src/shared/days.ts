@@ -33,3 +33,8 @@ export function daysBetween(from: string, to: string): number {
 export function dayText(day: string, form: Intl.DateTimeFormatOptions = { month: 'short', day: 'numeric' }): string {
   return new Date(utcTime(day)).toLocaleDateString(undefined, { ...form, timeZone: 'UTC' })
 }
+
+/** "Dec 21, 2026" */
+export function shortDate(time: string): string {
+  return new Date(time).toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' })
+}

@@ -87,6 +87,11 @@ export function fileSizeSaid(bytes: number): string {
   return bytes >= 1024 ** 2 ? `${(bytes / 1024 ** 2).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`
 }
 
+/** A line of facts, without those that are not known. */
+export function dotted(...facts: unknown[]): string {
+  return facts.filter(Boolean).join(' · ')
+}
+
 export function capitalized(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1)
 }

@@ -17,3 +17,8 @@ export function Problem({ says, tone, ...rest }: Props) {
     </p>
   )
 }
+
+/** The `ref` of a failure that stands last in a body that may scroll. */
+export function bringIntoView(line: HTMLElement | null): void {
+  line?.scrollIntoView({ block: 'nearest' })
+}

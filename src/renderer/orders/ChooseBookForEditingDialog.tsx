@@ -1,4 +1,5 @@
 import { isReceivedCopy } from '../../shared/shelf/placement'
+import { dotted } from '../../shared/values'
 import { Button } from '../design/Button'
 import { ModalDialog } from '../design/ModalDialog'
 import { Empty, Waiting } from '../design/messages'
@@ -6,7 +7,7 @@ import { Problem } from '../design/Problem'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot } from '../root/useRoot'
 import { openRequestEditing } from './editingState'
-import { dotted, usNumber } from './editingTexts'
+import { usNumber } from './editingTexts'
 
 export default function ChooseBookForEditingDialog({ onClose }: { onClose(): void }) {
   const root = useGetRoot()

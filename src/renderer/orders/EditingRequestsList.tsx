@@ -1,58 +1,48 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { shortDate } from '../../shared/days'
 import type { EditingQuote, EditingRequest } from '../../shared/orders/editingRequests'
 import { formatDollars } from '../../shared/orders/money'
-import { capitalized } from '../../shared/values'
+import { capitalized, dotted } from '../../shared/values'
 import { Button } from '../design/Button'
 import { Fold } from '../design/Fold'
 import { Check } from '../design/fields'
-import { Empty, Waiting } from '../design/messages'
-import { Problem } from '../design/Problem'
+import { Empty } from '../design/messages'
+import { bringIntoView, Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { AccountList } from './AccountList'
 import { editingOffered, editingRequestsOf } from './editingState'
 import {
   DUE_PART_WORDS,
-  dotted,
   EDITING_STATUS_LABELS,
   EDITING_STATUS_NOTES,
   editingStatusClass,
   paymentPlanText,
   usNumber,
 } from './editingTexts'
-import { StateTag, shortDate } from './StateTag'
-import './editingRequests.css'
+import { StateTag } from './StateTag'
 
 export function EditingRequestsList() {
   return (
-    <div className="editing-requests">
-      <h2 className="heading">Editing requests</h2>
-      <p className="note">your requests to Pellow Press for editing, and where each stands</p>
-      {useRoot(({ account }) => account.signedIn) ? (
-        <Requests />
-      ) : (
-        <Empty says="Sign in to see your editing requests." />
-      )}
-    </div>
+    <AccountList
+      heading="Editing requests"
+      note="your requests to Pellow Press for editing, and where each stands"
+      signedOut="Sign in to see your editing requests."
+      waiting="Looking up your requests…"
+      list={useRoot(editingRequestsOf)}
+    >
+      {(requests) => <Requests requests={requests} />}
+    </AccountList>
   )
 }
 
-function Requests() {
-  const { value: requests, problem, reload } = useRoot(editingRequestsOf)
+function Requests({ requests }: { requests: EditingRequest[] }) {
   const offered = useRoot(editingOffered)
   const openDialog = useRoot((root) => root.openDialog)
-  useEffect(() => void reload(), [reload])
-
-  if (!requests && !problem) return <Waiting says="Looking up your requests…" />
-  if (!requests)
-    return (
-      <Empty icon="warning" says={<span role="alert">{problem}</span>}>
-        <Button onClick={reload}>Try Again</Button>
-      </Empty>
-    )
   return (
     <>
       {offered && (
-        <div className="inline offer">
+        <div className="inline">
           <Button look="primary" onClick={() => openDialog('choose-book-for-editing')}>
             Request Editing…
           </Button>
@@ -169,7 +159,7 @@ function EditingQuoteRow({ request, quote }: { request: EditingRequest; quote: E
           </span>
         </div>
       )}
-      <Problem says={problem} />
+      <Problem says={problem} ref={bringIntoView} />
     </div>
   )
 }

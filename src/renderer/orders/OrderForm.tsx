@@ -1,5 +1,6 @@
 // The first step of the order dialog: the price, an order that still waits, the copies and the address.
 import type { ComponentProps } from 'react'
+import { shortDate } from '../../shared/days'
 import { formatCents } from '../../shared/orders/money'
 import {
   cleanCopies,
@@ -16,7 +17,6 @@ import { Problem } from '../design/Problem'
 import { Stepper } from '../design/Stepper'
 import { useRoot } from '../root/useRoot'
 import { orderingOf, type WaitingOrder } from './ordering'
-import { shortDate } from './StateTag'
 
 export const OPENING_PAYMENT = 'Opening the Payment Page…'
 

@@ -6,13 +6,12 @@ import { ORDER_STATUS_LABELS, orderExpectation } from '../../shared/orders/print
 import { Button } from '../design/Button'
 import { Check } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
-import { Problem } from '../design/Problem'
-import { bringIntoView } from '../publish/PublishChoice'
+import { bringIntoView, Problem } from '../design/Problem'
 import { usePrintSpecs } from '../publish/usePrintSpecs'
 import { useRoot } from '../root/useRoot'
 import { addressProblem, OPENING_PAYMENT, OrderForm } from './OrderForm'
 import { orderingOf, type Paying } from './ordering'
-import './printOrders.css'
+import './orders.css'
 
 const PAYMENT_CHECK_MS = 4000
 const CLOSE_AFTER_PAID_MS = 4000

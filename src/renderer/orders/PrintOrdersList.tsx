@@ -1,5 +1,6 @@
 // Orders of printed copies on the Dashboard: their page, and the card among today's.
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { shortDate } from '../../shared/days'
 import { refuse } from '../../shared/errors'
 import { formatCents } from '../../shared/orders/money'
 import {
@@ -10,20 +11,19 @@ import {
   splitOrders,
 } from '../../shared/orders/printOrders'
 import { copiesText } from '../../shared/orders/printPrice'
-import { capitalized, uniqueBy } from '../../shared/values'
+import { capitalized, dotted, uniqueBy } from '../../shared/values'
 import { Button, LinkButton } from '../design/Button'
 import { Fold } from '../design/Fold'
 import { Select } from '../design/fields'
-import { Empty, Waiting } from '../design/messages'
+import { Empty } from '../design/messages'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { chooseRow } from '../root/navigation'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { dotted } from './editingTexts'
-import { type StateLook, StateTag, shortDate } from './StateTag'
+import { AccountList } from './AccountList'
+import { type StateLook, StateTag } from './StateTag'
 import { placedOrdersOf } from './state'
-import './printOrders.css'
 
 const LIST_SHOWN = 3
 const PAST_SHOWN = 5
@@ -47,31 +47,20 @@ function OrderState({ status }: Pick<PrintOrder, 'status'>) {
 
 export function PrintOrdersList() {
   return (
-    <div className="print-orders">
-      <h2 className="heading">Printed copies</h2>
-      <p className="note">your orders, on their way and delivered, with the day each is expected</p>
-      {useRoot(({ account }) => account.signedIn) ? (
-        <Orders />
-      ) : (
-        <Empty says="Sign in to see your orders of printed copies." />
-      )}
-    </div>
+    <AccountList
+      heading="Printed copies"
+      note="your orders, on their way and delivered, with the day each is expected"
+      signedOut="Sign in to see your orders of printed copies."
+      waiting="Looking up your orders…"
+      list={useRoot(placedOrdersOf)}
+    >
+      {(orders) => <Orders orders={orders} />}
+    </AccountList>
   )
 }
 
-function Orders() {
-  const { value: orders, problem, reload } = useRoot(placedOrdersOf)
+function Orders({ orders }: { orders: PrintOrder[] }) {
   const [chosen, choose] = useState('')
-  useEffect(() => void reload(), [reload])
-
-  if (!orders && !problem) return <Waiting says="Looking up your orders…" />
-  if (!orders)
-    return (
-      <Empty icon="warning" says={<span role="alert">{problem}</span>}>
-        <Button onClick={reload}>Try Again</Button>
-      </Empty>
-    )
-
   const books = uniqueBy(orders, bookOf)
     .map((order) => ({ value: bookOf(order), label: titleOf(order) }))
     .sort((a, b) => a.label.localeCompare(b.label))
@@ -79,8 +68,7 @@ function Orders() {
   const book = books.length > 1 && books.some(({ value }) => value === chosen) ? chosen : ''
   const { current, past } = splitOrders(orders.filter((order) => !book || bookOf(order) === book))
   return (
-    <div className="stack">
-      <Problem says={problem} />
+    <>
       {books.length > 1 && (
         <div className="inline">
           <label htmlFor="orders-of-book">Show</label>
@@ -105,7 +93,7 @@ function Orders() {
           <PastOrders key={book} orders={past} />
         </Fold>
       )}
-    </div>
+    </>
   )
 }
 

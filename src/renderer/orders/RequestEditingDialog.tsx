@@ -6,16 +6,18 @@ import {
   WANTS_TOO_LONG,
 } from '../../shared/orders/editingRequests'
 import { SUPPORT_EMAIL } from '../../shared/shell/site'
+import { dotted } from '../../shared/values'
 import { Button } from '../design/Button'
 import { Field, Input, TextArea } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
 import { Empty, Waiting } from '../design/messages'
-import { Problem } from '../design/Problem'
+import { bringIntoView, Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
-import { useGetRoot } from '../root/useRoot'
+import { perBook } from '../root/areaState'
+import { useGetRoot, useRoot } from '../root/useRoot'
 import { editingRequestsOf } from './editingState'
-import { dotted, editingPriceText, usNumber } from './editingTexts'
+import { editingPriceText, usNumber } from './editingTexts'
 
 interface Form {
   wants: string
@@ -27,12 +29,13 @@ export default function RequestEditingDialog({ onClose }: { onClose(): void }) {
   const [service, setService] = useState<EditingService>()
   // Held here, so that going back to choose another service loses no words.
   const [form, setForm] = useState<Form>({ wants: '', deadline: '' })
+  const folder = useRoot(perBook)
   const { value, waiting, problem, reload } = useAwaited(async () => {
     const book = await root().api.reviewBookState()
     return { book, services: book.ok ? await root().api.reviewServices() : [] }
-  }, [])
+  }, [folder])
 
-  if (value && service)
+  if (value?.book.ok && service)
     return (
       <RequestForm
         book={value.book}
@@ -167,7 +170,7 @@ function RequestForm({ book, service, form, onChange, onBack, onClose }: FormPro
       <Field label="A deadline (optional)">
         <Input type="date" value={deadline} onChange={(deadline) => onChange({ ...form, deadline })} />
       </Field>
-      <Problem says={problem} />
+      <Problem says={problem} ref={bringIntoView} />
     </ModalDialog>
   )
 }

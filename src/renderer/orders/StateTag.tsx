@@ -15,8 +15,3 @@ export function StateTag({ look, children }: { look: StateLook; children: string
     </span>
   )
 }
-
-/** "Dec 21, 2026" */
-export function shortDate(time: string): string {
-  return new Date(time).toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' })
-}

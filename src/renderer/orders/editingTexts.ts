@@ -73,6 +73,3 @@ export function paymentPlanText({ cents, depositCents }: EditingQuote, paidCents
   if (!paidCents) return plan
   return `${plan} · paid ${formatDollars(paidCents)}${paidCents < cents ? `, ${formatDollars(cents - paidCents)} to come` : ''}`
 }
-
-/** The known parts of a line of facts. */
-export const dotted = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')

@@ -41,11 +41,6 @@ export function targetCard<const Value>(value: Value, title: string, description
   return { value, className: 'card', disabled, children }
 }
 
-/** A failure stands last in a body that may scroll. */
-export function bringIntoView(line: HTMLElement | null): void {
-  line?.scrollIntoView({ block: 'nearest' })
-}
-
 /** What can be made, and what will go out with it. */
 export function PublishChoice({ project: { meta, pageSetup, handoff }, target, onChoose, busy }: Props) {
   const printsIsbn = target === 'print' && !isSpiral(pageSetup)
