@@ -28,10 +28,10 @@ export interface Channels<Table extends ChannelTable> {
 
 export const NOT_BUILT = 'This version of Folvane Penmark cannot do that yet.'
 
-/** Runs before every request's handler, and throws to refuse it. `folder` is the book that the request names, if any. */
-type Guard = (request: { channel: string; folder?: string }) => void
+/** Calls a request's handler, now or later, or throws to refuse it. `folder` is the book that it names, if any. */
+export type Guard = (request: { channel: string; args: unknown[]; folder?: string }, handler: () => unknown) => unknown
 
-export function makeChannels<Table extends ChannelTable>(guard?: Guard): Channels<Table> {
+export function makeChannels<Table extends ChannelTable>(guard: Guard = (_, handler) => handler()): Channels<Table> {
   const handlers = new Map<string, Handler>()
   const listeners = new Map<string, Handler>()
 
@@ -40,10 +40,8 @@ export function makeChannels<Table extends ChannelTable>(guard?: Guard): Channel
     into.set(channel, handler)
   }
 
-  // No await between guard and handler: another book could open in the gap.
   function answer(channel: string, args: unknown[], folder?: string): unknown {
-    guard?.({ channel, folder })
-    return (handlers.get(channel) ?? refuse(NOT_BUILT))(...args)
+    return guard({ channel, args, folder }, () => (handlers.get(channel) ?? refuse(NOT_BUILT))(...args))
   }
 
   function answerForBook([folder, channel, args]: unknown[]): unknown {

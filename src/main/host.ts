@@ -1,8 +1,10 @@
 import type { Shell, ShellWindow } from '../desktop/port'
 import type { MainChannels } from '../shared/channels/mainWindow'
+import type { Queue } from '../shared/queue'
 import { type Account, makeAccount } from './account/account'
 import { type CurrentBook, makeCurrentBook } from './book/currentBook'
 import { type Channels, makeChannels } from './channels'
+import { makeGuard } from './house/guard'
 import { logFailure } from './logFailure'
 import { makeSettingsStore, type SettingsStore } from './settings/settingsStore'
 import type { Environment } from './shell/environment'
@@ -25,6 +27,8 @@ export interface Host extends OutputRule {
   handle: Channels<MainChannels>['handle']
   /** Registers the listener of a one-way message from the main window. */
   on: Channels<MainChannels>['on']
+  /** Runs work while no request changes a house copy: those under way end first, new ones wait. Not reentrant. */
+  lockCopies: Queue
   accountStatus: Account['accountStatus']
   /** Never throws: when nothing opens, the author is offered the address to copy. */
   openInBrowser(address: string, over?: ShellWindow): Promise<Opened>
@@ -37,10 +41,8 @@ export interface Host extends OutputRule {
 export function makeHost(shell: Shell, env: Environment, fetch: Host['fetch']): Host {
   const settings = makeSettingsStore(env.dataFolder)
   const book = makeCurrentBook()
-  // Every request of the main window passes this guard.
-  const { handle, on, dispatch } = makeChannels<MainChannels>(({ folder }) => {
-    if (folder !== undefined) book.assertOpen(folder)
-  })
+  const { guard, lockCopies } = makeGuard(book)
+  const { handle, on, dispatch } = makeChannels<MainChannels>(guard)
   const quitting = makeQuitting(shell)
   const account = makeAccount({ env, fetch }, shell.secrets, settings)
 
@@ -66,6 +68,7 @@ export function makeHost(shell: Shell, env: Environment, fetch: Host['fetch']): 
     book,
     handle,
     on,
+    lockCopies,
     accountStatus: account.accountStatus,
     ...makeOutputRule(book, account),
     openInBrowser: (address, over) => openInBrowser(shell, address, over),

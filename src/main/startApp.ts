@@ -18,6 +18,7 @@ import { registerWatermark } from './exchange/registerWatermark'
 import { registerFonts } from './fonts/registerFonts'
 import { registerTemplates } from './guided/registerTemplates'
 import { type Host, makeHost } from './host'
+import { registerHouse } from './house/registerHouse'
 import { registerNews, registerSwitches } from './news/registerNews'
 import { registerPrintSpecs } from './news/registerPrintSpecs'
 import { registerEditingRequests } from './orders/registerEditingRequests'
@@ -74,7 +75,8 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerEditingRequests(host)
   registerAiConnect(host)
   registerAiGuide(host)
-  registerInbox(host, { onInboxChange, hasEditorRight: connector.hasEditorRight })
+  const houseAiAllowed = registerHouse(host, connector)
+  registerInbox(host, { onInboxChange, houseAiAllowed, hasEditorRight: connector.hasEditorRight })
   await registerMenu(host, printFrom, connector.setConnectorTranslate)
   await host.window.ensure()
   return host

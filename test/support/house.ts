@@ -2,15 +2,19 @@
 
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { readPart } from '../../src/core/house/partFiles'
 import { makeClient } from '../../src/main/account/backendClient'
+import { openProject } from '../../src/main/book/openBook'
 import { type HouseBackend, partPath } from '../../src/main/house/backend'
 import { fakeHouse } from '../../src/main/house/developmentHouse'
 import { supabaseHouse } from '../../src/main/house/hostedHouse'
 import { type Book, emptyState, type House, type HouseState, type Team } from '../../src/main/house/rules/state'
 import { HOUSE_PARTS, type HousePart } from '../../src/shared/house/vocabulary'
 import { houseSchema } from './backend/houseSchema'
+import { onlineHost } from './backend/onlineHost'
 import { StubBackend } from './backend/stubBackend'
-import { tempFolder } from './tempFolder'
+import { tempBook } from './tempBook'
+import { type FileTree, tempFolder } from './tempFolder'
 import { testEnvironment } from './testHost'
 
 export const PUBLISHER = 'petra@gull.example'
@@ -123,4 +127,57 @@ export async function listedBook(
   await manager.importBook(book, title, 'Ada Marsh', authorEmail, 'suggest', HOUSE_ID)
   for (const part of HOUSE_PARTS) await checkInText(manager, book, part)
   return book
+}
+
+export const LOW_WATER: FileTree = {
+  'Chapters/One.md': 'The tide went out.',
+  'Chapters/Two.md': 'It came back.',
+  'Chapters/images/map.png': 'a map',
+  'Production Notes/Style.md': 'No semicolons.',
+  'Cover/front.jpg': 'the front',
+}
+
+type StubbedHouse = ReturnType<typeof stubbedHouse>
+
+/** That person's own computer, signed in. Give the `home` of an earlier one to start it again. */
+export async function computerOf(house: StubbedHouse, email: string, home?: string) {
+  const computer = await onlineHost({ backend: house.backend, home })
+  await computer.signIn(email)
+  const { api, host } = computer
+  const folder = () => host.book.folder()
+  return {
+    ...computer,
+    folder,
+    /** The requests that change the open book. */
+    open: () => api.forBook(folder()),
+    read: (file: string) => readFileSync(join(folder(), file), 'utf8'),
+    /** As the editor does it. Throws when the text is not saved. */
+    async write(file: string, text: string) {
+      await api.readChapter(file).catch(() => {})
+      const result = await api.forBook(folder()).saveChapter(file, text)
+      if (!result.ok) throw new Error(result.error)
+    },
+  }
+}
+
+export type Computer = Awaited<ReturnType<typeof computerOf>>
+
+/** A real book that the manager has imported and has open, with the editor and the designer on it. */
+export async function importedBook(files = LOW_WATER, keys: object = {}) {
+  const house = stubbedHouse()
+  const maya = await computerOf(house, MANAGER)
+  const own = await tempBook(files, { meta: { title: 'Low Water', author: 'Ada Marsh' }, ...keys })
+  await openProject(maya.host, own.root)
+  const id = (await maya.api.houseImport(AUTHOR, 'suggest', HOUSE_ID)).house!.bookId
+  await maya.api.houseAssign(id, house.idOf(EDITOR), 'developmental_editor', false)
+  await maya.api.houseAssign(id, house.idOf(DESIGNER), 'graphic_designer', false)
+
+  /** The files of a saved version of the text, by default the newest. */
+  async function savedText(version?: number): Promise<Record<string, string>> {
+    const saved = house.state.versions.filter((one) => one.book === id && one.part === 'text')
+    const { path } = saved.at(version ? version - 1 : -1)!
+    const { entries } = await readPart('text', house.backend.objects.get(`house/${path}`)!.bytes)
+    return Object.fromEntries(entries.map(({ name, data }) => [name.slice('text/'.length), data.toString()]))
+  }
+  return { house, backend: house.backend, maya, own, id, savedText }
 }

@@ -1,9 +1,9 @@
 // What a review copy keeps of how it arrived, of what its editor has looked at, and of its return.
 
-import { stat } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { META_DIR } from '../../shared/book/folders'
-import { HANDOFF_DIR } from '../../shared/exchange/handoff'
+import { HANDOFF_DIR, HANDOFF_FILE } from '../../shared/exchange/handoff'
 import { isPageEntry } from '../../shared/exchange/pack'
 import type { Arrival } from '../../shared/exchange/records'
 import { cleanNumbering } from '../../shared/reviews/review'
@@ -18,7 +18,8 @@ import { readPlainFile } from '../files/readPlainFile'
 import { recordStore, recordText } from '../files/recordStore'
 import { exists } from '../files/rename'
 import { createAtomic, writeAtomic } from '../files/writeAtomic'
-import { hasEdits } from './unpackBook'
+import type { Pack } from './readPack'
+import { hasEdits, writeBase } from './unpackBook'
 
 const ARRIVED_FILE = 'arrived.json'
 const SEEN_FILE = 'seen.json'
@@ -43,6 +44,16 @@ export async function markHandoffChanges(root: string): Promise<void> {
   const marks = handoff.changed?.filter(({ kind }) => kind !== 'removed').map(({ file }) => [file, 'work'])
   if (marks?.length)
     await updateBookJson(root, (book) => ({ ...book, status: { ...book.status, ...Object.fromEntries(marks) } }))
+}
+
+/** Makes the book a review copy of this pack, which it is compared with from now on. Its pages stay as they are. */
+export async function resetBase(root: string, { handoff, entries }: Pack): Promise<void> {
+  const records = await ownDir(root, HANDOFF_DIR)
+  for (const name of ['base', ARRIVED_FILE, RETURNED_FILE])
+    await rm(join(records, name), { recursive: true, force: true })
+  await writeBase(root, entries)
+  await writeAtomic(join(records, HANDOFF_FILE), recordText(handoff))
+  await markHandoffChanges(root)
 }
 
 export async function readArrived(root: string): Promise<Arrival | undefined> {

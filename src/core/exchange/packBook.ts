@@ -1,7 +1,8 @@
 // Makes a pack of a book: for an editor to review, or to give the book away.
 
 import { randomUUID } from 'node:crypto'
-import { BOOK_FILE } from '../../shared/book/folders'
+import { BOOK_FILE, partFolders } from '../../shared/book/folders'
+import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { bookPage, type ProjectRecord, titleOf } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { cleanHandoff, HANDOFF_FILE, type Handoff, type Person } from '../../shared/exchange/handoff'
@@ -49,8 +50,12 @@ async function watermarkOf({ meta }: ProjectRecord, settings: PackOptions['water
 async function namesToPack(project: ProjectRecord): Promise<Set<string>> {
   const { chapters, notes, illustrations, cover } = project.folders
   const walk = (folder: string) => filesUnder(project.folder, folder)
+  // Pages at the top of the book's folder have their pictures beside them, among things that are not the book's.
+  const besidePages = chapters ? [chapters] : [IMAGES_FOLDER, ...partFolders(project.folders)]
   const names = [
-    ...(await walk(chapters)).filter((name) => !isPageEntry(name) || bookPage(project, name)),
+    ...(await Promise.all(besidePages.map(walk)))
+      .flat()
+      .filter((name) => !isPageEntry(name) || bookPage(project, name)),
     ...project.chapters.map(({ file }) => file),
     ...(await Promise.all([notes, illustrations, cover].map(walk))).flat(),
   ]

@@ -38,7 +38,7 @@ export function recordIn(entries: readonly ZipEntry[], name: string): unknown {
 const refuseName = (name: string) => refuse(`This book file holds a name that is not allowed (${name.slice(0, 60)}).`)
 const refuseTwin = (name: string) => refuse(`This book file holds two files of the same name (${name.slice(0, 60)}).`)
 
-function isAllowed(name: string): boolean {
+export function isAllowedName(name: string): boolean {
   const segments = name.split('/', MAX_DEPTH + 1)
   if (segments.length > MAX_DEPTH || segments.some((segment) => Buffer.byteLength(segment) > MAX_NAME_BYTES))
     return false
@@ -48,7 +48,7 @@ function isAllowed(name: string): boolean {
 
 /** Refuses unless each name can become a file of its own inside the book's folder, on any disk. */
 export function checkNames(names: readonly string[]): void {
-  for (const name of names) if (!isAllowed(name)) refuseName(name)
+  for (const name of names) if (!isAllowedName(name)) refuseName(name)
   const keys = new Set<string>()
   for (const name of names) {
     const key = nameKey(name)

@@ -49,9 +49,14 @@ function manifestToKeep(handoff: Handoff, trusted: UnpackOptions['house']): Hand
   return { ...handoff, house: house && typeof trusted === 'string' ? { ...house, houseName: trusted } : house }
 }
 
+export async function writeBase(folder: string, files: ZipEntry[]): Promise<void> {
+  for (const file of files)
+    if (isPageEntry(file.name) && !isAiGuide(file.name)) await createFile(join(folder, BASE_DIR), file)
+}
+
 async function markAsReviewCopy(folder: string, handoff: Handoff, files: ZipEntry[]): Promise<void> {
   await writeAtomic(join(await ownDir(folder, HANDOFF_DIR), HANDOFF_FILE), recordText(handoff))
-  for (const file of files) if (isPageEntry(file.name)) await createFile(join(folder, BASE_DIR), file)
+  await writeBase(folder, files)
 }
 
 /** The copy can be reviewed without these. */

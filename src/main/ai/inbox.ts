@@ -6,6 +6,7 @@ import { ownDir, ownDirIfThere } from '../../core/book/recordsFolder'
 import { namesIn } from '../../core/files/freeName'
 import { renameOver } from '../../core/files/rename'
 import { fitName, MAX_NAME_BYTES } from '../../core/files/writeAtomic'
+import { Unreachable } from '../../shared/account/accountError'
 import {
   FAILED_DIR,
   fileStampNow,
@@ -26,12 +27,11 @@ import type { HouseAiAllowed } from './openInboxFile'
 /** The window needs this long to show a book that was just opened. */
 const FIRST_LOOK_MS = 1500
 const GATHER_MS = 400
-/** For the files that the hourly limit has left waiting. */
+/** For the files that the hourly limit, or a house that cannot be reached, has left waiting. */
 const LOOK_AGAIN_MS = 60_000
 
 interface Needs {
-  /** Without it no house copy is open to an AI app. */
-  houseAiAllowed?: HouseAiAllowed
+  houseAiAllowed: HouseAiAllowed
   hasEditorRight(): boolean
   onInboxChange(follower: () => void): void
 }
@@ -65,12 +65,14 @@ export function registerInbox(host: Host, needs: Needs): void {
   const unmoved = new Map<string, string>()
   let timer: NodeJS.Timeout | undefined
 
-  async function open(project: ProjectRecord, name: string, path: string): Promise<string> {
+  /** Returns the file's destination, or undefined when it must wait. */
+  async function open(project: ProjectRecord, name: string, path: string): Promise<string | undefined> {
     const { openInboxFile } = await import('./openInboxFile')
     try {
       await openInboxFile(host, project, path, needs.houseAiAllowed)
       return OPENED_DIR
     } catch (failure) {
+      if (failure instanceof Unreachable) return undefined
       console.error(`inbox: ${name} could not be opened:`, errorText(failure))
       return FAILED_DIR
     }
@@ -92,8 +94,8 @@ export function registerInbox(host: Host, needs: Needs): void {
       const identity = `${name} ${entry.ino} ${entry.mtimeMs}`
       let destination = unmoved.get(identity)
       if (!destination) {
-        if (room-- <= 0) return timer ? undefined : takeIn(LOOK_AGAIN_MS)
-        destination = await open(project, name, path)
+        destination = room-- > 0 ? await open(project, name, path) : undefined
+        if (!destination) return timer ? undefined : takeIn(LOOK_AGAIN_MS)
         unmoved.set(identity, destination)
       }
       await fileAway(root, name, path, destination).then(

@@ -2,6 +2,7 @@
 
 import { lstat, readFile } from 'node:fs/promises'
 import { keepDetails } from '../../core/ai/keptDetails'
+import { loadProject } from '../../core/book/loadProject'
 import { setBookMeta } from '../../core/book/settings/bookSettings'
 import { parseRecord } from '../../core/files/recordStore'
 import { markAiWork } from '../../core/house/copyRecord'
@@ -9,7 +10,7 @@ import { cleanDetailsSuggestion } from '../../shared/ai/detailsSuggestion'
 import { inboxKindOf } from '../../shared/ai/inbox'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
-import { notHeld } from '../../shared/house/refusals'
+import { houseGuard } from '../../shared/house/houseCopy'
 import { cleanReview } from '../../shared/reviews/review'
 import { inExchange } from '../exchange/exchange'
 import { serverVouches } from '../exchange/returnReview'
@@ -18,7 +19,7 @@ import { takeReview } from '../reviews/registerReviews'
 
 const MAX_BYTES = 50 * 1024 * 1024
 
-/** Whether a house lets this account's AI app work on its book. */
+/** Whether a house lets this account's AI app work on its book. Fails with `Unreachable` when it cannot be asked. */
 export type HouseAiAllowed = (bookId: string) => Promise<boolean>
 
 async function readInboxFile(path: string): Promise<unknown> {
@@ -40,7 +41,7 @@ async function openDetails(host: Host, project: ProjectRecord, stored: unknown):
   }
   // Marked first, so that no failure leaves an AI's change unmarked.
   await markAiWork(folder, ['details'])
-  const changed = host.book.adoptIfCurrent(await setBookMeta(folder, proposal.fields))
+  const changed = host.book.adoptIfCurrent(await setBookMeta(folder, { ...project.meta, ...proposal.fields }))
   const said = `${proposal.from.replace(/\s*[(,].*/s, '')} changed ${Object.keys(proposal.fields).length} of the Book Details.`
   if (isOpen(host, project)) host.window.send('house-ai-arrived', { bookId: house.bookId, project: changed, said })
 }
@@ -56,14 +57,16 @@ async function openReview(host: Host, project: ProjectRecord, stored: unknown): 
 }
 
 /** On a house copy nothing waits to be accepted: the changes go straight into the part that is checked out. */
-export async function openInboxFile(host: Host, project: ProjectRecord, path: string, houseAiAllowed?: HouseAiAllowed) {
+export async function openInboxFile(host: Host, project: ProjectRecord, path: string, houseAiAllowed: HouseAiAllowed) {
   const stored = await readInboxFile(path)
   const isDetails = inboxKindOf(path) === 'details'
-  const { house } = project
-  if (house) {
-    if (!(await houseAiAllowed?.(house.bookId))) refuse('AI is not allowed on this house book for this account')
-    const part = isDetails ? 'details' : 'text'
-    if (!house.held[part]) refuse(notHeld(part))
-  }
-  await (isDetails ? openDetails : openReview)(host, project, stored)
+  const open = isDetails ? openDetails : openReview
+  if (!project.house) return open(host, project, stored)
+  if (!(await houseAiAllowed(project.house.bookId))) refuse('AI is not allowed on this house book for this account')
+  await host.lockCopies(async () => {
+    // The part may have been checked in while the house was being asked.
+    const copy = await loadProject(project.folder)
+    houseGuard(copy, isDetails ? 'details' : 'text')
+    await open(host, copy, stored)
+  })
 }

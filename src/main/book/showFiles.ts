@@ -8,7 +8,7 @@ import type { Host } from '../host'
 import { tell } from './dialogs'
 
 /** On a computer without a file manager, the author at least learns where to look. */
-async function show(host: Host, how: 'showInFolder' | 'openPath', path: string): Promise<void> {
+export async function show(host: Host, how: 'showInFolder' | 'openPath', path: string): Promise<void> {
   await host.shell[how](path).catch(() => tell(host, 'No file manager opened on this computer.', `Look here:\n${path}`))
 }
 

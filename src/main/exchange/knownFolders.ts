@@ -7,7 +7,7 @@ import { recordStore } from '../../core/files/recordStore'
 import { asRecord, asTexts } from '../../shared/values'
 import type { Host } from '../host'
 
-interface Known {
+type Known = {
   /** From a book id to the folder of the user's own copy. */
   books: Record<string, string>
   /** From a hand-off id to the folder of the editor's copy. */
@@ -16,33 +16,38 @@ interface Known {
   givers: Record<string, string>
 }
 
-export interface KnownFolders {
-  read(): Promise<Known>
-  remember(kind: keyof Known, key: string, value: string): Promise<void>
-  forget(kind: keyof Known, keys: readonly string[]): Promise<void>
+type Maps = Record<string, Record<string, unknown>>
+
+/** One account's maps in a file that has those of every account. */
+export interface AccountMaps<Own extends Maps> {
+  read(): Promise<Own>
+  readOthers(): Promise<Own[]>
+  remember<Kind extends keyof Own>(kind: Kind, key: string, value: Own[Kind][string]): Promise<void>
+  forget(kind: keyof Own, keys: readonly string[]): Promise<void>
 }
 
-function cleanKnown(value: unknown): Known {
-  const { books, versions, givers } = asRecord(value)
-  return { books: asTexts(books), versions: asTexts(versions), givers: asTexts(givers) }
-}
-
-/**
- * The maps at the top of the file are those of the account that wrote last, and `others` has the rest. Shared maps
- * would open one editor's copy for the next, or lay a given book over its giver's.
- */
-function split(stored: Record<string, unknown>, account: string) {
-  const writer = typeof stored.account === 'string' ? stored.account : account
-  const { [account]: own, ...others } = { ...asRecord(stored.others), [writer]: cleanKnown(stored) }
-  return { own: cleanKnown(own), others }
-}
+export type KnownFolders = AccountMaps<Known>
 
 /** Of the account that is signed in now, also when another has signed in by the time of a call. */
-export function knownFolders({ env, account }: Pick<Host, 'env' | 'account'>): KnownFolders {
-  const store = recordStore(join(env.dataFolder, 'exchange.json'), { clean: asRecord })
+export function accountMaps<Own extends Maps>(
+  { env, account }: Pick<Host, 'env' | 'account'>,
+  file: string,
+  clean: (stored: unknown) => Own,
+): AccountMaps<Own> {
+  const store = recordStore(join(env.dataFolder, file), { clean: asRecord })
   const whose = Promise.all([account.userId(), account.profileKey()]).then(([id, email]) => id ?? email)
 
-  async function change(kind: keyof Known, changed: (map: Record<string, string>) => object): Promise<void> {
+  /**
+   * The maps at the top of the file are those of the account that wrote last, and `others` has the rest. Shared maps
+   * would open one editor's copy for the next, or lay a given book over its giver's.
+   */
+  function split(stored: Record<string, unknown>, account: string) {
+    const writer = typeof stored.account === 'string' ? stored.account : account
+    const { [account]: own, ...others } = { ...asRecord(stored.others), [writer]: clean(stored) }
+    return { own: clean(own), others }
+  }
+
+  async function change(kind: keyof Own, changed: (map: Own[keyof Own]) => object): Promise<void> {
     const account = await whose
     await mkdir(env.dataFolder, { recursive: true })
     await store.update((stored) => {
@@ -53,8 +58,16 @@ export function knownFolders({ env, account }: Pick<Host, 'env' | 'account'>): K
 
   return {
     read: async () => split(await store.read(), await whose).own,
+    readOthers: async () => Object.values(split(await store.read(), await whose).others).map(clean),
     remember: (kind, key, value) => change(kind, (map) => ({ ...map, [key]: value })),
     forget: (kind, keys) =>
       change(kind, (map) => Object.fromEntries(Object.entries(map).filter(([key]) => !keys.includes(key)))),
   }
+}
+
+export function knownFolders(host: Pick<Host, 'env' | 'account'>): KnownFolders {
+  return accountMaps(host, 'exchange.json', (stored) => {
+    const { books, versions, givers } = asRecord(stored)
+    return { books: asTexts(books), versions: asTexts(versions), givers: asTexts(givers) }
+  })
 }

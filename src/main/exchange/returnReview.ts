@@ -12,6 +12,7 @@ import type { Person } from '../../shared/exchange/handoff'
 import type { OpenedReview } from '../../shared/reviews/conversation'
 import { cleanReview, REVIEW_EXT, type Review } from '../../shared/reviews/review'
 import { asText } from '../../shared/values'
+import { backendFor } from '../house/house'
 import { logFailure } from '../logFailure'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
 import { type ExchangeBackend, NotAllowed, storeWithRow } from './backend'
@@ -51,6 +52,11 @@ export async function returnReview(exchange: Exchange, project: ProjectRecord, d
   const { backend } = exchange
   const { folder, handoff } = project
   if (!handoff) refuse('This book was not sent to you by an author, so there is nothing to return.')
+  if (handoff.house) {
+    const { returnToHouse } = await import('../house/sends')
+    await returnToHouse(backendFor(exchange), project, draft)
+    return
+  }
   // What the editor writes while the review is on its way is not in it.
   const takenAt = Date.now()
   const review = await outgoingReview(project, draft)

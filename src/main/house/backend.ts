@@ -148,8 +148,6 @@ export const partPath = (book: string, part: HousePart, checkout: string) => `${
 export const picturePath = (book: string, name: string) => `${book}/files/${name}`
 export const sendPath = (book: string, send: string) => `${book}/to-author/${send}.kvbook`
 
-export const FILE_NAME = /^[0-9a-f]{64}\.(png|jpe?g|gif|webp|pdf)$/
-
 export function notAllowed(doing: string): string {
   return `The server did not allow ${doing}. Your role on this book may not include it.`
 }

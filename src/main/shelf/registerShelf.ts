@@ -1,11 +1,13 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { loadProject } from '../../core/book/loadProject'
+import { readHouseCopy } from '../../core/book/readProject'
 import { setAuthorName, setSeries, setShelf } from '../../core/book/settings/bookSettings'
 import { isFolder } from '../../core/files/folders'
 import { BOOK_FILE, folderGoneOnOpen } from '../../shared/book/folders'
 import { isBookShelf } from '../../shared/book/shelves'
 import { refuse } from '../../shared/errors'
+import { houseGuard } from '../../shared/house/houseCopy'
 import { NOT_ON_SHELF } from '../../shared/shelf/shelf'
 import { cleanBookId, cleanShelfStanding, MAX_STANDINGS } from '../../shared/shelf/standing'
 import { asList, asRecord, asText, parseJson } from '../../shared/values'
@@ -90,6 +92,7 @@ function registerBookChanges({ settings, book, handle }: Host): void {
 
   handle('set-book-series', async (folder, name, number) => {
     await assertSetUpOnShelf(settings, folder)
+    houseGuard({ house: await readHouseCopy(folder) }, 'details')
     await setSeries(folder, asText(name), asText(number))
     return reloadIfOpen(folder)
   })
@@ -104,6 +107,7 @@ function registerBookChanges({ settings, book, handle }: Host): void {
   handle('set-book-author-name', async (folder, from, to) => {
     await assertOnShelf(settings, folder)
     if (typeof from !== 'string' || !asText(to).trim()) refuse('Choose the spelling to keep.')
+    houseGuard({ house: await readHouseCopy(folder) }, 'details')
     await setAuthorName(folder, from, to)
     return reloadIfOpen(folder)
   })

@@ -1,7 +1,7 @@
 // A pack is a book as one ZIP file. These are the names of such files, and of what is in them.
 
-import { fileNameOf } from '../book/folders'
-import { nameForDisk, nameKey } from '../book/names'
+import { type BookFolders, fileNameOf, folderOf, partFolders } from '../book/folders'
+import { isWorkingName, nameForDisk, nameKey } from '../book/names'
 import { stamp } from '../exportName'
 import { squeeze } from '../values'
 
@@ -40,6 +40,17 @@ export function sentBookFileName(title: string, time: number): string {
 export function isUnder(name: string, folder: string): boolean {
   const key = (path: string) => nameKey(path).replace(/^\/+|\/+$/g, '')
   return key(folder) !== '' && `${key(name)}/`.startsWith(`${key(folder)}/`)
+}
+
+/** A journal folder that holds the whole book is not private. */
+export function isInJournal({ chapters, journal }: BookFolders, name: string): boolean {
+  return isUnder(name, journal) && !isUnder(chapters, journal)
+}
+
+/** By its name alone: anything in the journal, a working page, or another program's copy of one ("_ideas.md~"). */
+export function isPrivateFile(folders: BookFolders, name: string): boolean {
+  const isBesidePages = [folders.chapters, ...partFolders(folders)].map(nameKey).includes(nameKey(folderOf(name)))
+  return isInJournal(folders, name) || (isBesidePages && isWorkingName(fileNameOf(name)) && /\.md/i.test(name))
 }
 
 /** AI apps obey such files, so one that comes from another person is never written. */

@@ -1,6 +1,8 @@
+import { refuse } from '../errors'
 import { asId } from '../ids'
 import { asList, asRecord, asText, compact, isWhole } from '../values'
 import { cleanHouseName } from './houseName'
+import { notHeld } from './refusals'
 import { eachPart, HOUSE_PARTS, type HousePart, type PartVersions } from './vocabulary'
 
 /** In the records folder. A book is a house copy exactly when this file reads as a record. */
@@ -42,4 +44,9 @@ export function cleanHouseCopy(value: unknown): HouseCopy | undefined {
 
 export function heldParts(copy: HouseCopy | undefined): HousePart[] {
   return HOUSE_PARTS.filter((part) => copy?.held[part])
+}
+
+/** Refuses a change to a part that a house copy does not hold. Any other book passes. */
+export function houseGuard({ house }: { house?: HouseCopy }, part: HousePart): void {
+  if (house && !house.held[part]) refuse(notHeld(part))
 }

@@ -1,6 +1,8 @@
 // What a house book means for the signed-in person: assignments, due days, and who holds each part.
 
-import type { AccessRequest, HouseBookRecord, MyAccessRequest } from './records'
+import { type HouseCopy, heldParts } from './houseCopy'
+import { type HouseRef, houseSaid } from './houseName'
+import type { AccessRequest, HouseBookRecord, HousePartRecord, MyAccessRequest } from './records'
 import { type HousePart, PART_LABELS, ROLE_LABELS, type StaffRole } from './vocabulary'
 import { clockOrDay, dueSaid } from './wording'
 
@@ -45,6 +47,41 @@ export interface WaitingForMe {
   said?: string
 }
 
+/** The version that ends a checkout may bear a slightly later time than its end. */
+const SAME_CHECK_IN_MS = 5000
+
+function partAccess(record: HousePartRecord, me: string, heldHere: boolean): PartAccess {
+  const { part, editingBy, editingById, myRequest, savedAt } = record
+  // An older server names no id, and then only the copy can tell.
+  const isMine = editingById ? editingById === me : heldHere
+  const holder = !editingBy ? 'free' : !isMine ? 'other' : heldHere ? 'here' : 'elsewhere'
+  const isFree = holder === 'free'
+  const closedAt = myRequest?.closedAt
+  return {
+    part,
+    holder,
+    by: isFree ? '' : record.editingByEmail || editingBy,
+    since: isFree ? null : record.editingSince,
+    requests: isMine && !isFree ? record.requests : [],
+    myRequest,
+    freeForMe: isFree && !!closedAt && (savedAt ?? 0) <= closedAt + SAME_CHECK_IN_MS,
+  }
+}
+
+/** `me` is empty while nobody is signed in, and `copy` is the record of this computer's copy. */
+export function myWorkOf({ parts }: HouseBookRecord, me: string, copy: HouseCopy | undefined): HouseWork {
+  const access = parts.map((record) => partAccess(record, me, heldParts(copy).includes(record.part)))
+  return {
+    parts: parts.flatMap(({ part, assignees }) => {
+      const roles = [...new Set(assignees.flatMap(({ id, role }) => (me && id === me ? role : [])))]
+      return roles.length > 0 ? { part, roles } : []
+    }),
+    holding: access.flatMap(({ part, holder }) => (holder === 'here' ? part : [])),
+    openedHere: !!copy,
+    access,
+  }
+}
+
 /** "Developmental editor: Text, Details; Proofreader: Text". */
 export function workSaid({ parts }: Pick<HouseWork, 'parts'>): string {
   const labelsOf = (role: StaffRole) =>
@@ -84,6 +121,42 @@ export function answerSaid(who: string, { answer, note }: Pick<MyAccessRequest, 
   const tail = note ? `: “${note}”` : '.'
   if (answer === 'denied') return `${who} denied your request${tail}`
   return answer === 'message' ? `${who} replied${tail}` : `${who} answered Not Yet.`
+}
+
+function accessNotice(title: string, access: PartAccess): string | undefined {
+  const { part, holder, by, myRequest, requests, freeForMe } = access
+  const what = `${PART_LABELS[part]} of “${title}”`
+  if (holder === 'other' && myRequest?.answered && myRequestOpen(access))
+    return `${answerSaid(by || 'Whoever has it', myRequest)} (the ${what})`
+  const askers = requests.flatMap(({ answered, by, byEmail }) => (answered ? [] : byEmail || by))
+  if (askers.length > 0)
+    return `${askers.join(' and ')} ${askers.length > 1 ? 'ask' : 'asks'} you to check in the ${what}.`
+  return freeForMe ? `The ${what} is free to check out.` : undefined
+}
+
+function waitsForMe({ parts, mine }: MyBookRecord): boolean {
+  const isMine = (part: HousePart) => mine.parts.some((my) => my.part === part)
+  return !mine.openedHere && parts.some(({ part, status }) => status !== 'done' && isMine(part))
+}
+
+/** The books that I have been put on and not opened yet, then the notices about access requests. */
+export function waitingForMe(records: readonly MyBookRecord[], houses: readonly HouseRef[]): WaitingForMe[] {
+  const nameOf = (id: string) => houses.find((house) => house.id === id)?.name
+  function itemOf({ id, title, house, mine }: MyBookRecord): WaitingForMe {
+    const houseName = houseSaid(nameOf(house) ?? nameOf(''))
+    return { bookId: id, title, house, houseName, work: workSaid(mine), due: null, late: false }
+  }
+  const open = records.filter(({ archivedAt, handedBackAt }) => !archivedAt && !handedBackAt)
+  const notices = open.flatMap((record) =>
+    record.mine.access.flatMap((access) => {
+      const said = accessNotice(record.title, access)
+      return said ? { ...itemOf(record), said } : []
+    }),
+  )
+  return [
+    ...open.filter(waitsForMe).map((record) => ({ ...itemOf(record), ...myDue(record, record.mine) })),
+    ...notices,
+  ]
 }
 
 export function houseBookNotice(item: WaitingForMe): string {

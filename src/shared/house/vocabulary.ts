@@ -22,6 +22,12 @@ export const PART_DESCRIPTIONS: Readonly<Record<HousePart, string>> = {
   details: 'Book Details: title, author, description, ISBN…',
 }
 
+/** The Book Details that belong to the cover. */
+export const COVER_META: readonly string[] = ['cover', 'printCover', 'printCoverFor']
+
+/** The name of a stored picture: its SHA-256 and its extension. */
+export const FILE_NAME = /^[0-9a-f]{64}\.(png|jpe?g|gif|webp|pdf)$/
+
 export function isHousePart(value: unknown): value is HousePart {
   return !!oneOf(HOUSE_PARTS, value)
 }

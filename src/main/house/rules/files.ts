@@ -1,8 +1,8 @@
 // Who may store and fetch which file of the bucket. The state has only the paths; the caller holds the bytes.
 
 import { refuse } from '../../../shared/errors'
-import { type HousePart, isHousePart } from '../../../shared/house/vocabulary'
-import { ALREADY_STORED, FILE_NAME, notAllowed, partPath } from '../backend'
+import { FILE_NAME, type HousePart, isHousePart } from '../../../shared/house/vocabulary'
+import { ALREADY_STORED, notAllowed, partPath } from '../backend'
 import { newestParts } from './books'
 import { type Call, findBook, isClosed, isStaffOn, manages, openCheckout } from './state'
 

@@ -1,0 +1,281 @@
+// A house stores a book as four part files. This splits a book folder into them and assembles one from them.
+
+import { createHash } from 'node:crypto'
+import { lstat, mkdir, readdir, readFile, realpath, rm } from 'node:fs/promises'
+import { dirname, join, relative, sep } from 'node:path'
+import { cleanBookJson } from '../../shared/book/cleanBookJson'
+import {
+  BOOK_FILE,
+  type BookFolders,
+  inFolder,
+  NEW_BOOK_FOLDERS,
+  partFolders,
+  safeFolder,
+} from '../../shared/book/folders'
+import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
+import { errorText, refuse } from '../../shared/errors'
+import { isAiGuide, isPageEntry, isPrivateFile, isUnder } from '../../shared/exchange/pack'
+import { COVER_META, FILE_NAME, HOUSE_PARTS, type HousePart } from '../../shared/house/vocabulary'
+import { mapFew } from '../../shared/queue'
+import { asRecord, asText, asTexts, compact } from '../../shared/values'
+import { createZip } from '../archive/createZip'
+import { readZip } from '../archive/readZip'
+import { inBookTurn } from '../book/bookTurn'
+import { takeSnapshot } from '../book/pages/snapshots'
+import { updateBookJson } from '../book/settings/bookJsonFile'
+import { isAllowedName } from '../exchange/readPack'
+import { ifThere } from '../files/errorCode'
+import { realPathInside } from '../files/insideFolder'
+import { readPlainFile } from '../files/readPlainFile'
+import { TEMP_SUFFIX, writeAtomic } from '../files/writeAtomic'
+
+const PART_JSON = 'part.json'
+const PART_LIMITS = { entries: 20_000, bytes: 1024 ** 3 }
+/** These are stored beside the part files, once per book, under their hash. */
+const PICTURE = /\.(png|jpe?g|gif|webp|pdf)$/i
+
+/** Keys of book.json that belong to one computer. */
+const LOCAL_KEYS = ['challenge', 'sentVersion', 'shelf']
+const LOOK_KEYS = ['pageSetup', 'style']
+
+type Json = Record<string, unknown>
+/** The other two parts live in book.json. */
+const FILE_PARTS = ['text', 'cover'] as const
+type FilePart = (typeof FILE_PARTS)[number]
+
+/** A part file, unzipped. */
+export interface Part {
+  part: HousePart
+  json: Json
+  entries: { name: string; data: Buffer }[]
+}
+
+/** By stored name. */
+export type Pictures = Map<string, Buffer>
+
+/** A book in memory, with everything fetched, so that writing it needs no network. */
+export interface WholeBook {
+  json: Json
+  files: { part: FilePart; name: string; data: Buffer }[]
+}
+
+interface PartFolders extends BookFolders {
+  publisherMark: string
+}
+
+const only = (json: unknown, keys: readonly string[]) =>
+  Object.fromEntries(Object.entries(asRecord(json)).filter(([key]) => keys.includes(key)))
+const without = (json: unknown, keys: readonly string[]) =>
+  Object.fromEntries(Object.entries(asRecord(json)).filter(([key]) => !keys.includes(key)))
+
+const textKeys = (book: unknown) => without(book, [...LOOK_KEYS, ...LOCAL_KEYS, 'meta'])
+const detailsKeys = (meta: unknown) => without(meta, [...COVER_META, 'id'])
+
+function foldersOf(book: Json): PartFolders {
+  const stored = asRecord(book.folders)
+  if (typeof stored.chapters !== 'string')
+    refuse('This book has not been opened in Folvane yet (its book.json does not say where its pages are).')
+  const outside = () => refuse('This book names a folder outside itself, so it was not opened.')
+  const safe = (name: unknown) => (name && safeFolder(name) === name ? asText(name) : outside())
+  const named = (key: keyof Omit<BookFolders, 'parts'>) => safe(stored[key] ?? NEW_BOOK_FOLDERS[key])
+  const parts = Array.isArray(stored.parts) ? stored.parts.map(safe) : []
+  if (parts.some((part) => part.includes('/'))) outside()
+  return {
+    chapters: stored.chapters && named('chapters'),
+    journal: named('journal'),
+    notes: named('notes'),
+    illustrations: named('illustrations'),
+    cover: named('cover'),
+    parts,
+    publisherMark: asText(asRecord(book.meta).publisherMark),
+  }
+}
+
+function foldersIn(part: FilePart, folders: BookFolders): string[] {
+  if (part === 'cover') return [folders.cover]
+  const pages = folders.chapters ? [folders.chapters] : [IMAGES_FOLDER, ...partFolders(folders)]
+  return [...pages, folders.notes, folders.illustrations]
+}
+
+/** The one judge of what is split, written and cleared. Were they to differ, a refresh would delete what never left. */
+function belongsTo(part: FilePart, name: string, folders: PartFolders): boolean {
+  if (!isAllowedName(name) || name.endsWith(TEMP_SUFFIX) || isAiGuide(name) || isPrivateFile(folders, name))
+    return false
+  if (part === 'text' && isUnder(name, folders.cover)) return false
+  if (foldersIn(part, folders).some((folder) => isUnder(name, folder))) return true
+  const isTopPage = !folders.chapters && !name.includes('/') && isPageEntry(name)
+  const isMark = name === folders.publisherMark && (PICTURE.test(name) || /\.svg$/i.test(name))
+  return part === 'text' && (isTopPage || isMark)
+}
+
+/** Skipping a file that is merely unreadable would leave it out of the version, and so delete it from every copy. */
+function unlessGone<T>(name: string, reading: Promise<T>): Promise<T | undefined> {
+  return ifThere(reading).catch((failure) => refuse(`“${name}” could not be read: ${errorText(failure)}`))
+}
+
+/** Without links and hidden names. */
+async function filesIn(root: string, folder: string, deep = true): Promise<string[]> {
+  const files: string[] = []
+  for (const entry of (await unlessGone(folder, readdir(join(root, folder), { withFileTypes: true }))) ?? []) {
+    const name = inFolder(folder, entry.name)
+    if (entry.isFile()) files.push(name)
+    else if (deep && entry.isDirectory() && !entry.name.startsWith('.')) files.push(...(await filesIn(root, name)))
+  }
+  return files
+}
+
+/** Undefined when a link leads out of the book or to something private. */
+async function pathIn(root: string, name: string, folders: BookFolders): Promise<string | undefined> {
+  const path = await realPathInside(root, name)
+  if (!path) return undefined
+  const real = relative(await realpath(root), path).replaceAll(sep, '/')
+  return isAllowedName(real) && !isPrivateFile(folders, real) ? path : undefined
+}
+
+/** The part's files in a book folder, in name order. */
+async function listPart(root: string, part: FilePart, folders: PartFolders) {
+  const found = await Promise.all([
+    filesIn(root, '', false),
+    ...foldersIn(part, folders).map((folder) => filesIn(root, folder)),
+  ])
+  const names = [...new Set([...found.flat(), folders.publisherMark])].filter((name) => belongsTo(part, name, folders))
+  const files = await mapFew(names.sort(), 8, async (name) => {
+    const path = await unlessGone(name, pathIn(root, name, folders))
+    const data = path && (await unlessGone(name, readPlainFile(path)))
+    return path && data ? [{ name, path, data }] : []
+  })
+  return files.flat()
+}
+
+async function readRawBook(root: string): Promise<Json> {
+  return asRecord(JSON.parse((await readPlainFile(join(root, BOOK_FILE))).toString()))
+}
+
+export function pictureName(name: string, data: Uint8Array): string {
+  return `${createHash('sha256').update(data).digest('hex')}.${PICTURE.exec(name)?.[1]?.toLowerCase() ?? 'png'}`
+}
+
+function statusesOf(book: Json, keep: (file: string) => boolean): Json {
+  return Object.fromEntries(Object.entries(asRecord(book.status)).filter(([file]) => keep(file)))
+}
+
+/** Takes the book's turn. */
+export function splitPart(root: string, part: HousePart): Promise<Part & { pictures: Pictures }> {
+  return inBookTurn(root, async () => {
+    const book = await readRawBook(root)
+    const [entries, pictures]: [Part['entries'], Pictures] = [[], new Map()]
+    const withJson = (json: Json) => ({ part, json: { kind: part, ...json }, entries, pictures })
+    if (part === 'look') return withJson({ book: only(book, LOOK_KEYS) })
+    if (part === 'details') return withJson({ meta: detailsKeys(book.meta) })
+
+    const folders = foldersOf(book)
+    const files: Record<string, string> = {}
+    for (const { name, data } of await listPart(root, part, folders)) {
+      const inner = part === 'cover' ? name.slice(folders.cover.length + 1) : name
+      if (PICTURE.test(name)) {
+        files[inner] = pictureName(name, data)
+        pictures.set(files[inner], data)
+      } else entries.push({ name: `${part}/${inner}`, data })
+    }
+    if (part === 'cover') return withJson({ meta: only(book.meta, COVER_META), files })
+    // A status would give away the name of a private page.
+    const status = book.status && statusesOf(book, (file) => !isPrivateFile(folders, file))
+    return withJson({ book: compact({ ...textKeys(book), status }), files })
+  })
+}
+
+export function zipPart({ json, entries }: Part): Promise<Buffer> {
+  return createZip([{ name: PART_JSON, data: Buffer.from(JSON.stringify(json, null, 2)) }, ...entries])
+}
+
+export async function readPart(part: HousePart, data: Uint8Array): Promise<Part> {
+  const all = await readZip(data, PART_LIMITS)
+  const head =
+    all.find(({ name }) => name === PART_JSON) ?? refuse(`The ${part} on the server is not a part of a Folvane book.`)
+  const json = asRecord(JSON.parse(head.data.toString()))
+  if (json.kind !== part) refuse(`The ${part} on the server says it is the ${asText(json.kind, 40)}.`)
+  return { part, json, entries: all.filter(({ name }) => name.startsWith(`${part}/`)) }
+}
+
+/** The stored names of the pictures that a part uses. */
+export function picturesOf({ json }: Part): string[] {
+  return [...new Set(Object.values(asTexts(json.files)))]
+}
+
+/** Joins the four parts. `picture` returns the bytes for a stored name, and is asked once for each. */
+export async function gatherBook(
+  bookId: string,
+  parts: readonly Part[],
+  picture: (name: string) => Promise<Buffer>,
+): Promise<WholeBook> {
+  const find = (wanted: HousePart) =>
+    parts.find(({ part }) => part === wanted) ?? refuse(`The ${wanted} of this book is not on the server yet.`)
+  const [text, look, cover, details] = HOUSE_PARTS.map((part) => find(part).json)
+  const meta = { ...detailsKeys(details?.meta), ...only(cover?.meta, COVER_META), id: bookId }
+  const json = { ...textKeys(text?.book), ...only(look?.book, LOOK_KEYS), meta }
+  const folders = foldersOf(json)
+
+  const named = FILE_PARTS.flatMap((part) => {
+    const { entries, json } = find(part)
+    const pictures = Object.entries(asTexts(json.files)).filter(([, stored]) => FILE_NAME.test(stored))
+    return [...entries.map(({ name, data }) => [name.slice(part.length + 1), data] as const), ...pictures]
+      .map(([inner, source]) => ({ part, name: part === 'cover' ? inFolder(folders.cover, inner) : inner, source }))
+      .filter(({ name }) => belongsTo(part, name, folders))
+  })
+  const fetched = new Map<string, Promise<Buffer>>()
+  const files = await mapFew(named, 4, async ({ source, ...file }) => {
+    if (typeof source !== 'string') return { ...file, data: source }
+    const data = fetched.get(source) ?? picture(source)
+    fetched.set(source, data)
+    return { ...file, data: await data }
+  })
+  return { json, files }
+}
+
+/** The book with what never left the copy in `root`: its own keys of book.json, and its private pages' statuses. */
+export async function withLocalKeys(book: WholeBook, root: string): Promise<WholeBook> {
+  const local = await readRawBook(root).catch((): Json => ({}))
+  const folders = foldersOf(book.json)
+  const status = { ...asRecord(book.json.status), ...statusesOf(local, (file) => isPrivateFile(folders, file)) }
+  return { ...book, json: { ...book.json, ...only(local, LOCAL_KEYS), status } }
+}
+
+/** Removes the part's files, but for those that `stay`. A page goes into History. */
+async function clearPart(root: string, part: FilePart, stay: Set<string>): Promise<void> {
+  const book = await readRawBook(root).catch(() => undefined)
+  if (!book?.folders) return
+  for (const { name, path, data } of await listPart(root, part, foldersOf(book))) {
+    if (stay.has(name)) continue
+    if (isPageEntry(name)) await takeSnapshot(root, name, data)
+    await rm(path, { force: true })
+  }
+}
+
+interface Assembly {
+  /** The parts that came from this very folder. None of their files is replaced or removed. */
+  kept?: readonly HousePart[]
+  /** Files that stay although the new version lacks them. */
+  spared?: readonly string[]
+}
+
+/** Makes a folder, new or not, hold this book. Every page that is replaced goes into History. Takes the book's turn. */
+export function assembleBook(root: string, book: WholeBook, { kept = [], spared = [] }: Assembly = {}): Promise<void> {
+  const folders = foldersOf(book.json)
+  return inBookTurn(root, async () => {
+    await mkdir(root, { recursive: true })
+    // First: on a disk that ignores case, a page that was renamed only in case would be removed after it is written.
+    const stay = new Set([...book.files.map(({ name }) => name), ...spared])
+    for (const part of FILE_PARTS) if (!kept.includes(part)) await clearPart(root, part, stay)
+
+    for (const { part, name, data } of book.files) {
+      const [path, there] = await Promise.all([pathIn(root, name, folders), ifThere(lstat(join(root, name)))])
+      if (!path || (there && (kept.includes(part) || !there.isFile()))) continue
+      const old = there && (await readFile(path))
+      if (old?.equals(data)) continue
+      if (old && isPageEntry(name)) await takeSnapshot(root, name, old)
+      await mkdir(dirname(path), { recursive: true })
+      await writeAtomic(path, data)
+    }
+    await updateBookJson(root, () => cleanBookJson(book.json))
+  })
+}

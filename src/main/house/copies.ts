@@ -1,0 +1,261 @@
+// House copies on this computer: making one, bringing it up to date, and setting it aside when it has lost a part.
+
+import { randomUUID } from 'node:crypto'
+import { cp, mkdir, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
+import { loadProject } from '../../core/book/loadProject'
+import { readHouseCopy } from '../../core/book/readProject'
+import { freeName, MAX_NEW_NAME_BYTES, namesIn } from '../../core/files/freeName'
+import { renameToFree } from '../../core/files/rename'
+import { cutToBytes } from '../../core/files/writeAtomic'
+import { updateHouseCopy, writeHouseCopy } from '../../core/house/copyRecord'
+import {
+  assembleBook,
+  gatherBook,
+  type Part,
+  type Pictures,
+  pictureName,
+  readPart,
+  splitPart,
+  type WholeBook,
+  withLocalKeys,
+} from '../../core/house/partFiles'
+import { currentEditorReview } from '../../core/reviews/conversations'
+import type { ProjectRecord } from '../../shared/book/project'
+import { refuse } from '../../shared/errors'
+import { fileStamp, safeFileName } from '../../shared/exchange/pack'
+import { cleanPartVersion, type HouseCopy, heldParts } from '../../shared/house/houseCopy'
+import { type HouseRef, houseSaid } from '../../shared/house/houseName'
+import type { HousePartState } from '../../shared/house/records'
+import { eachPart, HOUSE_PARTS, type HousePart, type PartVersions } from '../../shared/house/vocabulary'
+import { compact } from '../../shared/values'
+import { newBooksFolder } from '../book/dialogs'
+import { type HouseBackend, partPath, picturePath } from './backend'
+import { bookOf, type House, houseFolder, houseOf, placeOf } from './house'
+
+/** Leaves room in a folder's name for the id, the time it was set aside, and a number. */
+const TITLE_BYTES = MAX_NEW_NAME_BYTES - 50
+
+export async function statesOf(backend: HouseBackend, bookId: string): Promise<HousePartState[]> {
+  const states = await backend.state(bookId)
+  return states.length > 0 ? states : refuse('You are not on this book.')
+}
+
+export async function fetchPart(backend: HouseBackend, part: HousePart, path: string): Promise<Part> {
+  return readPart(part, await backend.download(path))
+}
+
+export async function fetchMaster(backend: HouseBackend, states: readonly HousePartState[]): Promise<Part[]> {
+  for (const { part, version, versionPath } of states)
+    if (!version || !versionPath) refuse(`The ${part} of this book has no saved version yet.`)
+  return Promise.all(states.map(({ part, versionPath }) => fetchPart(backend, part, versionPath)))
+}
+
+export function pictureFetcher(backend: HouseBackend, bookId: string, atHand?: Pictures) {
+  return async (name: string): Promise<Buffer> => {
+    const local = atHand?.get(name)
+    if (local) return local
+    const data = await backend.download(picturePath(bookId, name))
+    if (pictureName(name, data) === name) return data
+    return refuse('A picture on the server is not what its name says: the book was not opened.')
+  }
+}
+
+/** The version that this checkout ended in, if it was checked in after all and only the answer was lost. */
+export async function versionOfCheckout(backend: HouseBackend, bookId: string, part: HousePart, checkout: string) {
+  return (await backend.versions(bookId, part)).find(({ path }) => path === partPath(bookId, part, checkout))
+}
+
+/** By content: the bytes of a ZIP file hold the time when it was made. */
+export function isSamePart(one: Part, other: Part): boolean {
+  return isDeepStrictEqual([one.json, one.entries], [other.json, other.entries])
+}
+
+/** A failure is only logged: the version stands without the mark. */
+export async function markVersion(backend: HouseBackend, copy: HouseCopy, part: HousePart, version: number) {
+  if (!copy.ai?.includes(part)) return
+  await backend
+    .versionWithAi(copy.bookId, part, version)
+    .catch((failure) => console.error('house: could not mark the version as with AI:', failure))
+}
+
+export function versionsOf(states: readonly HousePartState[]): PartVersions {
+  return eachPart(Object.fromEntries(states.map(({ part, version }) => [part, version])), cleanPartVersion)
+}
+
+export function recordOf(bookId: string, title: string, of: Partial<HouseRef>, states: HousePartState[]): HouseCopy {
+  return compact({
+    bookId,
+    title,
+    held: compact(Object.fromEntries(states.map(({ part, myCheckout }) => [part, myCheckout ?? undefined]))),
+    versions: versionsOf(states),
+    house: of.id || undefined,
+    houseName: of.name,
+  })
+}
+
+/** Never one that another account has recorded, whose folder may only be missing for now. */
+export async function freshCopyFolder(house: House, of: HouseRef | undefined, bookId: string, title: string) {
+  const parent = houseFolder(house, of)
+  const recorded = (await house.places.readOthers()).map(({ copies }) => basename(copies[bookId] ?? ''))
+  const name = `${cutToBytes(safeFileName(title), TITLE_BYTES)} (${bookId.slice(0, 8)})`
+  return join(parent, freeName([...(await namesIn(parent)), ...recorded], name, ''))
+}
+
+/** Fills a hidden folder beside `folder`, for `place` to rename. A failure leaves nothing half made. */
+export async function buildBeside(
+  folder: string,
+  fill: (staging: string) => Promise<unknown>,
+  place = (staging: string) => renameToFree(staging, folder),
+): Promise<void> {
+  const staging = join(dirname(folder), `.new-${randomUUID()}`)
+  await mkdir(staging, { recursive: true })
+  try {
+    await fill(staging)
+    await place(staging)
+  } finally {
+    await rm(staging, { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+/** Without a place, only a checkout of mine proves that a folder is not another account's. */
+async function findCopy(house: House, of: HouseRef | undefined, bookId: string, states: HousePartState[]) {
+  const recorded = await placeOf(house, 'copies', bookId)
+  if (recorded) return recorded
+  const parent = houseFolder(house, of)
+  for (const name of (await namesIn(parent)).filter((name) => !name.startsWith('.'))) {
+    const folder = join(parent, name)
+    const copy = await readHouseCopy(folder).catch(() => undefined)
+    if (!states.some(({ part, myCheckout }) => myCheckout && copy?.held[part] === myCheckout)) continue
+    await house.places.remember('copies', bookId, folder)
+    return folder
+  }
+  return undefined
+}
+
+/** Whether all of this part's work is in a version already, though the copy never heard that its check-in arrived. */
+async function wasCheckedIn(backend: HouseBackend, folder: string, copy: HouseCopy, part: HousePart) {
+  const saved = await versionOfCheckout(backend, copy.bookId, part, copy.held[part] ?? '')
+  if (!saved) return false
+  await markVersion(backend, copy, part, saved.version)
+  return isSamePart(await fetchPart(backend, part, saved.path), await splitPart(folder, part))
+}
+
+/** The parts to keep, and every picture that need not be downloaded again. */
+async function takeFromCopy(folder: string, kept: HousePart[]): Promise<{ parts: Part[]; pictures: Pictures }> {
+  const parts = await Promise.all(kept.map((part) => splitPart(folder, part)))
+  const others = (['text', 'cover'] as const).filter((part) => !kept.includes(part))
+  const replaced = await Promise.all(others.map((part) => splitPart(folder, part).catch(() => undefined)))
+  return { parts, pictures: new Map([...parts, ...replaced].flatMap((part) => [...(part?.pictures ?? [])])) }
+}
+
+/** The letter of a review that is still to be worked through. It may have been written without the Text in hand. */
+async function waitingLetter(folder: string): Promise<string[]> {
+  const review = await loadProject(folder).then(currentEditorReview, () => null)
+  return review?.edits.some(({ outcome }) => !outcome) ? [review.letterFile] : []
+}
+
+/** The old copy keeps its files under another name, and a new one takes its place, with the private pages. */
+async function setAside(house: House, folder: string, book: WholeBook, record: HouseCopy, lost: HousePart[]) {
+  const { book: open } = house.host
+  const name = `${basename(folder)} (set aside ${fileStamp(Date.now())})`
+  const aside = join(dirname(folder), freeName(await namesIn(dirname(folder)), name, ''))
+
+  async function fill(staging: string): Promise<void> {
+    await assembleBook(staging, book)
+    await writeHouseCopy(staging, record)
+    for (const { file } of (await loadProject(folder)).journal) await cp(join(folder, file), join(staging, file))
+  }
+
+  async function swap(staging: string): Promise<void> {
+    // Windows cannot rename a folder that is being watched.
+    const wasOpen = open.get()?.folder === folder
+    if (wasOpen) open.set(undefined)
+    try {
+      await renameToFree(folder, aside)
+      await renameToFree(staging, folder).catch(async (failure) => {
+        await renameToFree(aside, folder)
+        throw failure
+      })
+    } finally {
+      if (wasOpen && !open.get()) open.set(await loadProject(folder))
+    }
+  }
+
+  await buildBeside(folder, fill, swap)
+  await house.places.remember('setAside', record.bookId, { folder: aside, parts: lost })
+  await updateHouseCopy(aside, (copy) => ({ ...copy, held: {} }))
+}
+
+/**
+ * Brings my copy of a book up to date, or makes one, and returns its folder. Everything is fetched before the copy is
+ * touched. The work on the `givenUp` parts is replaced without setting the copy aside. Call inside `lockCopies`.
+ */
+async function refreshCopy(house: House, bookId: string, givenUp: readonly HousePart[]): Promise<string> {
+  const { backend } = house
+  const [listed, states] = await Promise.all([bookOf(backend, bookId), statesOf(backend, bookId)])
+  const title = listed?.title ?? 'House book'
+  const of = listed && (await houseOf(house, listed))
+  const folder = await findCopy(house, of, bookId, states)
+  const before = folder ? await readHouseCopy(folder) : undefined
+
+  // At version 0 an import broke off, and the copy is all there is.
+  const isKept = ({ part, myCheckout, version }: HousePartState) =>
+    !!folder && !!myCheckout && (version === 0 || before?.held[part] === myCheckout)
+  const kept = states.filter(isKept).map(({ part }) => part)
+  const lost: HousePart[] = []
+  for (const part of heldParts(before).filter((part) => !kept.includes(part) && !givenUp.includes(part)))
+    if (folder && before && !(await wasCheckedIn(backend, folder, before, part))) lost.push(part)
+
+  const fetched = await fetchMaster(
+    backend,
+    states.filter((state) => !isKept(state)),
+  )
+  const local = folder ? await takeFromCopy(folder, kept) : undefined
+  const parts = [...fetched, ...(local?.parts ?? [])]
+  const book = await gatherBook(bookId, parts, pictureFetcher(backend, bookId, local?.pictures))
+  const record = recordOf(bookId, title, of ?? { id: before?.house, name: before?.houseName }, states)
+  const ai = before?.ai?.filter((part) => kept.includes(part))
+  if (ai?.length) record.ai = ai
+
+  if (!folder) {
+    const made = await freshCopyFolder(house, of, bookId, title)
+    await buildBeside(made, (staging) => assembleBook(staging, book).then(() => writeHouseCopy(staging, record)))
+    await house.places.remember('copies', bookId, made)
+    return made
+  }
+  const own = await withLocalKeys(book, folder)
+  if (lost.length > 0) await setAside(house, folder, own, record, lost)
+  else {
+    await assembleBook(folder, own, { kept, spared: await waitingLetter(folder) })
+    await writeHouseCopy(folder, record)
+  }
+  return folder
+}
+
+export async function reopen(house: House, bookId: string, givenUp: HousePart[] = []): Promise<ProjectRecord> {
+  return house.open(await refreshCopy(house, bookId, givenUp))
+}
+
+/** Makes a book that the house handed back a book of the author's own, and opens it. */
+export async function takeHandBack(house: House, bookId: string): Promise<ProjectRecord> {
+  const { backend } = house
+  const handed =
+    (await backend.handBacks()).find((book) => book.bookId === bookId) ?? refuse('No such book was handed back to you.')
+  const missing = HOUSE_PARTS.filter((wanted) => !handed.parts.some(({ part }) => part === wanted))
+  if (missing.length > 0)
+    refuse(
+      `The ${missing.join(', ')} of this book ${missing.length > 1 ? 'are' : 'is'} not on the server, so it cannot be put together here. Write to ${houseSaid(handed.houseName)}, or to Pellow Press’s support.`,
+    )
+  // Until then the server lets the author download nothing.
+  await backend.handBackReceived(bookId)
+  const parts = await Promise.all(handed.parts.map(({ part, path }) => fetchPart(backend, part, path)))
+  const book = await gatherBook(randomUUID(), parts, pictureFetcher(backend, bookId))
+
+  const parent = await newBooksFolder(house.host)
+  const folder = join(parent, freeName(await namesIn(parent), safeFileName(handed.title), ''))
+  await buildBeside(folder, (staging) => assembleBook(staging, book).then(() => loadProject(staging)))
+  await house.places.remember('handed', bookId, folder)
+  return house.open(folder)
+}

@@ -1,0 +1,288 @@
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { describe, expect, test } from 'vitest'
+import {
+  AUTHOR,
+  computerOf,
+  DESIGNER,
+  EDITOR,
+  HOUSE_ID,
+  importedBook,
+  LOW_WATER,
+  MANAGER,
+  stubbedHouse,
+} from '../../../test/support/house'
+import { historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
+import { writeFiles } from '../../../test/support/tempFolder'
+import { markAiWork } from '../../core/house/copyRecord'
+import { UNREACHABLE } from '../../shared/account/accountError'
+import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
+import { notHeld } from '../../shared/house/refusals'
+import { openProject } from '../book/openBook'
+
+const ONE = 'Chapters/One.md'
+const TWO = 'Chapters/Two.md'
+const isCheckIn = ({ path }: { path: string }) => path.endsWith('house_check_in')
+
+/** The editor has the text and the details checked out, and has written on the first page. */
+async function editing() {
+  const book = await importedBook()
+  const eli = await computerOf(book.house, EDITOR)
+  await eli.api.houseOpenBook(book.id)
+  await eli.write(ONE, 'An afternoon’s work.')
+  return { ...book, eli }
+}
+
+test('a book goes into the house, to an editor and back, and what is private stays behind', async () => {
+  const files = { ...LOW_WATER, 'Journal/Diary.md': 'secret', 'Chapters/_ideas.md': 'secret' }
+  const { house, maya, own, id, savedText } = await importedBook(files, { status: { 'Chapters/_ideas.md': 'work' } })
+  expect(basename(maya.folder())).toBe(`Low Water (${id.slice(0, 8)})`)
+  expect(maya.host.book.current()).toMatchObject({ bookId: id, house: { held: {}, houseName: 'Gull Books' } })
+  expect(own.stored().meta).not.toHaveProperty('id')
+  expect(await maya.api.houseVersions(id, 'cover')).toMatchObject([{ note: 'Imported into the House Library' }])
+  expect(Object.keys(await savedText())).toEqual([ONE, TWO, 'Production Notes/Style.md'])
+
+  const eli = await computerOf(house, EDITOR)
+  expect(await eli.api.houseOpenBook(id)).toMatchObject({ editing: ['text', 'details'], notTaken: [] })
+  expect([eli.read('Chapters/images/map.png'), eli.read('Cover/front.jpg')]).toEqual([
+    LOW_WATER['Chapters/images/map.png'],
+    'the front',
+  ])
+  expect(eli.read('book.json')).not.toContain('_ideas')
+  await eli.write(ONE, 'The tide ran out.')
+  await eli.open().renameChapter(TWO, 'Flood')
+  await eli.open().setBookMeta({ ...eli.host.book.current().meta, title: 'High Water' })
+  expect(await maya.api.houseOpenBook(id, ['text', 'cover'])).toMatchObject({
+    editing: ['cover'],
+    notTaken: [{ part: 'text', why: expect.stringMatching(/ has it checked out$/) }],
+  })
+  expect(await eli.api.houseReturnBook(id, true, 'Tighter', true)).toMatchObject({
+    saved: [
+      { part: 'text', version: 2 },
+      { part: 'details', version: 2 },
+    ],
+    notMarked: '',
+    project: { house: { held: {} } },
+  })
+
+  writeFiles(maya.folder(), { 'Cover/back.txt': 'not checked in yet' })
+  await maya.open().setChallenge({ start: '2026-11-01', days: 30, words: 50_000 })
+  const project = await maya.api.houseOpen(id)
+  expect(project).toMatchObject({ meta: { title: 'High Water' }, challenge: { days: 30 } })
+  expect(project.journal).toMatchObject([{ file: 'Chapters/_ideas.md', status: 'work' }])
+  expect(pageNames(project).sort()).toEqual(['Flood', 'One'])
+  expect([maya.read(ONE), maya.read('Cover/back.txt')]).toEqual(['The tide ran out.', 'not checked in yet'])
+  expect([await historyOf(project.folder, ONE), await historyOf(project.folder, TWO)]).toEqual([
+    ['The tide went out.'],
+    ['It came back.'],
+  ])
+})
+
+test('one changed word sends no picture again, and a refresh fetches none that the copy has', async () => {
+  const { backend, house, maya, eli, id } = await editing()
+  backend.log.length = 0
+  await eli.api.houseSaveVersion(id, '')
+  await maya.api.houseOpen(id)
+  expect(backend.log.filter(({ path }) => path.includes('/files/'))).toEqual([])
+  expect(house.state.versions.filter(({ part }) => part === 'text').map(({ files }) => files.length)).toEqual([1, 1])
+  expect(eli.host.book.current().house).toMatchObject({ held: { text: expect.any(String) }, versions: { text: 2 } })
+})
+
+test('a book whose pages stand at the top of its folder enters the house whole', async () => {
+  const files = { 'One.md': 'one', 'Act 1/Two.md': 'two', 'images/a.png': 'a', '_ideas.md': 'secret', 'tax.txt': 'no' }
+  const { house, maya, id } = await importedBook(files, {
+    folders: { ...NEW_BOOK_FOLDERS, chapters: '', parts: ['Act 1'] },
+  })
+  const eli = await computerOf(house, EDITOR)
+  await eli.api.houseCheckOut(id, 'text')
+  expect(readdirSync(eli.folder()).sort()).toEqual(['.kvlettrow', 'Act 1', 'One.md', 'book.json', 'images'])
+  rmSync(join(eli.folder(), 'One.md'))
+  await eli.open().houseCheckIn('text', '')
+  expect(pageNames(await maya.api.houseOpen(id))).toEqual(['Two'])
+  expect([maya.read('_ideas.md'), maya.read('tax.txt')]).toEqual(['secret', 'no'])
+  await eli.api.houseSuggestCopy(id, 'developmental_editor')
+  expect(eli.read('images/a.png')).toBe('a')
+})
+
+test('a folder that cannot be read refuses the check-in, by its name', async () => {
+  const { house, eli } = await editing()
+  const notes = join(eli.folder(), 'Production Notes')
+  rmSync(notes, { recursive: true })
+  symlinkSync(notes, notes)
+  const before = house.stateText()
+  await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow('“Production Notes” could not be read')
+  expect(house.stateText()).toBe(before)
+})
+
+describe('a check-in that broke off', () => {
+  test.each([
+    ['before', false, 2],
+    ['after', false, 2],
+    ['before', true, 3],
+    ['after', true, 3],
+  ] as const)('%s it took effect is finished by the next (written since: %s)', async (when, wroteOn, version) => {
+    const { backend, house, eli, savedText } = await editing()
+    await markAiWork(eli.folder(), ['text'])
+    backend.failCall(1, when, isCheckIn)
+    await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow(UNREACHABLE)
+    if (wroteOn) await eli.write(TWO, 'And an evening’s.')
+    const { project, ...answer } = await eli.open().houseCheckIn('text', '')
+    expect([answer, Object.keys(project.house!.held)]).toEqual([{ version }, ['details']])
+    expect(await savedText()).toMatchObject({ [ONE]: 'An afternoon’s work.', [TWO]: eli.read(TWO) })
+    expect(house.state.versions.at(-1)).toMatchObject({ withAi: true })
+  })
+
+  test.each(['holds the part', 'has saved a version'])('sets later words aside when another %s', async (other) => {
+    const { backend, maya, eli, id, savedText } = await editing()
+    backend.failCall(1, 'after', isCheckIn)
+    await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow(UNREACHABLE)
+    await eli.write(TWO, 'And an evening’s.')
+    await maya.api.houseCheckOut(id, 'text')
+    if (other === 'has saved a version') await maya.open().houseCheckIn('text', '')
+
+    await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow(/as version 2.*your copy was set aside as “Low/)
+    const { folder } = (await eli.api.houseSetAside(id))!
+    expect(readFileSync(join(folder, TWO), 'utf8')).toBe('And an evening’s.')
+    expect([eli.read(TWO), (await savedText())[TWO]]).toEqual(['It came back.', 'It came back.'])
+    expect(eli.window.events('book-changed')).toContainEqual({ files: expect.arrayContaining(['book.json', TWO]) })
+  })
+
+  test('sets nothing aside when it had arrived whole', async () => {
+    const { backend, eli, id } = await editing()
+    backend.failCall(1, 'after', isCheckIn)
+    await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow(UNREACHABLE)
+    expect((await eli.api.houseOpen(id)).house?.held).not.toHaveProperty('text')
+    expect(await eli.api.houseSetAside(id)).toBeNull()
+  })
+})
+
+test('a save waits for a check-in, and is then refused, or made when the part is still held', async () => {
+  const { backend, eli, id, savedText } = await editing()
+  async function saveDuring(step: () => Promise<unknown>, text: string) {
+    const answer = backend.hold('house_check_in')
+    const running = step()
+    await answer.arrived
+    const saving = eli.open().saveChapter(ONE, text)
+    answer.letGo()
+    return (await Promise.all([saving, running]))[0]
+  }
+  expect(await saveDuring(() => eli.api.houseSaveVersion(id, ''), 'Second.')).toMatchObject({ ok: true })
+  await expect(saveDuring(() => eli.open().houseCheckIn('text', ''), 'Third.')).rejects.toThrow(notHeld('text'))
+  expect([eli.read(ONE), (await savedText())[ONE]]).toEqual(['Second.', 'Second.'])
+})
+
+test('saving a version does not take a part again that someone else has saved in between', async () => {
+  const { backend, maya, eli, id } = await editing()
+  const answer = backend.hold('house_check_in')
+  const saving = eli.api.houseSaveVersion(id, '')
+  await answer.arrived
+  await maya.api.houseCheckOut(id, 'text')
+  await maya.open().houseCheckIn('text', '')
+  answer.letGo()
+  expect(await saving).toMatchObject({ lost: ['text'], saved: { length: 2 } })
+  expect((await maya.api.houseBook(id)).state[0]).toMatchObject({ version: 3, heldBy: null })
+})
+
+test('a copy that lost a part is set aside whole, and the new one goes on with what is still held', async () => {
+  const { house, maya, eli, id } = await editing()
+  await eli.open().setBookMeta({ ...eli.host.book.current().meta, tagline: 'Lost with the details' })
+  const diary = await eli.open().createPage({ section: 'journal', kind: 'chapter', name: 'Diary', text: 'Mine.' })
+  await markAiWork(eli.folder(), ['text', 'details'])
+  await maya.api.houseTakeBack(id, 'details')
+  await maya.api.houseCheckOut(id, 'details')
+  await expect(eli.open().houseCheckIn('details', '')).rejects.toThrow(/took the details of this book back \(.+ has it/)
+
+  const project = await eli.api.houseOpen(id)
+  expect(project).toMatchObject({ meta: { tagline: '' }, house: { ai: ['text'] } })
+  expect([eli.read(ONE), eli.read(diary.file)]).toEqual(['An afternoon’s work.', 'Mine.'])
+
+  const again = await computerOf(house, EDITOR, eli.home)
+  const note = await again.api.houseSetAside(id)
+  expect(note).toEqual({ folder: expect.stringContaining(`${project.folder} (set aside `), parts: ['details'] })
+  expect(await again.api.houseSetAside(id)).toBeNull()
+  const aside = await openProject(again.host, note!.folder)
+  expect([aside.meta.tagline, aside.house?.held]).toEqual(['Lost with the details', {}])
+})
+
+test('wherever a refresh breaks off, the copy is as it was', async () => {
+  const { backend, maya, eli, id } = await editing()
+  await maya.api.houseTakeBack(id, 'details')
+  await maya.api.houseCheckOut(id, 'cover')
+  writeFiles(maya.folder(), { 'Cover/front.jpg': 'a new front' })
+  await maya.open().houseCheckIn('cover', '')
+
+  const folder = eli.folder()
+  for (let call = 1; ; call++) {
+    const failed = backend.failCall(call, 'before')
+    const opened = await eli.api.houseOpen(id).catch(() => undefined)
+    failed.cancel()
+    if (opened) break
+    expect(readdirSync(dirname(folder))).toEqual([basename(folder)])
+    expect(eli.read('Cover/front.jpg')).toBe('the front')
+  }
+  expect([eli.read(ONE), eli.read('Cover/front.jpg')]).toEqual(['An afternoon’s work.', 'a new front'])
+})
+
+test('a picture that is not what its name says is refused', async () => {
+  const { backend, house, id } = await importedBook()
+  for (const [path, stored] of backend.objects) if (path.endsWith('.jpg')) stored.bytes = Buffer.from('swapped')
+  await expect((await computerOf(house, DESIGNER)).api.houseOpen(id)).rejects.toThrow('not what its name says')
+})
+
+test('letting go replaces the work, keeps it in History, and can be repeated', async () => {
+  const { backend, eli, id } = await editing()
+  backend.failCall(1, 'after', ({ path }) => path.endsWith('house_let_go'))
+  await expect(eli.api.houseReturnBook(id, false, '', false)).rejects.toThrow(UNREACHABLE)
+  expect(await eli.api.houseReturnBook(id, false, '', false)).toMatchObject({ letGo: ['text', 'details'] })
+  expect([eli.read(ONE), await eli.api.houseSetAside(id)]).toEqual(['The tide went out.', null])
+  expect(await historyOf(eli.folder(), ONE)).toContain('An afternoon’s work.')
+  await expect(eli.open().houseLetGo('text')).rejects.toThrow('You are not editing that part.')
+})
+
+test('two accounts on one computer have a copy each, and a lost place is found again by its checkout', async () => {
+  const { eli, id } = await editing()
+  const elis = eli.folder()
+  const become = (email: string) => eli.api.accountSignOut().then(() => eli.signIn(email))
+  await become(DESIGNER)
+  expect((await eli.api.houseOpen(id)).folder).toBe(`${elis} 2`)
+
+  await become(EDITOR)
+  renameSync(join(eli.dataFolder, 'house-places.json'), join(eli.dataFolder, 'elsewhere.json'))
+  expect((await eli.api.houseOpen(id)).folder).toBe(elis)
+  expect(eli.read(ONE)).toBe('An afternoon’s work.')
+})
+
+test('wherever an import breaks off, the house has no book or one that can be opened and finished', async () => {
+  const house = stubbedHouse()
+  const [maya, own] = await Promise.all([computerOf(house, MANAGER), tempBook(LOW_WATER)])
+  // The first part's calls stand for those of the other three.
+  for (let call = 1; call <= 8; call++) {
+    await openProject(maya.host, own.root)
+    const known = house.state.books.length
+    const failed = house.backend.failCall(call, call % 2 ? 'before' : 'after')
+    const imported = await maya.api.houseImport(AUTHOR, 'notes', HOUSE_ID).catch(() => undefined)
+    failed.cancel()
+    const id = house.state.books[known]?.id
+    if (!id) continue
+    if (!imported) await maya.api.houseReturnBook(id, true, '', false)
+    expect((await maya.api.houseBook(id)).state.map(({ version }) => version)).toEqual([1, 1, 1, 1])
+    await maya.api.houseOpen(id)
+    expect(maya.read(ONE)).toBe('The tide went out.')
+  }
+  expect(readdirSync(dirname(maya.folder()))).toHaveLength(house.state.books.length)
+})
+
+test('a book that was handed back becomes the author’s own, and is still offered after a failed fetch', async () => {
+  const { backend, house, id } = await importedBook()
+  const ada = await computerOf(house, AUTHOR)
+  await expect(ada.api.houseTakeHandBack(id)).rejects.toThrow('No such book was handed back to you.')
+  house.changeBook(id, { handedBack: Date.now() })
+  backend.failCall(1, 'before', ({ path }) => path.endsWith('.png'))
+  await expect(ada.api.houseTakeHandBack(id)).rejects.toThrow(UNREACHABLE)
+  expect(await ada.api.houseAccess()).toMatchObject({ handedBack: [{ bookId: id, here: null }], closed: [id] })
+
+  const project = await ada.api.houseTakeHandBack(id)
+  expect([project.title, project.house, project.bookId === id]).toEqual(['Low Water', undefined, false])
+  expect(existsSync(join(project.folder, 'Chapters/images/map.png'))).toBe(true)
+  expect((await ada.api.houseAccess()).handedBack).toMatchObject([{ here: project.folder }])
+})

@@ -1,0 +1,259 @@
+// Checking parts out and in. Any call may break off before or after it took effect, so every step can be repeated.
+// All of these run inside `lockCopies`.
+
+import { randomUUID } from 'node:crypto'
+import { cp, rm } from 'node:fs/promises'
+import { basename, relative, sep } from 'node:path'
+import { inBookTurn } from '../../core/book/bookTurn'
+import { loadProject } from '../../core/book/loadProject'
+import { readHouseCopy } from '../../core/book/readProject'
+import { updateBookJson } from '../../core/book/settings/bookJsonFile'
+import { TEMP_SUFFIX } from '../../core/files/writeAtomic'
+import { updateHouseCopy, writeHouseCopy } from '../../core/house/copyRecord'
+import { type Part, picturesOf, splitPart, zipPart } from '../../core/house/partFiles'
+import { Unreachable } from '../../shared/account/accountError'
+import { META_DIR } from '../../shared/book/folders'
+import { type ProjectRecord, titleOf } from '../../shared/book/project'
+import type { OpenedHouseBook, ReturnedBook, SavedPart, SavedVersion } from '../../shared/channels/house'
+import { errorText, refuse } from '../../shared/errors'
+import { isInJournal, isUnder } from '../../shared/exchange/pack'
+import { type DetailsGap, detailsGaps, NO_DETAILS_SAVED } from '../../shared/house/detailsGaps'
+import { heldParts } from '../../shared/house/houseCopy'
+import type { HouseRef } from '../../shared/house/houseName'
+import { type AuthorMode, HOUSE_PARTS, type HousePart, PART_LABELS } from '../../shared/house/vocabulary'
+import { mapFew } from '../../shared/queue'
+import { asTexts } from '../../shared/values'
+import { ALREADY_STORED, type HouseBackend, partPath, picturePath } from './backend'
+import {
+  buildBeside,
+  fetchPart,
+  freshCopyFolder,
+  isSamePart,
+  markVersion,
+  recordOf,
+  reopen,
+  statesOf,
+  versionOfCheckout,
+} from './copies'
+import { type House, placeOf } from './house'
+
+async function stateOf(backend: HouseBackend, bookId: string, part: HousePart) {
+  return (await backend.state(bookId)).find((state) => state.part === part)
+}
+
+async function reloaded({ host }: House, folder: string): Promise<ProjectRecord> {
+  return host.book.adoptIfCurrent(await loadProject(folder))
+}
+
+function hold(folder: string, part: HousePart, checkout: string | undefined, version: number) {
+  return updateHouseCopy(folder, (copy) => ({
+    ...copy,
+    held: { ...copy.held, [part]: checkout },
+    versions: { ...copy.versions, [part]: version },
+  }))
+}
+
+/** A checkout that the server shows as mine counts, whatever became of the answer. */
+function takePart(backend: HouseBackend, bookId: string, part: HousePart): Promise<string> {
+  return backend.checkOut(bookId, part).catch(async (failure) => {
+    const state = await stateOf(backend, bookId, part).catch(() => undefined)
+    return state?.myCheckout ?? Promise.reject(failure)
+  })
+}
+
+/** Lets the copy go on from the version that it saved. Fails when another came between, which it would overwrite. */
+async function holdAgain(backend: HouseBackend, folder: string, bookId: string, { part, version }: SavedPart) {
+  const checkout = await takePart(backend, bookId, part)
+  if ((await stateOf(backend, bookId, part))?.version !== version) {
+    await backend.letGo(checkout)
+    refuse('Someone else has saved a version since.')
+  }
+  await hold(folder, part, checkout, version)
+}
+
+function finishCheckIn(backend: HouseBackend, bookId: string, checkout: string, note: string, stored: Part) {
+  const { title, author } = asTexts(stored.part === 'details' && stored.json.meta)
+  const pictures = picturesOf(stored).map((name) => picturePath(bookId, name))
+  return backend.checkIn(checkout, note, pictures, title, author)
+}
+
+function takenBackSaid(part: HousePart, holder?: string): string {
+  return `A project manager took the ${part} of this book back${holder ? ` (${holder} has it now)` : ''}. Nothing you did is lost: when you next open the book from the House Library, your copy as it is now is set aside in a folder of its own.`
+}
+
+/** For changes that were made after a check-in had arrived unnoticed, and that cannot follow it. */
+async function refuseAndSetAside(house: House, bookId: string, { part, version }: SavedPart): Promise<never> {
+  await reopen(house, bookId)
+  const aside = basename((await house.places.read()).setAside[bookId]?.folder ?? '')
+  return refuse(
+    `Your earlier check-in of the ${PART_LABELS[part]} did arrive, as version ${version}, but the part is no longer free for what you changed after it. Nothing you did is lost: your copy was set aside as “${aside}”. Show My House Copies, in the House Library, opens its folder.`,
+  )
+}
+
+/** Returns the part's new version. */
+async function checkInPart(house: House, folder: string, part: HousePart, note: string): Promise<number> {
+  const { backend } = house
+  const copy = await readHouseCopy(folder)
+  const checkout = copy?.held[part]
+  if (!copy || !checkout) refuse('You are not editing that part of this book.')
+  const { bookId } = copy
+  const path = partPath(bookId, part, checkout)
+  const state = await stateOf(backend, bookId, part)
+  const local = await splitPart(folder, part)
+
+  // What the version holds. A stored file is never replaced, so after a broken attempt it may be older than `local`.
+  let stored: Part = local
+  let version: number
+  if (state?.myCheckout === checkout) {
+    const missing = [...local.pictures].filter(([name]) => !state.versionFiles.includes(picturePath(bookId, name)))
+    await mapFew(missing, 4, ([name, data]) =>
+      backend.upload(picturePath(bookId, name), data, 'application/octet-stream', true),
+    )
+    await backend.upload(path, await zipPart(local), 'application/zip').catch(async (failure) => {
+      if (errorText(failure) !== ALREADY_STORED) throw failure
+      stored = await fetchPart(backend, part, path)
+    })
+    version = await finishCheckIn(backend, bookId, checkout, note, stored)
+  } else {
+    const arrived = await versionOfCheckout(backend, bookId, part, checkout)
+    version = arrived?.version ?? refuse(takenBackSaid(part, state?.heldByName))
+    stored = await fetchPart(backend, part, path)
+  }
+  await markVersion(backend, copy, part, version)
+
+  if (isSamePart(stored, local)) {
+    await hold(folder, part, undefined, version)
+    return version
+  }
+  if (state && state.version > version) return refuseAndSetAside(house, bookId, { part, version })
+  await holdAgain(backend, folder, bookId, { part, version }).catch((failure) =>
+    failure instanceof Unreachable ? Promise.reject(failure) : refuseAndSetAside(house, bookId, { part, version }),
+  )
+  return checkInPart(house, folder, part, note)
+}
+
+export async function checkIn(house: House, { folder }: ProjectRecord, part: HousePart, note: string) {
+  return { version: await checkInPart(house, folder, part, note), project: await reloaded(house, folder) }
+}
+
+export async function checkOut(house: House, bookId: string, part: HousePart): Promise<ProjectRecord> {
+  await takePart(house.backend, bookId, part)
+  return reopen(house, bookId)
+}
+
+export async function openBook(house: House, bookId: string, wanted: readonly unknown[]): Promise<OpenedHouseBook> {
+  const { backend } = house
+  const refused: OpenedHouseBook['notTaken'] = []
+  for (const { part, mayEdit, myCheckout, heldBy, heldByName } of wanted.length ? await backend.state(bookId) : []) {
+    if (!mayEdit || myCheckout || !wanted.includes(part)) continue
+    if (heldBy) refused.push({ part, why: `${heldByName || 'Someone'} has it checked out` })
+    else await backend.checkOut(bookId, part).catch((failure) => refused.push({ part, why: errorText(failure) }))
+  }
+  const project = await reopen(house, bookId)
+  const editing = heldParts(project.house)
+  return { project, editing, notTaken: refused.filter(({ part }) => !editing.includes(part)) }
+}
+
+/** The copy's record changes only with the refresh, so that after a failure the step is still there to repeat. */
+export async function letGo(house: House, { house: copy }: ProjectRecord, parts: HousePart[]): Promise<ProjectRecord> {
+  const { backend } = house
+  if (!copy || parts.some((part) => !copy.held[part])) refuse('You are not editing that part.')
+  for (const { part, myCheckout } of await statesOf(backend, copy.bookId))
+    if (parts.includes(part) && myCheckout && myCheckout === copy.held[part]) await backend.letGo(myCheckout)
+  return reopen(house, copy.bookId, parts)
+}
+
+export async function saveVersion(house: House, bookId: string, note: string): Promise<SavedVersion> {
+  const { folder, house: copy } = house.host.book.current()
+  if (copy?.bookId !== bookId) refuse('Open the book first: a version is saved from its open copy.')
+  const held = heldParts(copy)
+  if (held.length === 0) refuse('You are not editing any part of this book: there is nothing to save.')
+  const [saved, lost]: [SavedPart[], HousePart[]] = [[], []]
+  for (const part of held) {
+    const one = { part, version: await checkInPart(house, folder, part, note) }
+    saved.push(one)
+    await holdAgain(house.backend, folder, bookId, one).catch(() => lost.push(part))
+  }
+  return { project: await reloaded(house, folder), saved, lost }
+}
+
+interface Return {
+  withChanges: boolean
+  note: string
+  ready: boolean
+}
+
+export async function returnBook(house: House, bookId: string, how: Return): Promise<ReturnedBook> {
+  // By its folder: a copy that was set aside, or another account's, names the same book.
+  const [mine, open] = [await placeOf(house, 'copies', bookId), house.host.book.get()]
+  const project = open && open.folder === mine ? open : await reopen(house, bookId)
+  const held = heldParts(project.house)
+  if (held.length === 0) refuse('You are not editing any part of this book: there is nothing to return.')
+  if (!how.withChanges) return { project: await letGo(house, project, held), saved: [], letGo: held, notMarked: '' }
+
+  const saved: SavedPart[] = []
+  let notMarked = ''
+  for (const part of held) saved.push({ part, version: await checkInPart(house, project.folder, part, how.note) })
+  for (const part of how.ready ? held : [])
+    await house.backend.partStatus(bookId, part, 'ready').catch((failure) => {
+      notMarked = errorText(failure)
+    })
+  return { project: await reloaded(house, project.folder), saved, letGo: [], notMarked }
+}
+
+/** Without its records and its journal. */
+function copyOwnBook({ folder, folders }: ProjectRecord, to: string): Promise<void> {
+  function filter(path: string): boolean {
+    const name = relative(folder, path).replaceAll(sep, '/')
+    return !isUnder(name, META_DIR) && !isInJournal(folders, name) && !name.endsWith(TEMP_SUFFIX)
+  }
+  return inBookTurn(folder, () => cp(folder + sep, to, { recursive: true, verbatimSymlinks: true, filter }))
+}
+
+interface Import {
+  into: HouseRef
+  /** Empty for the house's own book. */
+  authorEmail: string
+  mode: AuthorMode
+}
+
+export async function importIntoHouse(house: House, project: ProjectRecord, { into, authorEmail, mode }: Import) {
+  const { backend, places } = house
+  if (project.house || project.handoff || project.journalOnly)
+    refuse('Only a book of your own can be put in the House Library (not a journal, an editor’s copy or a house copy).')
+  const [bookId, title] = [randomUUID(), titleOf(project)]
+  const folder = await freshCopyFolder(house, into, bookId, title)
+  await buildBeside(folder, async (staging) => {
+    await copyOwnBook(project, staging)
+    // With its title, which would otherwise follow the name of each copy's folder.
+    await updateBookJson(staging, (book) => ({ ...book, meta: { ...book.meta, title, id: bookId } }))
+    await loadProject(staging)
+    // What cannot be split must be found out before the server has a book that it never forgets.
+    for (const part of HOUSE_PARTS) await splitPart(staging, part)
+    await writeHouseCopy(staging, recordOf(bookId, title, into, []))
+  })
+
+  // Before the server hears of it: if anything breaks off from here on, opening the book finds this copy.
+  await places.remember('copies', bookId, folder)
+  await backend
+    .importBook(bookId, title, project.meta.author, authorEmail, mode, into.id || undefined)
+    .catch(async (failure) => {
+      const states = await backend.state(bookId).catch(() => undefined)
+      if (states?.length) return
+      if (states || !(failure instanceof Unreachable)) {
+        await rm(folder, { recursive: true, force: true })
+        await places.forget('copies', [bookId])
+      }
+      throw failure
+    })
+  await writeHouseCopy(folder, recordOf(bookId, title, into, await statesOf(backend, bookId)))
+  for (const part of HOUSE_PARTS) await checkInPart(house, folder, part, 'Imported into the House Library')
+  return house.open(folder)
+}
+
+/** Of the newest saved version. */
+export async function savedDetailsGaps({ backend }: House, bookId: string): Promise<DetailsGap[]> {
+  const state = await stateOf(backend, bookId, 'details')
+  if (!state?.version || !state.versionPath) return [NO_DETAILS_SAVED]
+  return detailsGaps((await fetchPart(backend, 'details', state.versionPath)).json.meta)
+}

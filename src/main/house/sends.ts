@@ -1,0 +1,264 @@
+// A house book also travels as packs: to staff who suggest, and to its author. Their reviews come back as suggestions.
+
+import { randomUUID } from 'node:crypto'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { changePages, loadProject } from '../../core/book/loadProject'
+import { readPageText } from '../../core/book/pages/pageStore'
+import { moveIntoHistory } from '../../core/book/pages/snapshots'
+import { readHandoff } from '../../core/book/readProject'
+import { handoffBase, markHandoffChanges, markReturned, resetBase } from '../../core/exchange/arrival'
+import { gatherPack, zipPack } from '../../core/exchange/packBook'
+import { bookEntries, type Pack } from '../../core/exchange/readPack'
+import { layBookOver, unpackPack } from '../../core/exchange/unpackBook'
+import { decodeText } from '../../core/files/decodeText'
+import { assembleBook, gatherBook, type WholeBook } from '../../core/house/partFiles'
+import { nameKey } from '../../shared/book/names'
+import type { ProjectRecord } from '../../shared/book/project'
+import type { OpenedSend, SendSources } from '../../shared/channels/house'
+import { refuse } from '../../shared/errors'
+import { isPageEntry, safeFileName } from '../../shared/exchange/pack'
+import type { HandoffHouse } from '../../shared/house/houseHandoff'
+import { houseSaid } from '../../shared/house/houseName'
+import type { HouseSend } from '../../shared/house/records'
+import { type Signing, signNotesAsHouse, signNotesAsHouseIn } from '../../shared/house/signNotes'
+import { type BookRole, maySendChanges, type SendHow, toAuthorMode } from '../../shared/house/vocabulary'
+import type { OpenedReview } from '../../shared/reviews/conversation'
+import { cleanReview, type Review } from '../../shared/reviews/review'
+import { compact } from '../../shared/values'
+import { newBooksFolder } from '../book/dialogs'
+import { logFailure } from '../logFailure'
+import { offerStructure, takeReview } from '../reviews/registerReviews'
+import { type HouseBackend, sendPath } from './backend'
+import { fetchMaster, pictureFetcher, statesOf, versionsOf } from './copies'
+import { bookOf, type House, houseFolder, houseOf, placeOf } from './house'
+
+const GONE = 'This version is no longer on the server.'
+const FROM_HOUSE = { throughServer: true }
+
+async function newestVersions(backend: HouseBackend, bookId: string) {
+  const states = await statesOf(backend, bookId)
+  const book = await gatherBook(bookId, await fetchMaster(backend, states), pictureFetcher(backend, bookId))
+  return { book, versions: versionsOf(states) }
+}
+
+async function inTempFolder<T>(book: WholeBook, work: (project: ProjectRecord) => Promise<T>): Promise<T> {
+  const folder = await mkdtemp(join(tmpdir(), 'mrva-house-pack-'))
+  try {
+    await assembleBook(folder, book)
+    return await work(await loadProject(folder))
+  } finally {
+    await rm(folder, { recursive: true, force: true }).catch(logFailure)
+  }
+}
+
+function signed(book: WholeBook, signing: Signing): WholeBook {
+  const files = book.files.map((file) => {
+    if (!/\.(md|txt)$/i.test(file.name)) return file
+    const text = decodeText(file.data)
+    const after = signNotesAsHouse(text, signing)
+    return after === text ? file : { ...file, data: Buffer.from(after) }
+  })
+  return { ...book, files }
+}
+
+/** The newest versions as a pack without a watermark. With `signing`, the staff's Notes bear the house's name. */
+async function packMaster(backend: HouseBackend, id: string, block: Omit<HandoffHouse, 'basedOn'>, signing?: Signing) {
+  const { book, versions } = await newestVersions(backend, block.bookId)
+  const { handoff, entries } = await inTempFolder(signing ? signed(book, signing) : book, (project) =>
+    gatherPack(project, { version: Math.max(1, versions.text), given: true }),
+  )
+  return { pack: { handoff: { ...handoff, id, house: { ...block, basedOn: versions.text } }, entries }, versions }
+}
+
+export async function suggestCopy(house: House, bookId: string, role: BookRole): Promise<ProjectRecord> {
+  const book = await bookOf(house.backend, bookId)
+  if (role === 'author' || !book?.myRoles.includes(role)) refuse('You are not on this book as that.')
+  const houseName = houseSaid(book.houseName)
+  const { pack } = await packMaster(house.backend, randomUUID(), { bookId, as: role, houseName })
+  const parent = join(houseFolder(house, await houseOf(house, book)), 'Suggestions')
+  const folder = await unpackPack(pack, parent, { house: houseName })
+  await markHandoffChanges(folder)
+  return house.open(folder)
+}
+
+function onlyNotes(review: Review): Review {
+  const edits = review.edits.filter(({ comment, mark }) => comment || mark)
+  return compact({ ...review, edits, pages: undefined, renamed: undefined, structure: undefined, notPlaceable: [] })
+}
+
+const sizeOf = ({ edits, pages = [], renamed = [] }: Review) => edits.length + pages.length + renamed.length
+
+export async function returnToHouse(backend: HouseBackend, project: ProjectRecord, draft: unknown) {
+  const { folder, handoff } = project
+  if (!handoff?.house) refuse('This is not a copy of a house book.')
+  const { bookId, as: role, basedOn, sendId = null, authorMode } = handoff.house
+  // What is written while the review is on its way is not in it.
+  const takenAt = Date.now()
+  const whole = { ...cleanReview(draft), handoffId: handoff.id, bookVersion: handoff.version }
+  const book = role === 'author' ? await bookOf(backend, bookId) : undefined
+  const notesOnly = !maySendChanges(role, toAuthorMode(book?.authorMode ?? authorMode))
+  const review = notesOnly ? onlyNotes(whole) : whole
+  await backend.suggest(bookId, role, basedOn, review, null, review.letter, sendId)
+  await markReturned(folder, handoff.version, takenAt).catch(logFailure)
+  return { notesOnly, dropped: sizeOf(whole) - sizeOf(review) }
+}
+
+export async function send({ backend }: House, bookId: string, how: SendHow, changes: unknown, note: string) {
+  const book = await bookOf(backend, bookId)
+  if (!book?.myRoles.includes('project_manager')) refuse('Only a project manager sends a house book to its author.')
+  if (!book.authorEmail)
+    refuse('This is the house’s own book: it has no author to send it to. Give it an author first.')
+  const people = (await backend.people(bookId).catch(() => [])).filter(({ role }) => role === 'author')
+  const authors = [...people.flatMap(({ name, email }) => [name, email]), book.authorEmail, book.author]
+  const signing = { house: houseSaid(book.houseName), authors }
+  // Signed first: the cleaner then drops the changes that only undo the signing of the last send.
+  const review = how === 'suggestions' && changes ? cleanReview(signNotesAsHouseIn(changes, signing)) : null
+
+  const sendId = randomUUID()
+  const block = { bookId, as: 'author', sendId, authorMode: book.authorMode, houseName: signing.house } as const
+  const { pack, versions } = await packMaster(backend, sendId, block, signing)
+  await backend.upload(sendPath(bookId, sendId), await zipPack(pack), 'application/zip')
+  await backend.sendToAuthor(sendId, bookId, how, versions, review, note).catch(async (failure) => {
+    // When only the answer was lost, a second try would send it twice.
+    if (!(await backend.sends(bookId).catch(() => [])).some(({ id }) => id === sendId)) throw failure
+  })
+}
+
+function pagesIn(files: readonly { name: string; data: Uint8Array }[]): Record<string, string> {
+  const pages = files.filter(({ name }) => isPageEntry(name))
+  return Object.fromEntries(pages.map(({ name, data }) => [name, decodeText(Buffer.from(data))]))
+}
+
+export async function sendSources({ backend }: House, bookId: string): Promise<SendSources | null> {
+  const [last] = await backend.sends(bookId)
+  if (!last) return null
+  const base = pagesIn((await bookEntries(await backend.download(last.path))).entries)
+  const { book } = await newestVersions(backend, bookId)
+  return inTempFolder(book, async (project) => ({
+    base,
+    current: pagesIn((await gatherPack(project, { given: true })).entries),
+    pages: [...project.chapters, ...project.notes],
+    notes: project.notes.map(({ file }) => file),
+    format: project.format,
+  }))
+}
+
+/** A send with all that is needed to apply it. */
+interface Fetched extends HouseSend {
+  bytes: Buffer
+  pack: Pack
+  review?: Review
+}
+
+async function fetchSend(backend: HouseBackend, sent: HouseSend, houseName: string): Promise<Fetched> {
+  const bytes = await backend.download(sent.path)
+  const { handoff, entries } = await bookEntries(bytes)
+  const block = handoff.house
+  if (block?.bookId !== sent.bookId || block.as !== 'author')
+    refuse(`This file is not a version ${houseName} sent you.`)
+  const pack = { handoff: { ...handoff, house: { ...block, sendId: sent.id, houseName } }, entries }
+  const changes = sent.how === 'suggestions' && (await backend.sendReview(sent.id))
+  return { ...sent, bytes, pack, review: changes ? cleanReview(changes) : undefined }
+}
+
+async function makeAuthorCopy(house: House, { bookId, pack }: Fetched, houseName: string): Promise<string> {
+  const suffix = ` (${safeFileName(houseName)})`
+  const folder = await unpackPack(pack, await newBooksFolder(house.host), { own: true, suffix })
+  await resetBase(folder, pack).catch(async (failure) => {
+    await rm(folder, { recursive: true, force: true })
+    throw failure
+  })
+  await house.places.remember('author', bookId, folder)
+  return folder
+}
+
+async function buildIn(folder: string, { bytes, pack }: Fetched): Promise<void> {
+  const journal = await loadProject(folder).then(
+    ({ folders }) => folders.journal,
+    () => '',
+  )
+  await layBookOver(bytes, folder, journal)
+  // A page that the house has renamed or removed would stay as a double. One that the author has worked on does stay.
+  await changePages(folder, async () => {
+    for (const [file, text] of Object.entries(await handoffBase(folder))) {
+      if (pack.entries.some(({ name }) => nameKey(name) === nameKey(file))) continue
+      const now = await readPageText(folder, file).catch(() => undefined)
+      if (now === text) await moveIntoHistory(folder, file, join(folder, file))
+    }
+  })
+  await resetBase(folder, pack)
+}
+
+/** As one review, since a book shows only its newest. */
+function joinReviews(earlier: Review | undefined, later: Review | undefined): Review | undefined {
+  if (!earlier || !later) return earlier ?? later
+  return compact({
+    ...later,
+    letter: [earlier.letter, later.letter].filter(Boolean).join('\n\n'),
+    edits: [...earlier.edits, ...later.edits],
+    notPlaceable: [...earlier.notPlaceable, ...later.notPlaceable],
+    pages: [...(earlier.pages ?? []), ...(later.pages ?? [])],
+    renamed: [...(earlier.renamed ?? []), ...(later.renamed ?? [])],
+    structure: later.structure ?? earlier.structure,
+  })
+}
+
+/** Brings the author's copy to this send, through those that it has not had: each send's changes build on the last. */
+export async function openSend(house: House, sendId: string, bookId: string): Promise<OpenedSend> {
+  const { backend, host } = house
+  const [sends, book] = await Promise.all([backend.sends(bookId), bookOf(backend, bookId)])
+  const at = sends.findIndex(({ id }) => id === sendId)
+  const sent = sends[at]
+  if (!sent || !book?.myRoles.includes('author')) refuse(GONE)
+  const houseName = houseSaid(book.houseName)
+  const download = (one: HouseSend) => fetchSend(backend, one, houseName)
+  const wanted = await download(sent)
+
+  let folder = await placeOf(house, 'author', bookId)
+  if (!folder) {
+    // The pack of a send has its changes built in already.
+    const before = sent.how === 'suggestions' && sends[at + 1]
+    folder = await makeAuthorCopy(house, before ? await download(before) : wanted, houseName)
+  }
+  const had = (await readHandoff(folder))?.house?.sendId
+  const hadAt = sends.findIndex(({ id }) => id === had)
+  const skipped = await Promise.all(
+    sends
+      .slice(at + 1, Math.max(0, hadAt))
+      .reverse()
+      .map(download),
+  )
+  // Applying the same send again would undo the author's work on it.
+  const due = had === sendId ? [] : [...skipped, wanted]
+
+  let changes: Review | undefined
+  for (const one of due) {
+    if (one.how === 'built_in') await buildIn(folder, one)
+    changes = one.how === 'built_in' ? undefined : joinReviews(changes, one.review)
+  }
+  let review: OpenedReview | undefined
+  if (changes) {
+    const { id: handoffId, version: bookVersion } = wanted.pack.handoff
+    const fromHouse = { ...changes, handoffId, bookVersion, editor: houseName }
+    review = await offerStructure(host, await takeReview(host, await loadProject(folder), fromHouse, FROM_HOUSE))
+  }
+  // Last, since the copy has had this send once its manifest names it.
+  if (due.length > 0 && sent.how === 'suggestions') await resetBase(folder, wanted.pack)
+  for (const { id } of [...skipped, sent]) await backend.markSendOpened(id).catch(() => {})
+  const project = await house.open(folder)
+  return { project, review: review ? { ...review, project } : null, how: sent.how }
+}
+
+/** `folder` is the book that was open when the request came. */
+export async function openSuggestion({ backend, host }: House, folder: string | undefined, id: string) {
+  const { s, review } = (await backend.suggestion(id)) ?? refuse('This suggestion is no longer on the server.')
+  const project = host.book.get()
+  if (!project?.house || project.folder !== folder || project.house.bookId !== s.bookId)
+    refuse('Open this book from the House Library first (press Start Editing on its Text to work a suggestion in).')
+  if (s.changes > 0 && !project.house.held.text)
+    refuse('Press Start Editing on the Text first: accepting a change changes the text.')
+  const named = { ...cleanReview(review), editor: s.fromName || houseSaid(project.house.houseName) }
+  return offerStructure(host, await takeReview(host, project, named, { ...FROM_HOUSE, bold: false }))
+}
