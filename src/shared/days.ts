@@ -38,3 +38,14 @@ export function dayText(day: string, form: Intl.DateTimeFormatOptions = { month:
 export function shortDate(time: string): string {
   return new Date(time).toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' })
 }
+
+/** "Mar 5, 2026", in the user's locale. */
+export function localShortDate(time: number): string {
+  return new Date(time).toLocaleDateString(undefined, { month: 'short', day: 'numeric', year: 'numeric' })
+}
+
+/** "Mar 5, 2026, 3:07 PM", in the user's locale. */
+export function formatDateTime(time: number): string {
+  const form = { month: 'short', day: 'numeric', year: 'numeric', hour: 'numeric', minute: '2-digit' } as const
+  return new Date(time).toLocaleString(undefined, form)
+}

@@ -92,6 +92,15 @@ export function dotted(...facts: unknown[]): string {
   return facts.filter(Boolean).join(' · ')
 }
 
+let collator: Intl.Collator | undefined
+
+/** Ignores case and accents, and compares numbers by value. */
+export function naturalCompare(a: string, b: string): number {
+  // Made at first use: loading the locale's tables would slow the window's start.
+  collator ??= new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
+  return collator.compare(a, b)
+}
+
 export function capitalized(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1)
 }

@@ -19,7 +19,7 @@ import { AiDetailsRequestDialog } from './AiDetailsRequestDialog'
 import { LanguageRows } from './LanguageRows'
 import { ProposedDetails } from './ProposedDetails'
 import { PublishingRows } from './PublishingRows'
-import { BookWatermarkControl, DisclosureRow } from './ReviewRows'
+import { BookWatermarkControl, DisclosureRow, SharedWithGroup } from './ReviewRows'
 import { CopyForKdpButton, DetailsRow, Group, NARROW, SaveProblem, TextRow, useDetails } from './rows'
 import { detailsOf } from './state'
 import './details.css'
@@ -108,6 +108,7 @@ export default function BookDetailsSheet() {
           <Group name="Book files">
             <FileRows project={project} />
           </Group>
+          <SharedWithGroup project={project} />
         </div>
       </section>
       {asking && <AiDetailsRequestDialog project={project} onClose={() => setAsking(false)} />}

@@ -1,4 +1,6 @@
-// The rows about other people's part in the book: the watermark of copies sent for review, and the words of an AI.
+// The rows about other people's part in the book: the watermark of copies sent for review, who it is shared with, and
+// the words of an AI.
+
 import type { ProjectRecord } from '../../shared/book/project'
 import { aiDisclosureText } from '../../shared/exchange/aiDisclosure'
 import {
@@ -13,8 +15,9 @@ import {
 import { countText } from '../../shared/values'
 import { Input, Select } from '../design/fields'
 import { useAwaited } from '../design/useAwaited'
+import { SharedWithList } from '../exchange/SharedWithList'
 import { useRoot } from '../root/useRoot'
-import { DetailsRow, useDetails } from './rows'
+import { DetailsRow, Group, useDetails } from './rows'
 
 const MAX_PAGES_LISTED = 8
 
@@ -63,6 +66,27 @@ export function BookWatermarkControl() {
         keep what they had; the next one you send carries this.
       </p>
     </DetailsRow>
+  )
+}
+
+export function SharedWithGroup({
+  project: { folder, sentVersion, journalOnly, handoff },
+}: {
+  project: ProjectRecord
+}) {
+  const api = useRoot((root) => root.api)
+  const people = useAwaited(
+    () => (journalOnly || handoff ? undefined : api.exchangePeople()),
+    [folder, sentVersion],
+  ).value
+  if (!people) return null
+  return (
+    <Group name="Shared with">
+      <SharedWithList
+        people={people}
+        empty="Nobody yet. Editing > Send to Editor… shares it with an editor or a fellow author."
+      />
+    </Group>
   )
 }
 

@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { isEmail } from '../../shared/account/profile'
-import { type ExchangePerson, isConfirmedEditor } from '../../shared/exchange/people'
+import { type ExchangePerson, inviteStateOf, isConfirmedEditor } from '../../shared/exchange/people'
 import type { ChangesSinceSent } from '../../shared/exchange/records'
 import { DEFAULT_WATERMARK, watermarkFor, wordsFor } from '../../shared/exchange/watermark'
 import { originalGoingLine } from '../../shared/translation/original'
@@ -202,7 +202,7 @@ interface RowProps {
 
 function EditorRow({ person, busy, mayPublish, onMayPublish, onConfirm, onRemove }: RowProps) {
   const name = person.name || person.email
-  const state = person.pending ? 'pending' : (person.state ?? 'confirmed')
+  const state = inviteStateOf(person)
   const tickSays =
     state === 'confirmed'
       ? `${name} could make the proof, the Kindle eBook and the print-ready PDF from their copy of this version`

@@ -1,3 +1,4 @@
+import { formatDateTime } from '../../shared/days'
 import { errorText } from '../../shared/errors'
 import { fileSizeSaid } from '../../shared/values'
 import { Button } from '../design/Button'
@@ -6,8 +7,6 @@ import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { bookTitle } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
-
-const timeSaid = (time: number) => new Date(time).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 
 export default function SentVersionsDialog({ onAnswer }: { onAnswer(answer: null): void }) {
   const root = useGetRoot()
@@ -46,7 +45,7 @@ export default function SentVersionsDialog({ onAnswer }: { onAnswer(answer: null
           {copies.map(({ file, version, sentAt, bytes }) => (
             <li key={file}>
               <p className="say">
-                <b>Version {version}</b> · {timeSaid(sentAt)}
+                <b>Version {version}</b> · {formatDateTime(sentAt)}
               </p>
               <span className="quiet">{fileSizeSaid(bytes)}</span>
               <Button disabled={busy} onClick={() => attempt(() => open(file), file)}>

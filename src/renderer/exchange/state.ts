@@ -2,7 +2,9 @@
 
 import type { ExchangeBook } from '../../shared/exchange/dashboard'
 import { houseAccessOf } from '../house/state'
+import { isNavArea } from '../root/area'
 import { perAccount } from '../root/areaState'
+import { follow } from '../root/follow'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
 import { latest, type Root, type RootStore } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
@@ -37,6 +39,11 @@ export function keepServerLoaded(store: RootStore) {
       everyMs: RELOAD_EVERY_MS,
       onFocusAfterMs: RELOAD_ON_FOCUS_MS,
     }),
+    follow(
+      store,
+      ({ area }) => isNavArea(area) && area !== 'journals' && area,
+      (area) => area && reloadExchange(store.getState()),
+    ),
   ]
 }
 

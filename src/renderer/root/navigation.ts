@@ -34,6 +34,8 @@ export interface AreaNav {
   /** The area that the window moves to, once this one is known to be gone. */
   instead?(root: Root): NavArea | undefined
   rows(root: Root): NavRow[]
+  /** The open item, whose home this area is, was archived here and so stands on none of its rows. */
+  itemArchived?(root: Root): boolean
   /** What the sidebar lists under the current row. */
   children?: {
     list(root: Root, row: string): RowChild[] | undefined
@@ -62,7 +64,7 @@ export interface OpenItem {
   journal: boolean
   home: NavArea
   /** Its row in its home area. */
-  row: string
+  row?: string
   pages: ItemPage[]
   /** Null while an area is in front. */
   page: ItemPage['id'] | null
@@ -117,6 +119,7 @@ function rowOfArea(rows: NavRow[], wanted: string | undefined): string | undefin
 
 export function navigationOf(root: Root, navOf: NavOf, pageScreens: object): Navigation {
   const item = openItemOf(root, pageScreens)
+  if (item && navOf(item.home)?.itemArchived?.(root)) item.row = undefined
   const areas = NAV_AREAS.flatMap((id) => {
     const nav = navOf(id)
     return nav?.offered(root) ? [{ id, ...nav.tab(root) }] : []

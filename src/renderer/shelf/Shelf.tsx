@@ -29,7 +29,10 @@ import { Choices } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
+import { sharingOf } from '../exchange/editing/state'
+import { shareWithAuthor } from '../exchange/sending'
 import { editingOffered, openRequestEditing } from '../orders/editingState'
+import { loadIntake } from '../reviews/start'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { RemoveDialog, SeriesDialog } from './bookDialogs'
 import { BookTable, Covers, type ShelfContext } from './books'
@@ -84,14 +87,22 @@ const optionsButtons = (page: HTMLElement | null) => [
   ...(page?.querySelectorAll<HTMLElement>('.slot > .more, tbody td:last-child > button') ?? []),
 ]
 
+function groupShared(books: ShelfBook[]): ShelfGroup[] {
+  return [
+    { label: 'Shared by you', books: books.filter((book) => !isReceivedCopy(book)) },
+    { label: 'Shared with you', books: books.filter(isReceivedCopy) },
+  ].filter((group) => group.books.length > 0)
+}
+
 export function Shelf({ part, name, standings }: { part: ShelfPart; name: string; standings: ShelfStanding }) {
   const root = useGetRoot()
   const list = useRoot(shelfListOf)
   const choices = useRoot(shelfViewOf)
+  const sharing = useRoot(sharingOf)
   const [view, setView] = useLocal('shelf.view', ['covers', 'list'])
   const [search, setSearch] = useState('')
   const [asked, setAsked] = useState<{ for: 'series' | 'remove'; book: ShelfBook }>()
-  const { busy, problem, attempt } = useAttempt()
+  const { busy, running, problem, attempt } = useAttempt()
   const page = useRef<HTMLDivElement>(null)
   const [menuPlace, setMenuPlace] = useState<number>()
 
@@ -109,7 +120,7 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
     type: typeFilter(shelf, choices.type),
     author: authorFilter(shelf, choices.author),
   }
-  const held = booksIn(part, shelf)
+  const held = booksIn(part, shelf, sharing)
   const shown = held.filter(
     (book) => bookMatches(book, search) && Object.values(filters).every(({ passes }) => passes(book)),
   )
@@ -118,7 +129,7 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
   function groups(): ShelfGroup[] {
     if (shown.length === 0) return []
     if (part === 'translations') return groupTranslations(shown, choices.translationsOrder, shelf)
-    if (part === 'shared') return [{ label: 'Shared with you', books: sortShelfBooks(shown, choices.order) }]
+    if (part === 'shared') return groupShared(sortShelfBooks(shown, choices.order))
     return groupShelfBooks(shown, choices.order)
   }
 
@@ -129,7 +140,7 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
   }
 
   async function openBookMenu(book: ShelfBook): Promise<void> {
-    const { api, bookSession } = root()
+    const { api, bookSession, account } = root()
     const place = groups()
       .flatMap(({ books }) => books)
       .indexOf(book)
@@ -138,10 +149,12 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
       canMove: book.words !== null,
       copy: isReceivedCopy(book) && !standsOnOwnShelf(book, shelf),
       review: editingOffered(root()),
+      share: book.found && account.signedIn && account.kind === 'publisher',
       owner: isReceivedCopy(book) ? undefined : standings[book.bookId ?? '']?.ownerEmail,
     })
     if (choice === 'series' || choice === 'remove') setAsked({ for: choice, book })
     else if (choice === 'review') await attempt(() => openRequestEditing(root(), book.folder))
+    else if (choice === 'share') await attempt(() => shareWithAuthor(root(), book.folder))
     else if (isBookShelf(choice)) await attempt(() => bookSession.setBookShelf(book.folder, choice).then(list.reload))
     if (choice) setMenuPlace(place)
   }
@@ -150,8 +163,11 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
     shelf,
     standings,
     duplicates: duplicateTitleFolders(shelf),
+    sharing,
     busy,
+    running,
     onOpen: open,
+    onOpenReview: ({ title }, id) => attempt(async () => (await loadIntake()).openServerReview(root(), id, title), id),
     onMenu: openBookMenu,
   }
   const Books = view === 'list' ? BookTable : Covers

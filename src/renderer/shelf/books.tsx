@@ -2,13 +2,20 @@
 
 import { bothLanguageNames, ownLanguageName } from '../../shared/book/languages'
 import { BOOK_SHELVES, shelfOf } from '../../shared/book/shelves'
+import { localShortDate } from '../../shared/days'
 import { managedBadge } from '../../shared/house/houseName'
-import { isReceivedCopy, originalTitleOf, ownTranslation } from '../../shared/shelf/placement'
+import {
+  isReceivedCopy,
+  originalTitleOf,
+  ownTranslation,
+  reviewBackOn,
+  type Sharing,
+} from '../../shared/shelf/placement'
 import type { ShelfBook } from '../../shared/shelf/shelf'
 import type { ShelfStanding } from '../../shared/shelf/standing'
 import { countText } from '../../shared/values'
 import { BookCover } from '../design/BookCover'
-import { IconButton } from '../design/Button'
+import { Button, IconButton } from '../design/Button'
 import { Icon } from '../design/Icon'
 
 export interface ShelfContext {
@@ -16,8 +23,12 @@ export interface ShelfContext {
   standings: ShelfStanding
   /** The folders of books that share a title. */
   duplicates: Set<string>
+  sharing: Sharing
   busy: boolean
+  /** The id of the review that is being opened. */
+  running?: string
   onOpen(book: ShelfBook): void
+  onOpenReview(book: ShelfBook, reviewId: string): void
   onMenu(book: ShelfBook): void
 }
 
@@ -47,6 +58,7 @@ export function Covers({ name, books, context }: GroupProps) {
                 </span>
               </span>
             </button>
+            <ReviewBackButton book={book} context={context} />
             <button
               type="button"
               className="btn icon-only more"
@@ -62,8 +74,6 @@ export function Covers({ name, books, context }: GroupProps) {
     </ul>
   )
 }
-
-const DAY = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', year: 'numeric' })
 
 export function BookTable({ name, books, context }: GroupProps) {
   return (
@@ -85,13 +95,14 @@ export function BookTable({ name, books, context }: GroupProps) {
               <button type="button" className="strong" {...opening(book, context)}>
                 {book.title}
               </button>
-              {book.open && <span className="quiet"> · open</span>} <Tags book={book} context={context} />
+              {book.open && <span className="quiet"> · open</span>} <ReviewBackButton book={book} context={context} />{' '}
+              <Tags book={book} context={context} />
               {!book.found && <span className="quiet"> · folder not found</span>}
             </td>
             <td>{book.author}</td>
             <td>{book.series && `${book.series} ${book.seriesNumber}`}</td>
             <td className="num length">{book.words?.toLocaleString()}</td>
-            <td className="num">{book.changed && DAY.format(book.changed)}</td>
+            <td className="num">{book.changed && localShortDate(book.changed)}</td>
             <td>
               <IconButton
                 icon="dots"
@@ -122,6 +133,22 @@ function opening(book: ShelfBook, { shelf, duplicates, busy, onOpen }: ShelfCont
     disabled: busy || !found,
     onClick: () => onOpen(book),
   }
+}
+
+function ReviewBackButton({ book, context }: { book: ShelfBook; context: ShelfContext }) {
+  const review = reviewBackOn(book, context.sharing)
+  if (!review) return null
+  const title = `${review.editor || 'Your editor'} returned a review of “${book.title}”, version ${review.version}. Press to open it.`
+  return (
+    <Button
+      title={title}
+      aria-label={`Review back: ${title}`}
+      disabled={context.busy || !book.found}
+      onClick={() => context.onOpenReview(book, review.reviewId)}
+    >
+      {context.running === review.reviewId ? 'Opening…' : 'Review back'}
+    </Button>
+  )
 }
 
 function Tags({ book, context }: { book: ShelfBook; context: ShelfContext }) {

@@ -1,10 +1,11 @@
 import { ownLanguageName } from '../../shared/book/languages'
 import { BOOK_SHELVES } from '../../shared/book/shelves'
 import { sortShelfBooks } from '../../shared/shelf/orders'
-import { booksIn } from '../../shared/shelf/placement'
+import { booksIn, reviewBackOn } from '../../shared/shelf/placement'
 import { seriesGroups } from '../../shared/shelf/series'
 import type { ShelfBook } from '../../shared/shelf/shelf'
 import { forPlatform } from '../design/platform'
+import { sharingOf } from '../exchange/editing/state'
 import { translationShown } from '../root/compare'
 import type { AreaNav, RowChild } from '../root/navigation'
 import type { Root } from '../root/store'
@@ -20,24 +21,35 @@ export const SHELF_ROWS = [
 
 const NO_BOOKS: ShelfBook[] = []
 
-/** The selectors run at every change of the root, so what they list is worked out once for each list and order. */
-let cache: { shelf: ShelfBook[]; order: string; rows: Map<string, RowChild[]> } | undefined
+/** The selectors run at every change of the root, so what they list is worked out once for each set of inputs. */
+let cache: { inputs: unknown[]; rows: Map<string, RowChild[]> } | undefined
 
 function childrenOf(root: Root, row: string): RowChild[] {
   const shelf = shelfListOf(root).value ?? NO_BOOKS
   const { order } = shelfViewOf(root)
-  if (cache?.shelf !== shelf || cache.order !== order) cache = { shelf, order, rows: new Map() }
+  const sharing = sharingOf(root)
+  const inputs = [shelf, order, sharing.dashboard, sharing.archived]
+  if (!cache?.inputs.every((input, index) => input === inputs[index])) cache = { inputs, rows: new Map() }
 
   function list(): RowChild[] {
     if (row === 'series') return seriesGroups(shelf).map(({ key, name }) => ({ id: key, label: name }))
-    return sortShelfBooks(booksIn(row, shelf), order).map(({ folder, title, translation }) => ({
-      id: folder,
-      label: row === 'translations' && translation ? `${title} · ${ownLanguageName(translation.language)}` : title,
-    }))
+    return sortShelfBooks(booksIn(row, shelf, sharing), order).map((book) => {
+      const { folder, title, translation } = book
+      return {
+        id: folder,
+        label: row === 'translations' && translation ? `${title} · ${ownLanguageName(translation.language)}` : title,
+        tag: reviewBackOn(book, sharing) && 'Review back',
+      }
+    })
   }
   const children = cache.rows.get(row) ?? list()
   cache.rows.set(row, children)
   return children
+}
+
+function reviewBackDot(count: number): string | undefined {
+  if (count === 0) return undefined
+  return count === 1 ? '1 book here has a review back' : `${count} books here have a review back`
 }
 
 export const shelfNav: AreaNav = {
@@ -49,7 +61,10 @@ export const shelfNav: AreaNav = {
 
   rows(root) {
     const mayTranslate = translationShown(root).tab
-    const rows = SHELF_ROWS.map((row) => ({ ...row, count: row.id === 'series' ? 0 : childrenOf(root, row.id).length }))
+    const rows = SHELF_ROWS.map((row) => {
+      const books = row.id === 'series' ? [] : childrenOf(root, row.id)
+      return { ...row, count: books.length, dot: reviewBackDot(books.filter(({ tag }) => tag).length) }
+    })
     return rows.filter(({ id, count }) => id !== 'translations' || mayTranslate || count > 0)
   },
 

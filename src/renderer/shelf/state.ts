@@ -8,7 +8,7 @@ import type { Root, RootStore } from '../root/store'
 /** Other programs move, rename and write books while the window is in the background. */
 const RELOAD_ON_FOCUS_MS = 5000
 
-/** The account's shelf. It stays fresh while the Bookshelf is in front; elsewhere, `reload` it first. */
+/** The account's shelf. It stays fresh while the Bookshelf or Editing is in front; elsewhere, `reload` it first. */
 export const shelfListOf = loadedState(({ api }) => api.shelfList(), perAccount)
 
 interface ShelfChoices {
@@ -59,7 +59,7 @@ export function startShelf(store: RootStore) {
   return [
     store.getState().api.onShelfChanged(() => void shelfListOf(store.getState()).reload()),
     keepLoaded(store, shelfListOf, {
-      when: ({ area, project }) => area === 'bookshelf' && [project?.folder],
+      when: ({ area, project }) => (area === 'bookshelf' || area === 'editing') && [area, project?.folder],
       onFocusAfterMs: RELOAD_ON_FOCUS_MS,
     }),
   ]

@@ -6,6 +6,7 @@ import type { IconName } from '../../shared/icons'
 import { clubNav } from '../club/state'
 import { dashboardNav } from '../dashboard/state'
 import { lazy } from '../design/lazy'
+import { editingNav } from '../exchange/editing/state'
 import { helpOf } from '../help/state'
 import { journalsNav } from '../journals/state'
 import { PageNotice, PageTrouble } from '../notices/Notices'
@@ -27,6 +28,7 @@ export const AREAS: Partial<Record<NavArea, { nav: AreaNav; Screen: ComponentTyp
   bookshelf: { nav: shelfNav, Screen: lazy(() => import('../shelf/BookshelfView')) },
   journals: { nav: journalsNav, Screen: lazy(() => import('../journals/JournalsArea')) },
   club: { nav: clubNav, Screen: lazy(() => import('../club/ClubArea')) },
+  editing: { nav: editingNav, Screen: lazy(() => import('../exchange/editing/EditingArea')) },
 }
 
 /** The tabs beside Chapters, mounted afresh for each book. `Controls` takes the sidebar's place while `onCover`. */

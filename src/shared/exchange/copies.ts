@@ -1,6 +1,7 @@
 // What the window is told of an editor's copies on this computer, and of books that an editor gives away.
 
 import type { ProjectRecord } from '../book/project'
+import { fileSizeSaid } from '../values'
 import type { AddressKind } from './people'
 
 /** An editor's copy of one version. */
@@ -56,3 +57,15 @@ export interface BookTaken {
 }
 
 export type TakingAnswer = BookAlreadyHere | BookTaken
+
+/** "version 2", "versions 1, 2 and 4". */
+export function versionsPhrase(versions: readonly number[]): string {
+  if (versions.length === 1) return `version ${versions[0]}`
+  return `versions ${versions.slice(0, -1).join(', ')} and ${versions.at(-1)}`
+}
+
+export function formatBytes(bytes: number): string {
+  const megabytes = bytes / 1024 ** 2
+  if (megabytes >= 1024) return `${(megabytes / 1024).toFixed(1)} GB`
+  return megabytes >= 10 ? `${Math.round(megabytes)} MB` : fileSizeSaid(bytes)
+}

@@ -161,3 +161,12 @@ export function exchangeBadgeCounts(
   if (editorView) return { 'sent-to-me': sentToMe + invitations }
   return { 'sent-to-editor': versions(true, 'returned').length, 'sent-to-me': sentToMe, invitations }
 }
+
+export function editingNoticeCount(dashboard: ExchangeDashboard | undefined): number {
+  return Object.values(exchangeBadgeCounts(dashboard, false)).reduce((sum, count) => sum + count, 0)
+}
+
+export function hasEditing(dashboard: ExchangeDashboard | undefined): boolean {
+  const { books, sentBooks, invites, toConfirm } = dashboard ?? {}
+  return [books, sentBooks, invites, toConfirm].some((list) => list?.length)
+}

@@ -28,8 +28,12 @@ export interface BookPublisher {
   gave: boolean
 }
 
-export function isConfirmedEditor({ role, pending, state = 'confirmed' }: ExchangePerson): boolean {
-  return role === 'editor' && !pending && state === 'confirmed'
+export function inviteStateOf({ pending, state = 'confirmed' }: ExchangePerson) {
+  return pending ? 'pending' : state
+}
+
+export function isConfirmedEditor(person: ExchangePerson): boolean {
+  return person.role === 'editor' && inviteStateOf(person) === 'confirmed'
 }
 
 const SHARED_STATE_LABELS = {
@@ -45,6 +49,6 @@ export function sharedPeople(people: readonly ExchangePerson[]): ExchangePerson[
   return people.filter(({ role }) => role !== 'author').sort((a, b) => since(a) - since(b))
 }
 
-export function sharedStateLabel({ pending, state = 'confirmed' }: ExchangePerson): string {
-  return SHARED_STATE_LABELS[pending ? 'pending' : state]
+export function sharedStateLabel(person: ExchangePerson): string {
+  return SHARED_STATE_LABELS[inviteStateOf(person)]
 }

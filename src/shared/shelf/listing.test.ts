@@ -29,7 +29,25 @@ test.each<[string, Partial<ShelfBook>, string[]]>([
   ['TIDES!', { version: 1, house: true }, ['shared']],
 ])('%s with %j is listed under %j', (title, more, parts) => {
   const listed = book(title, more)
-  expect(partsOf(listed, [book('Tides'), listed])).toEqual(parts)
+  expect(partsOf(listed, [book('Tides'), listed], { dashboard: undefined, archived: {} })).toEqual(parts)
+})
+
+test.each<[string, Partial<ShelfBook>, Record<string, number>, string[]]>([
+  ['Mine', {}, {}, ['draft', 'shared']],
+  ['Renamed', { bookId: 'mine' }, {}, ['draft', 'shared']],
+  ['Mine', {}, { mine: 0 }, ['draft']],
+  ['Mine', on('archived'), {}, ['archived']],
+  ['Theirs', {}, {}, ['draft']],
+  ['Theirs', { version: 1 }, { mine: 0 }, ['shared']],
+  ['Theirs', { version: 1 }, { theirs: 0 }, ['archived']],
+])('on the server, %s with %j and the archive %j is listed under %j', (title, more, archived, parts) => {
+  const shared = { author: '', owner: '', stage: 'writing' as const, versions: [] }
+  const books = [
+    { ...shared, id: 'mine', title: 'Mine', mine: true },
+    { ...shared, id: 'theirs', title: 'Theirs', mine: false },
+  ]
+  const listed = book(title, more)
+  expect(partsOf(listed, [listed], { dashboard: { books, at: 0 }, archived })).toEqual(parts)
 })
 
 test('a title is the same whatever its case, accents and punctuation, but only among own books that are there', () => {

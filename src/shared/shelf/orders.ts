@@ -1,6 +1,7 @@
 // The orders of the Bookshelf. Some of them group the books under headings.
 
 import { bothLanguageNames } from '../book/languages'
+import { naturalCompare } from '../values'
 import { originalTitleOf } from './placement'
 import type { ShelfBook } from './shelf'
 
@@ -29,14 +30,6 @@ export interface ShelfGroup {
 }
 
 type Compare = (a: ShelfBook, b: ShelfBook) => number
-
-let collator: Intl.Collator | undefined
-
-function naturalCompare(a: string, b: string): number {
-  // Made at first use: loading the locale's tables would slow the window's start.
-  collator ??= new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
-  return collator.compare(a, b)
-}
 
 const titleForSort = (title: string) => title.trim().replace(/^(the|an?)\s+/i, '')
 const byTitle = (a: string, b: string) => naturalCompare(titleForSort(a), titleForSort(b))

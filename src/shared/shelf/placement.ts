@@ -1,6 +1,8 @@
 // What kind of book a shelf book is, and which parts of the Bookshelf list it.
 
 import { type BookShelf, shelfOf } from '../book/shelves'
+import { type ArchivedSends, isArchivedSend, type ReviewBack, reviewBackOf } from '../exchange/bookLists'
+import type { ExchangeBook, ExchangeDashboard } from '../exchange/dashboard'
 import { squeeze } from '../values'
 import type { ShelfBook } from './shelf'
 
@@ -19,15 +21,37 @@ export function standsOnOwnShelf(book: ShelfBook, shelf: ShelfBook[]): boolean {
   return book.house === true && !sameTitleBook(book.title, shelf)
 }
 
-export function partsOf(book: ShelfBook, shelf: ShelfBook[]): ShelfPart[] {
-  const marked = shelfOf(book.shelf)
-  if (marked === 'archived') return [marked]
-  if (isReceivedCopy(book)) return standsOnOwnShelf(book, shelf) ? [marked, 'shared'] : ['shared']
-  return [book.translation ? 'translations' : marked]
+/** What the server and the Editing area know of the shelf's books. */
+export interface Sharing {
+  dashboard: ExchangeDashboard | undefined
+  archived: ArchivedSends
 }
 
-export function booksIn(part: string, shelf: ShelfBook[]): ShelfBook[] {
-  return shelf.filter((book) => partsOf(book, shelf).some((own) => own === part))
+/** The id comes first: a book may have been renamed since it was sent. */
+function dashboardBookOf(book: ShelfBook, dashboard: Sharing['dashboard']): ExchangeBook | undefined {
+  const books = dashboard?.books.filter(({ mine }) => mine !== isReceivedCopy(book)) ?? []
+  return books.find(({ id }) => id === book.bookId) ?? books.find(({ title }) => title === book.title)
+}
+
+export function partsOf(book: ShelfBook, shelf: ShelfBook[], { dashboard, archived }: Sharing): ShelfPart[] {
+  const marked = shelfOf(book.shelf)
+  if (marked === 'archived') return [marked]
+  const shared = dashboardBookOf(book, dashboard)
+  const isPutAway = !!shared && isArchivedSend(shared, archived)
+  if (isReceivedCopy(book)) {
+    if (isPutAway) return ['archived']
+    return standsOnOwnShelf(book, shelf) ? [marked, 'shared'] : ['shared']
+  }
+  const own = book.translation ? 'translations' : marked
+  return shared && !isPutAway ? [own, 'shared'] : [own]
+}
+
+export function booksIn(part: string, shelf: ShelfBook[], sharing: Sharing): ShelfBook[] {
+  return shelf.filter((book) => partsOf(book, shelf, sharing).some((own) => own === part))
+}
+
+export function reviewBackOn(book: ShelfBook, { dashboard }: Sharing): ReviewBack | undefined {
+  return isReceivedCopy(book) ? undefined : reviewBackOf(dashboard, book.bookId)
 }
 
 function foldTitle(title: string): string {

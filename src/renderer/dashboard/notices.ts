@@ -1,0 +1,97 @@
+// What waits for the user. A notice goes when its cause does.
+
+import { CLUB_NAME } from '../../shared/club/prompts'
+import { type ExchangeBook, sentVersionState } from '../../shared/exchange/dashboard'
+import { newClubMonth } from '../club/state'
+import { openSentVersion, takeSentBook } from '../exchange/receiving'
+import { exchangeDashboardOf } from '../exchange/state'
+import { loadIntake } from '../reviews/start'
+import { chooseRow } from '../root/navigation'
+import type { Root } from '../root/store'
+
+interface Notice {
+  id: string
+  text: string
+  /** The words of its button. */
+  action: string
+  when?: number
+  run(root: Root): Promise<unknown>
+}
+
+/** Notices without a time keep this order, after the others. */
+const SOURCES: ((root: Root) => Notice[])[] = [versionNotices, givenBookNotices, invitationNotices, clubNotices]
+
+export function noticesOf(root: Root): Notice[] {
+  return SOURCES.flatMap((source) => source(root)).sort((a, b) => (b.when ?? 0) - (a.when ?? 0))
+}
+
+function versionNotices(root: Root): Notice[] {
+  return exchangeDashboardOf(root).value?.books.flatMap((book) => (book.mine ? reviewsBack : newVersions)(book)) ?? []
+}
+
+function reviewsBack({ title, versions }: ExchangeBook): Notice[] {
+  return versions
+    .filter((version) => sentVersionState(version) === 'returned')
+    .flatMap(({ version, reviews }) =>
+      reviews.map(({ id, editor, returnedAt }) => ({
+        id: `review:${id}`,
+        text: `${editor || 'Your editor'} returned a review of “${title}”, version ${version}.`,
+        action: 'Open the Review',
+        when: returnedAt,
+        run: async (root) => (await loadIntake()).openServerReview(root, id, title),
+      })),
+    )
+}
+
+function newVersions({ title, author, versions }: ExchangeBook): Notice[] {
+  return versions
+    .filter((version) => sentVersionState(version) === 'new')
+    .map(({ id, version, sentAt }) => ({
+      id: `version:${id}`,
+      text: `${author || 'An author'} sent version ${version} of “${title}” to edit.`,
+      action: 'Open the Version',
+      when: sentAt,
+      run: (root) => openSentVersion(root, id),
+    }))
+}
+
+function givenBookNotices(root: Root): Notice[] {
+  return (exchangeDashboardOf(root).value?.sentBooks ?? [])
+    .filter(({ mine, openedAt }) => !mine && !openedAt)
+    .map(({ id, from, title, sentAt }) => ({
+      id: `sent:${id}`,
+      text: `${from || 'An editor'} sent you “${title}”.`,
+      action: 'Open the Book',
+      when: sentAt,
+      run: (root) => takeSentBook(root, id),
+    }))
+}
+
+function invitationNotices(root: Root): Notice[] {
+  const { invites = [], toConfirm = [] } = exchangeDashboardOf(root).value ?? {}
+  // The editor's view has no such row, and falls back to its first, which starts with the invitations.
+  const run = (root: Root) => chooseRow(root, 'editing', 'invitations')
+  return [
+    ...invites
+      .filter(({ state }) => state === 'invited')
+      .map(({ bookId, invitedBy, title }) => ({
+        id: `invite:${bookId}`,
+        text: `${invitedBy} asks you to review “${title}”.`,
+        action: 'Answer',
+        run,
+      })),
+    ...toConfirm.map(({ bookId, userId, name, email, title }) => ({
+      id: `confirm:${bookId}:${userId}`,
+      text: `${name || email} accepted to review “${title}” and waits for your OK.`,
+      action: 'Confirm or Decline',
+      run,
+    })),
+  ]
+}
+
+function clubNotices(root: Root): Notice[] {
+  const month = newClubMonth(root)
+  if (!month) return []
+  const text = `A new month of ${CLUB_NAME}: ${month.woman}.`
+  return [{ id: `club:${month.month}`, text, action: 'Open the Club', run: (root) => chooseRow(root, 'club', 'month') }]
+}

@@ -1,0 +1,182 @@
+// The account's own books that are shared, with their versions and the reviews that came back.
+
+import { useState } from 'react'
+import { formatDateTime } from '../../../shared/days'
+import { latestVersion } from '../../../shared/exchange/bookLists'
+import type { ExchangeBook, ExchangeReview, ExchangeVersion } from '../../../shared/exchange/dashboard'
+import { type ExchangePerson, sharedPeople } from '../../../shared/exchange/people'
+import { countText } from '../../../shared/values'
+import { IconButton, LinkButton } from '../../design/Button'
+import { Empty } from '../../design/messages'
+import { loadIntake } from '../../reviews/start'
+import { SharedWithList } from '../SharedWithList'
+import { ActionButton } from './actions'
+import { ArchiveButton, ArchivedTag, BookCard, BookList, type ListChoices, Stage } from './BookList'
+import { Section, SendersNote, StageSteps, VersionCells, VersionStatus } from './parts'
+
+const VERSIONS_SHOWN = 2
+
+interface Props {
+  books: ExchangeBook[]
+  people: Record<string, ExchangePerson[]>
+  choices: ListChoices
+}
+
+export function WithYourEditorSection({ books, people, choices }: Props) {
+  return (
+    <Section title="With your editor" says="books you have shared, with an editor or a fellow author">
+      {books.length > 0 ? (
+        <BookList
+          books={books}
+          choices={choices}
+          namesOf={({ id }) => sharedPeople(people[id] ?? []).flatMap(({ name, email }) => [name, email])}
+          rows={(book) => <SharedBookRow key={book.id} book={book} people={people[book.id]} />}
+          card={(book) => (
+            <BookCard key={book.id} book={book}>
+              <Details book={book} people={people[book.id]} />
+            </BookCard>
+          )}
+        />
+      ) : (
+        <Empty
+          icon="send"
+          says="You have not sent a book through the app yet. Open your book and choose Editing > Send to Editor."
+        />
+      )}
+    </Section>
+  )
+}
+
+interface BookProps {
+  book: ExchangeBook
+  /** Undefined while they are being read. */
+  people: ExchangePerson[] | undefined
+}
+
+function SharedBookRow({ book, people }: BookProps) {
+  const [unfolded, setUnfolded] = useState(false)
+  const latest = latestVersion(book)
+  const version = latest ?? book.versions[0]
+  const review = latest?.reviews.find(({ openedAt }) => !openedAt)
+  const addresses = sharedPeople(people ?? []).map(({ email }) => email)
+  const [first, ...others] = addresses
+  return (
+    <>
+      <tr>
+        <td>
+          <IconButton
+            icon={unfolded ? 'chevron-down' : 'chevron-right'}
+            label={`${unfolded ? 'Hide' : 'Show'} the details of “${book.title}”`}
+            title={unfolded ? 'Hide the details' : 'Show its versions, reviews and who it is shared with'}
+            aria-expanded={unfolded}
+            onClick={() => setUnfolded(!unfolded)}
+          />
+        </td>
+        <td className="book">
+          <b>{book.title}</b> <ArchivedTag book={book} />
+          <SendersNote note={version?.note} />
+        </td>
+        <td className="who when-wide" title={addresses.join(', ')}>
+          {first ?? <span className="quiet">{people ? 'Nobody yet' : '…'}</span>}
+          {others.length > 0 && ` +${others.length}`}
+        </td>
+        <VersionCells version={version} />
+        <td>{version && formatDateTime(version.sentAt)}</td>
+        <td>{version ? <VersionStatus version={version} reader="author" /> : 'Nothing sent yet'}</td>
+        <td>
+          <Stage book={book} />
+        </td>
+        <td className="end">
+          {review && <ReviewButton review={review} title={book.title} />}
+          <ArchiveButton book={book} />
+        </td>
+      </tr>
+      {unfolded && (
+        <tr className="under">
+          <td />
+          <td colSpan={8}>
+            <Details book={book} people={people} />
+          </td>
+        </tr>
+      )}
+    </>
+  )
+}
+
+function Details({ book, people }: BookProps) {
+  return (
+    <div className="stack details">
+      <StageSteps book={book} />
+      {book.versions.length > 0 ? <Versions book={book} /> : <p className="quiet">Nothing has been sent yet.</p>}
+      <div>
+        <h3 className="heading">Shared with</h3>
+        <SharedWithList people={people ?? []} empty={people ? 'Nobody yet.' : 'Asking the server…'} />
+      </div>
+    </div>
+  )
+}
+
+function Versions({ book: { title, versions } }: { book: ExchangeBook }) {
+  const [showAll, setShowAll] = useState(false)
+  const folded = versions.length - VERSIONS_SHOWN
+  return (
+    <ul className="entries">
+      {(showAll ? versions : versions.slice(0, VERSIONS_SHOWN)).map((version) => (
+        <VersionEntry key={version.id} version={version} title={title} />
+      ))}
+      {folded > 0 && (
+        <li>
+          <p className="say">
+            <LinkButton onClick={() => setShowAll(!showAll)}>
+              {showAll ? 'Show the two newest only' : `Show ${countText(folded, 'earlier version')}`}
+            </LinkButton>{' '}
+            <span className="quiet">
+              · the two newest versions’ files are kept on the server; earlier ones keep their record and their reviews
+            </span>
+          </p>
+        </li>
+      )}
+    </ul>
+  )
+}
+
+function VersionEntry({ version, title }: { version: ExchangeVersion; title: string }) {
+  const { words, sentAt, fileKept, withdrawn, note, reviews } = version
+  return (
+    <li>
+      <div className="say">
+        <b>Version {version.version}</b>{' '}
+        <span className="quiet">
+          {countText(words, 'word')} · sent {formatDateTime(sentAt)}
+          {!fileKept && !withdrawn && ' · file no longer kept'}
+        </span>{' '}
+        · <VersionStatus version={version} reader="author" />
+        <SendersNote note={note} />
+        {reviews.map((review) => (
+          <div key={review.id} className="inline review">
+            <p>
+              Review from <b>{review.editor || 'your editor'}</b>, {formatDateTime(review.returnedAt)}:{' '}
+              {countText(review.changes, 'change')}
+              {review.remarks > 0 && `, ${countText(review.remarks, 'remark')}`}
+              {review.byHand > 0 && `, ${review.byHand} to do by hand`}
+            </p>
+            <ReviewButton review={review} title={title} />
+          </div>
+        ))}
+      </div>
+    </li>
+  )
+}
+
+function ReviewButton({ review: { id, openedAt }, title }: { review: ExchangeReview; title: string }) {
+  return (
+    <ActionButton
+      look={openedAt ? undefined : 'primary'}
+      actionId={id}
+      action={async (root) => (await loadIntake()).openServerReview(root, id, title)}
+      working="Opening…"
+    >
+      {openedAt ? 'Open Again' : 'Open Review'}
+    </ActionButton>
+  )
+}
