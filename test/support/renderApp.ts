@@ -1,10 +1,10 @@
-import { act, waitFor } from '@testing-library/react'
+import { act, cleanup, waitFor } from '@testing-library/react'
 import { expect } from 'vitest'
 import type { MenuCommand } from '../../src/shared/shell/menu'
 import { renderWindow, settling } from './renderWindow'
 import { tempBook } from './tempBook'
 import type { FileTree } from './tempFolder'
-import { type TestHostOptions, testHost } from './testHost'
+import { type TestHost, type TestHostOptions, testHost } from './testHost'
 
 interface Options extends TestHostOptions {
   /** The files of a book that is open at the start. Without them the book is made, but not opened. */
@@ -31,4 +31,17 @@ export async function renderApp({ files, keys, ...options }: Options = {}) {
     /** Chooses an item of the real menu by its label, and fails if it is missing or disabled. */
     chooseMenu: (label: string) => settling(() => main.shell.chooseMenuItem(label)),
   }
+}
+
+/** The window of one of several main processes. It replaces the one that was on the screen. */
+export async function windowOf(main: TestHost) {
+  cleanup()
+  localStorage.setItem('sidebar.collapsed', '{"book":false,"working":false,"editor":false}')
+  const window = await renderWindow({
+    api: { ...main.api, managesHouses: false },
+    emit: (channel, command) => main.window.send(channel, command),
+  })
+  await act(async () => window.root().bookSession.opening)
+  await act(() => window.root().pageSession.shown)
+  return window
 }

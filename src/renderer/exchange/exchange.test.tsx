@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { act, cleanup, screen, waitFor, within } from '@testing-library/react'
+import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { substituteServer } from '../../../test/support/exchangeServer'
-import { renderApp } from '../../../test/support/renderApp'
-import { renderWindow, settling } from '../../../test/support/renderWindow'
+import { renderApp, windowOf } from '../../../test/support/renderApp'
+import { settling } from '../../../test/support/renderWindow'
 import { tempBook } from '../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import type { TestHost } from '../../../test/support/testHost'
@@ -27,19 +27,6 @@ async function pressInDialog(name: string): Promise<void> {
   const found = await within(await screen.findByRole('dialog')).findByRole<HTMLButtonElement>('button', { name })
   await waitFor(() => expect(found.disabled).toBe(false))
   await userEvent.click(found)
-}
-
-/** Only one window is on the screen at a time. */
-async function windowOf(main: TestHost) {
-  cleanup()
-  localStorage.setItem('sidebar.collapsed', '{"book":false,"working":false,"editor":false}')
-  const window = await renderWindow({
-    api: { ...main.api, managesHouses: false },
-    emit: (channel, command) => main.window.send(channel, command),
-  })
-  await act(async () => window.root().bookSession.opening)
-  await act(() => window.root().pageSession.shown)
-  return window
 }
 
 async function openBook({ shell, api }: TestHost) {

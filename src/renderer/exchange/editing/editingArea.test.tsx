@@ -56,7 +56,7 @@ async function sharedBook(server: ExchangeServer = substituteServer(), adaKind?:
 }
 
 test('a fellow author is invited to the chosen book, accepts, is confirmed and is taken off again', async () => {
-  const server = substituteServer()
+  const server = stubServer()
   const [ada, bo] = [await server.signIn(ADA), await server.signIn('bo@books.example')]
   await openBook(ada)
   await openBook(ada, 'Bread', crypto.randomUUID())
@@ -140,7 +140,7 @@ test('an archived book comes back with its next version, and unreturned copies a
 test('a review that is back shows on the shelf, and opens its book from there', async () => {
   const { ada, ed, sendAndOpen } = await sharedBook()
   await sendAndOpen()
-  await ed.api.exchangeReturn({ editor: 'Ed Quill', letter: 'Nearly there.', edits: [] })
+  await ed.api.exchangeReturn({ format: 1, editor: 'Ed Quill', letter: 'Nearly there.', edits: [] })
   await openBook(ada, 'Bread', crypto.randomUUID())
 
   const { root } = await windowOf(ada)
