@@ -40,6 +40,8 @@ function TopRow({ areas, area }: Navigation) {
   }))
   const view = useRoot(viewOf)
   const views = accountKnown && mayChooseView(account) ? viewsOffered(api.managesHouses, isOwnerAccount(account)) : []
+  // A received copy's home is Editing, also while that has no tab.
+  const tabStop = areas.find(({ id }) => id === area?.id) ?? areas[0]
   const [row, wrapped] = useFirstFit(2, JSON.stringify([areas, views, account.signedIn]))
   return (
     <div ref={row} className={wrapped ? 'nav-top is-wrapped' : 'nav-top'}>
@@ -50,7 +52,7 @@ function TopRow({ areas, area }: Navigation) {
             className="nav-area"
             data-area={id}
             selected={id === area?.id}
-            tabIndex={id === (area ?? areas[0])?.id ? 0 : -1}
+            tabIndex={id === tabStop?.id ? 0 : -1}
             title={title}
             onClick={() => root().chooseArea(id)}
           >

@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react'
 import type { ExchangeDashboard } from '../../../shared/exchange/dashboard'
 import { Button } from '../../design/Button'
 import { Empty, Waiting } from '../../design/messages'
@@ -23,8 +24,13 @@ export default function EditingArea({ row }: { row: string }) {
     signedIn: account.signedIn,
     epoch: accountEpoch,
   }))
+  // The rows share one screen, so that a search outlasts a look at another row. Its scroll position should not.
+  const screen = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    if (screen.current) screen.current.scrollTop = 0
+  }, [row])
   return (
-    <section className="screen editing" aria-label="Editing" data-area="editing" data-row={row}>
+    <section ref={screen} className="screen editing" aria-label="Editing" data-area="editing" data-row={row}>
       {/* The key drops what one account typed, or was told, before the next one sees it. */}
       <div className="pad">{signedIn ? <SignedIn key={epoch} row={row} /> : <SignInNote />}</div>
     </section>

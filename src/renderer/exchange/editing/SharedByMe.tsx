@@ -76,9 +76,15 @@ function SharedBookRow({ book, people }: BookProps) {
           <b>{book.title}</b> <ArchivedTag book={book} />
           <SendersNote note={version?.note} />
         </td>
-        <td className="who when-wide" title={addresses.join(', ')}>
-          {first ?? <span className="quiet">{people ? 'Nobody yet' : '…'}</span>}
-          {others.length > 0 && ` +${others.length}`}
+        <td className="when-wide" title={addresses.join(', ')}>
+          <span className="addresses">
+            {first ? (
+              <span className="cut">{first}</span>
+            ) : (
+              <span className="quiet">{people ? 'Nobody yet' : '…'}</span>
+            )}
+            {others.length > 0 && ` +${others.length}`}
+          </span>
         </td>
         <VersionCells version={version} />
         <td>{version && formatDateTime(version.sentAt)}</td>
