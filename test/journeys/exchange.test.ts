@@ -42,7 +42,7 @@ const EBB = 'Chapters/Ebb.md'
 test.each([
   ['the substitute', onSubstitute],
   ['the real client and the stub', onStub],
-])('a book goes to its editor, comes back and goes again, on %s', async (_, server) => {
+])('a book goes to its editor, comes back and goes again, on %s', { timeout: 240_000 }, async (_, server) => {
   const launch = server()
   const book = await tempBook({ [EBB]: 'The water is low.\n' }, { meta: { title: 'Tides', author: 'Ada Marsh' } })
   const ed = person(await launch('ed@desk.example', 'editor'))

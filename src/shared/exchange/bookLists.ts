@@ -16,7 +16,7 @@ export function latestVersion({ versions }: ExchangeBook): ExchangeVersion | und
   return versions.find(({ withdrawn }) => !withdrawn)
 }
 
-export function latestStand(book: ExchangeBook): SentVersionState | undefined {
+function latestStand(book: ExchangeBook): SentVersionState | undefined {
   const latest = latestVersion(book)
   return latest && sentVersionState(latest)
 }

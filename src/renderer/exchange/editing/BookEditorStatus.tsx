@@ -6,7 +6,7 @@ import type { ExchangePerson } from '../../../shared/exchange/people'
 import { houseSaid, managedBadge } from '../../../shared/house/houseName'
 import { isReceivedCopy } from '../../../shared/shelf/placement'
 import type { ShelfBook, ShelfInfo } from '../../../shared/shelf/shelf'
-import { countText } from '../../../shared/values'
+import { countText, dotted } from '../../../shared/values'
 import { Problem } from '../../design/Problem'
 import { useAwaited } from '../../design/useAwaited'
 import { useRoot } from '../../root/useRoot'
@@ -32,7 +32,7 @@ export function BookEditorStatus({ books, people }: Props) {
     <section className="stack" aria-label="The open book with its editor">
       <header>
         <h2 className="heading">{book.title}</h2>
-        <p className="note">{[book.author, length ?? (!problem && 'Looking…')].filter(Boolean).join(' · ')}</p>
+        <p className="note">{dotted(book.author, length ?? (!problem && 'Looking…'))}</p>
       </header>
       <Problem says={problem} />
       <div className="card stack">
