@@ -9,9 +9,10 @@ import { boundByLanguage } from '../../shared/cover/boundSide'
 import { cleanDesign } from '../../shared/cover/cleanDesign'
 import { COVER_FILE, type CoverDesign } from '../../shared/cover/design'
 import { joinedWholePhoto } from '../../shared/cover/photos'
+import { type BoxTexts, boxTexts, withNewerWords } from '../../shared/cover/words'
 import { refuse } from '../../shared/errors'
-import { makeBookFolder } from '../book/bookPaths'
-import { inBookTurn } from '../book/bookTurn'
+import { assertBookIsThere, makeBookFolder } from '../book/bookPaths'
+import { inBookTurn, withPagesLock } from '../book/bookTurn'
 import { ownDir, ownDirIfThere } from '../book/recordsFolder'
 import { namesIn } from '../files/freeName'
 import { readRecordFile } from '../files/readPlainFile'
@@ -46,17 +47,40 @@ export async function loadDesign(project: ProjectRecord): Promise<CoverDesign | 
   return design.bound === stored.bound ? design : turnedFromBarcode(design, pageSetup.size, meta)
 }
 
-/** With `keepAs`, the file's present text is kept first, for that reason. A damaged file's always is. */
-export async function saveDesign(project: ProjectRecord, value: unknown, keepAs?: string): Promise<CoverDesign> {
-  const design = asDesign(value)
-  return inBookTurn(project.folder, async () => {
+/**
+ * Reads, changes and writes the design while the connector's process is locked out. Nothing is written when `change`
+ * returns null. With `keepAs`, the file's present text is kept first, for that reason. A damaged file's always is.
+ */
+export function changeDesign<Changed extends CoverDesign | null>(
+  project: ProjectRecord,
+  change: (stored: CoverDesign | null) => Changed,
+  keepAs?: string,
+): Promise<Changed> {
+  async function rewrite(): Promise<Changed> {
     const before = await readDesignFile(project)
-    if (before && (keepAs || !cleanDesign(parseRecord(before))))
-      await addCopy(project.folder, before, keepAs ?? 'could not be read')
+    const stored = cleanDesign(parseRecord(before))
+    const design = change(stored)
+    if (!design) return design
+    if (before && (keepAs || !stored)) await addCopy(project.folder, before, keepAs ?? 'could not be read')
     const folder = await makeBookFolder(project.folder, project.folders.cover)
-    await writeAtomic(join(folder, COVER_FILE), recordText(design))
+    await writeAtomic(join(folder, COVER_FILE), recordText(asDesign(design)))
     return design
+  }
+  return inBookTurn(project.folder, async () => {
+    await assertBookIsThere(project.folder)
+    return withPagesLock(project.folder, rewrite)
   })
+}
+
+/** `seen` has the words that the caller last read or saved. A box that only someone else has changed since stays so. */
+export async function saveDesign(
+  project: ProjectRecord,
+  value: unknown,
+  keepAs?: string,
+  seen: BoxTexts = {},
+): Promise<CoverDesign> {
+  const design = asDesign(value)
+  return changeDesign(project, (stored) => withNewerWords(design, seen, boxTexts(stored)), keepAs)
 }
 
 /** False when there is no design, or the newest copy is the same. */

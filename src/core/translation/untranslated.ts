@@ -8,16 +8,17 @@ import {
   MAX_COVER_WORDS,
 } from '../../shared/ai/detailsSuggestion'
 import { INBOX, inboxKindOf } from '../../shared/ai/inbox'
-import { metaWithDefaults } from '../../shared/book/details/cleanMeta'
+import { MAX_LENGTHS, metaWithDefaults } from '../../shared/book/details/cleanMeta'
 import type { ProjectRecord } from '../../shared/book/project'
 import { shelfOf } from '../../shared/book/shelves'
-import { coverWords } from '../../shared/cover/words'
+import type { CoverDesign } from '../../shared/cover/design'
+import { boxTexts, coverWords, withNewerWords } from '../../shared/cover/words'
 import { translatedDetailsOf } from '../../shared/translation/original'
 import { asList, asRecord, asText } from '../../shared/values'
 import { readDetails } from '../ai/keptDetails'
 import { ownDir, peekRecord } from '../book/recordsFolder'
 import { updateBookJson } from '../book/settings/bookJsonFile'
-import { loadDesign, saveDesign } from '../cover/coverFile'
+import { changeDesign, loadDesign } from '../cover/coverFile'
 import { namesIn } from '../files/freeName'
 import { readPlainFile } from '../files/readPlainFile'
 import { parseRecord, recordStore } from '../files/recordStore'
@@ -48,9 +49,12 @@ export async function noteUnchanged(root: string, kind: keyof Unchanged, keys: s
   await store.update((unchanged) => ({ ...unchanged, [kind]: [...unchanged[kind], ...keys] }))
 }
 
-export async function coverWordsOfBook(book: ProjectRecord): Promise<{ id: string; text: string }[]> {
-  const design = await loadDesign(book)
-  return design ? coverWords(design).slice(0, MAX_COVER_WORDS) : []
+type CoverWords = ReturnType<typeof coverWords>
+
+const wordsOn = (design: CoverDesign | null) => (design ? coverWords(design).slice(0, MAX_COVER_WORDS) : [])
+
+export async function coverWordsOfBook(book: ProjectRecord): Promise<CoverWords> {
+  return wordsOn(await loadDesign(book))
 }
 
 /** Those that the author has not decided on yet, taken in or still in the inbox. */
@@ -73,9 +77,8 @@ function sameDetails(details: DetailsValues, original: ProjectRecord): DetailsKe
   return (Object.keys(details) as DetailsKey[]).filter((key) => same(details[key], was[key]))
 }
 
-async function sameCoverWords(book: ProjectRecord, original: ProjectRecord) {
-  const was = await coverWordsOfBook(original)
-  return (await coverWordsOfBook(book)).filter((words) => was.some((other) => same(words, other)))
+function sameCoverWords(words: CoverWords, was: CoverWords): CoverWords {
+  return words.filter((box) => was.some((other) => same(box, other)))
 }
 
 /** Without an original to compare with, everything counts as untranslated. */
@@ -87,7 +90,8 @@ export async function detailsToTranslate(book: ProjectRecord) {
   ])
   const all = translatedDetailsOf(book.meta)
   const keys = original ? sameDetails(all, original) : (Object.keys(all) as DetailsKey[])
-  const words = await (original ? sameCoverWords(book, original) : coverWordsOfBook(book))
+  const own = await coverWordsOfBook(book)
+  const words = original ? sameCoverWords(own, await coverWordsOfBook(original)) : own
   const doneKeys = [...unchanged.details, ...waiting.flatMap(({ fields }) => Object.keys(fields))]
   const doneIds = [...unchanged.cover, ...waiting.flatMap(({ cover }) => Object.keys(cover ?? {}))]
   return {
@@ -97,11 +101,13 @@ export async function detailsToTranslate(book: ProjectRecord) {
 }
 
 async function putDetails(book: ProjectRecord, original: ProjectRecord, fields: DetailsValues): Promise<DetailsValues> {
+  // A biography may be proposed longer than it can be stored. The author shortens it; it is not cut for her.
+  const fits = (key: DetailsKey) => key !== 'authorBio' || (fields[key] ?? '').length <= MAX_LENGTHS[key]
   let put: DetailsValues = {}
   // Compared under book.json's lock, so that nothing the author has just typed is replaced.
   await updateBookJson(book.folder, (stored) => {
     const keys = sameDetails(translatedDetailsOf(metaWithDefaults(stored.meta, book.title)), original)
-    put = Object.fromEntries(keys.filter((key) => key in fields).map((key) => [key, fields[key]]))
+    put = Object.fromEntries(keys.filter((key) => key in fields && fits(key)).map((key) => [key, fields[key]]))
     return { ...stored, meta: { ...stored.meta, ...put } }
   })
   await noteUnchanged(book.folder, 'details', sameDetails(put, original))
@@ -109,16 +115,21 @@ async function putDetails(book: ProjectRecord, original: ProjectRecord, fields: 
 }
 
 async function putCoverWords(book: ProjectRecord, original: ProjectRecord, given: Record<string, string>) {
-  const boxes = (await sameCoverWords(book, original)).filter(({ id }) => Object.hasOwn(given, id))
-  const design = await loadDesign(book)
   // A published book's cover is locked.
-  if (!design || boxes.length === 0 || shelfOf(book.shelf) === 'completed') return {}
-  const put = new Map(boxes.map(({ id }) => [id, given[id] ?? '']))
-  const layers = design.layers.map((layer) => (put.has(layer.id) ? { ...layer, text: put.get(layer.id) } : layer))
-  await saveDesign(book, { ...design, layers }, 'before the AI put in the translated cover words')
-  const unchanged = boxes.filter(({ id, text }) => put.get(id) === text).map(({ id }) => id)
+  if (shelfOf(book.shelf) === 'completed') return {}
+  const was = await coverWordsOfBook(original)
+  let put: Record<string, string> = {}
+
+  // Compared under the lock, so that nothing the author has just changed on the cover is replaced.
+  function translated(design: CoverDesign | null): CoverDesign | null {
+    const ids = sameCoverWords(wordsOn(design), was).map(({ id }) => id)
+    put = Object.fromEntries(Object.entries(given).filter(([id]) => ids.includes(id)))
+    return design && Object.keys(put).length > 0 ? withNewerWords(design, boxTexts(design), put) : null
+  }
+  await changeDesign(book, translated, 'before the AI put in the translated cover words')
+  const unchanged = was.filter(({ id, text }) => put[id] === text).map(({ id }) => id)
   await noteUnchanged(book.folder, 'cover', unchanged)
-  return Object.fromEntries(put)
+  return put
 }
 
 /** Puts in what replaces the original's words, and returns that. What would replace the author's is left for her. */

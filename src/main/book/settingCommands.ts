@@ -29,7 +29,7 @@ export function registerSettingCommands({ book, handle, settings }: Host): void 
   handle('set-page-setup', (setup) => changeSetup(setup))
   handle('set-book-settings', changeSetup)
   handle('set-format', (format) => setFormat(folder(), format).then(adopt))
-  handle('set-book-meta', (meta) => setBookMeta(folder(), meta).then(adopt))
+  handle('set-book-meta', (meta, edited) => setBookMeta(folder(), meta, edited).then(adopt))
   handle('adopt-part-folders', () => adoptPartFolders(current()).then(adopt))
   handle('decline-part-folders', () => declinePartFolders(current()).then(adopt))
 

@@ -63,11 +63,11 @@ export function registerCover(host: Host): void {
     return { design, pages, locked: isLocked(project) }
   })
 
-  handle('cover-save', async (design) => {
+  handle('cover-save', async (design, seen) => {
     const project = await unlockedBook()
     const isFirst = !savedBefore.has(project.folder)
     savedBefore.add(project.folder)
-    return saveDesign(project, design, isFirst ? 'before this sitting' : undefined)
+    return saveDesign(project, design, isFirst ? 'before this sitting' : undefined, seen)
   })
 
   handle('cover-unlock', async () => {

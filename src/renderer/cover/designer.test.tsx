@@ -115,6 +115,25 @@ test('a design from outside replaces the shown one, unless a change waits', asyn
   expect(designer().design.background).toBe('#111111')
 })
 
+test('words that the connector puts in outlast a waiting save and an undo, and can be typed over', async () => {
+  const labelled = (text: string) => coverOf([textLayer('custom', 'front', { id: 'label', text })])
+  const { book, window, designer, saved } = await openCover({ design: labelled('A Novel') })
+  book.write({ [FILE]: JSON.stringify(labelled('Novela')) })
+  for (const background of ['#111111', '#222222']) {
+    act(() => void designer().update({ background }))
+    expect(await saved()).toMatchObject({ background, layers: [{ text: 'Novela' }] })
+  }
+  window.send('book-changed', { files: [FILE] })
+  await waitFor(() => expect(designer().design.layers).toMatchObject([{ text: 'Novela' }]))
+  act(() => designer().undo())
+  expect(await saved()).toMatchObject({
+    background: expect.not.stringMatching('#222222'),
+    layers: [{ text: 'Novela' }],
+  })
+  act(() => void designer().updateLayer('label', { text: 'A Novel' }))
+  expect((await saved()).layers).toMatchObject([{ text: 'A Novel' }])
+})
+
 test('words that pass through a template’s hint stay in the field', async () => {
   const { saved } = await openCover({ design: coverOf([textLayer('custom', 'front', { id: 'title' })]) })
   await typeTitle('Genre fiction')

@@ -14,6 +14,7 @@ import { joinedWholePhoto } from '../../shared/cover/photos'
 import { type COVER_EXPORT_KINDS, uploadPictureOf } from '../../shared/cover/printedCover'
 import { DEFAULT_SCHEME } from '../../shared/cover/schemes'
 import type { LookEntry } from '../../shared/cover/seriesLooks'
+import { type BoxTexts, boxTexts, withNewerWords } from '../../shared/cover/words'
 import { errorText, refuse } from '../../shared/errors'
 import { parseJson } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
@@ -24,7 +25,7 @@ import { listen } from '../root/follow'
 import type { Root } from '../root/store'
 import { layerIdOf, withColorAsIn } from './colorEdits'
 import { changeLayer, type LayerChanges, layerOf, normalized, type PhotoSide } from './edits'
-import { NO_HISTORY, recorded, redone, type UndoHistory, undone } from './undoHistory'
+import { mapped, NO_HISTORY, recorded, redone, type UndoHistory, undone } from './undoHistory'
 
 const SAVE_MS = 500
 export const STORAGE_KEYS = {
@@ -117,6 +118,8 @@ export class Designer {
   readonly api: BookApi
   private readonly autosave: Autosave<CoverDesign>
   private lookRequests = 0
+  /** The words as last loaded or saved. By them a save tells ours from those that the connector has put in since. */
+  private seen: BoxTexts = {}
 
   constructor(
     readonly root: () => Root,
@@ -125,7 +128,10 @@ export class Designer {
     this.api = root().api.forBook(project.folder)
     this.autosave = root().unsavedWork.autosave<CoverDesign>('cover', project.folder, {
       delay: SAVE_MS,
-      save: (design, api) => api.coverSave(design),
+      save: async (design, api) => {
+        await api.coverSave(design, this.seen)
+        this.seen = boxTexts(design)
+      },
       onChange: ({ error }) => this.set({ saveError: error }),
     })
     this.store = createStore<DesignerState>(() => ({
@@ -194,6 +200,7 @@ export class Designer {
     const { pending } = this.autosave
     try {
       const { design, pages, locked } = await this.root().api.coverLoad()
+      this.seen = boxTexts(design)
       this.set({ loaded: true, locked, design: this.asShown(pending ?? design) })
       this.setPageCount(pages)
     } catch (failure) {
@@ -216,7 +223,11 @@ export class Designer {
     const design = this.asShown((await this.root().api.coverLoad()).design)
     if (!design || this.state.design !== before) return
     const json = (value: unknown) => JSON.stringify(cleanDesign(value))
-    if (json(design) !== json(before)) this.set({ design: this.withPageCount(design) })
+    if (json(design) === json(before)) return
+    this.seen = boxTexts(design)
+    // Into the earlier steps too, or undoing a move would bring the old words back with it.
+    const history = mapped(this.state.history, (step) => withNewerWords(step, boxTexts(before), this.seen))
+    this.set({ design: this.withPageCount(design), history })
   }
 
   /** A locked cover shows the new spine too, as its export will have it, but is not saved. */

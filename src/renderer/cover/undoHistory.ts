@@ -20,6 +20,13 @@ export function recorded<Value>({ past }: UndoHistory<Value>, before: Value, at 
   return { past: joins ? past : [...past, { value: before, at }].slice(-MAX_STEPS), future: [] }
 }
 
+export function mapped<Value>(
+  { past, future }: UndoHistory<Value>,
+  change: (value: Value) => Value,
+): UndoHistory<Value> {
+  return { past: past.map(({ value, at }) => ({ value: change(value), at })), future: future.map(change) }
+}
+
 /** Skips steps that would change nothing, such as a drag that was cancelled. */
 export function undone<Value>({ past, future }: UndoHistory<Value>, current: Value): Travelled<Value> {
   const json = JSON.stringify(current)

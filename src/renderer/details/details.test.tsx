@@ -52,6 +52,14 @@ describe('saving', () => {
     expect(meta()).toMatchObject({ subtitle: 'Theirs', author: 'Nell' })
   })
 
+  test('a save keeps what the connector has written and the window has not read yet', async () => {
+    const { book, meta, save } = await openSheet({ meta: { title: 'Rain' } })
+    fill('Author', 'Nell')
+    book.write({ 'book.json': JSON.stringify({ ...book.stored(), meta: { title: 'Lluvia' } }) })
+    await save()
+    expect(meta()).toMatchObject({ title: 'Lluvia', author: 'Nell' })
+  })
+
   test('the last key goes to its own book when another opens', async () => {
     const [{ root, shell, meta }, other] = await Promise.all([openSheet(), tempBook({ 'Chapters/A.md': 'A' })])
     shell.openAnswers.push([other.root])

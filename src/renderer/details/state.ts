@@ -32,7 +32,7 @@ export const detailsOf = areaState<Details>(({ root, get, set }) => {
     async save(patch, api) {
       const { project, bookSession, showNotice } = root()
       if (project?.folder !== folder) refuse('The last change to Book Details was not saved: its book was closed.')
-      const saved = await api.setBookMeta({ ...project.meta, ...patch })
+      const saved = await api.setBookMeta({ ...project.meta, ...patch }, Object.keys(patch))
       bookSession.adoptProject(saved)
       if (saved.meta.publicDomain !== project.meta.publicDomain && root().project?.folder === folder)
         await rewriteCopyrightPage(root(), true).catch((failure) => showNotice(errorText(failure)))

@@ -83,7 +83,8 @@ export const requests = {
   'set-book-settings': bookChange<(setup: PageSetup, style: BookStyle) => ProjectRecord>(),
   'set-format': bookChange<(format: BookFormat) => ProjectRecord>(),
   /** Takes the whole of the Book Details: a field that is left out is cleared. */
-  'set-book-meta': bookChange<(meta: BookMeta) => ProjectRecord>(),
+  /** With `edited`, the other fields stay as they are stored. */
+  'set-book-meta': bookChange<(meta: BookMeta, edited?: string[]) => ProjectRecord>(),
   'set-challenge': bookChange<(challenge: Omit<WritingChallenge, 'baseline'> | null) => ProjectRecord>(),
 
   // Pictures. Those that put one into the book answer its path.

@@ -3,6 +3,7 @@ import type { CoverSpec } from '../cover/geometry'
 import type { CoverPicture } from '../cover/photos'
 import type { CoverKind } from '../cover/printedCover'
 import type { LookEntry, SeriesLook } from '../cover/seriesLooks'
+import type { BoxTexts } from '../cover/words'
 import { bookChange, request } from './kinds'
 
 export interface LoadedCover {
@@ -31,7 +32,7 @@ export interface CoverExport {
 // The requests with `ask` return null when their save dialog is cancelled.
 export const requests = {
   'cover-load': request<() => LoadedCover>(),
-  'cover-save': bookChange<(design: CoverDesign) => CoverDesign>(),
+  'cover-save': bookChange<(design: CoverDesign, seen?: BoxTexts) => CoverDesign>(),
   'cover-unlock': bookChange<() => void>(),
   /** False when there is no design, or the newest copy is the same. */
   'cover-keep-copy': bookChange<(why?: string) => boolean>(),

@@ -69,6 +69,26 @@ export function coverWords(design: CoverDesign): { id: string; text: string }[] 
     .flatMap(({ id, text }) => (text && /\p{L}/u.test(text) ? { id, text: text.trim() } : []))
 }
 
+/** What is typed in each text box, by its id. Null where a box shows Book Details. */
+export type BoxTexts = Record<string, string | null>
+
+export function boxTexts(design: CoverDesign | null): BoxTexts {
+  return Object.fromEntries(
+    design?.layers.flatMap((layer) => (layer.kind === 'text' ? [[layer.id, layer.text]] : [])) ?? [],
+  )
+}
+
+/** Gives each box that still reads as in `before` the words that `now` has for it. */
+export function withNewerWords(design: CoverDesign, before: BoxTexts, now: BoxTexts): CoverDesign {
+  const layers = design.layers.map((layer) => {
+    const text = now[layer.id]
+    return layer.kind === 'text' && typeof text === 'string' && layer.text === before[layer.id]
+      ? { ...layer, text }
+      : layer
+  })
+  return { ...design, layers }
+}
+
 /** Drops what was typed over the words of Book Details. `updated` names the sources whose boxes now read differently. */
 export function followDetails(layers: CoverLayer[], meta: BookMeta): { layers: CoverLayer[]; updated: TextSource[] } {
   const updated = new Set<TextSource>()

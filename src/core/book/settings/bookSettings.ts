@@ -33,9 +33,16 @@ export function setFormat(root: string, format: unknown): Promise<ProjectRecord>
   return setAndLoad(root, () => ({ format: format === 'classic' ? 'classic' : 'markdown' }))
 }
 
-/** Takes the whole of the Book Details: a field that is left out is cleared. The id and unknown fields stay. */
-export function setBookMeta(root: string, meta: unknown): Promise<ProjectRecord> {
-  return setAndLoad(root, (book) => ({ meta: { ...book.meta, ...cleanMeta(meta) } }))
+/**
+ * Takes the whole of the Book Details: a field that is left out is cleared. The id and unknown fields stay, and with
+ * `edited` so does every stored field that it does not name.
+ */
+export function setBookMeta(root: string, meta: unknown, edited?: string[]): Promise<ProjectRecord> {
+  return setAndLoad(root, (book) => {
+    // The caller's copy may be older than what the connector has written since.
+    const untouched = Object.entries(book.meta ?? {}).filter(([field]) => edited && !edited.includes(field))
+    return { meta: { ...book.meta, ...cleanMeta(meta), ...Object.fromEntries(untouched) } }
+  })
 }
 
 /** Without a style, the book's stays. */
