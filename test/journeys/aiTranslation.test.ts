@@ -11,7 +11,7 @@ const TYPED = 'Mine stays mine. '.repeat(12).trim()
 test('an AI app fills a Hebrew translation while the author types in it, and nothing of either is lost', async () => {
   const pages = NUMBERS.map((number) => [
     `Chapters/${number} Rain.md`,
-    `# Rain\n\nIt *rained* ${number}.\n\n> Again.\n`,
+    `# Rain\n\nIt *rained* ${number}.\n\n> Again.\n\n{{title}}\n`,
   ])
   const book = await tempBook(Object.fromEntries(pages), { meta: { title: 'Rain' } })
   const app = await launchApp({ book: book.root })
@@ -57,4 +57,5 @@ test('an AI app fills a Hebrew translation while the author types in it, and not
   expect(readdirSync(join(folder, 'Chapters'))).toHaveLength(NUMBERS.length)
   expect(await status()).toMatchObject({ left: 0, details: {} })
   await page.getByLabel('Original page text').getByText('Again.').waitFor()
+  expect(await page.locator('.book-field').allInnerTexts()).toEqual(['Rain', 'גשם'])
 })

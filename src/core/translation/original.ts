@@ -10,6 +10,7 @@ import type { TranslationLink } from '../../shared/translation/link'
 import { type OriginalPage, translatedDetailsOf } from '../../shared/translation/original'
 import { asRecord, compact } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
+import { decodeText } from '../files/decodeText'
 import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
 import { parseRecord } from '../files/recordStore'
@@ -67,7 +68,7 @@ export async function originalDetails(project: ProjectRecord): Promise<DetailsVa
 export async function originalPageText(original: ProjectRecord, file: string | undefined): Promise<string | undefined> {
   try {
     const path = file && bookPage(original, file) && (await realPathInside(original.folder, file))
-    return path ? (await readPlainFile(path, MAX_PAGE)).toString() : undefined
+    return path ? decodeText(await readPlainFile(path, MAX_PAGE)) : undefined
   } catch {
     return undefined
   }
@@ -88,6 +89,6 @@ export async function readOriginalPage(project: ProjectRecord, file: string): Pr
   if (text === undefined) return notFound('That page of the original can’t be read.')
   const { format, pageSetup, style, meta } = original
   const { name, kind, start, spaced } = page
-  const book = { title: titleOf(original), language: pageLanguage(meta.language), format, pageSetup, style }
-  return compact({ found: true, ...book, name, kind, start, spaced, text })
+  const book = { title: titleOf(original), subtitle: meta.subtitle, language: pageLanguage(meta.language) }
+  return compact({ found: true, ...book, format, pageSetup, style, name, kind, start, spaced, text })
 }

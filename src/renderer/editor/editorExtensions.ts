@@ -1,6 +1,7 @@
 import type { Extensions } from '@tiptap/core'
 import { TextStyle } from '@tiptap/extension-text-style'
 import { CharacterCount, Placeholder } from '@tiptap/extensions'
+import type { BookValues } from '../../shared/book/details/fieldValues'
 import type { BookFormat } from '../../shared/book/formats'
 import { blockCommands, typedWriteLine } from './commands/blocks'
 import { curlyQuotes } from './commands/curlyQuotes'
@@ -27,6 +28,8 @@ import { starterKit, withStrictSigns } from './typedSigns'
 
 export interface EditorOptions {
   format?: BookFormat
+  /** For a page of another book than the open one: what its fields show instead. */
+  fieldValues?: BookValues
   /** Called for the link shortcut. */
   onLink?(): void
   /** Asked each time a quote could be curled. */
@@ -41,7 +44,7 @@ export function editorExtensions(options: EditorOptions = {}): Extensions {
   const classic = format === 'classic'
   return [
     ...(classic ? classicExtensions() : markdownExtensions()),
-    ...sharedExtensions(),
+    ...sharedExtensions(options),
     pasting.configure({ onNotice }),
     wordShortcuts.configure({ classic, onLink }),
     curlyQuotes.configure({ enabled }),
@@ -92,7 +95,7 @@ function markdownExtensions(): Extensions {
   ]
 }
 
-function sharedExtensions(): Extensions {
+function sharedExtensions({ fieldValues }: EditorOptions): Extensions {
   return [
     textAlign,
     paragraphFormat,
@@ -102,7 +105,7 @@ function sharedExtensions(): Extensions {
     illustration,
     pageBreak,
     writeLine,
-    field,
+    field.configure({ values: fieldValues }),
     blockCommands,
     chapterNumber,
     dropCap,

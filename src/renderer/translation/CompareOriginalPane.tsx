@@ -29,11 +29,8 @@ export default function CompareOriginalPane() {
   const { folder, file } = useRoot((root) => ({ folder: root.project?.folder, file: currentBookPage(root)?.file }))
   const { value, problem } = useAwaited(() => (file ? root().api.originalPage(file) : undefined), [folder, file])
   const page = value?.found ? value : undefined
-  const why = file
-    ? value?.found === false
-      ? value.why
-      : problem
-    : 'Only the book’s pages have an original to compare with.'
+  const failure = value?.found === false ? value.why : problem
+  const why = file ? failure : 'Only the book’s pages have an original to compare with.'
   return (
     <>
       <Bar
@@ -107,8 +104,10 @@ function OriginalPageView({ page }: { page: FoundPage }) {
 
   useEffect(() => {
     const attributes = { 'aria-label': 'Original page text', 'aria-readonly': 'true', role: 'textbox', tabindex: '0' }
-    const made = new Editor({ extensions: editorExtensions(page), editable: false, editorProps: { attributes } })
-    replaceEditorText(made, page.text, page.format)
+    const { format, title, subtitle } = page
+    const extensions = editorExtensions({ format, fieldValues: { title, subtitle } })
+    const made = new Editor({ extensions, editable: false, editorProps: { attributes } })
+    replaceEditorText(made, page.text, format)
     setEditor(made)
     return () => made.destroy()
   }, [page])

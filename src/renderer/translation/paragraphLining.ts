@@ -58,14 +58,9 @@ function sideOf(editor: Editor, paper: HTMLElement, desk: Element) {
   const shifts = () => key.getState(editor.state)?.shifts ?? []
   const set = (change: Partial<Lining>) => editor.view.dispatch(editor.state.tr.setMeta(key, change))
 
-  function blocks(): (Element | undefined)[] {
-    const found: (Element | undefined)[] = []
-    editor.state.doc.forEach((_, start) => {
-      const dom = editor.view.nodeDOM(start)
-      found.push(dom instanceof Element ? dom : undefined)
-    })
-    return found
-  }
+  // Not `view.nodeDOM`, which walks the page anew for each block.
+  const blocks = () =>
+    [...editor.view.dom.children].filter(({ classList }) => !classList.contains('ProseMirror-widget'))
 
   return {
     desk,
@@ -80,8 +75,8 @@ function sideOf(editor: Editor, paper: HTMLElement, desk: Element) {
       const scale = sheet.width / paper.offsetWidth || 1
       const moved = shifts()
       return blocks().map((block, index) => {
-        const box = block?.getBoundingClientRect()
-        return box?.height ? (box.top - sheet.top) / scale - (moved[index] ?? moved.at(-1) ?? 0) : undefined
+        const box = block.getBoundingClientRect()
+        return box.height ? (box.top - sheet.top) / scale - (moved[index] ?? moved.at(-1) ?? 0) : undefined
       })
     },
 
@@ -165,7 +160,7 @@ export function startParagraphLining(original: Editor, translation: Editor): (()
   }
 
   function onClick({ target }: MouseEvent): void {
-    const index = left.blocks().findIndex((block) => block?.contains(target as Element))
+    const index = left.blocks().findIndex((block) => block.contains(target as Element))
     if (index >= 0) pick(index, right)
   }
 

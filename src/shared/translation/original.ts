@@ -12,6 +12,7 @@ export type OriginalPage =
   | (Pick<PageEntry, 'name' | 'kind' | 'start' | 'spaced'> & {
       found: true
       title: string
+      subtitle: string
       language: string
       format: BookFormat
       pageSetup: PageSetup

@@ -1,6 +1,7 @@
 // A field on the page shows what it stands for, and follows the Book Details.
 import type { NodeView } from '@tiptap/pm/view'
 import { BOOK_FIELD_LABELS, isBookField } from '../../../shared/book/details/fields'
+import type { BookValues } from '../../../shared/book/details/fieldValues'
 import { CLASS, fieldClass } from '../../../shared/book/markup'
 import { bookFieldValues, type FieldValues } from '../bookFieldValues'
 import { element } from './element'
@@ -10,7 +11,8 @@ const TITLES = new Map([
   ['publisherMark', 'Publisher’s mark: the seal chosen in Book Details, above the publisher’s name'],
 ])
 
-export function fieldView(name: string): NodeView {
+/** `own` stands in for the open book's values. */
+export function fieldView(name: string, own?: BookValues): NodeView {
   const label = isBookField(name) ? BOOK_FIELD_LABELS[name] : name
   const dom = document.createElement(name === 'contents' ? 'div' : 'span')
   // By these classes the book's style finds the lines of the title page.
@@ -18,7 +20,7 @@ export function fieldView(name: string): NodeView {
   dom.title = TITLES.get(name) ?? `${label}: fills in automatically from Book Details`
 
   function draw(fields: FieldValues): void {
-    const shown = name === 'contents' ? contentsList(fields) : shownValue(name, fields)
+    const shown = name === 'contents' ? contentsList(fields) : shownValue(name, { ...fields.values, ...own })
     dom.classList.toggle('is-empty', !shown)
     dom.replaceChildren(shown || `[${label}]`)
   }
@@ -27,7 +29,7 @@ export function fieldView(name: string): NodeView {
   return { dom, destroy: bookFieldValues.subscribe(draw) }
 }
 
-function shownValue(name: string, { values }: FieldValues): string | HTMLElement | undefined {
+function shownValue(name: string, values: BookValues): string | HTMLElement | undefined {
   const value = isBookField(name) ? values[name] : undefined
   return value && name === 'publisherMark'
     ? element('img', { src: value, alt: values.publisher || 'Publisher' })

@@ -1,10 +1,11 @@
 import { type Editor, Node } from '@tiptap/core'
 import { type BookField, fieldText } from '../../../shared/book/details/fields'
+import type { BookValues } from '../../../shared/book/details/fieldValues'
 import { fieldView } from '../look/fieldView'
 import { textAttribute } from './attributes'
 
 /** A value of the Book Details in the running text. */
-export const field = Node.create({
+export const field = Node.create<{ values?: BookValues }>({
   name: 'field',
   group: 'inline',
   inline: true,
@@ -13,7 +14,9 @@ export const field = Node.create({
   parseHTML: () => [{ tag: 'span[data-field]' }],
   renderHTML: ({ node, HTMLAttributes }) => ['span', HTMLAttributes, fieldText(node.attrs.name)],
   renderText: ({ node }) => fieldText(node.attrs.name),
-  addNodeView: () => (props) => fieldView(props.node.attrs.name),
+  addNodeView() {
+    return ({ node }) => fieldView(node.attrs.name, this.options.values)
+  },
 })
 
 /** Does nothing in a note or a code block, which the kit would cut in two to make room. */
