@@ -76,7 +76,8 @@ export function makeConnector(dataFolder: string): Methods {
       const text = await prompt.build(books, asRecord(args)).catch((failure) => {
         throw new InvalidParams(errorText(failure))
       })
-      return { description: prompt.summary, messages: [{ role: 'user', content: { type: 'text', text } }] }
+      const description = prompt.summary ?? prompt.listed.description
+      return { description, messages: [{ role: 'user', content: { type: 'text', text } }] }
     },
   }
 }

@@ -2,6 +2,7 @@
 
 import { readFileSync, realpathSync, statSync } from 'node:fs'
 import { join, relative, sep } from 'node:path'
+import { decodeText } from '../core/files/decodeText'
 import { isWithin } from '../core/files/insideFolder'
 import { META_DIR } from '../shared/book/folders'
 import type { PageEntry } from '../shared/book/pages/pages'
@@ -46,7 +47,7 @@ export function readInside({ folder }: ProjectRecord, { file }: PageEntry): stri
     const path = realpathSync.native(join(folder, file))
     if (!isWithin(folder, path) || relative(folder, path).split(sep).includes(META_DIR)) return undefined
     const entry = statSync(path)
-    return entry.isFile() && entry.size <= MAX_PAGE_READ ? readFileSync(path, 'utf8') : undefined
+    return entry.isFile() && entry.size <= MAX_PAGE_READ ? decodeText(readFileSync(path)) : undefined
   } catch {
     return undefined
   }

@@ -38,8 +38,8 @@ export interface Prompt {
   listed: Named & { arguments: { name: string; description: string; required: boolean }[] }
   /** Without this right the prompt is not listed. `build` must check it too. */
   needs?: keyof ConnectorRights
-  /** The description that comes with its text. */
-  summary: string
+  /** The description that comes with its text, when that is not the listed one. */
+  summary?: string
   build(books: Books, args: Params): Promise<string>
 }
 

@@ -152,7 +152,7 @@ export const TRANSLATE_PROMPT: Prompt = {
     ],
   },
   needs: 'translateAi',
-  summary: 'Translate a book, page by page',
+  summary: 'A first draft of a translation, paragraph by paragraph, as changes to accept or reject',
   build: translatePromptFor,
 }
 
@@ -171,6 +171,5 @@ export const TRANSLATE_INTO_PROMPTS = LANGUAGES.map<Prompt>(({ code, label }) =>
     ],
   },
   needs: 'translateMake',
-  summary: `Translate a book into ${label}`,
   build: (books, args) => translateIntoPromptFor(books, code, label, args),
 }))

@@ -19,10 +19,10 @@ const LINES = [
   { n: 3, text: '*Llovió*.' },
 ]
 
-async function spanish() {
+async function spanish(storm: string | Buffer = STORM) {
   const meta = { title: 'Rain', subtitle: 'A novel', tagline: '1984', description: 'Wet.' }
   const files = {
-    'Chapters/01 The Storm.md': STORM,
+    'Chapters/01 The Storm.md': storm,
     'Chapters/02 Paris.md': '# Paris\n',
     'Production Notes/Names.md': 'Ada',
   }
@@ -52,6 +52,18 @@ test('a page is written whole or not at all, and only once', async () => {
   expect(readFileSync(storm, 'utf8')).toBe('# La tormenta\n\n> *Llovió*.\n\n<!-- mine -->\n')
   expect(await status()).toMatchObject({ left: 1, pages: [{ state: 'done' }, { state: 'to translate' }] })
   await expect(call('write_translation_page', { page, lines: LINES })).rejects.toThrow('not in the original’s words')
+})
+
+test.each([
+  ['a byte order mark', Buffer.from('\ufeff# Café\n')],
+  ['UTF-16', Buffer.from('\ufeff# Café\n', 'utf16le')],
+  ['Windows-1252', Buffer.from('# Café\n', 'latin1')],
+])('a page that another program saved with %s is translated like any other', async (_, bytes) => {
+  const { call, storm } = await spanish(bytes)
+  const page = '01 The Storm'
+  expect(JSON.parse(await call('read_translation_page', { page })).lines).toEqual([{ n: 1, text: 'Café' }])
+  await call('write_translation_page', { page, lines: [{ n: 1, text: 'Cafetería' }] })
+  expect(readFileSync(storm, 'utf8')).toBe('# Cafetería\n')
 })
 
 test('what the author has typed since the page was read is not written over', async () => {
@@ -87,6 +99,14 @@ test('details and cover words go straight in, except over the author’s own', a
   expect(coverWords((await loadDesign(now))!)).toEqual([{ id: 'label', text: 'Novela' }])
   expect(await listCopies(book)).toHaveLength(1)
   expect((await status()).details).toEqual({ subtitle: 'A novel', tagline: '1984' })
+})
+
+test('a biography that is too long to store waits for the author', async () => {
+  const { call, book, Rain } = await spanish()
+  for (const root of [Rain, book]) await setBookMeta(root, { authorBio: 'She writes.' }, ['authorBio'])
+  const answer = await call('suggest_book_details', { fields: { authorBio: 'Escribe. '.repeat(150) } })
+  expect(answer).toMatch(/^Sent to Folvane: About the author/)
+  expect((await loadProject(book)).meta.authorBio).toBe('She writes.')
 })
 
 test.each([

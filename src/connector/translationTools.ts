@@ -110,50 +110,42 @@ async function translationStatus({ books, book, original }: TranslationCall): Pr
   })
 }
 
-/** The named page, and a function that splits its text unless someone has worked on it. */
+function refuseWorkedOn({ name }: PageEntry): never {
+  return refuse(
+    `“${name}” is not in the original’s words any more: it is translated, or someone has worked on it. It is left as it is. translation_status says which pages are left.`,
+  )
+}
+
 async function pageToTranslate({ book, args }: BookCall) {
   const page = findPage(book, args.page, false)
   if (!bookPage(book, page.file)) refuse('Only the book’s own pages are translated here (not its production notes).')
   const text = readInside(book, page) ?? refuse('That page cannot be read.')
   const source =
     (await (await sourcesOf(book))(page)) ?? refuse(`“${page.name}” has no page in the original to translate from.`)
-  const { waits } = source
-  function split(text: string) {
-    if (waits(text)) return splitPage(text, book.format)
-    return refuse(
-      `“${page.name}” is not in the original’s words any more: it is translated, or someone has worked on it. It is left as it is. translation_status says which pages are left.`,
-    )
-  }
-  return { page, text, source, split }
+  if (!source.waits(text)) refuseWorkedOn(page)
+  return { page, text, source, split: splitPage(text, book.format) }
 }
 
 async function readTranslationPage(call: TranslationCall): Promise<string> {
-  const { page, text, split } = await pageToTranslate(call)
+  const { page, split } = await pageToTranslate(call)
   const [into, from] = [languageOf(call.book.meta), languageOf(call.original)]
-  return asJson({ page: page.name, into, from, lines: linesToTranslate(split(text)) })
+  return asJson({ page: page.name, into, from, lines: linesToTranslate(split) })
 }
 
 async function writeTranslationPage(call: TranslationCall): Promise<string> {
   const { book, args } = call
-  const { page, source, split } = await pageToTranslate(call)
-  let lines: string[] = []
-  let unchanged = false
+  const { page, text, source, split } = await pageToTranslate(call)
+  // Checked before the pages' lock is taken: odd lines can take long, and the author's saves wait for that lock.
+  const checked = checkTranslation(split, args.lines)
+  if (!checked.ok)
+    return refuseWith(`Nothing was written to “${page.name}”. Fix these and send the page again:`, checked.problems)
+  const joined = joinPage(split, checked.texts)
+  if (joined.length > MAX_TRANSLATED_PAGE) refuse('That page is too long to write.')
 
-  function translated(text: string): string {
-    const parts = split(text)
-    const checked = checkTranslation(parts, args.lines)
-    if (!checked.ok)
-      return refuseWith(`Nothing was written to “${page.name}”. Fix these and send the page again:`, checked.problems)
-    const joined = joinPage(parts, checked.texts)
-    if (joined.length > MAX_TRANSLATED_PAGE) refuse('That page is too long to write.')
-    lines = [...checked.texts.values()]
-    unchanged = source.waits(joined)
-    return joined
-  }
-
-  // The text is read again under the pages' lock: the author may have saved this page a moment ago.
-  await changePage(book.folder, page.file, ({ folder }, file) => rewritePage(folder, file, translated, ''))
-  if (unchanged) await noteUnchanged(book.folder, 'pages', [source.path])
+  const unlessSavedSince = (now: string) => (now === text ? joined : refuseWorkedOn(page))
+  await changePage(book.folder, page.file, ({ folder }, file) => rewritePage(folder, file, unlessSavedSince, ''))
+  const lines = [...checked.texts.values()]
+  if (source.waits(joined)) await noteUnchanged(book.folder, 'pages', [source.path])
   else await recordWritten(book.folder, 'draft', page.name, countWords(lines.join(' '))).catch(() => {})
   return `Written: “${page.name}”, ${lines.length} line${lines.length === 1 ? '' : 's'}, every heading, quotation and mark kept. translation_status says what is left.`
 }

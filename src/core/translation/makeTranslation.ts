@@ -25,6 +25,7 @@ import type { ZipEntry } from '../archive/zipFormat'
 import { gatherPack } from '../exchange/packBook'
 import { checkNames, recordIn } from '../exchange/readPack'
 import { unpackPack } from '../exchange/unpackBook'
+import { decodeText } from '../files/decodeText'
 import { recordText } from '../files/recordStore'
 import { sealOf } from './link'
 
@@ -90,7 +91,7 @@ function translatedEntries(entries: ZipEntry[], project: ProjectRecord, to: stri
     if (name === designFile && design) return recordText(coverForLanguage(design, from, to))
     const page = bookPage(project, name)
     if (!page) return undefined
-    const was = Buffer.from(data).toString()
+    const was = decodeText(data)
     let text = textDirection(from) === textDirection(to) ? was : withoutRightAlignment(was, format)
     if (page.kind === 'copyright') text = withTranslationLines(text, format)
     return text === was ? undefined : text

@@ -11,6 +11,8 @@ test.each<[BookFormat, string, string]>([
   ['classic', '<!-- open\nRain', '<!-- open\nX'],
   ['classic', ':epigraph: :c: :1.5: > The Storm', ':epigraph: :c: :1.5: > X'],
   ['classic', ':c: # Rain', ':c: # X'],
+  ['classic', '<u>Rain</u> fell.', 'X'],
+  ['markdown', '<span style="color: red">Rain</span> fell.\n![](rain.png)', 'X\n![](rain.png)'],
   [
     'markdown',
     '* * *\n1999\n[1] 12 {{year}}\n|---|---|\n<div>Rain</div>',
@@ -24,6 +26,7 @@ test.each<[BookFormat, string, string]>([
 test.each([
   ['It *rained*.', 'Llovió*.', 'its marks (* *) must come back as they were; they came back as (*).'],
   ['By {{author}}', 'De {{autor}}', 'its marks ({{author}})'],
+  ['![Rain](images/rain.png)', '![Lluvia](imágenes/lluvia.png)', 'its marks (](images/rain.png)'],
   ['Rain.', 'Lluvia.<br>', 'it brings a tag or comment mark'],
   ['Rain.', 'Lluvia. <!--', 'it brings a tag or comment mark'],
   ['| Name | Age |', 'Nombre Edad', 'is a table row of 2 cells'],
@@ -36,6 +39,11 @@ test.each([
     ok: false,
     problems: [expect.stringContaining(problem)],
   })
+})
+
+test('an inline tag may move to the start of its line', () => {
+  const page = splitPage('The <u>rain</u> fell.', 'markdown')
+  expect(checkTranslation(page, [{ n: 1, text: '<u>הגשם</u> ירד.' }])).toMatchObject({ ok: true })
 })
 
 test('every line must come back once, in any order', () => {

@@ -8,7 +8,13 @@ const MARKDOWN_HEAD = /^[ \t]*(> )*(#{1,6} )?(([-*+]|\d+[.)]) +)?/
 const SIMPLE_HTML = /^(\s*<(p|h[1-6]|li|blockquote)(?:\s[^>]*)?>)(.*)(<\/\2>)\s*$/i
 const TABLE_ROW = /^(\s*\|\s*)(.*?)(\s*\|\s*)$/
 const HTML_TABLE = /^<table[\s>]/i
-const INLINE = /\*\*|__|~~|\*|<\/?(?:mark|span|u|s|em|strong|sup|sub)(?:\s[^>]*)?>|\{\{\w+\}\}|\[\d+\]|<!--.*?-->/gi
+const INLINE_TAG = /<\/?(?:mark|span|u|s|em|strong|sup|sub)(?:\s[^>]*)?>/i
+/** Where a link or a picture leads. Translated, it would lead nowhere. */
+const ADDRESS = /\]\((?:<[^<>]*>|[^\s()]*)/
+const INLINE = new RegExp(
+  [/\*\*|__|~~|\*/, INLINE_TAG, ADDRESS, /\{\{\w+\}\}|\[\d+\]|<!--.*?-->/].map(({ source }) => source).join('|'),
+  'gi',
+)
 const COMMENT_ENDS = /<!--|-->/g
 const TAG = /<\/?[a-z!][^>]*>/gi
 const PIPES = /(?<!\\)\|/g
@@ -45,7 +51,8 @@ function partOf(line: string, format: BookFormat): Part | undefined {
     const table = around(line, line.slice(0, -start.length))
     return hasWords(start.replace(TAG, '')) ? { ...table, kind: 'table' } : undefined
   }
-  if (start.startsWith('<')) {
+  // A paragraph may begin with an underlined or coloured word.
+  if (start.startsWith('<') && start.search(INLINE_TAG) !== 0) {
     const [, head = '', , words = '', tail = ''] = SIMPLE_HTML.exec(line) ?? []
     return hasWords(words.replace(TAG, '')) ? { head, words, tail } : undefined
   }
@@ -88,7 +95,8 @@ function formProblem({ words, kind }: Part, text: string): string | undefined {
   if (kind === 'table' && found(TAG, words).join() !== found(TAG, text).join())
     return ' is a table: keep every tag (<tr>, <td>, <p>…) exactly as and where it was, translating only the words between them.'
   const lead = LEAD.exec(text.trim())?.[0]
-  if (lead && lead !== LEAD.exec(words.trim())?.[0])
+  // Another word order may bring one of the line's own inline tags to its start.
+  if (lead && text.trim().search(INLINE_TAG) !== 0 && lead !== LEAD.exec(words.trim())?.[0])
     return `: it starts with "${lead.trim()}", which Folvane would read as a heading, quotation, list or other mark. Start the line with its words (a dash in dialogue: —).`
 }
 
