@@ -59,6 +59,15 @@ test('what can be placed goes to the inbox as a signed review, and every miss is
   expect(readFileSync(join(book, 'Chapters/One.md'), 'utf8')).toBe(PAGE)
 })
 
+test.each([
+  ['It <u>never</u> came.', 'It never came'],
+  ['See [the chart](https://example.com/a) now.', 'See the chart now'],
+  ['She said \\[sic\\] \\*twice\\*.', 'said [sic] *twice*'],
+])('in %j the words %j are found, as the author reads them', async (text, find) => {
+  const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
+  expect(await suggest({ ...CHANGE, find })).toMatch(/^Sent to Folvane: 1 change/)
+})
+
 test('a refused call leaves no file; the editor may send more at a time', async () => {
   const { book, dataFolder, suggest, propose, sent } = await shelved()
   const many = Array(501).fill(CHANGE)

@@ -21,10 +21,12 @@ import {
   withoutProposals,
 } from '../shared/ai/detailsSuggestion'
 import { fileStampNow, hourLimit, INBOX_DIR, inboxKindOf, OPENED_DIR, takenLately } from '../shared/ai/inbox'
+import type { BookFormat } from '../shared/book/formats'
 import type { PageEntry } from '../shared/book/pages/pages'
 import { type ProjectRecord, titleOf } from '../shared/book/project'
 import { errorText, refuse } from '../shared/errors'
 import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
+import { INLINE_TAG } from '../shared/translation/lines'
 import { asList, asRecord, asText, cutPlainText, onlyTrue } from '../shared/values'
 import { findPage, readInside } from './pages'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } from './tool'
@@ -70,12 +72,16 @@ async function send(call: BookCall, word: string, extension: string, content: Re
   await writeAtomic(join(inbox, name), asJson(content))
 }
 
-const EMPHASIS = /(\*\*|__|\*|_|~~)(?=\S)((?:.|\n(?!\n))*?\S)\1/g
+const EMPHASIS = /(?<!\\)(\*\*|__|\*|_|~~)(?=\S)((?:.|\n(?!\n))*?[^\s\\])\1/g
+const INLINE_TAGS = new RegExp(INLINE_TAG, 'gi')
+const LINK = /(?<![!\\])\[([^[\]]*)\]\([^()]*\)/g
+const ESCAPE = /\\([!-/:-@[-`{-~])/g
 
 /** The words as a reader sees them. Emphasis goes twice, since bold and italic nest. */
-function asRead(text: string): string {
+function asRead(text: string, format: BookFormat): string {
   const unmarked = text.replace(/\r\n/g, '\n').replace(EMPHASIS, '$2').replace(EMPHASIS, '$2')
-  return unmarked.replace(/^#{1,6}[ \t]*/gm, '')
+  const words = unmarked.replace(/^#{1,6}[ \t]*/gm, '').replace(INLINE_TAGS, '')
+  return format === 'classic' ? words : words.replace(LINK, '$1').replace(ESCAPE, '$1')
 }
 
 const lineCount = (text: string) => text.split('\n').length
@@ -105,7 +111,7 @@ function editOf(change: Record<string, unknown>, call: BookCall, wordsOf: (page:
 function placeChanges(changes: unknown[], call: BookCall): { edits: SuggestedEdit[]; misses: string[] } {
   const read = new Map<PageEntry, string>()
   function wordsOf(page: PageEntry): string {
-    const words = read.get(page) ?? asRead(readInside(call.book, page) ?? '')
+    const words = read.get(page) ?? asRead(readInside(call.book, page) ?? '', call.book.format)
     read.set(page, words)
     return words
   }

@@ -47,6 +47,7 @@ test('an AI app fills a Hebrew translation while the author types in it, and not
 
   await expect.poll(() => status().catch(String)).toMatchObject({ left: NUMBERS.length })
   await translate('01 Rain')
+  await page.getByText('This page is not translated yet').waitFor({ state: 'detached' })
   await text.locator('blockquote', { hasText: 'גשם' }).click()
   await Promise.all([app.frame.keyboard.type(TYPED, { delay: 15 }), fillTheRest()])
 

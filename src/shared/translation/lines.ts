@@ -8,7 +8,7 @@ const MARKDOWN_HEAD = /^[ \t]*(> )*(#{1,6} )?(([-*+]|\d+[.)]) +)?/
 const SIMPLE_HTML = /^(\s*<(p|h[1-6]|li|blockquote)(?:\s[^>]*)?>)(.*)(<\/\2>)\s*$/i
 const TABLE_ROW = /^(\s*\|\s*)(.*?)(\s*\|\s*)$/
 const HTML_TABLE = /^<table[\s>]/i
-const INLINE_TAG = /<\/?(?:mark|span|u|s|em|strong|sup|sub)(?:\s[^>]*)?>/i
+export const INLINE_TAG = /<\/?(?:mark|span|u|s|em|strong|sup|sub)(?:\s[^>]*)?>/i
 /** Where a link or a picture leads. Translated, it would lead nowhere. */
 const ADDRESS = /\]\((?:<[^<>]*>|[^\s()]*)/
 const INLINE = new RegExp(
