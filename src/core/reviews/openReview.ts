@@ -272,6 +272,7 @@ export async function openEditorReview(
     version: whole.bookVersion,
     letterFile,
     byHand,
+    sent: human,
     project,
     added: added.created.length,
     renamed: renamed.length > 0 ? renamed : undefined,

@@ -1,7 +1,9 @@
 // In the sidebar of the author's own book: where it stands with its editor.
+
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import { loadIntake } from '../reviews/start'
+import { reviewsOf } from '../reviews/state'
 import { bookTitle } from '../root/book'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
@@ -71,7 +73,9 @@ export function EditorCard() {
 function SentVersion({ version, changed }: { version: number; changed: number }) {
   const stands = useRoot((root) => {
     const sent = sharedBookOf(root)?.versions.find((sent) => sent.version === version)
-    if (sent?.reviews.length) return 'has come back from your editor'
+    // The server knows nothing of a review that came as a file.
+    const { review } = reviewsOf(root)
+    if (sent?.reviews.length || (review?.sent && review.version === version)) return 'has come back from your editor'
     return sent?.openedAt ? 'is with your editor, who has opened it' : 'is with your editor'
   })
   return (

@@ -72,7 +72,7 @@ function adoptBook({ bookSession, pageSession }: Root, { project, renamed = [] }
 }
 
 async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promise<void> {
-  const { project, conversationId, editor: name, version, letterFile, byHand, summary, direct } = opened
+  const { project, conversationId, editor: name, version, letterFile, byHand, sent, summary, direct } = opened
   if (project.folder !== root.project?.folder) return
   const bold = !direct && !!root.settings.outsideBold
   const inFront = !quietly && !direct
@@ -94,7 +94,7 @@ async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promi
   if (!isStillOpen(root)) return
 
   const { newPages } = summary
-  const review = { conversationId, name, version, returnedAt: Date.now(), letterFile, newPages, byHand, edits }
+  const review = { conversationId, name, version, returnedAt: Date.now(), letterFile, newPages, byHand, sent, edits }
   reviewsOf(latest(root)).take(review, bold)
   placeWaiting(latest(root), { quietly: !inFront })
   const byHandPages = new Set(byHand.flatMap((sentence) => fileOfPageName(pageNamedIn(sentence), project) ?? []))

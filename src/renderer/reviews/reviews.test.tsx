@@ -2,10 +2,12 @@ import { join } from 'node:path'
 import { act, cleanup, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
+import { docx, paragraph, run } from '../../../test/support/docx'
 import { renderApp } from '../../../test/support/renderApp'
 import { renderWindow } from '../../../test/support/renderWindow'
 import { historyOf } from '../../../test/support/tempBook'
 import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
+import { deleted, inserted } from '../../../test/support/trackedChanges'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { acceptSuggestions } from '../editor/review/suggestions'
@@ -66,6 +68,7 @@ test('a review is worked through change by change, over a restart, and each page
   await app.openReview([...EDITS, remark, edit('Lost', 'a', 'b')], { letter: 'Lovely.' })
   expect(app.root().goodNews).toMatch(/3 changes and 1 remark on 3 pages\..*The remark is on the page as Notes\./)
   expect(app.book.read(FLOOD)).toContain('Too fast?')
+  await shows('Version 1 has come back from your editor.')
   await shows('1 change from Hugh to review on this page.')
   await shows('3 changes, 1 remark · 2 still to decide · 1 no longer applies')
   await expect.poll(app.statuses).toEqual(['review', 'review', undefined])
@@ -91,6 +94,17 @@ test('a review is worked through change by change, over a restart, and each page
   await shows('Lovely.')
   expect(app.book.read(EBB)).toContain('went out at once.')
   expect(app.book.read(FLOOD)).toContain('She ran. So did he.')
+})
+
+test('a Word file’s tracked change comes in on its page', async () => {
+  const app = await author()
+  const body = paragraph(run('Nothing ') + deleted('moved') + inserted('stirred') + run('.'))
+  app.shell.openAnswers.push([join(tempFolder({ 'Book.docx': await docx(body) }), 'Book.docx')])
+  await app.menu('open-word-review')
+  await press('Accept All on Page')
+  await shows('all decided')
+  await app.save()
+  expect(app.book.read(SLACK)).toBe('# Slack\n\nNothing stirred.\n')
 })
 
 test('Accept All in Book makes each change once, however often the review is opened', async () => {

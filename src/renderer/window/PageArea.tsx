@@ -1,6 +1,7 @@
 import { EditorContent } from '@tiptap/react'
 import { type CSSProperties, useEffect, useLayoutEffect, useRef } from 'react'
 import { editColorOf } from '../../shared/account/profile'
+import { isReviewLetterPage } from '../../shared/reviews/conversation'
 import { DEFAULT_EDIT_MARKS } from '../../shared/settings/editMarks'
 import { lazy } from '../design/lazy'
 import { PageSheet } from '../editor/PageSheet'
@@ -101,7 +102,7 @@ function PageRegion({ hidden }: { hidden: boolean }) {
         <PageSheet
           pageSetup={setup}
           bookStyle={style}
-          language={project.meta.language}
+          language={page && !inBook && isReviewLetterPage(page.name) ? 'en' : project.meta.language}
           look={inBook ? 'book' : 'journal'}
           pageKind={page?.kind}
           pageStart={page?.start}

@@ -63,6 +63,8 @@ export interface OpenedReview {
   version: number
   letterFile: string
   byHand: string[]
+  /** As in `FromEditor`. */
+  sent?: boolean
   /** The book with the letter, the renames and the new pages. */
   project: ProjectRecord
   /** How many pages were created. */
@@ -156,4 +158,9 @@ export function withPagesMoved(stored: unknown, moves: PageMove[]): AssistantCon
 
 export function editsOf({ messages }: AssistantConversation): SuggestedEdit[] {
   return messages.flatMap(({ edits }) => edits ?? [])
+}
+
+/** By the name that `letterPageName` gives it, with the number that a second letter of the day gets. */
+export function isReviewLetterPage(name: string): boolean {
+  return /^\d{4}-\d\d-\d\d Review from .+ - v\d+( \d+)?$/.test(name)
 }
