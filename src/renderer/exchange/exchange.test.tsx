@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
+import { coverOf, textLayer } from '../../../test/support/covers'
 import { substituteServer } from '../../../test/support/exchangeServer'
 import { renderApp, windowOf } from '../../../test/support/renderApp'
 import { settling } from '../../../test/support/renderWindow'
@@ -109,6 +110,20 @@ test('only a confirmed editor can be let print and publish, and the watermark ti
   const { handoff } = (await ed.api.exchangeOpenVersion((await newestVersion()).id)) as ProjectRecord
   expect([handoff?.publishBy?.map(({ email }) => email), handoff?.watermark]).toEqual([[ED], undefined])
   expect(book.stored().meta).toMatchObject({ watermarkOwn: { style: 'off' } })
+})
+
+test('the cover goes to the editor with a line that says so, or the book as a Word file instead', async () => {
+  const { ada } = await adaAndEd()
+  const book = await openBook(ada)
+  book.write({ 'Cover/cover-design.json': JSON.stringify(coverOf([textLayer('title', 'front')])) })
+  await ada.api.exchangeInvite(ED)
+  const { root } = await windowOf(ada)
+  await settling(() => root().goToArea('cover'))
+  await userEvent.click(await screen.findByRole('tab', { name: 'Export' }))
+  await press('Send for Review')
+  await screen.findByDisplayValue(/^The cover is ready for your review/)
+  await pressInDialog('Word (.docx)…')
+  await expect.poll(() => root().dialog).toBe('word-export')
 })
 
 test('an editor is warned of unreturned work, and sees their own and the author’s changes in the next version', async () => {
