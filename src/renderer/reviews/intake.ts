@@ -45,9 +45,7 @@ export async function openServerReview(root: Root, reviewId: string, title?: str
 }
 
 async function openReview(root: Root, request: (api: BookApi) => Promise<OpenedReview | null>): Promise<void> {
-  const { api } = root.bookSession
-  // The review may rename the open page, so no word may be typed until the editor has followed it.
-  const review = await root.leavePage(async () => {
+  const review = await root.bookSession.whileRenaming(async (api) => {
     const review = await request(api)
     if (review) adoptBook(root, review)
     return review

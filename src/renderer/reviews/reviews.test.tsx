@@ -173,7 +173,16 @@ test('changes follow their page when the review, the author or an accepted headi
   const app = await author()
   await act(() => app.root().bookSession.renameChapter(FLOOD, 'High Water'))
   const edits = [edit('Neap', 'slowly', 'at once'), edit('Slack', 'Slack', 'Still'), edit('Slack', 'Nothing', 'Little')]
-  await app.openReview([...edits, EDITS[1]!], { renamed: [{ file: EBB, from: 'Ebb', to: 'Neap' }] })
+  // The window gets the focus, and so reads the book again, while the question about the chapters' order is up.
+  app.shell.showBox = async () => {
+    window.dispatchEvent(new Event('focus'))
+    await app.api.refreshProject()
+    await app.api.refreshProject()
+    await app.api.refreshProject()
+    return { button: 1, checked: false }
+  }
+  const structure = { order: ['Slack', 'Neap', 'Flood'], moved: ['“Slack” to the start'] }
+  await app.openReview([...edits, EDITS[1]!], { renamed: [{ file: EBB, from: 'Ebb', to: 'Neap' }], structure })
   expect([app.root().current, app.root().notice]).toEqual(['Chapters/Neap.md', null])
 
   await app.open(SLACK)

@@ -43,6 +43,7 @@ export class BookSession {
   /** `api.forBook` of the open book. Without a book its requests are refused. */
   api: BookApi
   private readonly page: PageHooks
+  private renaming?: Promise<unknown>
 
   constructor(private readonly needs: Needs) {
     this.api = needs.api.forBook('')
@@ -109,7 +110,21 @@ export class BookSession {
     })
   }
 
+  /**
+   * Leaves the page for a request that renames pages long before it answers, and whose `step` adopts the book. Until
+   * then `refresh` waits, or it would tell the author that the current page has vanished.
+   */
+  whileRenaming<T>(step: (api: BookApi) => Promise<T>): Promise<T> {
+    const result = this.changing(step)
+    const ended = Promise.allSettled([this.renaming, result]).then(() => {
+      if (this.renaming === ended) this.renaming = undefined
+    })
+    this.renaming = ended
+    return result
+  }
+
   async refresh(): Promise<void> {
+    while (this.renaming) await this.renaming
     if (await this.refreshUnlessPageGone()) return
     // The page's file was deleted outside. Unsaved words recreate it, or else keep the page on screen.
     await this.page.beforeLeave()
