@@ -140,7 +140,7 @@ test.each(Object.entries(CASES))(
 test('a link, a picture, and what is set for the page and the book', async () => {
   const { app, saved } = await writing('markdown', 'For Nell\n', 'Chapters/Dedication.md')
   const { keyboard } = app.frame
-  await app.resize(2600, 900)
+  await app.resize(2800, 900)
   await use(app, 'Link')
   await keyboard.type('https://a.org\n')
   await use(app, 'Insert picture')

@@ -52,7 +52,7 @@ export async function attachDriver(port: number): Promise<Browser> {
   return driver
 }
 
-/** Until the browser has drawn a menu, the pointer goes through it to the page below. */
+/** Until the browser has drawn a menu or a box, the pointer goes through it to the page below. */
 async function pointAt(item: Locator): Promise<void> {
   await vi.waitUntil(async () => {
     await item.hover()
@@ -90,10 +90,9 @@ export async function driveWindow(driver: Browser, name: PageName): Promise<Driv
     choosePopUp: (label) => pointAt(menuItem(label)).then(() => menuItem(label).click()),
     async answerBox(button) {
       const text = await box.innerText()
-      await box
-        .getByRole('button', { name: button, exact: true })
-        .click()
-        .catch((failure) => (frame.isClosed() ? undefined : Promise.reject(failure)))
+      const target = box.getByRole('button', { name: button, exact: true })
+      await pointAt(target)
+      await target.click().catch((failure) => (frame.isClosed() ? undefined : Promise.reject(failure)))
       return text
     },
     async answerFileDialog(path) {
