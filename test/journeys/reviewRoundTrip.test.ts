@@ -65,7 +65,7 @@ test('a book goes to an editor as a file, and her changes come back to be decide
   await page.getByRole('button', { name: 'Editor’s Feedback' }).click()
   await page.getByText('Nearly there.').waitFor()
 
-  expect(book.read(EBB)).toBe(FILES[EBB].replace('slowly', 'fast'))
+  expect(book.read(EBB)).toBe(FILES[EBB]!.replace('slowly', 'fast'))
   expect(book.read(FLOOD)).toMatch(/She ran for the road\. It was gone\.\n\n.*Hugh Pallister.*Too sudden\?/s)
   await author.unfold('Editor')
   await page.getByText('Nothing changed since it went.').waitFor()
