@@ -29,9 +29,11 @@ function pageIsUp(app: App, words: string): Promise<void> {
 /** Nothing is clicked: each field must take the focus itself. */
 async function signIn(app: App, email: string, backend?: StubBackend): Promise<void> {
   await app.page.locator('[autocomplete="email"]:focus').waitFor()
+  const withTour = await app.page.getByLabel('Show me around').isChecked()
   await app.frame.keyboard.type(`${email}\n`)
   await app.page.locator('[autocomplete="one-time-code"]:focus').waitFor()
   await app.frame.keyboard.type(`${backend ? backend.auth.codes.get(email) : DEVELOPMENT_CODE}\n`)
+  if (withTour) await card(app, 'Welcome to Folvane').press('Escape')
   await app.page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 

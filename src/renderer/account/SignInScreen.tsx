@@ -2,6 +2,7 @@ import { useRoot } from '../root/useRoot'
 import { AccountCard } from './AccountCard'
 import { KeptAccountsList } from './KeptAccountsList'
 import { SignInForm } from './SignInForm'
+import { SignInTourBox } from './tourOffers'
 
 const WORDS = {
   start: {
@@ -36,6 +37,7 @@ export function SignInScreen() {
         )}
         <KeptAccountsList action="Continue" />
       </section>
+      <SignInTourBox />
     </AccountCard>
   )
 }

@@ -3,13 +3,14 @@ import { type ClubPrompt, clubMonthLabel } from '../../shared/club/prompts'
 import { Button } from '../design/Button'
 import { Empty, Waiting } from '../design/messages'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { tourRuns } from '../tour/state'
 import { ClubArchive, ClubCard } from './months'
 import { clubPromptsOf, newClubMonth, shownPrompts } from './state'
 
 export default function ClubArea({ row }: { row: string }) {
   const root = useGetRoot()
   const [newest, ...earlier] = useRoot(shownPrompts)
-  const unseen = useRoot(newClubMonth)?.month
+  const unseen = useRoot((root) => !tourRuns(root) && newClubMonth(root)?.month)
 
   useEffect(() => {
     if (unseen) void root().storeLayout({ clubSeen: unseen })

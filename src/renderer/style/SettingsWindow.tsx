@@ -1,10 +1,12 @@
 // The Settings window. Book Settings change a draft that reaches the book on OK; App Settings apply at once.
+
 import { type ComponentType, useState } from 'react'
 import { createStore, useStore } from 'zustand'
 import { isOneSidedSpiral, isSpiral } from '../../shared/book/paper/bindings'
 import { sizeName } from '../../shared/book/paper/pageSizes'
 import type { RoleId } from '../../shared/bookStyle/roles'
 import { Button } from '../design/Button'
+import { Icon } from '../design/Icon'
 import { ModalDialog } from '../design/ModalDialog'
 import { Sections } from '../design/OneOf'
 import { applyBookSettings } from '../pages/actions'
@@ -14,6 +16,7 @@ import { AppearanceTab } from '../settings/AppearanceTab'
 import { DashboardTab } from '../settings/DashboardTab'
 import { EditingTab } from '../settings/EditingTab'
 import { WatermarkSettings } from '../settings/WatermarkSettings'
+import { startSettingsTour } from '../tour/state'
 import { BookSettings, useBookSettings } from './BookSettings'
 import { FrontMatterTab } from './FrontMatterTab'
 import { OutputTab } from './OutputTab'
@@ -96,6 +99,15 @@ function BookWindow({ onClose }: { onClose(): void }) {
       onClose={close}
       footer={
         <>
+          <Button
+            look="quiet"
+            title="A short walk through this window, tab by tab"
+            onClick={() => startSettingsTour(root())}
+          >
+            <Icon name="help" />
+            Take a Tour
+          </Button>
+          <span className="spacer" />
           <Button onClick={close}>Cancel</Button>
           <Button look="primary" onClick={apply}>
             OK

@@ -78,7 +78,7 @@ export function WindowSlots() {
     return () => observer.disconnect()
   }, [])
   return (
-    <div ref={measure} className="stack">
+    <div ref={measure} className="stack set-thumbs">
       <SlotTiles width={previewCardWidth(views.length, room)} />
       <SlotNotes />
     </div>

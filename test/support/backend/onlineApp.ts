@@ -26,9 +26,9 @@ export async function onlineApp(backend: StubBackend, options: LaunchOptions = {
     env: { PATH: tools + delimiter + process.env.PATH, ...options.env },
   })
 
-  /** Nothing is clicked: each field must take the focus itself. */
   async function signIn(email: string): Promise<void> {
-    await app.page.locator('[autocomplete="email"]:focus').waitFor()
+    await app.page.getByLabel('Show me around').uncheck()
+    await app.page.locator('[autocomplete="email"]').focus()
     await app.frame.keyboard.type(`${email}\n`)
     await app.page.locator('[autocomplete="one-time-code"]:focus').waitFor()
     await app.frame.keyboard.type(`${backend.auth.codes.get(email)}\n`)
