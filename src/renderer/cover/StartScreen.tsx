@@ -1,4 +1,5 @@
 import { coverSizeSaid, spreadFigures } from '../../shared/cover/printedCover'
+import { isReadOnly } from '../../shared/house/houseCopy'
 import { Button } from '../design/Button'
 import { sizeOf } from './designer'
 import { templateSpec } from './fileCommands'
@@ -9,8 +10,9 @@ import { useBusy, useCover, useDesigner } from './useDesigner'
 export function StartScreen() {
   const designer = useDesigner()
   const busy = useBusy()
-  const { locked, looks, pageCount, size } = useCover((state) => ({
+  const { locked, published, looks, pageCount, size } = useCover((state) => ({
     locked: state.locked,
+    published: state.locked && !isReadOnly(state.project, 'cover'),
     looks: state.looks,
     pageCount: state.pageCount,
     size: coverSizeSaid(spreadFigures(sizeOf(state), templateSpec(state))).toLowerCase(),
@@ -33,7 +35,7 @@ export function StartScreen() {
           <li>
             <Button
               look="primary"
-              title={locked ? 'The cover is locked while the book is published: Edit Anyway first' : undefined}
+              title={published ? 'The cover is locked while the book is published: Edit Anyway first' : undefined}
               disabled={busy}
               onClick={chooseTemplate}
             >

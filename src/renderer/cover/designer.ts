@@ -1,4 +1,5 @@
 // The Cover Designer while its screen is open: the design, its history and saving, the selection and the running task.
+
 import { createStore, type StoreApi } from 'zustand'
 import type { BookMeta } from '../../shared/book/details/details'
 import { isSpiral } from '../../shared/book/paper/bindings'
@@ -16,6 +17,8 @@ import { DEFAULT_SCHEME } from '../../shared/cover/schemes'
 import type { LookEntry } from '../../shared/cover/seriesLooks'
 import { type BoxTexts, boxTexts, withNewerWords } from '../../shared/cover/words'
 import { errorText, refuse } from '../../shared/errors'
+import { isReadOnly } from '../../shared/house/houseCopy'
+import { notHeld } from '../../shared/house/refusals'
 import { parseJson } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { ConfirmQuestion } from '../design/questions'
@@ -55,6 +58,7 @@ export interface DesignerState {
   design: CoverDesign | null
   history: UndoHistory<CoverDesign>
   pageCount: number | null
+  /** The book is published, or is a house copy that does not hold its cover. */
   locked: boolean
   saveError: string | null
 
@@ -201,7 +205,11 @@ export class Designer {
     try {
       const { design, pages, locked } = await this.root().api.coverLoad()
       this.seen = boxTexts(design)
-      this.set({ loaded: true, locked, design: this.asShown(pending ?? design) })
+      this.set({
+        loaded: true,
+        locked: locked || isReadOnly(this.state.project, 'cover'),
+        design: this.asShown(pending ?? design),
+      })
       this.setPageCount(pages)
     } catch (failure) {
       this.set({ loaded: true, design: pending ?? null, problem: errorText(failure) })
@@ -349,6 +357,10 @@ export class Designer {
 
   /** Resolves to whether the cover is unlocked afterwards. */
   async askToUnlock(): Promise<boolean> {
+    if (isReadOnly(this.state.project, 'cover')) {
+      this.root().showNotice(notHeld('cover'))
+      return false
+    }
     const copy = this.state.design
       ? ' A copy of the cover as it is now is kept first, under Earlier covers, to put back.'
       : ''

@@ -1,7 +1,9 @@
 // Small parts that several of the designer's panes share.
+
 import type { ComponentProps, ReactNode } from 'react'
 import type { CoverSpec } from '../../shared/cover/geometry'
 import { coverSizeLines, spreadFigures } from '../../shared/cover/printedCover'
+import { isReadOnly } from '../../shared/house/houseCopy'
 import { Button, LinkButton } from '../design/Button'
 import { Fold } from '../design/Fold'
 import { Slider } from '../design/fields'
@@ -10,6 +12,7 @@ import { writeLocal } from '../design/localStorage'
 import { Bar } from '../design/messages'
 import { Problem } from '../design/Problem'
 import { SettingsRow } from '../design/SettingsRow'
+import { ReadOnlyBar } from '../house/readOnly'
 import { type Notice, STORAGE_KEYS, sizeOf } from './designer'
 import { makeTemplateFile } from './fileCommands'
 import { useBusy, useCover, useDesigner } from './useDesigner'
@@ -110,6 +113,8 @@ export function LockedBar() {
   const designer = useDesigner()
   const busy = useBusy()
   const { locked, hasDesign } = useCover(({ locked, design }) => ({ locked, hasDesign: design !== null }))
+  const notHeld = useCover(({ project }) => isReadOnly(project, 'cover'))
+  if (notHeld) return <ReadOnlyBar part="cover" />
   if (!locked) return null
   const title = hasDesign
     ? 'Open the cover to change (a copy of it is kept first, under Earlier covers)'

@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, useState } from 'react'
 import type { IconName } from '../../shared/icons'
 import { Icon } from './Icon'
 
@@ -23,6 +23,23 @@ export function Bar({ says, tone, icon, floating = false, children, ...rest }: B
       <p className="say">{says}</p>
       {children && <div className="actions">{children}</div>}
     </div>
+  )
+}
+
+/** Follows a bar's sentence. In a narrow workspace the sentence's `.more` shows only while this is unfolded. */
+export function BarUnfold({ label }: { label: string }) {
+  const [unfolded, setUnfolded] = useState(false)
+  return (
+    <button
+      type="button"
+      className="btn icon-only unfold"
+      title={label}
+      aria-label={label}
+      aria-expanded={unfolded}
+      onClick={() => setUnfolded(!unfolded)}
+    >
+      <Icon name={unfolded ? 'chevron-down' : 'chevron-right'} />
+    </button>
   )
 }
 

@@ -1,4 +1,5 @@
 // The Details tab: what a bookstore asks of a book, in the order of KDP's form.
+
 import { useEffect, useId, useState } from 'react'
 import { MAX_LENGTHS, MAX_LIST_ITEM } from '../../shared/book/details/cleanMeta'
 import { BOOK_TYPES, kindleDescription } from '../../shared/book/details/details'
@@ -7,6 +8,7 @@ import { titleOffer } from '../../shared/book/details/titleOffer'
 import type { BookFormat } from '../../shared/book/formats'
 import { languageLabel } from '../../shared/book/languages'
 import type { ProjectRecord } from '../../shared/book/project'
+import { isReadOnly } from '../../shared/house/houseCopy'
 import { shelfAuthorNames } from '../../shared/shelf/authorNames'
 import { Button, LinkButton } from '../design/Button'
 import { Input, Select } from '../design/fields'
@@ -14,6 +16,7 @@ import { Problem } from '../design/Problem'
 import { forPlatform } from '../design/platform'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
+import { ReadOnlyBar } from '../house/readOnly'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { AiDetailsRequestDialog } from './AiDetailsRequestDialog'
 import { LanguageRows } from './LanguageRows'
@@ -52,6 +55,7 @@ export default function BookDetailsSheet() {
 
   return (
     <>
+      <ReadOnlyBar part="details" />
       <SaveProblem />
       <section className="screen book-details" aria-label="Book Details">
         <div className="pad">
@@ -180,11 +184,16 @@ function TitleOffer({ project }: Props) {
   )
 }
 
-/** Suggests the names on the shelf, so that one author is spelled one way. */
+/** Suggests the names on the shelf and in the account's houses, so that one author is spelled one way. */
 function AuthorRow() {
   const id = useId()
   const api = useRoot((root) => root.api)
-  const { value: names = [] } = useAwaited(() => api.shelfList().then(shelfAuthorNames), [])
+  const { value: names = [] } = useAwaited(async () => {
+    const lists = await Promise.allSettled([api.shelfList(), api.houseBooks().then(({ books }) => books)])
+    return shelfAuthorNames(
+      lists.flatMap<{ author: string }>((list) => (list.status === 'fulfilled' ? list.value : [])),
+    )
+  }, [])
   return (
     <TextRow field="author" label="Author" placeholder="As it should appear on the book" list={id}>
       <datalist id={id}>
@@ -250,6 +259,7 @@ interface ListRowProps {
 function ListRow({ field, label, item, check }: ListRowProps) {
   const id = useId()
   const [meta, updateDetails] = useDetails()
+  const readOnly = useRoot(({ project }) => isReadOnly(project, 'details'))
   const list = meta[field]
   const boxes = Array.from({ length: KEYWORD_LIMITS[field] }, (_, at) => list[at] ?? '')
   const problems = boxes.map((text) => check?.(text))
@@ -264,6 +274,7 @@ function ListRow({ field, label, item, check }: ListRowProps) {
             <Input
               label={`${item} ${at + 1}`}
               value={text}
+              readOnly={readOnly}
               dir="auto"
               maxLength={MAX_LIST_ITEM}
               aria-invalid={!!problems[at]}

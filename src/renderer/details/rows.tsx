@@ -1,7 +1,9 @@
 // What the sheet is made of: groups of rows, each with its name, its control and a button that copies its value.
+
 import type { ComponentProps, ReactNode } from 'react'
 import { MAX_LENGTHS, type TextField } from '../../shared/book/details/cleanMeta'
 import { COVER_FIELDS } from '../../shared/cover/words'
+import { isReadOnly } from '../../shared/house/houseCopy'
 import { Button, IconButton } from '../design/Button'
 import { Input, TextArea } from '../design/fields'
 import { Bar } from '../design/messages'
@@ -83,11 +85,13 @@ interface TextRowProps extends RowProps, Pick<ComponentProps<'input'>, 'placehol
 export function TextRow({ field, label, hint, copy, rows, width, children, ...rest }: TextRowProps) {
   const [meta, updateDetails] = useDetails()
   const onCover = useRoot(({ project }) => !project?.handoff) && COVER_FIELDS.some((shown) => shown.field === field)
+  const readOnly = useRoot(({ project }) => isReadOnly(project, 'details'))
   const value = meta[field] ?? ''
   const box = {
     ...rest,
     label,
     value,
+    readOnly,
     dir: 'auto',
     maxLength: MAX_LENGTHS[field],
     onChange: (text: string) => updateDetails({ [field]: text }),

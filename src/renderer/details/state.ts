@@ -1,6 +1,9 @@
 // The Book Details as they are being edited, on the Details tab and in the cover designer.
+
 import { type BookMeta, EMPTY_META } from '../../shared/book/details/details'
 import { errorText, refuse } from '../../shared/errors'
+import { notHeld } from '../../shared/house/refusals'
+import { HOUSE_PARTS } from '../../shared/house/vocabulary'
 import { squeeze } from '../../shared/values'
 import { rewriteCopyrightPage } from '../pages/actions'
 import { areaState, perBook } from '../root/areaState'
@@ -39,6 +42,11 @@ export const detailsOf = areaState<Details>(({ root, get, set }) => {
     },
     onChange({ pending, error }) {
       const { area, notice, showNotice } = root()
+      // No retry would get past the guard, and a pending change keeps the book from being checked out.
+      if (HOUSE_PARTS.some((part) => error === notHeld(part))) {
+        showNotice(error)
+        return void autosave.discard()
+      }
       const before = get().saveProblem
       // The sheet shows the failure itself.
       if (error && error !== before && area !== 'details') showNotice(notSavedSays(error))

@@ -1,6 +1,6 @@
 // The houses that this account has to do with, the chosen one, and the ways into a house's books.
 
-import type { ProjectRecord } from '../../shared/book/project'
+import { allPages, type ProjectRecord } from '../../shared/book/project'
 import type { OpenedHouseBook } from '../../shared/channels/house'
 import {
   type HouseAccess,
@@ -139,7 +139,10 @@ export async function openHouseBook<Answer extends ProjectRecord | { project: Pr
     const opened: ProjectRecord | { project: ProjectRecord } = answer
     return 'project' in opened ? opened.project : opened
   })
-  // The copy may have been the open book already, with an older text in the editor.
+  // The copy may have been the open book already, with older texts in the editor and in its cache.
+  const { project } = root.bookSession.state
+  for (const { file } of project ? allPages(project) : [])
+    if (file !== root.pageSession.openFile) root.pageSession.forget(file)
   await root.pageSession.checkDisk()
   return answer
 }
@@ -206,6 +209,10 @@ export function startHouse(store: RootStore) {
       if (onTeam) timer = window.setInterval(tick, HOUSE_REFRESH_MS)
     }),
     listen('focus', () => wantedOnFocus() && Date.now() - lastTick >= REFRESH_ON_FOCUS_MS && tick()),
+    root().api.onHouseAiArrived(({ bookId, project, said }) => {
+      root().bookSession.adoptProject(project)
+      flashFor(root(), bookId, `${said} Saving a version or checking in sends it to the house, marked “with AI”.`)
+    }),
     () => window.clearInterval(timer),
   ]
 }

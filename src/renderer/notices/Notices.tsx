@@ -2,7 +2,7 @@ import { Button } from '../design/Button'
 import { Bar } from '../design/messages'
 import { focusPage } from '../editor/session/caret'
 import { isBlocked } from '../root/account'
-import { pageShown } from '../root/book'
+import { pageReadOnly, pageShown } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { missingPicturesSays, partFoldersSays } from './noticeTexts'
 
@@ -62,13 +62,14 @@ export function PageNotice() {
   return <Said />
 }
 
-/** The page could not be read, or was changed outside the app. */
+/** The page could not be read, was changed outside the app, or became read-only before its last words were saved. */
 export function PageTrouble() {
   const root = useGetRoot()
   const { pageSession, selectPage } = root()
   const current = useRoot((root) => root.current)
   const changedElsewhere = useRoot((root) => root.changedElsewhere)
   const readError = useRoot((root) => root.unreadable && root.saveError)
+  const stranded = useRoot((root) => pageReadOnly(root) && root.saveState === 'error' && !root.unreadable)
   // The button that was pressed goes away with its bar, and the author writes on.
   const settle = (choice: Promise<unknown>) => choice.then(() => focusPage(root().editor))
   return (
@@ -76,6 +77,11 @@ export function PageTrouble() {
       {readError && current && (
         <Bar tone="warning" says={readError}>
           <Button onClick={() => selectPage(current)}>Try Again</Button>
+        </Bar>
+      )}
+      {stranded && !changedElsewhere && (
+        <Bar tone="warning" says="Your latest words cannot be saved, because this page is read-only now.">
+          <Button onClick={() => pageSession.useTheirs()}>Keep Them in History</Button>
         </Bar>
       )}
       {changedElsewhere && (

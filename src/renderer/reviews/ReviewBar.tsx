@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
-import { Icon } from '../design/Icon'
+import { BarUnfold } from '../design/messages'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { useEditorValue } from '../root/useEditorValue'
 import { useGetRoot, useRoot } from '../root/useRoot'
@@ -20,7 +20,6 @@ function Decisions({ count }: { count: number }) {
     current: root.current,
     changes: reviewsOf(root).changes,
   }))
-  const [unfolded, setUnfolded] = useState(false)
   const [busy, setBusy] = useState(false)
   const names = [...new Set(suggestionItems(editor.state).flatMap(({ by }) => by || []))].join(' and ')
   const elsewhere = [...changes.values()].filter((change) => isOpen(change) && change.file !== current).length
@@ -51,16 +50,7 @@ function Decisions({ count }: { count: number }) {
           {names && '; the name beside a change says whose it is'}.
         </span>
       </p>
-      <button
-        type="button"
-        className="btn icon-only unfold"
-        title="How the changes are marked"
-        aria-label="How the changes are marked"
-        aria-expanded={unfolded}
-        onClick={() => setUnfolded(!unfolded)}
-      >
-        <Icon name={unfolded ? 'chevron-down' : 'chevron-right'} />
-      </button>
+      <BarUnfold label="How the changes are marked" />
       <div className="actions">
         {button('Accept All on Page', 'Accept every change on this page', () => onPage('acceptSuggestions'))}
         {button('Reject All on Page', 'Reject every change on this page', () => onPage('rejectSuggestions'))}

@@ -3,7 +3,7 @@ import { Button } from '../design/Button'
 import { hasPage } from '../editor/session/pageToOpen'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { changesOfReview, isOpen, reviewsOf } from './state'
+import { changesOfReview, isOpen, owedRemarks, reviewsOf } from './state'
 
 async function openReviewLetter(root: Root, file: string): Promise<void> {
   if (root.project && hasPage(root.project, file)) await root.selectPage(file)
@@ -18,6 +18,7 @@ export function ReviewCard() {
   const { name, version, edits, newPages, byHand = [], letterFile } = reviews.review
   const changes = changesOfReview(reviews)
   const remarks = edits.filter(({ comment }) => comment).length
+  const owed = owedRemarks(reviews)
   const open = changes.filter(isOpen).length
   const gone = changes.filter(({ status }) => ['gone', 'not_found', 'ambiguous'].includes(status)).length
   const counts = [
@@ -37,6 +38,12 @@ export function ReviewCard() {
           </span>
         )}
       </p>
+      {owed.length > 0 && <p className="note">Its remarks become Notes once the Text is checked out to you.</p>}
+      {owed.map(({ id, page, find, reason }) => (
+        <p key={id} title={find && `About “${find}”`}>
+          <b>{page}:</b> {reason}
+        </p>
+      ))}
       <div className="actions">
         {open > 0 && (
           <Button

@@ -2,6 +2,7 @@
 
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { BookApi } from '../../shared/channels/mainWindow'
+import { isReadOnly } from '../../shared/house/houseCopy'
 import type { CurrentReview, OpenedReview } from '../../shared/reviews/conversation'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy } from '../../shared/values'
@@ -15,7 +16,7 @@ import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
 import { inBookOrder, placeWaiting } from './openPage'
 import { pageMarksOf } from './pageMarks'
-import { changesOfReview, fileOfEdit, fileOfPageName, reviewsOf } from './state'
+import { changesOfReview, fileOfEdit, fileOfPageName, owedRemarks, reviewsOf } from './state'
 
 const isStillOpen = (root: Root) => latest(root).project?.folder === root.project?.folder
 
@@ -86,7 +87,9 @@ async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promi
   })
   await Promise.all([reviewsOf(root).loading, changedSinceSentOf(root).reload()])
   // Before any change is accepted, which may take away the words that a remark is about.
-  const notes = await placeRemarksAsNotes(root, edits, name)
+  const readOnly = isReadOnly(project, 'text')
+  if (readOnly) reviewsOf(root).oweNotes(conversationId)
+  const notes = readOnly ? 0 : await placeRemarksAsNotes(root, edits, name)
   if (inFront) await openFirstPage(root, edits)
   stopFollowing()
   if (!isStillOpen(root)) return
@@ -124,6 +127,19 @@ function isNewsIn(folder: string, conversationId: string): boolean {
   const isNews = readLocal(key) !== conversationId
   writeLocal(key, conversationId)
   return isNews
+}
+
+export async function placeOwedNotes(root: Root): Promise<void> {
+  // The checkout may have brought a newer text. The flush queues behind a check that is already under way.
+  await root.pageSession.checkDisk()
+  await root.pageSession.flush()
+  const { project } = latest(root)
+  const reviews = reviewsOf(latest(root))
+  const remarks = owedRemarks(reviews)
+  if (!project || !isStillOpen(root) || remarks.length === 0) return
+  reviews.oweNotes('')
+  const onPages = remarks.map((edit) => ({ ...edit, file: fileOfEdit(edit, project) }))
+  await placeRemarksAsNotes(root, onPages, reviews.review?.name ?? '')
 }
 
 /** Returns how many Notes were made. A page that cannot be changed is skipped: the letter lists its remarks too. */

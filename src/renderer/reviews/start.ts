@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 import { pageMarksOf } from './pageMarks'
-import { isOpen, reviewsOf, withStatus } from './state'
+import { isOpen, owedRemarks, reviewsOf, withStatus } from './state'
 
 export const loadIntake = () => import('./intake')
 
@@ -51,6 +51,11 @@ export function startReviews(store: RootStore) {
       () => onPage(root()),
     ),
     follow(store, (root) => [reviewsOf(root).changes], markPages),
+    follow(
+      store,
+      (root) => !!root.project?.house?.held.text && root.takesInput && owedRemarks(reviewsOf(root)).length > 0,
+      (due) => due && loadIntake().then(({ placeOwedNotes }) => placeOwedNotes(root())),
+    ),
     root().onPagesMoved((moves) => {
       pageMarksOf(root()).followMoves(moves)
       reviews().followMoves(moves)

@@ -6,6 +6,7 @@ import { allPages, type ProjectRecord } from '../../shared/book/project'
 import type { CurrentReview } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, oneOf } from '../../shared/values'
+import { readLocal, writeLocal } from '../design/localStorage'
 import { hasPage } from '../editor/session/pageToOpen'
 import { areaState, perBook } from '../root/areaState'
 
@@ -31,6 +32,9 @@ interface Reviews {
   /** Resolves when the review that the book was opened with has been taken. */
   loading?: Promise<unknown>
   setLoading(loading: Promise<unknown>): void
+  /** The review whose remarks become Notes once this house copy holds its Text. It outlasts the session. */
+  notesOwedBy: string
+  oweNotes(conversationId: string): void
   /** Makes it the newest review, and queues its changes unless they are queued already. */
   take(review: CurrentReview, bold: boolean): void
   /** Merges new statuses, and records those that are decisions. */
@@ -46,6 +50,10 @@ export function withStatus(changes: Change[], status: EditStatus): Record<string
 
 export function changesOfReview({ changes, review }: Pick<Reviews, 'changes' | 'review'>): Change[] {
   return [...changes.values()].filter(({ record }) => record.conversationId === review?.conversationId)
+}
+
+export function owedRemarks({ review, notesOwedBy }: Reviews): SuggestedEdit[] {
+  return review?.conversationId === notesOwedBy ? review.edits.filter(({ comment }) => comment) : []
 }
 
 const folded = (name: string) =>
@@ -71,6 +79,7 @@ const twinKey = ({ file, edit }: Pick<Change, 'file' | 'edit'>) =>
 
 export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   const { api } = root().bookSession
+  const owedKey = `review.notesOwed:${root().project?.folder}`
   const queued = new Set<string>()
   /** By the record's id. */
   const recorded = new Map<string, EditOutcome | null>()
@@ -93,6 +102,11 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     review: null,
     changes: new Map(),
     setLoading: (loading) => set({ loading }),
+    notesOwedBy: readLocal(owedKey) ?? '',
+    oweNotes(notesOwedBy) {
+      writeLocal(owedKey, notesOwedBy)
+      set({ notesOwedBy })
+    },
 
     take(review, bold) {
       const { project } = root()

@@ -1,5 +1,7 @@
 // Book Settings in the right pane, where each change reaches the book by itself.
+
 import { useEffect } from 'react'
+import { ReadOnlyNote } from '../house/readOnly'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { BookSettings } from './BookSettings'
 import { KdpTab } from './KdpTab'
@@ -34,6 +36,7 @@ export default function SettingsPane({ section }: { section: PaneSection }) {
       role={paneRole}
       setRole={(paneRole) => show({ paneRole })}
     >
+      <ReadOnlyNote part="look" />
       <div className="settings book-settings">
         <Body />
       </div>

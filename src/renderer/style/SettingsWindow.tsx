@@ -5,10 +5,12 @@ import { createStore, useStore } from 'zustand'
 import { isOneSidedSpiral, isSpiral } from '../../shared/book/paper/bindings'
 import { sizeName } from '../../shared/book/paper/pageSizes'
 import type { RoleId } from '../../shared/bookStyle/roles'
+import { isReadOnly } from '../../shared/house/houseCopy'
 import { Button } from '../design/Button'
 import { Icon } from '../design/Icon'
 import { ModalDialog } from '../design/ModalDialog'
 import { Sections } from '../design/OneOf'
+import { ReadOnlyNote } from '../house/readOnly'
 import { applyBookSettings } from '../pages/actions'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { AiTab } from '../settings/AiTab'
@@ -87,6 +89,8 @@ function BookWindow({ onClose }: { onClose(): void }) {
 
   function apply(): void {
     close()
+    // OK under App Settings is no change of the book, and must not be refused as one.
+    if (isReadOnly(root().project, 'look') && draft === drafts.getInitialState()) return
     void applyBookSettings(root(), draft.setup, draft.style)
   }
 
@@ -124,6 +128,7 @@ function BookWindow({ onClose }: { onClose(): void }) {
         setRole={setRole}
       >
         <div key={id} className="settings book-settings" role="tabpanel" aria-label={label}>
+          {!appTab && <ReadOnlyNote part="look" />}
           <Body />
         </div>
         {!appTab && id !== 'theme' && <Sample tab={id} />}

@@ -1,5 +1,6 @@
 // The page setup and style that Book Settings are editing: where they stand among the themes and slots, and the
 // operations that the tabs share.
+
 import { cleanPageSetup, type PageSetup } from '../../shared/book/paper/pageSetup'
 import { type BookStyle, DEFAULT_BOOK_STYLE, type SlotMark } from '../../shared/bookStyle/bookStyle'
 import { cleanStyle } from '../../shared/bookStyle/cleanStyle'
@@ -18,6 +19,8 @@ import {
 } from '../../shared/bookStyle/slots'
 import { matchingLook, themeList } from '../../shared/bookStyle/themes'
 import { fiction } from '../../shared/bookStyle/themes/fiction'
+import { isReadOnly } from '../../shared/house/houseCopy'
+import { notHeld } from '../../shared/house/refusals'
 import type { Root } from '../root/store'
 import { viewOf } from '../root/view'
 import { type SavedStyles, savedStylesOf } from './savedStyles'
@@ -96,6 +99,11 @@ export function operationsOn(copy: WorkingCopy, root: () => Root) {
    * took. The mark travels in book.json, so it may name another person's slot, or one that another book has changed.
    */
   function edit(change: Parameters<typeof put>[0]): void {
+    // The book would refuse the change, but the slot would keep it.
+    if (isReadOnly(root().project, 'look')) {
+      root().showNotice(notHeld('look'))
+      return
+    }
     const before = lookKey(lookOf(copy.get()))
     put(change)
     const { look, theme, slot, departed } = standing()

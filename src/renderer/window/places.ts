@@ -8,6 +8,7 @@ import { dashboardNav } from '../dashboard/state'
 import { lazy } from '../design/lazy'
 import { editingNav } from '../exchange/editing/state'
 import { helpOf } from '../help/state'
+import { HouseBar } from '../house/inWindow'
 import { journalsNav } from '../journals/state'
 import { PageNotice, PageTrouble } from '../notices/Notices'
 import { ReviewBar } from '../reviews/ReviewBar'
@@ -48,7 +49,7 @@ export const PANE_TABS: Partial<Record<PaneTab, { Body: ComponentType; Strip?: C
 }
 
 /** Above the open page, from the top. Each draws nothing while it has nothing to say. */
-export const PAGE_BARS: ComponentType[] = [FindBar, PageNotice, PageTrouble, SpreadOffer, ReviewBar]
+export const PAGE_BARS: ComponentType[] = [FindBar, HouseBar, PageNotice, PageTrouble, SpreadOffer, ReviewBar]
 
 interface SideTool {
   /** Its class, such as `sb-settings`, by which a tour finds it. */

@@ -42,6 +42,16 @@ export function cleanHouseCopy(value: unknown): HouseCopy | undefined {
   })
 }
 
+/** Only a house copy has parts that are. */
+export function isReadOnly(project: { house?: HouseCopy } | null, part: HousePart): boolean {
+  return !!project?.house && !project.house.held[part]
+}
+
+/** By the name that a copy gets when it is set aside. */
+export function isSetAsideFolder(folder: string): boolean {
+  return / \(set aside [\d -]+\)( \d+)?$/.test(folder)
+}
+
 export function heldParts(copy: HouseCopy | undefined): HousePart[] {
   return HOUSE_PARTS.filter((part) => copy?.held[part])
 }

@@ -18,7 +18,7 @@ export interface Spelling {
 }
 
 /** Spellings of one name stand together. */
-export function authorSpellings(books: ShelfBook[]): Spelling[] {
+export function authorSpellings(books: { author: string }[]): Spelling[] {
   const names = books.map(({ author }) => author).filter(Boolean)
   return groupedBy(names, (name) => name)
     .map((same) => ({ name: same[0], books: same.length, key: authorKey(same[0]) }))
@@ -30,7 +30,7 @@ export function mostUsedSpelling(spellings: Spelling[]): string {
 }
 
 /** One spelling for each author. */
-export function shelfAuthorNames(books: ShelfBook[]): string[] {
+export function shelfAuthorNames(books: { author: string }[]): string[] {
   const spellings = authorSpellings(books).filter(({ key }) => key)
   return groupedBy(spellings, ({ key }) => key)
     .map(mostUsedSpelling)

@@ -20,7 +20,7 @@ export type SaveState = 'saved' | 'unsaved' | 'saving' | 'error'
 export interface PageSessionState {
   /** A new one whenever the book's format changes, because an editor's schema is fixed. */
   editor: Editor
-  /** A page is open, and nothing is holding it. */
+  /** A page is open that may be changed, and nothing is holding it. */
   takesInput: boolean
   saveState: SaveState
   /** Why the last save or read failed. */
@@ -68,6 +68,7 @@ export class PageSession {
   /** Saves, disk checks and page switches are queued, so that the open page never changes under one of them. */
   private readonly inTurn = makeQueue()
   private holds = 0
+  private readOnly = false
   private checking = false
   /** Whether the page that was last asked for gets the keyboard. */
   private takesFocus = true
@@ -96,9 +97,12 @@ export class PageSession {
   }
 
   /** Puts this page into the editor, or none. A page that could not be read is tried again. */
-  show(place: PagePlace | null, { focus = true } = {}): Promise<void> {
+  show(place: PagePlace | null, { focus = true, readOnly = false } = {}): Promise<void> {
+    const toggled = readOnly !== this.readOnly
+    this.readOnly = readOnly
     const isWanted = (place && keyOf(place)) === (this.wanted && keyOf(this.wanted))
     if (!isWanted || this.state.unreadable) this.shown = this.turnTo(place, focus)
+    else if (toggled) this.settle()
     return this.shown
   }
 
@@ -242,8 +246,9 @@ export class PageSession {
   /** Input and timers run while a page is open and nothing holds it. */
   private settle(): void {
     const live = this.open !== null && this.holds === 0
-    this.view.takeInput(live)
-    if (live !== this.state.takesInput) this.publish({ takesInput: live })
+    const takesInput = live && !this.readOnly
+    this.view.takeInput(takesInput)
+    if (takesInput !== this.state.takesInput) this.publish({ takesInput })
     this.watch.stop()
     this.autosave.stop()
     if (!live) return
@@ -341,7 +346,7 @@ export class PageSession {
 
   private openWith(fill: () => Page): void {
     // Before loading the text, because Chromium lays it out again when it becomes editable.
-    this.view.takeInput(this.holds === 0)
+    this.view.takeInput(this.holds === 0 && !this.readOnly)
     const page = fill()
     this.open = page
     const saveState = this.view.differsFrom(page.saved) ? 'unsaved' : 'saved'

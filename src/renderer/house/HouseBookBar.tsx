@@ -1,0 +1,284 @@
+// Over the pages of a house copy: who holds what, and the steps from checking out to checking in.
+
+import { Fragment, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { errorText } from '../../shared/errors'
+import { type HouseCopy, isSetAsideFolder } from '../../shared/house/houseCopy'
+import { houseSaid } from '../../shared/house/houseName'
+import { answerSaid, type MyBookRecord, myRequestOpen, type PartAccess } from '../../shared/house/myWork'
+import type { HouseAiPermission } from '../../shared/house/records'
+import { notHeld } from '../../shared/house/refusals'
+import { PART_LABELS } from '../../shared/house/vocabulary'
+import { clockOrDay, dueSaid, partsSaid, roleListText } from '../../shared/house/wording'
+import { Button } from '../design/Button'
+import { BarUnfold } from '../design/messages'
+import { textFieldFocused } from '../design/textFieldFocused'
+import { useAttempt } from '../design/useAttempt'
+import { focusPage } from '../editor/session/caret'
+import { pageReadOnly } from '../root/book'
+import { listen } from '../root/follow'
+import { useCheckNow, useGetRoot, useRoot } from '../root/useRoot'
+import * as actions from './barActions'
+import { CheckInForm, RequestAnswerForm, ReturnForm } from './barForms'
+import { houseAiLine, namesSaid, type Standing, standingOf, versionsSaid } from './standing'
+import { flashesOf, reloadHouseAccess } from './state'
+
+const HOUSE_BAR_REFRESH_MS = 60_000
+
+type Form = 'checkin' | 'return' | 'denied' | 'message'
+type Action = Form | 'refresh' | 'checkout' | 'save' | 'request' | 'ai'
+
+/** What the server says of the book. A failed load leaves the last answer. */
+function useBookOnServer({ bookId, house = '' }: HouseCopy) {
+  const { api } = useGetRoot()()
+  const [record, setRecord] = useState<MyBookRecord>()
+  const [ai, setAi] = useState<HouseAiPermission | null>(null)
+  const loads = useRef({ started: 0, shown: 0 })
+
+  async function reload(): Promise<void> {
+    const load = ++loads.current.started
+    const [records, permission] = await Promise.allSettled([api.houseRecords(house), api.houseAiOf(bookId)])
+    if (load < loads.current.shown) return
+    loads.current.shown = load
+    if (records.status === 'fulfilled') setRecord(records.value?.find(({ id }) => id === bookId))
+    if (permission.status === 'fulfilled') setAi(permission.value)
+  }
+
+  const load = useEffectEvent(reload)
+  useEffect(() => {
+    const whenVisible = () => void (document.hidden || load())
+    void load()
+    const timer = window.setInterval(whenVisible, HOUSE_BAR_REFRESH_MS)
+    const stop = listen('focus', whenVisible)
+    document.addEventListener('visibilitychange', whenVisible)
+    return () => {
+      window.clearInterval(timer)
+      stop()
+      document.removeEventListener('visibilitychange', whenVisible)
+    }
+  }, [])
+  useCheckNow(reload)
+
+  return { record, ai, reload }
+}
+
+/** Mount it afresh for each folder. Its warnings go to the window's notice, which stands right under it. */
+export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder: string }) {
+  const root = useGetRoot()
+  const { bookId } = copy
+  const house = houseSaid(copy.houseName)
+  const { record, ai, reload } = useBookOnServer(copy)
+  const { busy, running, attempt } = useAttempt()
+  const [wantedForm, setForm] = useState<Form | null>(null)
+  const [said, setSaid] = useState('')
+
+  const standing = standingOf(copy, record)
+  const { holding, asking, askers, heldByOthers, free, closed } = standing
+  const isHolding = holding.length > 0
+  const form = isHolding ? wantedForm : null
+  const parts = partsSaid(holding)
+  const aiSays = houseAiLine(ai, isHolding)
+
+  function run(action: Action, step: () => Promise<string>): Promise<void> {
+    return attempt(async () => {
+      try {
+        setSaid(await step())
+        closeForm()
+      } catch (failure) {
+        root().showNotice(errorText(failure))
+        // It may have broken off after one part was checked in.
+        await root().bookSession.refresh()
+      } finally {
+        void reloadHouseAccess(root())
+        await reload()
+      }
+    }, action)
+  }
+
+  function closeForm(): void {
+    setForm(null)
+    focusPage(root().editor)
+  }
+
+  // A copy that was set aside is opened for what it holds: bringing it up to date would open the fresh copy instead.
+  const newer = isSetAsideFolder(folder) ? '' : versionsSaid(standing.newer)
+  const tried = useRef('')
+  const bringUpToDate = useEffectEvent(() => run('refresh', () => actions.bringUpToDate(root(), bookId, standing)))
+  useEffect(() => {
+    if (busy || newer === tried.current) return
+    tried.current = newer
+    if (newer) void bringUpToDate()
+  }, [busy, newer])
+
+  const flash = useRoot((root) => flashesOf(root).pending[bookId])
+  useEffect(() => {
+    const text = flash && flashesOf(root()).take(bookId)
+    if (text) root().showNotice(text)
+  }, [root, bookId, flash])
+
+  // A read-only page takes no keys, so whoever starts typing is told why.
+  useEffect(
+    () =>
+      listen('keydown', ({ key, ctrlKey, metaKey, altKey }) => {
+        const isTyping = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey && !textFieldFocused()
+        if (isTyping && pageReadOnly(root())) root().showNotice(notHeld('text'))
+      }),
+    [root],
+  )
+  const holdsText = !!copy.held.text
+  useEffect(() => {
+    if (holdsText && root().notice === notHeld('text')) root().showNotice(null)
+  }, [root, holdsText])
+
+  const requests = heldByOthers.map((entry) => (myRequestOpen(entry) ? entry.myRequest : null))
+  const allAsked = requests.every((request) => request && !request.answered)
+  const askLabel = requests.some((request) => request?.answered) ? 'Ask Again' : allAsked ? 'Asked' : 'Request Access'
+  const opens = (form: Form) => ({ disabled: busy, onClick: () => setForm(form) })
+  const runs = (action: Action, step: () => Promise<string>) => ({ disabled: busy, onClick: () => run(action, step) })
+  const inForm = { parts: holding, houseName: house, busy, onCancel: closeForm }
+
+  const buttons = [
+    isHolding && !form && asking.length > 0 && (
+      <Fragment key="asked">
+        <Button
+          look="primary"
+          title="What you typed is saved first; then it becomes the newest version, and your checkout ends"
+          {...opens('checkin')}
+        >
+          Check In the {parts}
+        </Button>
+        <Button {...opens('denied')}>Deny Request</Button>
+        <Button {...opens('message')}>Send Message</Button>
+      </Fragment>
+    ),
+    isHolding && !form && (
+      <Fragment key="editing">
+        <Button
+          look="quiet"
+          title={`Your work on the ${parts} becomes its next version at ${house}; it stays checked out to you`}
+          {...runs('save', () => actions.saveVersion(root(), bookId))}
+        >
+          {running === 'save' ? 'Saving…' : 'Save Version'}
+        </Button>
+        {asking.length === 0 && (
+          <Button
+            look="primary"
+            title={`Your work becomes ${house}’s newest version, and your checkout ends`}
+            {...opens('checkin')}
+          >
+            Check In
+          </Button>
+        )}
+        <Button look="quiet" {...opens('return')}>
+          Return Without Changes
+        </Button>
+      </Fragment>
+    ),
+    !isHolding && !closed && heldByOthers.length > 0 && (
+      <Button
+        key="request"
+        look={free.length > 0 ? undefined : 'primary'}
+        title={`Asks ${actions.holdersSaid(standing)} to check it in; you are told when it is free`}
+        {...runs('request', () => actions.requestAccess(root(), bookId, standing))}
+        disabled={busy || allAsked}
+      >
+        {running === 'request' ? 'Asking…' : askLabel}
+      </Button>
+    ),
+    !isHolding && free.length > 0 && (
+      <Button
+        key="checkout"
+        look="primary"
+        title="Nobody else can edit it while it is checked out to you"
+        {...runs('checkout', () => actions.checkOut(root(), bookId, standing))}
+      >
+        {running === 'checkout' ? 'Checking out…' : 'Check Out'}
+      </Button>
+    ),
+    aiSays.action && !closed && (
+      <Button
+        key="ai"
+        look="quiet"
+        title="Asks the book’s project managers to let your own AI app work on it"
+        {...runs('ai', () => actions.requestAi(root(), bookId))}
+      >
+        {running === 'ai' ? 'Asking…' : aiSays.action}
+      </Button>
+    ),
+  ].filter(Boolean)
+
+  return (
+    <section className="bar" aria-label={`House book: ${house}`} aria-busy={busy}>
+      <p className="say">
+        {isHolding && <i className={asking.length > 0 ? 'dot review' : 'dot work'} />} <b>House book · {house}.</b>{' '}
+        <Holders {...standing} />
+        <span className="more">
+          {standing.due ? ` Due ${dueSaid(standing.due)}.` : standing.isAssigned && ' No due date.'}
+          {aiSays.line && <span className="quiet"> {aiSays.line}</span>}
+        </span>
+        <span role="status">
+          {asking.length > 0 && !form && (
+            <>
+              {' '}
+              <b>{askers}</b> {asking.length > 1 ? 'ask' : 'asks'} you to check in the {parts}.
+            </>
+          )}
+          {said && ` ${said}`}
+        </span>
+      </p>
+      <BarUnfold label="What the house allows, and when it is due" />
+      {buttons.length > 0 && <div className="actions">{buttons}</div>}
+      {form === 'checkin' && (
+        <CheckInForm {...inForm} onCheckIn={(note) => run(form, () => actions.checkIn(root(), bookId, note))} />
+      )}
+      {form === 'return' && (
+        <ReturnForm {...inForm} onReturn={() => run(form, () => actions.returnUnchanged(root(), bookId, house))} />
+      )}
+      {(form === 'denied' || form === 'message') && (
+        <RequestAnswerForm
+          {...inForm}
+          kind={form}
+          to={askers || 'them'}
+          onAnswer={(line) => run(form, () => actions.answerRequests(root(), standing, form, line))}
+        />
+      )}
+    </section>
+  )
+}
+
+function Holders({ holding, since, roles, heldByOthers, heldElsewhere, free }: Standing) {
+  const sinceSaid = since === null ? '' : `, since ${clockOrDay(since)}`
+  const asSaid = roles.length > 0 ? `, as ${namesSaid(roles.map((role) => roleListText([role])))}` : ''
+  const readOnly = holding.length + heldByOthers.length === 0 ? 'Read-only: ' : ''
+  const lines: ReactNode[] = [
+    holding.length > 0 && (
+      <>
+        Checked out to you: the {partsSaid(holding) + sinceSaid + asSaid}.
+        <span className="more"> Nobody else can change it until you check it in or return it.</span>
+      </>
+    ),
+    ...heldByOthers.map((entry) => <OtherHolder key={entry.part} {...entry} />),
+    heldElsewhere.length > 0 &&
+      `You have the ${partsSaid(heldElsewhere)} checked out on another computer: check it in there to carry on here.`,
+    free.length > 0 && `${readOnly}the ${partsSaid(free)} ${free.length > 1 ? 'are' : 'is'} free to check out.`,
+  ].filter(Boolean)
+  if (lines.length === 0) return 'Read-only.'
+  return lines.map((line, index) => (
+    <Fragment key={index}>
+      {index > 0 && ' '}
+      {line}
+    </Fragment>
+  ))
+}
+
+function OtherHolder(entry: PartAccess) {
+  const { part, by, since } = entry
+  const request = myRequestOpen(entry) && entry.myRequest
+  const askedAt = request && request.at !== null ? ` at ${clockOrDay(request.at)}` : ''
+  return (
+    <>
+      Read-only: <b>{by || 'Someone'}</b> has the {PART_LABELS[part]} checked out
+      {since !== null && ` since ${clockOrDay(since)}`}.
+      {request && ` ${request.answered ? answerSaid('They', request) : `You asked${askedAt}.`}`}
+    </>
+  )
+}
