@@ -1,0 +1,340 @@
+import { act, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { describe, expect, test, vi } from 'vitest'
+import {
+  AUTHOR,
+  type Computer,
+  computerOf,
+  DESIGNER,
+  EDITOR,
+  importedBook,
+  LOW_WATER,
+  MANAGER,
+  stubbedHouse,
+} from '../../../test/support/house'
+import { renderWindow, settling } from '../../../test/support/renderWindow'
+import { historyOf } from '../../../test/support/tempBook'
+import { UNREACHABLE } from '../../shared/account/accountError'
+import { notHeld } from '../../shared/house/refusals'
+import type { HousePart } from '../../shared/house/vocabulary'
+import { cleanReview } from '../../shared/reviews/review'
+import { detailsOf } from '../details/state'
+import { applyArrivedReview } from '../reviews/intake'
+import { houseChangesAsReview } from './changesAsReview'
+
+const [ONE, TWO] = ['Chapters/One.md', 'Chapters/Two.md']
+const NEWCOMER = 'nia@gull.example'
+
+const shows = (text: string | RegExp) => waitFor(() => expect(document.body).toHaveTextContent(text))
+const button = (name: string) => screen.findByRole('button', { name })
+const checkNow = ({ root }: Window) => act(() => root().refreshAll())
+
+async function press(name: string): Promise<void> {
+  await waitFor(async () => expect(await button(name)).toBeEnabled())
+  await userEvent.click(await button(name))
+}
+
+async function windowOn(computer: Computer) {
+  const window = await renderWindow({ api: computer.api, emit: (...event) => computer.window.send(...event) })
+  const { root } = window
+  await settling(() => root().bookSession.opening)
+  return {
+    ...window,
+    text: () => root().editor.getText(),
+    async open(file: string) {
+      await act(() => root().selectPage(file))
+      await act(() => root().pageSession.shown)
+    },
+  }
+}
+
+type Window = Awaited<ReturnType<typeof windowOn>>
+
+/** The editor's window on the book's first page, with these parts checked out. */
+async function editorWith(parts: HousePart[], files = LOW_WATER) {
+  const book = await importedBook(files)
+  const eli = await computerOf(book.house, EDITOR)
+  await eli.api.houseOpenBook(book.id, parts)
+  const window = await windowOn(eli)
+  await shows('No due date.')
+  await window.open(ONE)
+  return { ...book, ...window, window, eli }
+}
+
+describe('the bar', () => {
+  test('leads from checking out over a saved version to checking in, and the page follows', async () => {
+    const { root, type, savedText, maya, id } = await editorWith([])
+    await shows('House book · Gull Books. Read-only: the Text and Details are free to check out.')
+    expect(root().editor.isEditable).toBe(false)
+    await userEvent.keyboard('a')
+    expect(root().notice).toBe(notHeld('text'))
+
+    await press('Check Out')
+    await shows(/Checked out to you: the Text and Details, since .+, as developmental editor\./)
+    expect([root().editor.isEditable, root().notice]).toEqual([true, null])
+
+    type('Early. ')
+    act(() => detailsOf(root()).updateDetails({ subtitle: 'A Novel' }))
+    await press('Save Version')
+    await shows('Saved: Text version 2, Details version 2. Still checked out to you.')
+    expect((await savedText())[ONE]).toContain('Early. The tide')
+    expect((await maya.api.houseOpen(id)).meta.subtitle).toBe('A Novel')
+
+    type('Late. ')
+    await press('Check In')
+    await userEvent.type(screen.getByLabelText('What changed'), 'Two words{Enter}')
+    await shows('Checked in: Text version 3, Details version 3. Read-only now; check it out again to carry on.')
+    expect((await savedText())[ONE]).toContain('Early. Late. The tide')
+    expect((await maya.api.houseVersions(id, 'text'))[0]?.note).toBe('Two words')
+    expect(root().editor.isEditable).toBe(false)
+  })
+
+  test('a check-in that fails keeps its form, and can be sent again', async () => {
+    const { backend, type, savedText } = await editorWith(['text'])
+    type('Kept. ')
+    await press('Check In')
+    backend.failCall(1, 'before', ({ path }) => path.endsWith('house_check_in'))
+    await userEvent.type(screen.getByLabelText('What changed'), 'A line{Enter}')
+    await shows(UNREACHABLE)
+    expect(screen.getByLabelText('What changed')).toHaveValue('A line')
+    await press('Check In')
+    await shows('Checked in: Text version 2.')
+    expect((await savedText())[ONE]).toContain('Kept.')
+  })
+
+  test('nothing is checked in while the typing cannot be saved', async () => {
+    const { root, savedText } = await editorWith(['text'])
+    vi.spyOn(root().pageSession, 'flush').mockResolvedValueOnce({ ok: false, error: 'The disk is full.' })
+    await press('Save Version')
+    await shows('Your latest typing could not be saved, so nothing was checked in.')
+    await expect(savedText(2)).rejects.toThrow()
+  })
+
+  test('words typed while a version uploads are saved, or when the part is lost go to History', async () => {
+    const { backend, root, type, text, eli, house, id } = await editorWith(['text'])
+    async function typeDuringUpload(words: string, meanwhile = async () => {}) {
+      const held = backend.hold('house_check_in')
+      await press('Save Version')
+      await act(() => held.arrived)
+      type(words)
+      const saving = root().pageSession.flush()
+      await meanwhile()
+      held.letGo()
+      await act(() => saving)
+    }
+    await typeDuringUpload('First. ')
+    await shows('Still checked out to you.')
+    expect(eli.read(ONE)).toContain('First.')
+
+    await typeDuringUpload('Second. ', async () => void (await house.as(MANAGER).checkOut(id, 'text')))
+    await shows('The Text was checked out by someone else just after: it is read-only now.')
+    expect(text()).toContain('Second.')
+    await press('Keep Them in History')
+    await waitFor(() => expect(root().saveState).toBe('saved'))
+    expect((await historyOf(eli.folder(), ONE))[0]).toContain('Second.')
+  })
+
+  test('returning without changes puts the house’s text back on every page', async () => {
+    const { type, open, text, root } = await editorWith(['text'])
+    type('Mistake. ')
+    await open(TWO)
+    type('Another. ')
+    await press('Return Without Changes')
+    await press('Return Without My Changes')
+    await shows('Returned: the Text is as Gull Books last had it, and free to check out.')
+    expect(text()).toBe('It came back.')
+    await open(ONE)
+    expect([text(), root().saveState, root().notice]).toEqual(['The tide went out.', 'saved', null])
+  })
+
+  test('asks the holder, shows her answer, and follows her check-in', async () => {
+    const { maya, id, window, text } = await editorWith([])
+    await maya.api.houseOpenBook(id, ['text'])
+    await checkNow(window)
+    await press('Request Access')
+    await shows(/Read-only: maya@gull.example has the Text checked out since .+\. You asked at /)
+    expect(await button('Asked')).toBeDisabled()
+
+    const [record] = (await maya.api.houseRecords(maya.host.book.current().house!.house!))!
+    await maya.api.houseAnswerRequest(record!.mine.access[0]!.requests[0]!.id, 'message', 'By three')
+    await checkNow(window)
+    await shows('They replied: “By three”')
+    await button('Ask Again')
+
+    await maya.write(ONE, 'The tide ran out.')
+    await maya.api.houseReturnBook(id, true, '', false)
+    await checkNow(window)
+    await shows('Brought up to date: Text version 2.')
+    await waitFor(() => expect(text()).toBe('The tide ran out.'))
+  })
+
+  test('answers a request: a message needs words, a denial does not', async () => {
+    const { maya, id, window } = await editorWith(['text'])
+    await maya.api.houseRequestAccess(id, 'text')
+    await checkNow(window)
+    await shows('maya@gull.example asks you to check in the Text.')
+    await press('Send Message')
+    await userEvent.type(screen.getByLabelText('Message'), '  {Enter}')
+    expect(await button('Send')).toBeDisabled()
+    await press('Cancel')
+    await press('Deny Request')
+    await userEvent.click(within(screen.getByRole('form')).getByRole('button', { name: 'Deny Request' }))
+    await shows('Denied: maya@gull.example is told. The Text stays checked out to you.')
+    await button('Check In')
+  })
+
+  test('leaves a copy alone whose part was taken back, also once it is set aside', async () => {
+    const { maya, eli, id, window, type, text, root } = await editorWith(['text'])
+    type('An afternoon. ')
+    await maya.api.houseTakeBack(id, 'text')
+    await maya.api.houseOpenBook(id, ['text'])
+    await maya.write(ONE, 'Maya’s text.')
+    await maya.api.houseReturnBook(id, true, '', false)
+    await checkNow(window)
+    await shows('the Text and Details are free to check out.')
+    expect(text()).toContain('An afternoon.')
+
+    const copy = eli.folder()
+    await press('Check Out')
+    await shows('so the copy was kept aside, untouched')
+    await waitFor(() => expect(text()).toBe('Maya’s text.'))
+
+    const aside = `${copy} (set aside ${/\(set aside (.+?)\)/.exec(root().notice!)![1]})`
+    eli.shell.openAnswers.push([aside])
+    await settling(() => root().openFolder())
+    await waitFor(() => expect(root().project?.folder).toBe(aside))
+    await checkNow(window)
+    await shows('No due date.')
+    await window.open(ONE)
+    expect([root().project?.folder, text()]).toEqual([aside, 'An afternoon. The tide went out.'])
+  })
+
+  test('asks for AI help once the author has agreed, and tells what the AI app changed', async () => {
+    const { maya, eli, id, window } = await editorWith(['details'])
+    await shows('AI: waits for the author’s OK')
+    await maya.api.houseAiAuthorOk(id, true)
+    await checkNow(window)
+    await press('Request AI Help')
+    await shows('AI: asked for. A project manager answers.')
+
+    const project = eli.host.book.current()
+    const arrived = { bookId: id, project: { ...project, meta: { ...project.meta, subtitle: 'New' } }, said: 'Done.' }
+    await settling(() => eli.window.send('house-ai-arrived', arrived))
+    await shows('Done. Saving a version or checking in sends it to the house, marked “with AI”.')
+    expect(window.root().project?.meta.subtitle).toBe('New')
+  })
+})
+
+describe('a part that is not held', () => {
+  test('leaves the private pages free', async () => {
+    const { maya } = await importedBook({ ...LOW_WATER, 'Chapters/_ideas.md': 'Mine.' })
+    const { root, open, type } = await windowOn(maya)
+    await open('Chapters/_ideas.md')
+    expect(root().editor.isEditable).toBe(true)
+    type('All ')
+    await open(ONE)
+    expect([maya.read('Chapters/_ideas.md').trim(), root().editor.isEditable]).toEqual(['All Mine.', false])
+  })
+
+  test('is said on its screen, and a change that slips through does not hold the book', async () => {
+    const { root } = await editorWith(['text'])
+    await settling(() => root().goToArea('details'))
+    await shows(notHeld('details'))
+    expect(screen.getByLabelText('Book title')).toHaveAttribute('readonly')
+    await userEvent.selectOptions(screen.getByLabelText('Type of book'), screen.getAllByRole('option', { name: /fiction/i })[0]!)
+    await waitFor(() => expect(root().notice).toBe(notHeld('details')), { timeout: 5000 })
+    expect(screen.getByLabelText('Type of book')).toHaveValue('')
+    await act(() => root().leaveBook(async () => {}))
+
+    await settling(() => root().goToArea('cover'))
+    await shows(notHeld('cover'))
+    await press('Start from a Template…')
+    expect([root().notice, screen.queryByRole('dialog')]).toEqual([notHeld('cover'), null])
+  })
+
+  test('keeps a suggestion’s remarks on its card until the Text is checked out', async () => {
+    const { house, maya, id } = await importedBook()
+    const remark = (page: string, find: string, reason: string) => ({ page, find, replace: find, reason, comment: true })
+    const edits = [remark('One', 'The tide', 'Which tide?'), remark('Two', 'came back', 'When?')]
+    const review = cleanReview({ format: 1, editor: 'Dan', edits })
+    const suggestion = await house.as(DESIGNER).suggest(id, 'graphic_designer', 1, review, null, '', null)
+    localStorage.setItem('sidebar.collapsed', '{"book":false,"working":false,"editor":false}')
+    const { root } = await windowOn(maya)
+    await act(async () => applyArrivedReview(root(), await root().bookSession.api.houseOpenSuggestion(suggestion)))
+    await shows('One: Which tide?')
+    expect([root().saveState, root().editor.getHTML().includes('Which tide?')]).toEqual(['saved', false])
+
+    await act(() => root().bookSession.open(() => maya.api.houseCheckOut(id, 'text')))
+    await waitFor(async () => {
+      await root().pageSession.flush()
+      expect([maya.read(ONE), maya.read(TWO)]).toEqual([
+        expect.stringContaining('Which tide?'),
+        expect.stringContaining('When?'),
+      ])
+    })
+    expect(document.body).not.toHaveTextContent('Its remarks become Notes')
+  })
+})
+
+test('the house’s changes since its last send make a review', async () => {
+  const { maya, id } = await importedBook()
+  expect(await houseChangesAsReview(maya.api, id, 'Gull Books')).toBeNull()
+  await maya.api.houseSend(id, 'built_in', null, '')
+  expect(await houseChangesAsReview(maya.api, id, 'Gull Books')).toMatchObject({ format: 1, edits: [], pages: [] })
+
+  await maya.api.houseCheckOut(id, 'text')
+  await maya.write(ONE, 'The tide ran out.')
+  await maya.write('Chapters/Three.md', 'Slack water.')
+  await maya.api.houseReturnBook(id, true, '', false)
+  expect(await houseChangesAsReview(maya.api, id, 'Gull Books')).toMatchObject({
+    format: 2,
+    editor: 'Gull Books',
+    edits: [{ id: '', page: 'One', replace: expect.stringContaining('ran') }],
+    pages: [{ name: 'Three' }],
+  })
+})
+
+describe('the questions', () => {
+  async function invited(...roles: ('project_manager' | 'proofreader')[]) {
+    const nia = await computerOf(stubbedHouse({ invited: { [NEWCOMER]: roles } }), NEWCOMER)
+    const answer = vi.spyOn(nia.api, 'houseAnswerInvite')
+    const window = await windowOn(nia)
+    return { ...window, window, answer, dialog: await screen.findByRole('dialog', { name: 'Join Gull Books?' }) }
+  }
+
+  test('joining needs two-step sign-in for a manager, and then gives the role', async () => {
+    const { dialog, answer } = await invited('project_manager', 'proofreader')
+    expect(dialog).toHaveTextContent('as project manager and proofreader.')
+    expect(dialog).toHaveTextContent('A publisher or project manager needs two-step sign-in')
+    answer.mockRejectedValueOnce(new Error('Turn Two-Step Sign-In on first.'))
+    await press('Join')
+    expect(await within(dialog).findByRole('alert')).toHaveTextContent(/^Two-step sign-in isn’t on for this account/)
+    await press('Join')
+    await shows('You are on the Gull Books team as project manager, proofreader. Gull Books is along the top now.')
+    await shows('Project manager · signed in')
+  })
+
+  test('an invitation that is put off is not asked again, and stays unanswered', async () => {
+    const { dialog, answer, window } = await invited('proofreader')
+    expect(dialog).not.toHaveTextContent('two-step')
+    await press('Later')
+    await checkNow(window)
+    expect([screen.queryByRole('dialog'), answer.mock.calls]).toEqual([null, []])
+  })
+
+  test('a book that is handed back becomes the author’s own, also after a failed try', async () => {
+    const { house, backend, id } = await importedBook()
+    const ada = await computerOf(house, AUTHOR)
+    await ada.api.houseAccess()
+    house.changeBook(id, { handedBack: Date.now() })
+    const { root, text } = await windowOn(ada)
+    await screen.findByRole('dialog', { name: '“Low Water” is yours again' })
+    backend.failCall(1, 'before', ({ path }) => path.endsWith('.kvpart'))
+    await press('Add to My Bookshelf')
+    await shows(UNREACHABLE)
+    await press('Add to My Bookshelf')
+    await shows('“Low Water” is on your Bookshelf, a book of your own. Gull Books no longer manages it.')
+    await waitFor(() => expect(text()).toBe('The tide went out.'))
+    expect([root().project?.house, root().editor.isEditable, screen.queryByRole('dialog')]).toEqual([undefined, true, null])
+  })
+})
