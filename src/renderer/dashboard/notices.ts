@@ -2,9 +2,11 @@
 
 import { CLUB_NAME } from '../../shared/club/prompts'
 import { type ExchangeBook, sentVersionState } from '../../shared/exchange/dashboard'
+import { houseBookNotice } from '../../shared/house/myWork'
 import { newClubMonth } from '../club/state'
 import { openSentVersion, takeSentBook } from '../exchange/receiving'
 import { exchangeDashboardOf } from '../exchange/state'
+import { houseWaitingOf, showHouseBook } from '../house/state'
 import { loadIntake } from '../reviews/start'
 import { chooseRow } from '../root/navigation'
 import type { Root } from '../root/store'
@@ -19,7 +21,13 @@ interface Notice {
 }
 
 /** Notices without a time keep this order, after the others. */
-const SOURCES: ((root: Root) => Notice[])[] = [versionNotices, givenBookNotices, invitationNotices, clubNotices]
+const SOURCES: ((root: Root) => Notice[])[] = [
+  versionNotices,
+  givenBookNotices,
+  invitationNotices,
+  houseNotices,
+  clubNotices,
+]
 
 export function noticesOf(root: Root): Notice[] {
   return SOURCES.flatMap((source) => source(root)).sort((a, b) => (b.when ?? 0) - (a.when ?? 0))
@@ -87,6 +95,15 @@ function invitationNotices(root: Root): Notice[] {
       run,
     })),
   ]
+}
+
+function houseNotices(root: Root): Notice[] {
+  return houseWaitingOf(root).map((item) => ({
+    id: `house:${item.bookId}${item.said ? `:${item.said}` : ''}`,
+    text: houseBookNotice(item),
+    action: `Go to ${item.houseName}`,
+    run: (root) => showHouseBook(root, item.bookId, item.house),
+  }))
 }
 
 function clubNotices(root: Root): Notice[] {

@@ -1,6 +1,6 @@
 import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import {
   AUTHOR,
   type Computer,
@@ -13,17 +13,25 @@ import {
   stubbedHouse,
 } from '../../../test/support/house'
 import { renderWindow, settling } from '../../../test/support/renderWindow'
-import { historyOf } from '../../../test/support/tempBook'
+import { historyOf, tempBook } from '../../../test/support/tempBook'
 import { UNREACHABLE } from '../../shared/account/accountError'
 import { notHeld } from '../../shared/house/refusals'
 import type { HousePart } from '../../shared/house/vocabulary'
 import { cleanReview } from '../../shared/reviews/review'
 import { detailsOf } from '../details/state'
 import { applyArrivedReview } from '../reviews/intake'
+import { chooseRow } from '../root/navigation'
 import { houseChangesAsReview } from './changesAsReview'
 
 const [ONE, TWO] = ['Chapters/One.md', 'Chapters/Two.md']
 const NEWCOMER = 'nia@gull.example'
+
+// Under jsdom the backend's client takes several computers for tabs of one browser, and warns of each.
+beforeEach(() => {
+  const { warn } = console
+  const spy = vi.spyOn(console, 'warn').mockImplementation((...said) => /GoTrueClient/.test(said[0]) || warn(...said))
+  return () => spy.mockRestore()
+})
 
 const shows = (text: string | RegExp) => waitFor(() => expect(document.body).toHaveTextContent(text))
 const button = (name: string) => screen.findByRole('button', { name })
@@ -37,7 +45,8 @@ async function press(name: string): Promise<void> {
 async function windowOn(computer: Computer) {
   const window = await renderWindow({ api: computer.api, emit: (...event) => computer.window.send(...event) })
   const { root } = window
-  await settling(() => root().bookSession.opening)
+  await act(() => root().bookSession.opening)
+  await act(() => root().pageSession.shown)
   return {
     ...window,
     text: () => root().editor.getText(),
@@ -152,7 +161,7 @@ describe('the bar', () => {
     await maya.api.houseOpenBook(id, ['text'])
     await checkNow(window)
     await press('Request Access')
-    await shows(/Read-only: maya@gull.example has the Text checked out since .+\. You asked at /)
+    await shows(/Read-only: maya has the Text checked out since .+\. You asked at /)
     expect(await button('Asked')).toBeDisabled()
 
     const [record] = (await maya.api.houseRecords(maya.host.book.current().house!.house!))!
@@ -172,14 +181,14 @@ describe('the bar', () => {
     const { maya, id, window } = await editorWith(['text'])
     await maya.api.houseRequestAccess(id, 'text')
     await checkNow(window)
-    await shows('maya@gull.example asks you to check in the Text.')
+    await shows('maya asks you to check in the Text.')
     await press('Send Message')
     await userEvent.type(screen.getByLabelText('Message'), '  {Enter}')
     expect(await button('Send')).toBeDisabled()
     await press('Cancel')
     await press('Deny Request')
     await userEvent.click(within(screen.getByRole('form')).getByRole('button', { name: 'Deny Request' }))
-    await shows('Denied: maya@gull.example is told. The Text stays checked out to you.')
+    await shows('Denied: maya is told. The Text stays checked out to you.')
     await button('Check In')
   })
 
@@ -194,12 +203,10 @@ describe('the bar', () => {
     await shows('the Text and Details are free to check out.')
     expect(text()).toContain('An afternoon.')
 
-    const copy = eli.folder()
     await press('Check Out')
-    await shows('so the copy was kept aside, untouched')
     await waitFor(() => expect(text()).toBe('Maya’s text.'))
 
-    const aside = `${copy} (set aside ${/\(set aside (.+?)\)/.exec(root().notice!)![1]})`
+    const aside = (await eli.api.houseSetAside(id))!.folder
     eli.shell.openAnswers.push([aside])
     await settling(() => root().openFolder())
     await waitFor(() => expect(root().project?.folder).toBe(aside))
@@ -209,13 +216,21 @@ describe('the bar', () => {
     expect([root().project?.folder, text()]).toEqual([aside, 'An afternoon. The tide went out.'])
   })
 
-  test('asks for AI help once the author has agreed, and tells what the AI app changed', async () => {
+  test('follows the AI permission, and tells what the AI app changed', async () => {
     const { maya, eli, id, window } = await editorWith(['details'])
     await shows('AI: waits for the author’s OK')
     await maya.api.houseAiAuthorOk(id, true)
     await checkNow(window)
-    await press('Request AI Help')
-    await shows('AI: asked for. A project manager answers.')
+    await shows('AI: your AI app may work on this book.')
+
+    const permission = (await eli.api.houseAiOf(id))!
+    const myRequest = { at: 1, answer: 'declined' as const, answeredAt: 2 }
+    vi.spyOn(eli.api, 'houseAiOf').mockResolvedValue({ ...permission, allowed: false, myRequest })
+    const request = vi.spyOn(eli.api, 'houseAiRequest').mockResolvedValue(permission)
+    await checkNow(window)
+    await press('Ask Again for AI Help')
+    await shows('Asked to use your AI on this book.')
+    expect(request).toHaveBeenCalledWith(id)
 
     const project = eli.host.book.current()
     const arrived = { bookId: id, project: { ...project, meta: { ...project.meta, subtitle: 'New' } }, said: 'Done.' }
@@ -223,6 +238,20 @@ describe('the bar', () => {
     await shows('Done. Saving a version or checking in sends it to the house, marked “with AI”.')
     expect(window.root().project?.meta.subtitle).toBe('New')
   })
+})
+
+test('the Dashboard tells of a book that one is put on, and Book Details know the house’s authors', async () => {
+  const { house } = await importedBook()
+  const eli = await computerOf(house, EDITOR)
+  await eli.host.settings.update({ lastFolder: (await tempBook(LOW_WATER)).root })
+  const { root } = await windowOn(eli)
+  await settling(() => root().goToArea('details'))
+  await waitFor(() => expect(document.querySelector('datalist > [value="Ada Marsh"]')).toBeInTheDocument())
+
+  await settling(() => chooseRow(root(), 'dashboard', 'notices'))
+  await shows('Gull Books put you on “Low Water”: Developmental editor, Text, Details.')
+  await press('Go to Gull Books')
+  await waitFor(() => expect([root().area, root().rowsByArea.managed]).toEqual(['managed', 'library']))
 })
 
 describe('a part that is not held', () => {
@@ -241,7 +270,10 @@ describe('a part that is not held', () => {
     await settling(() => root().goToArea('details'))
     await shows(notHeld('details'))
     expect(screen.getByLabelText('Book title')).toHaveAttribute('readonly')
-    await userEvent.selectOptions(screen.getByLabelText('Type of book'), screen.getAllByRole('option', { name: /fiction/i })[0]!)
+    await userEvent.selectOptions(
+      screen.getByLabelText('Type of book'),
+      screen.getAllByRole('option', { name: /fiction/i })[0]!,
+    )
     await waitFor(() => expect(root().notice).toBe(notHeld('details')), { timeout: 5000 })
     expect(screen.getByLabelText('Type of book')).toHaveValue('')
     await act(() => root().leaveBook(async () => {}))
@@ -254,7 +286,13 @@ describe('a part that is not held', () => {
 
   test('keeps a suggestion’s remarks on its card until the Text is checked out', async () => {
     const { house, maya, id } = await importedBook()
-    const remark = (page: string, find: string, reason: string) => ({ page, find, replace: find, reason, comment: true })
+    const remark = (page: string, find: string, reason: string) => ({
+      page,
+      find,
+      replace: find,
+      reason,
+      comment: true,
+    })
     const edits = [remark('One', 'The tide', 'Which tide?'), remark('Two', 'came back', 'When?')]
     const review = cleanReview({ format: 1, editor: 'Dan', edits })
     const suggestion = await house.as(DESIGNER).suggest(id, 'graphic_designer', 1, review, null, '', null)
@@ -335,6 +373,10 @@ describe('the questions', () => {
     await press('Add to My Bookshelf')
     await shows('“Low Water” is on your Bookshelf, a book of your own. Gull Books no longer manages it.')
     await waitFor(() => expect(text()).toBe('The tide went out.'))
-    expect([root().project?.house, root().editor.isEditable, screen.queryByRole('dialog')]).toEqual([undefined, true, null])
+    expect([root().project?.house, root().editor.isEditable, screen.queryByRole('dialog')]).toEqual([
+      undefined,
+      true,
+      null,
+    ])
   })
 })

@@ -2,6 +2,7 @@
 
 import { Fragment, useEffect, useRef, useState } from 'react'
 import { isBookShelf, shelfOf } from '../../shared/book/shelves'
+import { mayGoInHouse } from '../../shared/house/wording'
 import { authorFilter, bookMatches, ownerFilter, type ShelfFilter, typeFilter } from '../../shared/shelf/filters'
 import {
   groupShelfBooks,
@@ -31,6 +32,7 @@ import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
 import { sharingOf } from '../exchange/editing/state'
 import { shareWithAuthor } from '../exchange/sending'
+import { managesHere, putInHouse } from '../house/state'
 import { editingOffered, openRequestEditing } from '../orders/editingState'
 import { loadIntake } from '../reviews/start'
 import { useGetRoot, useRoot } from '../root/useRoot'
@@ -149,12 +151,14 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
       canMove: book.words !== null,
       copy: isReceivedCopy(book) && !standsOnOwnShelf(book, shelf),
       review: editingOffered(root()),
+      toHouse: managesHere(root()) && mayGoInHouse(book),
       share: book.found && account.signedIn && account.kind === 'publisher',
       owner: isReceivedCopy(book) ? undefined : standings[book.bookId ?? '']?.ownerEmail,
     })
     if (choice === 'series' || choice === 'remove') setAsked({ for: choice, book })
     else if (choice === 'review') await attempt(() => openRequestEditing(root(), book.folder))
     else if (choice === 'share') await attempt(() => shareWithAuthor(root(), book.folder))
+    else if (choice === 'house') await attempt(() => putInHouse(root(), book.folder))
     else if (isBookShelf(choice)) await attempt(() => bookSession.setBookShelf(book.folder, choice).then(list.reload))
     if (choice) setMenuPlace(place)
   }

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest'
-import { answerSaid, type HouseWork, houseBookNotice, myDue, myRequestOpen, workSaid } from './myWork'
+import {
+  answerSaid,
+  type HouseWork,
+  houseBookNotice,
+  myDue,
+  myRequestOpen,
+  type PartAccess,
+  partHoldersText,
+  workSaid,
+} from './myWork'
 import type { HouseBookRecord, HousePartRecord, MyAccessRequest } from './records'
 import { HOUSE_PARTS } from './vocabulary'
 import { clockOrDay, dueDateSaid, partSummary, partsSaid, roleListText, teamForPart } from './wording'
@@ -66,4 +75,17 @@ test('a request is open only for the checkout that it asked about', () => {
   expect([open(9, null), open(10, null), open(11, 12)]).toEqual([false, true, false])
   expect(answerSaid('Eli', { answer: 'denied', note: 'No' })).toBe('Eli denied your request: “No”')
   expect(answerSaid('Eli', { answer: 'not_yet', note: 'Soon' })).toBe('Eli answered Not Yet.')
+})
+
+test.each([
+  [['text'], '–'],
+  [['look', 'cover'], 'Layout: You, since 9:14 AM; Cover: Dan, since 9:14 AM'],
+  [['text', 'details'], 'Text: –; Details: You, on another computer'],
+  [[], 'Layout: You, since 9:14 AM; Cover: Dan, since 9:14 AM; Details: You, on another computer'],
+] as const)('who holds the parts of someone assigned to %j', (assigned, said) => {
+  const since = new Date(2026, 2, 5, 9, 14).getTime()
+  const holders = { text: 'free', look: 'here', cover: 'other', details: 'elsewhere' }
+  const access = HOUSE_PARTS.map((part) => ({ part, holder: holders[part], by: 'Dan', since }) as PartAccess)
+  const parts = assigned.map((part) => ({ part, roles: [] }))
+  expect(partHoldersText({ parts, access }, since).replace(/\s/g, ' ')).toBe(said)
 })
