@@ -4,7 +4,11 @@ import type { Review } from '../../shared/reviews/review'
 import { reviewFromEditedCopy } from '../editor/review/editedCopy'
 
 /** What the house has changed since its last send to the author, to send as suggestions. Null before the first send. */
-export async function houseChangesAsReview(api: Api, book: string, houseName: string): Promise<Review | null> {
+export async function houseChangesAsReview(
+  api: Pick<Api, 'houseSendSources'>,
+  book: string,
+  houseName: string,
+): Promise<Review | null> {
   const sources = await api.houseSendSources(book)
   if (!sources) return null
   const { format, pages, notes, base, current } = sources

@@ -43,7 +43,10 @@ async function press(name: string): Promise<void> {
 }
 
 async function windowOn(computer: Computer) {
-  const window = await renderWindow({ api: computer.api, emit: (...event) => computer.window.send(...event) })
+  const window = await renderWindow({
+    api: Object.assign(computer.api, { managesHouses: false }),
+    emit: (...event) => computer.window.send(...event),
+  })
   const { root } = window
   await act(() => root().bookSession.opening)
   await act(() => root().pageSession.shown)
