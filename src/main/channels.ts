@@ -22,16 +22,19 @@ export interface Channels<Table extends ChannelTable> {
     channel: Name,
     listener: (...args: ArgsOf<Table['messages'][Name]>) => unknown,
   ): void
+  /** Call before the window opens, so that a forgotten handler fails every test, and not an author's command. */
+  assertAllHandled(): void
   /** For the options of the window whose page speaks on these channels. */
   dispatch: Pick<WindowOptions, 'onRequest' | 'onMessage'>
 }
 
-export const NOT_BUILT = 'This version of Folvane Penmark cannot do that yet.'
-
 /** Calls a request's handler, now or later, or throws to refuse it. `folder` is the book that it names, if any. */
 export type Guard = (request: { channel: string; args: unknown[]; folder?: string }, handler: () => unknown) => unknown
 
-export function makeChannels<Table extends ChannelTable>(guard: Guard = (_, handler) => handler()): Channels<Table> {
+export function makeChannels<Table extends ChannelTable>(
+  table: Table,
+  guard: Guard = (_, handler) => handler(),
+): Channels<Table> {
   const handlers = new Map<string, Handler>()
   const listeners = new Map<string, Handler>()
 
@@ -41,7 +44,9 @@ export function makeChannels<Table extends ChannelTable>(guard: Guard = (_, hand
   }
 
   function answer(channel: string, args: unknown[], folder?: string): unknown {
-    return guard({ channel, args, folder }, () => (handlers.get(channel) ?? refuse(NOT_BUILT))(...args))
+    return guard({ channel, args, folder }, () =>
+      (handlers.get(channel) ?? refuse('There is no such request.'))(...args),
+    )
   }
 
   function answerForBook([folder, channel, args]: unknown[]): unknown {
@@ -55,6 +60,13 @@ export function makeChannels<Table extends ChannelTable>(guard: Guard = (_, hand
   return {
     handle: (channel, handler) => register(handlers, channel, handler as Handler),
     on: (channel, listener) => register(listeners, channel, listener as Handler),
+    assertAllHandled() {
+      const unhandled = [
+        ...Object.keys(table.requests).filter((channel) => !handlers.has(channel)),
+        ...Object.keys(table.messages).filter((channel) => !listeners.has(channel)),
+      ]
+      if (unhandled.length > 0) throw new Error(`Nothing handles ${unhandled.join(', ')}.`)
+    },
     dispatch: {
       onRequest: async (channel, args) => (channel === FOR_BOOK ? answerForBook(args) : answer(channel, args)),
       onMessage: (channel, args) => void deliver(channel, args).catch(logFailure),

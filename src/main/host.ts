@@ -1,5 +1,5 @@
 import type { Shell, ShellWindow } from '../desktop/port'
-import type { MainChannels } from '../shared/channels/mainWindow'
+import { MAIN_CHANNELS, type MainChannels } from '../shared/channels/mainWindow'
 import type { Queue } from '../shared/queue'
 import { type Account, makeAccount } from './account/account'
 import { type CurrentBook, makeCurrentBook } from './book/currentBook'
@@ -27,6 +27,7 @@ export interface Host extends OutputRule {
   handle: Channels<MainChannels>['handle']
   /** Registers the listener of a one-way message from the main window. */
   on: Channels<MainChannels>['on']
+  assertAllHandled: Channels<MainChannels>['assertAllHandled']
   /** Runs work while no request changes a house copy: those under way end first, new ones wait. Not reentrant. */
   lockCopies: Queue
   accountStatus: Account['accountStatus']
@@ -42,7 +43,7 @@ export function makeHost(shell: Shell, env: Environment, fetch: Host['fetch']): 
   const settings = makeSettingsStore(env.dataFolder)
   const book = makeCurrentBook()
   const { guard, lockCopies } = makeGuard(book)
-  const { handle, on, dispatch } = makeChannels<MainChannels>(guard)
+  const { handle, on, assertAllHandled, dispatch } = makeChannels(MAIN_CHANNELS, guard)
   const quitting = makeQuitting(shell)
   const account = makeAccount({ env, fetch }, shell.secrets, settings)
 
@@ -68,6 +69,7 @@ export function makeHost(shell: Shell, env: Environment, fetch: Host['fetch']): 
     book,
     handle,
     on,
+    assertAllHandled,
     lockCopies,
     accountStatus: account.accountStatus,
     ...makeOutputRule(book, account),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { testHost } from '../../test/support/testHost'
-import { NOT_BUILT } from './channels'
+import { PROOF_CHANNELS } from '../shared/channels/proofWindow'
+import { makeChannels } from './channels'
 
 test('starts with one loaded window, its menu and no accounts', async () => {
   const { shell, window, api } = await testHost()
@@ -17,5 +18,11 @@ test('starts with one loaded window, its menu and no accounts', async () => {
 
 test('refuses a request that nothing answers with one sentence', async () => {
   const { window } = await testHost()
-  await expect(window.transport.request('constructor', [])).rejects.toThrow(NOT_BUILT)
+  await expect(window.transport.request('constructor', [])).rejects.toThrow('There is no such request.')
+})
+
+test('a window does not open while one of its requests or messages has no handler', () => {
+  const { on, assertAllHandled } = makeChannels(PROOF_CHANNELS)
+  on('print-ready', () => {})
+  expect(assertAllHandled).toThrow(/^Nothing handles print-save-pdf, (?!.*print-ready).*print-exit/)
 })

@@ -78,6 +78,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   const houseAiAllowed = registerHouse(host, connector)
   registerInbox(host, { onInboxChange, houseAiAllowed, hasEditorRight: connector.hasEditorRight })
   await registerMenu(host, printFrom, connector.setConnectorTranslate)
+  host.assertAllHandled()
   await host.window.ensure()
   return host
 }

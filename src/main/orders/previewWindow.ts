@@ -1,7 +1,7 @@
 // The window in which an order's files are looked through. Its channels are its own, so no other page can approve.
 
 import type { ShellWindow } from '../../desktop/port'
-import type { OrderPreviewChannels } from '../../shared/channels/orderPreviewWindow'
+import { ORDER_PREVIEW_CHANNELS, type OrderPreviewChannels } from '../../shared/channels/orderPreviewWindow'
 import { type OrderPreviewJob, type OrderPreviewStatus, PREVIEW_TITLE } from '../../shared/orders/preview'
 import { makeChannels } from '../channels'
 import type { Host } from '../host'
@@ -38,10 +38,11 @@ export function openPreviewWindow(host: Host, hooks: Hooks) {
     if (listening && payload) window?.send(channel, payload)
   }
 
-  const { on, dispatch } = makeChannels<OrderPreviewChannels>()
+  const { on, assertAllHandled, dispatch } = makeChannels(ORDER_PREVIEW_CHANNELS)
   on('order-preview-approve', () => ended || hooks.approve())
   on('order-preview-check-again', () => ended || hooks.checkAgain())
   on('order-preview-exit', close)
+  assertAllHandled()
 
   const loaded = host.shell
     .openWindow({

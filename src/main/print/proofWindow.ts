@@ -1,5 +1,5 @@
 import type { ShellWindow } from '../../desktop/port'
-import type { ProofChannels } from '../../shared/channels/proofWindow'
+import { PROOF_CHANNELS } from '../../shared/channels/proofWindow'
 import { errorText, Refusal, refuse } from '../../shared/errors'
 import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
 import { bleedCutVars } from '../../shared/print/figures'
@@ -75,13 +75,14 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
   }
 
   const tell = () => proof && window?.send('print-job', proof)
-  const { on, handle, dispatch } = makeChannels<ProofChannels>()
+  const { on, handle, assertAllHandled, dispatch } = makeChannels(PROOF_CHANNELS)
   on('print-ready', tell)
   on('print-exit', close)
   on('print-publish', () => handOver('publish-print') && close())
   on('print-kindle-view', () => handOver('kindle-proof'))
   on('print-now', () => printNow().catch(logFailure))
   handle('print-save-pdf', savePdf)
+  assertAllHandled()
 
   const loaded = host.shell
     .openWindow({

@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core'
-import { BOOK_FIELDS } from '../../shared/book/details/fields'
+import { BOOK_FIELDS, type BookField } from '../../shared/book/details/fields'
 import { sceneBreakMark } from '../../shared/book/text/ornaments'
 import { changesPages, type MenuCommand } from '../../shared/shell/menu'
 import { coverOf } from '../cover/state'
@@ -34,10 +34,14 @@ import { startAppTour, tourRuns } from '../tour/state'
 import { openMakeTranslation, toggleCompare } from '../translation/commands'
 import { findBarOf } from '../writing/state'
 
-const NOT_YET = 'That is not in this version of the app yet.'
+type Command = (root: Root) => unknown
+
+const INSERT_FIELD_COMMANDS = Object.fromEntries(
+  BOOK_FIELDS.map((name) => [`insert-field:${name}`, inText((editor) => insertField(editor, name))]),
+) as Record<`insert-field:${BookField}`, Command>
 
 /** What each item of the menu does. A command that fails becomes the window's notice. */
-const COMMANDS: Partial<Record<MenuCommand, (root: Root) => unknown>> = {
+const COMMANDS: Record<MenuCommand, Command> = {
   'new-book': (root) => root.openNewBook(),
   'open-folder': (root) => root.openFolder(),
   'merge-author-names': (root) => viewOf(root) !== 'author' && root.openDialog('merge-author-names'),
@@ -88,9 +92,7 @@ const COMMANDS: Partial<Record<MenuCommand, (root: Root) => unknown>> = {
   ),
   'insert-note': inText((editor) => focused(editor).commands.insertNote()),
   'insert-link': inText((_, root) => root.project?.format !== 'classic' && root.openDialog('link')),
-  ...Object.fromEntries(
-    BOOK_FIELDS.map((name) => [`insert-field:${name}`, inText((editor) => insertField(editor, name))]),
-  ),
+  ...INSERT_FIELD_COMMANDS,
   'toggle-sidebar': (root) => root.toggleSidebar(),
   'toggle-right-pane': (root) => root.toggleRightPane(),
   'toggle-edition': (root) => root.nextView(),
@@ -103,7 +105,7 @@ const COMMANDS: Partial<Record<MenuCommand, (root: Root) => unknown>> = {
   'zoom-reset': (root) => root.zoomStep('reset'),
 }
 
-function withBook(command: (root: Root) => unknown) {
+function withBook(command: Command) {
   return (root: Root) => (root.project ? command(root) : root.showNotice('Open a book first (File > Open Book…).'))
 }
 
@@ -112,7 +114,7 @@ function onPage(command: (editor: Editor, root: Root) => unknown) {
   return (root: Root) => pageShown(root) && root.editor.isEditable && command(root.editor, root)
 }
 
-function notOnSpread(command: (root: Root) => unknown) {
+function notOnSpread(command: Command) {
   return (root: Root) =>
     spreadShown(root) ? root.showNotice('A spread’s words are found and changed in Writing.') : command(root)
 }
@@ -138,7 +140,5 @@ export function runMenuCommand(root: Root, id: MenuCommand): void {
   if (id === 'find' && helpOf(root).isOpen) return void helpOf(root).find()
   // `topModal` finds the dialogs that a screen opens by itself; `dialogOpen` also one that is still loading.
   if (changesPages(id) && (dialogOpen(root) || topModal())) return
-  const command = COMMANDS[id]
-  if (command) command(root)
-  else root.showNotice(NOT_YET)
+  COMMANDS[id](root)
 }

@@ -31,9 +31,6 @@ export interface ChannelTable {
   events: Record<string, EventChannel>
 }
 
-/** The signature of a request that nothing answers yet. Whoever builds it gives it its real one. */
-export type Unbuilt = (...args: unknown[]) => unknown
-
 export function request<F extends Signature>(coerce?: RequestChannel<F>['coerce']): RequestChannel<F> {
   return { coerce }
 }

@@ -3,7 +3,7 @@ import { makeApi, type Transport } from './api'
 import { event, message } from './kinds'
 
 /** Every channel between the page of an order's preview and the main process. It fetches the interior in pieces. */
-const ORDER_PREVIEW_CHANNELS = {
+export const ORDER_PREVIEW_CHANNELS = {
   requests: {},
   messages: {
     'order-preview-approve': message<() => void>(),
