@@ -3,7 +3,7 @@
 import { lstat, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ProjectRecord } from '../../shared/book/project'
-import { uploadPictureOf } from '../../shared/cover/printedCover'
+import { isPdf, uploadPictureOf } from '../../shared/cover/printedCover'
 import { refuse } from '../../shared/errors'
 import { inBookTurn } from '../book/bookTurn'
 import { ifThere } from '../files/errorCode'
@@ -24,7 +24,7 @@ export async function inCoverFolder({ folder, folders }: ProjectRecord, file: un
 
 async function coverPdfPath(project: ProjectRecord, file: string): Promise<string> {
   const path = await inCoverFolder(project, file)
-  return path && /\.pdf$/i.test(path) ? path : refuse("That is not a cover PDF in this book's Cover folder.")
+  return path && isPdf(path) ? path : refuse("That is not a cover PDF in this book's Cover folder.")
 }
 
 export async function readCoverPdf(project: ProjectRecord, file: string): Promise<Uint8Array> {

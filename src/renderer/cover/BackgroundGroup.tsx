@@ -1,6 +1,8 @@
 // What lies behind the words: the photos, the front photo's echo on the back, and the two colours.
+
 import { Fragment } from 'react'
 import { fileNameOf } from '../../shared/book/folders'
+import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import { backShade } from '../../shared/cover/colors'
 import type { CoverDesign, FadeLayer, ImageLayer } from '../../shared/cover/design'
 import { fadeAway } from '../../shared/cover/layers'
@@ -14,7 +16,7 @@ import { Choices } from '../design/OneOf'
 import { SettingsRow } from '../design/SettingsRow'
 import { ColorRow, setColor } from './ColorRow'
 import { BACK_COLOR, FRONT_COLOR } from './colorEdits'
-import { designOf, fileUrl, hasWrap } from './designer'
+import { designOf, hasWrap } from './designer'
 import { fadeOf, PHOTO_OF, type PhotoSide, removeLayer } from './edits'
 import { makeTemplateFile } from './fileCommands'
 import { PictureSettings } from './PictureSettings'
@@ -177,7 +179,7 @@ function EditedPhoto() {
         </SettingsRow>
       )}
       <div className="inline" title={photo.file}>
-        <img className="cover-thumb" src={fileUrl(photo.file)} alt="" />
+        <img className="cover-thumb" src={bookFileUrl(photo.file)} alt="" />
         <span className="cut spacer">
           {sides.length === 1 && side !== 'front' && `${capitalized(SIDE_NAMES[side])}: `}
           {fileNameOf(photo.file)}

@@ -1,5 +1,7 @@
 // The design at the size of the stage, with the printer's guides, where boxes are picked, dragged and typed in.
+
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } from 'react'
+import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import { barcodeRect } from '../../shared/cover/barcode'
 import { backdrop, layerColor } from '../../shared/cover/colors'
 import type { CoverDesign, CoverLayer, TextLayer } from '../../shared/cover/design'
@@ -13,7 +15,7 @@ import { SAFE } from '../../shared/print/targets'
 import { Board, Guide, PickedFrame, pressedLayerId, scaleToFit, useBoxDrag, useStageSize } from '../design/Board'
 import { writeLocal } from '../design/localStorage'
 import { useWordsField } from './BoxSettings'
-import { type Designer, designOf, fileUrl, STORAGE_KEYS, selectedLayer, sizeOf, uploadUrl, viewOf } from './designer'
+import { type Designer, designOf, STORAGE_KEYS, selectedLayer, sizeOf, uploadUrl, viewOf } from './designer'
 import { changeLayer, layerOf, removeLayer } from './edits'
 import { dragged, nudged } from './gestures'
 import { notePixelWidth } from './pictureCommands'
@@ -185,7 +187,7 @@ function LayerView({ layer, ...drawn }: Drawn & { layer: CoverLayer }) {
       {words}
       {file && box && (
         <img
-          src={fileUrl(file)}
+          src={bookFileUrl(file)}
           alt=""
           draggable={false}
           style={imageStyle(shownImage(design, layer), box)}

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import { coverBlocks } from '../../shared/cover/drawing'
 import { type CoverView, geometryOf, targetOf } from '../../shared/cover/geometry'
 import { boxStyle } from '../../shared/cover/layerStyle'
@@ -8,8 +9,8 @@ import { Button } from '../design/Button'
 import { ModalDialog } from '../design/ModalDialog'
 import { Choices } from '../design/OneOf'
 import { Problem } from '../design/Problem'
-import { CoverImagesPanel } from '../details/CoverImagesPanel'
-import { designOf, fileUrl, hasWrap, sizeOf, uploadUrl } from './designer'
+import { CoverImagesPanel } from './CoverImagesPanel'
+import { designOf, hasWrap, sizeOf, uploadUrl } from './designer'
 import { formatWarnings } from './fileCommands'
 import { NO_WRAP } from './parts'
 import { useCover } from './useDesigner'
@@ -100,7 +101,7 @@ function CoverPreview({ view, ...room }: { view: CoverView; width: number; heigh
         coverBlocks(design, meta, geometry).map(({ key, style, text, picture }) => (
           <div key={key} style={style}>
             {text}
-            {picture && <img src={fileUrl(picture.file)} alt="" style={picture.style} />}
+            {picture && <img src={bookFileUrl(picture.file)} alt="" style={picture.style} />}
           </div>
         ))
       )}

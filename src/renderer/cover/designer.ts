@@ -3,7 +3,7 @@
 import { createStore, type StoreApi } from 'zustand'
 import type { BookMeta } from '../../shared/book/details/details'
 import { isSpiral } from '../../shared/book/paper/bindings'
-import { bookAssetUrl, encodePath } from '../../shared/book/pictures/assetUrl'
+import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { CoverExport, KeptCover } from '../../shared/channels/cover'
 import type { BookApi } from '../../shared/channels/mainWindow'
@@ -95,12 +95,9 @@ export const viewOf = (state: DesignerState): CoverView => (hasWrap(state) ? sta
 /** A finished cover file of the author's own is the cover. */
 export const isSetAside = ({ meta }: DesignerState) => !!meta.printCover
 
-/** A design's paths are not percent-encoded, and a file's name may hold a "%". */
-export const fileUrl = (file: string) => bookAssetUrl(encodePath(file))
-
 /** The picture of the finished cover, or the empty text. */
 export function uploadUrl({ meta: { printCover }, uploadTick }: DesignerState): string {
-  return printCover && `${fileUrl(uploadPictureOf(printCover))}-${uploadTick}`
+  return printCover && `${bookFileUrl(uploadPictureOf(printCover))}-${uploadTick}`
 }
 
 export function selectedLayer(state: DesignerState): CoverLayer | undefined {

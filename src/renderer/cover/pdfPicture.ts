@@ -5,8 +5,6 @@ import { KDP_DPI } from '../../shared/print/sharpness'
 
 const PDF_PICTURE_MAX_PX = 14000
 
-export const isPdf = (file: string) => /\.pdf$/i.test(file)
-
 async function pdfFirstPagePng(bytes: Uint8Array, width: number): Promise<Uint8Array> {
   const { openPdfBytes } = await import('../proof/openPdf')
   const pdf = openPdfBytes(bytes)

@@ -1,6 +1,6 @@
 // The commands that bring pictures onto the cover, change them, or put a finished cover in its place.
 
-import { encodePath } from '../../shared/book/pictures/assetUrl'
+import { bookFileUrl, encodePath } from '../../shared/book/pictures/assetUrl'
 import type { ImageLayer } from '../../shared/cover/design'
 import { geometryOf, type WrapGeometry } from '../../shared/cover/geometry'
 import {
@@ -11,16 +11,16 @@ import {
   photoLayerOf,
   withoutEcho,
 } from '../../shared/cover/photos'
-import { coverSizeLines, spreadFigures, spreadFor, uploadPictureOf } from '../../shared/cover/printedCover'
+import { coverSizeLines, isPdf, spreadFigures, spreadFor, uploadPictureOf } from '../../shared/cover/printedCover'
 import { errorText, refuse } from '../../shared/errors'
 import { KDP_DPI } from '../../shared/print/sharpness'
 import { pictureSize } from '../editor/pictureAddresses'
 import { EditPictureDialog } from '../pictures/EditPictureDialog'
 import { pictureEditChanges } from '../pictures/pictureEdit'
 import { loadForEditing, saveEditedCopy } from '../pictures/pictureFiles'
-import { type Designer, type DesignerState, fileUrl, selectedLayer, sizeOf, viewOf } from './designer'
+import { type Designer, type DesignerState, selectedLayer, sizeOf, viewOf } from './designer'
 import { addLayer, type PhotoSide, pictureBox, type Side, withPhoto } from './edits'
-import { isPdf, pdfPageAsCoverPicture, readOrDiscard } from './pdfPicture'
+import { pdfPageAsCoverPicture, readOrDiscard } from './pdfPicture'
 import { isDrawing } from './sharpness'
 
 /** The name of a cover that the application exported. */
@@ -36,7 +36,7 @@ export function notePixelWidth(designer: Designer, file: string, width: number):
 }
 
 async function measure(designer: Designer, file: string): Promise<Measured> {
-  const { width, height } = (await pictureSize(fileUrl(file))) ?? refuse('That picture could not be read.')
+  const { width, height } = (await pictureSize(bookFileUrl(file))) ?? refuse('That picture could not be read.')
   notePixelWidth(designer, file, width)
   return { file, ratio: height / width, width, height }
 }

@@ -10,7 +10,7 @@ import { ModalDialog } from '../design/ModalDialog'
 import { useAwaited } from '../design/useAwaited'
 import { useCopy } from '../design/useCopy'
 import { useRoot } from '../root/useRoot'
-import { useDetails } from './rows'
+import { useDetails } from './state'
 
 export function AiDetailsRequestDialog({ project, onClose }: { project: ProjectRecord; onClose(): void }) {
   const { translation } = project

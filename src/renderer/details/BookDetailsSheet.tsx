@@ -23,8 +23,8 @@ import { LanguageRows } from './LanguageRows'
 import { ProposedDetails } from './ProposedDetails'
 import { PublishingRows } from './PublishingRows'
 import { BookWatermarkControl, DisclosureRow, SharedWithGroup } from './ReviewRows'
-import { CopyForKdpButton, DetailsRow, Group, NARROW, SaveProblem, TextRow, useDetails } from './rows'
-import { detailsOf } from './state'
+import { CopyForKdpButton, DetailsRow, Group, NARROW, SaveProblem, TextRow } from './rows'
+import { detailsOf, useDetails } from './state'
 import './details.css'
 
 const TYPES = [{ value: '' as const, label: 'Not set' }, ...BOOK_TYPES.map(({ id, label }) => ({ value: id, label }))]

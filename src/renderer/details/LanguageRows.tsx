@@ -1,4 +1,5 @@
 // The book's language, and what follows from it: the direction, and for Hebrew the fonts.
+
 import { isRtl, LANGUAGES, languageBase } from '../../shared/book/languages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { BUNDLED_FONTS } from '../../shared/fonts/catalogue'
@@ -6,7 +7,8 @@ import { bundledFont, firstFamily, fontValue } from '../../shared/fonts/fontList
 import { Select } from '../design/fields'
 import { applyBookSettings } from '../pages/actions'
 import { useGetRoot } from '../root/useRoot'
-import { DetailsRow, useDetails } from './rows'
+import { DetailsRow } from './rows'
+import { useDetails } from './state'
 
 export const LANGUAGE_OPTIONS: { value: string; label: string }[] = LANGUAGES.map(({ code, label }) => ({
   value: code,

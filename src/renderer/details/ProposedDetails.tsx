@@ -13,8 +13,7 @@ import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import type { Root } from '../root/store'
 import { useGetRoot } from '../root/useRoot'
-import { useDetails } from './rows'
-import { detailsOf } from './state'
+import { detailsOf, useDetails } from './state'
 
 async function putProposedCoverWords(api: Api, folder: string, proposed: Map<string, string>): Promise<void> {
   const { design } = await api.coverLoad()

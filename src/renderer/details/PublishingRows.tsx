@@ -1,9 +1,10 @@
 // What the title page and the copyright page say: publisher, year, ISBNs, rights and translator.
+
 import { useState } from 'react'
 import { copyrightLines, PUBLIC_DOMAIN_HELP } from '../../shared/book/details/copyright'
 import { ISBN_HELP, isbnProblem } from '../../shared/book/details/isbn'
 import { originalTitleLine, translatedByLine } from '../../shared/book/details/translationLines'
-import { bookAssetUrl, encodePath } from '../../shared/book/pictures/assetUrl'
+import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import type { ProjectRecord } from '../../shared/book/project'
 import { ISBN_SHOPS, KDP_BOOKSHELF } from '../../shared/shell/site'
 import { Button, LinkButton } from '../design/Button'
@@ -15,7 +16,8 @@ import { rewriteCopyrightPage } from '../pages/actions'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { viewOf } from '../root/view'
 import { LANGUAGE_OPTIONS } from './LanguageRows'
-import { DetailsRow, ISBN_WIDTH, NARROW, TextRow, useDetails } from './rows'
+import { DetailsRow, ISBN_WIDTH, NARROW, TextRow } from './rows'
+import { useDetails } from './state'
 
 interface Props {
   project: ProjectRecord
@@ -56,7 +58,7 @@ function PublisherMarkRow({ project }: Props) {
   return (
     <DetailsRow label="Publisher’s mark" hint="on the title page">
       {publisherMark ? (
-        <img className="publisher-mark" src={bookAssetUrl(encodePath(publisherMark))} alt="Publisher’s mark" />
+        <img className="publisher-mark" src={bookFileUrl(publisherMark)} alt="Publisher’s mark" />
       ) : (
         <p className="quiet">None: the title page carries the publisher’s name alone.</p>
       )}

@@ -17,7 +17,8 @@ import { Input, Select } from '../design/fields'
 import { useAwaited } from '../design/useAwaited'
 import { SharedWithList } from '../exchange/SharedWithList'
 import { useRoot } from '../root/useRoot'
-import { DetailsRow, Group, useDetails } from './rows'
+import { DetailsRow, Group } from './rows'
+import { useDetails } from './state'
 
 const MAX_PAGES_LISTED = 8
 

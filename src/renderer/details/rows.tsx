@@ -9,15 +9,11 @@ import { Input, TextArea } from '../design/fields'
 import { Bar } from '../design/messages'
 import { useCopy } from '../design/useCopy'
 import { useRoot } from '../root/useRoot'
-import { detailsOf, notSavedSays, shownDetails } from './state'
+import { detailsOf, notSavedSays, useDetails } from './state'
 
 /** Widths of the boxes for a number and for an ISBN. */
 export const NARROW = 96
 export const ISBN_WIDTH = 192
-
-export function useDetails() {
-  return [useRoot(shownDetails), useRoot((root) => detailsOf(root).updateDetails)] as const
-}
 
 export function CopyForKdpButton({ value }: { value: string }) {
   const { copied, copy } = useCopy(1200)

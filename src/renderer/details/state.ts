@@ -8,6 +8,7 @@ import { squeeze } from '../../shared/values'
 import { rewriteCopyrightPage } from '../pages/actions'
 import { areaState, perBook } from '../root/areaState'
 import type { Root } from '../root/store'
+import { useRoot } from '../root/useRoot'
 
 const SAVE_DELAY_MS = 600
 
@@ -83,4 +84,8 @@ export function shownDetails(root: Root): BookMeta {
     ([field, value]) => trimmedJson(value) === trimmedJson(stored[field as keyof BookMeta]),
   )
   return { ...stored, ...Object.fromEntries(untrimmed), ...pending }
+}
+
+export function useDetails() {
+  return [useRoot(shownDetails), useRoot((root) => detailsOf(root).updateDetails)] as const
 }

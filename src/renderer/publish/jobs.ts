@@ -1,7 +1,7 @@
 // The open book as the main process takes it, for print and for the e-book.
 
 import { notLeftOut, type PageWithText } from '../../shared/book/pages/pages'
-import { bookAssetUrl, encodePath } from '../../shared/book/pictures/assetUrl'
+import { bookAssetUrl, bookFileUrl, encodePath } from '../../shared/book/pictures/assetUrl'
 import { allPages, bookPage, type ProjectRecord, titleOf } from '../../shared/book/project'
 import { chapterNumberMap } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
@@ -25,7 +25,7 @@ type Use = Pick<PackageOptions, 'target' | 'imageSrc' | 'pageHref' | 'includeNot
 
 export const FOR_PRINT: Use = {
   target: 'print',
-  imageSrc: (path) => bookAssetUrl(encodePath(path)),
+  imageSrc: bookFileUrl,
   pageHref: (id) => `#${id}`,
 }
 

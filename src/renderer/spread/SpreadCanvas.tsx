@@ -1,7 +1,9 @@
 // The two pages drawn to scale, in the place of the page's text. Boxes are chosen, moved and sized here.
+
 import { type KeyboardEvent, type PointerEvent, type RefObject, useEffect, useLayoutEffect, useState } from 'react'
 import { shallow } from 'zustand/shallow'
 import { hasBleed, type PageSetup } from '../../shared/book/paper/pageSetup'
+import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import { PX_PER_INCH } from '../../shared/cover/layerStyle'
 import { isPicture, otherSide, type SpreadDesign, type SpreadSide } from '../../shared/spread/design'
 import { isFreeBox, layerOf, moveSpreadBox, removeSpreadLayer, resizeSpreadBox } from '../../shared/spread/edits'
@@ -27,7 +29,7 @@ import { useGetRoot, useRoot } from '../root/useRoot'
 import { paneDraftOf } from '../style/state'
 import { PLACE_LABELS } from './labels'
 import { spreadsOf } from './state'
-import { pictureAddress, type SpreadDesigner, useSpreadDesign } from './useSpreadDesign'
+import { type SpreadDesigner, useSpreadDesign } from './useSpreadDesign'
 import './spread.css'
 
 /** In inches. */
@@ -273,7 +275,7 @@ function BoxView(props: { box: SpreadPrintBox; paras: string[]; movable?: boolea
       style={box.box}
     >
       {wordsOf(box, paras)}
-      {box.kind === 'image' && <img src={pictureAddress(box.file)} alt="" draggable={false} style={box.inner} />}
+      {box.kind === 'image' && <img src={bookFileUrl(box.file)} alt="" draggable={false} style={box.inner} />}
     </div>
   )
 }

@@ -2,7 +2,7 @@
 // every change is saved and undone like typing.
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { inFolder } from '../../shared/book/folders'
-import { bookAssetUrl, encodePath } from '../../shared/book/pictures/assetUrl'
+import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import {
   MAX_SPREAD_LAYERS,
   MAX_SPREAD_PARAGRAPH,
@@ -34,13 +34,11 @@ type Picture = Pick<SpreadPicture, 'file' | 'ratio'>
 
 export type SpreadDesigner = NonNullable<ReturnType<typeof useSpreadDesign>>
 
-export const pictureAddress = (file: string) => bookAssetUrl(encodePath(file))
-
 /** A picture that cannot be read keeps the ratio that it has. */
 async function measure(root: GetRoot, file: string): Promise<void> {
   const { ratios, set } = spreadsOf(root())
   if (ratios.has(file)) return
-  const size = await pictureSize(pictureAddress(file))
+  const size = await pictureSize(bookFileUrl(file))
   if (size) set({ ratios: new Map(spreadsOf(root()).ratios).set(file, size.height / size.width) })
 }
 

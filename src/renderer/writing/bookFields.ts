@@ -2,7 +2,7 @@
 
 import { fieldValues } from '../../shared/book/details/fieldValues'
 import { notLeftOut, type PageWithText, readsAsChapter } from '../../shared/book/pages/pages'
-import { bookAssetUrl, encodePath } from '../../shared/book/pictures/assetUrl'
+import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import type { ProjectRecord } from '../../shared/book/project'
 import { chapterNumberMap, numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import type { Api } from '../../shared/channels/mainWindow'
@@ -25,7 +25,7 @@ export function showBookFields(api: Api): (fields: ReturnType<typeof bookFieldsO
     latest = fields
     const { project, listsContents } = fields
     const values = project ? fieldValues(project.meta) : {}
-    values.publisherMark &&= bookAssetUrl(encodePath(values.publisherMark))
+    values.publisherMark &&= bookFileUrl(values.publisherMark)
     bookFieldValues.set({ values, contents: project?.folder === folder ? bookFieldValues.get().contents : [] })
     folder = project?.folder
     if (!project || !listsContents) return

@@ -86,9 +86,11 @@ export function printedCoverNote(spec: CoverSpec): string {
   return `The ${kind} cover, as it is printed. ${name} ${finish}${corner}.${turned}`
 }
 
+export const isPdf = (file: string) => /\.pdf$/i.test(file)
+
 /** The picture of a finished cover made elsewhere. A PDF's is the PNG that the window drew of it. */
 export function uploadPictureOf(file: string): string {
-  return /\.pdf$/i.test(file) ? `${file}.png` : file
+  return isPdf(file) ? `${file}.png` : file
 }
 
 /** How a picture of these pixels suits a Kindle cover. The advice gives the height first, as KDP does. */

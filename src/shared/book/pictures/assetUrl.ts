@@ -26,6 +26,11 @@ export function bookAssetUrl(path: string): string {
   return `${ROOT}${path.split('/').map(decoded).map(encoded).join('/')}?${booksOpened}`
 }
 
+/** The same for a path that is not encoded, as in a record. A file's name may hold a "%". */
+export function bookFileUrl(path: string): string {
+  return bookAssetUrl(encodePath(path))
+}
+
 /** The same file under the page's own origin. Drawn from its usual address, it would taint a canvas. */
 export function sameOriginUrl(url: string): string {
   return url.replace(ROOT, `/${ASSET_SCHEME}/book/`)

@@ -5,9 +5,9 @@ import { expect, test } from 'vitest'
 import { greyPng } from '../../../test/support/printedBook'
 import { renderApp } from '../../../test/support/renderApp'
 import { tempFolder } from '../../../test/support/tempFolder'
+import { detailsOf } from '../details/state'
 import { RootContext } from '../root/useRoot'
 import { CoverImagesPanel } from './CoverImagesPanel'
-import { detailsOf } from './state'
 
 async function openPanel(meta: object) {
   const app = await renderApp({ files: { 'Chapters/One.md': 'Alpha\n' }, keys: { meta } })

@@ -1,22 +1,24 @@
 // The covers that were made elsewhere: the Kindle picture and the printed spread.
+
 import { useState } from 'react'
 import { MAX_LENGTHS } from '../../shared/book/details/cleanMeta'
 import { fileNameOf } from '../../shared/book/folders'
 import { sizeName } from '../../shared/book/paper/pageSizes'
-import { bookAssetUrl, encodePath } from '../../shared/book/pictures/assetUrl'
+import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import type { ProjectRecord } from '../../shared/book/project'
-import { coverSizeLines, kindleSizeCheck, spreadFigures, spreadFor } from '../../shared/cover/printedCover'
+import { coverSizeLines, isPdf, kindleSizeCheck, spreadFigures, spreadFor } from '../../shared/cover/printedCover'
 import { madeFileName } from '../../shared/publish/bookPackage'
-import { isPdf, pdfPageAsCoverPicture, readOrDiscard } from '../cover/pdfPicture'
 import { Button, LinkButton } from '../design/Button'
 import { Field, Input } from '../design/fields'
 import { Problem } from '../design/Problem'
 import { forPlatform } from '../design/platform'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
+import { SaveProblem } from '../details/rows'
+import { useDetails } from '../details/state'
 import { useRoot } from '../root/useRoot'
-import { SaveProblem, useDetails } from './rows'
-import './details.css'
+import { pdfPageAsCoverPicture, readOrDiscard } from './pdfPicture'
+import './coverImages.css'
 
 interface Props {
   project: ProjectRecord
@@ -60,7 +62,7 @@ function KindleCover({ project: { folder, folders } }: Props) {
       <div className="kindle-cover">
         {cover && !unusable ? (
           <img
-            src={bookAssetUrl(encodePath(cover))}
+            src={bookFileUrl(cover)}
             alt="Front cover"
             onLoad={({ currentTarget: image }) => setLoaded({ cover, size: [image.naturalWidth, image.naturalHeight] })}
             onError={() => setLoaded({ cover })}
