@@ -12,3 +12,13 @@ test.each([
 ])('reads %s', (_, bytes) => {
   expect(decodeText(bytes)).toBe(TEXT)
 })
+
+test.each([TEXT, 'Low water\r\n', 'בראשית ברא אלהים את השמים'])('reads “%s” from UTF-16 without a mark', (text) => {
+  expect(decodeText(Buffer.from(text, 'utf16le'))).toBe(text)
+  expect(decodeText(Buffer.from(text, 'utf16le').swap16())).toBe(text)
+})
+
+test.each(['Ebbed\0', 'Ebb.\n\0\0\0', `Ebb.${'\0'.repeat(512)}`, `a\0b\0${'Low water '.repeat(20)}`])(
+  'does not take damaged UTF-8 for UTF-16 (%#)',
+  (text) => expect(decodeText(Buffer.from(text))).toBe(text),
+)
