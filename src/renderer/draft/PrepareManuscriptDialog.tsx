@@ -17,7 +17,7 @@ import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { applyBookSettings } from '../pages/actions'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { viewOf } from '../root/view'
+import { editionOf } from '../root/view'
 import {
   chosenLook,
   cleanUpBook,
@@ -145,7 +145,7 @@ interface LookProps {
 }
 
 function LookStep({ book: { pageSetup }, look, changes, onChange }: LookProps) {
-  const view = useRoot((root) => (viewOf(root) === 'author' ? 'author' : 'editor'))
+  const view = useRoot(editionOf)
   const kinds = themeList(view).map(({ id, tab, note }) => ({ value: id, children: tab, title: note }))
   const sizes = sizeChoices(bindingOf(pageSetup), view, pageSetup.size)
   return (

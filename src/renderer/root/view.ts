@@ -42,6 +42,13 @@ export function viewOf({ account, settings, api }: Root): View {
   return currentView(account, settings.edition, api.managesHouses)
 }
 
+export type Edition = 'author' | 'editor'
+
+/** For what the publisher's view shares with the editor's. */
+export function editionOf(root: Root): Edition {
+  return viewOf(root) === 'author' ? 'author' : 'editor'
+}
+
 export function pictureBooksShown(root: Root): boolean {
   return viewOf(root) !== 'author' || root.switches.pictureBooks
 }

@@ -6,6 +6,7 @@ import { Button } from '../design/Button'
 import { Icon } from '../design/Icon'
 import { ModalDialog } from '../design/ModalDialog'
 import { Problem } from '../design/Problem'
+import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { useCopy } from '../design/useCopy'
@@ -69,7 +70,7 @@ export function ConnectAiDialog({ onClose }: { onClose(): void }) {
         suggest changes through the Folvane connector, which runs on this computer. You decide on every change here, in
         Folvane.
       </p>
-      <Problem key={problem} says={problem ?? first.problem} ref={showProblem} />
+      <Problem key={problem} says={problem ?? first.problem} ref={scrollIntoView} />
       {first.waiting && (
         <p className="note" role="status">
           Looking…
@@ -120,9 +121,4 @@ export function ConnectAiDialog({ onClose }: { onClose(): void }) {
       )}
     </ModalDialog>
   )
-}
-
-/** In a small window the button that failed may be far below the line. */
-function showProblem(line: HTMLElement | null): void {
-  line?.scrollIntoView({ block: 'nearest' })
 }

@@ -4,8 +4,9 @@ import type { PageSetup } from '../../shared/book/paper/pageSetup'
 import type { RoleId } from '../../shared/bookStyle/roles'
 import { FoldContext } from '../design/SettingsRow'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { editionOf } from '../root/view'
 import { savedStylesOf } from './savedStyles'
-import { type Draft, editionOf, operationsOn, standingOf, type WorkingCopy } from './workingCopy'
+import { type Draft, operationsOn, standingOf, type WorkingCopy } from './workingCopy'
 import './style.css'
 
 interface Host {

@@ -13,6 +13,7 @@ import { Sections } from '../design/OneOf'
 import { ReadOnlyNote } from '../house/readOnly'
 import { applyBookSettings } from '../pages/actions'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { editionOf } from '../root/view'
 import { AiTab } from '../settings/AiTab'
 import { AppearanceTab } from '../settings/AppearanceTab'
 import { DashboardTab } from '../settings/DashboardTab'
@@ -29,7 +30,6 @@ import { type AppTabId, type BookTabId, paneDraftOf, type SettingsTabId, setting
 import { TextTab } from './TextTab'
 import { ThemeTab } from './ThemeTab'
 import { TitlesTab } from './TitlesTab'
-import { editionOf } from './workingCopy'
 
 interface Tab<Id> {
   id: Id

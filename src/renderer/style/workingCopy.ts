@@ -22,7 +22,7 @@ import { fiction } from '../../shared/bookStyle/themes/fiction'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { notHeld } from '../../shared/house/refusals'
 import type { Root } from '../root/store'
-import { viewOf } from '../root/view'
+import { type Edition, editionOf } from '../root/view'
 import { type SavedStyles, savedStylesOf } from './savedStyles'
 
 export interface Draft {
@@ -35,10 +35,6 @@ export interface WorkingCopy {
   get(): Draft
   set(draft: Draft): void
 }
-
-export type Edition = 'author' | 'editor'
-
-export const editionOf = (root: Root): Edition => (viewOf(root) === 'author' ? 'author' : 'editor')
 
 function lookOf({ setup: { fontFamily, fontSize }, style }: Draft): BookLook {
   return { fontFamily, fontSize, style }
