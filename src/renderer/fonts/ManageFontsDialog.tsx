@@ -16,7 +16,7 @@ export default function ManageFontsDialog({ onClose }: { onClose(): void }) {
 
   function setFontsShown(fonts: FontOption[], shown: boolean): Promise<void> {
     const changes = Object.fromEntries(fonts.map(({ label }) => [label, shown]))
-    return root().storeLayout({ fontsShown: { ...chosen, ...changes } })
+    return root().amendLayout(({ fontsShown }) => ({ fontsShown: { ...fontsShown, ...changes } }))
   }
 
   const allFonts = groups.flatMap(({ options }) => options)

@@ -6,11 +6,13 @@ const CLUB_CARD_OFF =
   'Not on the page while the monthly prompt is hidden: Show the monthly prompt, below, brings it back.'
 
 export function DashboardTab() {
-  const { storeLayout } = useGetRoot()()
+  const { storeLayout, amendLayout } = useGetRoot()()
   const { dashboardHidden: hidden = [], clubHidden = false } = useRoot((root) => root.settings)
 
   function show(card: DashboardWidget, shown: boolean): Promise<void> {
-    return storeLayout({ dashboardHidden: shown ? hidden.filter((id) => id !== card) : [...hidden, card] })
+    return amendLayout(({ dashboardHidden = [] }) => ({
+      dashboardHidden: shown ? dashboardHidden.filter((id) => id !== card) : [...dashboardHidden, card],
+    }))
   }
 
   return (

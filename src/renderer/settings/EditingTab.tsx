@@ -82,9 +82,11 @@ export function EditingTab() {
 }
 
 function EditorGroups() {
-  const { storeLayout, saveProfile } = useGetRoot()()
+  const { storeLayout, amendLayout, saveProfile } = useGetRoot()()
   const profile = useRoot((root) => root.profile)
   const { editMarks, showChanges, editColor } = useRoot(editorChoicesOf)
+  const setMarks = (change: Partial<EditMarks>) =>
+    amendLayout(({ editMarks = DEFAULT_EDIT_MARKS }) => ({ editMarks: { ...editMarks, ...change } }))
   return (
     <>
       <h3 className="heading">Your color</h3>
@@ -109,7 +111,7 @@ function EditorGroups() {
           ['colour', 'Your color, struck through'],
           ['hidden', 'Not shown'],
         ]}
-        onChange={(cut) => storeLayout({ editMarks: { ...editMarks, cut } })}
+        onChange={(cut) => setMarks({ cut })}
       />
       <ChoiceRow
         label="Words you add"
@@ -119,7 +121,7 @@ function EditorGroups() {
           ['highlight', 'Highlighted'],
           ['underline', 'Your color, underlined'],
         ]}
-        onChange={(added) => storeLayout({ editMarks: { ...editMarks, added } })}
+        onChange={(added) => setMarks({ added })}
       />
       <EditMarksSample color={editColorOf(profile)} marks={editMarks} />
       <p className="note">

@@ -21,7 +21,7 @@ import { ChoiceRow } from './controls'
 const STYLES = WATERMARK_STYLES.map((style) => [style, STYLE_NAMES[style]] as const)
 
 export function WatermarkSettings() {
-  const { api, storeLayout } = useGetRoot()()
+  const { api, amendLayout } = useGetRoot()()
   const choice = useRoot((root) => root.settings.watermark ?? DEFAULT_WATERMARK)
   const hasSeal = useRoot(({ account }) => account.signedIn && account.kind === 'publisher')
   // The settings store a picture style without a picture as "repeat".
@@ -38,7 +38,7 @@ export function WatermarkSettings() {
   function change(patch: Partial<WatermarkChoice>): Promise<void> {
     if (patch.style) setWantsPicture(patch.style === 'picture')
     clearProblem()
-    return storeLayout({ watermark: { ...choice, ...patch } })
+    return amendLayout(({ watermark = DEFAULT_WATERMARK }) => ({ watermark: { ...watermark, ...patch } }))
   }
 
   function storeWords(): void {

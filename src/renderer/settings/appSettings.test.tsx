@@ -3,11 +3,12 @@ import { join } from 'node:path'
 import { screen, waitFor, within } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test } from 'vitest'
-import { fakeBook } from '../../../test/support/fakeBooks'
+import { fakeBook, pageSettings } from '../../../test/support/fakeBooks'
 import { renderApp } from '../../../test/support/renderApp'
 import { renderWindow, settling } from '../../../test/support/renderWindow'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import { connectorPrefs } from '../../core/ai/connectorFile'
+import { refuse } from '../../shared/errors'
 import { openSettingsAt } from '../style/state'
 
 const files = { 'Chapters/Ebb.md': 'Low water\n' }
@@ -43,6 +44,19 @@ test('hidden cards are stored in the order of the page, and the club’s card fo
   await expect
     .poll(host.settings.get)
     .toMatchObject({ dashboardHidden: ['words-written', 'challenge'], clubHidden: true })
+})
+
+test('a card is hidden beside those that are stored, also when the settings were not read at the start', async () => {
+  const main = fakeBook({ 'Ebb.md': 'Low water\n' })
+  main.answer({ 'get-settings': () => new Promise<never>(() => {}), 'set-layout': () => {} })
+  const { root } = await renderWindow(main)
+  main.answer({ 'get-settings': () => refuse('Unreadable.') })
+  await expect(root().amendLayout(() => ({ dashboardHidden: [] }))).rejects.toThrow('Unreadable.')
+
+  main.answer({ 'get-settings': () => pageSettings({ dashboardHidden: ['words-written'] }) })
+  await settling(() => openSettingsAt(root(), 'dashboard'))
+  await userEvent.click(await screen.findByLabelText('The writing challenge'))
+  await expect.poll(() => main.calls('set-layout')).toEqual([[{ dashboardHidden: ['words-written', 'challenge'] }]])
 })
 
 test('the editor’s marks and colour are offered, and reset, only outside the Author view', async () => {
