@@ -90,6 +90,7 @@ export const ICONS = {
   covers: 'M2.5 3h4v5.5h-4zM9.5 3h4v5.5h-4zM2.5 11.5h4M9.5 11.5h4',
   list: 'M2.5 4h11M2.5 8h11M2.5 12h11',
   pencil: 'M3 13l.7-2.8 7-7a1.5 1.5 0 0 1 2.1 2.1l-7 7zM9.5 4.4l2.1 2.1',
+  archive: 'M2 3h12v3H2zM3 6v6.5a1 1 0 0 0 1 1h8a1 1 0 0 0 1-1V6M6.5 8.8h3',
   trash: 'M2.5 4.5h11M6 4.5v-2h4v2M4 4.5l.7 9h6.6l.7-9M6.8 7v4M9.2 7v4',
   history: 'M3.2 5.6A5.5 5.5 0 1 1 2.5 8M2.7 2.8v3h3M8 5v3.3l2.2 1.3',
   lock: 'M3.5 7.5h9v6h-9zM5.5 7.5V5a2.5 2.5 0 0 1 5 0v2.5',

@@ -22,16 +22,16 @@ interface Asking<Answer> {
 
 const paragraph = (says: ReactNode) => (typeof says === 'string' ? <p>{says}</p> : says)
 
-/** With `danger` the main button is red and the focus starts on the other one, so that a stray Enter loses nothing. */
-export function ConfirmQuestion(props: Asking<true> & { danger?: boolean }) {
-  const { title, says, yes, no = 'Cancel', danger = false, width = 440, onAnswer } = props
+/** With `cautious` the focus starts on the other button, against a stray Enter. `danger` also makes the main one red. */
+export function ConfirmQuestion(props: Asking<true> & { danger?: boolean; cautious?: boolean }) {
+  const { title, says, yes, no = 'Cancel', danger = false, cautious = danger, width = 440, onAnswer } = props
   const cancel = () => onAnswer(null)
   const footer = (
     <>
-      <Button autoFocus={danger} onClick={cancel}>
+      <Button autoFocus={cautious} onClick={cancel}>
         {no}
       </Button>
-      <Button look={danger ? 'danger primary' : 'primary'} autoFocus={!danger} onClick={() => onAnswer(true)}>
+      <Button look={danger ? 'danger primary' : 'primary'} autoFocus={!cautious} onClick={() => onAnswer(true)}>
         {yes}
       </Button>
     </>

@@ -3,22 +3,15 @@ import { Button } from '../design/Button'
 import { ModalDialog } from '../design/ModalDialog'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
-import { reloadExchange } from '../exchange/state'
 import { useGetRoot } from '../root/useRoot'
-import { openHouseBook, reloadHouseAccess } from './state'
+import { takeHandBack } from './handBack'
 
 export default function HandedBackDialog({ book, onClose }: { book: HandedBackBook; onClose(): void }) {
   const root = useGetRoot()
-  const { bookId, title, houseName } = book
+  const { title, houseName } = book
   const { busy, problem, attempt } = useAttempt()
 
-  async function take(): Promise<void> {
-    await openHouseBook(root(), () => root().api.houseTakeHandBack(bookId))
-    onClose()
-    root().leaveArea()
-    root().showGoodNews(`“${title}” is on your Bookshelf, a book of your own. ${houseName} no longer manages it.`)
-    await Promise.all([reloadExchange(root()), reloadHouseAccess(root())])
-  }
+  const take = () => takeHandBack(root(), book).then(onClose)
 
   return (
     <ModalDialog

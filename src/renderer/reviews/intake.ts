@@ -45,7 +45,7 @@ export async function openServerReview(root: Root, reviewId: string, title?: str
   await reloadExchange(root)
 }
 
-async function openReview(root: Root, request: (api: BookApi) => Promise<OpenedReview | null>): Promise<void> {
+export async function openReview(root: Root, request: (api: BookApi) => Promise<OpenedReview | null>): Promise<void> {
   const review = await root.bookSession.whileRenaming(async (api) => {
     const review = await request(api)
     if (review) adoptBook(root, review)

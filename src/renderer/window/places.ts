@@ -9,6 +9,7 @@ import { lazy } from '../design/lazy'
 import { editingNav } from '../exchange/editing/state'
 import { helpOf } from '../help/state'
 import { HouseBar } from '../house/inWindow'
+import { houseNav } from '../house/state'
 import { journalsNav } from '../journals/state'
 import { PageNotice, PageTrouble } from '../notices/Notices'
 import { ReviewBar } from '../reviews/ReviewBar'
@@ -29,6 +30,7 @@ export const AREAS: Partial<Record<NavArea, { nav: AreaNav; Screen: ComponentTyp
   bookshelf: { nav: shelfNav, Screen: lazy(() => import('../shelf/BookshelfView')) },
   journals: { nav: journalsNav, Screen: lazy(() => import('../journals/JournalsArea')) },
   club: { nav: clubNav, Screen: lazy(() => import('../club/ClubArea')) },
+  managed: { nav: houseNav, Screen: lazy(() => import('../house/HouseArea')) },
   editing: { nav: editingNav, Screen: lazy(() => import('../exchange/editing/EditingArea')) },
 }
 

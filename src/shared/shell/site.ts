@@ -10,6 +10,7 @@ export const COPYRIGHT = 'Copyright © Pellow Press'
 export const MAKER_SITE = BUILD.env.MRVA_MAKER_SITE ?? 'https://pellowpress.example'
 export const APP_SITE = BUILD.env.MRVA_APP_SITE ?? 'https://folvane.example'
 export const ACCOUNT_SITE = BUILD.env.MRVA_ACCOUNT_SITE ?? 'https://account.pellowpress.example'
+export const ACCOUNT_ADMIN = BUILD.env.MRVA_ACCOUNT_ADMIN ?? `${ACCOUNT_SITE}/admin`
 export const FEED_HOST = BUILD.env.MRVA_FEED_HOST ?? 'updates.folvane.example'
 export const SUPPORT_EMAIL = BUILD.env.MRVA_SUPPORT_EMAIL ?? 'support@pellowpress.example'
 export const PAYMENT_HOST = BUILD.env.MRVA_PAYMENT_HOST ?? 'stripe.com'

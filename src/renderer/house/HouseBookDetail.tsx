@@ -1,0 +1,254 @@
+// What a row of the House Library unfolds to: the book's parts, its people, and the ways to manage it.
+
+import { useState } from 'react'
+import { managedBadge } from '../../shared/house/houseName'
+import type { HouseLibraryRow } from '../../shared/house/library'
+import { type HouseBook, type HousePartState, isHouseOwnBook } from '../../shared/house/records'
+import {
+  type BookRole,
+  type HousePart,
+  maySendChanges,
+  PART_LABELS,
+  partStatuses,
+  partStatusLabel,
+  ROLE_PARTS,
+} from '../../shared/house/vocabulary'
+import { roleListText } from '../../shared/house/wording'
+import { Button } from '../design/Button'
+import { Input, Select } from '../design/fields'
+import { useAwaited } from '../design/useAwaited'
+import { useGetRoot, useRoot } from '../root/useRoot'
+import { DueCell, NotRead, PartName, TableHead } from './areaParts'
+import { localShortDate, type Run, showCopy, useArea, useReading } from './areaTools'
+import { AssignForm, AuthorSettings, OwnBookNote, People } from './bookPeople'
+import { Suggestions, ToTheAuthor } from './bookTraffic'
+import { HousePartsManager } from './HousePartsManager'
+import { openHouseBook } from './state'
+
+function suggestingRole({ myRoles, authorMode }: HouseBook): BookRole | undefined {
+  if (myRoles.includes('project_manager')) return undefined
+  const withChanges = myRoles.find((role) => role !== 'author' && maySendChanges(role, authorMode))
+  return withChanges ?? myRoles.find((role) => role === 'graphic_designer')
+}
+
+export function HouseBookDetail({ row, reloadLibrary }: { row: HouseLibraryRow; reloadLibrary(): Promise<void> }) {
+  const { book, record } = row
+  const { api } = useGetRoot()()
+  const { run } = useArea()
+  const { value: detail, failed, reload } = useReading(({ api }) => api.houseBook(book.id))
+
+  const pm = book.myRoles.includes('project_manager') && !row.closed
+  const managing = pm && api.managesHouses
+  const managed = managing ? record : undefined
+  const myParts = pm ? [] : (record?.mine.parts.map(({ part }) => part) ?? [])
+  const myPartsOnly = myParts.length > 0
+  const own = isHouseOwnBook(book)
+  const role = !row.closed && suggestingRole(book)
+  const team = useAwaited(() => (managing ? api.houseTeam(book.house) : []), [managing]).value ?? []
+
+  // Also after a failure: a refusal often means that the screen was out of date, or that half of the steps are done.
+  const act: Run = (key, work) => run(key, (root) => work(root).finally(() => Promise.all([reload(), reloadLibrary()])))
+
+  function suggest(role: BookRole): void {
+    act('suggest', async (root) => {
+      await openHouseBook(root, () => api.houseSuggestCopy(book.id, role))
+      await showCopy(root, book.id)
+      root.showGoodNews(
+        `A copy to suggest on, as ${roleListText([role])}: change words and add Notes, then Return to ${book.houseName}, at the top of the sidebar, sends them to the house as suggestions.`,
+      )
+    })
+  }
+
+  if (!detail) return <NotRead says="Reading the book’s parts and people…" failed={failed} reload={reload} />
+  const { state, people, sends, suggestions } = detail
+  const author = people.find(({ role }) => role === 'author')
+  return (
+    <div className="stack house-detail">
+      <p className="note">{managedBadge(book.houseName)}</p>
+      {row.closed && <ClosedNote book={book} />}
+      {managed ? (
+        <HousePartsManager record={managed} team={team} people={people} act={act} />
+      ) : (
+        <PartsTable
+          row={row}
+          parts={state.filter(({ part }) => !myPartsOnly || myParts.includes(part))}
+          withActions={!myPartsOnly}
+          managing={managing}
+          act={act}
+        />
+      )}
+      {role && (
+        <div className="actions">
+          <Button onClick={() => suggest(role)}>Suggest Changes</Button>
+        </div>
+      )}
+      {!managed && !myPartsOnly && <People book={book} people={people} managing={managing} act={act} />}
+      {managing && !managed && <AssignForm book={book} team={team} act={act} />}
+      {own && !myPartsOnly && <OwnBookNote book={book} managing={managing} act={act} />}
+      {managing && !own && <AuthorSettings book={book} author={managed && author} act={act} />}
+      {managing && <Suggestions suggestions={suggestions} act={act} />}
+      {managing && !own && <ToTheAuthor book={book} author={author} sends={sends} act={act} />}
+    </div>
+  )
+}
+
+function ClosedNote({ book: { handedBackAt, receivedAt, houseName } }: { book: HouseBook }) {
+  return (
+    <p className="card">
+      <b>Handed back to its author on {localShortDate(handedBackAt)}.</b>{' '}
+      {receivedAt ? `They took it on ${localShortDate(receivedAt)}.` : 'They have not taken it yet.'} {houseName}’s copy
+      is closed and kept to read. No part can be edited, and nothing more goes to the author.
+    </p>
+  )
+}
+
+interface TableProps {
+  row: HouseLibraryRow
+  parts: HousePartState[]
+  withActions: boolean
+  managing: boolean
+  act: Run
+}
+
+function PartsTable({ row: { id, book, record, closed }, parts, withActions, managing, act }: TableProps) {
+  const copyOpen = useRoot(({ project }) => project?.house?.bookId === id)
+  const [note, setNote] = useState('')
+
+  const maySetStatus = (part: HousePart) =>
+    !closed &&
+    book.myRoles.some((role) => role === 'project_manager' || (role !== 'author' && ROLE_PARTS[role].includes(part)))
+
+  function save(part: HousePart): void {
+    act(`in-${part}`, async (root) => {
+      const { version } = await openHouseBook(root, () => root.bookSession.api.houseCheckIn(part, note))
+      root.leaveArea()
+      root.showGoodNews(
+        `The ${PART_LABELS[part]} is saved: version ${version}. It is free for someone else to edit now.`,
+      )
+      setNote('')
+    })
+  }
+
+  function stop(part: HousePart): void {
+    act(`go-${part}`, async (root) => {
+      await openHouseBook(root, () => root.bookSession.api.houseLetGo(part))
+      await showCopy(root, id)
+    })
+  }
+
+  function start(part: HousePart): void {
+    act(`out-${part}`, async (root) => {
+      await openHouseBook(root, () => root.api.houseCheckOut(id, part))
+      await showCopy(root, id)
+    })
+  }
+
+  function actionOf({ part, myCheckout, heldBy, heldByName, mayEdit }: HousePartState, locked = false) {
+    const label = PART_LABELS[part]
+    if (myCheckout)
+      return (
+        <>
+          <Button
+            look="primary"
+            aria-label={`Save the ${label} as a new version`}
+            title={copyOpen ? undefined : 'Open your copy first'}
+            disabled={!copyOpen}
+            onClick={() => save(part)}
+          >
+            Save as New Version
+          </Button>
+          <Button
+            aria-label={`Stop editing the ${label} without saving`}
+            disabled={!copyOpen}
+            onClick={() => stop(part)}
+          >
+            Stop Without Saving
+          </Button>
+        </>
+      )
+    if (heldBy)
+      return (
+        managing && (
+          <Button
+            aria-label={`Take the ${label} back from ${heldByName}`}
+            onClick={() => act(`back-${part}`, ({ api }) => api.houseTakeBack(id, part))}
+          >
+            Take It Back
+          </Button>
+        )
+      )
+    return (
+      mayEdit && (
+        <Button
+          aria-label={`Start editing the ${label}`}
+          title={locked ? 'Locked by a project manager: nobody can start editing it for now' : undefined}
+          disabled={locked}
+          onClick={() => start(part)}
+        >
+          Start Editing
+        </Button>
+      )
+    )
+  }
+
+  function line(state: HousePartState) {
+    const { part, version, versionBy, versionAt, myCheckout, heldBy, heldByName, heldSince } = state
+    const plan = record?.parts.find((planned) => planned.part === part)
+    const status = plan?.status ?? 'not_started'
+    return (
+      <tr key={part}>
+        <td>
+          <PartName part={part} locked={plan?.locked} />
+          {plan?.needs && <span className="note">{plan.needs}</span>}
+        </td>
+        <td className="num">{version || '–'}</td>
+        <td>{version > 0 && `${versionBy}, ${localShortDate(versionAt)}`}</td>
+        <td>{myCheckout ? 'You' : heldBy && `${heldByName}, since ${localShortDate(heldSince)}`}</td>
+        {record && (
+          <td>
+            {maySetStatus(part) ? (
+              <Select
+                label={`Status of the ${PART_LABELS[part]}`}
+                value={status}
+                options={partStatuses(part).map((value) => ({ value, label: partStatusLabel(part, value) }))}
+                onChange={(status) => act(`status-${part}`, ({ api }) => api.housePartStatus(id, part, status))}
+              />
+            ) : (
+              partStatusLabel(part, status)
+            )}
+          </td>
+        )}
+        {record && <DueCell of={plan} />}
+        {withActions && <td className="end">{!closed && actionOf(state, plan?.locked)}</td>}
+      </tr>
+    )
+  }
+
+  const holding = parts.some(({ myCheckout }) => myCheckout)
+  return (
+    <>
+      <table className="table" aria-label="Parts">
+        <TableHead
+          columns={[
+            ['Part'],
+            ['Version', 60, 'num'],
+            ['Last saved', 146],
+            ['Checked out', 130],
+            !!record && ['Status', 160],
+            !!record && ['Due', 100],
+            withActions && ['Actions', holding ? 292 : 120],
+          ]}
+        />
+        <tbody>{parts.map(line)}</tbody>
+      </table>
+      {!closed && withActions && holding && (
+        <Input
+          label="What changed"
+          placeholder="A line about what changed (kept with Save as New Version)"
+          value={note}
+          onChange={setNote}
+        />
+      )}
+    </>
+  )
+}

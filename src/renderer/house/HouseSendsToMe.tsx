@@ -1,0 +1,141 @@
+// What an author sees of a house: the versions that it sent, and the books that it handed back.
+
+import { managedBadge } from '../../shared/house/houseName'
+import type { HouseBook, HouseSend } from '../../shared/house/records'
+import { Button } from '../design/Button'
+import { Empty } from '../design/messages'
+import { loadIntake } from '../reviews/start'
+import type { Root } from '../root/store'
+import { useRoot } from '../root/useRoot'
+import { Controls, NotRead } from './areaParts'
+import { localShortDate, stageSaid, useArea, useReading } from './areaTools'
+import { takeHandBack } from './handBack'
+import { houseAccessOf, openHouseBook } from './state'
+
+interface Props {
+  book: HouseBook
+  reload(): Promise<void>
+}
+
+async function readMyBooks({ api }: Root, houseId: string) {
+  const { books } = await api.houseBooks()
+  const mine = books.filter(({ house, myRoles }) => house === houseId && myRoles.includes('author'))
+  return Promise.all(mine.map(async (book) => ({ book, sends: (await api.houseBook(book.id)).sends })))
+}
+
+export function HouseSendsToMe() {
+  const { house } = useArea()
+  const { value: books, failed, reload } = useReading((root) => readMyBooks(root, house.id))
+  if (!books) return <NotRead says={`Reading what ${house.name} sent you…`} failed={failed} reload={reload} />
+  if (books.length === 0) return <Empty icon="house" says={`No book of yours is managed by ${house.name}.`} />
+
+  return (
+    <section className="house-sends" aria-label={`From ${house.name}`}>
+      <Controls>
+        {books.map(({ book, sends }) => (
+          <article key={book.id} className="stack">
+            <header className="inline">
+              <h2 className="heading">“{book.title}”</h2>
+              <span className="note">
+                {managedBadge(book.houseName)} · {stageSaid(book.stage)}
+              </span>
+            </header>
+            {book.handedBackAt ? (
+              <HandedBackNote book={book} reload={reload} />
+            ) : (
+              <p className="note">
+                {book.authorMode === 'notes'
+                  ? 'On this book you leave Notes for the house; changes to the words stay on your computer.'
+                  : `Change your copy as you see fit: everything you change goes back to the house as a suggestion, with Return to ${house.name}, at the top of the sidebar.`}
+              </p>
+            )}
+            {sends.length === 0 ? (
+              <p>No version sent to you yet.</p>
+            ) : (
+              <ul className="entries">
+                {sends.map((send, index) => (
+                  <SendLine key={send.id} book={book} send={send} newest={index === 0} reload={reload} />
+                ))}
+              </ul>
+            )}
+          </article>
+        ))}
+      </Controls>
+    </section>
+  )
+}
+
+function SendLine({ book, send, newest, reload }: Props & { send: HouseSend; newest: boolean }) {
+  const { house, run } = useArea()
+  const version = send.parts.text
+
+  function open(): void {
+    run(`send-${send.id}`, async (root) => {
+      const { review, how } = await openHouseBook(root, () => root.api.houseOpenSend(send.id, book.id))
+      if (review) {
+        await root.pageSession.shown
+        await (await loadIntake()).applyArrivedReview(root, review)
+      } else root.leaveArea()
+      root.showGoodNews(
+        how === 'suggestions'
+          ? `${house.name}’s changes are on your pages as suggestions: accept or reject each.`
+          : `Your copy has ${house.name}’s new version; your pages as they were are in History.`,
+      )
+      await reload()
+    })
+  }
+
+  return (
+    <li>
+      <p className="say">
+        Version {version}, {localShortDate(send.sentAt)},{' '}
+        {send.how === 'suggestions' ? 'as suggestions to accept or reject' : 'with the changes built in'}
+        {send.note && `: “${send.note}”`}
+      </p>
+      {newest && (
+        <Button
+          look="primary"
+          aria-label={`${send.openedAt ? 'Open again' : 'Open'} version ${version} of “${book.title}”`}
+          onClick={open}
+        >
+          {send.openedAt ? 'Open Again' : 'Open'}
+        </Button>
+      )}
+    </li>
+  )
+}
+
+function HandedBackNote({ book, reload }: Props) {
+  const { id, title, houseName, handedBackAt, receivedAt } = book
+  const { run } = useArea()
+  const here = useRoot((root) => houseAccessOf(root).handedBack.find(({ bookId }) => bookId === id)?.here)
+  const taken = !!(here || receivedAt)
+  const [again, whereItIs] = here
+    ? ['Put Another Copy on This Computer', 'It is on your Bookshelf already.']
+    : [
+        'Put It on This Computer',
+        `You took it on ${localShortDate(receivedAt)}. If it is not on this computer, this puts it here.`,
+      ]
+
+  return (
+    <div className="card stack">
+      <p>
+        {houseName} handed this book back to you on {localShortDate(handedBackAt)}. It is yours: an ordinary book of
+        your own, with the newest text, look, cover and details the house had. {houseName} no longer manages it, and
+        nothing more goes to them from here.
+      </p>
+      <div className="inline">
+        <Button
+          look={taken ? undefined : 'primary'}
+          aria-label={taken ? `Put another copy of “${title}” on this computer` : `Add “${title}” to my Bookshelf`}
+          onClick={() =>
+            run(`take-${id}`, (root) => takeHandBack(root, { bookId: id, title, houseName }).finally(reload))
+          }
+        >
+          {taken ? again : 'Add to My Bookshelf'}
+        </Button>
+        {taken && <span className="note">{whereItIs}</span>}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,276 @@
+import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { describe, expect, test } from 'vitest'
+import {
+  AUTHOR,
+  DESIGNER,
+  EDITOR,
+  HOUSE_ID,
+  LOW_WATER,
+  listedBook,
+  MANAGER,
+  PROOFREADER,
+  PUBLISHER,
+  seedHouse,
+} from '../../../test/support/house'
+import { renderApp } from '../../../test/support/renderApp'
+import { settling } from '../../../test/support/renderWindow'
+import { tempBook } from '../../../test/support/tempBook'
+import { testHost } from '../../../test/support/testHost'
+import { openProject } from '../../main/book/openBook'
+import { houseChangesAsReview } from './changesAsReview'
+import { showHouseBook } from './state'
+
+type House = ReturnType<typeof seedHouse>
+type Name = string | RegExp
+
+const ONE = 'Chapters/One.md'
+const META = { meta: { title: 'Low Water', author: 'Ada Marsh' } }
+
+const shows = (text: Name) => waitFor(() => expect(document.body).toHaveTextContent(text))
+const titles = () => [...document.querySelectorAll('[data-book] > .strong')].map((cell) => cell.textContent)
+
+async function enabled(find: () => HTMLElement): Promise<HTMLElement> {
+  await waitFor(() => expect(find()).toBeEnabled())
+  return find()
+}
+
+const button = (name: Name) => enabled(() => screen.getByRole('button', { name }))
+const field = (label: Name) => enabled(() => screen.getByLabelText(label))
+const press = async (name: Name) => userEvent.click(await button(name))
+const choose = async (label: Name, option: Name) => {
+  const choice = await field(label)
+  await userEvent.selectOptions(choice, await within(choice).findByRole('option', { name: option }))
+}
+
+async function areaOf(
+  house: House,
+  email: string,
+  { managesHouses = false, variables = {}, ...options }: AreaOptions = {},
+) {
+  const app = await renderApp({
+    variables: { ...house.variablesFor(email, { managesHouses }), ...variables },
+    ...options,
+  })
+  const tab = await screen.findByRole('tab', { name: /^(Gull Books|Pellow Press)/ })
+  await settling(() => tab.click())
+  return app
+}
+type AreaOptions = Parameters<typeof renderApp>[0] & { managesHouses?: boolean }
+
+/** A book that can be opened, with the manager's computer on which its copy is open. */
+async function realBook(house: House) {
+  const [maya, own] = await Promise.all([
+    testHost({ variables: house.variablesFor(MANAGER) }),
+    tempBook(LOW_WATER, META),
+  ])
+  await openProject(maya.host, own.root)
+  const id = (await maya.api.houseImport(AUTHOR, 'suggest', HOUSE_ID)).house!.bookId
+  async function rewrite(text: string) {
+    const { folder } = await maya.api.houseCheckOut(id, 'text')
+    await maya.api.readChapter(ONE)
+    await maya.api.forBook(folder).saveChapter(ONE, text)
+    await maya.api.houseReturnBook(id, true, '', false)
+  }
+  return { id, maya, rewrite }
+}
+
+describe('staff', () => {
+  test('check out what is free, learn what is not, and check in from the row', async () => {
+    const house = seedHouse()
+    const { id } = await realBook(house)
+    await house.as(MANAGER).assign(id, EDITOR, 'developmental_editor', false)
+    await house.as(MANAGER).checkOut(id, 'details')
+    const { root, type } = await areaOf(house, EDITOR)
+    await shows('Developmental editor: Text, Details')
+    expect(screen.queryByRole('button', { name: /parts and people/ })).toBeNull()
+
+    await press('Check out “Low Water”')
+    await shows(/The Details is read-only for now: .+[^.]\./)
+    await act(() => root().selectPage(ONE))
+    await act(() => root().pageSession.shown)
+    await waitFor(() => expect(root().editor.isEditable).toBe(true))
+    type('Early. ')
+    await act(() => root().goToArea('managed'))
+    await press('Check in “Low Water” to Gull Books')
+    await userEvent.keyboard('An earlier start{Enter}')
+    await shows('Checked in to Gull Books: Text version 2. The next person can check it out.')
+    await button('Check out “Low Water”')
+    expect(root().area).toBe('managed')
+    expect((await house.as(MANAGER).versions(id, 'text'))[0]).toMatchObject({ note: 'An earlier start' })
+  })
+
+  test('ask for a part once, again after an answer, and hear of a part that was taken back', async () => {
+    const house = seedHouse()
+    const [maya, id] = [house.as(MANAGER), await listedBook(house)]
+    await maya.assign(id, PROOFREADER, 'proofreader', true)
+    await house.as(PROOFREADER).checkOut(id, 'text')
+    await maya.takeBack(id, 'text')
+    await maya.checkOut(id, 'text')
+    const { root } = await areaOf(house, PROOFREADER)
+    await shows('took the Text of “Low Water” back from you')
+
+    const request = await button('Request access to “Low Water”')
+    await userEvent.click(request)
+    await shows('Asked maya to check in the Text of “Low Water”.')
+    await waitFor(() => expect(request).toHaveTextContent('Asked'))
+    await button('Open “Low Water” to read')
+    expect(request).toBeDisabled()
+
+    await maya.answerRequest((await maya.records(HOUSE_ID))![0]!.parts[0]!.requests[0]!.id, 'denied')
+    await act(() => root().refreshAll())
+    expect(await button('Request access to “Low Water”')).toHaveTextContent('Ask Again')
+  })
+
+  test('a manager in Penmark edits from the detail, and manages nothing', async () => {
+    const house = seedHouse()
+    const { id } = await realBook(house)
+    await house.as(MANAGER).lockPart(id, 'cover', true)
+    const { root } = await areaOf(house, MANAGER)
+    await shows('Gull Books’s books are managed in Folvane Typhane')
+    await press(/^Show the parts and people/)
+    await press('Start editing the Layout')
+    await waitFor(() => expect([root().area, Object.keys(root().project?.house?.held ?? {})]).toEqual([null, ['look']]))
+
+    await act(() => showHouseBook(root(), id, HOUSE_ID))
+    await userEvent.type(await field('What changed'), 'Wider')
+    expect(screen.getByRole('button', { name: 'Start editing the Cover' })).toBeDisabled()
+    expect(screen.queryByText(/^(Suggestions|To the author|Unassign|Suggest Changes)$/)).toBeNull()
+    await choose('Status of the Details', 'Done')
+    await waitFor(() => expect(root().notice).toMatch(/description/i))
+    await press('Save the Layout as a new version')
+    await shows('The Layout is saved: version 2.')
+    expect((await house.as(MANAGER).versions(id, 'look'))[0]).toMatchObject({ note: 'Wider' })
+  })
+})
+
+describe('a manager in Typhane', () => {
+  test('puts the open book in, gives it an author and sends it', async () => {
+    const house = seedHouse()
+    const { root } = await areaOf(house, MANAGER, { managesHouses: true, files: LOW_WATER, keys: META })
+    await shows('No house books yet. Choose a book above')
+    await press('Put “Low Water” in the House Library')
+    await shows('“Low Water” is in Gull Books’s House Library, as Gull Books’s own book, with no author:')
+    expect([root().area, !!root().project?.house]).toEqual(['managed', true])
+
+    await press(/^Show the parts and people/)
+    await userEvent.type(await field(/^Give it an author:/), 'Ada@Books.example')
+    await press(`Make ${AUTHOR} Its Author`)
+    await press('Send to Author…')
+    expect(screen.getByRole('option', { name: /^As suggestions/ })).toBeDisabled()
+    await userEvent.keyboard(' Enjoy {Enter}')
+    await shows(/Text version 1, sent .+ with the changes built in · not opened yet/)
+    expect(await house.as(AUTHOR).sends(root().project!.house!.bookId)).toMatchObject([{ note: 'Enjoy' }])
+  })
+
+  test('plans the parts, and archives only once nobody is editing', async () => {
+    const house = seedHouse()
+    const { id } = await realBook(house)
+    const part = async (index: number) => (await house.as(MANAGER).records(HOUSE_ID))![0]!.parts[index]!
+    const { root } = await areaOf(house, MANAGER, { managesHouses: true })
+    await press(/^Show the parts and people/)
+
+    await choose('Proofreader on the Text', /\(edits directly\)/)
+    await choose('Graphic designer on the Cover', /^dan/i)
+    await shows('2 of 5 assigned')
+    await choose('Proofreader on the Text', 'Nobody yet')
+    await shows('1 of 5 assigned')
+
+    await userEvent.click(await field('What is needed for the Cover'))
+    await userEvent.paste(' A gull,\nflying ')
+    await userEvent.tab()
+    await waitFor(async () => expect((await part(2)).needs).toBe('A gull, flying'))
+    for (const [value, due] of [
+      ['2001-02-03', '2001-02-03'],
+      ['', null],
+    ] as const) {
+      const day = await field('Due date of the Cover')
+      fireEvent.change(day, { target: { value } })
+      fireEvent.keyDown(day, { key: 'Enter' })
+      await waitFor(async () => expect((await part(2)).due).toBe(due))
+    }
+
+    await shows('Before it is done:')
+    await choose('Status of the Details', 'Done')
+    expect(await button('Cancel')).toHaveFocus()
+    expect((await part(3)).status).not.toBe('done')
+    await press('Mark Done Anyway')
+    await waitFor(async () => expect((await part(3)).status).toBe('done'))
+
+    await house.as(DESIGNER).checkOut(id, 'cover')
+    await act(() => root().refreshAll())
+    await press('Archive “Low Water”')
+    expect(root().notice).toMatch(/is editing the Cover\. Take it back first/)
+    await press(/^Take the Cover back/)
+    await press('Archive “Low Water”')
+    await shows('None of the books is shown by what is chosen.')
+    await press('Archived (1)')
+    await press('Restore “Low Water”')
+    await shows('1 of 5 assigned')
+  })
+
+  test('assigns people to the whole book on a server that does not plan by part', async () => {
+    const house = seedHouse()
+    await listedBook(house)
+    await areaOf(house, MANAGER, { managesHouses: true, variables: { MRVA_HOUSE_FAKE_BEFORE_PLANS: '1' } })
+    await press(/^Show the parts and people/)
+    expect(screen.queryByLabelText(/^Status/)).toBeNull()
+    await choose('Person to assign to this book', /^pia/i)
+    await press('Assign')
+    await shows(', proofreader (suggests)')
+    await press(/off this book as proofreader/)
+    await waitFor(() => expect(document.body).not.toHaveTextContent(', proofreader (suggests)'))
+  })
+})
+
+test('a publisher has a team, and each house keeps its own choices', async () => {
+  const house = seedHouse({}, { [PUBLISHER]: ['publisher'] })
+  for (const title of ['Bells', 'Anchor', 'Cove']) await listedBook(house, { title })
+  const { root } = await areaOf(house, PUBLISHER, { managesHouses: true })
+  const WORKING_IN = 'The publishing house you are working in'
+
+  await choose(WORKING_IN, 'Gull Books')
+  await choose(/^Sort by:/, 'Title')
+  expect(titles()).toEqual(['Anchor', 'Bells', 'Cove'])
+  await press('Show the parts and people of “Cove”')
+  await userEvent.type(await field('Search the titles and authors'), 'bell')
+  expect(titles()).toEqual(['Bells', 'Cove'])
+  await shows('Showing 1 of 3 books')
+
+  await choose(WORKING_IN, 'Pellow Press')
+  await shows('No house books yet.')
+  await choose(WORKING_IN, 'Gull Books')
+  await waitFor(() => expect(titles()).toEqual(['Anchor', 'Bells', 'Cove']))
+
+  await press('Show the parts and people of “Cove”')
+  await choose('Graphic designer on the Layout', 'Add someone under Team…')
+  await shows('The Gull Books team')
+  await shows(DESIGNER)
+  expect(root().notice).toBeNull()
+})
+
+test('an author opens what was sent, as suggestions too, and takes her book back', async () => {
+  const house = seedHouse()
+  const { id, maya, rewrite } = await realBook(house)
+  await maya.api.houseSend(id, 'built_in', null, 'First')
+  const { root } = await areaOf(house, AUTHOR)
+  expect(screen.queryByText('House Library')).toBeNull()
+  await press('Open version 1 of “Low Water”')
+  await shows('Your copy has Gull Books’s new version')
+
+  await rewrite('The tide went far out.')
+  await maya.api.houseSend(id, 'suggestions', await houseChangesAsReview(maya.api, id, 'Gull Books'), '')
+  await act(() => root().goToArea('managed'))
+  await press('Open version 2 of “Low Water”')
+  await shows('Gull Books’s changes are on your pages as suggestions')
+  await waitFor(() => expect(root().editor.view.dom).toHaveTextContent('far'))
+
+  house.changeBook(id, { handedBack: Date.now() })
+  await act(() => root().goToArea('managed'))
+  await press('Later')
+  await press('Add “Low Water” to my Bookshelf')
+  await shows('“Low Water” is on your Bookshelf, a book of your own.')
+  expect([root().area, root().project?.handoff]).toEqual([null, undefined])
+  await act(() => root().goToArea('managed'))
+  await shows('It is on your Bookshelf already.')
+})
