@@ -231,12 +231,12 @@ function PartsTable({ row: { id, book, record, closed }, parts, withActions, man
         <TableHead
           columns={[
             ['Part'],
-            ['Version', 60, 'num'],
-            ['Last saved', 146],
-            ['Checked out', 130],
-            !!record && ['Status', 160],
-            !!record && ['Due', 100],
-            withActions && ['Actions', holding ? 292 : 120],
+            ['Version', 56, 'num'],
+            ['Last saved', 132],
+            ['Checked out', 116],
+            !!record && ['Status', 150],
+            !!record && ['Due', 96],
+            withActions && ['Actions', holding ? 284 : 120],
           ]}
         />
         <tbody>{parts.map(line)}</tbody>

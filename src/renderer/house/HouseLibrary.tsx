@@ -1,6 +1,6 @@
 // The House Library: the chosen house's books on which the account holds a staff role.
 
-import { useEffect, useMemo, useState } from 'react'
+import { useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { errorText } from '../../shared/errors'
 import { managedElsewhereSays } from '../../shared/house/houseName'
 import {
@@ -67,8 +67,10 @@ export function HouseLibrary() {
 
   const rows = library?.rows
   const view = useMemo(() => shownBoardView(stored, !!rows?.some(({ facts }) => facts)), [stored, rows])
-  const sorted = useMemo(() => sortBoardRows(rows ?? [], view.sort), [rows, view.sort])
-  const passing = useMemo(() => new Set(sorted.filter(houseRowShown(view, today))), [sorted, view, today])
+  // The list follows the choices in slices of its own, so that typing in the search field never waits for it.
+  const listView = useDeferredValue(view)
+  const sorted = useMemo(() => sortBoardRows(rows ?? [], listView.sort), [rows, listView.sort])
+  const passing = useMemo(() => new Set(sorted.filter(houseRowShown(listView, today))), [sorted, listView, today])
   const managing = house.roles.some(isManagerRole)
   const managingView = here && !!library?.records
   const noBooks = library?.rows.length === 0 && library.archived.length === 0
