@@ -230,11 +230,9 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
       .reverse()
       .map(download),
   )
-  // Applying the same send again would undo the author's work on it.
-  const due = had === sendId ? [] : [...skipped, wanted]
 
   let changes: Review | undefined
-  for (const one of due) {
+  for (const one of [...skipped, wanted]) {
     if (one.how === 'built_in') await buildIn(folder, one)
     changes = one.how === 'built_in' ? undefined : joinReviews(changes, one.review)
   }
@@ -245,7 +243,7 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
     review = await offerStructure(host, await takeReview(host, await loadProject(folder), fromHouse, FROM_HOUSE))
   }
   // Last, since the copy has had this send once its manifest names it.
-  if (due.length > 0 && sent.how === 'suggestions') await resetBase(folder, wanted.pack)
+  if (sent.how === 'suggestions') await resetBase(folder, wanted.pack)
   for (const { id } of [...skipped, sent]) await backend.markSendOpened(id).catch(() => {})
   const project = await house.open(folder)
   return { project, review: review ? { ...review, project } : null, how: sent.how }

@@ -1,0 +1,121 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { AUTHOR, computerOf, DESIGNER, EDITOR, importedBook } from '../../../test/support/house'
+import { historyOf, pageNames } from '../../../test/support/tempBook'
+import type { SendHow } from '../../shared/house/vocabulary'
+import { cleanReview } from '../../shared/reviews/review'
+
+const ONE = 'Chapters/One.md'
+const change = (find: string, replace: string) => ({ page: 'One', find, replace, reason: '' })
+const REMARK = { page: 'One', find: 'tide', replace: 'tide', reason: 'Which tide?', comment: true }
+const reviewOf = (...edits: object[]) => cleanReview({ format: 2, editor: 'Someone', letter: 'Dear all', edits })
+
+async function withAuthor() {
+  const book = await importedBook()
+  const { maya, id } = book
+
+  /** The manager rewrites the first page and sends the book. Returns the send's id. */
+  async function send(how: SendHow, text: string): Promise<string> {
+    await maya.api.houseCheckOut(id, 'text')
+    const before = maya.read(ONE)
+    await maya.write(ONE, text)
+    await maya.open().houseCheckIn('text', '')
+    await maya.api.houseSend(id, how, reviewOf(change(before, text)), '')
+    return book.house.state.sends.at(-1)!.id
+  }
+  return { ...book, send, ada: await computerOf(book.house, AUTHOR) }
+}
+
+test('a built-in version replaces the author’s pages, keeps hers in History, and hides who wrote a Note', async () => {
+  const { maya, ada, id, send } = await withAuthor()
+  expect(await maya.api.houseSendSources(id)).toBeNull()
+  const first = await send('built_in', 'Ebb. <!-- NOTE (Maya, editor): Why? -->')
+  const { project } = await ada.api.houseOpenSend(first, id)
+  expect(project).toMatchObject({ title: 'Low Water (Gull Books)', handoff: { house: { as: 'author', basedOn: 2 } } })
+  expect(ada.read(ONE)).toBe('Ebb. <!-- NOTE (Gull Books, editor): Why? -->')
+
+  await ada.write(ONE, 'Her own words.')
+
+  await maya.api.houseCheckOut(id, 'text')
+  await maya.open().renameChapter('Chapters/Two.md', 'Flood')
+  const second = await ada.api.houseOpenSend(await send('built_in', 'Slack.'), id)
+  expect([second.project.folder, ada.read(ONE)]).toEqual([project.folder, 'Slack.'])
+  expect(pageNames(second.project).sort()).toEqual(['Flood', 'One'])
+  expect(await historyOf(project.folder, ONE)).toContain('Her own words.')
+  expect(await ada.api.handoffBase()).toMatchObject({ [ONE]: 'Slack.' })
+  expect((await maya.api.houseBook(id)).sends.map(({ openedAt }) => !!openedAt)).toEqual([true, true])
+})
+
+test('suggestions arrive as suggestions, also for an author who has no copy or has skipped sends', async () => {
+  const { maya, ada, id, send } = await withAuthor()
+  await send('built_in', 'First.')
+  const opened = await ada.api.houseOpenSend(await send('suggestions', 'Second.'), id)
+  expect(ada.read(ONE)).toBe('First.')
+  expect(opened.review).toMatchObject({ editor: 'Gull Books', edits: [{ ...change('First.', 'Second.'), file: ONE }] })
+
+  await send('suggestions', 'Third.')
+  await send('built_in', 'Fourth.')
+  await send('suggestions', 'Fifth.')
+  const { review } = await ada.api.houseOpenSend(await send('suggestions', 'Sixth.'), id)
+  expect(ada.read(ONE)).toBe('Fourth.')
+  expect(review?.edits).toMatchObject([change('Fourth.', 'Fifth.'), change('Fifth.', 'Sixth.')])
+
+  await maya.api.houseCheckOut(id, 'text')
+  await maya.write(ONE, 'Seventh.')
+  await maya.open().houseCheckIn('text', '')
+  expect(await maya.api.houseSendSources(id)).toMatchObject({
+    base: { [ONE]: 'Sixth.' },
+    current: { [ONE]: 'Seventh.' },
+    notes: ['Production Notes/Style.md'],
+  })
+})
+
+test('a pack that was not made for this author is refused, and leaves nothing', async () => {
+  const [{ backend, house, ada, id, send }, other] = await Promise.all([withAuthor(), withAuthor()])
+  const [sent] = await Promise.all([send('built_in', 'Mine.'), other.send('built_in', 'Another book.')])
+  const foreign = other.backend.objects.get(`house/${other.house.state.sends[0]!.path}`)!
+  backend.objects.set(`house/${house.state.sends[0]!.path}`, foreign)
+  await expect(ada.api.houseOpenSend(sent, id)).rejects.toThrow('This file is not a version Gull Books sent you.')
+  expect(readdirSync(join(ada.home, 'Documents'))).toEqual([])
+})
+
+test('a send whose answer was lost is not reported as failed', async () => {
+  const { backend, house, send } = await withAuthor()
+  backend.failCall(1, 'after', ({ path }) => path.endsWith('house_send_to_author'))
+  await send('built_in', 'Once.')
+  expect(house.state.sends).toHaveLength(1)
+})
+
+test('the author returns what the house allows now, not what it allowed when it sent the book', async () => {
+  const { maya, ada, id, send } = await withAuthor()
+  await maya.api.houseSetAuthorMode(id, 'notes')
+  const sendId = await send('built_in', 'The tide.')
+  await ada.api.houseOpenSend(sendId, id)
+  const review = reviewOf(change('The', 'A'), REMARK)
+  expect(await ada.open().houseReturn(review)).toEqual({ notesOnly: true, dropped: 1 })
+  await maya.api.houseSetAuthorMode(id, 'suggest')
+  await ada.open().exchangeReturn(review)
+  const { suggestions } = await maya.api.houseBook(id)
+  expect(suggestions.map(({ changes }) => changes).sort()).toEqual([0, 1])
+  expect(suggestions[0]).toMatchObject({ fromRole: 'author', sendId, basedOn: 2, remarks: 1, letter: 'Dear all' })
+})
+
+test('staff suggest from a copy: remarks open without the Text, changes only with it', async () => {
+  const { house, maya, id } = await importedBook()
+  const [dan, eli] = await Promise.all([computerOf(house, DESIGNER), computerOf(house, EDITOR)])
+  await expect(eli.api.houseSuggestCopy(id, 'graphic_designer')).rejects.toThrow('You are not on this book as that.')
+  await dan.api.houseSuggestCopy(id, 'graphic_designer')
+  await eli.api.houseSuggestCopy(id, 'developmental_editor')
+  expect(dirname(dirname(eli.folder()))).toMatch(/Suggestions$/)
+  for (const { open } of [dan, eli]) await open().houseReturn(reviewOf(change('went', 'ran'), REMARK))
+  const [remarks, changes] = house.state.suggestions.map(({ id }) => id) as [string, string]
+
+  await expect(eli.api.houseOpenSuggestion(changes)).rejects.toThrow('Open this book from the House Library first')
+  await expect(maya.api.houseOpenSuggestion(changes)).rejects.toThrow('Press Start Editing on the Text first')
+  const { letterFile } = await maya.api.houseOpenSuggestion(remarks)
+  await maya.api.houseCheckOut(id, 'text')
+  expect(await maya.api.reviewCurrent()).toMatchObject({ edits: [REMARK] })
+  expect(existsSync(join(maya.folder(), letterFile))).toBe(true)
+  expect((await maya.api.houseOpenSuggestion(changes)).edits).toHaveLength(2)
+})
