@@ -133,7 +133,7 @@ function bestPairs(a: Set<string>[], b: Set<string>[]): Pair[] {
 }
 
 function wordSet(text: string): Set<string> {
-  return new Set(text.toLowerCase().match(/[\p{L}\p{N}']+/gu))
+  return new Set(text.toLowerCase().match(/[\p{L}\p{N}\p{M}']+/gu))
 }
 
 /** 0 unless at least half of the shorter paragraph's words are in the other. */

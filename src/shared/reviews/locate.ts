@@ -1,5 +1,7 @@
 // Where the words of a suggested edit stand on a page.
 
+import { type TextSearch, textSearch } from './textSearch'
+
 /** A node with inline content. `text` has one character for each position, so inline objects are `OBJECT`. */
 export interface TextBlock {
   /** Where its content starts. */
@@ -49,19 +51,16 @@ export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPl
     // The loose search would overlook a scene break, and so find the words on one side of it alone.
     if (spanning.length > 0 || lines.some((line) => !looseText(line))) return spanning
   } else if (find.trim()) {
-    const exact = occurrences(prose.text, find)
+    const exact = prose.search(find)
     if (exact.length > 0) return exact.map((from) => placeIn(prose, from, from + find.length))
   }
 
   const loose = looseText(find)
   if (!loose) return []
-  prose.looseText ??= prose.paragraphs.map(looseOf).join('\n')
-  if (!prose.looseText.includes(loose)) return []
-  return prose.paragraphs.flatMap((paragraph) => {
-    if (!looseOf(paragraph).includes(loose)) return []
+  return holdingLoosely(prose, loose).flatMap((paragraph) => {
     const { text, map } = normalizedText(paragraph.text)
     const position = (index: number) => paragraph.pos + (map[index] ?? 0)
-    return occurrences(text, loose).map((at) => placeIn(prose, position(at), position(at + loose.length - 1) + 1))
+    return textSearch(text)(loose).map((at) => placeIn(prose, position(at), position(at + loose.length - 1) + 1))
   })
 }
 
@@ -105,6 +104,7 @@ function looseText(text: string): string {
 }
 
 interface Paragraph extends TextBlock {
+  index: number
   trimmed: string
   loose?: string
 }
@@ -116,7 +116,9 @@ interface Paragraph extends TextBlock {
 interface Prose {
   paragraphs: Paragraph[]
   text: string
-  looseText?: string
+  search: TextSearch
+  /** Of the paragraphs' loose forms, one a line. `ends` has the offset behind each. */
+  loose?: { search: TextSearch; ends: number[] }
 }
 
 // A review searches the same blocks thousands of times.
@@ -127,8 +129,9 @@ function proseOf(blocks: readonly TextBlock[]): Prose {
   if (!prose) {
     const paragraphs = blocks
       .filter(({ text, note }) => !note && text.trim())
-      .map(({ pos, text }) => ({ pos, text, trimmed: text.trim() }))
-    prose = { paragraphs, text: positionalText(paragraphs) }
+      .map(({ pos, text }, index) => ({ pos, text, index, trimmed: text.trim() }))
+    const text = positionalText(paragraphs)
+    prose = { paragraphs, text, search: textSearch(text) }
     proseCache.set(blocks, prose)
   }
   return prose
@@ -150,16 +153,23 @@ function withoutHeadingMarker({ text }: Prose, find: string): string {
   return bare !== find && text.includes(find.replace(/\n.*/s, '')) ? find : bare
 }
 
-function occurrences(text: string, words: string): number[] {
-  const starts: number[] = []
-  // `indexOf` builds its tables anew for each search, which for a whole paragraph costs more than the search.
-  const probe = words.slice(0, 32)
-  for (let at = text.indexOf(probe); at >= 0; ) {
-    const found = text.startsWith(words, at)
-    if (found) starts.push(at)
-    at = text.indexOf(probe, at + (found ? words.length : 1))
+function holdingLoosely(prose: Prose, loose: string): Paragraph[] {
+  const { paragraphs } = prose
+  if (!prose.loose) {
+    const lines = paragraphs.map(looseOf)
+    const ends: number[] = []
+    for (const { length } of lines) ends.push((ends.at(-1) ?? -1) + 1 + length)
+    prose.loose = { search: textSearch(lines.join('\n')), ends }
   }
-  return starts
+  const { search, ends } = prose.loose
+  const holding: Paragraph[] = []
+  let index = 0
+  for (const start of search(loose)) {
+    while ((ends[index] ?? start) < start) index++
+    const paragraph = paragraphs[index]
+    if (paragraph && paragraph !== holding.at(-1)) holding.push(paragraph)
+  }
+  return holding
 }
 
 function placeIn({ text }: Prose, from: number, to: number): FindPlace {
@@ -168,12 +178,15 @@ function placeIn({ text }: Prose, from: number, to: number): FindPlace {
 
 /** The first line must end a paragraph, the middle ones fill the next ones, and the last one start the one after. */
 function locateMultiParagraph(prose: Prose, texts: string[]): FindPlace[] {
-  const [first, ...middle] = texts.map((text) => ({ text, loose: looseText(text) }))
+  const lines = texts.map((text) => ({ text, loose: looseText(text) }))
+  const [first, ...middle] = lines
   const last = middle.pop()
   if (!first || !last) return []
   const { paragraphs } = prose
   const places: FindPlace[] = []
-  for (let index = 0; index < paragraphs.length; index++) {
+  const longest = lines.reduce((best, line) => (line.loose.length > best.loose.length ? line : best))
+  for (const holder of longest.loose ? holdingLoosely(prose, longest.loose) : paragraphs) {
+    const index = holder.index - lines.indexOf(longest)
     const from = startOfEnding(paragraphs[index], first)
     if (from === undefined) continue
     const to = endOfBeginning(paragraphs[index + texts.length - 1], last)

@@ -62,3 +62,7 @@ test('lcsPairs finds a common subsequence as long as the full table does', () =>
     { numRuns: 500 },
   )
 })
+
+test('a word with vowel points changes whole, so that no point is parted from its letter', () => {
+  expect(wordDiff('סֵפֶר טוֹב', 'סְפָר טוֹב').map(({ text }) => text)).toEqual(['סֵפֶר', 'סְפָר', ' טוֹב'])
+})

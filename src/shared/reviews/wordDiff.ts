@@ -10,8 +10,9 @@ const WORD_DIFF_CELL_LIMIT = 400_000
 /** From this many words on, a passage that keeps less than half of them reads better as one rewrite. */
 const REWRITE_WORDS = 8
 
+/** A word includes its combining marks, such as the vowel points of Hebrew. */
 export function wordTokens(text: string): string[] {
-  return text.match(/\s+|[\p{L}\p{N}]+(?:['’][\p{L}\p{N}]+)*|./gsu) ?? []
+  return text.match(/\s+|[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*|./gsu) ?? []
 }
 
 export function wordDiff(before: string, after: string): DiffPart[] {

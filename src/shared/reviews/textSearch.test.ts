@@ -1,0 +1,18 @@
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import { textSearch } from './textSearch'
+
+test('however often a text is searched, the answers are those of a plain search', () => {
+  const text = fc.array(fc.constantFrom('aaaaaaaaaaaaaaaaaaaaaaa', 'ab', 'a', 'ש'), { minLength: 20, maxLength: 60 })
+  const cuts = fc.array(fc.tuple(fc.nat(), fc.nat(60)), { minLength: 40, maxLength: 40 })
+  fc.assert(
+    fc.property(text, cuts, (parts, cuts) => {
+      const text = parts.join('')
+      const search = textSearch(text)
+      for (const [from, length] of cuts) {
+        const words = text.slice(from % text.length).slice(0, length + 1)
+        expect(search(words)).toEqual([...text.matchAll(new RegExp(words, 'g'))].map(({ index }) => index))
+      }
+    }),
+  )
+})
