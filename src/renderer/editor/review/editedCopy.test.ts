@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PageEntry } from '../../../shared/book/pages/pages'
+import { formatIllustration } from '../../../shared/book/text/illustrations'
+import { PAGE_BREAK } from '../../../shared/book/text/pageBreaks'
 import { cleanNumbering } from '../../../shared/reviews/review'
 import { reviewFromEditedCopy } from './editedCopy'
 
@@ -8,6 +10,7 @@ type Pages = Record<string, string>
 const page = (title: string, ...more: string[]) =>
   [`# ${title}`, ...[1, 2, 3].map((n) => `Paragraph ${n} of ${title[0]}.`), ...more].join('\n\n')
 const BASE = { 'C/Ash.md': page('Ash'), 'C/Birch.md': page('Birch'), 'C/Cedar.md': page('Cedar') }
+const BOAT = formatIllustration({ file: 'a.png', caption: 'A boat', full: false })
 const NOTHING = { edits: [], notPlaceable: [], pages: [], renamed: [] }
 
 function draftOf(now: Pages, { base = BASE as Pages, unnumbered = '', numbering = {} } = {}) {
@@ -47,6 +50,11 @@ test.each<[string, string, string[], string?]>([
   ['A.\n\n- B\n- C', 'A.\n\n- X\n- B\n- C', ['X\n\nB']],
   ['|A|B|\n|-|-|\n||D|', '|A|B|\n|-|-|\n|X|D|', [], 'added a paragraph: “X”'],
   ['A.\n\nB.', 'A.\n\n![](x.png)\n\nB.', [], 'a picture'],
+  ['A.\n\nB.', `A!\n\n${PAGE_BREAK}\n\nB.`, ['A!'], 'after “A!”, your editor added a page break'],
+  [`${BOAT}\n\nB.`, 'B!', ['B!'], 'at the start, your editor removed a picture (“a.png: A boat”)'],
+  [`A.\n\n${BOAT}`, `A!\n\n${BOAT.replace('boat', 'ship')}`, ['A!'], 'changed a picture (“a.png: A ship”)'],
+  ['A. ![](x.png)', 'A! ![](y.png)', ['A! \ufffc'], 'changed a picture (“y.png”)'],
+  [`A.\n\n${BOAT}\n\nB.`, `A!\n\n${BOAT}\n\nB!`, ['A!', 'B!']],
 ])('%j edited to %j', (was, is, replacements, sentence) => {
   const { edits, notPlaceable } = draftOf({ 'C/P.md': is }, { base: { 'C/P.md': was } })
   expect(edits.map(({ replace }) => replace)).toEqual(replacements)
@@ -63,6 +71,13 @@ test('a renamed page has its edits under the new name, also when another page to
       { file: 'C/Birch.md', from: 'Birch', to: 'Ash' },
     ],
   })
+})
+
+test('a renamed page with a correction in every paragraph is still that page, not a second one', () => {
+  const text = (end: string) => Array.from({ length: 9 }, (_, n) => `a${n} b${n} c${n} d${n} e${n}${end}`).join('\n\n')
+  const draft = draftOf({ 'C/New.md': text('!'), 'C/Elm.md': page('Elm') }, { base: { 'C/Old.md': text('.') } })
+  expect(draft.renamed).toEqual([{ file: 'C/Old.md', from: 'Old', to: 'New' }])
+  expect([draft.edits.length, draft.pages.map(({ name }) => name)]).toEqual([9, ['Elm']])
 })
 
 test('a page that moved to another folder is gone and new; a blank page is not sent', () => {

@@ -1,6 +1,7 @@
 // An editor's copy is never sent back. It is compared with the copy as it arrived, and the difference is the review.
 
 import type { Node } from '@tiptap/pm/model'
+import { fileNameOf, folderOf } from '../../../shared/book/folders'
 import type { BookFormat } from '../../../shared/book/formats'
 import { displayName } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
@@ -11,6 +12,7 @@ import type { ReviewPage } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { parsePageText } from '../formats/pageText'
 import { schemaFor } from '../model/schema'
+import { objectChanges } from './objectChanges'
 import { pageParagraphs, struckTexts } from './pageParagraphs'
 
 /** The texts of pages, by file. */
@@ -33,6 +35,8 @@ interface RenamePairing {
 
 /** Pages that share less than this part of their paragraphs are different pages. */
 const SAME_PAGE = 0.5
+/** Fewer words than this may be alike by chance. */
+const LEAST_PHRASES = 30
 
 export function reviewFromEditedCopy({ format, chapters, notes, base, now, structure }: EditedCopy): ReviewDraft {
   const read = reader(format)
@@ -57,6 +61,7 @@ export function reviewFromEditedCopy({ format, chapters, notes, base, now, struc
     if (was.doc.eq(is.doc)) continue
     const returned = struckTexts(is.doc).size > 0 ? pageParagraphs(is.doc, struckTexts(was.doc)) : is.paragraphs
     const { edits, notPlaceable } = pageEditsFromCopy(page, was.paragraphs, returned)
+    notPlaceable.push(...objectChanges(page, was.doc, is.doc))
     draft.edits.push(...edits)
     draft.notPlaceable.push(...notPlaceable)
     if (edits.length + notPlaceable.length === 0)
@@ -96,7 +101,7 @@ export function pageOfPair({ renamedFrom, renamedTo }: RenamePairing, base: Page
 }
 
 function nameOfFile(file: string): string {
-  return displayName(file.slice(file.lastIndexOf('/') + 1))
+  return displayName(fileNameOf(file))
 }
 
 function cached<T>(make: (text: string) => T): (text: string) => T {
@@ -113,7 +118,6 @@ interface ReadPage {
   paragraphs: PageParagraph[]
   /** The prose without its first paragraph, which is the title that a rename changes. */
   body: string[]
-  inBody: Set<string>
 }
 
 function reader(format: BookFormat | undefined): (text: string) => ReadPage {
@@ -122,40 +126,72 @@ function reader(format: BookFormat | undefined): (text: string) => ReadPage {
     const paragraphs = pageParagraphs(doc)
     const prose = paragraphs.filter(({ note }) => !note).map(({ text }) => text)
     const body = prose.length > 1 ? prose.slice(1) : prose
-    return { doc, paragraphs, body, inBody: new Set(body) }
+    return { doc, paragraphs, body }
   })
 }
 
 function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): RenamePairing {
-  function similarity(was = '', is = ''): number {
-    const [a, b] = [read(was), read(is)]
-    const most = Math.max(a.body.length, b.body.length)
-    if (most === 0) return 1
-    // Most pairs share next to nothing, and are told apart without aligning them.
-    const shared = a.body.filter((text) => b.inBody.has(text))
-    return shared.length < most * SAME_PAGE ? 0 : lcsPairs(shared, b.body).length / most
+  const bodyOf = (text = '') => read(text).body
+  function similarity(from: string, to: string): number {
+    const [a, b] = [bodyOf(base[from]), bodyOf(now[to])]
+    const most = Math.max(a.length, b.length)
+    return most === 0 ? 1 : lcsPairs(a, b).length / most
   }
   const isKept = cached(
     (file) =>
       Object.hasOwn(base, file) &&
       Object.hasOwn(now, file) &&
-      (base[file] === now[file] || similarity(base[file], now[file]) >= SAME_PAGE),
+      (base[file] === now[file] || similarity(file, file) >= SAME_PAGE),
   )
-  const folderOf = (file: string) => file.slice(0, file.lastIndexOf('/') + 1)
 
-  const newFiles = Object.keys(now).filter((file) => !isKept(file))
-  const scored = Object.keys(base)
-    .filter((file) => !isKept(file))
-    .flatMap((from) =>
-      newFiles
-        .filter((to) => to !== from && folderOf(to) === folderOf(from))
-        .map((to) => ({ from, to, score: similarity(base[from], now[to]) })),
-    )
   const pairing: RenamePairing = { renamedTo: new Map(), renamedFrom: new Map() }
-  for (const { from, to, score } of scored.sort((a, b) => b.score - a.score)) {
-    if (score < SAME_PAGE || pairing.renamedTo.has(from) || pairing.renamedFrom.has(to)) continue
-    pairing.renamedTo.set(from, to)
-    pairing.renamedFrom.set(to, from)
+  function pairBest(candidates: { from: string; to: string }[], scoreOf: (from: string, to: string) => number): void {
+    const scored = candidates
+      .filter(({ from, to }) => folderOf(from) === folderOf(to))
+      .map(({ from, to }) => ({ from, to, score: scoreOf(from, to) }))
+    for (const { from, to, score } of scored.sort((a, b) => b.score - a.score)) {
+      if (score < SAME_PAGE || pairing.renamedTo.has(from) || pairing.renamedFrom.has(to)) continue
+      pairing.renamedTo.set(from, to)
+      pairing.renamedFrom.set(to, from)
+    }
   }
+
+  // Most pages have no paragraph in common with another, and need not be compared at all.
+  const changed = (pages: Pages) => Object.keys(pages).filter((file) => base[file] !== now[file])
+  const linesOf = (text?: string) => (bodyOf(text).length > 0 ? bodyOf(text) : [''])
+  const holders = new Map<string, string[]>()
+  for (const file of changed(now))
+    for (const line of linesOf(now[file])) {
+      const files = holders.get(line) ?? []
+      if (files.at(-1) !== file) files.push(file)
+      holders.set(line, files)
+    }
+  const sharing = changed(base).flatMap((from) => {
+    const shared = new Map<string, number>()
+    const lines = linesOf(base[from])
+    for (const line of lines) for (const to of holders.get(line) ?? []) shared.set(to, (shared.get(to) ?? 0) + 1)
+    return changed(now)
+      .filter((to) => to !== from && (shared.get(to) ?? 0) >= lines.length * SAME_PAGE && !isKept(from) && !isKept(to))
+      .map((to) => ({ from, to }))
+  })
+  pairBest(sharing, similarity)
+
+  // A copy editor who corrects a title, and so renames its page, may well have touched most of its paragraphs too.
+  const phrasesOf = cached((text) => phrasesIn(bodyOf(text)))
+  const gone = Object.keys(base).filter((file) => !Object.hasOwn(now, file) && !pairing.renamedTo.has(file))
+  const come = Object.keys(now).filter((file) => !Object.hasOwn(base, file) && !pairing.renamedFrom.has(file))
+  pairBest(
+    gone.flatMap((from) => come.map((to) => ({ from, to }))),
+    (from, to) => {
+      const [a, b] = [phrasesOf(base[from] ?? ''), phrasesOf(now[to] ?? '')]
+      return [...a].filter((phrase) => b.has(phrase)).length / Math.max(a.size, b.size, LEAST_PHRASES)
+    },
+  )
   return pairing
+}
+
+/** Every run of three words. */
+function phrasesIn(paragraphs: string[]): Set<string> {
+  const words = paragraphs.join(' ').match(/[\p{L}\p{N}\p{M}]+/gu) ?? []
+  return new Set(words.slice(2).map((word, index) => `${words[index]} ${words[index + 1]} ${word}`))
 }

@@ -119,7 +119,7 @@ test.each<BookFormat>(['markdown', 'classic'])(
       const review = cleanReview({ format: 1, ...draft })
       const edits = review.edits.filter(({ comment }) => !comment)
       const remarks = review.edits.filter(({ comment }) => comment)
-      const told = review.notPlaceable.filter((sentence) => !/formatting|a remark/.test(sentence))
+      const told = review.notPlaceable.filter((sentence) => !/formatting|a remark|a page break/.test(sentence))
       const about = JSON.stringify({ base, copy, ...draft }, null, 1)
 
       const noted = insertNoteBlocks(parse(base), remarks, 'Ed')

@@ -1,0 +1,85 @@
+// A review carries only words. What else the editor did on a page (pictures, page breaks and the like) is told.
+
+import type { Node } from '@tiptap/pm/model'
+import { parseIllustration } from '../../../shared/book/text/illustrations'
+import { lcsPairs } from '../../../shared/reviews/lcs'
+import { OBJECT } from '../../../shared/reviews/locate'
+import { clipText } from '../../../shared/reviews/review'
+import { squeeze } from '../../../shared/values'
+import { is } from '../model/nodeQueries'
+import { textWithObjects } from './textBlocks'
+
+/** A paragraph or an object, in the order of reading. */
+interface Item {
+  key: string
+  object?: Node
+  /** The words of the last paragraph before an object. */
+  after?: string
+}
+
+const LONGEST_QUOTE = 1500
+
+export function objectChanges(page: string, base: Node, returned: Node): string[] {
+  if (!hasObjects(base) && !hasObjects(returned)) return []
+  const [was, now] = [itemsOf(base), itemsOf(returned)]
+  const keysOf = (items: Item[]) => items.map(({ key }) => key)
+  const pairs = lcsPairs(keysOf(was), keysOf(now))
+  const sentences: string[] = []
+  function tell({ object, after }: Item, did: string): void {
+    const where = after ? `after “${clipText(squeeze(after.replaceAll(OBJECT, ' ')), 60)}”` : 'at the start'
+    if (object) sentences.push(`On “${page}”, ${where}, your editor ${did} ${describe(object)}.`)
+  }
+
+  let [i, j] = [0, 0]
+  for (const [nextI, nextJ] of [...pairs, [was.length, now.length] as const]) {
+    const gone = was.slice(i, nextI).filter(({ object }) => object)
+    for (const item of now.slice(j, nextJ).filter(({ object }) => object)) {
+      const old = gone.findIndex(({ object }) => object?.type === item.object?.type)
+      if (old >= 0) gone.splice(old, 1)
+      // A picture in a paragraph comes and goes with its words, and is told of with them.
+      if (old >= 0 || item.object?.isBlock) tell(item, old >= 0 ? 'changed' : 'added')
+    }
+    for (const item of gone) if (item.object?.isBlock) tell(item, 'removed')
+    i = nextI + 1
+    j = nextJ + 1
+  }
+  return sentences
+}
+
+function isObject(node: Node): boolean {
+  return node.isBlock ? node.isAtom : is(node, 'image')
+}
+
+function hasObjects(parent: Node): boolean {
+  return parent.children.some((node) => isObject(node) || (!node.isLeaf && hasObjects(node)))
+}
+
+function itemsOf(doc: Node): Item[] {
+  const items: Item[] = []
+  let after: string | undefined
+  doc.descendants((node) => {
+    if (isObject(node)) items.push({ key: `\0${node.type.name}${JSON.stringify(node.attrs)}`, object: node, after })
+    else if (node.isTextblock && !is(node, 'note') && node.textContent.trim()) {
+      after = textWithObjects(node).trim()
+      items.push({ key: after })
+    }
+  })
+  return items
+}
+
+/** With the words that it holds, which are the editor's too. */
+function describe(object: Node): string {
+  const { raw = '', src = '', alt } = object.attrs
+  const quoted = (...words: (string | null)[]) =>
+    `“${clipText(squeeze(words.filter(Boolean).join(': ')), LONGEST_QUOTE)}”`
+  if (is(object, 'image')) return `a picture (${quoted(src, alt)})`
+  if (is(object, 'illustration')) {
+    const { file, caption } = parseIllustration(raw)
+    return `a picture (${quoted(file, caption)})`
+  }
+  if (is(object, 'pageBreak')) return 'a page break'
+  if (is(object, 'horizontalRule')) return 'a rule'
+  if (is(object, 'writeLine')) return 'a line to write on'
+  if (is(object, 'classicTable')) return `a table (${quoted(raw)})`
+  return /^<!--\s*SPREAD:/i.test(raw) ? 'the layout of a spread' : `hidden text (${quoted(raw)})`
+}
