@@ -74,6 +74,23 @@ describe('a changed paragraph goes to its own page', () => {
     expect(await review(BOOK, paragraphs)).toEqual([edit])
   })
 
+  test('a line that stands twice on its page takes in a neighbour, and so does a comment on it', async () => {
+    const book = { P: ['Ready?', 'Yes.', 'Sure?', 'Yes.', 'Good.'] }
+    const paragraphs = ['Ready?', '[(1]Yes.[)1]', 'Sure?', '[-Yes][+No].', 'Good.']
+    expect(await review(book, paragraphs, ['Eve', 'Curt'])).toEqual([
+      'P: Sure?\n\nYes. → Sure?\n\nNo.',
+      'P: Ready?\n\nYes. ? Curt',
+    ])
+  })
+
+  test.each([
+    ['an equal line further up', ['Ready?', 'No.', 'Sure?', 'Good.'], ['Ready?', 'No.', 'Sure?', '[-No.]-¶', 'Good.']],
+    ['the equal line beside it', ['Ready?', 'No.', 'Good.'], ['Ready?', '[-No.]-¶', 'No.', 'Good.']],
+    ['a line that holds its words', ['Ready?', 'At No. 7', 'Good.'], ['Ready?', '[-No.]-¶', 'At No. 7', 'Good.']],
+  ])('a line that is cut already does not take %s with it', async (_, page, paragraphs) => {
+    expect(await review({ P: page }, paragraphs)).toEqual([expect.stringContaining('could not find those words')])
+  })
+
   test('and not to another chapter when the author has rewritten it since', async () => {
     const book = { ...BOOK, Two: ['Second.', 'Indeed.', 'End of two.'] }
     expect(await review(book, ['Second.', 'Yes[+, sir].', 'End of two.'])).toEqual([
@@ -134,6 +151,17 @@ describe('what a page cannot show is said', () => {
       ['At the start, Eve added a paragraph: “[Picture]”'],
     ],
     [
+      'a deleted picture, and page breaks',
+      [
+        paragraph(
+          `<w:del w:author="Eve">${drawing('a.png')}${PAGE_BREAK}</w:del><w:ins>${PAGE_BREAK.repeat(2)}</w:ins>`,
+        ),
+      ],
+      ['deleted 1 picture', 'inserted 2 page breaks', 'deleted 1 page break'].map((did) =>
+        expect.stringContaining(did),
+      ),
+    ],
+    [
       'a change far into words that are gone',
       [`${'Long ago. '.repeat(20)}It was [-dark][+light].`],
       [expect.stringMatching(/^Eve changed “….* It was dark\.” to “….* It was light\.”, and/)],
@@ -145,6 +173,20 @@ describe('what a page cannot show is said', () => {
     ],
   ])('%s', async (_, paragraphs, expected) => {
     expect(await review(BOOK, paragraphs)).toEqual(expected)
+  })
+
+  test('a changed running head is told, and never lands on the title page', async () => {
+    const more = {
+      'word/_rels/document.xml.rels': '<Relationship Id="h" Type="x/header" Target="header2.xml"/>',
+      'word/header2.xml': tracked('[-Ebb][+Flood] Tide'),
+    }
+    const word = await readWordReview(await docx(tracked('Ebb Tide'), { more }))
+    const pages = [{ name: 'Title', paragraphs: [['Ebb Tide']] }]
+    expect(hasChanges(word)).toBe(true)
+    expect(wordReviewOf(word, pages, { title: '', fileName: '', version: 1 })).toMatchObject({
+      edits: [],
+      notPlaceable: ['In a header or footer, Eve changed “Ebb Tide” to “Flood Tide”.'],
+    })
   })
 
   test('also when there is more than a review holds', async () => {

@@ -18,6 +18,7 @@ const MAX_ANCHOR = 10_000
 const SIGNS = new Map([
   ['w:tab', ' '],
   ['w:ptab', ' '],
+  ['w:br', '\n'],
   ['w:cr', '\n'],
   ['w:noBreakHyphen', '-'],
 ])
@@ -51,6 +52,8 @@ function tidy(text: string): string {
 class ChangeReader {
   private readonly paragraphs: TrackedParagraph[] = []
   private readonly comments: { id?: string; author: string; text: string }[] = []
+  private readonly margins: TrackedParagraph[] = []
+  private readonly objects = { picturesDeleted: 0, pageBreaksInserted: 0, pageBreaksDeleted: 0 }
   private formatting = 0
   private readonly activity = new Map<string, number>()
   private readonly ranges = new Map<string | undefined, Range>()
@@ -114,9 +117,29 @@ class ChangeReader {
     const words = () => plainHyphens(withoutNonXml(xml.text())).replaceAll('\n', ' ')
     if (name === 'w:t') this.add(words(), place)
     else if (name === 'w:delText') this.add(words(), { ...place, deleted: true })
-    else if (name === 'w:br') this.add(xml.attr('w:type') === 'page' ? '' : '\n', place)
-    else if (name === 'a:blip' || name === 'v:imagedata') this.add(place.inserted ? OBJECT : '', place)
+    else if (name === 'w:br' && xml.attr('w:type') === 'page') this.notePageBreak(place)
+    else if (name === 'a:blip' || name === 'v:imagedata') this.notePicture(place)
     else this.add(SIGNS.get(name) ?? '', place)
+  }
+
+  private notePageBreak({ inserted, deleted }: Place): void {
+    if (inserted !== deleted) this.objects[inserted ? 'pageBreaksInserted' : 'pageBreaksDeleted']++
+  }
+
+  private notePicture(place: Place): void {
+    if (place.inserted) this.add(OBJECT, place)
+    else if (place.deleted) {
+      this.objects.picturesDeleted++
+      this.taken++
+    }
+  }
+
+  /** Kept apart, since a running head has the words of the title page. */
+  readMargin(xml: XmlScanner): void {
+    const { length } = this.paragraphs
+    this.read(xml, { nesting: 0 })
+    for (const paragraph of this.paragraphs.splice(length))
+      if (paragraph.was !== paragraph.now) this.margins.push(paragraph)
   }
 
   private add(text: string, { paragraph, inserted, deleted }: Place): void {
@@ -151,14 +174,14 @@ class ChangeReader {
       const [id, author = ''] = [xml.attr('w:id'), xml.attr('w:author')]
       let text = ''
       for (const name of xml.inside())
-        text += name === 'w:t' ? xml.text() : name === 'w:p' || name === 'w:br' ? ' ' : (SIGNS.get(name) ?? '')
+        text += name === 'w:t' ? xml.text() : name === 'w:p' ? ' ' : (SIGNS.get(name) ?? '')
       this.count(author)
       if (text.trim()) this.comments.push({ id, author, text: squeeze(text) })
     }
   }
 
   review(): WordReview {
-    const { paragraphs, formatting } = this
+    const { paragraphs, formatting, margins, objects } = this
     const indexes = new Map<unknown, number>(paragraphs.map((paragraph, index) => [paragraph, index]))
     const comments = this.comments.map(({ id, author, text }) => {
       const { start, end = start, paragraph }: Range = this.ranges.get(id) ?? { start: 0 }
@@ -166,7 +189,7 @@ class ChangeReader {
       return { author, text, anchor, paragraph: indexes.get(paragraph) ?? -1 }
     })
     const authors = [...this.activity].sort(([, a], [, b]) => b - a).map(([name]) => name)
-    return { paragraphs, comments, authors, formatting }
+    return { paragraphs, comments, authors, formatting, margins, objects }
   }
 }
 
@@ -177,5 +200,6 @@ export async function readWordReview(bytes: Uint8Array): Promise<WordReview> {
   // No page has notes of this kind, but the author must hear of what the editor did in them.
   for (const part of [file.document, file.related('footnotes'), file.related('endnotes')])
     reader.read(new XmlScanner(part), { nesting: 0 })
+  for (const part of file.allRelated('header', 'footer')) reader.readMargin(new XmlScanner(part))
   return reader.review()
 }

@@ -13,6 +13,8 @@ export interface WordFile {
   title: string
   /** The XML of the part that the document refers to by this kind, such as "styles". Empty when there is none. */
   related(kind: string): string
+  /** The same for kinds of which there are several, such as "header". */
+  allRelated(...kinds: string[]): string[]
   /** The entry that the document refers to by this id. Undefined for a link to somewhere outside the file. */
   embedded(id: string): { name: string; data: Buffer } | undefined
 }
@@ -64,6 +66,8 @@ export async function openWordFile(bytes: Uint8Array): Promise<WordFile> {
     document,
     title: titleIn(read('docProps/core.xml')),
     related: (kind) => read(targetOf(related, kind) ?? `word/${kind}.xml`),
+    allRelated: (...kinds) =>
+      [...new Set(related.flatMap(({ kind, target }) => (kinds.includes(kind) ? keyOf(target) : [])))].map(read),
     embedded: (id) => byId.get(id),
   }
 }

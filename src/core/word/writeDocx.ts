@@ -11,6 +11,9 @@ const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
 const DOUBLE_SPACED = 'w:line="480" w:lineRule="auto"'
 const PAGE_BREAK = '<w:r><w:br w:type="page"/></w:r>'
 const FLUSH = 'w:firstLine="0"'
+const RTL_LETTER = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+const LTR_WORDS = /([\p{Ll}\p{Lu}](?:[^\p{Lo}]*[\p{Ll}\p{Lu}])?)/u
+const MIRRORED: Record<string, string> = { left: 'right', right: 'left' }
 
 /** Measures are in twentieths of a point, sizes in half points. */
 interface Layout {
@@ -62,32 +65,50 @@ function value(name: string, to: string | number | undefined): string {
 }
 
 // Here and below the schema fixes the order of the properties.
-function runProperties({ b, i, s, u }: Partial<DocxRun>, heading: Layout['heading']): string {
+function runProperties({ b, i, s, u }: Partial<DocxRun>, heading: Layout['heading'], rtl = false): string {
+  // Right-to-left text has its own bold, italics and size.
+  const both = (name: string, more = '') => `<w:${name}${more}/>${rtl ? `<w:${name}Cs${more}/>` : ''}`
   const properties = join(
-    (b || heading) && '<w:b/>',
-    (i || heading?.i) && '<w:i/>',
+    (b || heading) && both('b'),
+    (i || heading?.i) && both('i'),
     s && '<w:strike/>',
-    value('sz', heading?.size),
+    heading?.size && both('sz', ` w:val="${heading.size}"`),
     u && value('u', 'single'),
+    rtl && '<w:rtl/>',
   )
   return properties && `<w:rPr>${properties}</w:rPr>`
 }
 
-function run(one: DocxRun, heading?: Layout['heading']): string {
+function run(one: DocxRun, heading?: Layout['heading'], rtl = false): string {
   if (one.br) return '<w:r><w:br/></w:r>'
-  return one.text && `<w:r>${runProperties(one, heading)}<w:t xml:space="preserve">${esc(one.text)}</w:t></w:r>`
+  const xml = (text: string, isRtl: boolean) =>
+    text && `<w:r>${runProperties(one, heading, isRtl)}<w:t xml:space="preserve">${esc(text)}</w:t></w:r>`
+  // Word takes a run's direction from its properties, not from its letters. The odd parts are left to right.
+  return rtl
+    ? join(...one.text.split(LTR_WORDS).map((text, index) => xml(text, index % 2 === 0)))
+    : xml(one.text, false)
+}
+
+function isRightToLeft(runs: DocxRun[]): boolean {
+  if (!runs.some(({ text }) => RTL_LETTER.test(text))) return false
+  const letters = runs.flatMap(({ text }) => text.match(/\p{L}/gu) ?? [])
+  return letters.filter((letter) => RTL_LETTER.test(letter)).length > letters.length / 2
 }
 
 /** The layout is spelled out beside the style, for the word processors that ignore a file's styles. */
 function paragraph({ style, align, pageBreakBefore, runs }: DocxBlock): string {
   const layout = LAYOUT[style]
+  const rtl = isRightToLeft(runs)
+  // In a right-to-left paragraph, Word's "left" is where the lines begin.
+  const side = align && ((rtl && MIRRORED[align]) || align)
   const properties = join(
     style !== 'normal' && value('pStyle', layout.id),
     layout.heading && '<w:keepNext/>',
+    rtl && '<w:bidi/>',
     `<w:spacing ${layout.spacing ?? 'w:after="0"'} ${DOUBLE_SPACED}/><w:ind ${layout.indent}/>`,
-    value('jc', align === 'justify' ? 'both' : (align ?? layout.align)),
+    value('jc', align === 'justify' ? 'both' : (side ?? layout.align)),
   )
-  const content = runs.map((one) => run(one, layout.heading)).join('')
+  const content = runs.map((one) => run(one, layout.heading, rtl)).join('')
   return `<w:p><w:pPr>${properties}</w:pPr>${pageBreakBefore ? PAGE_BREAK : ''}${content}</w:p>`
 }
 

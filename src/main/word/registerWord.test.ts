@@ -31,6 +31,21 @@ async function opened(record: Partial<ProjectRecord> = {}) {
   return { ...app, file, openReview }
 }
 
+test('a Hebrew paragraph runs from right to left, with its italics, round its English words', async () => {
+  const { api, shell, file } = await opened()
+  shell.boxAnswers.push('Save Anyway')
+  shell.saveAnswers.push(file)
+  const blocks = [{ style: 'normal' as const, runs: [{ text: 'היא נסעה אל New York בחורף.', i: true as const }] }]
+  await api.exportDocx({ ...EMPTY, pages: [{ name: '', blocks }] })
+  const body = String((await readZip(readFileSync(file))).at(-1)?.data)
+  expect(body).toContain('<w:pPr><w:bidi/>')
+  expect([...body.matchAll(/<w:rPr>(.*?)<\/w:rPr><w:t .*?>(.*?)</g)].map((run) => run.slice(1))).toEqual([
+    ['<w:i/><w:iCs/><w:rtl/>', 'היא נסעה אל '],
+    ['<w:i/>', 'New York'],
+    ['<w:i/><w:iCs/><w:rtl/>', ' בחורף.'],
+  ])
+})
+
 test('the manuscript has a running head, Track Changes on, and every page on a new one', async () => {
   const { api, shell, file } = await opened()
   shell.boxAnswers.push('Save Anyway')

@@ -26,6 +26,12 @@ interface Surroundings {
 const CELL_GAP = '    '
 const WRITE_LINE = '_'.repeat(32)
 const HEADINGS: DocxStyle[] = ['h1', 'h2', 'h3']
+const RUN_FLAGS: Record<string, Partial<DocxRun>> = {
+  bold: { b: true },
+  italic: { i: true },
+  underline: { u: true },
+  strike: { s: true },
+}
 
 function wordText(inline: Node, readField: FieldReader): string {
   if (is(inline, 'hardBreak')) return '\n'
@@ -33,15 +39,17 @@ function wordText(inline: Node, readField: FieldReader): string {
 }
 
 function wordRunsFromNode(block: Node, readField: FieldReader): DocxRun[] {
-  return block.children.flatMap((inline) => {
-    const has = (mark: string) => inline.marks.some(({ type }) => type.name === mark) || undefined
-    const flags = compact({ b: has('bold'), i: has('italic'), u: has('underline'), s: has('strike') })
+  const runs: DocxRun[] = []
+  for (const inline of block.children) {
+    const flags: Partial<DocxRun> = {}
+    for (const { type } of inline.marks) Object.assign(flags, RUN_FLAGS[type.name])
     // Word shows a line feed in a text, such as a code block has, as a space.
-    return wordText(inline, readField)
-      .split(/(\n)/)
-      .filter(Boolean)
-      .map((text): DocxRun => (text === '\n' ? { text: '', br: true } : { text, ...flags }))
-  })
+    for (const [index, text] of wordText(inline, readField).split('\n').entries()) {
+      if (index > 0) runs.push({ text: '', br: true })
+      if (text) runs.push({ text, ...flags })
+    }
+  }
+  return runs
 }
 
 function piecesOf(block: Node, readField: FieldReader): Piece[] {
@@ -95,7 +103,10 @@ function layoutOf(block: Node, { quoted, nextMarker }: Surroundings): DocxBlock 
 function textParagraphs(node: Node, around: Surroundings, readField: FieldReader): Paragraph[] {
   const pictures = node.children.filter((inline) => is(inline, 'image')).map(picture)
   const runs = wordRunsFromNode(node, readField)
-  if (pictures.length > 0 && !runs.some(({ text }) => text.trim())) return pictures
+  const [first, ...others] = pictures
+  // It is a paragraph of the page all the same, which a change may need as its neighbour.
+  if (first && !runs.some(({ text }) => text.trim()))
+    return [{ ...first, pieces: [...piecesOf(node, readField), ...first.pieces] }, ...others]
   const layout = compact(layoutOf(node, around))
   return [{ block: { ...layout, runs: [...layout.runs, ...runs] }, pieces: piecesOf(node, readField) }, ...pictures]
 }

@@ -35,8 +35,32 @@ export function pageEditsFromCopy(page: string, base: PageParagraph[], returned:
   const was = proseOf(base).map(({ text }) => text)
   const now = proseOf(returned)
   const steps = stepsBetween(was, now)
+  const blocks = blocksOf(was)
+  const result = editsOfSteps(page, blocks, now, steps)
+  for (const { text, about } of newNotes(base, returned, steps)) {
+    const find = remarkFind(blocks, about)
+    if (find) result.edits.push({ page, find, replace: find, reason: text, comment: true })
+    else result.notPlaceable.push(`On “${page}”, a remark from your editor: “${text}”`)
+  }
+  return result
+}
+
+/** For when it is known what became of each paragraph: `wanted` has the new words by index, empty for a cut. */
+export function editsOfParagraphs(page: string, blocks: TextBlock[], wanted: ReadonlyMap<number, string>): PageEdits {
+  const now: PageParagraph[] = []
+  const steps = blocks.map((block, index): Step => {
+    const [text, at] = [wanted.get(index) ?? block.text, now.length]
+    if (text) now.push({ text })
+    const kind = text === block.text ? 'same' : text ? 'change' : 'cut'
+    return { kind, gone: [index, index + 1], came: [at, now.length] }
+  })
+  return editsOfSteps(page, blocks, now, steps)
+}
+
+function editsOfSteps(page: string, blocks: TextBlock[], now: PageParagraph[], steps: Step[]): PageEdits {
+  const was = blocks.map(({ text }) => text)
   const texts = now.map(({ text }) => text)
-  const pages = { was: blocksOf(was), now: blocksOf(texts) }
+  const pages = { was: blocks, now: blocksOf(texts) }
   const stillThere = new Set(texts)
   const result: PageEdits = { edits: [], notPlaceable: [] }
 
@@ -71,12 +95,6 @@ export function pageEditsFromCopy(page: string, base: PageParagraph[], returned:
     }
     if (replace !== find) result.edits.push({ page, find, replace, reason })
     if (replace !== wanted) result.notPlaceable.push(newObjectSentence(page, wanted))
-  }
-
-  for (const { text, about } of newNotes(base, returned, steps)) {
-    const find = remarkFind(was, pages.was, about)
-    if (find) result.edits.push({ page, find, replace: find, reason: text, comment: true })
-    else result.notPlaceable.push(`On “${page}”, a remark from your editor: “${text}”`)
   }
   return result
 }
@@ -201,9 +219,12 @@ function newNotes(base: PageParagraph[], returned: PageParagraph[], steps: Step[
 }
 
 /** A Note goes after the end of its words, so a paragraph that stands twice is found by those before it. */
-function remarkFind(was: string[], blocks: TextBlock[], about: number): string | undefined {
+export function remarkFind(blocks: TextBlock[], about: number): string | undefined {
   for (let start = about; start >= Math.max(0, about - MAX_CONTEXT); start--) {
-    const find = was.slice(start, about + 1).join(PARAGRAPH_BREAK)
+    const find = blocks
+      .slice(start, about + 1)
+      .map(({ text }) => text)
+      .join(PARAGRAPH_BREAK)
     if (findPlaces(blocks, find).length === 1) return find
   }
   return undefined

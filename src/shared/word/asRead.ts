@@ -43,6 +43,12 @@ export function asRead(paragraph: Piece[]): string {
   return shown(paragraph.map((piece) => (typeof piece === 'string' ? piece : piece.word)).join('')).trim()
 }
 
+/** The texts that the page has for it: one, or a row's cells. */
+export function pageTexts(paragraph: Piece[]): string[] {
+  const whole = paragraph.map((piece) => (typeof piece === 'string' ? piece : piece.page)).join('')
+  return whole.split(BLOCK_END).map((text) => text.trim())
+}
+
 function spansOf(paragraph: Piece[]): Span[] {
   const spans: Span[] = []
   let end = 0
@@ -99,8 +105,8 @@ function changesOf(was: string, now: string): { stays: boolean[]; inserted: stri
 }
 
 export interface PageChange {
-  /** One for each text block that changes. */
-  edits: { find: string; replace: string }[]
+  /** One for each text block that changes. `block` counts from the first that `was` touches. */
+  edits: { block: number; find: string; replace: string }[]
   /** The editor inserted a line break or a picture, and it has become a space. */
   lostObject: boolean
 }
@@ -135,7 +141,7 @@ export function changeOnPage(paragraph: Piece[], from: number, was: string, now:
   const replacements = (replace + insertedAt(was.length)).split(BLOCK_END)
   const edits = find
     .split(BLOCK_END)
-    .map((block, index) => ({ find: block.trim(), replace: replacements[index]?.trim() ?? '' }))
+    .map((text, block) => ({ block, find: text.trim(), replace: replacements[block]?.trim() ?? '' }))
     .filter(({ find, replace }) => find !== replace)
   return edits.every(({ find }) => find) ? { edits, lostObject } : undefined
 }

@@ -1,6 +1,6 @@
 // A book as plain blocks and runs: what the window sends to be written as a Word manuscript.
 
-import { asList, asRecord, asText, compact, oneOf, onlyTrue } from '../values'
+import { asList, asRecord, asText, oneOf, onlyTrue } from '../values'
 
 const STYLES = ['h1', 'h2', 'h3', 'normal', 'center', 'quote', 'list'] as const
 export type DocxStyle = (typeof STYLES)[number]
@@ -39,17 +39,23 @@ function records(value: unknown, most: number): Record<string, unknown>[] {
 }
 
 function cleanRun({ text, b, i, u, s, br }: Record<string, unknown>): DocxRun {
-  const flags = { b: onlyTrue(b), i: onlyTrue(i), u: onlyTrue(u), s: onlyTrue(s), br: onlyTrue(br) }
-  return compact({ text: asText(text, 100_000), ...flags })
+  return {
+    text: asText(text, 100_000),
+    b: onlyTrue(b),
+    i: onlyTrue(i),
+    u: onlyTrue(u),
+    s: onlyTrue(s),
+    br: onlyTrue(br),
+  }
 }
 
 function cleanBlock({ style, align, pageBreakBefore, runs }: Record<string, unknown>): DocxBlock {
-  return compact({
+  return {
     style: oneOf(STYLES, style) ?? 'normal',
     align: oneOf(DOCX_ALIGNMENTS, align),
     pageBreakBefore: onlyTrue(pageBreakBefore),
     runs: records(runs, 5000).map(cleanRun),
-  })
+  }
 }
 
 export function cleanDocxBook(value: unknown): DocxBook {

@@ -1,10 +1,10 @@
 // Turns the tracked changes and comments of a Word file into a review. What no page can show becomes a sentence.
 
 import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
-import { blocksOf, newObjectSentence } from '../reviews/pageEdits'
+import { blocksOf, editsOfParagraphs, newObjectSentence, remarkFind } from '../reviews/pageEdits'
 import { clipText, MAX_BY_HAND, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../reviews/review'
-import { groupBy } from '../values'
-import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageWords } from './asRead'
+import { countText, groupBy } from '../values'
+import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts, pageWords } from './asRead'
 
 export interface TrackedParagraph {
   /** Before the changes, trimmed. A run of white space is "\n" with a line break, "\t" between cells, else a space. */
@@ -33,6 +33,10 @@ export interface WordReview {
   authors: string[]
   /** How many tracked changes are of formatting. */
   formatting: number
+  /** The changed paragraphs of headers and footers, which are on no page. */
+  margins: TrackedParagraph[]
+  /** How many of these the editor deleted or inserted. */
+  objects: { picturesDeleted: number; pageBreaksInserted: number; pageBreaksDeleted: number }
 }
 
 export interface WordReviewMeta {
@@ -44,8 +48,20 @@ export interface WordReviewMeta {
 
 type DraftEdit = Omit<SuggestedEdit, 'id'>
 
+interface BookPage {
+  name: string
+  /** Its text blocks that have words. */
+  blocks: TextBlock[]
+  /** By a block's index, the words that the editor left of it. */
+  wanted: Map<number, string>
+  /** Changes of a part of a block, which the author has added to since. */
+  partEdits: DraftEdit[]
+}
+
 interface BookParagraph {
-  page: ExportedPage
+  page: BookPage
+  /** For each of its `pageTexts`, the index of the page's block, if it has words. */
+  blocks: (number | undefined)[]
   pieces: Piece[]
   read: string
   /** Its place among the book's paragraphs that show any words. */
@@ -56,8 +72,23 @@ const QUOTE_LENGTH = 70
 /** Words this short may well stand in another chapter by chance. */
 const COMMON_LENGTH = 40
 
-export function hasChanges({ paragraphs, comments }: WordReview): boolean {
-  return comments.length > 0 || paragraphs.some(({ was, now, added, joined }) => was !== now || added !== joined)
+export function hasChanges({ paragraphs, comments, margins, objects }: WordReview): boolean {
+  if (comments.length + margins.length > 0 || Object.values(objects).some(Boolean)) return true
+  return paragraphs.some(({ was, now, added, joined }) => was !== now || added !== joined)
+}
+
+function bookParagraphs(pages: readonly ExportedPage[]): BookParagraph[] {
+  return pages
+    .flatMap(({ name, paragraphs }) => {
+      const texts: string[] = []
+      const indexes = paragraphs.map((pieces) =>
+        pageTexts(pieces).map((text) => (text ? texts.push(text) - 1 : undefined)),
+      )
+      const page: BookPage = { name, blocks: blocksOf(texts), wanted: new Map(), partEdits: [] }
+      return paragraphs.map((pieces, at) => ({ page, blocks: indexes[at] ?? [], pieces, read: asRead(pieces) }))
+    })
+    .filter(({ read }) => read)
+    .map((paragraph, index) => ({ ...paragraph, index }))
 }
 
 /** The export types a list's markers, and the page has none. */
@@ -85,23 +116,19 @@ function quoteChange(was: string, now: string): string {
  * Finds the book's paragraph for some words of a Word paragraph. One that is all of these words comes before one that
  * holds them. Between equals, the landmarks round the Word paragraph decide: paragraphs that stand once on both sides.
  */
-function paragraphFinder(paragraphs: readonly TrackedParagraph[], pages: readonly ExportedPage[]) {
-  const book: BookParagraph[] = pages
-    .flatMap((page) => page.paragraphs.map((pieces) => ({ page, pieces, read: asRead(pieces) })))
-    .filter(({ read }) => read)
-    .map((paragraph, index) => ({ ...paragraph, index }))
+function paragraphFinder(paragraphs: readonly TrackedParagraph[], book: BookParagraph[]) {
   const keyOf = (text: string) => withoutMarker(oneLine(text))
   const inBook = groupBy(book, ({ read }) => keyOf(read))
-  const inWord = groupBy(paragraphs, ({ was }) => keyOf(was))
+  const inWord = groupBy([...paragraphs.keys()], (at) => keyOf(paragraphs[at]?.was ?? ''))
 
   /** For each Word paragraph, the nearest landmark on one side, and how many paragraphs away it is. */
   function landmarks(list: readonly TrackedParagraph[], step: number) {
-    let last: { page: ExportedPage; expected: number } | undefined
+    let last: { twin: BookParagraph; expected: number } | undefined
     return list.map(({ was }) => {
       if (last && was) last = { ...last, expected: last.expected + step }
       const nearest = last
       const [twin, second] = inBook.get(keyOf(was)) ?? []
-      if (twin && !second && inWord.get(keyOf(was))?.length === 1) last = { page: twin.page, expected: twin.index }
+      if (twin && !second && inWord.get(keyOf(was))?.length === 1) last = { twin, expected: twin.index }
       return nearest
     })
   }
@@ -111,12 +138,19 @@ function paragraphFinder(paragraphs: readonly TrackedParagraph[], pages: readonl
     const key = keyOf(words)
     if (key.length < 2) return undefined
     const around = [above[at], below[at]].flatMap((landmark) => landmark ?? [])
-    const onlyPage = key.length < COMMON_LENGTH && above[at]?.page === below[at]?.page && above[at]?.page
+    const [top, bottom] = [above[at]?.twin, below[at]?.twin]
+    const fenced = key.length < COMMON_LENGTH && top && top.page === bottom?.page
+    const isInside = ({ page, index }: BookParagraph) =>
+      !fenced || (top.index < bottom.index ? top.index < index && index < bottom.index : page === top.page)
     const distance = ({ index }: BookParagraph) =>
       Math.min(book.length, ...around.map(({ expected }) => Math.abs(index - expected)))
-    const nearest = (candidates: BookParagraph[]) =>
-      candidates.filter(({ page }) => !onlyPage || page === onlyPage).sort((a, b) => distance(a) - distance(b))[0]
-    return nearest(inBook.get(key) ?? []) ?? nearest(book.filter(({ read }) => read.includes(key)))
+    const nearest = (candidates: BookParagraph[]) => candidates.sort((a, b) => distance(a) - distance(b))[0]
+    const equals = (inBook.get(key) ?? []).filter(isInside)
+    // One of several equal lines has gone since, as when the file is opened again, and it may be this one.
+    const rivals = fenced ? (inWord.get(key) ?? []).filter((other) => above[other]?.twin === top).length : 0
+    if (equals.length > 0) return equals.length < rivals ? undefined : nearest(equals)
+    // A paragraph that the Word file has too is not this one with more words.
+    return nearest(book.filter((one) => one.read.includes(key) && isInside(one) && !inWord.has(keyOf(one.read))))
   }
 }
 
@@ -128,13 +162,13 @@ function continuation(paragraphs: readonly TrackedParagraph[], at: number, mark:
 }
 
 class ReviewBuilder {
-  readonly edits: DraftEdit[] = []
+  private readonly remarks: DraftEdit[] = []
+  private readonly changedPages = new Set<BookPage>()
   readonly byHand: string[] = []
   readonly who: string
   private readonly find
   /** Pieces of a split paragraph that are dealt with, and the book's paragraph that they came from. */
   private readonly splitFrom = new Map<TrackedParagraph | undefined, BookParagraph>()
-  private readonly pageBlocks = new Map<ExportedPage, TextBlock[]>()
   private previous = ''
 
   constructor(
@@ -142,7 +176,16 @@ class ReviewBuilder {
     pages: readonly ExportedPage[],
   ) {
     this.who = word.authors[0] ?? 'Your editor'
-    this.find = paragraphFinder(word.paragraphs, pages)
+    this.find = paragraphFinder(word.paragraphs, bookParagraphs(pages))
+  }
+
+  /** A line such as "Yes." stands many times on a page, so its edit takes in its neighbours until it stands once. */
+  edits(): DraftEdit[] {
+    const changes = [...this.changedPages].flatMap(({ name, blocks, wanted, partEdits }) => [
+      ...editsOfParagraphs(name, blocks, wanted).edits.map((edit) => ({ ...edit, reason: '' })),
+      ...partEdits,
+    ])
+    return [...changes, ...this.remarks]
   }
 
   addParagraph(paragraph: TrackedParagraph, at: number): void {
@@ -180,8 +223,15 @@ class ReviewBuilder {
     const [was, now] = isListItem ? [withoutMarker(typedWas), withoutMarker(typedNow)] : [typedWas, typedNow]
     const change = changeOnPage(found.pieces, found.read.indexOf(oneLine(was)), was, now)
     if (!change) return false
-    const page = found.page.name
-    for (const edit of change.edits) this.edits.push({ page, ...edit, reason: '' })
+    const { name: page, blocks, wanted, partEdits } = found.page
+    const edits = change.edits.map((edit) => ({ ...edit, index: found.blocks[edit.block] ?? -1 }))
+    // Another paragraph of the Word file has taken it.
+    if (edits.some(({ index }) => wanted.has(index))) return false
+    for (const { index, find, replace } of edits) {
+      if (blocks[index]?.text === find) wanted.set(index, replace)
+      else partEdits.push({ page, find, replace, reason: '' })
+    }
+    this.changedPages.add(found.page)
     if (change.lostObject) this.byHand.push(newObjectSentence(page, oneLine(now)))
     return true
   }
@@ -192,19 +242,29 @@ class ReviewBuilder {
     const words = anchor.length >= 3 && around.includes(anchor) ? anchor : around
     const reason = author && author !== this.who ? `${author}: ${text}` : text
     const found = this.splitFrom.get(paragraph) ?? this.find(around, at) ?? this.find(words, at)
-    const find = found && this.wordsOfRemark(found, withoutMarker(words))
-    if (found && find) this.edits.push({ page: found.page.name, find, replace: find, reason, comment: true })
+    const find = found && wordsOfRemark(found, withoutMarker(words))
+    if (found && find) this.remarks.push({ page: found.page.name, find, replace: find, reason, comment: true })
     else this.byHand.push(words ? `A comment on ${quote(words)}: ${reason}` : `A comment: ${reason}`)
   }
+}
 
-  /** A remark on words that stand twice on their page would get no Note, so it is about their paragraph then. */
-  private wordsOfRemark({ page, pieces, read }: BookParagraph, words: string): string | undefined {
-    const textOf = (paragraph: Piece[]) => paragraph.map((piece) => (typeof piece === 'string' ? piece : piece.page))
-    const blocks = this.pageBlocks.get(page) ?? blocksOf(page.paragraphs.map((one) => textOf(one).join('')))
-    this.pageBlocks.set(page, blocks)
-    const own = pageWords(pieces, read.indexOf(words), words.length)
-    return own && findPlaces(blocks, own).length === 1 ? own : pageWords(pieces, 0, read.length)
-  }
+/** A remark on words that stand twice on their page would get no Note, so it is about their paragraph then. */
+function wordsOfRemark({ page, blocks, pieces, read }: BookParagraph, words: string): string | undefined {
+  const own = pageWords(pieces, read.indexOf(words), words.length)
+  if (own && findPlaces(page.blocks, own).length === 1) return own
+  const block = blocks.find((index) => index !== undefined)
+  return block === undefined ? undefined : remarkFind(page.blocks, block)
+}
+
+function notOnPages({ margins, objects }: WordReview, who: string): string[] {
+  const counted = (did: string, count: number, what: string) =>
+    count > 0 ? `${who} ${did} ${countText(count, what)} in the Word file. Do the same yourself if you agree.` : []
+  return [
+    ...new Set(margins.map(({ was, now }) => `In a header or footer, ${who} changed ${quoteChange(was, now)}.`)),
+    counted('deleted', objects.picturesDeleted, 'picture'),
+    counted('inserted', objects.pageBreaksInserted, 'page break'),
+    counted('deleted', objects.pageBreaksDeleted, 'page break'),
+  ].flat()
 }
 
 /** It has yet to pass `cleanReview`, which gives the edits their ids. */
@@ -217,7 +277,8 @@ export function wordReviewOf(
   for (const [at, paragraph] of word.paragraphs.entries()) builder.addParagraph(paragraph, at)
   for (const comment of word.comments) builder.addComment(comment)
 
-  const { who, edits, byHand } = builder
+  const { who } = builder
+  const byHand = [...notOnPages(word, who), ...builder.byHand]
   // Room for the two sentences below: `cleanReview` would drop the rest without a word.
   const more = byHand.length >= MAX_BY_HAND && byHand.splice(MAX_BY_HAND - 2).length
   if (more) byHand.push(`${more} more changes and comments could not be placed or listed. They are in the Word file.`)
@@ -235,7 +296,7 @@ export function wordReviewOf(
     editor: `${who} (Word)`,
     letter: `${who}’s tracked changes and comments, from the Word file “${fileName}”.`,
     returnedAt: now,
-    edits,
+    edits: builder.edits(),
     notPlaceable: byHand,
   }
 }
