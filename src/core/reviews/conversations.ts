@@ -12,6 +12,7 @@ import {
   cleanConversation,
   editsOf,
   type FromEditor,
+  twinKey,
 } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, isNumber, isRecord, oneOf } from '../../shared/values'
@@ -94,8 +95,29 @@ async function listEditorReviews(root: string): Promise<ReviewConversation[]> {
 }
 
 export async function currentEditorReview({ folder }: ProjectRecord): Promise<CurrentReview | null> {
-  const [newest] = await listEditorReviews(folder)
-  return newest ? { ...newest.fromEditor, conversationId: newest.id, edits: editsOf(newest) } : null
+  const reviews = await listEditorReviews(folder)
+  const [newest] = reviews
+  if (!newest) return null
+  return { ...newest.fromEditor, conversationId: newest.id, edits: editsOf(newest), earlier: leftOpen(reviews) }
+}
+
+/**
+ * The undecided changes of all but the newest review: a second editor or an AI app must not end the work on the first
+ * one's. An editor's review is over once a later version has come back.
+ */
+function leftOpen(reviews: ReviewConversation[]): CurrentReview['earlier'] {
+  const lastVersion = Math.max(...reviews.map(({ fromEditor }) => fromEditor.version))
+  const known = new Set<string>()
+  const open = new Map<ReviewConversation, SuggestedEdit[]>()
+  // Of a review that was opened twice, the later opening has the decisions.
+  for (const review of reviews.toSorted((a, b) => b.createdAt - a.createdAt)) {
+    const changes = editsOf(review).filter(({ comment, mark }) => !comment && !mark)
+    const undecided = changes.filter((edit) => !edit.outcome && edit.file && !known.has(twinKey(edit)))
+    const { sent, version } = review.fromEditor
+    if (review !== reviews[0] && undecided.length > 0 && !(sent && version < lastVersion)) open.set(review, undecided)
+    for (const edit of changes) known.add(twinKey(edit))
+  }
+  return [...open].reverse().map(([{ id }, edits]) => ({ conversationId: id, edits }))
 }
 
 /** The ids of a person's edits, which earlier versions put into the ledger too. */

@@ -107,6 +107,23 @@ test('a Word file’s tracked change comes in on its page', async () => {
   expect(app.book.read(SLACK)).toBe('# Slack\n\nNothing stirred.\n')
 })
 
+test('a second review does not end the first at a restart, and what was rejected stays so', async () => {
+  const app = await author()
+  await app.openReview(EDITS)
+  await app.openReview(EDITS)
+  await press('Reject All on Page')
+  await app.openReview([edit('Slack', 'Nothing', 'Little')])
+  await act(() => app.root().pageSession.show(null))
+  cleanup()
+
+  const { root } = await renderWindow({ api: { ...app.api, managesHouses: false }, emit() {} })
+  await press('Next Change')
+  await press('Accept All in Book')
+  await shows('2 changes accepted on 2 pages.')
+  expect([app.book.read(EBB), app.book.read(FLOOD)]).toEqual([FILES[EBB], expect.stringContaining('So did he.')])
+  await expect.poll(() => root().project?.chapters.flatMap(({ status }) => status ?? [])).toEqual([])
+})
+
 test('Accept All in Book makes each change once, however often the review is opened', async () => {
   const app = await author()
   await app.open(FLOOD)

@@ -3,7 +3,7 @@
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
-import type { CurrentReview } from '../../shared/reviews/conversation'
+import { type CurrentReview, twinKey } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
@@ -25,7 +25,7 @@ export interface Change {
 }
 
 interface Reviews {
-  /** The newest. Earlier ones of this session still have their `changes`. */
+  /** The newest. Earlier ones still have their `changes`. */
   review: CurrentReview | null
   /** By edit id, in the order of their reviews. Remarks are not among them. */
   changes: ReadonlyMap<string, Change>
@@ -74,9 +74,6 @@ export function fileOfEdit({ file, page }: Pick<SuggestedEdit, 'file' | 'page'>,
   return file && hasPage(project, file) ? file : fileOfPageName(page, project)
 }
 
-const twinKey = ({ file, edit }: Pick<Change, 'file' | 'edit'>) =>
-  JSON.stringify([file, edit.find, edit.replace, edit.style])
-
 export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   const { api } = root().bookSession
   const owedKey = `review.notesOwed:${root().project?.folder}`
@@ -110,21 +107,22 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
 
     take(review, bold) {
       const { project } = root()
-      const { conversationId } = review
-      if (!project || queued.has(conversationId)) return
-      queued.add(conversationId)
+      if (!project || queued.has(review.conversationId)) return
 
       const changes = new Map(get().changes)
-      // A review that is opened again has new ids. Its edits take over their undecided twins, which may be on a page.
-      const undecided = groupBy([...changes.values()].filter(isOpen), twinKey)
-      for (const edit of review.edits.filter(({ comment, mark }) => !comment && !mark)) {
-        const file = fileOfEdit(edit, project)
-        const record = { conversationId, id: edit.id }
-        const twin = undecided.get(twinKey({ file, edit }))?.shift()
-        const change = twin ?? { edit, file, bold, status: edit.outcome ?? (file ? 'waiting' : 'not_found') }
-        changes.delete(change.edit.id)
-        changes.set(change.edit.id, { ...change, record })
-        recorded.set(edit.id, edit.outcome ?? null)
+      for (const { conversationId, edits } of [...(review.earlier ?? []), review]) {
+        queued.add(conversationId)
+        // A review that is opened again has new ids. Its edits take over their undecided twins, which may be on a page.
+        const undecided = groupBy([...changes.values()].filter(isOpen), ({ edit, file }) => twinKey({ ...edit, file }))
+        for (const edit of edits.filter(({ comment, mark }) => !comment && !mark)) {
+          const file = fileOfEdit(edit, project)
+          const record = { conversationId, id: edit.id }
+          const twin = undecided.get(twinKey({ ...edit, file }))?.shift()
+          const change = twin ?? { edit, file, bold, status: edit.outcome ?? (file ? 'waiting' : 'not_found') }
+          changes.delete(change.edit.id)
+          changes.set(change.edit.id, { ...change, record })
+          recorded.set(edit.id, edit.outcome ?? null)
+        }
       }
       set({ review, changes })
     },

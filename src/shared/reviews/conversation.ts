@@ -43,6 +43,13 @@ export interface AssistantConversation {
 export interface CurrentReview extends FromEditor {
   conversationId: string
   edits: SuggestedEdit[]
+  /** What is still to decide of the reviews before it, the oldest first. */
+  earlier?: { conversationId: string; edits: SuggestedEdit[] }[]
+}
+
+/** The same for the edits of a review that was opened twice, whose ids differ. */
+export function twinKey({ file, find, replace, style }: SuggestedEdit): string {
+  return JSON.stringify([file, find, replace, style])
 }
 
 /** Where the editor's arrangement of the chapters differs from the book. */
