@@ -1,40 +1,33 @@
 // Making a review of an edited book, and writing on a page that is full of suggestions, in a real window.
+import { join } from 'node:path'
 import { buildSync } from 'esbuild'
 import { expect, test } from 'vitest'
+import { pageEditsFromCopy } from '../src/shared/reviews/pageEdits'
 import { buildWithPage } from '../test/support/builtApp'
-import { type App, launchApp } from '../test/support/launchApp'
+import { launchApp } from '../test/support/launchApp'
+import { tempBook } from '../test/support/tempBook'
+import { tempFolder } from '../test/support/tempFolder'
 import { compare } from './ratio'
 import { launchBareKit, timeKeys } from './typing'
 
-const OURS = `
-  import '../src/renderer/design/styles/page.css'
-  import { parsePageText, replaceEditorText } from '../src/renderer/editor/formats/pageText'
-  import { makePageEditor } from '../src/renderer/editor/makePageEditor'
+const ENGINE = `
+  import { parsePageText } from '../src/renderer/editor/formats/pageText'
   import { schemaFor } from '../src/renderer/editor/model/schema'
   import { reviewFromEditedCopy } from '../src/renderer/editor/review/editedCopy'
-  import { placeOnOpenPage } from '../src/renderer/editor/review/placing'
   window.parse = (base, now) => {
     for (const text of [base, now].flatMap(Object.values)) parsePageText(text, 'markdown', schemaFor('markdown'))
   }
-  window.review = (base, now) => reviewFromEditedCopy({ format: 'markdown', chapters: [], notes: [], base, now }).edits
-  window.suggest = (base, now) => {
-    const editor = makePageEditor({ format: 'markdown' })
-    document.querySelector('.paper').append(editor.view.dom)
-    editor.setEditable(true)
-    replaceEditorText(editor, Object.values(base)[0], 'markdown')
-    placeOnOpenPage(editor, review(base, now).map((edit, id) => ({ ...edit, id: String(id), by: 'Edith' })))
-  }`
+  window.review = (base, now) => reviewFromEditedCopy({ format: 'markdown', chapters: [], notes: [], base, now })`
 
 type Pages = Record<string, string>
-type Page = Record<'parse' | 'review' | 'suggest', (base: Pages, now: Pages) => unknown[] | undefined>
+type Page = Record<'parse' | 'review', (base: Pages, now: Pages) => unknown>
 
-async function launchOurs(): Promise<App> {
-  const stdin = { contents: OURS, resolveDir: import.meta.dirname }
-  const [script, style] = buildSync({ stdin, bundle: true, minify: true, write: false, outdir: 'out' }).outputFiles
-  const html = `<!doctype html><meta charset="utf-8"><style>${style!.text}</style><div class="paper" style="width: 4.5in">`
-  const app = await launchApp({ outFolder: buildWithPage(html) })
-  await app.page.evaluate(script!.text)
-  return app
+async function launchEngine() {
+  const stdin = { contents: ENGINE, resolveDir: import.meta.dirname }
+  const [script] = buildSync({ stdin, bundle: true, minify: true, write: false, outdir: 'out' }).outputFiles
+  const { page } = await launchApp({ outFolder: buildWithPage('<!doctype html><meta charset="utf-8">') })
+  await page.evaluate(script!.text)
+  return page
 }
 
 const WORDS =
@@ -68,7 +61,7 @@ function books(chapters: number, paragraphs: number, length: number, isChanged: 
 }
 
 test('a review of an edited copy', async () => {
-  const { page } = await launchOurs()
+  const page = await launchEngine()
   const time = (what: keyof Page, copies: readonly [Pages, Pages]) =>
     page.evaluate(
       ([what, [base, now]]) => {
@@ -78,26 +71,31 @@ test('a review of an edited copy', async () => {
       },
       [what, copies] as const,
     )
-  const copies = books(40, 100, 25, (index) => index % 2 === 1)
-  await compare('a review of 100,000 words with 2,000 changes', {
-    ours: () => time('review', copies),
-    yardstick: () => time('parse', copies),
-    limit: 3,
-    rounds: 15,
-  })
+  for (const chapters of [40, 1]) {
+    const copies = books(chapters, 4000 / chapters, 25, (index) => index % 2 === 1)
+    await compare(`a review of 100,000 words with 2,000 changes, ${chapters > 1 ? 'in chapters' : 'on one page'}`, {
+      ours: () => time('review', copies),
+      yardstick: () => time('parse', copies),
+      limit: 3,
+      rounds: 15,
+    })
+  }
 })
 
 test('typing among suggestions', async () => {
-  const bare = await launchBareKit()
-  const ours = await launchOurs()
   // The keys go into the first paragraph, which has no suggestion, so that all of the others move.
-  const [base, now] = books(1, 502, 20, (index) => index > 1)
-  await bare.page.evaluate(
-    (text) => (window as { openText?(text: string): void }).openText?.(text),
-    Object.values(base)[0]!,
-  )
-  await ours.page.evaluate(([base, now]) => (window as unknown as Page).suggest(base, now), [base, now] as const)
-  expect(await ours.page.locator('.sugg-actions').count()).toBeGreaterThan(480)
+  const [base, now] = books(1, 502, 20, (index) => index > 1).map((pages) => Object.values(pages)[0]!)
+  const paragraphsOf = (page = '') =>
+    page.split('\n').flatMap((line) => (line ? { text: line.replaceAll('*', '') } : []))
+  const { edits } = pageEditsFromCopy('Tide', paragraphsOf(base), paragraphsOf(now))
+  const review = tempFolder({ 'Tide.kvreview': JSON.stringify({ format: 1, editor: 'Edith', edits }) })
+  const bare = await launchBareKit()
+  await bare.page.evaluate((text) => (window as { openText?(text: string): void }).openText?.(text), base!)
+  const ours = await launchApp({ book: (await tempBook({ 'Chapters/Tide.md': base! })).root })
+  await ours.page.locator('.ProseMirror > p').nth(500).waitFor()
+  await ours.chooseMenu('Editing', 'Open an Editor’s Review…')
+  await ours.answerFileDialog(join(review, 'Tide.kvreview'))
+  await expect.poll(() => ours.page.locator('.sugg-actions').count(), { timeout: 20_000 }).toBeGreaterThan(480)
   await compare('a key in 10,000 words with 500 suggestions', {
     ours: () => timeKeys(ours, 0),
     yardstick: () => timeKeys(bare, 0),

@@ -46,6 +46,8 @@ interface Action {
 }
 
 const MOST_ACCEPTANCES = 100
+/** From this many suggestions on, the page has the class `sugg-many`. See review.css. */
+const MANY = 100
 const EMPTY: State = { items: [], rejected: [], acceptances: [], news: [], decorations: DecorationSet.empty }
 
 /** An item is skipped, without an outcome, when a live one has its id or overlaps it. */
@@ -79,7 +81,11 @@ export function showSuggestion(editor: Editor, id: string): boolean {
 
 /** On the next frame, when a page that was just opened has been laid out. */
 export function scrollToMiddle(target: () => Element | null): void {
-  requestAnimationFrame(() => target()?.scrollIntoView({ block: 'center', behavior: 'smooth' }))
+  requestAnimationFrame(() => {
+    const element = target()
+    // A smooth scroll would miss: the paragraphs on its way get their true heights only as it passes.
+    element?.scrollIntoView({ block: 'center', behavior: element.closest('.sugg-many') ? 'instant' : 'smooth' })
+  })
 }
 
 function withAction(tr: Transaction, action: Action): Transaction {
@@ -131,6 +137,7 @@ function suggestions(editor: Editor): Plugin<State> {
       decorations(state) {
         return this.getState(state)?.decorations
       },
+      attributes: (state) => ({ class: suggestionItems(state).length >= MANY ? 'sugg-many' : '' }),
       handleKeyDown: keydownHandler({ 'Mod-z': () => restoreRejectedSuggestion(editor) }),
     },
     view: () => ({
