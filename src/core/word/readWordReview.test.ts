@@ -83,11 +83,18 @@ describe('a changed paragraph goes to its own page', () => {
     ])
   })
 
+  const REFRAIN = 'said the bell, and the tide went out over the bar.'
+
   test.each([
     ['an equal line further up', ['Ready?', 'No.', 'Sure?', 'Good.'], ['Ready?', 'No.', 'Sure?', '[-No.]-¶', 'Good.']],
     ['the equal line beside it', ['Ready?', 'No.', 'Good.'], ['Ready?', '[-No.]-¶', 'No.', 'Good.']],
     ['a line that holds its words', ['Ready?', 'At No. 7', 'Good.'], ['Ready?', '[-No.]-¶', 'At No. 7', 'Good.']],
-  ])('a line that is cut already does not take %s with it', async (_, page, paragraphs) => {
+    [
+      'a refrain',
+      [`Yes, ${REFRAIN}`, 'Ready?', `No, ${REFRAIN}`],
+      [`Yes, ${REFRAIN}`, 'Ready?', `[-Yes][+No], ${REFRAIN}`],
+    ],
+  ])('a change that is made already does not go to %s', async (_, page, paragraphs) => {
     expect(await review({ P: page }, paragraphs)).toEqual([expect.stringContaining('could not find those words')])
   })
 

@@ -124,17 +124,22 @@ function paragraphFinder(paragraphs: readonly TrackedParagraph[], book: BookPara
   /** For each Word paragraph, the nearest landmark on one side, and how many paragraphs away it is. */
   function landmarks(list: readonly TrackedParagraph[], step: number) {
     let last: { twin: BookParagraph; expected: number } | undefined
-    return list.map(({ was }) => {
+    return list.map(({ was, now }) => {
       if (last && was) last = { ...last, expected: last.expected + step }
       const nearest = last
-      const [twin, second] = inBook.get(keyOf(was)) ?? []
-      if (twin && !second && inWord.get(keyOf(was))?.length === 1) last = { twin, expected: twin.index }
+      // A change that was accepted when the file was opened before.
+      const isMade = was && !inWord.has(keyOf(now)) && inBook.has(keyOf(now))
+      const [twin, second] = inBook.get(keyOf(isMade ? now : was)) ?? []
+      if (twin && !second && (isMade || inWord.get(keyOf(was))?.length === 1)) last = { twin, expected: twin.index }
       return nearest
     })
   }
   const [above, below] = [landmarks(paragraphs, 1), landmarks(paragraphs.toReversed(), -1).reverse()]
 
-  return (words: string, at: number): BookParagraph | undefined => {
+  const edited = new Set(paragraphs.map(({ now }) => keyOf(now)))
+
+  /** With `becomes`, nothing is found when a paragraph that reads so already is the likelier one. */
+  return (words: string, at: number, becomes = ''): BookParagraph | undefined => {
     const key = keyOf(words)
     if (key.length < 2) return undefined
     const around = [above[at], below[at]].flatMap((landmark) => landmark ?? [])
@@ -148,9 +153,14 @@ function paragraphFinder(paragraphs: readonly TrackedParagraph[], book: BookPara
     const equals = (inBook.get(key) ?? []).filter(isInside)
     // One of several equal lines has gone since, as when the file is opened again, and it may be this one.
     const rivals = fenced ? (inWord.get(key) ?? []).filter((other) => above[other]?.twin === top).length : 0
-    if (equals.length > 0) return equals.length < rivals ? undefined : nearest(equals)
+    if (equals.length > 0 && equals.length < rivals) return undefined
     // A paragraph that the Word file has too is not this one with more words.
-    return nearest(book.filter((one) => one.read.includes(key) && isInside(one) && !inWord.has(keyOf(one.read))))
+    const isAnother = (text: string) => inWord.has(text) || (edited.has(text) && text !== keyOf(becomes))
+    const found =
+      nearest(equals) ??
+      nearest(book.filter((one) => one.read.includes(key) && isInside(one) && !isAnother(keyOf(one.read))))
+    const made = nearest((inBook.get(keyOf(becomes)) ?? []).filter(isInside))
+    return found && made && distance(made) < distance(found) ? undefined : found
   }
 }
 
@@ -204,14 +214,14 @@ class ReviewBuilder {
 
     if (this.splitFrom.has(paragraph)) return
     if (splitOff.length > 0 && this.addSplit([paragraph, ...splitOff], at)) return
-    if (was === now || this.addChange(this.find(was, at), was, now)) return
+    if (was === now || this.addChange(this.find(was, at, now), was, now)) return
     byHand.push(`${who} changed ${quoteChange(was, now)}, and Folvane could not find those words on any page.`)
   }
 
   /** The pieces make one edit, since a piece alone may be short enough to stand in many places. */
   private addSplit(pieces: TrackedParagraph[], at: number): boolean {
     const whole = (side: 'was' | 'now') => pieces.flatMap((piece) => piece[side] || []).join(' ')
-    const found = this.find(whole('was'), at)
+    const found = this.find(whole('was'), at, whole('now'))
     if (!found || !this.addChange(found, whole('was'), whole('now'))) return false
     for (const piece of pieces) this.splitFrom.set(piece, found)
     return true
