@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync, symlinkSync, truncateSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { houseCopy } from '../../../test/support/shelvedBooks'
@@ -69,6 +69,16 @@ test('what waited is taken at the opening: bad files fail, proposals merge, and 
   const merged = { from: 'Zed', fields: { tagline: 'Second', audience: 'All' } }
   expect(window.events('details-arrived')).toMatchObject([{ from: 'Claude' }, merged])
   expect(await api.detailsSuggested()).toMatchObject(merged)
+})
+
+test('of two proposals sent in one second, the later one stands', async () => {
+  const [earlier, later] = [`${fileStampNow(0)} details ffff.kvdetails`, `${fileStampNow(0)} details 0000.kvdetails`]
+  const { root, api, namesIn } = await opened(
+    inInbox({ [earlier]: details({ tagline: 'Draft' }), [later]: details({ tagline: 'Corrected' }) }),
+  )
+  utimesSync(join(root, INBOX, earlier), 0, 0)
+  await expect.poll(() => namesIn('opened'), PATIENCE).toHaveLength(2)
+  expect(await api.detailsSuggested()).toMatchObject({ fields: { tagline: 'Corrected' } })
 })
 
 describe('the hourly limit', () => {

@@ -15,6 +15,7 @@ import {
   inboxKindOf,
   OPENED_DIR,
   olderThanKept,
+  oldestFirst,
   takenLately,
 } from '../../shared/ai/inbox'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -40,7 +41,14 @@ interface Needs {
 async function listed(root: string, ...folders: string[]): Promise<{ name: string; path: string }[]> {
   const folder = await ownDirIfThere(root, INBOX_DIR, ...folders)
   if (!folder) return []
-  return (await namesIn(folder).catch(() => [])).sort().map((name) => ({ name, path: join(folder, name) }))
+  return (await namesIn(folder).catch(() => [])).map((name) => ({ name, path: join(folder, name) }))
+}
+
+async function waitingFiles(root: string) {
+  const files = (await listed(root)).filter(({ name }) => inboxKindOf(name))
+  const timeOf = async (path: string) => (await lstat(path).catch(() => undefined))?.mtimeMs ?? 0
+  const timed = await Promise.all(files.map(async (file) => ({ ...file, mtimeMs: await timeOf(file.path) })))
+  return timed.sort(oldestFirst)
 }
 
 /** Deletes the old files, and returns how many were taken in the last hour. */
@@ -81,7 +89,7 @@ export function registerInbox(host: Host, needs: Needs): void {
   async function takeInbox(): Promise<void> {
     const root = host.book.get()?.folder
     if (!root || !host.window.get()) return
-    const waiting = (await listed(root)).filter(({ name }) => inboxKindOf(name))
+    const waiting = await waitingFiles(root)
     const { aiPerHour, edition } = await host.settings.get()
     let room = hourLimit(aiPerHour, edition === 'editor' || needs.hasEditorRight()) - (await pruneOpened(root))
 

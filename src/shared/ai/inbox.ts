@@ -29,6 +29,12 @@ function takenAt(name: string): number {
   return hour ? Date.parse(`${hour}:${minute}:${second}Z`) : NaN
 }
 
+/** Sorts by name. A stamp has whole seconds and random digits follow it, so within a second the file's time decides. */
+export function oldestFirst(a: { name: string; mtimeMs: number }, b: typeof a): number {
+  const sameSecond = takenAt(a.name) === takenAt(b.name)
+  return (sameSecond && a.mtimeMs - b.mtimeMs) || (a.name < b.name ? -1 : 1)
+}
+
 /** How many files a book takes in an hour. */
 export function hourLimit(perHour: unknown, editor: boolean): number {
   return editor || perHour === 0 ? Infinity : (cleanAiPerHour(perHour) ?? DEFAULT_AI_PER_HOUR)
