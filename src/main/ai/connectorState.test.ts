@@ -31,6 +31,9 @@ test('the file follows the settings, without journals, and is not rewritten for 
   const { ino } = statSync(join(dataFolder, 'connector.json'))
   await host.settings.update({ theme: 'dark' })
   expect(statSync(join(dataFolder, 'connector.json')).ino).toBe(ino)
+
+  await host.settings.update({ edition: 'editor' })
+  expect(await connectorPrefs(dataFolder)).toMatchObject({ perHour: 0, editor: false })
 })
 
 test('rights go with the view and the account, and a saved copy of the file does not bring them back', async () => {

@@ -60,7 +60,9 @@ export function registerConnectorState(host: Host): ConnectorState {
     if (key) sealedFor = sealing
 
     const books = settings?.shelf.filter((folder) => !isJournalFolder(folder)) ?? []
-    const choices = { books, privatePages: !!settings?.aiPrivate, perHour: settings?.aiPerHour }
+    // Editor view has no hourly limit, also without the `editor` right, as when accounts are off.
+    const perHour = settings?.edition === 'editor' ? 0 : settings?.aiPerHour
+    const choices = { books, privatePages: !!settings?.aiPrivate, perHour }
     const text = connectorFileText({ ...choices, ...sealed }, key)
     if (text === connectorWritten) return
     await writeAtomic(join(dataFolder, CONNECTOR_FILE), text)
