@@ -148,23 +148,17 @@ export function ProofScreen() {
         {proof?.local && <HomeButtons ready={!!ready} onSaved={setSaved} />}
         {proof && !proof.local && <Button onClick={() => printApi.printKindleView()}>Kindle eBook View</Button>}
         {proof && !proof.local && !proof.noPublish && (
-          <button
-            type="button"
-            className="btn primary"
+          <Button
+            look="primary"
             title="Create the book PDF from these pages, in the Publish folder inside your book folder"
             onClick={() => printApi.printPublish()}
           >
             Publish
-          </button>
+          </Button>
         )}
-        <button
-          type="button"
-          className="btn quiet"
-          title="Close Print Proof and go back to writing"
-          onClick={() => printApi.printExit()}
-        >
+        <Button look="quiet" title="Close Print Proof and go back to writing" onClick={() => printApi.printExit()}>
           Exit
-        </button>
+        </Button>
       </div>
       {checks.sentences.length > 0 && (
         <div className={checks.grave ? 'bar failed' : 'bar warning'} role="alert">

@@ -79,7 +79,7 @@ function Print({ project, current, onClose }: Props & { project: ProjectRecord; 
     </>
   )
   return (
-    <ModalDialog title="Print" width={500} onClose={onClose} footer={footer}>
+    <ModalDialog title="Print" width={500} tall onClose={onClose} footer={footer}>
       <p className="note">
         For reading with a pen in hand. The book itself, for Amazon or a copy shop, is made with Publish.
       </p>

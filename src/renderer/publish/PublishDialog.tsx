@@ -74,7 +74,7 @@ function Publish({ project, onClose }: Props & { project: ProjectRecord }) {
       </>
     )
     return (
-      <ModalDialog title={`${made} created`} width={WIDTH} onClose={onClose} footer={footer}>
+      <ModalDialog title={`${made} created`} width={WIDTH} tall onClose={onClose} footer={footer}>
         <MadeFile {...result} target={publishing.target} setup={project.pageSetup}>
           <DisclosureBlock disclosure={disclosure} />
         </MadeFile>
@@ -84,7 +84,7 @@ function Publish({ project, onClose }: Props & { project: ProjectRecord }) {
 
   if (busy && makeNow && publishing.target === 'print')
     return (
-      <ModalDialog title={`Creating the ${spiral ? 'print' : 'book'} PDF`} width={WIDTH} onClose={onClose}>
+      <ModalDialog title={`Creating the ${spiral ? 'print' : 'book'} PDF`} width={WIDTH} tall onClose={onClose}>
         <p role="status">
           Laying out the pages and saving the PDF in the <b>Publish</b> folder inside your book folder…
         </p>
@@ -121,7 +121,7 @@ function Publish({ project, onClose }: Props & { project: ProjectRecord }) {
     </>
   )
   return (
-    <ModalDialog title="Publish" width={WIDTH} onClose={onClose} footer={footer}>
+    <ModalDialog title="Publish" width={WIDTH} tall onClose={onClose} footer={footer}>
       <PublishChoice project={project} target={chosen} onChoose={choose} busy={busy} />
       <div>
         <Button onClick={() => root().goToArea('details').finally(onClose)}>Edit Book Details…</Button>

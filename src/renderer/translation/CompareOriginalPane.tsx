@@ -39,7 +39,7 @@ export default function CompareOriginalPane() {
         title="The original manuscript. It can’t be changed here: correct the translation on the right."
         says={
           <>
-            Original, not editable: <b>{page?.title}</b>
+            Original, not editable: <BookTitle title={page?.title} />
             {page && ` · ${languageLabel(page.language)} · ${page.name}`}
           </>
         }
@@ -52,6 +52,14 @@ export default function CompareOriginalPane() {
       </section>
       <CheckedBar />
     </>
+  )
+}
+
+function BookTitle({ title }: { title?: string | null }) {
+  return (
+    <b className="cut" dir="auto" title={title ?? undefined}>
+      {title}
+    </b>
   )
 }
 
@@ -76,8 +84,8 @@ function CheckedBar() {
       data-compare="translation"
       says={
         <>
-          Translation: <b>{title}</b> · {languageLabel(project.meta.language)} · {count} of {project.chapters.length}{' '}
-          pages checked
+          Translation: <BookTitle title={title} /> · {languageLabel(project.meta.language)} · {count} of{' '}
+          {project.chapters.length} pages checked
         </>
       }
     >

@@ -57,6 +57,7 @@ export default function MakeTranslationDialog({ onClose }: { onClose(): void }) 
     <ModalDialog
       title="Make a Translation"
       width={560}
+      tall
       onClose={() => busy || onClose()}
       footer={
         <>
