@@ -71,13 +71,13 @@ export function BookWatermarkControl() {
 }
 
 export function SharedWithGroup({
-  project: { folder, sentVersion, journalOnly, handoff },
+  project: { folder, sentVersion, journalOnly, handoff, house },
 }: {
   project: ProjectRecord
 }) {
   const api = useRoot((root) => root.api)
   const people = useAwaited(
-    () => (journalOnly || handoff ? undefined : api.exchangePeople()),
+    () => (journalOnly || handoff || house ? undefined : api.exchangePeople()),
     [folder, sentVersion],
   ).value
   if (!people) return null
