@@ -232,7 +232,7 @@ function PartsTable({ row: { id, book, record, closed }, parts, withActions, man
           columns={[
             ['Part'],
             ['Version', 56, 'num'],
-            ['Last saved', 132],
+            ['Last saved', 140],
             ['Checked out', 116],
             !!record && ['Status', 150],
             !!record && ['Due', 96],

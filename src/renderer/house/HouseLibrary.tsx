@@ -29,7 +29,7 @@ import { housesOf, libraryErrandOf, managesHere } from './state'
 import { useNearGroups } from './useNearGroups'
 
 /** Only the groups of rows near the window are drawn: hundreds of rows would make every choice lag. */
-const GROUP_ROWS = 10
+const GROUP_ROWS = 5
 const USUAL_ROW_PX = 48
 
 interface Library {

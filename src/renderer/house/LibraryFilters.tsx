@@ -55,77 +55,80 @@ export function HouseLibraryFilters({ rows, shown, view, choose, onClear }: Prop
 
   // `Select` itself lists a stored name that is no longer among the options.
   return (
-    <fieldset className="finder fields-inline" aria-label="Choose and sort the books shown">
-      {(people.length > 0 || anyMine) && (
-        <Field label="Person">
+    <fieldset className="house-controls" aria-label="Choose and sort the books shown">
+      <div className="finder fields-inline">
+        {(people.length > 0 || anyMine) && (
+          <Field label="Person">
+            <Select
+              label="Person: the books someone is on"
+              value={view.person}
+              options={[
+                { value: '', label: 'Anyone' },
+                ...(anyMine || view.person === 'me' ? [{ value: 'me', label: 'Assigned to me' }] : []),
+                ...people.map(named),
+              ]}
+              onChange={(person) => choose({ person })}
+            />
+          </Field>
+        )}
+        {(authors.names.length + Number(authors.none) > 1 || author) && (
+          <Field label="Author">
+            <Select
+              label="Author: the books by one author"
+              width={132}
+              value={author}
+              options={[
+                { value: '', label: 'Every author' },
+                ...authors.names.map(named),
+                ...(authors.none || author === NO_AUTHOR ? [{ value: NO_AUTHOR, label: 'No author named' }] : []),
+              ]}
+              onChange={(author) => choose({ author })}
+            />
+          </Field>
+        )}
+        {withFacts && (
+          <Field label="Status">
+            <Select
+              label="Status: which books to show"
+              value={view.show}
+              options={optionsOf(BOARD_SHOWS)}
+              onChange={(show) => choose({ show })}
+            />
+          </Field>
+        )}
+        <Field label="Sort by">
           <Select
-            label="Person: the books someone is on"
-            value={view.person}
-            options={[
-              { value: '', label: 'Anyone' },
-              ...(anyMine || view.person === 'me' ? [{ value: 'me', label: 'Assigned to me' }] : []),
-              ...people.map(named),
-            ]}
-            onChange={(person) => choose({ person })}
+            label="Sort by: the order of the list"
+            value={view.sort}
+            options={optionsOf(BOARD_SORTS).filter(({ value }) => withFacts || !sortNeedsFacts(value))}
+            onChange={(sort) => choose({ sort })}
           />
         </Field>
-      )}
-      {(authors.names.length + Number(authors.none) > 1 || author) && (
-        <Field label="Author">
-          <Select
-            label="Author: the books by one author"
-            value={author}
-            options={[
-              { value: '', label: 'Every author' },
-              ...authors.names.map(named),
-              ...(authors.none || author === NO_AUTHOR ? [{ value: NO_AUTHOR, label: 'No author named' }] : []),
-            ]}
-            onChange={(author) => choose({ author })}
-          />
-        </Field>
-      )}
-      {withFacts && (
-        <Field label="Status">
-          <Select
-            label="Status: which books to show"
-            value={view.show}
-            options={optionsOf(BOARD_SHOWS)}
-            onChange={(show) => choose({ show })}
-          />
-        </Field>
-      )}
-      <Field label="Sort by">
-        <Select
-          label="Sort by: the order of the list"
-          value={view.sort}
-          options={optionsOf(BOARD_SORTS).filter(({ value }) => withFacts || !sortNeedsFacts(value))}
-          onChange={(sort) => choose({ sort })}
+        {rows.some(({ closed }) => closed) && (
+          <Check
+            title="Books handed back to their authors: the house’s copy is closed"
+            checked={view.handedBack}
+            onChange={(handedBack) => choose({ handedBack })}
+          >
+            Handed back
+          </Check>
+        )}
+        <SearchInput
+          label="Search the titles and authors"
+          title="Search the titles and authors"
+          placeholder="Search"
+          value={view.find}
+          onChange={(find) => choose({ find })}
         />
-      </Field>
-      {rows.some(({ closed }) => closed) && (
-        <Check
-          title="Books handed back to their authors: the house’s copy is closed"
-          checked={view.handedBack}
-          onChange={(handedBack) => choose({ handedBack })}
-        >
-          Handed back
-        </Check>
-      )}
-      <SearchInput
-        label="Search the titles and authors"
-        title="Search the titles and authors"
-        placeholder="Search"
-        value={view.find}
-        onChange={(find) => choose({ find })}
-      />
-      {boardFiltered(view) && (
-        <Button look="quiet" title="Show every book again (Sort by stays)" onClick={onClear}>
-          Clear
-        </Button>
-      )}
-      <span className="unseen" role="status">
-        {shownOfSaid(shown, rows.length)}
-      </span>
+        {boardFiltered(view) && (
+          <Button look="quiet" title="Show every book again (Sort by stays)" onClick={onClear}>
+            Clear
+          </Button>
+        )}
+        <span className="unseen" role="status">
+          {shownOfSaid(shown, rows.length)}
+        </span>
+      </div>
     </fieldset>
   )
 }

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { listen } from '../root/follow'
 
 /** Rows this far outside the window are drawn too, so that neither scrolling nor the Tab key meets a gap. */
-const MARGIN_PX = 300
+const MARGIN_PX = 200
 
 /**
  * Windowing for a table whose rows differ in height. Each group of rows follows an element with `data-gap`, which
