@@ -28,6 +28,8 @@ interface PageSheetProps {
   /** Draws a line where each printed page is estimated to end. */
   layout?: boolean
   zoom?: number
+  /** The text takes no focus then, so the desk does, to be scrolled by keyboard. */
+  readOnly?: boolean
   onPageEstimate?(pages: number): void
   onPress?(event: MouseEvent): void
   /** The editor. */
@@ -94,7 +96,7 @@ ${EBOOK_STYLE}${bookStyleCss(bookStyle, 'screen', direction)}${isSpaced ? SPACED
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a press only leads to the text, which the keyboard reaches itself
-    <div className="desk" onMouseDown={({ nativeEvent }) => props.onPress?.(nativeEvent)}>
+    <div className="desk" tabIndex={props.readOnly ? 0 : undefined} onMouseDown={({ nativeEvent }) => props.onPress?.(nativeEvent)}>
       {isBook && <style>{css}</style>}
       <div
         className={classes.filter(Boolean).join(' ')}

@@ -1,5 +1,6 @@
 // Over the pages of a house copy: who holds what, and the steps from checking out to checking in.
 
+import { topModal } from '../design/Modal'
 import { Fragment, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { errorText } from '../../shared/errors'
 import { type HouseCopy, isSetAsideFolder } from '../../shared/house/houseCopy'
@@ -120,7 +121,7 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
     () =>
       listen('keydown', ({ key, ctrlKey, metaKey, altKey }) => {
         const isTyping = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey && !textFieldFocused()
-        if (isTyping && pageReadOnly(root())) root().showNotice(notHeld('text'))
+        if (isTyping && pageReadOnly(root()) && !topModal()) root().showNotice(notHeld('text'))
       }),
     [root],
   )
