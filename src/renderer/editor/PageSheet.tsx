@@ -96,7 +96,11 @@ ${EBOOK_STYLE}${bookStyleCss(bookStyle, 'screen', direction)}${isSpaced ? SPACED
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a press only leads to the text, which the keyboard reaches itself
-    <div className="desk" tabIndex={props.readOnly ? 0 : undefined} onMouseDown={({ nativeEvent }) => props.onPress?.(nativeEvent)}>
+    <div
+      className="desk"
+      tabIndex={props.readOnly ? 0 : undefined}
+      onMouseDown={({ nativeEvent }) => props.onPress?.(nativeEvent)}
+    >
       {isBook && <style>{css}</style>}
       <div
         className={classes.filter(Boolean).join(' ')}

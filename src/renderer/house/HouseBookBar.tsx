@@ -1,6 +1,5 @@
 // Over the pages of a house copy: who holds what, and the steps from checking out to checking in.
 
-import { topModal } from '../design/Modal'
 import { Fragment, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { errorText } from '../../shared/errors'
 import { type HouseCopy, isSetAsideFolder } from '../../shared/house/houseCopy'
@@ -11,6 +10,7 @@ import { notHeld } from '../../shared/house/refusals'
 import { PART_LABELS } from '../../shared/house/vocabulary'
 import { clockOrDay, dueSaid, partsSaid, roleListText } from '../../shared/house/wording'
 import { Button } from '../design/Button'
+import { topModal } from '../design/Modal'
 import { BarUnfold } from '../design/messages'
 import { textFieldFocused } from '../design/textFieldFocused'
 import { useAttempt } from '../design/useAttempt'

@@ -32,6 +32,11 @@ function questionOf(root: Root) {
   }
 }
 
+export function houseQuestionShown(root: Root): boolean {
+  const { invitation, book } = questionOf(root)
+  return !!(invitation || book)
+}
+
 /** An invitation to a house's team, else a book that a house has handed back. */
 export function HouseQuestion() {
   const { invitation, book } = useRoot(questionOf)

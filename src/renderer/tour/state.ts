@@ -1,7 +1,9 @@
 // Which tour runs, and when the app tour starts by itself.
+
 import { TOUR_VERSION, tourOutgrown } from '../../shared/settings/settings'
 import { exchangeDashboardOf } from '../exchange/state'
 import { helpOf } from '../help/state'
+import { houseQuestionShown } from '../house/inWindow'
 import { houseLoaded } from '../house/state'
 import { isBlocked } from '../root/account'
 import { NAV_AREAS } from '../root/area'
@@ -74,7 +76,7 @@ export async function signInWithTour(root: Root, email: string, code: string): P
 
 function tourOffered(root: Root): boolean {
   const free = !isBlocked(root) && !dialogOpen(root) && !helpOf(root).isOpen && !tourRuns(root)
-  return free && tourOutgrown(root.settings) && !tourOf(root).signingIn
+  return free && tourOutgrown(root.settings) && !tourOf(root).signingIn && !houseQuestionShown(root)
 }
 
 function serverHasAnswered(root: Root): boolean {
