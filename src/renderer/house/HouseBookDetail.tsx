@@ -19,7 +19,7 @@ import { Input, Select } from '../design/fields'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { DueCell, NotRead, PartName, TableHead } from './areaParts'
-import { localShortDate, type Run, showCopy, useArea, useReading } from './areaTools'
+import { localShortDate, type Run, showCopy, startEditing, useArea, useReading } from './areaTools'
 import { AssignForm, AuthorSettings, OwnBookNote, People } from './bookPeople'
 import { Suggestions, ToTheAuthor } from './bookTraffic'
 import { HousePartsManager } from './HousePartsManager'
@@ -136,13 +136,6 @@ function PartsTable({ row: { id, book, record, closed }, parts, withActions, man
     })
   }
 
-  function start(part: HousePart): void {
-    act(`out-${part}`, async (root) => {
-      await openHouseBook(root, () => root.api.houseCheckOut(id, part))
-      await showCopy(root, id)
-    })
-  }
-
   function actionOf({ part, myCheckout, heldBy, heldByName, mayEdit }: HousePartState, locked = false) {
     const label = PART_LABELS[part]
     if (myCheckout)
@@ -183,7 +176,7 @@ function PartsTable({ row: { id, book, record, closed }, parts, withActions, man
           aria-label={`Start editing the ${label}`}
           title={locked ? 'Locked by a project manager: nobody can start editing it for now' : undefined}
           disabled={locked}
-          onClick={() => start(part)}
+          onClick={() => act(`out-${part}`, (root) => startEditing(root, id, part))}
         >
           Start Editing
         </Button>

@@ -22,7 +22,7 @@ import { ConfirmQuestion } from '../design/questions'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot } from '../root/useRoot'
 import { PartName, TableHead } from './areaParts'
-import { optionsOf, type Run, useArea, usShortDate } from './areaTools'
+import { optionsOf, type Run, startEditing, useArea, usShortDate } from './areaTools'
 
 const SAVED_SHOWN_MS = 4000
 
@@ -244,6 +244,16 @@ function PartIcons({ record: { id, title, mine }, planned, act }: LineProps) {
         aria-pressed={locked}
         onClick={lock}
       />
+      {/* A suggestion's changes open only with the Text in hand, and a manager need not be assigned to it. */}
+      {part === 'text' && !editingBy && (
+        <IconButton
+          icon="pencil"
+          label={`Start editing ${it}`}
+          title="Start Editing: check the Text out, to work a suggestion in"
+          disabled={locked}
+          onClick={() => act(`out-${part}`, (root) => startEditing(root, id, part))}
+        />
+      )}
       {editingBy && editingById && !isMine && (
         <IconButton
           icon="send"

@@ -6,11 +6,12 @@ import type { SetAsideNote } from '../../shared/channels/house'
 import { errorText } from '../../shared/errors'
 import { STAGE_LABELS } from '../../shared/exchange/dashboard'
 import type { HouseListEntry } from '../../shared/house/access'
+import type { HousePart } from '../../shared/house/vocabulary'
 import { partsSaid } from '../../shared/house/wording'
 import { keyOf } from '../../shared/values'
 import type { Root } from '../root/store'
 import { useCheckNow, useGetRoot } from '../root/useRoot'
-import { flashFor, reloadHouseAccess } from './state'
+import { flashFor, openHouseBook, reloadHouseAccess } from './state'
 
 /** Runs one action at a time, and shows its failure as the window's notice. The key names it in `busy`. */
 export type Run = (key: string, work: (root: Root) => Promise<unknown>) => void
@@ -78,8 +79,17 @@ function setAsideSaid({ folder, parts }: SetAsideNote): string {
 export async function showCopy(root: Root, bookId: string, notice = ''): Promise<void> {
   root.leaveArea()
   void reloadHouseAccess(root)
+  await tellSetAside(root, bookId, notice)
+}
+
+export async function tellSetAside(root: Root, bookId: string, notice = ''): Promise<void> {
   const aside = await root.api.houseSetAside(bookId).catch(() => null)
   flashFor(root, bookId, `${notice} ${aside ? setAsideSaid(aside) : ''}`)
+}
+
+export async function startEditing(root: Root, bookId: string, part: HousePart): Promise<void> {
+  await openHouseBook(root, () => root.api.houseCheckOut(bookId, part))
+  await showCopy(root, bookId)
 }
 
 const LOCAL_DATE = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })

@@ -4,6 +4,7 @@ import { allPages } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { partsSaid } from '../../shared/house/wording'
 import type { Root } from '../root/store'
+import { tellSetAside } from './areaTools'
 import { namesSaid, partsOf, type Standing, versionsSaid } from './standing'
 import { notTakenSaid, openHouseBook } from './state'
 
@@ -26,6 +27,7 @@ export async function bringUpToDate(root: Root, book: string, { newer }: Standin
 
 export async function checkOut(root: Root, book: string, { free }: Standing): Promise<string> {
   const opened = await openHouseBook(root, () => root.api.houseOpenBook(book, free))
+  await tellSetAside(root, book)
   const taken = opened.editing.length > 0 ? `The ${partsSaid(opened.editing)} is checked out to you.` : ''
   return `${taken} ${notTakenSaid(opened)}`.trim() || 'Nothing could be checked out.'
 }

@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
@@ -206,10 +207,12 @@ describe('the bar', () => {
     await shows('the Text and Details are free to check out.')
     expect(text()).toContain('An afternoon.')
 
+    const copy = eli.folder()
     await press('Check Out')
+    await shows('so the copy was kept aside, untouched')
     await waitFor(() => expect(text()).toBe('Maya’s text.'))
 
-    const aside = (await eli.api.houseSetAside(id))!.folder
+    const aside = join(copy, '..', /“(.+)”/.exec(root().notice!)![1]!)
     eli.shell.openAnswers.push([aside])
     await settling(() => root().openFolder())
     await waitFor(() => expect(root().project?.folder).toBe(aside))
