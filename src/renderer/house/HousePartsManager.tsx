@@ -233,6 +233,16 @@ function PartIcons({ record: { id, title, mine }, planned, act }: LineProps) {
 
   return (
     <>
+      {/* A suggestion's changes open only with the Text in hand, and a manager need not be assigned to it. */}
+      {part === 'text' && !editingBy && (
+        <IconButton
+          icon="pencil"
+          label={`Start editing ${it}`}
+          title="Start Editing: check the Text out, to work a suggestion in"
+          disabled={locked}
+          onClick={() => act(`out-${part}`, (root) => startEditing(root, id, part))}
+        />
+      )}
       <IconButton
         icon="lock"
         label={`Lock ${it}`}
@@ -244,16 +254,6 @@ function PartIcons({ record: { id, title, mine }, planned, act }: LineProps) {
         aria-pressed={locked}
         onClick={lock}
       />
-      {/* A suggestion's changes open only with the Text in hand, and a manager need not be assigned to it. */}
-      {part === 'text' && !editingBy && (
-        <IconButton
-          icon="pencil"
-          label={`Start editing ${it}`}
-          title="Start Editing: check the Text out, to work a suggestion in"
-          disabled={locked}
-          onClick={() => act(`out-${part}`, (root) => startEditing(root, id, part))}
-        />
-      )}
       {editingBy && editingById && !isMine && (
         <IconButton
           icon="send"
