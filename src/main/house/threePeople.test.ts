@@ -40,6 +40,8 @@ const moves = fc.record({
   page: fc.constantFrom(...PAGES),
 })
 
+const checkoutOf = ({ host }: Computer) => host.book.current().house?.held.text ?? ''
+
 /** The sentences in the pages below a folder: those of the books themselves, or of their History too. */
 function sentencesBelow(folder: string, withHistory: boolean): string[] {
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(
@@ -52,35 +54,37 @@ test.each([1, 2, 3])('no sentence is lost and no step gets stuck (seed %i)', { t
   const { house, backend, maya, id, savedText } = await importedBook()
   const people = [maya, await computerOf(house, EDITOR), await computerOf(house, PUBLISHER)]
   for (const { api } of people) await api.houseOpen(id)
-  const written: { sentence: string; by: Computer; mayBeThrownAway?: true }[] = []
+  const written: { sentence: string; by: Computer; checkout: string; mayBeThrownAway?: true }[] = []
   let typed = 0
 
   async function type(by: Computer, page: string): Promise<void> {
-    const [book, sentence] = [by.open(), `[${++typed}]`]
+    const [book, checkout, sentence] = [by.open(), checkoutOf(by), `[${++typed}]`]
     const text = await by.api.readChapter(page)
     const result = await book.saveChapter(page, `${text} ${sentence}`).catch((failure) => {
       expect(errorText(failure)).toBe(notHeld('text'))
     })
-    if (result?.ok) written.push({ sentence, by })
+    if (result?.ok) written.push({ sentence, by, checkout })
   }
 
   for (const { who, step, breaks, repeats, typesMeanwhile, page } of fc.sample(moves, { seed, numRuns: 90 })) {
-    const holders = people.filter(({ host }) => host.book.current().house?.held.text)
+    const holders = people.filter(checkoutOf)
     const person = people[Number(who)] ?? holders[typed % holders.length] ?? people[typed % 3]!
     const attempt = () =>
       (step === 'takeBack' ? maya.api.houseTakeBack(id, 'text') : STEPS[step](person, id)).then(() => '', errorText)
 
     await type(person, page)
+    const givesUp = step === 'letGo' && checkoutOf(person)
+    const inCopy = givesUp ? sentencesBelow(person.folder(), false) : []
     const broken = breaks && backend.failCall(...breaks)
     let [failure] = await Promise.all([attempt(), typesMeanwhile && type(person, page)])
     broken?.cancel()
-    if (step === 'letGo') for (const one of written) if (one.by === person) one.mayBeThrownAway = true
+    for (const one of written) if (one.checkout === givesUp || inCopy.includes(one.sentence)) one.mayBeThrownAway = true
     if (failure === UNREACHABLE && broken?.call) failure = repeats ? await attempt() : ''
     if (failure) expect(failure, step).toMatch(FAIR_REFUSAL)
 
     // A copy may not have heard yet that its checkout has ended, but only one holds the open one.
     const open = house.state.checkouts.filter(({ part, how }) => part === 'text' && !how).map(({ id }) => id)
-    const held = people.map(({ host }) => host.book.current().house?.held.text ?? '')
+    const held = people.map(checkoutOf)
     expect([open.length <= 1, held.filter((checkout) => open.includes(checkout)).length <= 1]).toEqual([true, true])
   }
 
