@@ -67,7 +67,7 @@ function PhotoRows() {
     back: null,
     whole: (
       <IconButton
-        icon="table"
+        icon="ruler"
         label="Generate template"
         aria-busy={busy === 'template'}
         disabled={busy !== null}

@@ -15,7 +15,7 @@ import { SAFE } from '../../shared/print/targets'
 import { Board, Guide, PickedFrame, pressedLayerId, scaleToFit, useBoxDrag, useStageSize } from '../design/Board'
 import { writeLocal } from '../design/localStorage'
 import { useWordsField } from './BoxSettings'
-import { type Designer, designOf, STORAGE_KEYS, selectedLayer, sizeOf, uploadUrl, viewOf } from './designer'
+import { type Designer, designOf, isLocked, STORAGE_KEYS, selectedLayer, sizeOf, uploadUrl, viewOf } from './designer'
 import { changeLayer, layerOf, removeLayer } from './edits'
 import { dragged, nudged } from './gestures'
 import { notePixelWidth } from './pictureCommands'
@@ -32,7 +32,7 @@ const LEAST_SPINE_NAME = 0.4
 export function Stage() {
   const designer = useDesigner()
   const { stage, room } = useStageSize()
-  const locked = useCover((state) => state.locked)
+  const locked = useCover(isLocked)
   const design = useCover(designOf)
   const geometry = geometryOf(useCover(sizeOf), design, useCover(viewOf))
   const free = { width: room.width - MARGIN.width, height: room.height - MARGIN.height }

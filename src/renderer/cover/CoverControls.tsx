@@ -13,7 +13,7 @@ import { Tabs } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { forPlatform } from '../design/platform'
 import { SettingsRow } from '../design/SettingsRow'
-import { type DesignerState, designOf, isSetAside, STORAGE_KEYS } from './designer'
+import { type DesignerState, designOf, isNotHeld, isSetAside, STORAGE_KEYS } from './designer'
 import { ExportPage, useIsAuthor } from './ExportPage'
 import { LayersPage } from './LayersPage'
 import { keptTime, restoreCopy } from './layoutCommands'
@@ -168,7 +168,8 @@ function UploadPage() {
   const design = useCover(designOf)
   const { meta, folder } = useCover(({ meta, project }) => ({ meta, folder: project.folder }))
   const file = meta.printCover
-  const upload = { disabled: busy, onClick: () => uploadCover(designer) }
+  const disabled = useCover(isNotHeld) || busy
+  const upload = { disabled, onClick: () => uploadCover(designer) }
 
   return (
     <section className="stack" aria-label="A cover made elsewhere">
@@ -221,7 +222,7 @@ function UploadPage() {
       {file && (
         <Button
           title="Removing it as the cover image lets the Designer work again. Your file stays in the book’s Cover folder."
-          disabled={busy}
+          disabled={disabled}
           onClick={() => designer.updateDetails({ printCover: '', printCoverFor: undefined })}
         >
           Remove as Cover Image

@@ -7,6 +7,7 @@ import { sizeName } from '../../shared/book/paper/pageSizes'
 import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import type { ProjectRecord } from '../../shared/book/project'
 import { coverSizeLines, isPdf, kindleSizeCheck, spreadFigures, spreadFor } from '../../shared/cover/printedCover'
+import { isReadOnly } from '../../shared/house/houseCopy'
 import { madeFileName } from '../../shared/publish/bookPackage'
 import { Button, LinkButton } from '../design/Button'
 import { Field, Input } from '../design/fields'
@@ -16,6 +17,7 @@ import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { SaveProblem } from '../details/rows'
 import { useDetails } from '../details/state'
+import { ReadOnlyNote } from '../house/readOnly'
 import { useRoot } from '../root/useRoot'
 import { pdfPageAsCoverPicture, readOrDiscard } from './pdfPicture'
 import './coverImages.css'
@@ -30,6 +32,7 @@ export function CoverImagesPanel() {
     project && (
       <div className="stack cover-images" key={project.folder}>
         <SaveProblem />
+        <ReadOnlyNote part="cover" />
         <KindleCover project={project} />
         <PrintedCover project={project} />
       </div>
@@ -37,7 +40,10 @@ export function CoverImagesPanel() {
   )
 }
 
-function KindleCover({ project: { folder, folders } }: Props) {
+function KindleCover({ project }: Props) {
+  const { folder, folders } = project
+  const disabled = isReadOnly(project, 'cover')
+  const readOnly = isReadOnly(project, 'details')
   const api = useRoot((root) => root.api)
   const [{ cover, tagline, backLine }, updateDetails] = useDetails()
   const { problem, attempt } = useAttempt()
@@ -72,9 +78,11 @@ function KindleCover({ project: { folder, folders } }: Props) {
         )}
         <div className="stack">
           <div className="actions">
-            <Button onClick={() => attempt(choose)}>{cover ? 'Replace Cover…' : 'Choose Cover Image…'}</Button>
+            <Button disabled={disabled} onClick={() => attempt(choose)}>
+              {cover ? 'Replace Cover…' : 'Choose Cover Image…'}
+            </Button>
             {cover && (
-              <Button look="quiet" onClick={() => updateDetails({ cover: '' })}>
+              <Button look="quiet" disabled={disabled} onClick={() => updateDetails({ cover: '' })}>
                 Remove from Book
               </Button>
             )}
@@ -91,6 +99,7 @@ function KindleCover({ project: { folder, folders } }: Props) {
             <Input
               value={tagline}
               dir="auto"
+              readOnly={readOnly}
               maxLength={MAX_LENGTHS.tagline}
               placeholder="A line for the cover"
               onChange={(tagline) => updateDetails({ tagline })}
@@ -100,6 +109,7 @@ function KindleCover({ project: { folder, folders } }: Props) {
             <Input
               value={backLine}
               dir="auto"
+              readOnly={readOnly}
               maxLength={MAX_LENGTHS.backLine}
               placeholder="A short line at the foot of the back cover, apart from the back cover description"
               onChange={(backLine) => updateDetails({ backLine })}
@@ -114,7 +124,9 @@ function KindleCover({ project: { folder, folders } }: Props) {
   )
 }
 
-function PrintedCover({ project: { folder, pageSetup } }: Props) {
+function PrintedCover({ project }: Props) {
+  const { folder, pageSetup } = project
+  const disabled = isReadOnly(project, 'cover')
   const api = useRoot((root) => root.api)
   const [{ printCover }, updateDetails] = useDetails()
   const choosing = useAttempt()
@@ -158,18 +170,18 @@ function PrintedCover({ project: { folder, pageSetup } }: Props) {
         <p>None chosen: the printed cover is the one the cover designer makes.</p>
       )}
       <div className="actions">
-        <Button disabled={choosing.busy} onClick={() => choosing.attempt(choose)}>
+        <Button disabled={disabled || choosing.busy} onClick={() => choosing.attempt(choose)}>
           {printCover ? 'Replace Printed Cover…' : 'Choose Printed Cover File…'}
         </Button>
         <Button
           title="A PDF guide at this book's exact spread size, with the trim, spine folds, safe zone, barcode box and every measurement: lay it under a cover you design elsewhere."
-          disabled={making.busy}
+          disabled={disabled || making.busy}
           onClick={() => making.attempt(makeTemplate)}
         >
           {making.busy ? 'Making…' : 'Cover Template…'}
         </Button>
         {printCover && (
-          <Button look="quiet" onClick={() => setPrintCover('')}>
+          <Button look="quiet" disabled={disabled} onClick={() => setPrintCover('')}>
             Remove as Cover Image
           </Button>
         )}

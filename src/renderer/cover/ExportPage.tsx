@@ -3,6 +3,7 @@ import { clearOfBarcode } from '../../shared/cover/barcode'
 import { type CoverSpec, targetOf } from '../../shared/cover/geometry'
 import { COVER_EXPORT_KINDS, KINDLE_EXPORT_NOTE, printerOf } from '../../shared/cover/printedCover'
 import { exportName, namePart } from '../../shared/exportName'
+import { isReadOnly } from '../../shared/house/houseCopy'
 import {
   type CustomPrinter,
   cleanCustom,
@@ -22,7 +23,7 @@ import { useAwaited } from '../design/useAwaited'
 import { sendOpenBookToEditor } from '../exchange/sending'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { editionOf } from '../root/view'
-import { designOf, type Format, hasWrap, sizeOf, viewOf } from './designer'
+import { cannotChange, designOf, type Format, hasWrap, isLocked, sizeOf, viewOf } from './designer'
 import { exportCover, formatOf, formatWarnings } from './fileCommands'
 import { NO_WRAP, NoticeLine } from './parts'
 import { useBusy, useCover, useDesigner } from './useDesigner'
@@ -55,7 +56,7 @@ export function ExportPage() {
   function chooseFormat(chosenFormat: Format): void {
     const target = targetFor(chosenFormat, design)
     designer.set({ chosenFormat, view: target ? 'wrap' : 'front' })
-    if (target && target !== cleanTarget(design.target) && !designer.state.locked) designer.update({ target })
+    if (target && target !== cleanTarget(design.target) && !isLocked(designer.state)) designer.update({ target })
   }
 
   return (
@@ -108,14 +109,14 @@ function SendForReview() {
 function Warnings() {
   const designer = useDesigner()
   const warnings = useCover(formatWarnings)
-  const cannotChange = useCover(({ busy, locked }) => busy !== null || locked)
+  const disabled = useCover(cannotChange)
   const spineIsBare = useCover((state) => viewOf(state) === 'wrap' && designOf(state).pages < SPINE_TEXT_MIN_PAGES)
   if (!warnings.length)
     return spineIsBare && <p className="note">Under 79 pages, Amazon prints no words on the spine.</p>
   const clearCorner = (
     <LinkButton
       title="Cut the boxes that reach the corner short of it (their words stay; a box only narrows)"
-      disabled={cannotChange}
+      disabled={disabled}
       onClick={() => designer.update({ layers: clearOfBarcode(designer.design, sizeOf(designer.state)) })}
     >
       Clear the corner for me
@@ -233,6 +234,7 @@ function SaveSettings({ print }: { print?: PrintSpec }) {
       <h3 className="strong">Save settings</h3>
       <Check
         checked={!!meta.fileNamesWithAuthor}
+        disabled={isReadOnly(project, 'details')}
         note={example + (print ? '.pdf' : '.jpg')}
         onChange={(on) => designer.updateDetails({ fileNamesWithAuthor: on || undefined })}
       >

@@ -1,7 +1,6 @@
 import { coverSizeSaid, spreadFigures } from '../../shared/cover/printedCover'
-import { isReadOnly } from '../../shared/house/houseCopy'
 import { Button } from '../design/Button'
-import { sizeOf } from './designer'
+import { isLocked, isNotHeld, sizeOf } from './designer'
 import { templateSpec } from './fileCommands'
 import { LockedBar, NoticeLine, ProblemLine, TemplateFileButton } from './parts'
 import { useBusy, useCover, useDesigner } from './useDesigner'
@@ -11,8 +10,8 @@ export function StartScreen() {
   const designer = useDesigner()
   const busy = useBusy()
   const { locked, published, looks, pageCount, size } = useCover((state) => ({
-    locked: state.locked,
-    published: state.locked && !isReadOnly(state.project, 'cover'),
+    locked: isLocked(state),
+    published: state.publishedLock && !isNotHeld(state),
     looks: state.looks,
     pageCount: state.pageCount,
     size: coverSizeSaid(spreadFigures(sizeOf(state), templateSpec(state))).toLowerCase(),

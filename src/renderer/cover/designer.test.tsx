@@ -8,6 +8,9 @@ import { renderApp } from '../../../test/support/renderApp'
 import { tempBook } from '../../../test/support/tempBook'
 import type { CoverDesign } from '../../shared/cover/design'
 import { lineLayer, textLayer } from '../../shared/cover/layers'
+import type { HouseCopy } from '../../shared/house/houseCopy'
+import { notHeld } from '../../shared/house/refusals'
+import { exportCover } from './fileCommands'
 import { isSuggested } from './layoutCommands'
 import { coverOf as coverState } from './state'
 // Compiled now, not while a test waits for the lazy screens.
@@ -63,6 +66,31 @@ test('a damaged design opens the start screen, and a theme starts a cover for th
   await screen.findByRole('application')
   expect(await saved()).toMatchObject({ template: 'framed', scheme: 'midnight', pages: 312 })
   expect(screen.getByRole('button', { name: 'Undo' })).toBeDisabled()
+})
+
+test('a house copy’s cover locks when its check-out ends, and an eBook export then leaves the details alone', async () => {
+  const { store, root, designer, saved } = await openCover()
+  const hold = (held: HouseCopy['held']) => {
+    const house = { bookId: 'book', title: 'Low Tide', held, versions: { text: 1, look: 1, cover: 1, details: 1 } }
+    act(() => store.setState({ project: { ...root().project!, house } }))
+  }
+  hold({ details: 'out' })
+  act(() => void designer().updateLayer('title', { text: 'Ebb' }))
+  expect(root().notice).toBe(notHeld('cover'))
+  expect((await saved()).layers[0]).toMatchObject({ text: null })
+  await press('Upload', 'tab')
+  expect(screen.getByRole('button', { name: 'Upload a whole cover' })).toBeDisabled()
+
+  const made = { path: '/elsewhere/front.jpg', cover: 'Cover/front.jpg', notes: [] }
+  Object.assign(designer(), { api: { coverMake: async () => made } })
+  await act(() => exportCover(designer(), 'kindle', false))
+  expect(designer().state).toMatchObject({ problem: null, notice: { made }, meta: { cover: '' } })
+
+  hold({ cover: 'out' })
+  await press('Export', 'tab')
+  expect(screen.getByRole('checkbox', { name: 'Name the files with the author too' })).toBeDisabled()
+  act(() => void designer().updateLayer('title', { text: 'Ebb' }))
+  expect((await saved()).layers[0]).toMatchObject({ text: 'Ebb' })
 })
 
 test('a failed save stays in sight and pending, and holds back an export and another book', async () => {

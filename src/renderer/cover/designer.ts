@@ -58,8 +58,8 @@ export interface DesignerState {
   design: CoverDesign | null
   history: UndoHistory<CoverDesign>
   pageCount: number | null
-  /** The book is published, or is a house copy that does not hold its cover. */
-  locked: boolean
+  /** The book is published, and Edit Anyway has not been pressed. Most callers want `isLocked`. */
+  publishedLock: boolean
   saveError: string | null
 
   busy: string | null
@@ -92,6 +92,10 @@ export interface DesignerState {
 export const sizeOf = ({ project }: DesignerState) => project.pageSetup.size
 export const hasWrap = ({ project }: DesignerState) => !isSpiral(project.pageSetup)
 export const viewOf = (state: DesignerState): CoverView => (hasWrap(state) ? state.view : 'front')
+/** A house copy that has not checked its cover out. That can change while the screen is open. */
+export const isNotHeld = ({ project }: DesignerState) => isReadOnly(project, 'cover')
+export const isLocked = (state: DesignerState) => state.publishedLock || isNotHeld(state)
+export const cannotChange = (state: DesignerState) => state.busy !== null || isLocked(state)
 /** A finished cover file of the author's own is the cover. */
 export const isSetAside = ({ meta }: DesignerState) => !!meta.printCover
 
@@ -142,7 +146,7 @@ export class Designer {
       design: null,
       history: NO_HISTORY,
       pageCount: null,
-      locked: false,
+      publishedLock: false,
       saveError: this.autosave.error,
       busy: null,
       notice: null,
@@ -202,11 +206,7 @@ export class Designer {
     try {
       const { design, pages, locked } = await this.root().api.coverLoad()
       this.seen = boxTexts(design)
-      this.set({
-        loaded: true,
-        locked: locked || isReadOnly(this.state.project, 'cover'),
-        design: this.asShown(pending ?? design),
-      })
+      this.set({ loaded: true, publishedLock: locked, design: this.asShown(pending ?? design) })
       this.setPageCount(pages)
     } catch (failure) {
       this.set({ loaded: true, design: pending ?? null, problem: errorText(failure) })
@@ -250,14 +250,14 @@ export class Designer {
   private show(given: CoverDesign, history = this.state.history): void {
     const design = this.withPageCount(given)
     this.set({ design, history })
-    if (!this.state.locked) this.autosave.set(design)
+    if (!isLocked(this.state)) this.autosave.set(design)
   }
 
   /** Takes a new design and saves it soon. Returns false when it is refused. */
   commit(next: CoverDesign, undoable = true): boolean {
-    const { design, history, meta, locked } = this.state
+    const { design, history, meta } = this.state
     if (next === design) return true
-    if (locked) {
+    if (isLocked(this.state)) {
       if (undoable) void this.askToUnlock()
       return false
     }
@@ -354,7 +354,7 @@ export class Designer {
 
   /** Resolves to whether the cover is unlocked afterwards. */
   async askToUnlock(): Promise<boolean> {
-    if (isReadOnly(this.state.project, 'cover')) {
+    if (isNotHeld(this.state)) {
       this.root().showNotice(notHeld('cover'))
       return false
     }
@@ -365,16 +365,16 @@ export class Designer {
     if (!(await this.ask('Edit a published cover?', says, 'Edit Anyway'))) return false
     await this.runTask('unlock', async () => {
       await this.api.coverUnlock()
-      this.set({ locked: false })
+      this.set({ publishedLock: false })
       await this.reloadKeptCopies()
     })
-    return !this.state.locked
+    return !isLocked(this.state)
   }
 
   /** For a command that must not even begin while the cover is locked. */
   stoppedByLock(): boolean {
-    if (this.state.locked) void this.askToUnlock()
-    return this.state.locked
+    if (isLocked(this.state)) void this.askToUnlock()
+    return isLocked(this.state)
   }
 
   /** A task may end after another book has opened, and must not write into that one's details. */

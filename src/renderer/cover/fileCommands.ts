@@ -6,7 +6,7 @@ import { type CoverSpec, geometryOf, targetOf } from '../../shared/cover/geometr
 import { type CoverKind, coverSizeSaid, printerOf, spreadFigures, spreadFor } from '../../shared/cover/printedCover'
 import { refuse } from '../../shared/errors'
 import { cleanTarget } from '../../shared/print/targets'
-import { type Designer, type DesignerState, designOf, type Format, sizeOf } from './designer'
+import { type Designer, type DesignerState, designOf, type Format, isLocked, isNotHeld, sizeOf } from './designer'
 import { ebookSharpnessWarnings, printSharpnessWarnings } from './sharpness'
 
 const isPublished = ({ project }: DesignerState) => shelfOf(project.shelf) === 'completed'
@@ -79,11 +79,14 @@ export async function exportCover(designer: Designer, kind: CoverKind, askWhere:
   const says = `This book is published. New cover files are made beside the ones made before, which are kept.${image}`
   if (isPublished(designer.state) && !(await designer.ask('Make the files again?', says, 'Make Them'))) return
   await designer.runTask(kind, async () => {
-    const { locked, exportFolder } = designer.state
+    const locked = isLocked(designer.state)
     if (kind !== 'kindle' && !locked && kind !== cleanTarget(designer.design.target)) designer.update({ target: kind })
     await designer.flush()
-    const made = await designer.api.coverMake(kind, exportFolder, askWhere)
+    const made = await designer.api.coverMake(kind, designer.state.exportFolder, askWhere)
     if (!made) return designer.say('files', 'Not exported: no place was chosen.')
+    // The cover image belongs to the house book's cover, so the file is only a file.
+    if (made.cover && isNotHeld(designer.state))
+      return designer.say('files', 'The eBook cover (the front alone) is made.', made)
     if (made.cover) await designer.updateDetails({ cover: made.cover })
     designer.say('files', exportNote(kind, designer.design), made)
   })

@@ -3,7 +3,7 @@ import type { TextLayer } from '../../shared/cover/design'
 import { geometryOf, layerBox } from '../../shared/cover/geometry'
 import { shrinkToFit, sizeByHand, sizeToFill, textSize } from '../../shared/cover/textSizes'
 import { layerText } from '../../shared/cover/words'
-import { type Designer, type DesignerState, designOf, sizeOf } from './designer'
+import { type Designer, type DesignerState, designOf, isLocked, sizeOf } from './designer'
 import { textLayers } from './edits'
 import { measureText } from './measureText'
 
@@ -27,7 +27,7 @@ function fittingLayers({ design }: DesignerState): TextLayer[] {
 /** Changes whenever `fitTextBoxes` may have something to do. */
 export function fitKey(state: DesignerState): string {
   const boxes = fittingLayers(state).map((layer) => ({ ...layer, x: 0, y: 0, text: layerText(layer, state.meta) }))
-  return JSON.stringify([boxes, sizeOf(state), state.locked])
+  return JSON.stringify([boxes, sizeOf(state), isLocked(state)])
 }
 
 export async function fitTextBoxes(designer: Designer): Promise<void> {

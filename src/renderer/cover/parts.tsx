@@ -3,7 +3,6 @@
 import type { ComponentProps, ReactNode } from 'react'
 import type { CoverSpec } from '../../shared/cover/geometry'
 import { coverSizeLines, spreadFigures } from '../../shared/cover/printedCover'
-import { isReadOnly } from '../../shared/house/houseCopy'
 import { Button, LinkButton } from '../design/Button'
 import { Fold } from '../design/Fold'
 import { Slider } from '../design/fields'
@@ -13,7 +12,7 @@ import { Bar } from '../design/messages'
 import { Problem } from '../design/Problem'
 import { SettingsRow } from '../design/SettingsRow'
 import { ReadOnlyBar } from '../house/readOnly'
-import { type Notice, STORAGE_KEYS, sizeOf } from './designer'
+import { isNotHeld, type Notice, STORAGE_KEYS, sizeOf } from './designer'
 import { makeTemplateFile } from './fileCommands'
 import { useBusy, useCover, useDesigner } from './useDesigner'
 
@@ -112,8 +111,8 @@ export function ProblemLine() {
 export function LockedBar() {
   const designer = useDesigner()
   const busy = useBusy()
-  const { locked, hasDesign } = useCover(({ locked, design }) => ({ locked, hasDesign: design !== null }))
-  const notHeld = useCover(({ project }) => isReadOnly(project, 'cover'))
+  const { locked, hasDesign } = useCover((state) => ({ locked: state.publishedLock, hasDesign: state.design !== null }))
+  const notHeld = useCover(isNotHeld)
   if (notHeld) return <ReadOnlyBar part="cover" />
   if (!locked) return null
   const title = hasDesign

@@ -7,7 +7,7 @@ import { Button, LinkButton } from '../design/Button'
 import { Check, Field, Input, Select } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
 import { Choices } from '../design/OneOf'
-import type { Look } from './designer'
+import { cannotChange, type Look } from './designer'
 import {
   chooseScheme,
   hasLookNamed,
@@ -37,7 +37,6 @@ interface DialogProps {
 }
 
 const useSeriesName = () => useCover(({ meta }) => meta.seriesName.trim())
-const useCannotChange = () => useCover(({ busy, locked }) => busy !== null || locked)
 
 export function useIsFromThisBook(look: Look | undefined): boolean {
   return useCover(({ meta, project }) => look?.from === (meta.title.trim() || project.title))
@@ -45,7 +44,7 @@ export function useIsFromThisBook(look: Look | undefined): boolean {
 
 export function SchemeChoice() {
   const designer = useDesigner()
-  const disabled = useCannotChange()
+  const disabled = useCover(cannotChange)
   const checked = useCover(({ design, chosenScheme }) => (design ? schemeOfDesign(design) : chosenScheme))
   const options = COVER_SCHEMES.map(({ id, label, note, palette }) => ({
     value: id as string,
@@ -74,7 +73,7 @@ export function SchemeChoice() {
 
 export function StartDialog({ onClose }: DialogProps) {
   const designer = useDesigner()
-  const disabled = useCannotChange()
+  const disabled = useCover(cannotChange)
   const palette = schemeFor(useCover(schemeInForce))
   const hasPicture = useCover((state) => !!bookPictureFile(state))
   const looks = useCover((state) => state.looks)
