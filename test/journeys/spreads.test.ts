@@ -26,6 +26,9 @@ test('a box of a default spread is dragged below the margin, and one Undo gives 
   await page.getByRole('button', { name: 'Words only' }).waitFor()
   await expect.poll(shape).toBeCloseTo(3, 1)
 
+  const stripes = await page.locator('.guide.crease').evaluate((fold) => getComputedStyle(fold).borderImageSource)
+  expect(stripes, 'the fold is a solid line in the built stylesheet').toBe('none')
+
   const words = page.locator('.board .text').first()
   const sheet = await page.locator('.board').boundingBox()
   await words.hover()
