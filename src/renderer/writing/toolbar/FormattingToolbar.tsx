@@ -6,7 +6,7 @@ import { comparing, mayCompare } from '../../root/compare'
 import { useEditorValue } from '../../root/useEditorValue'
 import { useRoot } from '../../root/useRoot'
 import { viewOf } from '../../root/view'
-import { textShown } from '../../spread/state'
+import { spreadShown, textShown } from '../../spread/state'
 import { BookSizeBox, CompareTool, FitChoice, ModeSwitch, OutputTools, TextBeginsBox } from './bookTools'
 import { ToolbarOverflow, type ToolGroup } from './ToolbarOverflow'
 import { FontBox, ParagraphStyleBox, SizeBox } from './textBoxes'
@@ -37,6 +37,7 @@ export function FormattingToolbar() {
   })
   const onPicture = useEditorValue((state) => selectedPicture(state)?.home === 'page')
   const hasText = useRoot(textShown)
+  const onSpread = useRoot(spreadShown)
   const [isTranslation, compared] = useRoot((root) => [mayCompare(root), comparing(root)])
   const setup = project && !project.journalOnly && project.pageSetup
 
@@ -49,7 +50,7 @@ export function FormattingToolbar() {
   )
   const pageTools = (
     <>
-      <ModeSwitch />
+      {!onSpread && <ModeSwitch />}
       {setup && <BookSizeBox setup={setup} />}
     </>
   )
@@ -67,9 +68,11 @@ export function FormattingToolbar() {
     { id: 'breaks', fold: 2, tools: <BreakTools /> },
     { id: 'clear', fold: 1, tools: <ClearTool /> },
     startsLow && { id: 'text begins', tools: <TextBeginsBox page={startsLow} /> },
+    // Over a spread, Writing is the only way to the words, so it stays in sight.
+    !simple && onSpread && { id: 'mode', tail: true, tools: <ModeSwitch /> },
     !simple && { id: setup ? 'page' : 'mode', fold: 7, tail: true, tools: pageTools },
     isTranslation && { id: 'compare', tail: true, tools: <CompareTool /> },
-    hasPage && !compared && { id: 'fit', tail: true, tools: <FitChoice /> },
+    hasPage && !compared && { id: 'fit', fold: onSpread ? 0 : undefined, tail: true, tools: <FitChoice /> },
     { id: 'output', fold: 8, tail: true, tools: <OutputTools /> },
   ]
   return <ToolbarOverflow groups={groups.filter((group) => !!group)} />
