@@ -120,6 +120,12 @@ describe('exports', () => {
     expect(await api.coverHistory()).toMatchObject([{ why: 'as exported' }])
   })
 
+  test('a book of a few pages is printed with the thinnest spine that the designer shows', async () => {
+    const { api, root } = await studio(stored())
+    await keepPageCount(root, 3)
+    expect(basename((await api.coverMake('kdp-paperback'))!.path)).toContain('_24pgs_')
+  })
+
   test('the eBook’s cover goes where the author says and into the book, and nowhere when she cancels', async () => {
     const { api, shell, list, read } = await studio(stored())
     for (const kind of ['kindle', 'lulu-paperback'] as const) expect(await api.coverMake(kind, null, true)).toBeNull()

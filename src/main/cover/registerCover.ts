@@ -5,7 +5,7 @@ import { readCoverPdf, savePdfPicture } from '../../core/cover/uploadedCover'
 import type { ProjectRecord } from '../../shared/book/project'
 import { shelfOf } from '../../shared/book/shelves'
 import type { CoverExport } from '../../shared/channels/cover'
-import { cleanDesign } from '../../shared/cover/cleanDesign'
+import { cleanDesign, MIN_COVER_PAGES } from '../../shared/cover/cleanDesign'
 import { seriesLookKey } from '../../shared/cover/seriesLooks'
 import { refuse } from '../../shared/errors'
 import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
@@ -98,8 +98,9 @@ export function registerCover(host: Host): void {
 
   handle('cover-make', async (kind, folder, ask) => {
     const project = await coverBook()
-    // A locked design has not followed the book's page count.
-    const pages = await lastPageCount(project.folder)
+    // A locked design has not followed the book's page count. A very short book gets the spine that the designer shows.
+    const counted = await lastPageCount(project.folder)
+    const pages = counted && Math.max(MIN_COVER_PAGES, counted)
     const made = await makeCover(host, project, kind, { folder, ask: ask === true }, pages)
     if (made) await keepCopy(project, 'as exported').catch(logFailure)
     return approve(made)

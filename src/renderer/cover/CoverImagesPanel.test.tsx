@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { greyPng } from '../../../test/support/printedBook'
 import { renderApp } from '../../../test/support/renderApp'
 import { tempFolder } from '../../../test/support/tempFolder'
+import { spreadFor } from '../../shared/cover/printedCover'
 import { detailsOf } from '../details/state'
 import { RootContext } from '../root/useRoot'
 import { CoverImagesPanel } from './CoverImagesPanel'
@@ -13,7 +14,7 @@ async function openPanel(meta: object) {
   const app = await renderApp({ files: { 'Chapters/One.md': 'Alpha\n' }, keys: { meta } })
   render(
     <RootContext value={app.store}>
-      <CoverImagesPanel />
+      <CoverImagesPanel spec={spreadFor({})} counted={false} />
     </RootContext>,
   )
   await screen.findByText('(the page count is a guess until Proof Book has run)')

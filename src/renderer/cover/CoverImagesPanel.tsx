@@ -6,7 +6,8 @@ import { fileNameOf } from '../../shared/book/folders'
 import { sizeName } from '../../shared/book/paper/pageSizes'
 import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import type { ProjectRecord } from '../../shared/book/project'
-import { coverSizeLines, isPdf, kindleSizeCheck, spreadFigures, spreadFor } from '../../shared/cover/printedCover'
+import type { CoverSpec } from '../../shared/cover/geometry'
+import { coverSizeLines, isPdf, kindleSizeCheck, spreadFigures } from '../../shared/cover/printedCover'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { madeFileName } from '../../shared/publish/bookPackage'
 import { Button, LinkButton } from '../design/Button'
@@ -14,7 +15,6 @@ import { Field, Input } from '../design/fields'
 import { Problem } from '../design/Problem'
 import { forPlatform } from '../design/platform'
 import { useAttempt } from '../design/useAttempt'
-import { useAwaited } from '../design/useAwaited'
 import { SaveProblem } from '../details/rows'
 import { useDetails } from '../details/state'
 import { ReadOnlyNote } from '../house/readOnly'
@@ -26,7 +26,14 @@ interface Props {
   project: ProjectRecord
 }
 
-export function CoverImagesPanel() {
+interface SpreadProps {
+  /** The designer's, so that both give one size. */
+  spec: CoverSpec
+  /** Whether its pages are the book's, and no guess. */
+  counted: boolean
+}
+
+export function CoverImagesPanel(spread: SpreadProps) {
   const project = useRoot((root) => root.project)
   return (
     project && (
@@ -34,7 +41,7 @@ export function CoverImagesPanel() {
         <SaveProblem />
         <ReadOnlyNote part="cover" />
         <KindleCover project={project} />
-        <PrintedCover project={project} />
+        <PrintedCover project={project} {...spread} />
       </div>
     )
   )
@@ -124,7 +131,7 @@ function KindleCover({ project }: Props) {
   )
 }
 
-function PrintedCover({ project }: Props) {
+function PrintedCover({ project, spec, counted }: Props & SpreadProps) {
   const { folder, pageSetup } = project
   const disabled = isReadOnly(project, 'cover')
   const api = useRoot((root) => root.api)
@@ -132,8 +139,6 @@ function PrintedCover({ project }: Props) {
   const choosing = useAttempt()
   const making = useAttempt()
   const [template, setTemplate] = useState<string>()
-  const { value: loaded } = useAwaited(() => api.coverLoad(), [folder])
-  const spec = spreadFor({ ...loaded?.design, pages: loaded?.pages ?? loaded?.design?.pages })
   const figures = spreadFigures(pageSetup.size, spec)
 
   const setPrintCover = (printCover: string) => updateDetails({ printCover, printCoverFor: undefined })
@@ -151,7 +156,7 @@ function PrintedCover({ project }: Props) {
   }
 
   async function makeTemplate(): Promise<void> {
-    setTemplate((await api.forBook(folder).coverTemplate(loaded && spec, true))?.path)
+    setTemplate((await api.forBook(folder).coverTemplate(spec, true))?.path)
   }
 
   return (
@@ -192,14 +197,12 @@ function PrintedCover({ project }: Props) {
           The template is made: {madeFileName(template)}. {showLink(template)}
         </p>
       )}
-      {loaded && (
-        <p className="spread-figures num">
-          {coverSizeLines(figures).map((line) => (
-            <span key={line}>{line}</span>
-          ))}
-          {!loaded.pages && <span className="quiet">(the page count is a guess until Proof Book has run)</span>}
-        </p>
-      )}
+      <p className="spread-figures num">
+        {coverSizeLines(figures).map((line) => (
+          <span key={line}>{line}</span>
+        ))}
+        {!counted && <span className="quiet">(the page count is a guess until Proof Book has run)</span>}
+      </p>
       <p className="note">
         Check it against the printer’s template for this trim size ({sizeName(pageSetup.size)}) and page count: the
         spine width depends on the pages. The file stays in the Cover folder even if you stop using it here.

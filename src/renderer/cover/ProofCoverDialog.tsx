@@ -11,13 +11,14 @@ import { Choices } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { CoverImagesPanel } from './CoverImagesPanel'
 import { designOf, hasWrap, sizeOf, uploadUrl } from './designer'
-import { formatWarnings } from './fileCommands'
+import { formatWarnings, templateSpec } from './fileCommands'
 import { NO_WRAP } from './parts'
 import { useCover } from './useDesigner'
 
 /** The cover as a reader sees it, and the book's cover image. Without a design, only the latter. */
 export function ProofCoverDialog({ onClose }: { onClose(): void }) {
-  const hasDesign = useCover((state) => state.design !== null)
+  const state = useCover((state) => state)
+  const hasDesign = state.design !== null
   const footer = (
     <Button look="primary" onClick={onClose}>
       Done
@@ -33,7 +34,7 @@ export function ProofCoverDialog({ onClose }: { onClose(): void }) {
       onClose={onClose}
     >
       {hasDesign && <Proof />}
-      <CoverImagesPanel />
+      <CoverImagesPanel spec={templateSpec(state)} counted={state.pageCount !== null} />
     </ModalDialog>
   )
 }

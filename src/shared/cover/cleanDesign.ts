@@ -35,8 +35,10 @@ export function cleanDesign(value: unknown): CoverDesign | null {
   })
 }
 
+export const MIN_COVER_PAGES = 24
+
 export function cleanPages(value: unknown): number {
-  return Math.round(between(value, 24, 828, 200))
+  return Math.round(between(value, MIN_COVER_PAGES, 828, 200))
 }
 
 function cleanLayers(entries: unknown[]): CoverLayer[] {
