@@ -3,7 +3,6 @@ import { type FormEvent, useEffect, useState } from 'react'
 import { fileNameOf } from '../../shared/book/folders'
 import { printCoverDrift } from '../../shared/cover/checks'
 import type { IconName } from '../../shared/icons'
-import { capitalized } from '../../shared/values'
 import { Button, IconButton, LinkButton } from '../design/Button'
 import { Input } from '../design/fields'
 import { HintIcon } from '../design/HintIcon'
@@ -23,7 +22,11 @@ import { SettingsPage } from './SettingsPage'
 import { useBusy, useCover, useDesigner, WithDesigner } from './useDesigner'
 
 const DESIGN_TABS = ['settings', 'layers', 'history'] as const
-const DESIGN_PAGES = { settings: SettingsPage, layers: LayersPage, history: HistoryPage }
+const DESIGN_PAGES = {
+  settings: { name: 'Settings', Page: SettingsPage },
+  layers: { name: 'Layers', Page: LayersPage },
+  history: { name: 'History', Page: HistoryPage },
+}
 
 export default function CoverControls() {
   return (
@@ -80,12 +83,12 @@ function DesignPages() {
   const designer = useDesigner()
   const [tab, setTab] = useLocal(STORAGE_KEYS.designTab, DESIGN_TABS)
   const setAside = useCover(isSetAside)
-  const Page = DESIGN_PAGES[tab]
-  const options = DESIGN_TABS.map((value) => ({ value, children: capitalized(value) }))
+  const { name, Page } = DESIGN_PAGES[tab]
+  const options = DESIGN_TABS.map((value) => ({ value, children: DESIGN_PAGES[value].name }))
   return (
     <>
       <Tabs label="Design" options={options} value={tab} onChange={setTab} />
-      <div key={tab} className="side-body cover-pane" role="tabpanel" aria-label={capitalized(tab)}>
+      <div key={tab} className="side-body cover-pane" role="tabpanel" aria-label={name}>
         <LockedBar />
         {setAside && (
           <Problem

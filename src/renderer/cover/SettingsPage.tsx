@@ -19,6 +19,11 @@ import { useBusy, useCover, useDesigner } from './useDesigner'
 
 const LONGEST_DESCRIPTION = 150
 
+const PAPERS = [
+  { value: 'white', children: 'White' },
+  { value: 'cream', children: 'Cream' },
+] as const
+
 const HINTS = {
   group:
     "The page count the spine is set from, the paper, and the cover's boxes from Book Details. Every theme places the boxes; the refresh arrow beside the heading adds a box for any detail that has words and no box yet (a tagline, About the author, a back cover line, the ISBN), and brings every box that follows Book Details back to what it says now (Undo puts typed words back). A box whose detail is empty keeps its words, and boxes of your own words are left alone.",
@@ -66,7 +71,7 @@ function DetailsGroup() {
       <SettingsRow label="Paper:" end={<HintIcon text={HINTS.paper} />}>
         <Choices
           label="Paper"
-          options={(['white', 'cream'] as const).map((value) => ({ value, children: capitalized(value) }))}
+          options={PAPERS}
           value={design.paper}
           onChange={(paper) => paper !== design.paper && designer.update({ paper })}
         />
