@@ -198,7 +198,7 @@ describe('what a page cannot show is said', () => {
 
   test('also when there is more than a review holds', async () => {
     const said = await review(BOOK, Array(600).fill('[+New.]'))
-    expect([said.length, said.at(-1)]).toEqual([499, expect.stringMatching(/^102 more changes/)])
+    expect([said.length, said.at(-1)]).toEqual([500, expect.stringMatching(/^101 more changes/)])
   })
 })
 

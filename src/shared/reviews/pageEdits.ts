@@ -4,7 +4,7 @@ import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
 import type { ReviewDraft } from './draft'
 import { findPlaces, OBJECT, type TextBlock } from './locate'
 import { wouldBePlaced } from './placeEdits'
-import { clipText } from './review'
+import { clipText, MAX_REASON } from './review'
 import { withoutNewObjects } from './suggestionEdits'
 
 export interface PageParagraph {
@@ -39,10 +39,18 @@ export function pageEditsFromCopy(page: string, base: PageParagraph[], returned:
   const result = editsOfSteps(page, blocks, now, steps)
   for (const { text, about } of newNotes(base, returned, steps)) {
     const find = remarkFind(blocks, about)
-    if (find) result.edits.push({ page, find, replace: find, reason: text, comment: true })
-    else result.notPlaceable.push(`On “${page}”, a remark from your editor: “${text}”`)
+    if (!find) result.notPlaceable.push(`On “${page}”, a remark from your editor: “${text}”`)
+    else for (const reason of reasonsOf(text)) result.edits.push({ page, find, replace: find, reason, comment: true })
   }
   return result
+}
+
+/** A remark that is longer than a review allows goes in numbered pieces, so that its end is not cut off. */
+export function reasonsOf(remark: string): string[] {
+  if (remark.length <= MAX_REASON) return [remark]
+  const most = MAX_REASON - 20
+  const pieces = remark.match(new RegExp(`.{1,${most}}(?:\\s|$)|.{1,${most}}`, 'gs')) ?? []
+  return pieces.map((piece, index) => `(${index + 1} of ${pieces.length}) ${piece.trim()}`)
 }
 
 /** For when it is known what became of each paragraph: `wanted` has the new words by index, empty for a cut. */

@@ -25,7 +25,8 @@ export const NOT_A_REVIEW = 'This file is not an editor’s review from Folvane.
 
 const MAX_EDITS = 5000
 const MAX_TEXT = 40_000
-export const MAX_BY_HAND = 500
+export const MAX_REASON = 4000
+const MAX_BY_HAND = 500
 const MAX_OWN_SENTENCES = 100
 
 export const AI_EDIT_OUTCOMES = ['accepted', 'rejected', 'gone'] as const
@@ -159,6 +160,12 @@ export function clipText(text: string, most = 80): string {
   return text.length > most ? `${text.slice(0, most).trimEnd()}…` : text
 }
 
+/** `cleanReview` would drop the sentences past its limit without a word. */
+export function withinLimit(byHand: string[], moreSaid: (count: number) => string): string[] {
+  if (byHand.length <= MAX_BY_HAND) return byHand
+  return [...byHand.slice(0, MAX_BY_HAND - 1), moreSaid(byHand.length - MAX_BY_HAND + 1)]
+}
+
 function cleanName(value: unknown): string {
   return cutPlainText(value, 200).trim()
 }
@@ -184,7 +191,7 @@ function cleanEdits(stored: Record<string, unknown>[]): { edits: SuggestedEdit[]
     const find = asText(edit.find, MAX_TEXT)
     if (!page || !find.trim() || typeof edit.replace !== 'string') continue
     const id = crypto.randomUUID()
-    const reason = cutPlainText(edit.reason, 4000)
+    const reason = cutPlainText(edit.reason, MAX_REASON)
     if (edit.comment === true) {
       edits.push({ page, find, replace: find, reason, comment: true, id })
     } else if (find !== edit.find || edit.replace.length > MAX_TEXT) {

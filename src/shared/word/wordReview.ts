@@ -1,8 +1,8 @@
 // Turns the tracked changes and comments of a Word file into a review. What no page can show becomes a sentence.
 
 import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
-import { blocksOf, editsOfParagraphs, newObjectSentence, remarkFind } from '../reviews/pageEdits'
-import { clipText, MAX_BY_HAND, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../reviews/review'
+import { blocksOf, editsOfParagraphs, newObjectSentence, reasonsOf, remarkFind } from '../reviews/pageEdits'
+import { clipText, REVIEW_FORMAT, type Review, type SuggestedEdit, withinLimit } from '../reviews/review'
 import { countText, groupBy } from '../values'
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts, pageWords } from './asRead'
 
@@ -253,7 +253,9 @@ class ReviewBuilder {
     const reason = author && author !== this.who ? `${author}: ${text}` : text
     const found = this.splitFrom.get(paragraph) ?? this.find(around, at) ?? this.find(words, at)
     const find = found && wordsOfRemark(found, withoutMarker(words))
-    if (found && find) this.remarks.push({ page: found.page.name, find, replace: find, reason, comment: true })
+    if (found && find)
+      for (const piece of reasonsOf(reason))
+        this.remarks.push({ page: found.page.name, find, replace: find, reason: piece, comment: true })
     else this.byHand.push(words ? `A comment on ${quote(words)}: ${reason}` : `A comment: ${reason}`)
   }
 }
@@ -289,9 +291,6 @@ export function wordReviewOf(
 
   const { who } = builder
   const byHand = [...notOnPages(word, who), ...builder.byHand]
-  // Room for the two sentences below: `cleanReview` would drop the rest without a word.
-  const more = byHand.length >= MAX_BY_HAND && byHand.splice(MAX_BY_HAND - 2).length
-  if (more) byHand.push(`${more} more changes and comments could not be placed or listed. They are in the Word file.`)
   if (word.formatting > 0) {
     const [changes, are] = word.formatting === 1 ? ['change', 'is'] : ['changes', 'are']
     byHand.push(
@@ -307,6 +306,9 @@ export function wordReviewOf(
     letter: `${who}’s tracked changes and comments, from the Word file “${fileName}”.`,
     returnedAt: now,
     edits: builder.edits(),
-    notPlaceable: byHand,
+    notPlaceable: withinLimit(
+      byHand,
+      (more) => `${more} more changes and comments could not be placed or listed. They are in the Word file.`,
+    ),
   }
 }

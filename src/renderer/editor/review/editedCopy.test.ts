@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { PageEntry } from '../../../shared/book/pages/pages'
 import { formatIllustration } from '../../../shared/book/text/illustrations'
 import { PAGE_BREAK } from '../../../shared/book/text/pageBreaks'
-import { cleanNumbering } from '../../../shared/reviews/review'
+import { cleanNumbering, cleanReview } from '../../../shared/reviews/review'
 import { reviewFromEditedCopy } from './editedCopy'
 
 type Pages = Record<string, string>
@@ -108,4 +108,10 @@ test('a long page on which every paragraph changed still gives an edit a paragra
   const now = { 'C/P.md': ['New.', ...lines('!')].join('\n\n') }
   const { edits } = draftOf(now, { base: { 'C/P.md': lines('.').join('\n\n') } })
   expect(edits.slice(1).map(({ replace }) => replace)).toEqual(lines('!').slice(1))
+})
+
+test('a very long Note arrives to its last word', () => {
+  const words = Array.from({ length: 2000 }, (_, n) => `w${n}`)
+  const draft = draftOf({ 'C/P.md': `A.\n\n<!-- NOTE (Ed): ${words.join(' ')} -->` }, { base: { 'C/P.md': 'A.' } })
+  expect(cleanReview({ format: 1, ...draft }).edits.flatMap(({ reason }) => reason.match(/w\d+/g))).toEqual(words)
 })

@@ -8,7 +8,7 @@ import type { PageEntry } from '../../../shared/book/pages/pages'
 import type { ReviewDraft } from '../../../shared/reviews/draft'
 import { lcsPairs } from '../../../shared/reviews/lcs'
 import { type PageParagraph, pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
-import type { ReviewPage } from '../../../shared/reviews/review'
+import { type ReviewPage, withinLimit } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { parsePageText } from '../formats/pageText'
 import { schemaFor } from '../model/schema'
@@ -86,6 +86,10 @@ export function reviewFromEditedCopy({ format, chapters, notes, base, now, struc
     draft.pages.push(entry?.unnumbered ? { ...page, unnumbered: true } : page)
   }
 
+  draft.notPlaceable = withinLimit(
+    draft.notPlaceable,
+    (more) => `${more} more things to do by hand could not be listed. Ask your editor about them.`,
+  )
   const changes = structure && structureChangesFromCopy(chapters, structure, fileNow)
   return changes ? { ...draft, structure: changes } : draft
 }
