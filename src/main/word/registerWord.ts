@@ -25,9 +25,13 @@ export function registerWord(host: Host): void {
     if (!(await plainFileOk(host, 'book'))) return null
     const manuscript = cleanDocxBook(sent)
     const name = shortTitle(manuscript.title)
-    const file = await askWhereToSave(host, { ...WORD_FILE, title: 'Export as Word', name })
+    // The file is made while the author chooses its place.
+    const [file, bytes] = await Promise.all([
+      askWhereToSave(host, { ...WORD_FILE, title: 'Export as Word', name }),
+      writeDocx(manuscript),
+    ])
     if (!file) return null
-    await writeAtomic(file, await writeDocx(manuscript))
+    await writeAtomic(file, bytes)
     return file
   })
 

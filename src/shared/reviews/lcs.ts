@@ -15,10 +15,8 @@ export function lcsPairs<T>(first: readonly T[], second: readonly T[]): Pair[] {
 
 function sharedWith<T>(list: readonly T[], other: readonly T[]) {
   const others = new Set(other)
-  return {
-    items: list.filter((item) => others.has(item)),
-    indexes: list.flatMap((item, index) => (others.has(item) ? index : [])),
-  }
+  const indexes = [...list.keys()].filter((index) => others.has(list[index] as T))
+  return { items: indexes.map((index) => list[index] as T), indexes }
 }
 
 function longestCommon<T>(first: readonly T[], second: readonly T[]): Pair[] {

@@ -11,6 +11,8 @@ export interface TextBlock {
 }
 
 export const OBJECT = '\ufffc'
+/** Words this long do not stand in a second place by chance. */
+export const LONG_PARAGRAPH = 80
 export const HEADING_MARKER = /^#{1,6}\s+/
 
 export interface FindPlace {
@@ -45,9 +47,11 @@ export function locateParagraph(blocks: readonly TextBlock[], find: string): Fin
 export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPlace[] {
   const prose = proseOf(blocks)
   const find = withoutHeadingMarker(prose, marked)
+  let anchor: Anchor | undefined
   if (find.includes('\n')) {
     const lines = find.split('\n').flatMap((line) => line.trim() || [])
-    const spanning = locateMultiParagraph(prose, lines)
+    anchor = anchorOf(prose, lines)
+    const spanning = locateMultiParagraph(prose, lines, anchor)
     // The loose search would overlook a scene break, and so find the words on one side of it alone.
     if (spanning.length > 0 || lines.some((line) => !looseText(line))) return spanning
   } else if (find.trim()) {
@@ -57,11 +61,16 @@ export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPl
 
   const loose = looseText(find)
   if (!loose) return []
-  return holdingLoosely(prose, loose).flatMap((paragraph) => {
+  return (anchor?.holders ?? holdingLoosely(prose, loose)).flatMap((paragraph) => {
+    if (!looseOf(paragraph).includes(loose)) return []
     const { text, map } = normalizedText(paragraph.text)
     const position = (index: number) => paragraph.pos + (map[index] ?? 0)
     return textSearch(text)(loose).map((at) => placeIn(prose, position(at), position(at + loose.length - 1) + 1))
   })
+}
+
+export function standsAsWritten(blocks: readonly TextBlock[], words: string): boolean {
+  return proseOf(blocks).search(words).length > 0
 }
 
 /** The blocks as one text in which an offset is a position. Whatever lies between them is line feeds. */
@@ -117,8 +126,8 @@ interface Prose {
   paragraphs: Paragraph[]
   text: string
   search: TextSearch
-  /** Of the paragraphs' loose forms, one a line. `ends` has the offset behind each. */
-  loose?: { search: TextSearch; ends: number[] }
+  /** Of the paragraphs' loose forms, one a line. `starts` has the offset of each. */
+  loose?: { search: TextSearch; starts: number[] }
 }
 
 // A review searches the same blocks thousands of times.
@@ -153,23 +162,51 @@ function withoutHeadingMarker({ text }: Prose, find: string): string {
   return bare !== find && text.includes(find.replace(/\n.*/s, '')) ? find : bare
 }
 
+/** The paragraphs in which these offsets lie. Both are in order, and `startOf` gives a paragraph's own offset. */
+function paragraphsAt({ paragraphs }: Prose, offsets: number[], startOf: (index: number) => number): Paragraph[] {
+  const found: Paragraph[] = []
+  let low = 0
+  for (const offset of offsets) {
+    for (let high = paragraphs.length - 1; low < high; ) {
+      const middle = (low + high + 1) >> 1
+      if (startOf(middle) <= offset) low = middle
+      else high = middle - 1
+    }
+    const paragraph = paragraphs[low]
+    if (paragraph && paragraph !== found.at(-1)) found.push(paragraph)
+  }
+  return found
+}
+
 function holdingLoosely(prose: Prose, loose: string): Paragraph[] {
-  const { paragraphs } = prose
   if (!prose.loose) {
-    const lines = paragraphs.map(looseOf)
-    const ends: number[] = []
-    for (const { length } of lines) ends.push((ends.at(-1) ?? -1) + 1 + length)
-    prose.loose = { search: textSearch(lines.join('\n')), ends }
+    const lines = prose.paragraphs.map(looseOf)
+    const starts = [0]
+    for (const { length } of lines) starts.push((starts.at(-1) ?? 0) + length + 1)
+    prose.loose = { search: textSearch(lines.join('\n')), starts }
   }
-  const { search, ends } = prose.loose
-  const holding: Paragraph[] = []
-  let index = 0
-  for (const start of search(loose)) {
-    while ((ends[index] ?? start) < start) index++
-    const paragraph = paragraphs[index]
-    if (paragraph && paragraph !== holding.at(-1)) holding.push(paragraph)
+  const { search, starts } = prose.loose
+  return paragraphsAt(prose, search(loose), (index) => starts[index] ?? 0)
+}
+
+/** One of a find's lines, and the only paragraphs in which it can stand. */
+interface Anchor {
+  line: number
+  holders: Paragraph[]
+}
+
+/** A long line that stands as written saves making the loose form of the whole page. */
+function anchorOf(prose: Prose, lines: string[]): Anchor {
+  for (const [line, text] of lines.entries()) {
+    const exact = text.length >= LONG_PARAGRAPH ? prose.search(text) : []
+    if (exact.length > 0)
+      return { line, holders: paragraphsAt(prose, exact, (index) => prose.paragraphs[index]?.pos ?? 0) }
   }
-  return holding
+  const loose = lines.map(looseText)
+  const longest = loose.reduce((best, text) => (text.length > best.length ? text : best), '')
+  return longest
+    ? { line: loose.indexOf(longest), holders: holdingLoosely(prose, longest) }
+    : { line: 0, holders: prose.paragraphs }
 }
 
 function placeIn({ text }: Prose, from: number, to: number): FindPlace {
@@ -177,16 +214,14 @@ function placeIn({ text }: Prose, from: number, to: number): FindPlace {
 }
 
 /** The first line must end a paragraph, the middle ones fill the next ones, and the last one start the one after. */
-function locateMultiParagraph(prose: Prose, texts: string[]): FindPlace[] {
-  const lines = texts.map((text) => ({ text, loose: looseText(text) }))
-  const [first, ...middle] = lines
+function locateMultiParagraph(prose: Prose, texts: string[], anchor: Anchor): FindPlace[] {
+  const [first, ...middle] = texts.map((text) => ({ text, loose: looseText(text) }))
   const last = middle.pop()
   if (!first || !last) return []
   const { paragraphs } = prose
   const places: FindPlace[] = []
-  const longest = lines.reduce((best, line) => (line.loose.length > best.loose.length ? line : best))
-  for (const holder of longest.loose ? holdingLoosely(prose, longest.loose) : paragraphs) {
-    const index = holder.index - lines.indexOf(longest)
+  for (const holder of anchor.holders) {
+    const index = holder.index - anchor.line
     const from = startOfEnding(paragraphs[index], first)
     if (from === undefined) continue
     const to = endOfBeginning(paragraphs[index + texts.length - 1], last)

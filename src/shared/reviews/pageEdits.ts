@@ -2,7 +2,7 @@
 
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
 import type { ReviewDraft } from './draft'
-import { findPlaces, OBJECT, type TextBlock } from './locate'
+import { findPlaces, LONG_PARAGRAPH, OBJECT, standsAsWritten, type TextBlock } from './locate'
 import { wouldBePlaced } from './placeEdits'
 import { clipText, MAX_REASON } from './review'
 import { withoutNewObjects } from './suggestionEdits'
@@ -29,7 +29,6 @@ interface Step {
 
 /** How many paragraphs a find may take in beside the words that it is about, so as to stand only once. */
 const MAX_CONTEXT = 3
-const LONG_PARAGRAPH = 80
 
 export function pageEditsFromCopy(page: string, base: PageParagraph[], returned: PageParagraph[]): PageEdits {
   const was = proseOf(base).map(({ text }) => text)
@@ -84,9 +83,11 @@ function editsOfSteps(page: string, blocks: TextBlock[], now: PageParagraph[], s
   function fitOf(span: Span): Fit {
     const edit = editOf(span)
     if (!wouldBePlaced(pages.was, edit)) return undefined
-    // Searching in vain is what takes the time, and a long paragraph that was reworded does not come back by chance.
-    const isReworded = span[1] - span[0] === 1 && edit.replace && !stillThere.has(edit.find)
-    if (isReworded && edit.find.length >= LONG_PARAGRAPH) return 'sound'
+    // The loose search is what takes the time, and a long paragraph that was reworded or cut does not come back by chance.
+    if (span[1] - span[0] === 1 && edit.find.length >= LONG_PARAGRAPH) {
+      const isBack = edit.replace ? stillThere.has(edit.find) : standsAsWritten(pages.now, edit.find)
+      if (!isBack) return 'sound'
+    }
     return edit.replace === edit.wanted && wouldBePlaced(pages.now, edit) ? 'once' : 'sound'
   }
 

@@ -162,19 +162,20 @@ function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): R
 
   // Most pages have no paragraph in common with another, and need not be compared at all.
   const changed = (pages: Pages) => Object.keys(pages).filter((file) => base[file] !== now[file])
+  const [oldFiles, newFiles] = [changed(base), changed(now)]
   const linesOf = (text?: string) => (bodyOf(text).length > 0 ? bodyOf(text) : [''])
   const holders = new Map<string, string[]>()
-  for (const file of changed(now))
+  for (const file of newFiles)
     for (const line of linesOf(now[file])) {
       const files = holders.get(line) ?? []
       if (files.at(-1) !== file) files.push(file)
       holders.set(line, files)
     }
-  const sharing = changed(base).flatMap((from) => {
+  const sharing = oldFiles.flatMap((from) => {
     const shared = new Map<string, number>()
     const lines = linesOf(base[from])
     for (const line of lines) for (const to of holders.get(line) ?? []) shared.set(to, (shared.get(to) ?? 0) + 1)
-    return changed(now)
+    return newFiles
       .filter((to) => to !== from && (shared.get(to) ?? 0) >= lines.length * SAME_PAGE && !isKept(from) && !isKept(to))
       .map((to) => ({ from, to }))
   })
