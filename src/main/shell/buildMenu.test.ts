@@ -17,8 +17,8 @@ function menuOf(state: Partial<MenuState>) {
 
 /** The commands that a view adds to an author's plain menu, and those that it disables. */
 function difference(view: unknown, noOutput = false) {
-  const plain = menuOf({ view: cleanMenuView({}, false) })
-  const items = menuEntries(menuOf({ view: cleanMenuView(view, noOutput) }))
+  const plain = menuOf({ view: cleanMenuView({}) })
+  const items = menuEntries(menuOf({ view: { ...cleanMenuView(view), noOutput } }))
   const ids = (chosen: MenuEntry[]) => chosen.map((item) => item.id).join(' ')
   return [ids(items.filter(({ id }) => id && !findItem(plain, id))), ids(items.filter((item) => item.disabled))]
 }
@@ -51,7 +51,7 @@ test.each([
   [' Oak\n& Ivy ', 'Return to Oak && Ivy…'],
   ['', 'Return to Pellow Press…'],
 ])('a copy of the house %j', (houseName, label) => {
-  const view = cleanMenuView({ received: true, house: true, houseName }, false)
+  const view = cleanMenuView({ received: true, house: true, houseName })
   expect(findItem(menuOf({ view }), 'return-to-author')?.label).toBe(label)
 })
 

@@ -1,3 +1,4 @@
+import type { AccountStatus } from '../../shared/account/status'
 import { mayPublishCopy } from '../../shared/exchange/reviewCopy'
 import type { Account } from '../account/account'
 import type { CurrentBook } from '../book/currentBook'
@@ -5,28 +6,28 @@ import type { CurrentBook } from '../book/currentBook'
 /** Whether printing, proofing and publishing are off: so in a review copy, unless its author allowed them. */
 export interface OutputRule {
   outputOff(): Promise<boolean>
-  /** The cached result: output in a review copy is off until `outputOff` has allowed it for this folder and account. */
+  /** Goes by the last known status: in a review copy, output is off until the current account's is known. */
   outputOffNow(): boolean
 }
 
 export function makeOutputRule(
   book: CurrentBook,
-  account: Pick<Account, 'accountStatus' | 'accountEpoch'>,
+  account: Pick<Account, 'accountStatus' | 'accountEpoch' | 'onStatus'>,
 ): OutputRule {
-  let allowedFor: { folder?: string; epoch: number } | undefined
+  let known: { status: AccountStatus; epoch: number } | undefined
+
+  account.onStatus(async (status) => {
+    known = { status, epoch: account.accountEpoch() }
+  })
 
   return {
     async outputOff() {
-      const { handoff, folder } = book.get() ?? {}
-      const epoch = account.accountEpoch()
-      const allowed = !!handoff && mayPublishCopy(handoff, await account.accountStatus())
-      allowedFor = allowed ? { folder, epoch } : undefined
-      return !!handoff && !allowed
+      const handoff = book.get()?.handoff
+      return !!handoff && !mayPublishCopy(handoff, await account.accountStatus())
     },
     outputOffNow() {
-      const project = book.get()
-      if (!project?.handoff) return false
-      return allowedFor?.folder !== project.folder || allowedFor.epoch !== account.accountEpoch()
+      const handoff = book.get()?.handoff
+      return !!handoff && !(known?.epoch === account.accountEpoch() && mayPublishCopy(handoff, known.status))
     },
   }
 }

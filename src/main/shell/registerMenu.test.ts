@@ -25,6 +25,23 @@ test('a review copy has no output, whatever the page says', async () => {
   await expect.poll(() => shell.menuItem('Print…')?.disabled).toBe(false)
 })
 
+test('output follows the review copy and the account, though the page tells nothing new', async () => {
+  const variables = { MRVA_ACCOUNT_FAKE: '1', MRVA_ACCOUNT_FAKE_EMAIL: 'ada@b.example' }
+  const { api, host, shell } = await testHost({ variables })
+  const open = (folder: string, email: string) =>
+    host.book.set({ folder, handoff: { publishBy: [{ email }] } } as ProjectRecord)
+  const printIsOff = () => expect.poll(() => shell.menuItem('Print…')?.disabled)
+  await api.accountStatus()
+
+  open('/one', 'bo@b.example')
+  api.setMenuView({ received: true })
+  await printIsOff().toBe(true)
+  open('/two', 'ada@b.example')
+  await printIsOff().toBe(false)
+  await api.accountSignOut()
+  await printIsOff().toBe(true)
+})
+
 test('a setting that the menu does not show leaves it alone', async () => {
   const { api, shell } = await testHost()
   const { menus } = shell

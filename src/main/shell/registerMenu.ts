@@ -10,15 +10,16 @@ import { buildMenu, type MenuActions } from './buildMenu'
 /** Returns whether the window in front prints what it shows itself. */
 type PrintFrom = (window: object) => boolean
 
-/** Sets the application's menu, and keeps it in step with the page's view, the theme and the text size. */
+/** Sets the application's menu, and keeps it in step with the page's view, the book, the account and the settings. */
 export async function registerMenu(host: Host, printFrom: PrintFrom, onView: () => Promise<void>): Promise<void> {
   const { shell, env, settings } = host
   const actions = menuActions(host, printFrom)
-  let view = EVERYTHING
+  let told = EVERYTHING
   let shown = ''
 
   async function rebuildMenu(): Promise<void> {
     const { theme, textSize = 1 } = await settings.get()
+    const view = { ...told, noOutput: host.outputOffNow() }
     const state = { view, theme, textSize, platform: shell.platform, packaged: env.packaged }
     // Most settings do not affect the menu, and setting a new menu would replace an open one.
     if (JSON.stringify(state) === shown) return
@@ -26,15 +27,14 @@ export async function registerMenu(host: Host, printFrom: PrintFrom, onView: () 
     shell.setMenu(buildMenu(actions, state))
   }
 
-  host.on('menu-view', async (told) => {
-    view = cleanMenuView(told, host.outputOffNow())
+  host.on('menu-view', (view) => {
+    told = cleanMenuView(view)
     onView().catch(logFailure)
-    await rebuildMenu()
-    await host.outputOff()
-    // Not the awaited result, which may be about a book that is no longer open.
-    view = { ...view, noOutput: host.outputOffNow() }
-    await rebuildMenu()
+    return rebuildMenu()
   })
+  // Two review copies look alike to the page, though only one of them may allow output.
+  host.book.onChange(() => void rebuildMenu().catch(logFailure))
+  host.account.onStatus(rebuildMenu)
   settings.onChange(rebuildMenu)
   await rebuildMenu()
 }

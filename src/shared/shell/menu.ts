@@ -114,13 +114,13 @@ export interface MenuView {
   translation: boolean
 }
 
-export function cleanMenuView(value: unknown, noOutput: boolean): MenuView {
+export function cleanMenuView(value: unknown): MenuView {
   const view = asRecord(value)
   return compact({
     edition: view.edition === 'editor' ? 'editor' : 'author',
     chooseView: view.chooseView === true,
     received: view.received === true,
-    noOutput,
+    noOutput: false,
     house: view.house === true,
     houseName: cleanHouseName(view.houseName) || undefined,
     returnClosed: view.returnClosed === true,
@@ -134,4 +134,4 @@ export function cleanMenuView(value: unknown, noOutput: boolean): MenuView {
 }
 
 /** The view until the page has told its own. */
-export const EVERYTHING = cleanMenuView({ edition: 'editor' }, false)
+export const EVERYTHING = cleanMenuView({ edition: 'editor' })
