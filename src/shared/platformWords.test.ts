@@ -5,6 +5,7 @@ test.each([
   ['Bold (⌘B)', 'Bold (Ctrl+B)'],
   ['⇧⌥⌘N or ⌘↩', 'Ctrl+Alt+Shift+N or Ctrl+Enter'],
   ['Zoom in (⌘+), out (⌘−), back (⇧Tab)', 'Zoom in (Ctrl++), out (Ctrl+−), back (Shift+Tab)'],
+  ['Redo (⌘⇧Z), Replace (⌘⇧H)', 'Redo (Ctrl+Y), Replace (Ctrl+H)'],
   ['Hold ⌥ or ⇧-click (⌘)', 'Hold Alt or Shift-click (Ctrl)'],
   ['Show Published File in Finder', 'Show Published File in Folder'],
   ['Drag it there in the Finder', 'Drag it there in File Explorer'],

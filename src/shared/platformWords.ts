@@ -5,14 +5,16 @@ export type Platform = 'mac' | 'windows' | 'linux'
 /** In the order in which Windows and Linux name them. */
 const MODIFIERS = { Ctrl: /[⌘⌃]/, Alt: /⌥/, Shift: /⇧/ }
 const KEYS: Record<string, string> = { '↩': 'Enter', '⌫': 'Backspace' }
+/** The menu has other keys for Redo and Replace there. */
+const OTHER_KEYS: Record<string, string> = { '⌘⇧Z': 'Ctrl+Y', '⌘⇧H': 'Ctrl+H' }
 
 /** Only for the application's own words: a book called "The Finder" must not pass through here. */
 export function platformWords(text: string, platform: Platform): string {
   if (platform === 'mac') return text
   return text
-    .replace(/([⌘⌃⌥⇧]+)([^\s)-]?)/g, (_, signs: string, key: string) => {
+    .replace(/([⌘⌃⌥⇧]+)([^\s)-]?)/g, (chord, signs: string, key: string) => {
       const held = Object.entries(MODIFIERS).flatMap(([name, sign]) => (sign.test(signs) ? [name] : []))
-      return (key ? [...held, KEYS[key] ?? key] : held).join('+')
+      return OTHER_KEYS[chord] ?? (key ? [...held, KEYS[key] ?? key] : held).join('+')
     })
     .replace(/\b((?:Show|Open)(?: [A-Z]\w+)*) in Finder\b/g, '$1 in Folder')
     .replace(/\b(?:the )?Finder\b/g, platform === 'windows' ? 'File Explorer' : 'the file manager')
