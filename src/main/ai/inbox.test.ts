@@ -121,6 +121,14 @@ test('a file that cannot be moved is opened once, and moved as soon as it can be
   expect(window.events('review-arrived')).toHaveLength(1)
 })
 
+test('a quit waits until the file being opened is filed away', async () => {
+  const { write, host, shell, window, namesIn } = await opened()
+  const filedAtClose = new Promise((resolve) => host.window.onClosed(() => resolve(namesIn('opened'))))
+  vi.spyOn(window, 'send').mockImplementation((event) => void (event === 'review-arrived' && shell.quit()))
+  write(inInbox({ '1.kvreview': REVIEW }))
+  expect(await filedAtClose).toEqual(['1.kvreview'])
+})
+
 test('a house copy takes a file only with the house’s leave and the part checked out, and then straight in', async () => {
   const files = { 'a.kvdetails': details({ tagline: 'T', audience: 'All' }, 'Claude (your AI)'), 'b.kvreview': REVIEW }
   const folder = tempFolder(files)

@@ -124,6 +124,8 @@ export function registerInbox(host: Host, needs: Needs): void {
     inTurn(takeInbox).catch(logFailure)
   }
 
+  // A file that was opened but not yet filed away would be opened again at the next start.
+  host.beforeQuit(() => inTurn(() => {}))
   host.book.onChange(() => takeIn(FIRST_LOOK_MS))
   needs.onInboxChange(() => takeIn(GATHER_MS))
 }
