@@ -1,0 +1,23 @@
+import { act, screen, waitFor } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { renderApp } from '../../../test/support/renderApp'
+import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
+
+test('a journal is not offered for sending or publishing', async () => {
+  const { root, chooseMenu } = await renderApp({
+    variables: {
+      MRVA_ACCOUNT_FAKE: '1',
+      MRVA_ACCOUNT_FAKE_EMAIL: 'ada@b.example',
+      MRVA_ACCOUNT_FAKE_KIND: 'publisher',
+    },
+  })
+  await chooseMenu('My Journal')
+  await waitFor(() => expect(root().project?.journalOnly).toBe(true))
+
+  for (const label of ['Send to Editor…', 'Send to Author…', 'Publish as Template…', 'Proof Book (Print)']) {
+    act(() => root().showNotice(null))
+    await chooseMenu(label)
+    await waitFor(() => expect(root().notice, label).toBe(JOURNAL_PRIVATE))
+    expect(screen.queryByRole('dialog')).toBeNull()
+  }
+})
