@@ -14,7 +14,10 @@ export function wordsInText(text: string): number {
   return pieces.filter((piece) => /[\p{L}\p{N}]/u.test(piece)).length
 }
 
-const wordsIn = (page: string) => wordsInText(withoutComments(page).replace(/<[^>]*>/g, ' '))
+/** Only what looks like a tag: a "<" in prose would take every word up to the next quotation's ">" along. */
+const TAG = /<\/?[a-z][^<>\n]*>/gi
+
+const wordsIn = (page: string) => wordsInText(withoutComments(page).replace(TAG, ' '))
 
 /** Differs after any write of the file, also one that puts the old modification time back. */
 export function fileStamp({ ino, size, mtimeMs, ctimeMs }: Stats): string {

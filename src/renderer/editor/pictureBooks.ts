@@ -2,10 +2,6 @@
 
 import { createStore } from 'zustand/vanilla'
 
-interface Switches {
-  pictureBooks: boolean
-}
-
 const shown = createStore(() => false)
 
 export function setPictureBooks(value: unknown): void {
@@ -18,14 +14,6 @@ export function pictureBooksOn(): boolean {
 
 /** The switch may arrive after a page is drawn. Returns the function that stops listening. */
 export const onPictureBooksChange = shown.subscribe
-
-export function pictureBooksSettings(switches: Switches, flag: boolean): Switches {
-  return flag ? { pictureBooks: true } : switches
-}
-
-export function isPictureBook(flag: boolean, switches: Switches): boolean {
-  return flag || switches.pictureBooks
-}
 
 /** The text without the stretches that are meant for makers of picture books only. */
 export function withoutPictureBookBlocks(text: string): string {

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
-import { embeddedFace, fontFile, fontSheet, sheetFaces } from './fontSheet'
+import { fontFile, fontSheet } from './fontSheet'
 import { userFontFaces } from './userFonts'
 
-const faces = sheetFaces(fontSheet())
+const rules = fontSheet().matchAll(/@font-face\{[^}]*src:url\(\.\/([^)]+)\)[^}]*\}/g)
+const faces = new Map(Array.from(rules, ([rule, file = '']) => [file, rule]))
 
-test('every face is read back out of the sheet, in the order of the catalogue', () => {
+test('every face is in the sheet, in the order of the catalogue', () => {
   expect(faces.size).toBe(258)
   expect([...faces.keys()].filter((file) => file.startsWith('heebo')).slice(0, 4)).toEqual([
     'heebo-hebrew-400-normal.woff2',
@@ -15,11 +16,11 @@ test('every face is read back out of the sheet, in the order of the catalogue', 
   expect(faces.has(fontFile('heebo', 'hebrew', 400, 'italic'))).toBe(false)
 })
 
-test('an embedded face carries its file', () => {
+test('a face names its file and its letters', () => {
   const file = fontFile('heebo', 'hebrew', 700, 'normal')
-  expect(embeddedFace(faces.get(file)!, file, 'AAAA')).toBe(
+  expect(faces.get(file)).toBe(
     "@font-face{font-family:'Heebo';font-style:normal;font-weight:700;font-display:block;" +
-      "src:url(data:font/woff2;base64,AAAA) format('woff2');" +
+      "src:url(./heebo-hebrew-700-normal.woff2) format('woff2');" +
       'unicode-range:U+0307-0308,U+0590-05FF,U+200C-2010,U+20AA,U+25CC,U+FB1D-FB4F}',
   )
 })

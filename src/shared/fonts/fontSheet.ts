@@ -52,13 +52,3 @@ export function fontSheet(): string {
     '\n',
   )
 }
-
-/** The rules of the sheet by their file names. */
-export function sheetFaces(sheet: string): Map<string, string> {
-  const rules = sheet.matchAll(/@font-face\{[^}]*src:url\(\.\/([^)]+)\)[^}]*\}/g)
-  return new Map(Array.from(rules, ([rule, file = '']) => [file, rule]))
-}
-
-export function embeddedFace(rule: string, file: string, base64: string): string {
-  return rule.replace(`url(./${file})`, () => `url(data:font/woff2;base64,${base64})`)
-}
