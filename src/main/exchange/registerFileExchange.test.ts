@@ -10,7 +10,8 @@ import { NOT_A_REVIEW } from '../../shared/reviews/review'
 import { openProject } from '../book/openBook'
 import { trashFolders } from './trashFolders'
 
-const META = { id: crypto.randomUUID(), title: 'Tides', author: 'Marian' }
+const META = { title: 'Tides', author: 'Marian' }
+const EDITOR = { MRVA_ACCOUNT_FAKE: '1', MRVA_ACCOUNT_FAKE_EMAIL: 'ada@example.com', MRVA_ACCOUNT_FAKE_KIND: 'editor' }
 
 /** Gets past the warning, and returns the path that the save dialog will answer. */
 function willSave({ shell }: TestHost, name: string): string {
@@ -100,7 +101,7 @@ test('a translation goes without its original only when the author says so', asy
 })
 
 test('a version opens as it was sent, as a book of its own', async () => {
-  const { send, write, api, root } = await author()
+  const { send, write, api, root, stored } = await author()
   await send()
   write({ 'Chapters/A.md': 'later', '.kvlettrow/handoff/sent-copies/broken.kvbook': 'no pack' })
   await send()
@@ -111,7 +112,7 @@ test('a version opens as it was sent, as a book of its own', async () => {
   expect([dirname(folder), handoff, sentVersion]).toEqual([dirname(root), undefined, undefined])
   expect(basename(folder)).toMatch(/^Tides - as sent, v1 \(/)
   expect(readFileSync(join(folder, 'Chapters/A.md'), 'utf8')).toBe('text of A')
-  expect(bookId).toMatch(new RegExp(`^(?!${META.id})`))
+  expect(bookId).toMatch(new RegExp(`^(?!${stored().meta?.id})`))
 })
 
 test('what is no review of this book, or no pack, is named and leaves nothing', async () => {
@@ -131,12 +132,11 @@ test('what is no review of this book, or no pack, is named and leaves nothing', 
 })
 
 test('a given book becomes the author’s, and is laid over it only after the question', async () => {
-  const variables = {
-    MRVA_ACCOUNT_FAKE: '1',
-    MRVA_ACCOUNT_FAKE_EMAIL: 'ada@example.com',
-    MRVA_ACCOUNT_FAKE_KIND: 'editor',
-  }
-  const [marian, ada, given] = await Promise.all([author(), testHost({ variables }), tempBook(chapterFiles('One'))])
+  const [marian, ada, given] = await Promise.all([
+    author(),
+    testHost({ variables: EDITOR }),
+    tempBook(chapterFiles('One')),
+  ])
   await openProject(ada.host, given.root)
   await expect(marian.book.sendToAuthorFile()).rejects.toThrow('is for editor accounts')
   function take(file: string, replace?: boolean) {
@@ -154,6 +154,22 @@ test('a given book becomes the author’s, and is laid over it only after the qu
   expect([await take(file), readFileSync(page, 'utf8')]).toMatchObject([{ have: true, folder, changed: null }, 'mine'])
   expect(await take(file, true)).toMatchObject({ how: 'replaced', pages: 1 })
   expect([readFileSync(page, 'utf8'), await historyOf(folder, 'Chapters/One.md')]).toEqual(['text of One', ['mine']])
+})
+
+test('copies of a book that only ever went as a file know each other, and the book they came from', async () => {
+  const [marian, ada] = await Promise.all([author(), testHost({ variables: EDITOR })])
+  async function receive() {
+    ada.shell.openAnswers.push([await marian.send()], [tempFolder()])
+    return (await ada.api.openBookFromAuthor())!
+  }
+  await receive()
+  marian.write({ 'Chapters/B.md': 'new text of B' })
+  const second = await receive()
+  expect((await ada.api.authorChanges())?.pages?.['Chapters/B.md']).toBe('text of B')
+
+  marian.shell.openAnswers.push([willSave(ada, 'Back.kvbook')])
+  await ada.api.forBook(second.folder).sendToAuthorFile()
+  expect(await marian.api.openBookFromEditor()).toMatchObject({ have: true, folder: marian.root })
 })
 
 test('only a book’s own folder goes to the Trash, and the book is closed first', async () => {

@@ -3,6 +3,7 @@
 import { stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { assertBookFile } from '../../core/book/bookPaths'
+import { bookId } from '../../core/book/settings/bookSettings'
 import { handoffBase, markHandoffChanges, markReturned, readArrived } from '../../core/exchange/arrival'
 import { packBook, zipPack } from '../../core/exchange/packBook'
 import { readBookManifest } from '../../core/exchange/readPack'
@@ -59,6 +60,8 @@ async function sendToEditor(host: Host): Promise<{ file: string; version: number
   const current = host.book.pin()
   if (ownBook(current()).journalOnly) refuse(JOURNAL_PRIVATE)
   if (!(await plainFileOk(host, 'book')) || !(await withoutOriginalOk(host, current()))) return null
+  // By this id the editor's copies know each other, and a book that is given back finds this one.
+  await bookId(current().folder)
   const choice = (await host.settings.get()).watermark
   const pack = await packBook(current(), { watermark: { choice, dataFolder: host.env.dataFolder } })
   const { title, version, sentAt } = pack.handoff
