@@ -10,7 +10,7 @@ test.each([
     'Request rate limit reached',
     'Too many sign-ins from this network in a short time. Wait five minutes, then try again.',
   ],
-  ['The book is checked out.', 'The book is checked out.'],
+  ['“The Network” is checked out.', '“The Network” is checked out.'],
 ])('"%s" has its sentence, which a second mapping leaves alone', (text, sentence) => {
   expect(accountError(text)).toBe(sentence)
   expect(accountError(sentence)).toBe(sentence)

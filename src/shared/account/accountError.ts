@@ -37,7 +37,9 @@ const RULES: [RegExp, string][] = [
 export function accountError(message: string, offline = false): string {
   if (RULES.some(([, sentence]) => sentence === message)) return message
   if (offline) return UNREACHABLE
-  return RULES.find(([pattern]) => pattern.test(message.toLowerCase()))?.[1] ?? message
+  // A server's refusal may quote a book, and “The Network” is no outage.
+  const ownWords = message.replace(/“[^”]*”/g, '').toLowerCase()
+  return RULES.find(([pattern]) => pattern.test(ownWords))?.[1] ?? message
 }
 
 export function say(failure: unknown, offline = false): Refusal {
