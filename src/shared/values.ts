@@ -72,8 +72,8 @@ export function uniqueBy<T>(items: readonly T[], key: (item: T) => unknown): T[]
 }
 
 /** `Map.groupBy`, which Node 20 lacks. */
-export function groupBy<T, Key>(items: readonly T[], keyOf: (item: T) => Key): Map<Key, T[]> {
-  const groups = new Map<Key, T[]>()
+export function groupBy<T, Key>(items: readonly T[], keyOf: (item: T) => Key): Map<Key, [T, ...T[]]> {
+  const groups = new Map<Key, [T, ...T[]]>()
   for (const item of items) {
     const key = keyOf(item)
     const group = groups.get(key)
@@ -81,6 +81,11 @@ export function groupBy<T, Key>(items: readonly T[], keyOf: (item: T) => Key): M
     else groups.set(key, [item])
   }
   return groups
+}
+
+/** The groups alone, in the order in which their first items come. */
+export function groupsOf<T>(items: readonly T[], keyOf: (item: T) => unknown): [T, ...T[]][] {
+  return [...groupBy(items, keyOf).values()]
 }
 
 export function fileSizeSaid(bytes: number): string {

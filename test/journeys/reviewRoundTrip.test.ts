@@ -54,7 +54,6 @@ test('a book goes to an editor as a file, and her changes come back to be decide
   await author.chooseMenu('Editing', 'Open an Editor’s Review…')
   await author.answerFileDialog(join(post, 'Tides.kvreview'))
   await page.getByText('2 changes from Hugh Pallister to review on this page.').waitFor()
-  await author.unfold('Behind the Book')
   expect(await axeFaults(page)).toEqual([])
   await page.locator('.sugg-accept').first().click()
   await page.locator('.sugg-reject').click()

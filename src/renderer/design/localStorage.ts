@@ -29,11 +29,16 @@ function subscribe(listener: () => void): () => void {
   return () => listeners.delete(listener)
 }
 
+/** `readLocal` for a component, which is drawn again when anyone writes the key. */
+export function useLocalText(key: string): string | null {
+  return useSyncExternalStore(subscribe, () => readLocal(key))
+}
+
 /** Like `useState`, shared by all who use the key. Anything stored that is not among `values` counts as the first. */
 export function useLocal<const Value extends string>(
   key: string,
   values: readonly [Value, ...Value[]],
 ): [Value, (value: Value) => void] {
-  const stored = useSyncExternalStore(subscribe, () => readLocal(key))
+  const stored = useLocalText(key)
   return [values.find((value) => value === stored) ?? values[0], (value) => writeLocal(key, value)]
 }

@@ -5,12 +5,13 @@ import type { BookApi } from '../../shared/channels/mainWindow'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { CurrentReview, OpenedReview } from '../../shared/reviews/conversation'
 import type { SuggestedEdit } from '../../shared/reviews/review'
-import { groupBy } from '../../shared/values'
+import { groupsOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { insertNoteBlocks, placeRemarksOnOpenPage } from '../editor/review/placing'
 import { asReviewChange, changedSinceSentOf } from '../exchange/changedSinceSent'
 import { reloadExchange } from '../exchange/state'
 import { latest, type Root } from '../root/store'
+import { setSectionsOpen } from '../sidebar/folds'
 import { arrivalSays, directReviewSays } from './arrivalTexts'
 import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
@@ -98,6 +99,8 @@ async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promi
   const review = { conversationId, name, version, returnedAt: Date.now(), letterFile, newPages, byHand, sent, edits }
   reviewsOf(latest(root)).take(review, bold)
   placeWaiting(latest(root), { quietly: !inFront })
+  // The notice points to the review card, which stands in Behind the Book.
+  if (inFront) setSectionsOpen(['working'], true)
   const byHandPages = new Set(byHand.flatMap((sentence) => fileOfPageName(pageNamedIn(sentence), project) ?? []))
   for (const file of byHandPages) pageMarksOf(root).mark(file)
   void changedSinceSentOf(root).reload()
@@ -160,6 +163,6 @@ async function placeRemarksAsNotes(root: Root, edits: SuggestedEdit[], name: str
 
   const remarks = edits.filter(({ comment }) => comment)
   let notes = 0
-  for (const ofPage of groupBy(remarks, ({ file }) => file).values()) notes += await placeOnPage(ofPage).catch(() => 0)
+  for (const ofPage of groupsOf(remarks, ({ file }) => file)) notes += await placeOnPage(ofPage).catch(() => 0)
   return notes
 }

@@ -24,7 +24,7 @@ import { namesOf } from '../pages/state'
 import { ReviewCard } from '../reviews/ReviewCard'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { useSidebarCollapsed } from './folds'
+import { setSectionsOpen, useSectionsOpen } from './folds'
 import { type ListKind, PageList } from './PageList'
 import './sidebar.css'
 
@@ -165,7 +165,7 @@ export function BookPanel({ nested = false }) {
 
 function Sections({ project }: { project: ProjectRecord }) {
   const root = useGetRoot()
-  const { isOpen, setOpen } = useSidebarCollapsed()
+  const isOpen = useSectionsOpen()
   const sections = sectionsOf(project)
   const editorHint = useRoot(editorCardHint)
 
@@ -173,7 +173,7 @@ function Sections({ project }: { project: ProjectRecord }) {
   const renaming = useRoot((root) => namesOf(root).renaming)
   const unfoldTo = useEffectEvent((file: string) => {
     const section = sections.find(({ pages }) => pages.some((page) => page.file === file))
-    if (section) setOpen(section.group ? [section.group, section.id] : [section.id], true)
+    if (section) setSectionsOpen(section.group ? [section.group, section.id] : [section.id], true)
   })
   useEffect(() => void (renaming && unfoldTo(renaming)), [renaming])
 
@@ -188,7 +188,7 @@ function Sections({ project }: { project: ProjectRecord }) {
       title={title}
       hint={hint && `(${hint})`}
       open={isOpen(id)}
-      onToggle={(open) => setOpen([id], open)}
+      onToggle={(open) => setSectionsOpen([id], open)}
       {...more}
     >
       {isOpen(id) && content()}
@@ -198,7 +198,7 @@ function Sections({ project }: { project: ProjectRecord }) {
   function drawSection(section: Section) {
     const { id, title, list, pages, empty, plus } = section
     function add(action: Addition['add']): void {
-      setOpen([id], true)
+      setSectionsOpen([id], true)
       void action(root())
     }
     return fold(section, { end: plus && <Plus {...plus} onAdd={add} /> }, () => (

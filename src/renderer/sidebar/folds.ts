@@ -1,44 +1,41 @@
 // What is folded in the sidebar. It is stored on this computer; anything unreadable counts as nothing stored.
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useMemo } from 'react'
 import { asList, asRecord, parseJson } from '../../shared/values'
-import { readLocal, writeLocal } from '../design/localStorage'
+import { readLocal, useLocalText, writeLocal } from '../design/localStorage'
 
+const COLLAPSED_KEY = 'sidebar.collapsed'
 const STARTS_OPEN = ['printed', 'entries']
 
-function useStoredJson(key: string) {
-  const [value, setValue] = useState(() => parseJson(readLocal(key) ?? ''))
-  const store = useCallback(
-    (change: (old: unknown) => unknown) => {
-      const changed = change(parseJson(readLocal(key) ?? ''))
-      writeLocal(key, JSON.stringify(changed))
-      setValue(changed)
-    },
-    [key],
-  )
-  return [value, store] as const
+function useStoredJson(key: string): unknown {
+  const text = useLocalText(key)
+  return useMemo(() => parseJson(text ?? ''), [text])
+}
+
+function changeStored(key: string, change: (old: unknown) => unknown): void {
+  writeLocal(key, JSON.stringify(change(parseJson(readLocal(key) ?? ''))))
+}
+
+export function setSectionsOpen(ids: string[], open: boolean): void {
+  changeStored(COLLAPSED_KEY, (old) => ({ ...asRecord(old), ...Object.fromEntries(ids.map((id) => [id, !open])) }))
 }
 
 /** The sections, which fold alike in every book. */
-export function useSidebarCollapsed() {
-  const [stored, store] = useStoredJson('sidebar.collapsed')
-  const collapsed = asRecord(stored)
-  return {
-    isOpen: (id: string) => (typeof collapsed[id] === 'boolean' ? !collapsed[id] : STARTS_OPEN.includes(id)),
-    setOpen: (ids: string[], open: boolean) =>
-      store((old) => ({ ...asRecord(old), ...Object.fromEntries(ids.map((id) => [id, !open])) })),
-  }
+export function useSectionsOpen(): (id: string) => boolean {
+  const collapsed = asRecord(useStoredJson(COLLAPSED_KEY))
+  return (id) => (typeof collapsed[id] === 'boolean' ? !collapsed[id] : STARTS_OPEN.includes(id))
 }
 
-/** The files of the book's parts that are folded shut. The caller is mounted afresh for each book. */
+/** The files of the book's parts that are folded shut. */
 export function useFoldedParts(folder: string) {
-  const [stored, store] = useStoredJson(`sidebar.folded:${folder}`)
+  const key = `sidebar.folded:${folder}`
+  const stored = useStoredJson(key)
   const folded = useMemo(() => asList(stored), [stored])
   const toggle = useCallback(
     (file: string) =>
-      store((old) =>
+      changeStored(key, (old) =>
         asList(old).includes(file) ? asList(old).filter((part) => part !== file) : [...asList(old), file],
       ),
-    [store],
+    [key],
   )
   return [folded, toggle] as const
 }

@@ -1,6 +1,6 @@
 // Everything on the server that an account takes part in, as one record.
 
-import { groupBy, oneOf } from '../values'
+import { groupsOf, oneOf } from '../values'
 
 export const BOOK_STAGES = [
   'writing',
@@ -138,8 +138,7 @@ export function groupSentBooks(books: readonly SentBook[]): SentBookGroup[] {
   const keyOf = ({ bookId, title, toEmail }: SentBook) =>
     `${bookId || `title:${title}`}\n${toEmail.trim().toLowerCase()}`
   const newestFirst = books.toSorted((a, b) => b.sentAt - a.sentAt)
-  return [...groupBy(newestFirst, keyOf).values()].flatMap(([latest, ...earlier]) => {
-    if (!latest) return []
+  return groupsOf(newestFirst, keyOf).map(([latest, ...earlier]) => {
     const opened = Math.max(0, ...earlier.map(({ openedAt }) => openedAt ?? 0))
     const firstAt = (earlier.at(-1) ?? latest).sentAt
     return { latest, times: earlier.length + 1, firstAt, openedEarlier: (!latest.openedAt && opened) || null }

@@ -1,6 +1,6 @@
 // One author's name, spelled more than one way across books.
 
-import { groupedBy } from './orders'
+import { groupsOf } from '../values'
 import type { ShelfBook } from './shelf'
 
 /** Case, spaces and punctuation do not count; accents do. */
@@ -20,7 +20,7 @@ export interface Spelling {
 /** Spellings of one name stand together. */
 export function authorSpellings(books: { author: string }[]): Spelling[] {
   const names = books.map(({ author }) => author).filter(Boolean)
-  return groupedBy(names, (name) => name)
+  return groupsOf(names, (name) => name)
     .map((same) => ({ name: same[0], books: same.length, key: authorKey(same[0]) }))
     .sort((a, b) => a.key.localeCompare(b.key) || a.name.localeCompare(b.name))
 }
@@ -32,7 +32,7 @@ export function mostUsedSpelling(spellings: Spelling[]): string {
 /** One spelling for each author. */
 export function shelfAuthorNames(books: { author: string }[]): string[] {
   const spellings = authorSpellings(books).filter(({ key }) => key)
-  return groupedBy(spellings, ({ key }) => key)
+  return groupsOf(spellings, ({ key }) => key)
     .map(mostUsedSpelling)
     .sort((a, b) => a.localeCompare(b))
 }

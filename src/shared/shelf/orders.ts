@@ -1,7 +1,7 @@
 // The orders of the Bookshelf. Some of them group the books under headings.
 
 import { bothLanguageNames } from '../book/languages'
-import { naturalCompare } from '../values'
+import { groupsOf, naturalCompare } from '../values'
 import { originalTitleOf } from './placement'
 import type { ShelfBook } from './shelf'
 
@@ -51,19 +51,8 @@ const UNGROUPED: Record<Exclude<ShelfSort, 'author' | 'series'>, Compare> = {
   words: (a, b) => (b.words ?? -1) - (a.words ?? -1) || compareTitles(a, b),
 }
 
-/** Groups in the order in which their first items come. */
-export function groupedBy<T>(items: readonly T[], keyOf: (item: T) => string): [T, ...T[]][] {
-  const groups = new Map<string, [T, ...T[]]>()
-  for (const item of items) {
-    const group = groups.get(keyOf(item))
-    if (group) group.push(item)
-    else groups.set(keyOf(item), [item])
-  }
-  return [...groups.values()]
-}
-
 function groupsByName(books: ShelfBook[], field: 'author' | 'series', unnamed: string, compare: Compare): ShelfGroup[] {
-  return groupedBy(books, (book) => book[field].toLowerCase())
+  return groupsOf(books, (book) => book[field].toLowerCase())
     .map((books) => ({ name: books[0][field], books }))
     .sort((a, b) => Number(!a.name) - Number(!b.name) || naturalCompare(a.name, b.name))
     .map(({ name, books }) => ({ label: name || unnamed, books: books.sort(name ? compare : compareTitles) }))
@@ -86,14 +75,14 @@ export function groupTranslations(books: ShelfBook[], order: TranslationSort, sh
   const original = (book: ShelfBook) => originalTitleOf(book, shelf)
 
   if (order === 'language')
-    return groupedBy(books, (book) => language(book).toLowerCase())
+    return groupsOf(books, (book) => language(book).toLowerCase())
       .map((books) => ({
         label: language(books[0]),
         books: books.sort((a, b) => byTitle(original(a), original(b)) || compareTitles(a, b)),
       }))
       .sort((a, b) => naturalCompare(a.label, b.label))
 
-  return groupedBy(books, ({ translation }) => translation?.ofId || (translation?.ofFolder ?? ''))
+  return groupsOf(books, ({ translation }) => translation?.ofId || (translation?.ofFolder ?? ''))
     .map((books) => ({
       title: original(books[0]),
       label: `${original(books[0])} · ${bothLanguageNames(books[0].translation?.ofLanguage ?? '')} original`,

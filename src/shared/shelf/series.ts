@@ -1,8 +1,9 @@
 // A series has no record of its own: it is the name and the number in the Book Details of its books.
 
 import { seriesLookKey } from '../cover/seriesLooks'
+import { groupsOf } from '../values'
 import { authorKey } from './authorNames'
-import { compareTitles, groupedBy } from './orders'
+import { compareTitles } from './orders'
 import type { ShelfBook } from './shelf'
 
 export interface SeriesGroup {
@@ -14,9 +15,9 @@ export interface SeriesGroup {
 
 export function seriesGroups(shelf: ShelfBook[]): SeriesGroup[] {
   const inSeries = shelf.filter(({ series }) => series)
-  return groupedBy(inSeries, ({ series }) => seriesLookKey(series))
+  return groupsOf(inSeries, ({ series }) => seriesLookKey(series))
     .map((books) => {
-      const spellings = groupedBy(books, ({ series }) => series)
+      const spellings = groupsOf(books, ({ series }) => series)
       const [{ series: name }] = spellings.reduce((most, next) => (next.length > most.length ? next : most))
       return { key: seriesLookKey(name), name, books }
     })
