@@ -338,6 +338,20 @@ test('the house’s changes since its last send make a review', async () => {
   })
 })
 
+test('nothing is returned from the author’s copy once the house has handed the book back', async () => {
+  const { house, maya, id } = await importedBook()
+  await maya.api.houseSend(id, 'built_in', null, '')
+  const ada = await computerOf(house, AUTHOR)
+  await ada.api.houseAccess()
+  await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+  const window = await windowOn(ada)
+  await shows('Return to Gull Books…')
+  house.changeBook(id, { handedBack: Date.now() })
+  await checkNow(window)
+  await shows('so Gull Books’s copy is closed.')
+  expect(document.body).not.toHaveTextContent('Return to Gull Books…')
+})
+
 describe('the questions', () => {
   async function invited(...roles: ('project_manager' | 'proofreader')[]) {
     const nia = await computerOf(stubbedHouse({ invited: { [NEWCOMER]: roles } }), NEWCOMER)
