@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useRef, useState } from 'react'
 import { isEmail } from '../../shared/account/profile'
 import { type ExchangePerson, inviteStateOf, isConfirmedEditor } from '../../shared/exchange/people'
 import type { ChangesSinceSent } from '../../shared/exchange/records'
@@ -14,7 +14,7 @@ import { detailsOf, shownDetails } from '../details/state'
 import { bookTitle } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { type Invitation, inviteEditor } from './inviting'
-import { afterSending } from './state'
+import { afterSending, reloadExchange } from './state'
 import { useServerStep } from './useServerStep'
 import './exchange.css'
 
@@ -35,9 +35,12 @@ export default function SendToEditorDialog({ initialNote, onAnswer }: Props) {
   const people = useAwaited(() => api.exchangePeople(), [api])
   const changes = useAwaited(() => api.changedSinceSent(), [api]).value
   const original = useAwaited(() => api.originalGoing(), [api]).value
-  const publisher = useAwaited(() => api.exchangePublisher(), [api]).value
+  const { value: publisher, problem: outage } = useAwaited(() => api.exchangePublisher(), [api])
   const editors = people.value?.filter(({ role }) => role === 'editor') ?? []
+  // Offline, `exchange-people` returns nobody and no error, which would read as if the editors were gone.
+  const loadProblem = people.problem ?? (editors.length === 0 ? outage : null)
 
+  const addressField = useRef<HTMLInputElement>(null)
   const [typed, setTyped] = useState('')
   const [invitation, setInvitation] = useState<Invitation>()
   const [note, setNote] = useState(initialNote)
@@ -50,11 +53,18 @@ export default function SendToEditorDialog({ initialNote, onAnswer }: Props) {
     .map(addressOf)
     .filter((email) => ticks[email] ?? email === giver)
 
+  function reloadPeople(): void {
+    people.reload()
+    // A first invitation brings up the Editing area, and a confirmation takes a notice away.
+    void reloadExchange(root())
+  }
+
   async function invite(): Promise<boolean> {
+    setInvitation(undefined)
     const answer = await inviteEditor(api, address)
     setInvitation(answer)
     setTyped('')
-    people.reload()
+    reloadPeople()
     return answer.hasAccount
   }
 
@@ -73,7 +83,13 @@ export default function SendToEditorDialog({ initialNote, onAnswer }: Props) {
     await afterSending(root())
   }
 
-  const changePeople = (request: () => Promise<void>) => run('people', () => request().then(people.reload))
+  function changePeople(request: () => Promise<void>): Promise<void> {
+    // It may be about the person who is being taken off.
+    setInvitation(undefined)
+    // The button that was pressed goes away.
+    addressField.current?.focus()
+    return run('people', () => request().then(reloadPeople))
+  }
 
   const footer = (
     <>
@@ -138,6 +154,7 @@ export default function SendToEditorDialog({ initialNote, onAnswer }: Props) {
         )}
         <form className="inline" noValidate onSubmit={submitInvite}>
           <Input
+            ref={addressField}
             type="email"
             label="Editor’s email address"
             placeholder="editor@example.com"
@@ -167,7 +184,7 @@ export default function SendToEditorDialog({ initialNote, onAnswer }: Props) {
           onChange={setNote}
         />
       </Field>
-      <Problem says={problem ?? people.problem} ref={scrollIntoView} />
+      <Problem says={problem ?? loadProblem} ref={scrollIntoView} />
     </ModalDialog>
   )
 }
@@ -243,11 +260,12 @@ function WatermarkTick({ disabled, anyPublisher, onChange }: TickProps) {
   const general = useRoot(({ settings }) => settings.watermark) ?? DEFAULT_WATERMARK
   const mark = watermarkFor(meta, general)
   const isOn = mark.style !== 'off'
-  const words = wordsFor(mark, meta)
+  // A tick gives the book the mark of App Settings, unless that is off. Empty words go on following the author's name.
+  const ownWhenOn = general.style === 'off' ? ({ style: 'repeat', words: mark.words } as const) : undefined
+  const words = wordsFor(isOn ? mark : (ownWhenOn ?? general), meta)
 
   function save(ticked: boolean): Promise<void> {
-    const whenOn = general.style === 'off' ? ({ style: 'repeat', words } as const) : undefined
-    const watermarkOwn = ticked ? whenOn : ({ style: 'off', words: '' } as const)
+    const watermarkOwn = ticked ? ownWhenOn : ({ style: 'off', words: '' } as const)
     const details = detailsOf(root())
     details.updateDetails({ reviewWatermark: true, watermarkText: '', watermarkOwn })
     return details.flush()

@@ -4,12 +4,13 @@ import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { coverOf } from '../../../test/support/covers'
-import { substituteServer } from '../../../test/support/exchangeServer'
+import { stubServer, substituteServer } from '../../../test/support/exchangeServer'
 import { renderApp, windowOf } from '../../../test/support/renderApp'
 import { settling } from '../../../test/support/renderWindow'
 import { tempBook } from '../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import type { TestHost } from '../../../test/support/testHost'
+import { UNREACHABLE } from '../../shared/account/accountError'
 import type { AccountKind } from '../../shared/account/status'
 import type { ProjectRecord } from '../../shared/book/project'
 import { textLayer } from '../../shared/cover/layers'
@@ -25,14 +26,20 @@ const press = async (name: string | RegExp) => userEvent.click(await button(name
 const shows = (text: string) => waitFor(() => expect(document.body.textContent).toContain(text))
 const marked = (selector: string) => () => [...document.querySelectorAll(selector)].map((mark) => mark.textContent)
 
+/** Much quicker than typing, which draws the dialog again for every key. */
+async function fill(label: string | RegExp, text: string): Promise<void> {
+  await userEvent.clear(await screen.findByLabelText(label))
+  await userEvent.paste(text)
+}
+
 async function pressInDialog(name: string): Promise<void> {
   const found = await within(await screen.findByRole('dialog')).findByRole<HTMLButtonElement>('button', { name })
   await waitFor(() => expect(found.disabled).toBe(false))
   await userEvent.click(found)
 }
 
-async function openBook({ shell, api }: TestHost) {
-  const book = await tempBook(FILES, { meta: META })
+async function openBook({ shell, api }: TestHost, meta = META) {
+  const book = await tempBook(FILES, { meta })
   shell.openAnswers.push([book.root])
   await api.openFolder()
   return book
@@ -45,23 +52,32 @@ async function adaAndEd(edKind: AccountKind = 'editor') {
   return { ada, ed, newestVersion: async () => (await ada.api.exchangeDashboard()).books[0]!.versions[0]! }
 }
 
-test('a version goes to an invited editor, and the review comes back to the author’s card', async () => {
-  const { ada, ed, newestVersion } = await adaAndEd()
+test('Invite and Send stops at an address without an account, and sends to an editor’s', async () => {
+  const { ada } = await adaAndEd()
   const book = await openBook(ada)
   await windowOf(ada)
   await press('Add an Editor and Send…')
-  await userEvent.type(await screen.findByLabelText('Editor’s email address'), 'typo@desk.example')
+  await fill('Editor’s email address', 'typo@desk.example')
   await pressInDialog('Invite and Send Version 1')
   await shows('No account signs in as typo@desk.example.')
   expect(book.stored().sentVersion).toBeUndefined()
+  await screen.findByTitle(/^Books between authors and editors/)
   await pressInDialog('Take typo@desk.example off this book')
   await shows('Nobody yet.')
-  await userEvent.type(screen.getByLabelText('Editor’s email address'), ' Ed@Desk.example')
+  expect(document.body.textContent).not.toContain('No account signs in')
+  expect(screen.getByLabelText('Editor’s email address')).toHaveFocus()
+  await fill('Editor’s email address', ' Ed@Desk.example')
   await pressInDialog('Invite and Send Version 1')
   await shows('Version 1 is on its way')
   await shows('Version 1 is with your editor. Nothing changed since it went.')
+})
 
+test('an editor’s changes and letter come back to the author’s card', async () => {
+  const { ada, ed, newestVersion } = await adaAndEd()
+  const book = await openBook(ada)
+  await ada.api.exchangeInvite(ED)
   await ed.api.exchangeAnswerInvite(META.id, true)
+  await ada.api.exchangeSend('')
   const editor = await windowOf(ed)
   const { id } = await newestVersion()
   await settling(() => openSentVersion(editor.root(), id))
@@ -70,13 +86,12 @@ test('a version goes to an invited editor, and the review comes back to the auth
   await press('Return to Author…')
   await shows('Return to Author sends it to')
   expect((await button('Save as a File Instead…')).disabled).toBe(true)
-  await userEvent.type(screen.getByLabelText(/A letter to the author/), 'Nearly there.')
+  await fill(/A letter to the author/, 'Nearly there.')
   await pressInDialog('Cancel')
   editor.type('Look: ')
   await press('Return to Author…')
   await shows('version 1: 1 change on 1 page.')
-  await userEvent.clear(screen.getByLabelText('Your name'))
-  await userEvent.type(screen.getByLabelText('Your name'), 'Ed Quill')
+  await fill('Your name', 'Ed Quill')
   await pressInDialog('Return to Author')
   await shows('Your review of version 1 is with Ada Marsh')
   expect((await ed.api.getProfile()).name).toBe('Ed Quill')
@@ -90,6 +105,29 @@ test('a version goes to an invited editor, and the review comes back to the auth
   await shows('Nearly there.')
   await act(() => author.root().beforeLeave())
   expect(book.read(EBB)).toBe('Look: The water is low today.\n')
+})
+
+test('Send to Editor tells of an outage, and can be closed while the version is on its way', async () => {
+  const { backend, signIn } = stubServer()
+  const ada = await signIn(ADA)
+  await openBook(ada)
+  await ada.api.exchangeInvite(ED)
+  const { menu, type } = await windowOf(ada)
+  backend.offline = true
+  await menu('send-to-editor')
+  await within(await screen.findByRole('dialog')).findByText(UNREACHABLE)
+  await pressInDialog('Cancel')
+
+  backend.offline = false
+  const upload = backend.hold('.kvbook')
+  await menu('send-to-editor')
+  await pressInDialog('Send Version 1')
+  await act(() => upload.arrived)
+  await pressInDialog('Cancel')
+  type('Meanwhile. ')
+  upload.letGo()
+  await shows('Version 1 is on its way')
+  await shows('Since it went: 1 page changed')
 })
 
 test('only a confirmed editor can be let print and publish, and the watermark tick is the book’s own', async () => {
@@ -112,6 +150,24 @@ test('only a confirmed editor can be let print and publish, and the watermark ti
   expect([handoff?.publishBy?.map(({ email }) => email), handoff?.watermark]).toEqual([[ED], undefined])
   expect(book.stored().meta).toMatchObject({ watermarkOwn: { style: 'off' } })
 })
+
+test.each([
+  ['repeat', 'Draft', 'Draft', undefined],
+  ['off', '', 'Ada Marsh', { style: 'repeat', words: '' }],
+] as const)(
+  'with “%s” in App Settings, the tick gives the words that it promised',
+  async (style, words, shown, own) => {
+    const meta = { ...META, watermarkOwn: { style: 'off', words: '' } } as const
+    const { ada } = await adaAndEd()
+    await ada.host.settings.update({ watermark: { style, words, picture: '' } })
+    const book = await openBook(ada, meta)
+    await (await windowOf(ada)).menu('send-to-editor')
+    await shows(`Ticked, it would read “${shown}”.`)
+    await userEvent.click(screen.getByRole('checkbox', { name: 'Watermark the copies for review.' }))
+    await shows(`“${shown}” on every page`)
+    await expect.poll(() => book.stored().meta?.watermarkOwn).toEqual(own)
+  },
+)
 
 test('the cover goes to the editor with a line that says so, or the book as a Word file instead', async () => {
   const { ada } = await adaAndEd()

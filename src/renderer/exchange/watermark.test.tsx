@@ -36,6 +36,8 @@ test('App Settings stores the words when their field is left, and only a real pi
   await expect.poll(stored).toMatchObject({ style: 'picture', picture: expect.stringMatching(/\.jpg$/) })
   await press('Remove')
   await expect.poll(stored).toEqual({ style: 'repeat', words: 'Not final', picture: '' })
+  await userEvent.type(screen.getByLabelText('The watermark’s words'), ' yet{Escape}')
+  await expect.poll(stored).toMatchObject({ words: 'Not final yet' })
 })
 
 test('Book Details gives one book its own watermark, and tells the words of an AI', async () => {

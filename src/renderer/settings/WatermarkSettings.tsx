@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { pageMarkImage } from '../../shared/exchange/pageMark'
 import {
   cleanWatermarkChoice,
@@ -45,6 +45,10 @@ export function WatermarkSettings() {
     setTyped(undefined)
     if (words !== choice.words) void change({ words })
   }
+
+  // Esc closes the window without a blur.
+  const onClosing = useEffectEvent(storeWords)
+  useEffect(() => () => onClosing(), [])
 
   const takePicture = (ask: () => Promise<StoredPicture | null>) =>
     attempt(async () => {

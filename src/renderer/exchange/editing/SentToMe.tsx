@@ -9,6 +9,7 @@ import {
   type SentBook,
   sentVersionState,
 } from '../../../shared/exchange/dashboard'
+import { EDITOR_COPY_SAYS } from '../../../shared/exchange/reviewCopy'
 import { countText } from '../../../shared/values'
 import { IconButton, LinkButton } from '../../design/Button'
 import type { Root } from '../../root/store'
@@ -18,7 +19,7 @@ import { openSentVersion } from '../receiving'
 import { ActionButton, useActions } from './actions'
 import { ArchiveButton, ArchivedTag, BookCard, BookList, type ListChoices, Stage } from './BookList'
 import { copiesHereOf, editingFolderOf, ownFoldersOf, useWithDashboard } from './loads'
-import { EDITOR_COPY_SAYS, Section, SendersNote, VersionCells, VersionStatus } from './parts'
+import { Section, SendersNote, VersionCells, VersionStatus } from './parts'
 import { RemoveCopiesDialog } from './RemoveCopiesDialog'
 import { inEditorView } from './state'
 
@@ -136,7 +137,7 @@ function SentToMeRow({ onRemove, ...props }: BookProps & { onRemove(): void }) {
         <VersionCells version={newest} />
         {newest ? (
           <>
-            <td>{formatDateTime(newest.sentAt)}</td>
+            <td className="day">{formatDateTime(newest.sentAt)}</td>
             <td>
               <VersionStatus version={newest} reader="editor" />
             </td>

@@ -87,7 +87,7 @@ function SharedBookRow({ book, people }: BookProps) {
           </span>
         </td>
         <VersionCells version={version} />
-        <td>{version && formatDateTime(version.sentAt)}</td>
+        <td className="day">{version && formatDateTime(version.sentAt)}</td>
         <td>{version ? <VersionStatus version={version} reader="author" /> : 'Nothing sent yet'}</td>
         <td>
           <Stage book={book} />

@@ -25,7 +25,7 @@ export function BooksGivenToMe({ books }: { books: SentBook[] }) {
           {books.map((book) => (
             <tr key={book.id}>
               <BookCells who={book.from || 'Your editor'} book={book} />
-              <td>{localShortDate(book.sentAt)}</td>
+              <td className="day">{localShortDate(book.sentAt)}</td>
               <td>
                 <Status waiting={!book.openedAt}>{book.openedAt ? 'Opened' : 'New'}</Status>
               </td>
@@ -72,7 +72,7 @@ function GivenRow({ latest, times, firstAt, openedEarlier }: SentBookGroup) {
   return (
     <tr>
       <BookCells who={latest.toEmail} book={latest} />
-      <td>
+      <td className="day">
         {day}{' '}
         {times > 1 && (
           <span className="note">

@@ -11,6 +11,7 @@ import type {
   WaitingReviewer,
 } from '../../../shared/exchange/dashboard'
 import { type ExchangePerson, inviteStateOf } from '../../../shared/exchange/people'
+import { EDITOR_COPY_SAYS } from '../../../shared/exchange/reviewCopy'
 import { Button } from '../../design/Button'
 import type { Root } from '../../root/store'
 import { useRoot } from '../../root/useRoot'
@@ -19,7 +20,7 @@ import { reloadExchange } from '../state'
 import { ActionButton, useActions } from './actions'
 import { ownShelfBooks } from './InviteForm'
 import { peopleOf } from './loads'
-import { EDITOR_COPY_SAYS, Section } from './parts'
+import { Section } from './parts'
 
 /** An action that changes the server's lists, and ends once the screen shows the change. */
 const changing = (request: (api: Api) => Promise<unknown>) => async (root: Root) => {

@@ -9,9 +9,6 @@ import {
   sentVersionState,
 } from '../../../shared/exchange/dashboard'
 
-export const EDITOR_COPY_SAYS =
-  'You work in a copy of your own: change words and add Notes there, then Return to Author sends them back as suggestions the author accepts or rejects one by one. You cannot change their book, send it on, or see their journal.'
-
 const REVIEW_STATE_TEXTS: Record<SentVersionState, { author: string; editor: string }> = {
   new: { author: 'Sent, not opened yet', editor: 'New' },
   opened: { author: 'Your editor has opened it', editor: 'Opened' },
