@@ -7,6 +7,7 @@ import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import { type TestHost, testHost } from '../../../test/support/testHost'
 import { wasReturned } from '../../core/exchange/arrival'
 import { NOT_A_REVIEW } from '../../shared/reviews/review'
+import { asRecord } from '../../shared/values'
 import { openProject } from '../book/openBook'
 import { trashFolders } from './trashFolders'
 
@@ -112,7 +113,7 @@ test('a version opens as it was sent, as a book of its own', async () => {
   expect([dirname(folder), handoff, sentVersion]).toEqual([dirname(root), undefined, undefined])
   expect(basename(folder)).toMatch(/^Tides - as sent, v1 \(/)
   expect(readFileSync(join(folder, 'Chapters/A.md'), 'utf8')).toBe('text of A')
-  expect(bookId).toMatch(new RegExp(`^(?!${stored().meta?.id})`))
+  expect(bookId).toMatch(new RegExp(`^(?!${asRecord(stored().meta).id})`))
 })
 
 test('what is no review of this book, or no pack, is named and leaves nothing', async () => {

@@ -14,6 +14,7 @@ import { UNREACHABLE } from '../../shared/account/accountError'
 import type { AccountKind } from '../../shared/account/status'
 import type { ProjectRecord } from '../../shared/book/project'
 import { textLayer } from '../../shared/cover/layers'
+import { asRecord } from '../../shared/values'
 import { openSentVersion, takeSentBook } from './receiving'
 
 const [ADA, ED] = ['ada@books.example', 'ed@desk.example']
@@ -165,7 +166,7 @@ test.each([
     await shows(`Ticked, it would read “${shown}”.`)
     await userEvent.click(screen.getByRole('checkbox', { name: 'Watermark the copies for review.' }))
     await shows(`“${shown}” on every page`)
-    await expect.poll(() => book.stored().meta?.watermarkOwn).toEqual(own)
+    await expect.poll(() => asRecord(book.stored().meta).watermarkOwn).toEqual(own)
   },
 )
 
