@@ -21,7 +21,7 @@ import { readPlainFile } from '../files/readPlainFile'
 import { parseRecord, recordText } from '../files/recordStore'
 import { TEMP_SUFFIX } from '../files/writeAtomic'
 import { withOriginal } from '../translation/packedOriginal'
-import { type Privacy, privacyOf } from './privatePages'
+import { type Privacy, privacyOf, withoutPrivatePictures } from './privatePages'
 import { checkNames, type Pack, recordIn } from './readPack'
 import { changesSince, type Fingerprints, pageFingerprints } from './sentPages'
 import { ownPicture } from './watermarkPictures'
@@ -108,7 +108,7 @@ export async function gatherPack(
     const privacy = await privacyOf(project)
     const record = { name: BOOK_FILE, data: withoutPrivateNames(await readPlainFile(bookFile), privacy) }
     const entries = [record, ...(mark?.picture ? [mark.picture] : []), ...(await bookFiles(project, privacy))]
-    return { handoff, entries, pages, project }
+    return { handoff, entries: await withoutPrivatePictures(project, entries), pages, project }
   })
   // After the turn: loading the original may take its turn, and a link can name the book itself.
   return given ? pack : { ...pack, entries: await withOriginal(pack.entries, pack.project) }

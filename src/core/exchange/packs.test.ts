@@ -68,6 +68,19 @@ test.each<[string, object, [target: string, link: string]?]>([
   expect(JSON.parse(String(entries[1]?.data)).status).toEqual({ [page]: 'done' })
 })
 
+test('a picture that only private pages show stays behind, with its edited copies', async () => {
+  const shared = ['Chapters/images/map.png', 'Chapters/images/my scan.jpg', 'Illustrations/spare.png', 'Cover/scan.jpg']
+  const pictures = ['scan.jpg', 'scan-edited-2.jpg', 'scan-edited-2.edit.json'].map((name) => `Chapters/images/${name}`)
+  const book = await tempBook({
+    ...Object.fromEntries([...shared, ...pictures, 'Illustrations/me.png'].map((name) => [name, '"images/scan.jpg"'])),
+    'Chapters/One.md': '![](images/map.png)',
+    'Chapters/_ideas.md': '<!-- ILLUS: me.png | Me -->',
+    'Journal/Monday.md': '![](images/scan-edited-2.jpg) ![](images/map.png)',
+  })
+  const names = await namesIn((await packBook(book.project)).data)
+  expect(names.sort()).toEqual(['handoff.json', 'book.json', 'Chapters/One.md', ...shared].sort())
+})
+
 test('a review copy knows what it is, and what the editor changed', async () => {
   const id = randomUUID()
   const meta = { id, title: 'Tides?', author: 'Ada' }

@@ -2,10 +2,16 @@
 
 import { realpath } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
+import { fileNameOf, inFolder } from '../../shared/book/folders'
 import { nameKey } from '../../shared/book/names'
+import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { isUnder } from '../../shared/exchange/pack'
+import { mapFew } from '../../shared/queue'
+import type { ZipEntry } from '../archive/zipFormat'
+import { ifThere } from '../files/errorCode'
 import { isInnerPath, realPathInside } from '../files/insideFolder'
+import { readPlainFile } from '../files/readPlainFile'
 
 export interface Privacy {
   isPrivate(name: string): boolean
@@ -46,4 +52,30 @@ export async function privacyOf(project: ProjectRecord): Promise<Privacy> {
   }
 
   return { isPrivate, sharedPath }
+}
+
+/** A name as `importImage` gives it. The group is the same for a picture, its edited copies and their recipes. */
+const PICTURE_NAME = /(?<![\w.-])([\w.-]+?)(?:-edited(?:-\d+)?)?\.(?:png|jpe?g|gif|webp|svg|edit\.json)\b/gi
+
+function picturesNamedIn(files: (Uint8Array | undefined)[]): Set<string> {
+  const text = files.map((bytes) => new TextDecoder().decode(bytes)).join('\n')
+  return new Set([...text.matchAll(PICTURE_NAME)].map(([, stem = '']) => nameKey(stem)))
+}
+
+/** A picture that is put on a private page is stored among the book's. It stays behind unless the book uses it too. */
+export async function withoutPrivatePictures(project: ProjectRecord, entries: ZipEntry[]): Promise<ZipEntry[]> {
+  const { folder, folders, journal } = project
+  const privateOnes = picturesNamedIn(
+    await mapFew(journal, 8, ({ file }) => ifThere(readPlainFile(join(folder, file)))),
+  )
+  if (privateOnes.size === 0) return entries
+  const texts = entries.filter(({ name }) => /(\.md|(?<!\.edit)\.json)$/i.test(name))
+  const shared = picturesNamedIn(texts.map(({ data }) => data))
+  const homes = [inFolder(folders.chapters, IMAGES_FOLDER), folders.illustrations]
+  return entries.filter(({ name }) => {
+    const [match] = fileNameOf(name).matchAll(PICTURE_NAME)
+    if (match?.[0] !== fileNameOf(name) || !homes.some((home) => isUnder(name, home))) return true
+    const stem = nameKey(match[1] ?? '')
+    return shared.has(stem) || !privateOnes.has(stem)
+  })
 }
