@@ -24,3 +24,19 @@ test.each([
   editor.view.pasteHTML(html, new Event('paste') as ClipboardEvent)
   expect(editor.state.doc.textContent).toBe(expected)
 })
+
+test.each(['markdown', 'classic'] as const)(
+  'in a %s book Backspace straightens only the quote just typed',
+  (format) => {
+    const editor = editorWith('', format)
+    const backspace = () => editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'Backspace' }))
+    typeInto(editor, "6'")
+    backspace()
+    typeInto(editor, '2"')
+    backspace()
+    typeInto(editor, ` o'c`)
+    // Deleting a letter is left to the browser, so here it does nothing.
+    backspace()
+    expect(editor.state.doc.textContent).toBe(`6'2" o’c`)
+  },
+)

@@ -1,26 +1,37 @@
-import { Extension } from '@tiptap/core'
+import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, type Mark, type Node, Slice } from '@tiptap/pm/model'
-import { type EditorState, Plugin } from '@tiptap/pm/state'
+import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
 import { curlQuotes, typedQuote } from '../../../shared/book/text/quotes'
 
 const OBJECT = '\ufffc'
+
+/** Holds the straight quote that the last key typed, until the text or the selection changes again. */
+const key = new PluginKey<string | null>('curlyQuotes')
 
 /** Curls quotes as they are typed, pasted or dropped. Notes and code keep theirs straight. */
 export const curlyQuotes = Extension.create<{ enabled(): boolean }>({
   name: 'curlyQuotes',
   addOptions: () => ({ enabled: () => true }),
 
+  addKeyboardShortcuts: () => ({ Backspace: straightenTypedQuote }),
+
   addProseMirrorPlugins() {
     const curls = (state: EditorState) => this.options.enabled() && !inCode(state)
     return [
-      new Plugin({
+      new Plugin<string | null>({
+        key,
+        state: {
+          init: () => null,
+          apply: (tr, typed) => tr.getMeta(key) ?? (tr.docChanged || tr.selectionSet ? null : typed),
+        },
         props: {
           // Not an input rule of the kit, which would end the undo step at every apostrophe.
           handleTextInput(view, from, to, text) {
             if ((text !== '"' && text !== "'") || view.composing || !curls(view.state)) return false
             const { parent, parentOffset } = view.state.doc.resolve(from)
             const previous = parent.textBetween(Math.max(0, parentOffset - 1), parentOffset, null, leafText)
-            view.dispatch(view.state.tr.insertText(typedQuote(previous, text), from, to).scrollIntoView())
+            const tr = view.state.tr.insertText(typedQuote(previous, text), from, to)
+            view.dispatch(tr.setMeta(key, text).scrollIntoView())
             return true
           },
           transformPasted: (slice, { state }) => (curls(state) ? curlPastedSlice(slice) : slice),
@@ -29,6 +40,14 @@ export const curlyQuotes = Extension.create<{ enabled(): boolean }>({
     ]
   },
 })
+
+/** The only way to a mark for feet or inches while quotes are curled. */
+function straightenTypedQuote({ editor: { state, view } }: { editor: Editor }): boolean {
+  const typed = key.getState(state)
+  const { head } = state.selection
+  if (typed) view.dispatch(state.tr.insertText(typed, head - 1, head))
+  return !!typed
+}
 
 const leafText = (leaf: Node) => (leaf.type.name === 'hardBreak' ? '\n' : OBJECT)
 const isCode = ({ type }: Node | Mark) => !!type.spec.code
