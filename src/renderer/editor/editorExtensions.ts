@@ -1,6 +1,6 @@
 import type { Extensions } from '@tiptap/core'
 import { TextStyle } from '@tiptap/extension-text-style'
-import { CharacterCount, Placeholder } from '@tiptap/extensions'
+import { Placeholder } from '@tiptap/extensions'
 import type { BookValues } from '../../shared/book/details/fieldValues'
 import type { BookFormat } from '../../shared/book/formats'
 import { blockCommands, typedWriteLine } from './commands/blocks'
@@ -110,7 +110,6 @@ function sharedExtensions({ fieldValues }: EditorOptions): Extensions {
     chapterNumber,
     dropCap,
     workbookMarks,
-    CharacterCount,
     Placeholder.configure({ placeholder: 'Start writing…' }),
     findReplace,
     menuKeys,
