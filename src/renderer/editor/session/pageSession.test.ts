@@ -249,7 +249,7 @@ describe('a page that is changed outside', () => {
     await session.checkDisk(['b'])
     expect(onScreen()).toBe('Alpha')
     await pass(5000)
-    expect(session.state).toMatchObject({ updatedFromDisk: 1, saveState: 'saved' })
+    expect([onScreen(), session.state.saveState]).toEqual(['Theirs', 'saved'])
     type('1')
     await session.flush()
     expect(main.disk.a).toBe('1Theirs\n')

@@ -33,8 +33,6 @@ export interface PageSessionState {
   loadedToken: number
   /** As `loadedToken`, but not when the open page is only read again. */
   openedToken: number
-  /** Rises whenever the page was silently read again. */
-  updatedFromDisk: number
 }
 
 /** A page that could not be saved. */
@@ -92,7 +90,6 @@ export class PageSession {
       changedElsewhere: false,
       loadedToken: 0,
       openedToken: 0,
-      updatedFromDisk: 0,
     }
   }
 
@@ -411,7 +408,6 @@ export class PageSession {
       const before = this.view.editor.state
       this.reload(text)
       caretAsBefore(this.view.editor, before)
-      this.publish({ updatedFromDisk: this.state.updatedFromDisk + 1 })
       const remembered = await api.readChapter(page.file)
       if (remembered === text) return
       page.unguarded = true
