@@ -25,6 +25,7 @@ function OpenFindBar() {
   const { showReplace, focusToken, toggleReplace, close } = useRoot(findBarOf)
   const editor = useRoot((root) => root.editor)
   const [openedToken, loadedToken] = useRoot((root) => [root.openedToken, root.loadedToken])
+  const takesInput = useRoot((root) => root.takesInput)
   const count = useEditorValue((state) => findState(state).matches.length)
   const current = useEditorValue((state) => findState(state).current)
   const [term, setTerm] = useState(() => selectedText(editor.state))
@@ -56,6 +57,7 @@ function OpenFindBar() {
     field?.select()
   }, [focusToken, showReplace])
 
+  const replaceable = takesInput && count > 0
   const replace = (command: 'replaceCurrent' | 'replaceAll') =>
     editor.isEditable && editor.commands[command](replacement)
 
@@ -119,10 +121,10 @@ function OpenFindBar() {
             onChange={setReplacement}
             onKeyDown={onKey('Enter', () => replace('replaceCurrent'))}
           />
-          <Button disabled={count === 0} onClick={() => replace('replaceCurrent')}>
+          <Button disabled={!replaceable} onClick={() => replace('replaceCurrent')}>
             Replace
           </Button>
-          <Button disabled={count === 0} onClick={replaceAll}>
+          <Button disabled={!replaceable} onClick={replaceAll}>
             All
           </Button>
         </div>

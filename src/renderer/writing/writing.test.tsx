@@ -121,9 +121,14 @@ test('a field goes into the text, but does not cut a note in two', async () => {
   expect(text()).toBe('<!-- NOTE: check -->\n\nBy {{author}}me')
 })
 
-test('the toolbar is off while the page takes no input', async () => {
-  const { root } = await writing()
-  const controls = () => [screen.getByLabelText('Paragraph style'), screen.getByRole('button', { name: 'Bold' })]
+test('the toolbar and Replace are off while the page takes no input', async () => {
+  const { menu, root, select } = await writing()
+  await select(5, 10)
+  await menu('replace')
+  const controls = () => [
+    screen.getByLabelText('Paragraph style'),
+    ...['Bold', 'Replace', 'All'].map((name) => screen.getByRole('button', { name })),
+  ]
   await root().leavePage(() => waitFor(() => controls().map((control) => expect(control).toBeDisabled())))
   await waitFor(() => controls().map((control) => expect(control).toBeEnabled()))
 })

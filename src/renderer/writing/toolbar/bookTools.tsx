@@ -160,14 +160,14 @@ export function OutputTools() {
 
 function SendTool() {
   const root = useGetRoot()
-  const shown = useRoot((root) => !!root.project && !root.project.journalOnly && !returnClosed(root))
+  const disabled = useRoot((root) => !root.project || !!root.project.journalOnly || returnClosed(root))
   const handoff = useRoot(({ project }) => project?.handoff)
-  if (!shown) return null
   return handoff ? (
     <IconButton
       icon="send"
       label={returnLabel(handoff)}
       title={`${returnLabel(handoff)}: send your changes and Notes back${handoff.house ? '' : ' to the book’s author'}`}
+      disabled={disabled}
       onClick={() => startReturnToAuthor(root())}
     />
   ) : (
@@ -175,6 +175,7 @@ function SendTool() {
       icon="send"
       label="Send to Editor"
       title="Send to Editor: choose who this book goes to, and what each may do with it"
+      disabled={disabled}
       onClick={() => sendOpenBookToEditor(root())}
     />
   )
