@@ -15,14 +15,15 @@ const AVAILABLE = 'Folvane 2.0.0 is available. Download it'
 
 async function show(script: Script) {
   const main = fakeApi(script)
+  const store = createRootStore(main.api)
   await act(async () => {
     render(
-      <RootContext value={createRootStore(main.api)}>
+      <RootContext value={store}>
         <UpdateNotice />
       </RootContext>,
     )
   })
-  return main
+  return { ...main, store }
 }
 
 const says = () => screen.queryByRole('status')?.querySelector('p')?.textContent
@@ -46,6 +47,13 @@ test.each<[Partial<UpdatesState>, string | undefined]>([
 test('links to the release although the updater does not answer', async () => {
   await show({ 'app-update': () => RELEASE })
   expect(screen.getByTitle('Opens in your web browser: folvane.example')).toHaveAttribute('href', RELEASE.url)
+})
+
+test('Check for updates finds a release that came out since', async () => {
+  const main = await show({ 'app-update': () => null })
+  main.answer({ 'app-update': () => RELEASE })
+  await act(main.store.getState().refreshAll)
+  expect(says()).toBe(AVAILABLE)
 })
 
 test('an answer that an event has overtaken is dropped', async () => {
