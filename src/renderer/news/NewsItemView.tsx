@@ -22,10 +22,8 @@ export function NewsItemView({ item }: { item: NewsItem }) {
   )
 }
 
-/** `picture` is shown in place of the item's own. */
-export function WebinarCard({ item, picture }: { item: NewsItem; picture?: string }) {
-  const own = useNewsThumbnail(picture ? '' : item.image)
-  const shown = picture ?? own
+function WebinarCard({ item }: { item: NewsItem }) {
+  const shown = useNewsThumbnail(item.image)
   const toCome = isToCome(item, Date.now())
   return (
     <>

@@ -13,14 +13,13 @@ const NEWS_SHOWN = 2
 interface Props {
   /** Null while it is on its way. */
   list: NewsList | null
-  firstTab?: NewsKind
   before?: Partial<Record<NewsKind, ReactNode>>
   after?: Partial<Record<NewsKind, ReactNode>>
 }
 
 /** Fills the height that it is given, and asks for none. */
-export function NewsPanel({ list, firstTab = 'news', before, after }: Props) {
-  const [tab, setTab] = useState(firstTab)
+export function NewsPanel({ list, before, after }: Props) {
+  const [tab, setTab] = useState<NewsKind>('news')
   const id = useId()
   const boxRef = useRef<HTMLDivElement>(null)
 
