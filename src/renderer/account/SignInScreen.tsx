@@ -28,7 +28,7 @@ export function SignInScreen() {
   const anyKept = useRoot((root) => root.keptAccounts.length > 0)
   const adding = reason === 'adding'
   return (
-    <AccountCard heading={WORDS[reason].heading} below={<p className="note">{STAYS}</p>}>
+    <AccountCard heading={WORDS[reason].heading} below={<footer className="note">{STAYS}</footer>}>
       <p>{WORDS[reason].lede}</p>
       <SignInForm firstEmail={adding ? '' : email} />
       <section className="other-accounts">

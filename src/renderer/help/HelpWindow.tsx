@@ -109,6 +109,7 @@ function Contents({ topics, shown, onShow }: ListProps & { topics: ManualTopic[]
         .map((topic) => (
           <button
             key={topic.id}
+            id={topic.id}
             ref={topic === shown ? keepInSight : undefined}
             type="button"
             className="row"
