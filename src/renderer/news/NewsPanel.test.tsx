@@ -44,7 +44,7 @@ test('two items of news are shown, dated unless they are still to come', async (
     'Opens in your web browser: pellowpress.example',
   )
   await openTab('About the App')
-  expect(panel()).toHaveTextContent(/^UsOne. Two.$/)
+  expect(entries().map((entry) => entry.textContent)).toEqual(['UsOne. Two.'])
 })
 
 test('a webinar to come is marked, and a picture is asked for once and only by a sound name', async () => {
