@@ -4,6 +4,7 @@ import { focusPage } from '../editor/session/caret'
 import { isBlocked } from '../root/account'
 import { pageReadOnly, pageShown } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { tourRuns } from '../tour/state'
 import { missingPicturesSays, partFoldersSays } from './noticeTexts'
 
 /** The warning when there is one, else the good news. */
@@ -50,6 +51,8 @@ function BookNotice() {
 export function FloatingNotices() {
   const overPage = useRoot(pageShown)
   const aboutBook = useRoot((root) => root.notice === null && !isBlocked(root))
+  // It would cover the tabs that the tour points at.
+  if (useRoot(tourRuns)) return null
   return (
     <div className="notices">
       {aboutBook && <BookNotice />}

@@ -227,7 +227,7 @@ function areaTourParts({ id, label }: TourArea, { cards, editorView }: AppTourFa
           {
             rows: 'library',
             title: 'House Library',
-            body: 'The house books you are on, each with its author, its stage and your role. The arrow at the start of a row unfolds the book’s four parts and its people. Check a part out to change it.',
+            body: 'The house books you are on, each with its author, its stage and your role. Where a row starts with an arrow, it unfolds the book’s four parts and its people. Check a part out to change it.',
           },
           { rows: 'team', title: 'Team', body: 'Everyone on the house’s team, with their roles.' },
           {
