@@ -30,17 +30,21 @@ function ChosenHouse({ house, row }: { house: HouseListEntry; row: string }) {
   const houses = useRootData(housesOf)
   const ended = useAwaited(() => root().api.houseEnded(Date.now() - ENDED_WITHIN_MS), []).value ?? []
   const { running: busy, attempt } = useAttempt()
-  const working = useRef(false)
+  const working = useRef<{ key: string; done: Promise<unknown> }>(undefined)
+
+  // A field is sent when it is left, and the click that left it may have started its own action by then.
+  const runNext: Run = (key, work) => {
+    const now = working.current
+    if (now && now.key !== key) void now.done.then(() => runNext(key, work))
+    if (now) return
+    const done = attempt(() => work(root()).catch((failure) => root().showNotice(errorText(failure))), key)
+    working.current = { key, done: done.then(() => (working.current = undefined)) }
+  }
 
   const run: Run = (key, work) => {
-    if (working.current) return
-    working.current = true
     // An earlier warning would hide this action's good news.
-    root().showNotice(null)
-    void attempt(async () => {
-      await work(root()).catch((failure) => root().showNotice(errorText(failure)))
-      working.current = false
-    }, key)
+    if (!working.current) root().showNotice(null)
+    runNext(key, work)
   }
   // Every row of the library reads the context, and `run` uses only what outlasts a render.
   const area = useMemo(() => ({ house, busy, run }), [house, busy])

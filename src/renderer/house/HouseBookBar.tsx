@@ -2,7 +2,7 @@
 
 import { Fragment, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { errorText } from '../../shared/errors'
-import { type HouseCopy, isSetAsideFolder } from '../../shared/house/houseCopy'
+import { type HouseCopy, heldParts, isSetAsideFolder } from '../../shared/house/houseCopy'
 import { houseSaid } from '../../shared/house/houseName'
 import { answerSaid, type MyBookRecord, myRequestOpen, type PartAccess } from '../../shared/house/myWork'
 import type { HouseAiPermission } from '../../shared/house/records'
@@ -18,15 +18,16 @@ import { focusPage } from '../editor/session/caret'
 import { pageReadOnly } from '../root/book'
 import { listen } from '../root/follow'
 import { useCheckNow, useGetRoot, useRoot } from '../root/useRoot'
+import { suggestChanges } from './areaTools'
 import * as actions from './barActions'
 import { CheckInForm, RequestAnswerForm, ReturnForm } from './barForms'
-import { houseAiLine, namesSaid, type Standing, standingOf, versionsSaid } from './standing'
+import { accessRequestOf, houseAiLine, namesSaid, type Standing, standingOf, versionsSaid } from './standing'
 import { flashesOf, reloadHouseAccess } from './state'
 
 const HOUSE_BAR_REFRESH_MS = 60_000
 
 type Form = 'checkin' | 'return' | 'denied' | 'message'
-type Action = Form | 'refresh' | 'checkout' | 'save' | 'request' | 'ai'
+type Action = Form | 'refresh' | 'checkout' | 'save' | 'request' | 'suggest' | 'ai'
 
 /** What the server says of the book. A failed load leaves the last answer. */
 function useBookOnServer({ bookId, house = '' }: HouseCopy) {
@@ -73,7 +74,7 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
   const [said, setSaid] = useState('')
 
   const standing = standingOf(copy, record)
-  const { holding, asking, askers, heldByOthers, free, closed } = standing
+  const { holding, asking, askers, heldByOthers, free, closed, onlySuggests } = standing
   const isHolding = holding.length > 0
   const form = isHolding ? wantedForm : null
   const parts = partsSaid(holding)
@@ -110,6 +111,13 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
     if (newer) void bringUpToDate()
   }, [busy, newer])
 
+  // Or "Still checked out to you" would stand beside the name of the part's new holder.
+  const lostPart = heldParts(copy).length > holding.length
+  const dropSaid = useEffectEvent(() => busy || setSaid(''))
+  useEffect(() => {
+    if (lostPart) dropSaid()
+  }, [lostPart])
+
   const flash = useRoot((root) => flashesOf(root).pending[bookId])
   useEffect(() => {
     const text = flash && flashesOf(root()).take(bookId)
@@ -130,9 +138,7 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
     if (holdsText && root().notice === notHeld('text')) root().showNotice(null)
   }, [root, holdsText])
 
-  const requests = heldByOthers.map((entry) => (myRequestOpen(entry) ? entry.myRequest : null))
-  const allAsked = requests.every((request) => request && !request.answered)
-  const askLabel = requests.some((request) => request?.answered) ? 'Ask Again' : allAsked ? 'Asked' : 'Request Access'
+  const request = accessRequestOf(heldByOthers)
   const opens = (form: Form) => ({ disabled: busy, onClick: () => setForm(form) })
   const runs = (action: Action, step: () => Promise<string>) => ({ disabled: busy, onClick: () => run(action, step) })
   const inForm = { parts: holding, houseName: house, busy, onCancel: closeForm }
@@ -174,15 +180,15 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
         </Button>
       </Fragment>
     ),
-    !isHolding && !closed && heldByOthers.length > 0 && (
+    !isHolding && !closed && !onlySuggests && heldByOthers.length > 0 && (
       <Button
         key="request"
         look={free.length > 0 ? undefined : 'primary'}
-        title={`Asks ${actions.holdersSaid(standing)} to check it in; you are told when it is free`}
+        title={`Asks ${request.names} to check it in; you are told when it is free`}
         {...runs('request', () => actions.requestAccess(root(), bookId, standing))}
-        disabled={busy || allAsked}
+        disabled={busy || request.pending}
       >
-        {running === 'request' ? 'Asking…' : askLabel}
+        {running === 'request' ? 'Asking…' : request.label}
       </Button>
     ),
     !isHolding && free.length > 0 && (
@@ -193,6 +199,15 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
         {...runs('checkout', () => actions.checkOut(root(), bookId, standing))}
       >
         {running === 'checkout' ? 'Checking out…' : 'Check Out'}
+      </Button>
+    ),
+    !isHolding && !closed && onlySuggests && (
+      <Button
+        key="suggest"
+        look="primary"
+        {...runs('suggest', () => suggestChanges(root(), bookId, 'proofreader', house).then(() => ''))}
+      >
+        Suggest Changes
       </Button>
     ),
     aiSays.action && !closed && (

@@ -13,13 +13,12 @@ import {
   partStatusLabel,
   ROLE_PARTS,
 } from '../../shared/house/vocabulary'
-import { roleListText } from '../../shared/house/wording'
 import { Button } from '../design/Button'
 import { Input, Select } from '../design/fields'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { DueCell, NotRead, PartName, TableHead } from './areaParts'
-import { localShortDate, type Run, showCopy, startEditing, useArea, useReading } from './areaTools'
+import { localShortDate, type Run, showCopy, startEditing, suggestChanges, useArea, useReading } from './areaTools'
 import { AssignForm, AuthorSettings, OwnBookNote, People } from './bookPeople'
 import { Suggestions, ToTheAuthor } from './bookTraffic'
 import { HousePartsManager } from './HousePartsManager'
@@ -49,16 +48,6 @@ export function HouseBookDetail({ row, reloadLibrary }: { row: HouseLibraryRow; 
   // Also after a failure: a refusal often means that the screen was out of date, or that half of the steps are done.
   const act: Run = (key, work) => run(key, (root) => work(root).finally(() => Promise.all([reload(), reloadLibrary()])))
 
-  function suggest(role: BookRole): void {
-    act('suggest', async (root) => {
-      await openHouseBook(root, () => api.houseSuggestCopy(book.id, role))
-      await showCopy(root, book.id)
-      root.showGoodNews(
-        `A copy to suggest on, as ${roleListText([role])}: change words and add Notes, then Return to ${book.houseName}, at the top of the sidebar, sends them to the house as suggestions.`,
-      )
-    })
-  }
-
   if (!detail) return <NotRead says="Reading the book’s parts and people…" failed={failed} reload={reload} />
   const { state, people, sends, suggestions } = detail
   const author = people.find(({ role }) => role === 'author')
@@ -79,7 +68,9 @@ export function HouseBookDetail({ row, reloadLibrary }: { row: HouseLibraryRow; 
       )}
       {role && (
         <div className="actions">
-          <Button onClick={() => suggest(role)}>Suggest Changes</Button>
+          <Button onClick={() => act('suggest', (root) => suggestChanges(root, book.id, role, book.houseName))}>
+            Suggest Changes
+          </Button>
         </div>
       )}
       {!managed && !myPartsOnly && <People book={book} people={people} managing={managing} act={act} />}

@@ -1,4 +1,5 @@
 import type { HouseInvitation } from '../../shared/house/records'
+import { TWO_STEP_REFUSAL } from '../../shared/house/refusals'
 import { needsTwoStep } from '../../shared/house/vocabulary'
 import { roleListText } from '../../shared/house/wording'
 import { ACCOUNT_SITE } from '../../shared/shell/site'
@@ -9,8 +10,6 @@ import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { houseChoiceOf, reloadHouseAccess } from './state'
-
-const TWO_STEP_REFUSAL = /two-step sign-in/i
 
 export default function JoinHouseDialog({ invitation, onClose }: { invitation: HouseInvitation; onClose(): void }) {
   const root = useGetRoot()

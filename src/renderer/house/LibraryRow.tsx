@@ -3,7 +3,7 @@
 import { type Dispatch, memo, type SetStateAction } from 'react'
 import { heldParts } from '../../shared/house/houseCopy'
 import { assignmentSummary, type HouseLibraryRow } from '../../shared/house/library'
-import { myDue, myRequestOpen, type PartAccess, partHoldersText, workSaid } from '../../shared/house/myWork'
+import { myDue, type PartAccess, partHoldersText, workSaid } from '../../shared/house/myWork'
 import type { HouseWaiting } from '../../shared/house/records'
 import { type HousePart, ROLE_LABELS } from '../../shared/house/vocabulary'
 import { partsSaid } from '../../shared/house/wording'
@@ -13,10 +13,10 @@ import type { Root } from '../root/store'
 import { useRoot } from '../root/useRoot'
 import { HouseBookIcons, viewBook } from './archive'
 import { DueCell } from './areaParts'
-import { localShortDate, showCopy, stageSaid, useArea } from './areaTools'
+import { localShortDate, showCopy, stageSaid, suggestChanges, useArea } from './areaTools'
 import { CheckInForm } from './barForms'
 import { HouseBookDetail } from './HouseBookDetail'
-import { namesSaid, partsOf, versionsSaid } from './standing'
+import { accessRequestOf, versionsSaid } from './standing'
 import { notTakenSaid, openHouseBook, reloadHouseAccess } from './state'
 
 interface Columns {
@@ -161,6 +161,15 @@ function RowButtons({ row, held, checkingIn, setCheckingIn, reload }: Props & { 
           Check In
         </Button>
       )
+    if (record?.mine.onlySuggests)
+      return (
+        <Button
+          aria-label={`Suggest changes to “${title}”`}
+          onClick={() => run(`suggest-${id}`, (root) => suggestChanges(root, id, 'proofreader', house.name))}
+        >
+          Suggest Changes
+        </Button>
+      )
     if (access.some(({ holder }) => holder === 'free'))
       return (
         <Button
@@ -205,12 +214,7 @@ function RequestButton({
   reload,
 }: Pick<Props, 'row' | 'reload'> & { others: PartAccess[] }) {
   const { busy, run } = useArea()
-  const names = namesSaid(others.map(({ by }) => by || 'them'))
-  const parts = partsOf(others)
-  const asked = others.filter(myRequestOpen)
-  const answered = asked.some(({ myRequest }) => myRequest?.answered)
-  const pending = !answered && asked.length === others.length
-  const label = answered ? 'Ask Again' : pending ? 'Asked' : 'Request Access'
+  const { names, parts, pending, label } = accessRequestOf(others)
 
   function request(): void {
     run(`request-${id}`, async ({ api, showGoodNews }) => {

@@ -6,8 +6,8 @@ import type { SetAsideNote } from '../../shared/channels/house'
 import { errorText } from '../../shared/errors'
 import { STAGE_LABELS } from '../../shared/exchange/dashboard'
 import type { HouseListEntry } from '../../shared/house/access'
-import type { HousePart } from '../../shared/house/vocabulary'
-import { partsSaid } from '../../shared/house/wording'
+import type { BookRole, HousePart } from '../../shared/house/vocabulary'
+import { partsSaid, roleListText } from '../../shared/house/wording'
 import { keyOf } from '../../shared/values'
 import type { Root } from '../root/store'
 import { useCheckNow, useGetRoot } from '../root/useRoot'
@@ -90,6 +90,15 @@ export async function tellSetAside(root: Root, bookId: string, notice = ''): Pro
 export async function startEditing(root: Root, bookId: string, part: HousePart): Promise<void> {
   await openHouseBook(root, () => root.api.houseCheckOut(bookId, part))
   await showCopy(root, bookId)
+}
+
+/** Makes a review copy of the book's newest versions, and shows it. */
+export async function suggestChanges(root: Root, bookId: string, role: BookRole, houseName: string): Promise<void> {
+  await openHouseBook(root, () => root.api.houseSuggestCopy(bookId, role))
+  await showCopy(root, bookId)
+  root.showGoodNews(
+    `A copy to suggest on, as ${roleListText([role])}: change words and add Notes, then Return to ${houseName}, at the top of the sidebar, sends them to the house as suggestions.`,
+  )
 }
 
 const LOCAL_DATE = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })

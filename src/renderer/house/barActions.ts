@@ -5,7 +5,7 @@ import { refuse } from '../../shared/errors'
 import { partsSaid } from '../../shared/house/wording'
 import type { Root } from '../root/store'
 import { tellSetAside } from './areaTools'
-import { namesSaid, partsOf, type Standing, versionsSaid } from './standing'
+import { accessRequestOf, type Standing, versionsSaid } from './standing'
 import { notTakenSaid, openHouseBook } from './state'
 
 async function saveAll({ pageSession, unsavedWork, project }: Root): Promise<boolean> {
@@ -17,8 +17,6 @@ async function saveFirst(root: Root): Promise<void> {
   if (!(await saveAll(root)))
     refuse('Your latest typing could not be saved, so nothing was checked in. Try again in a moment.')
 }
-
-export const holdersSaid = ({ heldByOthers }: Standing) => namesSaid(heldByOthers.map(({ by }) => by || 'them'))
 
 export async function bringUpToDate(root: Root, book: string, { newer }: Standing): Promise<string> {
   await openHouseBook(root, () => root.api.houseOpen(book))
@@ -68,9 +66,9 @@ export function returnUnchanged(root: Root, book: string, houseName: string): Pr
 }
 
 export async function requestAccess({ api }: Root, book: string, standing: Standing): Promise<string> {
-  const parts = partsOf(standing.heldByOthers)
+  const { names, parts } = accessRequestOf(standing.heldByOthers)
   for (const part of parts) await api.houseRequestAccess(book, part)
-  return `Asked ${holdersSaid(standing)} to check in the ${partsSaid(parts)}. You will see here when it is free.`
+  return `Asked ${names} to check in the ${partsSaid(parts)}. You will see here when it is free.`
 }
 
 export async function answerRequests({ api }: Root, standing: Standing, answer: 'denied' | 'message', line: string) {

@@ -122,6 +122,22 @@ describe('staff', () => {
     expect(await button('Request access to “Low Water”')).toHaveTextContent('Ask Again')
   })
 
+  test('a proofreader who only suggests is offered a copy to suggest on, in the row and in the bar', async () => {
+    const house = seedHouse()
+    const { id } = await realBook(house)
+    await house.as(MANAGER).assignPart(id, PROOFREADER, 'proofreader', 'text', false)
+    const { root } = await areaOf(house, PROOFREADER)
+    await button('Suggest changes to “Low Water”')
+    await press('Open “Low Water” to read')
+    await shows('No due date.')
+    expect(screen.queryByRole('button', { name: 'Check Out' })).toBeNull()
+
+    await press('Suggest Changes')
+    await shows('A copy to suggest on, as proofreader')
+    await waitFor(() => expect(root().editor.isEditable).toBe(true))
+    expect(root().project?.handoff?.house).toMatchObject({ bookId: id, as: 'proofreader' })
+  })
+
   test('a manager in Penmark edits from the detail, and manages nothing', async () => {
     const house = seedHouse()
     const { id } = await realBook(house)
@@ -207,6 +223,19 @@ describe('a manager in Typhane', () => {
     await press('Archived (1)')
     await press('Restore “Low Water”')
     await shows('1 of 5 assigned')
+  })
+
+  test('sends a typed day although the click that left its field started another action', async () => {
+    const house = seedHouse()
+    await listedBook(house)
+    await areaOf(house, MANAGER, { managesHouses: true })
+    await press(/^Show the parts and people/)
+    const [day, lock] = [await field('Due date of the Text'), await button('Lock the Text')]
+    fireEvent.change(day, { target: { value: '2001-02-03' } })
+    fireEvent.blur(day)
+    fireEvent.click(lock)
+    await shows('Text late')
+    expect(lock).toBePressed()
   })
 
   test('assigns people to the whole book on a server that does not plan by part', async () => {

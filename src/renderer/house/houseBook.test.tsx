@@ -198,6 +198,8 @@ describe('the bar', () => {
 
   test('leaves a copy alone whose part was taken back, also once it is set aside', async () => {
     const { maya, eli, id, window, type, text, root } = await editorWith(['text'])
+    await press('Save Version')
+    await shows('Still checked out to you.')
     type('An afternoon. ')
     await maya.api.houseTakeBack(id, 'text')
     await maya.api.houseOpenBook(id, ['text'])
@@ -205,6 +207,7 @@ describe('the bar', () => {
     await maya.api.houseReturnBook(id, true, '', false)
     await checkNow(window)
     await shows('the Text and Details are free to check out.')
+    expect(document.body).not.toHaveTextContent('Still checked out to you.')
     expect(text()).toContain('An afternoon.')
 
     const copy = eli.folder()

@@ -2,13 +2,13 @@
 
 import type { SavedPart } from '../../shared/channels/house'
 import { type HouseCopy, heldParts } from '../../shared/house/houseCopy'
-import { type MyBookRecord, myDue, type PartAccess } from '../../shared/house/myWork'
+import { type MyBookRecord, myDue, myRequestOpen, type PartAccess } from '../../shared/house/myWork'
 import type { HouseAiPermission } from '../../shared/house/records'
 import { PART_LABELS } from '../../shared/house/vocabulary'
 
 export type Standing = ReturnType<typeof standingOf>
 
-export const partsOf = (entries: PartAccess[]) => entries.map(({ part }) => part)
+const partsOf = (entries: PartAccess[]) => entries.map(({ part }) => part)
 
 export const namesSaid = (names: string[]) => [...new Set(names)].join(' and ')
 
@@ -16,9 +16,22 @@ export function versionsSaid(saved: SavedPart[]): string {
   return saved.map(({ part, version }) => `${PART_LABELS[part]} version ${version}`).join(', ')
 }
 
+/** What Request Access says and asks for, given the parts that others hold. */
+export function accessRequestOf(heldByOthers: PartAccess[]) {
+  const asked = heldByOthers.filter(myRequestOpen)
+  const answered = asked.some(({ myRequest }) => myRequest?.answered)
+  const pending = !answered && asked.length === heldByOthers.length
+  return {
+    names: namesSaid(heldByOthers.map(({ by }) => by || 'them')),
+    parts: partsOf(heldByOthers),
+    pending,
+    label: answered ? 'Ask Again' : pending ? 'Asked' : 'Request Access',
+  }
+}
+
 /** Until the server's record has come, only the copy says what is held. */
 export function standingOf(copy: HouseCopy, record: MyBookRecord | undefined) {
-  const { access = [], parts: assigned = [] } = record?.mine ?? {}
+  const { access = [], parts: assigned = [], onlySuggests = false } = record?.mine ?? {}
   const named = heldParts(copy)
   const mine = access.filter(({ part, holder }) => holder === 'here' && named.includes(part))
   const holding = record ? partsOf(mine) : named
@@ -35,9 +48,10 @@ export function standingOf(copy: HouseCopy, record: MyBookRecord | undefined) {
     roles: [...new Set(assigned.flatMap(({ roles }) => roles))],
     due: record ? myDue(record, record.mine) : null,
     closed,
+    onlySuggests,
     heldByOthers: heldBy('other'),
     heldElsewhere: partsOf(heldBy('elsewhere')),
-    free: closed ? [] : partsOf(heldBy('free')),
+    free: closed || onlySuggests ? [] : partsOf(heldBy('free')),
     asking,
     askers: namesSaid(asking.map(({ byEmail, by }) => byEmail || by)),
     // A checkout that the server has ended still counts here: the copy may hold work that no version has.

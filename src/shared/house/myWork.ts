@@ -23,6 +23,8 @@ export interface PartAccess {
 export interface HouseWork {
   /** The parts assigned to me. */
   parts: { part: HousePart; roles: StaffRole[] }[]
+  /** I am assigned only as a proofreader who does not edit directly, and so can check nothing out. */
+  onlySuggests: boolean
   holding: HousePart[]
   /** This computer has a copy. */
   openedHere: boolean
@@ -71,11 +73,13 @@ function partAccess(record: HousePartRecord, me: string, heldHere: boolean): Par
 /** `me` is empty while nobody is signed in, and `copy` is the record of this computer's copy. */
 export function myWorkOf({ parts }: HouseBookRecord, me: string, copy: HouseCopy | undefined): HouseWork {
   const access = parts.map((record) => partAccess(record, me, heldParts(copy).includes(record.part)))
+  const places = parts.flatMap(({ assignees }) => assignees.filter(({ id }) => me && id === me))
   return {
     parts: parts.flatMap(({ part, assignees }) => {
       const roles = [...new Set(assignees.flatMap(({ id, role }) => (me && id === me ? role : [])))]
       return roles.length > 0 ? { part, roles } : []
     }),
+    onlySuggests: places.length > 0 && places.every(({ role, direct }) => role === 'proofreader' && !direct),
     holding: access.flatMap(({ part, holder }) => (holder === 'here' ? part : [])),
     openedHere: !!copy,
     access,
