@@ -70,12 +70,13 @@ test.each<[string, object, [target: string, link: string]?]>([
 
 test('a picture that only private pages show stays behind, with its edited copies', async () => {
   const shared = ['Chapters/images/map.png', 'Chapters/images/my scan.jpg', 'Illustrations/spare.png', 'Cover/scan.jpg']
+  shared.push('Chapters/images/a--b.png')
   const pictures = ['scan.jpg', 'scan-edited-2.jpg', 'scan-edited-2.edit.json'].map((name) => `Chapters/images/${name}`)
   const book = await tempBook({
     ...Object.fromEntries([...shared, ...pictures, 'Illustrations/me.png'].map((name) => [name, '"images/scan.jpg"'])),
-    'Chapters/One.md': '![](images/map.png)',
+    'Chapters/One.md': '![](images/map.png) <!-- SPREAD: {"src": "images/a-\\u002db.png"} -->',
     'Chapters/_ideas.md': '<!-- ILLUS: me.png | Me -->',
-    'Journal/Monday.md': '![](images/scan-edited-2.jpg) ![](images/map.png)',
+    'Journal/Monday.md': '![](images/scan-edited-2.jpg) ![](images/map.png) ![](images/a--b.png)',
   })
   const names = await namesIn((await packBook(book.project)).data)
   expect(names.sort()).toEqual(['handoff.json', 'book.json', 'Chapters/One.md', ...shared].sort())

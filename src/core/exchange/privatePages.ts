@@ -59,15 +59,18 @@ const PICTURE_NAME = /(?<![\w.-])([\w.-]+?)(?:-edited(?:-\d+)?)?\.(?:png|jpe?g|g
 
 function picturesNamedIn(files: (Uint8Array | undefined)[]): Set<string> {
   const text = files.map((bytes) => new TextDecoder().decode(bytes)).join('\n')
-  return new Set([...text.matchAll(PICTURE_NAME)].map(([, stem = '']) => nameKey(stem)))
+  // `spreadComment` escapes the second of two hyphens.
+  return new Set([...text.replaceAll('\\u002d', '-').matchAll(PICTURE_NAME)].map(([, stem = '']) => nameKey(stem)))
 }
 
 /** A picture that is put on a private page is stored among the book's. It stays behind unless the book uses it too. */
-export async function withoutPrivatePictures(project: ProjectRecord, entries: ZipEntry[]): Promise<ZipEntry[]> {
-  const { folder, folders, journal } = project
-  const privateOnes = picturesNamedIn(
-    await mapFew(journal, 8, ({ file }) => ifThere(readPlainFile(join(folder, file)))),
-  )
+export async function withoutPrivatePictures(
+  project: ProjectRecord,
+  entries: ZipEntry[],
+  pages = project.journal,
+): Promise<ZipEntry[]> {
+  const { folder, folders } = project
+  const privateOnes = picturesNamedIn(await mapFew(pages, 8, ({ file }) => ifThere(readPlainFile(join(folder, file)))))
   if (privateOnes.size === 0) return entries
   const texts = entries.filter(({ name }) => /(\.md|(?<!\.edit)\.json)$/i.test(name))
   const shared = picturesNamedIn(texts.map(({ data }) => data))

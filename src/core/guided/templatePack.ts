@@ -15,6 +15,7 @@ import type { ZipEntry } from '../archive/zipFormat'
 import { peekRecord, replaceRecord } from '../book/recordsFolder'
 import { settlePrivateFolder } from '../book/settings/receivedBookJson'
 import { gatherPack, zipPack } from '../exchange/packBook'
+import { withoutPrivatePictures } from '../exchange/privatePages'
 import { bookEntries, recordIn } from '../exchange/readPack'
 import { unpackPack } from '../exchange/unpackBook'
 import { recordText } from '../files/recordStore'
@@ -56,7 +57,8 @@ export async function packTemplate(
   const { handoff, entries, project } = await gatherPack(book, { given: true })
   // A manifest of its own: the usual one names the pages that changed since an editor had the book.
   const { id, author, sentAt } = handoff
-  const published = entries.filter(({ name }) => !isProductionNote(project, name))
+  const others = entries.filter(({ name }) => !isProductionNote(project, name))
+  const published = await withoutPrivatePictures(project, others, project.notes)
   const data = await zipPack({
     handoff: { id, version, title, author, sentAt },
     entries: withFreshRecord(published, { title }),
