@@ -11,6 +11,8 @@ import { type BookTemplate, cleanTemplate, type TemplateDraft } from '../../shar
 import type { TemplateBackend, TemplateRow } from './templateBackend'
 import { coverKind, packName } from './templateCache'
 
+type Words = Omit<TemplateDraft, 'templateId'>
+
 interface Upload {
   path: string
   data: Buffer
@@ -29,43 +31,35 @@ async function coverUpload({ folder, meta }: ProjectRecord, stem: string): Promi
   }
 }
 
-/** Uploads the files, then stores the row. It never removes a file that the stored row names, or might name. */
-async function send(backend: TemplateBackend, files: Upload[], row: TemplateRow, before?: BookTemplate): Promise<void> {
-  async function removeUnnamed(stored?: BookTemplate): Promise<void> {
-    for (const { path } of files) {
-      if (path !== stored?.filePath && path !== stored?.coverPath) await backend.remove(path).catch(() => {})
-    }
+async function removeUnnamed(backend: TemplateBackend, files: Upload[], stored?: BookTemplate): Promise<void> {
+  for (const { path } of files) {
+    if (path !== stored?.filePath && path !== stored?.coverPath) await backend.remove(path).catch(() => {})
   }
+}
 
-  // An earlier try may have left files of these names, and an upload never replaces one.
-  // The row is read afresh: that try's update may have arrived while the book was being packed.
-  if (before) await removeUnnamed(cleanTemplate(await backend.get(row.id)) ?? before)
+/** Uploads the files, then stores the row. It never removes a file that the stored row names, or might name. */
+async function send(
+  backend: TemplateBackend,
+  files: Upload[],
+  row: TemplateRow,
+  store: 'add' | 'newVersion',
+): Promise<void> {
   let uploaded = false
   try {
     for (const { path, data, type } of files) await backend.upload(path, data, type)
     uploaded = true
-    await (before ? backend.newVersion(row) : backend.add(row))
+    await backend[store](row)
   } catch (failure) {
     // Perhaps the row was stored, and only the response was lost.
     const stored = cleanTemplate(await backend.get(row.id).catch(() => Promise.reject(failure)))
     if (uploaded && stored?.filePath === row.file_path) return
     // Also the upload that failed: it may have arrived.
-    await removeUnnamed(stored)
+    await removeUnnamed(backend, files, stored)
     throw failure
   }
 }
 
-export async function publishTemplate(
-  backend: TemplateBackend,
-  project: ProjectRecord,
-  { templateId, ...words }: TemplateDraft,
-) {
-  const before = templateId
-    ? (cleanTemplate(await backend.get(templateId)) ??
-      refuse('That template is not on the server any more. Publish this as a new template instead.'))
-    : undefined
-  const id = before?.id ?? randomUUID()
-  const version = (before?.version ?? 0) + 1
+async function prepare(project: ProjectRecord, words: Words, id: string, version: number) {
   const { data, chapters } = await packTemplate(project, version, words.title)
   if (data.length > MAX_EXCHANGE_BYTES)
     refuse(
@@ -73,7 +67,7 @@ export async function publishTemplate(
     )
   const pack = { path: `${id}/${packName(version)}`, data, type: 'application/zip' }
   const cover = await coverUpload(project, `${id}/cover-v${version}`)
-  const row = {
+  const row: TemplateRow = {
     id,
     ...words,
     version,
@@ -82,6 +76,38 @@ export async function publishTemplate(
     size_bytes: data.length,
     chapters,
   }
-  await send(backend, cover ? [pack, cover] : [pack], row, before)
-  return { templateId: id, version, title: words.title }
+  return { files: cover ? [pack, cover] : [pack], row }
+}
+
+/** Returns the function that publishes a book. Call it one at a time. */
+export function makeTemplatePublisher() {
+  /** The last try. When both its response and the read-back were lost, it failed here and yet is on the server. */
+  let last: { retryKey: string; templateId: string; row: TemplateRow } | undefined
+
+  return async (
+    backend: TemplateBackend,
+    project: ProjectRecord,
+    { templateId, ...words }: TemplateDraft,
+    retryKey: string,
+  ): Promise<TemplateRow> => {
+    const tried = retryKey && last?.retryKey === retryKey && last.templateId === templateId ? last.row : undefined
+    const knownId = templateId || tried?.id
+    const before = knownId ? cleanTemplate(await backend.get(knownId)) : undefined
+    if (tried && before?.filePath === tried.file_path && before.sizeBytes === tried.size_bytes) {
+      // The book cannot have changed behind the dialog, but the words in it can.
+      const row = { ...tried, ...words }
+      await backend.newVersion(row)
+      return row
+    }
+    if (templateId && !before)
+      refuse('That template is not on the server any more. Publish this as a new template instead.')
+
+    const { files, row } = await prepare(project, words, knownId ?? randomUUID(), (before?.version ?? 0) + 1)
+    // An earlier try may have left files of these names, and an upload never replaces one.
+    // The row is read afresh: that try's row may have arrived while the book was being packed.
+    if (knownId) await removeUnnamed(backend, files, cleanTemplate(await backend.get(knownId)) ?? before)
+    last = { retryKey, templateId, row }
+    await send(backend, files, row, before ? 'newVersion' : 'add')
+    return row
+  }
 }

@@ -18,7 +18,8 @@ async function openSource({ host, api }: TestHost) {
   const book = await tempBook(
     {
       ...chapterFiles('One', 'Two'),
-      'Production Notes/Plan.md': 'secret',
+      'Production Notes/Plan.md': 'secret ![](images/plan.png)',
+      'Chapters/images/plan.png': 'secret',
       'Journal/Monday.md': 'secret',
       'Cover/c.JPEG': JPEG,
     },
@@ -31,7 +32,8 @@ async function openSource({ host, api }: TestHost) {
     },
   )
   await openProject(host, book.root)
-  return (templateId = '') => api.forBook(book.root).templatesPublish({ ...DRAFT, templateId })
+  return (templateId = '', retryKey = '', title = DRAFT.title) =>
+    api.forBook(book.root).templatesPublish({ ...DRAFT, templateId, title }, retryKey)
 }
 
 async function hosted() {
@@ -159,6 +161,25 @@ test('an upload that arrived although its response was lost is removed again', a
   })
   await expect(publish()).rejects.toThrow(UNREACHABLE)
   expect([files(), table.rows]).toEqual([[], []])
+})
+
+test.each([
+  ['arrived', true],
+  ['did not arrive', false],
+])('a try that could not be confirmed, and %s, is published once by the next', async (_, arrived) => {
+  const { backend, publish, files, table } = await hosted()
+  backend.answerNext('/book_templates', () => {
+    if (arrived) table.rows.push({ ...(backend.log.at(-1)?.body as object), active: true, published_at: '2020-01-01' })
+    backend.failNext('/book_templates', 500, 'down')
+    throw new TypeError('fetch failed')
+  })
+  await expect(publish('', 'dialog')).rejects.toThrow(UNREACHABLE)
+  expect(await publish('', 'dialog', 'Forty Days')).toMatchObject({ version: 1 })
+  expect(table.rows).toMatchObject([{ version: 1, title: 'Forty Days' }])
+  expect(files()).toEqual(['v1.kvbook', 'cover-v1.jpg'])
+
+  await publish('', 'another dialog')
+  expect(table.rows).toHaveLength(2)
 })
 
 test('a file that went live while the book was being packed is no leftover', async () => {

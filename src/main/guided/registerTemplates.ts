@@ -15,7 +15,7 @@ import {
 } from '../../shared/guided/templates'
 import { isUuid } from '../../shared/ids'
 import { makeQueue } from '../../shared/queue'
-import { cleanLine } from '../../shared/values'
+import { asText, cleanLine } from '../../shared/values'
 import { answerWithin, withTime } from '../answerWithin'
 import { newBooksFolder } from '../book/dialogs'
 import { openProject } from '../book/openBook'
@@ -23,7 +23,7 @@ import type { Host } from '../host'
 import { FEED_LIMIT_MS } from '../news/feed'
 import { shelfTitles } from '../shelf/listing'
 import { developmentTemplates } from './developmentTemplates'
-import { publishTemplate } from './publishTemplate'
+import { makeTemplatePublisher } from './publishTemplate'
 import { hostedTemplates } from './templateBackend'
 import { templateCache } from './templateCache'
 
@@ -42,6 +42,7 @@ export function registerTemplates(host: Host): void {
   const started = async () => startedBooks((await settings.get()).shelf)
   /** Two publishings at once would take the same version. */
   const oneAtATime = makeQueue()
+  const publish = makeTemplatePublisher()
 
   function withCovers(templates: BookTemplate[], mayFetch: boolean): Promise<BookTemplate[]> {
     const download = mayFetch ? (path: string) => answerWithin(FETCH_LIMIT_MS, server().download(path)) : undefined
@@ -117,14 +118,15 @@ export function registerTemplates(host: Host): void {
     return { project: await openProject(host, folder), title: template.title, copies: others.length + 1 }
   })
 
-  host.handle('templates-publish', (request) => {
+  host.handle('templates-publish', (request, retryKey) => {
     // Taken now: another book may be opened while the backend is asked.
     const project = host.book.get()
     return oneAtATime(async () => {
       if ((await host.accountStatus()).kind !== 'publisher' || !(await server().isHouse())) refuse(NOT_THE_HOUSE)
       const draft = cleanTemplateDraft(request)
       if (!draft.title) refuse('Give the template a title.')
-      return publishTemplate(server(), project ?? refuse('No book folder is open.'), draft)
+      const row = await publish(server(), project ?? refuse('No book folder is open.'), draft, asText(retryKey))
+      return { templateId: row.id, version: row.version, title: row.title }
     })
   })
 }

@@ -20,6 +20,7 @@ const draftOf = ({ id, title, description, category }: BookTemplate) => ({
 export default function PublishTemplateDialog({ onClose }: { onClose(): void }) {
   const root = useGetRoot()
   const kinds = useId()
+  const [retryKey] = useState(() => crypto.randomUUID())
   const [book] = useState(() => ({
     api: root().api.forBook(root().project?.folder ?? ''),
     title: bookTitle(root()) ?? '',
@@ -53,7 +54,7 @@ export default function PublishTemplateDialog({ onClose }: { onClose(): void }) 
   }
 
   async function publish(): Promise<void> {
-    const { title, version } = await book.api.templatesPublish(draft)
+    const { title, version } = await book.api.templatesPublish(draft, retryKey)
     const as = version === 1 ? 'a template' : `version ${version} of its template`
     onClose()
     root().showGoodNews(

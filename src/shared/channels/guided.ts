@@ -16,6 +16,10 @@ export const requests = {
   'templates-start': request<(templateId: string, name: string) => StartedBook>(),
   /** Why the name will not do. Empty when it is free. */
   'templates-name-check': request<(name: string, templateId: string) => string>(),
-  /** It changes no book, but must never publish another than the one that the dialog names. */
-  'templates-publish': bookChange<(draft: TemplateDraft) => { templateId: string; version: number; title: string }>(),
+  /**
+   * It changes no book, but must never publish another than the one that the dialog names. Every try from one dialog
+   * has the same `retryKey`.
+   */
+  'templates-publish':
+    bookChange<(draft: TemplateDraft, retryKey?: string) => { templateId: string; version: number; title: string }>(),
 }
