@@ -20,7 +20,8 @@ import {
   standsOnOwnShelf,
 } from '../../shared/shelf/placement'
 import type { ShelfBook } from '../../shared/shelf/shelf'
-import type { ShelfStanding } from '../../shared/shelf/standing'
+import { isOwnStanding, type ShelfStanding } from '../../shared/shelf/standing'
+import { dotted } from '../../shared/values'
 import { Button } from '../design/Button'
 import { SearchInput, Select } from '../design/fields'
 import { Icon } from '../design/Icon'
@@ -32,6 +33,7 @@ import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
 import { sharingOf } from '../exchange/editing/state'
 import { shareWithAuthor } from '../exchange/sending'
+import { exchangeDashboardOf } from '../exchange/state'
 import { managesHere, putInHouse } from '../house/state'
 import { editingOffered, openRequestEditing } from '../orders/editingState'
 import { loadIntake } from '../reviews/start'
@@ -101,6 +103,7 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
   const list = useRoot(shelfListOf)
   const choices = useRoot(shelfViewOf)
   const sharing = useRoot(sharingOf)
+  const sharingProblem = useRoot((root) => exchangeDashboardOf(root).problem)
   const [view, setView] = useLocal('shelf.view', ['covers', 'list'])
   const [search, setSearch] = useState('')
   const [asked, setAsked] = useState<{ for: 'series' | 'remove'; book: ShelfBook }>()
@@ -146,14 +149,17 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
     const place = groups()
       .flatMap(({ books }) => books)
       .indexOf(book)
+    const standing = standings[book.bookId ?? '']
+    // A house's copy may stand among the author's books, and is still not theirs to send anywhere.
+    const maySend = book.found && !isReceivedCopy(book)
     const choice = await api.shelfBookMenu(book.folder, {
       shelf: shelfOf(book.shelf),
       canMove: book.words !== null,
       copy: isReceivedCopy(book) && !standsOnOwnShelf(book, shelf),
-      review: editingOffered(root()),
+      review: maySend && editingOffered(root()) && isOwnStanding(standing),
       toHouse: managesHere(root()) && mayGoInHouse(book),
-      share: book.found && account.signedIn && account.kind === 'publisher',
-      owner: isReceivedCopy(book) ? undefined : standings[book.bookId ?? '']?.ownerEmail,
+      share: maySend && account.signedIn && account.kind === 'publisher',
+      owner: isReceivedCopy(book) ? undefined : standing?.ownerEmail,
     })
     if (choice === 'series' || choice === 'remove') setAsked({ for: choice, book })
     else if (choice === 'review') await attempt(() => openRequestEditing(root(), book.folder))
@@ -193,6 +199,7 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
       </div>
       <div ref={page} className="pad">
         <Problem says={problem ?? list.problem} ref={scrollIntoView} />
+        {!problem && !list.problem && <Problem says={sharingProblem} />}
         {!list.value && !list.problem && <Waiting says="Reading the shelf…" />}
         {list.value && PARTS[part].note && <p className="note">{PARTS[part].note}</p>}
         {groups().map(({ label, books }) => (
@@ -202,11 +209,7 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
           </Fragment>
         ))}
         {list.value && shown.length === 0 && (
-          <Empty
-            says={
-              held.length > 0 ? `No book here matches ${narrowedBy.filter(Boolean).join(' · ')}.` : PARTS[part].empty
-            }
-          >
+          <Empty says={held.length > 0 ? `No book here matches ${dotted(...narrowedBy)}.` : PARTS[part].empty}>
             {part === 'draft' && held.length === 0 && <Button onClick={() => root().openNewBook()}>New Book…</Button>}
           </Empty>
         )}

@@ -13,7 +13,7 @@ import {
 } from '../../shared/shelf/placement'
 import type { ShelfBook } from '../../shared/shelf/shelf'
 import type { ShelfStanding } from '../../shared/shelf/standing'
-import { countText } from '../../shared/values'
+import { countText, dotted } from '../../shared/values'
 import { BookCover } from '../design/BookCover'
 import { Button, IconButton } from '../design/Button'
 import { Icon } from '../design/Icon'
@@ -200,8 +200,7 @@ function ownerTag(book: ShelfBook, standings: ShelfStanding): Caption | undefine
 
 function stateLine({ found, open, author, words, version, versions = 1, house, houseName }: ShelfBook): Caption {
   if (!found) return { says: 'Folder not found' }
-  const line = (...parts: (string | false | undefined)[]) =>
-    [...parts, version && `v${version}`, open && 'open'].filter(Boolean).join(' · ')
+  const line = (...parts: (string | false | undefined)[]) => dotted(...parts, version && `v${version}`, open && 'open')
   const length = words === null ? 'not opened yet' : countText(words, 'word')
 
   if (version && !house) {

@@ -8,6 +8,7 @@ import { settling } from '../../../test/support/renderWindow'
 import { type BookFiles, editorsCopy, writeBooks } from '../../../test/support/shelvedBooks'
 import { writeFiles } from '../../../test/support/tempFolder'
 import { cleanDesign } from '../../shared/cover/cleanDesign'
+import { editingOffered } from '../orders/editingState'
 import { openSettingsAt } from '../style/state'
 
 const button = (name: string | RegExp) => screen.findByRole('button', { name })
@@ -79,6 +80,40 @@ describe('a shelf', () => {
     await screen.findByText(/^No drafts yet/)
     expect(trash).toHaveBeenCalledTimes(2)
   })
+})
+
+test('a book’s menu offers to send it only when it is there, and is one’s own', async () => {
+  const id = crypto.randomUUID()
+  const standing = { [id]: { standing: 'editor', owner_email: 'cy@books.example' } }
+  const maker = { MRVA_ACCOUNT_FAKE: '1', MRVA_ACCOUNT_FAKE_KIND: 'publisher', MRVA_ACCOUNT_FAKE_OWNER: '1' }
+  const { host, root, menu, window } = await renderApp({
+    variables: {
+      ...maker,
+      MRVA_ACCOUNT_FAKE_EMAIL: 'pellow@books.example',
+      MRVA_SHELF_FAKE_STANDING: JSON.stringify(standing),
+    },
+  })
+  await waitFor(() => expect(root().account.signedIn).toBe(true))
+  const manifest = JSON.stringify({ version: 1, house: { bookId: crypto.randomUUID(), as: 'author' } })
+  const Housed = { files: { '.kvlettrow/handoff/handoff.json': manifest } }
+  const folders = writeBooks({ Mine: {}, Theirs: { meta: { id } }, Gone: {}, Housed })
+  rmSync(folders.Gone, { recursive: true })
+  await host.settings.update({ shelf: Object.values(folders) })
+  await settling(() => root().storeLayout({ edition: 'publisher' }))
+  await menu('bookshelf')
+
+  async function offersOf(title: string) {
+    const shown = window.popUps.length
+    await press(`Options for ${title}`)
+    const items = await vi.waitUntil(() => window.popUps[shown])
+    const labels = items.map((item) => (item !== 'separator' && item.label) || '')
+    return labels.filter((label) => /Share|Request|Email/.test(label))
+  }
+  await screen.findByText('Owned by cy')
+  await waitFor(() => expect(editingOffered(root())).toBe(true))
+  expect(await offersOf('Mine')).toEqual(['Share Book…', 'Request Editing…'])
+  expect(await offersOf('Theirs')).toEqual(['Share Book…', 'Email the Owner…'])
+  expect([await offersOf('Gone'), await offersOf('Housed')]).toEqual([[], []])
 })
 
 describe('series', () => {

@@ -15,6 +15,11 @@ export interface Standing {
 /** By book id. */
 export type ShelfStanding = Record<string, Standing>
 
+/** A book counts as the account's own until the backend says that it is someone else's. */
+export function isOwnStanding(known: Standing | undefined): boolean {
+  return !known || known.standing === 'own' || known.standing === 'unknown'
+}
+
 export function cleanBookId(value: unknown): string | undefined {
   const id = asText(value).toLowerCase()
   return isUuid(id) ? id : undefined
