@@ -1,6 +1,7 @@
 import { dayText } from '../../shared/days'
 import { wholeNumber } from '../../shared/shelf/progress'
 import type { WritingLog } from '../../shared/shelf/shelf'
+import { dotted } from '../../shared/values'
 import { useLocal } from '../design/localStorage'
 import { Choices } from '../design/OneOf'
 import { Ring } from '../design/Ring'
@@ -78,7 +79,7 @@ function Figures({ logs, timeframe }: { logs: WritingLog[]; timeframe: Timeframe
           {span > 1 && <DayBars days={days} goal={todayGoal ?? 0} />}
         </div>
       </div>
-      <p className="note">{caption.filter(Boolean).join(' · ')}</p>
+      <p className="note">{dotted(...caption)}</p>
     </>
   )
 }

@@ -1,8 +1,9 @@
 import './guided.css'
 import { type ReactNode, useEffect, useState } from 'react'
+import { localShortDate } from '../../shared/days'
 import { type BookTemplate, TEMPLATE_LIMITS } from '../../shared/guided/templates'
 import type { StartedFrom } from '../../shared/shelf/startedFrom'
-import { countText, fileSizeSaid, paragraphsOf } from '../../shared/values'
+import { countText, dotted, fileSizeSaid, paragraphsOf } from '../../shared/values'
 import { BookCover } from '../design/BookCover'
 import { Button } from '../design/Button'
 import { Icon } from '../design/Icon'
@@ -22,8 +23,6 @@ const templatesOf = loadedState(({ api }) => api.templatesList(), perAccount)
 
 /** The page's one action at a time. */
 type Actions = ReturnType<typeof useAttempt>
-
-const dateText = (time: number) => new Date(time).toLocaleDateString(undefined, { dateStyle: 'medium' })
 
 export function GuidedBooksPage() {
   const signedIn = useRoot(({ account }) => account.signedIn)
@@ -65,7 +64,7 @@ function Templates({ actions }: { actions: Actions }) {
   const { value: list, problem } = useRoot(templatesOf)
   if (!list) return !problem && <Waiting says="Loading the guided books…" />
   const { items, at, offline, started, house } = list
-  const asOf = at ? `: this is the list as it was on ${dateText(at)}` : ''
+  const asOf = at ? `: this is the list as it was on ${localShortDate(at)}` : ''
   return (
     <>
       {offline && (
@@ -115,7 +114,7 @@ function Group({ name, children }: { name: string; children: ReactNode }) {
 }
 
 function startedLine({ version }: BookTemplate, count: number, newest: StartedFrom, updated: boolean): string {
-  const date = dateText(newest.startedAt)
+  const date = localShortDate(newest.startedAt)
   const [have, stays] =
     count > 1
       ? [`You have ${count} books from this template, the newest started ${date}.`, 'your books stay as you wrote them']
@@ -144,7 +143,7 @@ function TemplateCard({
     chapters && countText(chapters, 'page'),
     `version ${version}`,
     sizeBytes && fileSizeSaid(sizeBytes),
-    updatedAt && `updated ${dateText(updatedAt)}`,
+    updatedAt && `updated ${localShortDate(updatedAt)}`,
   ]
 
   async function start(): Promise<void> {
@@ -180,7 +179,7 @@ function TemplateCard({
           )}{' '}
           {!active && <span className="tag">Taken down</span>}
         </h4>
-        <p className="note">{facts.filter(Boolean).join(' · ')}</p>
+        <p className="note">{dotted(...facts)}</p>
         {paragraphsOf(template.description).map((text, place) => (
           <p key={place}>{text}</p>
         ))}
@@ -213,7 +212,7 @@ function StartedCard({ started, actions }: { started: StartedFrom; actions: Acti
   const { title = started.title, found = true, words = null } = book ?? {}
   const facts = [
     `from “${started.title}”, version ${started.version}`,
-    `started ${dateText(started.startedAt)}`,
+    `started ${localShortDate(started.startedAt)}`,
     words !== null && countText(words, 'word'),
   ]
 
@@ -240,7 +239,7 @@ function StartedCard({ started, actions }: { started: StartedFrom; actions: Acti
         <h4 className="heading">
           {title} {isOpen && <span className="tag">Open</span>}
         </h4>
-        <p className="note">{facts.filter(Boolean).join(' · ')}</p>
+        <p className="note">{dotted(...facts)}</p>
         <div className="actions">
           <Button
             title={found ? undefined : `The folder is not where it was: ${folder}`}

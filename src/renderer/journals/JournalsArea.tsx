@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { localShortDate } from '../../shared/days'
 import type { JournalSummary } from '../../shared/shelf/journals'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
@@ -61,8 +62,7 @@ export default function JournalsArea() {
 }
 
 function stateLine({ entries, words, changedAt }: JournalSummary, isOpen: boolean): string {
-  const changed =
-    changedAt > 0 && `changed ${new Date(changedAt).toLocaleDateString(undefined, { dateStyle: 'medium' })}`
+  const changed = changedAt > 0 && `changed ${localShortDate(changedAt)}`
   const facts = entries > 0 ? [entriesSaid(entries), countText(words, 'word'), changed] : ['No entries yet']
   // The line wraps between its facts, never inside one.
   return [...facts, isOpen && 'open'].flatMap((fact) => (fact ? fact.replaceAll(' ', '\u00a0') : [])).join(' · ')
