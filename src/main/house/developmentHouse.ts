@@ -13,7 +13,16 @@ import type { Environment } from '../shell/environment'
 import type { HouseBackend } from './backend'
 import { mayFetch, storeFile } from './rules/files'
 import { applyRule, makeCall, RULES } from './rules/rules'
-import { emptyState, type House, type HouseState, managesHouse, type Operation, type Team } from './rules/state'
+import {
+  type Call,
+  emptyState,
+  type House,
+  type HouseState,
+  managesHouse,
+  type Operation,
+  type Outcome,
+  type Team,
+} from './rules/state'
 
 const STATE_FILE = 'house-server.json'
 const HOUSES_FILE = 'houses.json'
@@ -36,50 +45,51 @@ function isHouse(entry: unknown): entry is Partial<House> & Pick<House, 'id' | '
   return isRecord(entry) && asText(entry.id) !== '' && typeof entry.name === 'string'
 }
 
-/** The state, and the texts that its files would have now. */
+/** The state, and the texts that the files would have for a state. */
 async function load(folder: string) {
   const names = [STATE_FILE, HOUSES_FILE, 'team.json']
   const [stored, entries, team] = await Promise.all(names.map((name) => readJson(join(folder, name))))
   const empty = emptyState(asRecord(team) as Team)
-  const state: HouseState = { ...empty, ...asRecord(stored), houses: empty.houses }
-  // The entries themselves, so that what is not a house stays in the file when it is written back.
-  for (const entry of asList(entries).filter(isHouse))
-    state.houses.push(Object.assign(entry, { team: entry.team ?? {}, invited: entry.invited ?? {} }))
+  const listed = asList(entries).filter(isHouse)
+  const others = listed.map((entry) => ({ ...entry, team: entry.team ?? {}, invited: entry.invited ?? {} }))
+  const state: HouseState = { ...empty, ...asRecord(stored), houses: [...empty.houses, ...others] }
 
-  function texts(): Record<string, string> {
-    const { houses, ...lists } = state
+  function textsOf({ houses: [, ...others], ...lists }: HouseState): Record<string, string> {
     const written = Object.entries(lists).filter(([name, list]) => list.length > 0 || !LATER_LISTS.includes(name))
+    // What is not a house stays in the file.
+    const houses = asList(entries).map((entry) => (isHouse(entry) ? others[listed.indexOf(entry)] : entry))
     return {
       [STATE_FILE]: JSON.stringify(Object.fromEntries(written), null, 2),
-      [HOUSES_FILE]: JSON.stringify(asList(entries), null, 2),
+      [HOUSES_FILE]: JSON.stringify(houses, null, 2),
     }
   }
-  return { state, texts }
+  return { state, textsOf }
 }
 
 /** `email` is asked for every operation, and returns the empty text while nobody is signed in. */
 export function fakeHouse(folder: string, email: () => string, switches: Environment['switches'] = {}): HouseBackend {
   const fileAt = (path: string) => join(folder, 'house-files', path)
 
-  async function attempt<T>(work: (state: HouseState) => T) {
-    const { state, texts } = await load(folder)
-    const before = texts()
+  async function attempt(me: string, work: (call: Call) => Outcome) {
+    const { state, textsOf } = await load(folder)
+    const before = textsOf(state)
     try {
-      const result = work(state)
-      return { result, changed: Object.entries(texts()).filter(([name, text]) => text !== before[name]) }
+      const { state: next, result } = work(makeCall(state, me))
+      return { result, changed: Object.entries(textsOf(next)).filter(([name, text]) => text !== before[name]) }
     } catch (failure) {
       throw failure instanceof Refusal ? new Refusal(houseServerSaid(failure.message)) : failure
     }
   }
 
   /** Work that turns out to change something runs again under a lock: several applications may share the folder. */
-  async function run<T>(work: (state: HouseState) => T, beforeWriting?: () => Promise<void>): Promise<T> {
-    const first = await attempt(work)
+  async function run(work: (call: Call) => Outcome, beforeWriting?: () => Promise<void>): Promise<unknown> {
+    const me = email()
+    const first = await attempt(me, work)
     if (first.changed.length === 0) return first.result
     await mkdir(folder, { recursive: true })
     return queue(folder, () =>
       withFileLock(join(folder, STATE_FILE), async () => {
-        const { result, changed } = await attempt(work)
+        const { result, changed } = await attempt(me, work)
         if (changed.length > 0) await beforeWriting?.()
         for (const [name, text] of changed) await writeAtomic(join(folder, name), text)
         return result
@@ -92,8 +102,7 @@ export function fakeHouse(folder: string, email: () => string, switches: Environ
       if (PLANNING_READS.includes(name)) return null
       if (PLANNING_CHANGES.includes(name)) refuse(PLANS_NOT_YET)
     }
-    const me = email()
-    return run((state) => applyRule(state, me, name, args))
+    return run((call) => applyRule(call, name, args))
   }
 
   const operations = Object.fromEntries(
@@ -103,20 +112,17 @@ export function fakeHouse(folder: string, email: () => string, switches: Environ
   return {
     ...operations,
 
-    importBook(book, title, author, address, mode, house) {
-      const me = email()
-      return run((state) => {
-        const call = makeCall(state, me)
+    async importBook(book, title, author, address, mode, house) {
+      await run((call) => {
         const needsAuthor = switches.MRVA_HOUSE_FAKE_BEFORE_OWN === '1'
         if (needsAuthor && !address.trim() && managesHouse(call, house)) refuse(NO_AUTHOR_YET)
-        RULES.importBook(call, book, title, author, address, mode, house)
+        return applyRule(call, 'importBook', [book, title, author, address, mode, house])
       })
     },
 
-    upload(path, data, _contentType, existingIsFine) {
-      const me = email()
-      return run(
-        (state) => storeFile(makeCall(state, me), path, existingIsFine),
+    async upload(path, data, _contentType, existingIsFine) {
+      await run(
+        (call) => ({ state: storeFile(call, path, existingIsFine) }),
         async () => {
           await mkdir(dirname(fileAt(path)), { recursive: true })
           await writeAtomic(fileAt(path), data)

@@ -96,7 +96,9 @@ export function houseSchema(backend: StubBackend, state: HouseState): Schema {
         const [book, part, status, due, clearDue, needs] = values
         values = [book, part, { status, due, clearDue, needs }]
       }
-      const rows = toRow(applyRule(state, user?.email ?? '', operation, values, nameOf), columns)
+      const outcome = applyRule(callOf(user), operation, values)
+      Object.assign(state, outcome.state)
+      const rows = toRow(outcome.result, columns)
       return operation === 'records' ? (rows as Row[]).map(({ parts, ...book }) => ({ book, parts })) : rows
     }
     return { args, run }
@@ -122,7 +124,7 @@ export function houseSchema(backend: StubBackend, state: HouseState): Schema {
           mayFetch(callOf(user), path) ? backend.objects.get(`${HOUSE_BUCKET}/${path}`) : undefined,
         write(path, object, user) {
           try {
-            storeFile(callOf(user), path)
+            Object.assign(state, storeFile(callOf(user), path))
           } catch {
             throw rowSecurityError()
           }

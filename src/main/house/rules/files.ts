@@ -4,7 +4,16 @@ import { refuse } from '../../../shared/errors'
 import { FILE_NAME, type HousePart, isHousePart } from '../../../shared/house/vocabulary'
 import { ALREADY_STORED, notAllowed, partPath } from '../backend'
 import { newestParts } from './books'
-import { type Call, findBook, isClosed, isStaffOn, manages, openCheckout } from './state'
+import {
+  assertSignedIn,
+  type Call,
+  findBook,
+  type HouseState,
+  isClosed,
+  isStaffOn,
+  manages,
+  openCheckout,
+} from './state'
 
 /** No step can climb out of the folder in which the development server keeps the files. */
 const BUCKET_PATH = /^([\w-]+)\/([\w-]+)\/(\w[\w.-]*)$/
@@ -22,13 +31,17 @@ function mayStore(call: Call, path: string): boolean {
   return kind === 'to-author' && manages(call, book) && !isClosed(book)
 }
 
-export function storeFile(call: Call, path: string, existingIsFine = false): void {
+/** Returns the next state. */
+export function storeFile(call: Call, path: string, existingIsFine = false): HouseState {
+  const { state } = call
+  assertSignedIn(call)
   if (!mayStore(call, path)) refuse(notAllowed('sending the file'))
-  if (!call.state.files.includes(path)) call.state.files.push(path)
-  else if (!existingIsFine) refuse(ALREADY_STORED)
+  if (!state.files.includes(path)) return { ...state, files: [...state.files, path] }
+  return existingIsFine ? state : refuse(ALREADY_STORED)
 }
 
 export function mayFetch(call: Call, path: string): boolean {
+  assertSignedIn(call)
   const book = findBook(call, BUCKET_PATH.exec(path)?.[1] ?? '')
   if (!book || !call.state.files.includes(path)) return false
   if (isStaffOn(call, book)) return true

@@ -1,8 +1,8 @@
 // What the house's server stores, and the notions that every rule uses. A person is an e-mail address here.
 //
-// A rule reads no clock, file or network: all it knows is its `Call`. It makes every check before its first change
-// of the state, so a refusal leaves the state as it was.
+// A rule reads no clock, file or network: all it knows is its `Call`. The state that it changes is `applyRule`'s draft.
 
+import { SIGN_IN_FIRST } from '../../../shared/account/accountError'
 import { refuse } from '../../../shared/errors'
 import { HOUSE_NAME } from '../../../shared/house/houseName'
 import type { HouseSend, HouseSuggestion } from '../../../shared/house/records'
@@ -165,6 +165,11 @@ export interface Call {
   nameOf(person: string): string
 }
 
+export interface Outcome {
+  state: HouseState
+  result?: unknown
+}
+
 /** The operations whose arguments and results are all in the state. The bytes of files are not. */
 export type Operation = Exclude<keyof HouseBackend, 'upload' | 'download'>
 
@@ -174,6 +179,10 @@ export type Rules = {
 
 export const CLOSED = 'This book was handed back to its author: the house’s copy is closed, and kept as it was.'
 const ARCHIVED = 'This book is archived: it is put away, and kept as it was. A project manager can restore it.'
+
+export function assertSignedIn({ me }: Call): void {
+  if (!me) refuse(SIGN_IN_FIRST)
+}
 
 export function shownName(call: Call, person: string | undefined): string {
   return person ? call.nameOf(person) || NO_NAME : ''
