@@ -18,6 +18,7 @@ import { freeName, MAX_NEW_NAME_BYTES, namesIn } from '../files/freeName'
 import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
 import { recordText } from '../files/recordStore'
+import { exists } from '../files/rename'
 import { cutToBytes, writeAtomic } from '../files/writeAtomic'
 import { placeOriginal } from '../translation/packedOriginal'
 import { type Privacy, privacyOf } from './privatePages'
@@ -27,6 +28,7 @@ import { bookEntries, type Pack } from './readPack'
 const BASE_DIR = `${META_DIR}/${HANDOFF_DIR}/base`
 /** Leaves room for the version, the time and a number. */
 const TITLE_BYTES = MAX_NEW_NAME_BYTES - 42
+const PICTURE_NAME = /\.(png|jpe?g|gif|webp|svg)$/i
 
 interface UnpackOptions {
   /** Makes a book of one's own, not a review copy. */
@@ -150,6 +152,20 @@ export async function layBookOver(
       else if ((await lay(file, privacy)) && isPageEntry(file.name)) pages++
     }
     return pages
+  })
+}
+
+/** Adds the pack's pictures that the book lacks, for the suggestions that name them. Replaces nothing. */
+export function addNewPictures(root: string, pack: Pack): Promise<void> {
+  return changePages(root, async (project) => {
+    const { sharedPath } = await privacyOf(project)
+    for (const { name, data } of filesOf(pack)) {
+      if (!PICTURE_NAME.test(name) || isUnder(name, project.folders.cover)) continue
+      const path = await sharedPath(name)
+      if (!path || (await exists(join(root, name)))) continue
+      await mkdir(dirname(path), { recursive: true })
+      await writeAtomic(path, data)
+    }
   })
 }
 

@@ -6,6 +6,7 @@ import { nameForDisk, nameKey } from '../../shared/book/names'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageEntry, PageMove } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { isReadOnly } from '../../shared/house/houseCopy'
 import { structureProposal } from '../../shared/reviews/arrangement'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import {
@@ -184,6 +185,8 @@ const missedSaid = ({ from, to }: RenamedPage) =>
   `Your editor renamed “${from}” to “${to}”. You have renamed or removed that page since, so it was left as it is.`
 const picturesSaid = ({ name }: ReviewPage, pictures: string[]) =>
   `On “${name}”, a new page, your editor put in pictures, which a review cannot carry: ${firstFew(pictures, 10)}. Ask your editor for them.`
+const NUMBERING_WAITS =
+  'Your editor changed how the chapters are numbered. That is part of the Layout, which you are not editing, so it was left as it is.'
 const clashSaid = ({ name }: ReviewPage) =>
   `Your editor added a page “${name}”, and your book has one of that name. It was not added: the letter has its text.`
 
@@ -204,6 +207,9 @@ export async function openEditorReview(
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
 
   const byHand = [...whole.notPlaceable, ...missed.map(missedSaid)]
+  // In a house copy without the Layout, the next refresh would undo the numbering unsaid.
+  const numberingWaits = !!whole.structure?.numbering && isReadOnly(project, 'look')
+  if (numberingWaits) byHand.push(NUMBERING_WAITS)
   for (const page of newPages) {
     const pictures = await missingPictures(project, page)
     if (pictures.length > 0) byHand.push(picturesSaid(page, pictures))
@@ -261,7 +267,8 @@ export async function openEditorReview(
     await markChangedSeen(root, file).catch(ignore)
 
   const { filesOf } = await pageFinder(project, whole)
-  const structure = structureProposal(project, whole.structure, (name) => [
+  const proposed = numberingWaits ? { ...whole.structure, numbering: undefined } : whole.structure
+  const structure = structureProposal(project, proposed, (name) => [
     ...new Set([...filesOf(name), added.files.get(name) ?? []].flat()),
   ])
   return compact({

@@ -45,6 +45,10 @@ test.each<[string, HousePart, Change]>([
   expect(await change(holding.book, holding.project).then(() => '', errorText)).not.toContain('You are not editing')
 })
 
+test('switching the chapter numbers on needs the layout too', async () => {
+  await expect((await copyHolding('text')).book.autoNumberChapters()).rejects.toThrow(notHeld('look'))
+})
+
 test('private pages are free, and so are Book Details that do not change', async () => {
   const { book, project, read } = await copyHolding('nothing')
   for (const file of [DIARY, IDEAS]) await book.saveChapter(file, 'mine')

@@ -3,6 +3,7 @@
 import { cleanMeta } from '../../shared/book/details/cleanMeta'
 import { isWorkingName } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
+import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import type { BookChange } from '../../shared/channels/kinds'
 import type { MainChannels } from '../../shared/channels/mainWindow'
 import { isInJournal, isPrivateFile } from '../../shared/exchange/pack'
@@ -53,7 +54,8 @@ const PART_OF: Record<BookChanges, Rule> & Partial<Record<keyof Requests, Rule>>
   'set-page-numbered': 'text',
   'renumber-chapters': 'text',
   'title-untitled-chapters': 'text',
-  'auto-number-chapters': 'text',
+  // It switches the style's numbers on. Without that, the next version would have no chapter numbers at all.
+  'auto-number-chapters': (_, { style }) => (numbersOn(style) ? ['text'] : ['text', 'look']),
   'set-format': 'text',
   'adopt-part-folders': 'text',
   'decline-part-folders': 'text',

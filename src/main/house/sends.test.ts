@@ -1,8 +1,9 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { AUTHOR, computerOf, DESIGNER, EDITOR, importedBook } from '../../../test/support/house'
 import { historyOf, pageNames } from '../../../test/support/tempBook'
+import { writeFiles } from '../../../test/support/tempFolder'
 import type { SendHow } from '../../shared/house/vocabulary'
 import { cleanReview } from '../../shared/reviews/review'
 
@@ -69,6 +70,37 @@ test('suggestions arrive as suggestions, also for an author who has no copy or h
     current: { [ONE]: 'Seventh.' },
     notes: ['Production Notes/Style.md'],
   })
+})
+
+test('new pictures come with the suggestions, and replace none of the author’s', async () => {
+  const { maya, ada, id, send } = await withAuthor()
+  await ada.api.houseOpenSend(await send('built_in', 'First.'), id)
+  writeFiles(ada.folder(), { 'Chapters/images/map.png': 'her map' })
+  await maya.api.houseCheckOut(id, 'text')
+  writeFiles(maya.folder(), { 'Illustrations/boat.png': 'a boat' })
+  await ada.api.houseOpenSend(await send('suggestions', 'Second.'), id)
+  expect(['Illustrations/boat.png', 'Chapters/images/map.png', ONE].map(ada.read)).toEqual([
+    'a boat',
+    'her map',
+    'First.',
+  ])
+})
+
+test('a send is not laid over another book that has taken the name of a deleted copy', async () => {
+  const { ada, id, send } = await withAuthor()
+  const { folder } = (await ada.api.houseOpenSend(await send('built_in', 'First.'), id)).project
+  rmSync(join(folder, '.kvlettrow'), { recursive: true })
+  expect((await ada.api.houseOpenSend(await send('built_in', 'Second.'), id)).project.folder).toBe(`${folder} 2`)
+})
+
+test('a suggested numbering is not taken into a copy without the Layout, and the manager is told', async () => {
+  const { house, maya, id } = await importedBook()
+  const eli = await computerOf(house, EDITOR)
+  await eli.api.houseSuggestCopy(id, 'developmental_editor')
+  await eli.open().houseReturn(cleanReview({ ...reviewOf(), structure: { numbering: { chapterNumbers: 'roman' } } }))
+  await maya.api.houseCheckOut(id, 'text')
+  const { structure, structureTaken, byHand } = await maya.api.houseOpenSuggestion(house.state.suggestions[0]!.id)
+  expect([structure, structureTaken, byHand]).toEqual([undefined, undefined, [expect.stringContaining('the Layout')]])
 })
 
 test('a pack that was not made for this author is refused, and leaves nothing', async () => {

@@ -11,7 +11,7 @@ import { readHandoff } from '../../core/book/readProject'
 import { handoffBase, markHandoffChanges, markReturned, resetBase } from '../../core/exchange/arrival'
 import { gatherPack, zipPack } from '../../core/exchange/packBook'
 import { bookEntries, type Pack } from '../../core/exchange/readPack'
-import { layBookOver, unpackPack } from '../../core/exchange/unpackBook'
+import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
 import { decodeText } from '../../core/files/decodeText'
 import { assembleBook, gatherBook, type WholeBook } from '../../core/house/partFiles'
 import { nameKey } from '../../shared/book/names'
@@ -163,6 +163,12 @@ async function fetchSend(backend: HouseBackend, sent: HouseSend, houseName: stri
   return { ...sent, bytes, pack, review: changes ? cleanReview(changes) : undefined }
 }
 
+/** Undefined also when the copy was deleted and another book has taken its folder's name. */
+async function authorCopyOf(house: House, bookId: string): Promise<string | undefined> {
+  const folder = await placeOf(house, 'author', bookId)
+  return folder && (await readHandoff(folder))?.house?.bookId === bookId ? folder : undefined
+}
+
 async function makeAuthorCopy(house: House, { bookId, pack }: Fetched, houseName: string): Promise<string> {
   const suffix = ` (${safeFileName(houseName)})`
   const folder = await unpackPack(pack, await newBooksFolder(house.host), { own: true, suffix })
@@ -216,7 +222,7 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   const download = (one: HouseSend) => fetchSend(backend, one, houseName)
   const wanted = await download(sent)
 
-  let folder = await placeOf(house, 'author', bookId)
+  let folder = await authorCopyOf(house, bookId)
   if (!folder) {
     // The pack of a send has its changes built in already.
     const before = sent.how === 'suggestions' && sends[at + 1]
@@ -234,6 +240,7 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   let changes: Review | undefined
   for (const one of [...skipped, wanted]) {
     if (one.how === 'built_in') await buildIn(folder, one)
+    else await addNewPictures(folder, one.pack)
     changes = one.how === 'built_in' ? undefined : joinReviews(changes, one.review)
   }
   let review: OpenedReview | undefined
