@@ -13,6 +13,7 @@ import {
   safeFolder,
 } from '../../shared/book/folders'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
+import type { ProjectRecord } from '../../shared/book/project'
 import { errorText, refuse } from '../../shared/errors'
 import { isAiGuide, isPageEntry, isPrivateFile, isUnder } from '../../shared/exchange/pack'
 import { COVER_META, FILE_NAME, HOUSE_PARTS, type HousePart } from '../../shared/house/vocabulary'
@@ -33,6 +34,9 @@ const PART_JSON = 'part.json'
 const PART_LIMITS = { entries: 20_000, bytes: 1024 ** 3 }
 /** These are stored beside the part files, once per book, under their hash. */
 const PICTURE = /\.(png|jpe?g|gif|webp|pdf)$/i
+
+/** AI guides are named in capitals, chapters are not. */
+const REAL_GUIDE = /(^|\/)(AGENTS|CLAUDE|GEMINI)(\.\w+)?\.md$/
 
 /** Keys of book.json that belong to one computer. */
 const LOCAL_KEYS = ['challenge', 'sentVersion', 'shelf']
@@ -184,6 +188,20 @@ export function splitPart(root: string, part: HousePart): Promise<Part & { pictu
   })
 }
 
+/** Refuses a text that lacks one of the book's pages, such as a chapter "Agents", whose name is that of an AI guide. */
+export function assertHasEveryPage({ entries }: Part, { chapters, notes }: ProjectRecord): void {
+  const names = new Set(entries.map(({ name }) => name))
+  const left = [...chapters, ...notes].find(({ file }) => !names.has(`text/${file}`) && !REAL_GUIDE.test(file))
+  if (left) refuse(`“${left.file}” cannot go into the House Library under that name. Rename the page, and try again.`)
+}
+
+/** Tells parts apart by content: the bytes of a ZIP file hold the time when it was made. */
+export function partDigest({ json, entries }: Part): string {
+  const hash = createHash('sha256').update(JSON.stringify([json, entries.map(({ name, data }) => [name, data.length])]))
+  for (const { data } of entries) hash.update(data)
+  return hash.digest('hex')
+}
+
 export function zipPart({ json, entries }: Part): Promise<Buffer> {
   return createZip([{ name: PART_JSON, data: Buffer.from(JSON.stringify(json, null, 2)) }, ...entries])
 }
@@ -238,6 +256,16 @@ export async function withLocalKeys(book: WholeBook, root: string): Promise<Whol
   const folders = foldersOf(book.json)
   const status = { ...asRecord(book.json.status), ...statusesOf(local, (file) => isPrivateFile(folders, file)) }
   return { ...book, json: { ...book.json, ...only(local, LOCAL_KEYS), status } }
+}
+
+/** A version brings its own folders, and with the wrong ones the next check-in would send the private pages along. */
+export function assertStaysPrivate(book: WholeBook, { journal, folders }: ProjectRecord): void {
+  const next = foldersOf(book.json)
+  const exposed = journal.find(({ file }) => isPrivateFile(folders, file) && !isPrivateFile(next, file))
+  if (exposed)
+    refuse(
+      `In the newest version of this book your page “${exposed.file}” would no longer be private, so your copy was not changed. Move that file out of the copy, and open the book again.`,
+    )
 }
 
 /** Removes the part's files, but for those that `stay`. A page goes into History. */

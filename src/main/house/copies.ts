@@ -3,18 +3,20 @@
 import { randomUUID } from 'node:crypto'
 import { cp, mkdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { isDeepStrictEqual } from 'node:util'
 import { loadProject } from '../../core/book/loadProject'
 import { readHouseCopy } from '../../core/book/readProject'
+import { isRunning } from '../../core/files/fileLock'
 import { freeName, MAX_NEW_NAME_BYTES, namesIn } from '../../core/files/freeName'
-import { renameToFree } from '../../core/files/rename'
-import { cutToBytes } from '../../core/files/writeAtomic'
-import { updateHouseCopy, writeHouseCopy } from '../../core/house/copyRecord'
+import { exists, renameToFree } from '../../core/files/rename'
+import { cutToBytes, parseTempName, tempTail } from '../../core/files/writeAtomic'
+import { writeHouseCopy } from '../../core/house/copyRecord'
 import {
   assembleBook,
+  assertStaysPrivate,
   gatherBook,
   type Part,
   type Pictures,
+  partDigest,
   pictureName,
   readPart,
   splitPart,
@@ -36,6 +38,7 @@ import { bookOf, type House, houseFolder, houseOf, placeOf } from './house'
 
 /** Leaves room in a folder's name for the id, the time it was set aside, and a number. */
 const TITLE_BYTES = MAX_NEW_NAME_BYTES - 50
+const STAGING = '.new-copy'
 
 export async function statesOf(backend: HouseBackend, bookId: string): Promise<HousePartState[]> {
   const states = await backend.state(bookId)
@@ -67,9 +70,8 @@ export async function versionOfCheckout(backend: HouseBackend, bookId: string, p
   return (await backend.versions(bookId, part)).find(({ path }) => path === partPath(bookId, part, checkout))
 }
 
-/** By content: the bytes of a ZIP file hold the time when it was made. */
 export function isSamePart(one: Part, other: Part): boolean {
-  return isDeepStrictEqual([one.json, one.entries], [other.json, other.entries])
+  return partDigest(one) === partDigest(other)
 }
 
 /** A failure is only logged: the version stands without the mark. */
@@ -103,19 +105,26 @@ export async function freshCopyFolder(house: House, of: HouseRef | undefined, bo
   return join(parent, freeName([...(await namesIn(parent)), ...recorded], name, ''))
 }
 
-/** Fills a hidden folder beside `folder`, for `place` to rename. A failure leaves nothing half made. */
+const remove = (staging: string) => rm(staging, { recursive: true, force: true }).catch(() => {})
+
+/** Fills a hidden folder beside `folder`, for `place` to rename. What a crash left half made goes with the next. */
 export async function buildBeside(
   folder: string,
   fill: (staging: string) => Promise<unknown>,
   place = (staging: string) => renameToFree(staging, folder),
 ): Promise<void> {
-  const staging = join(dirname(folder), `.new-${randomUUID()}`)
+  const parent = dirname(folder)
+  for (const name of await namesIn(parent)) {
+    const left = parseTempName(name)
+    if (left?.target === STAGING && !isRunning(left.pid)) await remove(join(parent, name))
+  }
+  const staging = join(parent, `${STAGING}.${tempTail()}`)
   await mkdir(staging, { recursive: true })
   try {
     await fill(staging)
     await place(staging)
   } finally {
-    await rm(staging, { recursive: true, force: true }).catch(() => {})
+    await remove(staging)
   }
 }
 
@@ -151,21 +160,45 @@ async function takeFromCopy(folder: string, kept: HousePart[]): Promise<{ parts:
 }
 
 /** The letter of a review that is still to be worked through. It may have been written without the Text in hand. */
-async function waitingLetter(folder: string): Promise<string[]> {
-  const review = await loadProject(folder).then(currentEditorReview, () => null)
+async function waitingLetter(copy: ProjectRecord): Promise<string[]> {
+  const review = await currentEditorReview(copy)
   return review?.edits.some(({ outcome }) => !outcome) ? [review.letterFile] : []
 }
 
+const asidePrefix = (folder: string) => `${basename(folder)} (set aside `
+
+/** The note comes first: `mendSetAside` knows unfinished work by the parts that the folder still holds. */
+async function finishSetAside(house: House, aside: string, record: HouseCopy, lost: HousePart[]): Promise<void> {
+  await house.places.remember('setAside', record.bookId, { folder: aside, parts: lost })
+  await writeHouseCopy(aside, { ...record, held: {}, ai: undefined })
+}
+
+/** After a crash or a full disk in the middle of `setAside`: between its renames it is undone, after them finished. */
+async function mendSetAside(house: House, bookId: string): Promise<void> {
+  const folder = (await house.places.read()).copies[bookId]
+  if (!folder) return
+  for (const name of (await namesIn(dirname(folder))).filter((name) => name.startsWith(asidePrefix(folder)))) {
+    const aside = join(dirname(folder), name)
+    const record = await readHouseCopy(aside).catch(() => undefined)
+    if (!record || heldParts(record).length === 0) continue
+    if (await exists(folder)) {
+      const now = await readHouseCopy(folder)
+      const lost = heldParts(record).filter((part) => record.held[part] !== now?.held[part])
+      await finishSetAside(house, aside, record, lost)
+    } else await renameToFree(aside, folder)
+  }
+}
+
 /** The old copy keeps its files under another name, and a new one takes its place, with the private pages. */
-async function setAside(house: House, folder: string, book: WholeBook, record: HouseCopy, lost: HousePart[]) {
-  const { book: open } = house.host
-  const name = `${basename(folder)} (set aside ${fileStamp(Date.now())})`
+async function setAside(house: House, old: ProjectRecord, book: WholeBook, record: HouseCopy, lost: HousePart[]) {
+  const [{ folder }, open] = [old, house.host.book]
+  const name = `${asidePrefix(folder)}${fileStamp(Date.now())})`
   const aside = join(dirname(folder), freeName(await namesIn(dirname(folder)), name, ''))
 
   async function fill(staging: string): Promise<void> {
     await assembleBook(staging, book)
     await writeHouseCopy(staging, record)
-    for (const { file } of (await loadProject(folder)).journal) await cp(join(folder, file), join(staging, file))
+    for (const { file } of old.journal) await cp(join(folder, file), join(staging, file))
   }
 
   async function swap(staging: string): Promise<void> {
@@ -184,8 +217,7 @@ async function setAside(house: House, folder: string, book: WholeBook, record: H
   }
 
   await buildBeside(folder, fill, swap)
-  await house.places.remember('setAside', record.bookId, { folder: aside, parts: lost })
-  await updateHouseCopy(aside, (copy) => ({ ...copy, held: {} }))
+  await finishSetAside(house, aside, old.house ?? record, lost)
 }
 
 /**
@@ -197,6 +229,7 @@ async function refreshCopy(house: House, bookId: string, givenUp: readonly House
   const [listed, states] = await Promise.all([bookOf(backend, bookId), statesOf(backend, bookId)])
   const title = listed?.title ?? 'House book'
   const of = listed && (await houseOf(house, listed))
+  await mendSetAside(house, bookId)
   const folder = await findCopy(house, of, bookId, states)
   const before = folder ? await readHouseCopy(folder) : undefined
 
@@ -204,7 +237,8 @@ async function refreshCopy(house: House, bookId: string, givenUp: readonly House
   const isKept = ({ part, myCheckout, version }: HousePartState) =>
     !!folder && !!myCheckout && (version === 0 || before?.held[part] === myCheckout)
   const kept = states.filter(isKept).map(({ part }) => part)
-  const lost: HousePart[] = []
+  // A copy whose record is damaged was not guarded, and may have work in any part.
+  const lost = folder && !before ? HOUSE_PARTS.filter((part) => !kept.includes(part)) : []
   for (const part of heldParts(before).filter((part) => !kept.includes(part) && !givenUp.includes(part)))
     if (folder && before && !(await wasCheckedIn(backend, folder, before, part))) lost.push(part)
 
@@ -225,17 +259,22 @@ async function refreshCopy(house: House, bookId: string, givenUp: readonly House
     await house.places.remember('copies', bookId, made)
     return made
   }
+  const old = await loadProject(folder)
+  assertStaysPrivate(book, old)
   const own = await withLocalKeys(book, folder)
-  if (lost.length > 0) await setAside(house, folder, own, record, lost)
+  if (lost.length > 0) await setAside(house, old, own, record, lost)
   else {
-    await assembleBook(folder, own, { kept, spared: await waitingLetter(folder) })
+    await assembleBook(folder, own, { kept, spared: await waitingLetter(old) })
     await writeHouseCopy(folder, record)
   }
   return folder
 }
 
 export async function reopen(house: House, bookId: string, givenUp: HousePart[] = []): Promise<ProjectRecord> {
-  return house.open(await refreshCopy(house, bookId, givenUp))
+  const folder = await refreshCopy(house, bookId, givenUp)
+  // From now on the copy may have work of its own, which a repeated import would overwrite.
+  if ((await house.places.read()).importing[bookId]) await house.places.forget('importing', [bookId])
+  return house.open(folder)
 }
 
 /** Makes a book that the house handed back a book of the author's own, and opens it. */

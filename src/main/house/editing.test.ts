@@ -156,6 +156,55 @@ describe('a check-in that broke off', () => {
   })
 })
 
+test('a check-in from my other computer is not undone by this one’s older copy', async () => {
+  const { house, eli, id, savedText } = await editing()
+  const laptop = await computerOf(house, EDITOR)
+  await laptop.api.houseOpen(id)
+  await laptop.write(TWO, 'An evening at home.')
+  await laptop.open().houseCheckIn('text', '')
+
+  await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow(/another computer.*your copy was set aside/)
+  expect([(await savedText())[TWO], eli.read(TWO)]).toEqual(['An evening at home.', 'An evening at home.'])
+  expect(readFileSync(join((await eli.api.houseSetAside(id))!.folder, ONE), 'utf8')).toBe('An afternoon’s work.')
+})
+
+test('a chapter whose name cannot travel refuses the check-in, until it is renamed', async () => {
+  const { eli, id, savedText } = await editing()
+  writeFiles(eli.folder(), { 'Chapters/Agents.md': 'Two spies.' })
+  await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow('“Chapters/Agents.md” cannot go into the House')
+  await eli.api.houseOpen(id)
+  await eli.open().renameChapter('Chapters/Agents.md', 'Spies')
+  await eli.open().houseCheckIn('text', '')
+  expect(await savedText()).toMatchObject({ 'Chapters/Spies.md': 'Two spies.' })
+})
+
+test('a version that would make a private page one of the book’s is refused', async () => {
+  const { maya, eli, id } = await editing()
+  writeFiles(maya.folder(), { 'Journal/Diary.md': 'secret' })
+  const book = JSON.parse(eli.read('book.json'))
+  const folders = { ...book.folders, journal: 'Elsewhere', notes: 'Journal' }
+  writeFiles(eli.folder(), { 'book.json': JSON.stringify({ ...book, folders }) })
+  await eli.open().houseCheckIn('text', '')
+  await expect(maya.api.houseOpen(id)).rejects.toThrow('“Journal/Diary.md” would no longer be private')
+})
+
+test('a copy whose record is damaged is set aside, not overwritten', async () => {
+  const { eli, id } = await editing()
+  await eli.open().setBookMeta({ ...eli.host.book.current().meta, tagline: 'Not in any History' })
+  writeFiles(eli.folder(), { '.kvlettrow/house.json': '' })
+  await eli.api.houseOpen(id)
+  const aside = await openProject(eli.host, (await eli.api.houseSetAside(id))!.folder)
+  expect([aside.meta.tagline, aside.house?.held]).toEqual(['Not in any History', {}])
+})
+
+test('a return that is finished by a second try leaves every part ready', async () => {
+  const { backend, house, eli, id } = await editing()
+  backend.failCall(2, 'before', isCheckIn)
+  await expect(eli.api.houseReturnBook(id, true, '', true)).rejects.toThrow(UNREACHABLE)
+  await eli.api.houseReturnBook(id, true, '', true)
+  expect(house.state.plans.map(({ part, status }) => `${part} ${status}`)).toEqual(['text ready', 'details ready'])
+})
+
 test('a save waits for a check-in, and is then refused, or made when the part is still held', async () => {
   const { backend, eli, id, savedText } = await editing()
   async function saveDuring(step: () => Promise<unknown>, text: string) {
@@ -270,6 +319,39 @@ test('wherever an import breaks off, the house has no book or one that can be op
     expect(maya.read(ONE)).toBe('The tide went out.')
   }
   expect(readdirSync(dirname(maya.folder()))).toHaveLength(house.state.books.length)
+})
+
+test.each([
+  ['before', 1, 'house_import'],
+  ['before', 1, '.png'],
+  ['before', 1, 'house_check_in'],
+  ['after', 1, 'house_check_in'],
+  ['after', 4, 'house_check_in'],
+] as const)(
+  'an import that broke off %s call %i of %s is continued, with what was written since',
+  async (when, n, ending) => {
+    const house = stubbedHouse()
+    const [maya, own] = await Promise.all([computerOf(house, MANAGER), tempBook(LOW_WATER)])
+    await openProject(maya.host, own.root)
+    house.backend.failCall(n, when, ({ path }) => path.endsWith(ending))
+    await expect(maya.api.houseImport(AUTHOR, 'notes', HOUSE_ID)).rejects.toThrow(UNREACHABLE)
+    await maya.write(ONE, 'Written in between.')
+    const { bookId, held } = (await maya.api.houseImport(AUTHOR, 'suggest', HOUSE_ID)).house!
+    expect(house.state.books).toMatchObject([{ id: bookId, mode: 'suggest' }])
+    await maya.api.houseOpen(bookId)
+    expect([held, maya.read(ONE), readdirSync(dirname(maya.folder())).length]).toEqual([{}, 'Written in between.', 1])
+  },
+)
+
+test('a book that was imported whole, or opened since, is imported again as a second book', async () => {
+  const { backend, house, maya, own } = await importedBook()
+  const again = () => openProject(maya.host, own.root).then(() => maya.api.houseImport(AUTHOR, 'notes', HOUSE_ID))
+  backend.failCall(1, 'before', isCheckIn)
+  await expect(again()).rejects.toThrow(UNREACHABLE)
+  const { folder } = await maya.api.houseOpen(house.state.books[1]!.id)
+  await maya.write(ONE, 'Work in the house copy.')
+  await again()
+  expect([house.state.books.length, readFileSync(join(folder, ONE), 'utf8')]).toEqual([3, 'Work in the house copy.'])
 })
 
 test('a book that was handed back becomes the author’s own, and is still offered after a failed fetch', async () => {

@@ -1,40 +1,23 @@
 // Checking parts out and in. Any call may break off before or after it took effect, so every step can be repeated.
 // All of these run inside `lockCopies`.
 
-import { randomUUID } from 'node:crypto'
-import { cp, rm } from 'node:fs/promises'
-import { basename, relative, sep } from 'node:path'
-import { inBookTurn } from '../../core/book/bookTurn'
+import { basename } from 'node:path'
 import { loadProject } from '../../core/book/loadProject'
 import { readHouseCopy } from '../../core/book/readProject'
-import { updateBookJson } from '../../core/book/settings/bookJsonFile'
-import { TEMP_SUFFIX } from '../../core/files/writeAtomic'
-import { updateHouseCopy, writeHouseCopy } from '../../core/house/copyRecord'
-import { type Part, picturesOf, splitPart, zipPart } from '../../core/house/partFiles'
+import { updateHouseCopy } from '../../core/house/copyRecord'
+import { assertHasEveryPage, type Part, partDigest, picturesOf, splitPart, zipPart } from '../../core/house/partFiles'
 import { Unreachable } from '../../shared/account/accountError'
-import { META_DIR } from '../../shared/book/folders'
-import { type ProjectRecord, titleOf } from '../../shared/book/project'
+import type { ProjectRecord } from '../../shared/book/project'
 import type { OpenedHouseBook, ReturnedBook, SavedPart, SavedVersion } from '../../shared/channels/house'
 import { errorText, refuse } from '../../shared/errors'
-import { isInJournal, isUnder } from '../../shared/exchange/pack'
 import { type DetailsGap, detailsGaps, NO_DETAILS_SAVED } from '../../shared/house/detailsGaps'
 import { heldParts } from '../../shared/house/houseCopy'
-import type { HouseRef } from '../../shared/house/houseName'
-import { type AuthorMode, HOUSE_PARTS, type HousePart, PART_LABELS } from '../../shared/house/vocabulary'
+import { type HousePart, PART_LABELS } from '../../shared/house/vocabulary'
 import { mapFew } from '../../shared/queue'
 import { asTexts } from '../../shared/values'
+import { logFailure } from '../logFailure'
 import { ALREADY_STORED, type HouseBackend, partPath, picturePath } from './backend'
-import {
-  buildBeside,
-  fetchPart,
-  freshCopyFolder,
-  isSamePart,
-  markVersion,
-  recordOf,
-  reopen,
-  statesOf,
-  versionOfCheckout,
-} from './copies'
+import { fetchPart, isSamePart, markVersion, reopen, statesOf, versionOfCheckout } from './copies'
 import { type House, placeOf } from './house'
 
 async function stateOf(backend: HouseBackend, bookId: string, part: HousePart) {
@@ -62,7 +45,7 @@ function takePart(backend: HouseBackend, bookId: string, part: HousePart): Promi
 }
 
 /** Lets the copy go on from the version that it saved. Fails when another came between, which it would overwrite. */
-async function holdAgain(backend: HouseBackend, folder: string, bookId: string, { part, version }: SavedPart) {
+export async function holdAgain(backend: HouseBackend, folder: string, bookId: string, { part, version }: SavedPart) {
   const checkout = await takePart(backend, bookId, part)
   if ((await stateOf(backend, bookId, part))?.version !== version) {
     await backend.letGo(checkout)
@@ -81,17 +64,28 @@ function takenBackSaid(part: HousePart, holder?: string): string {
   return `A project manager took the ${part} of this book back${holder ? ` (${holder} has it now)` : ''}. Nothing you did is lost: when you next open the book from the House Library, your copy as it is now is set aside in a folder of its own.`
 }
 
-/** For changes that were made after a check-in had arrived unnoticed, and that cannot follow it. */
-async function refuseAndSetAside(house: House, bookId: string, { part, version }: SavedPart): Promise<never> {
+/** For changes that cannot follow the version in which their checkout ended. */
+async function refuseAndSetAside(house: House, bookId: string, why: string): Promise<never> {
   await reopen(house, bookId)
   const aside = basename((await house.places.read()).setAside[bookId]?.folder ?? '')
   return refuse(
-    `Your earlier check-in of the ${PART_LABELS[part]} did arrive, as version ${version}, but the part is no longer free for what you changed after it. Nothing you did is lost: your copy was set aside as “${aside}”. Show My House Copies, in the House Library, opens its folder.`,
+    `${why} Nothing you did is lost: your copy was set aside as “${aside}”. Show My House Copies, in the House Library, opens its folder.`,
   )
 }
 
+/** An account's checkout is held by its copies on all of its computers, so a stored file may be another copy's work. */
+function uploadsOf({ places }: House, bookId: string, part: HousePart, checkout: string) {
+  const key = `${bookId}/${part}`
+  const entryOf = (content: Part) => `${checkout} ${partDigest(content)}`
+  const tried = async () => ((await places.read()).uploads[key] ?? []).filter((entry) => entry.startsWith(checkout))
+  return {
+    add: async (content: Part) => places.remember('uploads', key, [...new Set([...(await tried()), entryOf(content)])]),
+    has: async (content: Part) => (await tried()).includes(entryOf(content)),
+  }
+}
+
 /** Returns the part's new version. */
-async function checkInPart(house: House, folder: string, part: HousePart, note: string): Promise<number> {
+export async function checkInPart(house: House, folder: string, part: HousePart, note: string): Promise<number> {
   const { backend } = house
   const copy = await readHouseCopy(folder)
   const checkout = copy?.held[part]
@@ -100,15 +94,19 @@ async function checkInPart(house: House, folder: string, part: HousePart, note: 
   const path = partPath(bookId, part, checkout)
   const state = await stateOf(backend, bookId, part)
   const local = await splitPart(folder, part)
+  const uploads = uploadsOf(house, bookId, part, checkout)
 
   // What the version holds. A stored file is never replaced, so after a broken attempt it may be older than `local`.
   let stored: Part = local
   let version: number
   if (state?.myCheckout === checkout) {
+    if (part === 'text') assertHasEveryPage(local, await loadProject(folder))
     const missing = [...local.pictures].filter(([name]) => !state.versionFiles.includes(picturePath(bookId, name)))
     await mapFew(missing, 4, ([name, data]) =>
       backend.upload(picturePath(bookId, name), data, 'application/octet-stream', true),
     )
+    // A full disk must not keep the work from the server.
+    await uploads.add(local).catch(logFailure)
     await backend.upload(path, await zipPart(local), 'application/zip').catch(async (failure) => {
       if (errorText(failure) !== ALREADY_STORED) throw failure
       stored = await fetchPart(backend, part, path)
@@ -125,9 +123,13 @@ async function checkInPart(house: House, folder: string, part: HousePart, note: 
     await hold(folder, part, undefined, version)
     return version
   }
-  if (state && state.version > version) return refuseAndSetAside(house, bookId, { part, version })
+  const label = PART_LABELS[part]
+  const elsewhere = `The ${label} has been checked in already, as version ${version}, probably from another computer.`
+  const notFree = `Your earlier check-in of the ${label} did arrive, as version ${version}, but the part is no longer free for what you changed after it.`
+  if (!(await uploads.has(stored))) return refuseAndSetAside(house, bookId, elsewhere)
+  if (state && state.version > version) return refuseAndSetAside(house, bookId, notFree)
   await holdAgain(backend, folder, bookId, { part, version }).catch((failure) =>
-    failure instanceof Unreachable ? Promise.reject(failure) : refuseAndSetAside(house, bookId, { part, version }),
+    failure instanceof Unreachable ? Promise.reject(failure) : refuseAndSetAside(house, bookId, notFree),
   )
   return checkInPart(house, folder, part, note)
 }
@@ -193,62 +195,15 @@ export async function returnBook(house: House, bookId: string, how: Return): Pro
 
   const saved: SavedPart[] = []
   let notMarked = ''
-  for (const part of held) saved.push({ part, version: await checkInPart(house, project.folder, part, how.note) })
-  for (const part of how.ready ? held : [])
-    await house.backend.partStatus(bookId, part, 'ready').catch((failure) => {
-      notMarked = errorText(failure)
-    })
-  return { project: await reloaded(house, project.folder), saved, letGo: [], notMarked }
-}
-
-/** Without its records and its journal. */
-function copyOwnBook({ folder, folders }: ProjectRecord, to: string): Promise<void> {
-  function filter(path: string): boolean {
-    const name = relative(folder, path).replaceAll(sep, '/')
-    return !isUnder(name, META_DIR) && !isInJournal(folders, name) && !name.endsWith(TEMP_SUFFIX)
+  for (const part of held) {
+    saved.push({ part, version: await checkInPart(house, project.folder, part, how.note) })
+    // At once: if a later part fails, the next try no longer holds this one.
+    if (how.ready)
+      await house.backend.partStatus(bookId, part, 'ready').catch((failure) => {
+        notMarked = errorText(failure)
+      })
   }
-  return inBookTurn(folder, () => cp(folder + sep, to, { recursive: true, verbatimSymlinks: true, filter }))
-}
-
-interface Import {
-  into: HouseRef
-  /** Empty for the house's own book. */
-  authorEmail: string
-  mode: AuthorMode
-}
-
-export async function importIntoHouse(house: House, project: ProjectRecord, { into, authorEmail, mode }: Import) {
-  const { backend, places } = house
-  if (project.house || project.handoff || project.journalOnly)
-    refuse('Only a book of your own can be put in the House Library (not a journal, an editor’s copy or a house copy).')
-  const [bookId, title] = [randomUUID(), titleOf(project)]
-  const folder = await freshCopyFolder(house, into, bookId, title)
-  await buildBeside(folder, async (staging) => {
-    await copyOwnBook(project, staging)
-    // With its title, which would otherwise follow the name of each copy's folder.
-    await updateBookJson(staging, (book) => ({ ...book, meta: { ...book.meta, title, id: bookId } }))
-    await loadProject(staging)
-    // What cannot be split must be found out before the server has a book that it never forgets.
-    for (const part of HOUSE_PARTS) await splitPart(staging, part)
-    await writeHouseCopy(staging, recordOf(bookId, title, into, []))
-  })
-
-  // Before the server hears of it: if anything breaks off from here on, opening the book finds this copy.
-  await places.remember('copies', bookId, folder)
-  await backend
-    .importBook(bookId, title, project.meta.author, authorEmail, mode, into.id || undefined)
-    .catch(async (failure) => {
-      const states = await backend.state(bookId).catch(() => undefined)
-      if (states?.length) return
-      if (states || !(failure instanceof Unreachable)) {
-        await rm(folder, { recursive: true, force: true })
-        await places.forget('copies', [bookId])
-      }
-      throw failure
-    })
-  await writeHouseCopy(folder, recordOf(bookId, title, into, await statesOf(backend, bookId)))
-  for (const part of HOUSE_PARTS) await checkInPart(house, folder, part, 'Imported into the House Library')
-  return house.open(folder)
+  return { project: await reloaded(house, project.folder), saved, letGo: [], notMarked }
 }
 
 /** Of the newest saved version. */

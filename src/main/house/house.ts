@@ -14,7 +14,7 @@ import type { Host } from '../host'
 import type { HouseBackend } from './backend'
 import { houseBackend } from './houseBackend'
 
-/** house-places.json. Every map goes by the house book's id. */
+/** house-places.json. Every map but `uploads` goes by the house book's id. */
 type Places = {
   copies: Record<string, string>
   /** The author's own copy of the versions that the house sent. */
@@ -23,10 +23,14 @@ type Places = {
   handed: Record<string, string>
   /** The notes that the window has not read yet. */
   setAside: Record<string, SetAsideNote>
+  /** Imports that have not ended, each with what was asked for. */
+  importing: Record<string, string>
+  /** By book and part: the part files that this computer has tried to upload for its latest checkout. */
+  uploads: Record<string, string[]>
 }
 
 function cleanPlaces(value: unknown): Places {
-  const { copies, author, handed, setAside } = asRecord(value)
+  const { copies, author, handed, setAside, importing, uploads } = asRecord(value)
   const notes = Object.entries(asRecord(setAside)).map(([book, note]) => {
     const { folder, parts } = asRecord(note)
     return [book, { folder: asText(folder), parts: asList(parts).filter(isHousePart) }]
@@ -36,6 +40,10 @@ function cleanPlaces(value: unknown): Places {
     author: asTexts(author),
     handed: asTexts(handed),
     setAside: Object.fromEntries(notes),
+    importing: asTexts(importing),
+    uploads: Object.fromEntries(
+      Object.entries(asRecord(uploads)).map(([key, list]) => [key, asList(list).map(String)]),
+    ),
   }
 }
 
@@ -105,7 +113,7 @@ export function houseFolder({ host }: House, of: HouseRef | undefined): string {
 }
 
 /** Undefined also when the folder no longer holds a book. */
-export async function placeOf({ places }: House, kind: Exclude<keyof Places, 'setAside'>, bookId: string) {
+export async function placeOf({ places }: House, kind: 'copies' | 'author' | 'handed', bookId: string) {
   const folder = (await places.read())[kind][bookId]
   return folder && (await exists(join(folder, BOOK_FILE))) ? folder : undefined
 }

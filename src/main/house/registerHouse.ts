@@ -39,6 +39,7 @@ const WEEK_MS = 7 * 86_400_000
 
 const copies = () => import('./copies')
 const editing = () => import('./editing')
+const importing = () => import('./importing')
 const sends = () => import('./sends')
 
 const uuid = (id: unknown) => asId(id) ?? refuse('Unknown book.')
@@ -198,7 +199,7 @@ function registerEditing(host: Host, run: InHouse): void {
     return locked(async (house) => {
       const into = (await myHouse(house, houseId)) ?? refuse('You are not on that publishing house’s team.')
       const project = folder && folder !== book.get()?.folder ? await shelfBook(host.settings, folder) : book.current()
-      return (await editing()).importIntoHouse(house, project, { into, authorEmail, mode: toAuthorMode(mode) })
+      return (await importing()).importIntoHouse(house, project, { into, authorEmail, mode: toAuthorMode(mode) })
     })
   })
   handle('house-take-hand-back', (id) => locked(async (house) => (await copies()).takeHandBack(house, uuid(id))))

@@ -1,0 +1,44 @@
+// The process dies, or the disk fills, at each step of setting a copy aside.
+
+import { readdirSync, readFileSync, rmSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { computerOf, EDITOR, importedBook } from '../../../test/support/house'
+import { readHouseCopy } from '../../core/book/readProject'
+
+const ONE = 'Chapters/One.md'
+
+/** Every lasting change ends in a rename. From the one that `left` counts down to, all of them fail. */
+const renames = vi.hoisted(() => ({ left: Infinity }))
+
+vi.mock('node:fs/promises', async (original) => {
+  const fs = await original<typeof import('node:fs/promises')>()
+  const rename: typeof fs.rename = (from, to) =>
+    renames.left-- > 0 ? fs.rename(from, to) : Promise.reject(Object.assign(new Error('full'), { code: 'ENOSPC' }))
+  return { ...fs, rename }
+})
+
+test('the next opening has the work that is still held, and tells of the rest', { timeout: 60_000 }, async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { house, maya, id } = await importedBook({ [ONE]: 'The tide went out.' })
+  const eli = await computerOf(house, EDITOR)
+  for (let done = 0, broke = true; broke; done++) {
+    const { folder, meta } = (await eli.api.houseOpenBook(id)).project
+    await eli.write(ONE, `Text ${done}`)
+    await eli.open().setBookMeta({ ...meta, tagline: `Tagline ${done}` })
+    await maya.api.houseTakeBack(id, 'details')
+
+    renames.left = done
+    await eli.api.houseOpen(id).catch(() => {})
+    broke = renames.left < 0
+    renames.left = Infinity
+
+    expect([(await eli.api.houseOpen(id)).folder, eli.read(ONE)]).toEqual([folder, `Text ${done}`])
+    const note = await eli.api.houseSetAside(id)
+    expect(note?.parts, `after ${done} renames`).toEqual(['details'])
+    expect(readFileSync(join(note!.folder, 'book.json'), 'utf8')).toContain(`Tagline ${done}`)
+    expect((await readHouseCopy(note!.folder))?.held).toEqual({})
+    rmSync(note!.folder, { recursive: true })
+    expect(readdirSync(dirname(folder))).toEqual([basename(folder)])
+  }
+})
