@@ -8,7 +8,7 @@ import { onlineApp } from '../test/support/backend/onlineApp'
 import { addPrintShop } from '../test/support/backend/printSchema'
 import { StubBackend } from '../test/support/backend/stubBackend'
 import { OUT_FOLDER } from '../test/support/builtApp'
-import { bookToOrder, fillOrderForm, press } from '../test/support/orderedBook'
+import { bookToOrder, fillOrderForm, openBook, press } from '../test/support/orderedBook'
 import { greyPng } from '../test/support/printedBook'
 import { report } from './ratio'
 
@@ -26,7 +26,8 @@ test('ordering a book of some 450 pages with a photo in each chapter', async () 
   addPrintShop(backend)
   const app = await onlineApp(backend)
   await app.signIn('ada@books.example')
-  await fillOrderForm(app, book.root)
+  await openBook(app, book.root)
+  await fillOrderForm(app)
 
   /** Saves a page again and again while this text shows. Returns the slowest save. */
   const slowestSaveWhile = (words: string) =>

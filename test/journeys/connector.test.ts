@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { axeFaults } from '../support/axe'
+import { addConnector } from '../support/bookSteps'
 import { CONNECTOR_SCRIPT, connectClient, grant } from '../support/connector'
 import { launchApp } from '../support/launchApp'
 import { writeBooks } from '../support/shelvedBooks'
@@ -57,12 +58,7 @@ test('the author connects her AI app, and its suggestion stands on the open page
   const saved = () => readFileSync(join(book, 'Chapters/One.md'), 'utf8').trim()
   await page.getByText('The tide came.').waitFor()
 
-  await page.locator('.sb-settings').click()
-  await page.getByRole('tab', { name: 'AI', exact: true }).click()
-  await page.getByText('Connect Your AI App…').click()
-  await page.getByText('Add to Claude Desktop…').click()
-  await app.answerBox('Add to Claude Desktop')
-  await page.locator(':focus', { hasText: 'Take It Out…' }).and(page.locator('button')).waitFor()
+  await addConnector(app)
   expect(await axeFaults(page)).toEqual([])
   await page.getByRole('button', { name: 'Done' }).click()
   await page.getByRole('button', { name: 'Cancel' }).click()

@@ -4,6 +4,7 @@ import { axeFaults } from '../support/axe'
 import { addExchange } from '../support/backend/exchangeSchema'
 import { onlineApp } from '../support/backend/onlineApp'
 import { StubBackend } from '../support/backend/stubBackend'
+import { editAndReturn, inviteAndSend, person } from '../support/bookSteps'
 import { PATIENCE } from '../support/drivenWindow'
 import { type App, launchApp } from '../support/launchApp'
 import { tempBook } from '../support/tempBook'
@@ -28,15 +29,6 @@ function onStub(): Launch {
   }
 }
 
-function person(app: App) {
-  return {
-    app,
-    press: (name: string) => app.page.getByRole('button', { name, exact: true }).click(),
-    goTo: (name: RegExp) => app.page.getByRole('tab', { name }).click(),
-    sees: (text: string) => app.page.getByText(text).first().waitFor(),
-  }
-}
-
 const EBB = 'Chapters/Ebb.md'
 
 test.each([
@@ -45,36 +37,18 @@ test.each([
 ])('a book goes to its editor, comes back and goes again, on %s', { timeout: 240_000 }, async (_, server) => {
   const launch = server()
   const book = await tempBook({ [EBB]: 'The water is low.\n' }, { meta: { title: 'Tides', author: 'Ada Marsh' } })
-  const ed = person(await launch('ed@desk.example', 'editor'))
-  const ada = person(await launch('ada@books.example', 'author'))
+  const signedIn = async (email: string, kind: AccountKind) => person(await launch(email, kind), email)
+  const ed = await signedIn('ed@desk.example', 'editor')
+  const ada = await signedIn('ada@books.example', 'author')
   await ed.goTo(/^Editing/)
   await ed.sees('No book has been sent to you yet.')
 
   await ada.press('Open Book…')
   await ada.app.answerFileDialog(book.root)
   await ada.sees('The water is low.')
-  await ada.app.chooseMenu('Editing', 'Send to Editor…')
-  await ada.app.page.getByLabel('Editor’s email address').fill('ed@desk.example')
-  await ada.press('Invite')
-  await ada.sees('Asked, not answered yet')
-
-  await ed.press('Check for updates')
-  await ed.press('Accept')
-  await ed.sees('Opens when the author sends a version.')
-  await ada.press('Send Version 1')
-  await ada.sees('Version 1 is on its way')
-
-  await ed.press('Check for updates')
-  await ed.app.page.getByRole('tab', { name: 'Sent to Me 1' }).waitFor()
+  await inviteAndSend(ada, ed)
   expect(await axeFaults(ed.app.page)).toEqual([])
-  await ed.press('Open')
-  await ed.app.answerFileDialog(tempFolder())
-  await ed.app.page.locator('.ProseMirror[contenteditable="true"]').getByText('The water is low.').click()
-  await ed.app.frame.keyboard.press('End')
-  await ed.app.frame.keyboard.type(' Gulls wait.')
-  await ed.app.chooseMenu('Editing', 'Return to Author…')
-  await ed.app.page.getByLabel('Your name').fill('Ed Quill')
-  await ed.app.page.getByRole('dialog').getByRole('button', { name: 'Return to Author', exact: true }).click()
+  await editAndReturn(ed, 'The water is low.', ' Gulls wait.')
   await ed.sees('Your review of version 1 is with Ada Marsh')
 
   await ada.goTo(/^Editing/)

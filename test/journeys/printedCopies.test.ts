@@ -3,7 +3,7 @@ import { axeFaults } from '../support/axe'
 import { onlineApp } from '../support/backend/onlineApp'
 import { ALBANY, addPrintShop } from '../support/backend/printSchema'
 import { StubBackend } from '../support/backend/stubBackend'
-import { bookToOrder, fillOrderForm, press } from '../support/orderedBook'
+import { bookToOrder, fillOrderForm, openBook, press } from '../support/orderedBook'
 import { greyPng, readPdf } from '../support/printedBook'
 
 const PICTURES = [
@@ -20,7 +20,8 @@ test('from Publish to a paid order, by way of a blurred picture that is replaced
   const shop = addPrintShop(backend)
   const app = await onlineApp(backend)
   await app.signIn('ada@books.example')
-  await fillOrderForm(app, book.root)
+  await openBook(app, book.root)
+  await fillOrderForm(app)
   await app.page.getByRole('button', { name: 'More', exact: true }).click()
   expect(await axeFaults(app.page)).toEqual([])
   await press(app.page, 'Preview the Book')

@@ -1,9 +1,10 @@
-import { chmodSync, existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { chmodSync, existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { escapeHtml } from '../../src/shared/escapeHtml'
 import { KDP_BOOKSHELF } from '../../src/shared/shell/site'
-import { type App, launchApp } from '../support/launchApp'
+import { makeKindle, makePdf, onlyFile, publishOutcome } from '../support/bookSteps'
+import { launchApp } from '../support/launchApp'
 import { readPdf } from '../support/printedBook'
 import { epubFaults, readEpub } from '../support/readEpub'
 import { richBook } from '../support/richBook'
@@ -15,32 +16,8 @@ async function open(files: FileTree, edition = 'author', env = {}) {
   const book = tempFolder(files)
   const app = await launchApp({ env, settings: { accounts: { local: { lastFolder: book, edition } } } })
   await app.page.locator('.app:not([inert]) .paper .ProseMirror').waitFor()
-  function published(extension: string): Buffer {
-    const names = readdirSync(join(book, 'Publish')).filter((name) => name.endsWith(extension))
-    expect(names).toHaveLength(1)
-    return readFileSync(join(book, 'Publish', names[0]!))
-  }
-  return { app, book, published }
+  return { app, book, published: (extension: string) => onlyFile(join(book, 'Publish'), extension) }
 }
-
-/** Returns what the dialog says afterwards. */
-async function publish(app: App, target: RegExp, button: string): Promise<string> {
-  await app.chooseMenu('File', 'Publish…')
-  await app.page.getByRole('radio', { name: target }).click()
-  await app.page.getByRole('button', { name: button }).click()
-  return outcome(app)
-}
-
-async function outcome({ page, frame }: App): Promise<string> {
-  const dialog = page.getByRole('dialog').filter({ hasText: /created|Could not create/ })
-  const text = await dialog.innerText()
-  await frame.keyboard.press('Escape')
-  await dialog.waitFor({ state: 'detached' })
-  return text
-}
-
-const makePdf = (app: App) => publish(app, /^Paperback/, 'Create Book PDF')
-const makeKindle = (app: App) => publish(app, /^Kindle/, 'Create Kindle File')
 
 test.each([
   ['markdown', 'en'],
@@ -91,7 +68,7 @@ test('the proof shows what was just typed, follows the book’s settings, and pu
     .getByRole('button', { name: 'Publish' })
     .click()
     .catch((failure) => (proof.frame.isClosed() ? undefined : Promise.reject(failure)))
-  expect(await outcome(app)).toContain('so the copyright page went out without one')
+  expect(await publishOutcome(app)).toContain('so the copyright page went out without one')
   const pages = await readPdf(published('.pdf'))
   expect(pages[2]).toMatchObject({ size: [360, 576], body: 'Tides\nThe water came in. Nobody minded.' })
 })

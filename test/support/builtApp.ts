@@ -32,7 +32,7 @@ export function buildWithPage(html: string): string {
 
 /** The build with a main process that has these settings, and runs `prelude` first. */
 export async function buildWithSettings(env: Record<string, string>, prelude: string): Promise<string> {
-  const folder = folderSharing(['pages'])
+  const folder = folderSharing(['pages', 'connector.cjs'])
   await build({
     entryPoints: [join(ROOT, 'src/main/main.ts')],
     outdir: folder,

@@ -29,11 +29,14 @@ export function bookToOrder(chapters: number, opening: (chapter: number) => stri
 
 export const press = (page: Frame, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-/** From the empty window to the order's form, filled in. */
-export async function fillOrderForm(app: App, folder: string): Promise<void> {
+export async function openBook(app: App, folder: string): Promise<void> {
   await press(app.page, 'Open Book…')
   await app.answerFileDialog(folder)
   await app.page.locator('.ProseMirror[contenteditable="true"]:focus').waitFor()
+}
+
+/** From the open book to the order's form, filled in. */
+export async function fillOrderForm(app: App): Promise<void> {
   await app.chooseMenu('File', 'Publish…')
   await app.page.getByRole('radio', { name: /Printed copies, shipped to you/ }).click()
   await press(app.page, 'Order Book')
