@@ -15,7 +15,7 @@ test('Help is searched by keyboard, remembers its topic, and gives the caret bac
   await keyboard.press('F1')
   await help.getByRole('heading', { name: 'How the app is laid out' }).waitFor()
   expect(await axeFaults(page)).toEqual([])
-  await help.locator('article a').first().click()
+  await help.getByRole('link').first().press('Enter')
   await help.getByRole('heading', { name: 'How the app is laid out' }).waitFor({ state: 'detached' })
 
   await app.chooseMenu('Edit', 'Find…')

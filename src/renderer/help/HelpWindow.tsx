@@ -1,5 +1,5 @@
 import MarkdownIt from 'markdown-it'
-import { type MouseEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { type SyntheticEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { countText } from '../../shared/values'
 import { Button, IconButton } from '../design/Button'
 import { SearchInput } from '../design/fields'
@@ -16,6 +16,12 @@ import './help.css'
 
 const TOPIC_KEY = 'help.topic'
 const markdown = new MarkdownIt()
+
+// A link has no `href`: its topic is no place in the document, and a middle click would open a window on it.
+markdown.renderer.rules.link_open = (tokens, index) => {
+  const id = String(tokens[index]?.attrGet('href')).slice(1)
+  return `<a role="link" tabindex="0" data-topic="${markdown.utils.escapeHtml(id)}">`
+}
 
 export default function HelpWindow() {
   const root = useGetRoot()
@@ -47,11 +53,10 @@ export default function HelpWindow() {
     focusSearch()
   }
 
-  function followLink(event: MouseEvent): void {
-    const target = (event.target as Element).closest('a')?.getAttribute('href')
-    if (!target) return
-    event.preventDefault()
-    show(target.slice(1))
+  function followLink(event: SyntheticEvent): void {
+    const link = (event.target as Element).closest('a')
+    if (!link) return
+    show(link.dataset.topic)
     article.current?.focus()
   }
 
@@ -86,9 +91,14 @@ export default function HelpWindow() {
           <Contents topics={topics} shown={topic} onShow={show} />
         )}
       </nav>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it must scroll by keyboard */}
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: Enter on a link is a click too */}
-      <article ref={article} tabIndex={0} aria-label={topic?.title} onClick={followLink}>
+      <article
+        ref={article}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it must scroll by keyboard
+        tabIndex={0}
+        aria-label={topic?.title}
+        onClick={followLink}
+        onKeyDown={(event) => event.key === 'Enter' && followLink(event)}
+      >
         {topic && <Article topic={topic} query={query} />}
       </article>
     </Modal>
