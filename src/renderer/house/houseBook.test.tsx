@@ -383,6 +383,15 @@ describe('the questions', () => {
     expect([screen.queryByRole('dialog'), answer.mock.calls]).toEqual([null, []])
   })
 
+  test('an invitation waits for the end of a tour, which would take its keys', async () => {
+    const { menu } = await invited('proofreader')
+    await menu('tour')
+    await screen.findByRole('dialog', { name: 'Welcome to Folvane' })
+    expect(screen.queryByRole('dialog', { name: 'Join Gull Books?' })).toBeNull()
+    await userEvent.keyboard('{Escape}')
+    await screen.findByRole('dialog', { name: 'Join Gull Books?' })
+  })
+
   test('a book that is handed back becomes the author’s own, also after a failed try', async () => {
     const { house, backend, id } = await importedBook()
     const ada = await computerOf(house, AUTHOR)

@@ -1,9 +1,8 @@
 import type { ReactNode } from 'react'
-import { type AreaTab, chooseItemPage, chooseRow, type Navigation, type NavRow } from '../root/navigation'
+import { chooseItemPage, chooseRow, type Navigation, type NavRow } from '../root/navigation'
 import { useGetRoot } from '../root/useRoot'
 
 interface Props extends Navigation {
-  area: AreaTab
   /** The open item's pages, shown under it where the area has a single row. */
   bookPanel: ReactNode
   onPick(row: string, id: string): unknown
@@ -11,10 +10,9 @@ interface Props extends Navigation {
 
 /** The sidebar while an area is in front: its rows, and under the current row what stands on it. */
 export function AreaList(props: Props) {
-  const { area, areas, rows, row, children, item } = props
+  const { area, rows, row, children } = props
   const root = useGetRoot()
   const flat = rows.length === 1 && children
-  const home = areas.find(({ id }) => id === item?.home)
   return (
     <div className="side-body sb-area-list">
       {flat && (children.length > 0 ? <Children {...props} /> : <p className="note">Nothing here yet.</p>)}
@@ -33,12 +31,25 @@ export function AreaList(props: Props) {
             {each.id === row && <Children {...props} className="under" />}
           </div>
         ))}
-      {item && home && home.id !== area.id && (
-        <p className="note">
-          The open {item.journal ? 'journal' : 'book'}, “{item.title}”, is under {home.label}.
-        </p>
-      )}
+      <WhereItemIs {...props} />
     </div>
+  )
+}
+
+/** For the open item, when none of these rows lists it. */
+function WhereItemIs({ area, areas, item }: Navigation) {
+  const home = areas.find(({ id }) => id === item?.home)
+  if (!item || !home) return null
+  if (home.id === area.id)
+    return (
+      !item.row && (
+        <p className="note">The open copy, “{item.title}”, is archived. Sent to Me &gt; Archived shows it.</p>
+      )
+    )
+  return (
+    <p className="note">
+      The open {item.journal ? 'journal' : 'book'}, “{item.title}”, is under {home.label}.
+    </p>
   )
 }
 

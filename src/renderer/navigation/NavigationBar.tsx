@@ -6,7 +6,7 @@ import { Choices } from '../design/OneOf'
 import { Menu } from '../design/Popover'
 import { forPlatform } from '../design/platform'
 import { useFirstFit } from '../design/useFirstFit'
-import { type AreaTab, chooseItemPage, chooseRow, type Navigation, type OpenItem } from '../root/navigation'
+import { chooseItemPage, chooseRow, type Navigation, type OpenItem } from '../root/navigation'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { viewOf } from '../root/view'
 import './navigation.css'
@@ -22,8 +22,8 @@ export function NavigationBar({ navigation, ref }: { navigation: Navigation; ref
       {item?.page ? (
         <BookStrip key={`${item.folder} ${item.home}`} {...navigation} item={item} />
       ) : (
-        <div className="nav-row" data-area={area?.id}>
-          {area && <RowTabs {...navigation} area={area} />}
+        <div className="nav-row" data-area={area.id}>
+          <RowTabs {...navigation} />
         </div>
       )}
     </nav>
@@ -41,7 +41,7 @@ function TopRow({ areas, area }: Navigation) {
   const view = useRoot(viewOf)
   const views = accountKnown && mayChooseView(account) ? viewsOffered(api.managesHouses, isOwnerAccount(account)) : []
   // A received copy's home is Editing, also while that has no tab.
-  const tabStop = areas.find(({ id }) => id === area?.id) ?? areas[0]
+  const tabStop = areas.find(({ id }) => id === area.id) ?? areas[0]
   const [row, wrapped] = useFirstFit(2, JSON.stringify([areas, views, account.signedIn]))
   return (
     <div ref={row} className={wrapped ? 'nav-top is-wrapped' : 'nav-top'}>
@@ -51,7 +51,7 @@ function TopRow({ areas, area }: Navigation) {
             key={id}
             className="nav-area"
             data-area={id}
-            selected={id === area?.id}
+            selected={id === area.id}
             tabIndex={id === tabStop?.id ? 0 : -1}
             title={title}
             onClick={() => root().chooseArea(id)}
@@ -95,7 +95,7 @@ function TopRow({ areas, area }: Navigation) {
   )
 }
 
-function RowTabs({ area, rows, row, item, hidden }: Navigation & { area: AreaTab; hidden?: boolean }) {
+function RowTabs({ area, rows, row, item, hidden }: Navigation & { hidden?: boolean }) {
   const root = useGetRoot()
   return (
     <TabList className="tabs nav-rows" aria-label={`${area.label}: its parts`} hidden={hidden}>
@@ -146,10 +146,10 @@ function BookStrip(navigation: Navigation & { item: OpenItem }) {
   const forms = stripForms(wish, item)
   const [strip, form] = useFirstFit(forms.length, JSON.stringify([wish, rows, row, item]))
   const { mode, squeeze, more } = forms[form] as StripForm
-  const rowWord = rows.find(({ id }) => id === row)?.label ?? area?.label
+  const rowWord = rows.find(({ id }) => id === row)?.label ?? area.label
   const pageWord = item.pages.find(({ id }) => id === item.page)?.label
-  const shelvesWord = area?.id === 'bookshelf' ? 'the shelves' : `the ${area?.label}’s parts`
-  const back = `Back to ${area?.id === 'bookshelf' ? rowWord : area?.label}`
+  const shelvesWord = area.id === 'bookshelf' ? 'the shelves' : `the ${area.label}’s parts`
+  const back = `Back to ${area.id === 'bookshelf' ? rowWord : area.label}`
 
   // The pressed button folds away, so the focus moves to what takes its place.
   function ask(wish: Wish, focus: string): void {
@@ -159,54 +159,50 @@ function BookStrip(navigation: Navigation & { item: OpenItem }) {
 
   return (
     <div ref={strip} className="nav-row nav-row-shared" data-area={item.home} data-mode={mode} data-squeeze={squeeze}>
-      {area && (
-        <>
-          <button
-            type="button"
-            className="nav-fold nav-shelves"
-            hidden={mode !== 'book'}
-            aria-label={`${rowWord}: show ${shelvesWord}`}
-            title={`Show ${shelvesWord}`}
-            onClick={() => ask('shelves', '.nav-tab.is-on')}
-          >
-            <Icon name="chevron-right" />
-            {rowWord}
-          </button>
-          <button
-            type="button"
-            className="nav-fold"
-            hidden={mode === 'book'}
-            aria-label={`Fold ${shelvesWord}`}
-            title={`Fold ${shelvesWord} to the one this is on`}
-            onClick={() => ask('folded', '.nav-shelves')}
-          >
-            <Icon name="chevron-down" />
-          </button>
-          <RowTabs {...navigation} area={area} hidden={mode === 'book'} />
-          <i className="rule" />
-          <button
-            type="button"
-            className="btn icon-only nav-back"
-            hidden={mode === 'shelves' && squeeze >= 2}
-            aria-label={back}
-            title={back}
-            onClick={() => root().chooseArea(area.id)}
-          >
-            <Icon name="back" />
-          </button>
-          <button
-            type="button"
-            className="nav-fold"
-            hidden={mode !== 'shelves'}
-            aria-label={`${pageWord}: show ${item.title}’s pages`}
-            title={`Show ${item.title}’s pages`}
-            onClick={() => ask('book', '[data-page][aria-selected="true"]')}
-          >
-            <Icon name="chevron-right" />
-            {squeeze < 3 && pageWord}
-          </button>
-        </>
-      )}
+      <button
+        type="button"
+        className="nav-fold nav-shelves"
+        hidden={mode !== 'book'}
+        aria-label={`${rowWord}: show ${shelvesWord}`}
+        title={`Show ${shelvesWord}`}
+        onClick={() => ask('shelves', '.nav-tab.is-on')}
+      >
+        <Icon name="chevron-right" />
+        {rowWord}
+      </button>
+      <button
+        type="button"
+        className="nav-fold"
+        hidden={mode === 'book'}
+        aria-label={`Fold ${shelvesWord}`}
+        title={`Fold ${shelvesWord} to the one this is on`}
+        onClick={() => ask('folded', '.nav-shelves')}
+      >
+        <Icon name="chevron-down" />
+      </button>
+      <RowTabs {...navigation} hidden={mode === 'book'} />
+      <i className="rule" />
+      <button
+        type="button"
+        className="btn icon-only nav-back"
+        hidden={mode === 'shelves' && squeeze >= 2}
+        aria-label={back}
+        title={back}
+        onClick={() => root().chooseArea(area.id)}
+      >
+        <Icon name="back" />
+      </button>
+      <button
+        type="button"
+        className="nav-fold"
+        hidden={mode !== 'shelves'}
+        aria-label={`${pageWord}: show ${item.title}’s pages`}
+        title={`Show ${item.title}’s pages`}
+        onClick={() => ask('book', '[data-page][aria-selected="true"]')}
+      >
+        <Icon name="chevron-right" />
+        {squeeze < 3 && pageWord}
+      </button>
       <TabList className="tabs" aria-label={`${item.title}: its pages`} hidden={mode === 'shelves'}>
         {item.pages.map(({ id, label }) => (
           <Tab

@@ -18,6 +18,7 @@ import {
   untitledChapterTemplate,
 } from '../editor/templates'
 import { areaState, perBook } from '../root/areaState'
+import { sidebarShows } from '../root/panes'
 import { latest, type Root } from '../root/store'
 import { namesOf, openBookPage } from './state'
 
@@ -62,7 +63,7 @@ export async function addSection(root: Root): Promise<void> {
     const first = ofKind(open, 'chapter', 'part', 'plain')
     return { ...partPageTemplate('New Section', project.format), after: first && placeBefore(project, first) }
   })
-  if (file && root.settings.sidebarVisible) namesOf(latest(root)).setRenaming(file)
+  if (file && sidebarShows(latest(root))) namesOf(latest(root)).setRenaming(file)
 }
 
 export function addPlainPage(root: Root) {

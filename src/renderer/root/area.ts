@@ -34,10 +34,16 @@ export function isNavArea(area: unknown): area is NavArea {
 
 const rowKey = (area: NavArea) => `nav-row-${area}`
 
+/** The area that lists this book, received copy or journal, and its row there. */
+export function homeOf({ journalOnly, handoff, shelf, translation }: ProjectRecord): { home: NavArea; row: string } {
+  if (journalOnly) return { home: 'journals', row: 'journals' }
+  if (handoff) return { home: 'editing', row: 'sent-to-me' }
+  return { home: 'bookshelf', row: translation && shelfOf(shelf) !== 'archived' ? 'translations' : shelfOf(shelf) }
+}
+
 function shelfRowOf(project: ProjectRecord | null): string {
-  if (!project || project.handoff || project.journalOnly) return 'draft'
-  const shelf = shelfOf(project.shelf)
-  return project.translation && shelf !== 'archived' ? 'translations' : shelf
+  const place = project && homeOf(project)
+  return place?.home === 'bookshelf' ? place.row : 'draft'
 }
 
 export function areaSlice({ get, set }: SliceTools): AreaSlice {

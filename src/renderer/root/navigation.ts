@@ -1,7 +1,6 @@
 // What the navigation bar and the sidebar's area list show. Each area describes itself with an `AreaNav`.
 import type { ProjectRecord } from '../../shared/book/project'
-import { shelfOf } from '../../shared/book/shelves'
-import { type BookPage, isNavArea, NAV_AREAS, type NavArea } from './area'
+import { type BookPage, homeOf, isNavArea, NAV_AREAS, type NavArea } from './area'
 import { bookTitle } from './book'
 import { follow } from './follow'
 import type { Root, RootStore } from './store'
@@ -43,7 +42,7 @@ export interface AreaNav {
   }
 }
 
-type NavOf = (area: NavArea) => AreaNav | undefined
+export type NavOf = (area: NavArea) => AreaNav
 
 export interface AreaTab {
   id: NavArea
@@ -63,7 +62,7 @@ export interface OpenItem {
   title: string
   journal: boolean
   home: NavArea
-  /** Its row in its home area. */
+  /** Its row in its home area. Absent for a copy that was archived there. */
   row?: string
   pages: ItemPage[]
   /** Null while an area is in front. */
@@ -72,8 +71,8 @@ export interface OpenItem {
 
 export interface Navigation {
   areas: AreaTab[]
-  /** The area in front, else the open item's home. Absent when the window has no such area. */
-  area?: AreaTab
+  /** The area in front, else the open item's home. It need not be among `areas`. */
+  area: AreaTab
   rows: NavRow[]
   /** The open item's row while one of its pages is in front, else the row that the area remembers. */
   row?: string
@@ -88,18 +87,12 @@ const BOOK_PAGES: ItemPage[] = [
   { id: 'challenge', label: 'Challenge' },
 ]
 
-function homeOf({ journalOnly, handoff, shelf, translation }: ProjectRecord): Pick<OpenItem, 'home' | 'row'> {
-  if (journalOnly) return { home: 'journals', row: 'journals' }
-  if (handoff) return { home: 'editing', row: 'sent-to-me' }
-  return { home: 'bookshelf', row: translation && shelfOf(shelf) !== 'archived' ? 'translations' : shelfOf(shelf) }
-}
-
 function bookPagesOf({ journalOnly, handoff }: ProjectRecord): ItemPage[] {
   if (journalOnly) return [{ id: 'book', label: 'Entries' }]
   return handoff ? BOOK_PAGES.filter(({ id }) => id !== 'challenge') : BOOK_PAGES
 }
 
-function openItemOf(root: Root, pageScreens: object): OpenItem | undefined {
+function openItemOf(root: Root): OpenItem | undefined {
   const { project, area } = root
   if (!project) return undefined
   return {
@@ -107,7 +100,7 @@ function openItemOf(root: Root, pageScreens: object): OpenItem | undefined {
     title: bookTitle(root) ?? '',
     journal: !!project.journalOnly,
     ...homeOf(project),
-    pages: bookPagesOf(project).filter(({ id }) => id === 'book' || id in pageScreens),
+    pages: bookPagesOf(project),
     page: isNavArea(area) ? null : (area ?? 'book'),
   }
 }
@@ -117,16 +110,15 @@ function rowOfArea(rows: NavRow[], wanted: string | undefined): string | undefin
   return (rows.find(({ id }) => id === wanted) ?? rows[0])?.id
 }
 
-export function navigationOf(root: Root, navOf: NavOf, pageScreens: object): Navigation {
-  const item = openItemOf(root, pageScreens)
-  if (item && navOf(item.home)?.itemArchived?.(root)) item.row = undefined
+export function navigationOf(root: Root, navOf: NavOf): Navigation {
+  const item = openItemOf(root)
+  if (item && navOf(item.home).itemArchived?.(root)) item.row = undefined
   const areas = NAV_AREAS.flatMap((id) => {
     const nav = navOf(id)
-    return nav?.offered(root) ? [{ id, ...nav.tab(root) }] : []
+    return nav.offered(root) ? [{ id, ...nav.tab(root) }] : []
   })
   const id = isNavArea(root.area) ? root.area : (item?.home ?? 'bookshelf')
   const nav = navOf(id)
-  if (!nav) return { areas, rows: [], item }
   const area = { id, ...nav.tab(root) }
   const rows = nav.rows(root)
   const itemRow = item?.page && rows.some(({ id }) => id === item.row) ? item.row : undefined
@@ -139,7 +131,7 @@ export function navigationOf(root: Root, navOf: NavOf, pageScreens: object): Nav
 export function keepAreaOffered(store: RootStore, navOf: NavOf): () => void {
   function wayOut(root: Root): NavArea | 'book' | undefined {
     const { area, project } = root
-    if (isNavArea(area)) return navOf(area)?.instead?.(root)
+    if (isNavArea(area)) return navOf(area).instead?.(root)
     return area && !(project && bookPagesOf(project).some(({ id }) => id === area)) ? 'book' : undefined
   }
   const { leaveArea, goToArea } = store.getState()

@@ -1,26 +1,23 @@
 import { useState } from 'react'
 import { DASHBOARD_WIDGETS } from '../../shared/settings/dashboardWidgets'
-import type { NavArea } from '../root/area'
-import { type AreaNav, navigationOf } from '../root/navigation'
+import { type NavOf, navigationOf } from '../root/navigation'
 import type { Root } from '../root/store'
 import { useGetRoot } from '../root/useRoot'
-import { editionOf, viewOf } from '../root/view'
+import { editionOf } from '../root/view'
 import { settingsTabsOf } from '../style/state'
 import { endTour, tourOf } from './state'
 import { appTourSteps, SETTINGS_TOUR_STEPS, type TourStep } from './steps'
 import { TourOverlay } from './TourOverlay'
 
-type NavOf = (area: NavArea) => AreaNav | undefined
-
 function stepsOf(root: Root, navOf: NavOf): TourStep[] {
   if (tourOf(root).running?.tour === 'settings')
     return SETTINGS_TOUR_STEPS.filter(({ settingsTab }) => settingsTab !== 'page' || editionOf(root) === 'editor')
   const { project, account, settings } = root
-  const areas = project || account.on ? navigationOf(root, navOf, {}).areas : []
+  const areas = project || account.on ? navigationOf(root, navOf).areas : []
   const hidden = [...(settings.dashboardHidden ?? []), settings.clubHidden && 'club-snippet']
   return appTourSteps({
-    areas: areas.map(({ id, label }) => ({ id, label, rows: navOf(id)?.rows(root) ?? [] })),
-    editorView: viewOf(root) !== 'author',
+    areas: areas.map(({ id, label }) => ({ id, label, rows: navOf(id).rows(root) })),
+    editorView: editionOf(root) === 'editor',
     book: !!project && !project.journalOnly,
     cards: DASHBOARD_WIDGETS.map(({ id }) => id).filter((id) => !hidden.includes(id)),
   })

@@ -41,7 +41,7 @@ export function AppShell() {
       <FloatingNotices />
       <OpenDialog />
       <OpenQuestion />
-      <HouseQuestion />
+      {!touring && <HouseQuestion />}
       {helpOpen && <HelpWindow />}
       {touring && <Tour navOf={navOf} />}
     </>

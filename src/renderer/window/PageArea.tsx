@@ -48,10 +48,10 @@ function AreaScreen() {
   const { area, folder } = useRoot(({ area, project }) => ({ area, folder: project?.folder }))
   const row = useRoot((root) => isNavArea(root.area) && windowNavigation(root).row)
   if (isNavArea(area)) {
-    const Screen = AREAS[area]?.Screen
-    return Screen && row && <Screen row={row} />
+    const { Screen } = AREAS[area]
+    return row && <Screen row={row} />
   }
-  const Screen = area && folder && BOOK_PAGES[area]?.Screen
+  const Screen = area && folder && BOOK_PAGES[area].Screen
   return Screen && <Screen key={folder} />
 }
 

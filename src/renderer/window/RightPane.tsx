@@ -55,7 +55,7 @@ function inPlaceOf(root: Root, tab: PaneTab): PaneTab {
 function inspectorTabsFor(root: Root): PaneTab[] {
   const ofBook: PaneTab[] = viewOf(root) === 'author' ? ['settings', 'picture'] : ['settings', 'publishing', 'picture']
   const tabs = onCover(root) ? [...new Set<PaneTab>(['templates', root.coverTab])] : ofBook
-  return tabs.map((tab) => inPlaceOf(root, tab)).filter((tab) => tab in PANE_TABS)
+  return tabs.map((tab) => inPlaceOf(root, tab))
 }
 
 /** Why there are no settings to show, when there are none. */

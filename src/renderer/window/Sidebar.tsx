@@ -41,10 +41,10 @@ function BookSidebar() {
   const { api, takeSettings, toggleSidebar } = root()
   const width = useRoot(sidebarWidthOf)
   const navigation = useRootData(windowNavigation)
-  const Controls = useRoot((root) => (onCover(root) ? BOOK_PAGES.cover?.Controls : undefined))
+  const Controls = useRoot((root) => (onCover(root) ? BOOK_PAGES.cover.Controls : undefined))
   const language = useRoot(({ project }) => project?.translation && project.meta.language)
   const { item } = navigation
-  const area = useRoot((root) => root.area) === navigation.area?.id ? navigation.area : undefined
+  const area = useRoot((root) => root.area) === navigation.area.id ? navigation.area : undefined
 
   const style = { '--sidebar-width': `${width}px` } as CSSProperties
   return (
@@ -66,9 +66,8 @@ function BookSidebar() {
       ) : area ? (
         <AreaList
           {...navigation}
-          area={area}
           bookPanel={<BookPanel nested />}
-          onPick={(row, id) => navOf(area.id)?.children?.pick(root(), row, id)}
+          onPick={(row, id) => navOf(area.id).children?.pick(root(), row, id)}
         />
       ) : (
         <BookPanel />

@@ -8,14 +8,10 @@ import type { AreaNav } from '../root/navigation'
 import { viewOf } from '../root/view'
 import { AREAS, BOOK_PAGES, PANE_TABS } from './places'
 
-function fill<Table extends object>(table: Table, lines: Table): void {
+function fill<Table extends object>(table: Table, lines: Partial<Table>): void {
   const real = { ...table }
-  const replace = (by: Table) => {
-    for (const key in table) delete table[key]
-    Object.assign(table, by)
-  }
-  replace(lines)
-  onTestFinished(() => replace(real))
+  Object.assign(table, lines)
+  onTestFinished(() => void Object.assign(table, real))
 }
 
 const says = (text: string) => () => <p>{text}</p>
@@ -43,7 +39,14 @@ async function framed() {
     rows: () => [{ id: 'sent-to-me', label: 'Sent to Me' }],
   }
   const Screen = ({ row }: { row: string }) => <p>Screen of {row}</p>
-  fill(AREAS, { editing: { nav: editing, Screen }, bookshelf: { nav: shelf, Screen } })
+  const absent = { nav: { ...shelf, offered: () => false }, Screen }
+  fill(AREAS, {
+    dashboard: absent,
+    journals: absent,
+    club: absent,
+    editing: { nav: editing, Screen },
+    bookshelf: { nav: shelf, Screen },
+  })
   fill(BOOK_PAGES, { details: { Screen: says('Fields') }, cover: { Screen: says('Canvas'), Controls: says('Layers') } })
   fill(PANE_TABS, {
     settings: { Body: says('Fonts') },
@@ -58,7 +61,7 @@ async function framed() {
 test('areas, rows and the book’s pages lead to their screens, and the sidebar follows', async () => {
   const { root, pick } = await framed()
   expect(tabs('Areas')).toEqual(['Bookshelf', 'Editing 3'])
-  expect(tabs('Tides: its pages')).toEqual(['Chapters', 'Details', 'Cover'])
+  expect(tabs('Tides: its pages')).toEqual(['Chapters', 'Details', 'Cover', 'Challenge'])
 
   await userEvent.click(tab('Cover'))
   expect(screen.getByLabelText('Sidebar')).toHaveTextContent('Layers')

@@ -1,4 +1,4 @@
-// What stands where in the window, a line each. Whatever has no line does not show.
+// What stands where in the window, a line each.
 // Load screens with `lazy(() => import(…))` of `design/lazy`. Dialogs are in `dialogs.ts`, commands in `menuCommands.ts`.
 
 import type { ComponentType } from 'react'
@@ -25,7 +25,7 @@ import { openSettingsAt } from '../style/state'
 import { FindBar } from '../writing/FindBar'
 
 /** Along the top. `nav` gives the tab, the rows and what the sidebar lists; `Screen` draws a `.screen` for one row. */
-export const AREAS: Partial<Record<NavArea, { nav: AreaNav; Screen: ComponentType<{ row: string }> }>> = {
+export const AREAS: Record<NavArea, { nav: AreaNav; Screen: ComponentType<{ row: string }> }> = {
   dashboard: { nav: dashboardNav, Screen: lazy(() => import('../dashboard/DashboardView')) },
   bookshelf: { nav: shelfNav, Screen: lazy(() => import('../shelf/BookshelfView')) },
   journals: { nav: journalsNav, Screen: lazy(() => import('../journals/JournalsArea')) },
@@ -35,14 +35,14 @@ export const AREAS: Partial<Record<NavArea, { nav: AreaNav; Screen: ComponentTyp
 }
 
 /** The tabs beside Chapters, mounted afresh for each book. `Controls` takes the sidebar's place while `onCover`. */
-export const BOOK_PAGES: Partial<Record<BookPage, { Screen: ComponentType; Controls?: ComponentType }>> = {
+export const BOOK_PAGES: Record<BookPage, { Screen: ComponentType; Controls?: ComponentType }> = {
   details: { Screen: lazy(() => import('../details/BookDetailsSheet')) },
   cover: { Screen: lazy(() => import('../cover/CoverScreen')), Controls: lazy(() => import('../cover/CoverControls')) },
   challenge: { Screen: lazy(() => import('../progress/ChallengePage')) },
 }
 
 /** The right pane, mounted afresh for each book. `Strip` is a second row of tabs in the pane's head. */
-export const PANE_TABS: Partial<Record<PaneTab, { Body: ComponentType; Strip?: ComponentType }>> = {
+export const PANE_TABS: Record<PaneTab, { Body: ComponentType; Strip?: ComponentType }> = {
   settings: settingsPaneTab('settings'),
   publishing: settingsPaneTab('publishing'),
   picture: { Body: lazy(() => import('../pictures/PicturePanel')) },
@@ -86,5 +86,5 @@ export const SIDE_TOOLS: SideTool[] = [
   },
 ]
 
-export const navOf = (area: NavArea) => AREAS[area]?.nav
-export const windowNavigation = (root: Root) => navigationOf(root, navOf, BOOK_PAGES)
+export const navOf = (area: NavArea) => AREAS[area].nav
+export const windowNavigation = (root: Root) => navigationOf(root, navOf)

@@ -118,6 +118,7 @@ test('an archived book comes back with its next version, and unreturned copies a
   await shows('Ada Marsh’s book, sent to you to review: your copy of version 2.')
   await press('Archive “Tides”')
   await shows('Every book here is archived.')
+  await shows('The open copy, “Tides”, is archived. Sent to Me > Archived shows it.')
   await goTo(/^Bookshelf/, /^Archived 1/, /^Editing/)
   await press('Archived 1')
   await button('Unarchive “Tides”')
