@@ -94,6 +94,8 @@ test('a Word draft becomes a book, is edited, published and ordered', { timeout:
   await ada.goTo(/^Cover/)
   await ada.press('Export for KDP')
   await ada.sees('The paperback cover for')
+  // The review's notice was never put away, and would lie over that note.
+  await page.locator('.notices > *').waitFor({ state: 'detached' })
   await ada.press('Create Thumbnail')
   await ada.sees('The thumbnail is made')
   expect(await makeKindle(app)).toContain('Kindle file created')

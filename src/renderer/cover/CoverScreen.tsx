@@ -185,6 +185,9 @@ function TopBar() {
 function MadeFileNote() {
   const designer = useDesigner()
   const notice = useCover(({ notice, busy }) => (busy || notice?.at === 'template' ? null : notice))
+  const showGoodNews = useRoot((root) => root.showGoodNews)
+  // The window's older good news floats at the same place, and would hide this.
+  useEffect(() => void (notice?.made && showGoodNews(null)), [notice, showGoodNews])
   if (!notice?.made) return null
   const { text, made } = notice
   const link = <LinkButton onClick={() => designer.api.showInFolder(made.path)}>Show the file</LinkButton>

@@ -26,6 +26,20 @@ test('behind an area the page is saved, hidden and out of the menu’s reach, an
   expect(page).not.toHaveTextContent('ALow water')
 })
 
+test.each([
+  ['history', 'find'],
+  ['help', 'replace'],
+  ['help', 'find-next'],
+] as const)('what %s opens keeps the keyboard when %s is chosen', async (opener, command) => {
+  const main = book()
+  main.answer({ 'list-snapshots': () => [] })
+  const { menu } = await renderWindow(main)
+  await menu(opener)
+  const dialog = await screen.findByRole('dialog')
+  await menu(command)
+  expect(dialog).toContainElement(document.activeElement as HTMLElement)
+})
+
 test('a page that cannot be saved stays in front', async () => {
   const main = book()
   const { root, type } = await renderWindow(main)

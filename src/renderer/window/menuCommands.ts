@@ -106,6 +106,9 @@ const COMMANDS: Record<MenuCommand, Command> = {
   'zoom-reset': (root) => root.zoomStep('reset'),
 }
 
+/** They focus the find bar, which must not take the keyboard from a dialog in front of it. */
+const FIND_COMMANDS: MenuCommand[] = ['find', 'replace', 'find-next', 'find-previous']
+
 function withBook(command: Command) {
   return (root: Root) => (root.project ? command(root) : root.showNotice('Open a book first (File > Open Book…).'))
 }
@@ -145,6 +148,7 @@ export function runMenuCommand(root: Root, id: MenuCommand): void {
   if (isBlocked(root) || tourRuns(root)) return
   if (id === 'find' && helpOf(root).isOpen) return void helpOf(root).find()
   // `topModal` finds the dialogs that a screen opens by itself; `dialogOpen` also one that is still loading.
-  if (changesPages(id) && (dialogOpen(root) || topModal())) return
+  const covered = dialogOpen(root) || topModal()
+  if (covered && (changesPages(id) || FIND_COMMANDS.includes(id))) return
   COMMANDS[id](root)
 }
