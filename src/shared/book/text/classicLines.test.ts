@@ -16,6 +16,10 @@ test('a table is its cells, without the row of dashes', () => {
 test.each([
   [' :c: :1.5:  ** _Chapter   One_ ** ', 'Chapter One'],
   [':c:A *b*', ':c:A *b*'],
+  ['**Chapter 1:** **The Storm**', 'Chapter 1: The Storm'],
+  ['_Petrel_ and *Tern*', 'Petrel and Tern'],
+  ['*The **Long** Night*', 'The **Long** Night'],
+  ['_a_b_c_', 'a_b_c'],
 ])('the plain words of %j', (line, words) => {
   expect(plainLineText(line)).toBe(words)
 })

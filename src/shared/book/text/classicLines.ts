@@ -1,6 +1,7 @@
 // Rules for single lines of the classic format, which need no document.
 
 const DEEPEST_LIST = 4
+const EMPHASIS = /(\*{1,3}|_{1,3})(?=\S)([^*_]*[^\s*_\\])\1(?![\p{L}\p{N}])/gu
 
 /** How far a list line is indented, from its marker as written. */
 export function classicListDepth(marker: string): number {
@@ -30,6 +31,9 @@ export function classicTableRows(raw: string): string[][] {
 /** A line's words, without its alignment, its line height and emphasis round the whole of it. */
 export function plainLineText(line: string): string {
   let text = line.trim().replace(/^(:([crj]|\d(\.\d+)?):\s+)+/, '')
+  // "**Chapter 1:** **The Storm**" is not one span: without its outer marks alone, the inner ones would be printed.
+  const bare = /^[*_].*[*_]$/s.test(text) ? text.replace(EMPHASIS, '$2') : text
+  if (!/[*_]/.test(bare)) text = bare
   for (;;) {
     const inner = /^(\*\*|__|\*|_)(.+)\1$/s.exec(text)?.[2]
     if (inner === undefined) return text.replace(/\s{2,}|[^\S ]/g, ' ')
