@@ -21,6 +21,8 @@ test.each<Case>([
   ['gutenberg', `Text.\n${END}\n${START}\nMore`, 'Text.\n'],
   ['credits', '*Provided by www.books.org*\nText.\n\nhttps://books.org/1\n', 'Text.\n'],
   ['credits', '“I downloaded it from books.org,” she said.'],
+  ['credits', 'The press produced many books that year.\nMany books were provided for us.'],
+  ['credits', 'Text.\nDownloaded from many books\nMany Books provided this text', 'Text.\n'],
   [
     'pageNumbers',
     `${OPENING}It ran\n\n- 12 -\n\nTHE TIDE 13\n\non and fur-\nxiv\nther.\n\n[15]\n\nNew.\n`,

@@ -23,6 +23,8 @@ const CREDIT_WORD_RE =
   /\b(provided|downloaded|produced|brought to you|courtesy|transcribed|digiti[sz]ed|made available)\b/i
 const SITE_RE =
   /\b[\w-]+\.(com|org|net|info)\b|(loyal|many)\s?books|standard\s?ebooks|global\s?grey|planet\s?ebook|librivox|feedbooks|wikisource|internet archive/i
+/** The name of one site is also an everyday phrase. */
+const EVERYDAY_PHRASE = /(?<!\b(by|from|of|at) )[Mm]any books/g
 
 const MAX_STRAY_CHARS = 60
 const CAPITALS = "[A-Z][A-Z .,'’?!:;-]{2,}"
@@ -71,7 +73,8 @@ function isSiteCredit(line: string): boolean {
   const text = unmarked(line).replace(/^[\s–—*_-]+|[\s–—*_-]+$/g, '')
   // A character may well say where she downloaded something.
   if (text.length > MAX_CREDIT_CHARS || /^["“‘']/.test(text)) return false
-  return (CREDIT_WORD_RE.test(text) && SITE_RE.test(text)) || /^(https?:\/\/|www\.)\S+$/i.test(text)
+  const namesSite = SITE_RE.test(text.replace(EVERYDAY_PHRASE, ''))
+  return (namesSite && CREDIT_WORD_RE.test(text)) || /^(https?:\/\/|www\.)\S+$/i.test(text)
 }
 
 export const credits: Rule = (lines) => {
