@@ -49,6 +49,11 @@ test.each([
     ['Chapter 1', 'Chapter 2', 'Chapter 3'],
   ],
   [
+    'parts above the chapters of a contents list',
+    book('Contents', 'Part One\nChapter 1\nChapter 2', 'Part One', 'Chapter 1', '~', 'Book Two', 'Chapter 2', '~'),
+    ['[Part One]', 'Chapter 1', '[Book Two]', 'Chapter 2'],
+  ],
+  [
     'lines of the classic format',
     ':c: **Chapter 1**\n\tIt went on.\n:c: Chapter 2\n\tIt went on.',
     ['Chapter 1', 'Chapter 2'],
@@ -86,7 +91,9 @@ test.each<readonly [string, unknown]>([
   ['Chapter One Hundred and Two: Snow', { rest: 'Snow', word: true, spelled: true, roman: false }],
   ['IV. The Storm', { rest: 'The Storm', word: false, spelled: false, roman: true }],
   ['3 — Calm', { rest: 'Calm', word: false, spelled: false, roman: false }],
-  ...['Twelve Angry Men', 'Two-Faced', '3:10 to Town', 'iv', '12'].map((title) => [title, undefined] as const),
+  ...['Twelve Angry Men', 'Two-Faced', '3:10 to Town', 'L.A. Nights', 'iv', '12'].map(
+    (title) => [title, undefined] as const,
+  ),
 ])('the number typed into %j', (title, number) => {
   expect(headingNumber(title)).toEqual(number)
 })

@@ -109,12 +109,22 @@ function headingSearch(source: Source) {
   const index = indexOf(source)
   const { entries, end } = contentsEntries(source, index)
 
-  function startAt(at: number): ChapterStart {
+  function startsAt(at: number): ChapterStart[] {
     const above = isBlank(lines[at - 1]) ? at - 2 : at - 1
     const label = plain[above] ?? ''
     const labelled = above >= end && BARE_LABEL_RE.test(label)
-    const title = labelled ? joined(label, plain[at] ?? '') : (plain[at] ?? '')
-    return { line: labelled ? above : at, body: at + 1, title, kind: labelOf(title) ?? 'chapter' }
+    const heading = plain[at] ?? ''
+    const start = (line: number, body: number, title: string): ChapterStart => ({
+      line,
+      body,
+      title,
+      kind: labelOf(title) ?? 'chapter',
+    })
+    if (!labelled) return [start(at, at + 1, heading)]
+    // "Chapter 1" is not the title of the "Part One" above it.
+    if (labelOf(label) === 'part' && labelOf(heading) === 'chapter')
+      return [start(above, at, label), start(at, at + 1, heading)]
+    return [start(above, at + 1, joined(label, heading))]
   }
 
   function find(keys: readonly string[]): ChapterStart[] {
@@ -122,8 +132,13 @@ function headingSearch(source: Source) {
     const starts = [...matches]
       .filter((at) => at >= end)
       .sort((a, b) => a - b)
-      .map(startAt)
-    return starts.filter((_, place) => hasBody(source, starts, place))
+      .flatMap(startsAt)
+    // The one start that needs no text is a part whose first chapter follows at once.
+    const headsNext = ({ body }: ChapterStart, place: number) =>
+      body === starts[place + 1]?.line && labelOf(plain[body] ?? '') === 'chapter' && hasBody(source, starts, place + 1)
+    return starts.filter(
+      (start, place) => hasBody(source, starts, place) || (start.kind === 'part' && headsNext(start, place)),
+    )
   }
   return { entries, find }
 }

@@ -1,6 +1,7 @@
 // Telling a title from prose, and reading the number that was typed into it.
 
 import { fromRoman, numberFromWords } from '../book/numbering/numerals'
+import { isTimeOrInitials } from '../book/numbering/typedNumbers'
 import { plainLineText } from '../book/text/classicLines'
 import { hasRoleOrEntryMark, plainTextOf } from './lines'
 
@@ -99,7 +100,7 @@ export function numberedHeading(plain: string): number | undefined {
   if (hasTitle && !separator.trim()) return undefined
   // "3:10 to Yuma", "Two-Faced" and "X-Ray" are titles as they stand.
   if (/^\d/.test(token)) return hasTitle && !/^[.:]\d/.test(rest) ? Number(token) : undefined
-  if (/^-\p{L}/u.test(rest)) return undefined
+  if (/^-\p{L}/u.test(rest) || isTimeOrInitials(token, rest)) return undefined
   return numberFromWords(token) ?? (token === token.toUpperCase() ? fromRoman(token) : undefined)
 }
 

@@ -27,6 +27,7 @@ describe('in a name', () => {
     ['Chapter_3_The_Sea', 3, 'Chapter_7_The_Sea'],
     ['iii. Dusk', 3, 'vii. Dusk'],
     ['V. The Return', 5, 'VII. The Return'],
+    ['I. A Storm', 1, 'VII. A Storm'],
     ['X', 10, 'VII'],
     ['Chapter I begins', 1, 'Chapter VII begins'],
     ['Chapter Iv', 4, 'Chapter 7'],
@@ -35,14 +36,22 @@ describe('in a name', () => {
     expect(withNameNumber(name, 7)).toBe(seventh)
   })
 
-  test.each(['I Remember', 'X-Ray', 'Liv', 'Vi Comes Home', 'CIVIL WAR', '1984', '3rd Time'])(
-    '%s carries none',
-    (name) => {
-      expect(chapterNumberOfName(`${name}.md`)).toBeUndefined()
-      expect(withNameNumber(name, 7)).toBe(name)
-      expect(withoutTextNumber(`# ${name}\n`)).toBeUndefined()
-    },
-  )
+  test.each([
+    'I Remember',
+    'X-Ray',
+    'Liv',
+    'Vi Comes Home',
+    'CIVIL WAR',
+    '1984',
+    '3rd Time',
+    '7:00 AM',
+    'L.A. Nights',
+    'C. J. Returns',
+  ])('%s carries none', (name) => {
+    expect(chapterNumberOfName(`${name}.md`)).toBeUndefined()
+    expect(withNameNumber(name, 7)).toBe(name)
+    expect(withoutTextNumber(`# ${name}\n`)).toBeUndefined()
+  })
 
   test.each([
     ['03 The Sea', { name: 'The Sea', sure: true, word: false, roman: false }],
@@ -87,6 +96,10 @@ describe('in a text', () => {
     expect(chapterNumberOfText(text)).toBe(3)
     expect(withTextNumber(text, 7)).toBe(seventh)
     expect(withoutTextNumber(text)?.text).toBe(without)
+  })
+
+  test('half of a section’s number is not taken out', () => {
+    expect(withoutTextNumber('# 3.1 Methods')).toBeUndefined()
   })
 
   test('only the first line that says anything counts', () => {

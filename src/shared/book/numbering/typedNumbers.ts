@@ -50,8 +50,14 @@ function saysChapter(before: string): boolean {
   return /chapter\s+$/i.test(before)
 }
 
+/** Whether what looks like a number begins a time of day or initials: "7:00 AM", "L.A. Nights". */
+export function isTimeOrInitials(token: string, after: string): boolean {
+  return /^\d/.test(token) ? /^:\d\d/.test(after) : token.length === 1 && /^\. ?\p{Lu}\./u.test(after)
+}
+
 /** Letters need care: "I Remember" and "X-Ray" are titles, and Liv and Vi are people. */
 function numberOf(before: string, token: string, after: string): number | undefined {
+  if (!saysChapter(before) && isTimeOrInitials(token, after)) return undefined
   if (/^\d/.test(token)) return Number(token)
   const mixedCase = token !== token.toUpperCase() && token !== token.toLowerCase()
   const looseLetter = token.length === 1 && !/^(\r?$|[.:)])/.test(after)
@@ -133,7 +139,8 @@ function lineWithout({ before, after }: TypedNumber): string {
 
 export function withoutTextNumber(text: string): TextNumberRemoval | undefined {
   const found = numberedLine(text)
-  if (!found) return undefined
+  // Of "3.1 Methods" the "1" would be left.
+  if (!found || /^\d+\.\d/.test(found.token + found.after)) return undefined
   const lines = text.split('\n')
   const kept = lineWithout(found)
   const alone = kept.replace(/^\ufeff?(:[crj]: )?#*|<[^<>]*>|[*_\s]/gi, '') === ''
