@@ -27,7 +27,7 @@ import { type ProjectRecord, titleOf } from '../shared/book/project'
 import { errorText, refuse } from '../shared/errors'
 import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
 import { INLINE_TAG } from '../shared/translation/lines'
-import { asList, asRecord, asText, cutPlainText, onlyTrue } from '../shared/values'
+import { asList, asRecord, asText, cutPlainText, onlyTrue, plainCountText } from '../shared/values'
 import { findPage, readInside } from './pages'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } from './tool'
 
@@ -129,9 +129,8 @@ function placeChanges(changes: unknown[], call: BookCall): { edits: SuggestedEdi
 }
 
 function editsSent({ house }: ProjectRecord, edits: SuggestedEdit[]): string {
-  const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
   const remarks = edits.filter(({ comment }) => comment).length
-  const sent = `Sent to Folvane: ${counted(edits.length - remarks, 'change')} and ${counted(remarks, 'remark')}.`
+  const sent = `Sent to Folvane: ${plainCountText(edits.length - remarks, 'change')} and ${plainCountText(remarks, 'remark')}.`
   if (house)
     return `${sent} This is a publishing house’s book, whose Text the person has checked out: Folvane puts them straight into its pages (at once if the book is open, otherwise when it is next opened), with no suggestions to accept. They reach the house when the person saves a version or checks the Text in, and History there says it was done with AI.`
   const aboutRemarks =

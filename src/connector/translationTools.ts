@@ -20,7 +20,7 @@ import { countWords } from '../shared/draft/lines'
 import { errorText, refuse } from '../shared/errors'
 import { checkTranslation, joinPage, linesToTranslate, splitPage, stillOriginal } from '../shared/translation/lines'
 import { cannotTranslate } from '../shared/translation/original'
-import { asList, asRecord, asText, plainText } from '../shared/values'
+import { asList, asRecord, asText, plainCountText, plainText } from '../shared/values'
 import { quoted, realOf, sameName } from './books'
 import { findPage, pagesOf, readInside } from './pages'
 import { languageOf } from './readingTools'
@@ -147,7 +147,7 @@ async function writeTranslationPage(call: TranslationCall): Promise<string> {
   const lines = [...checked.texts.values()]
   if (source.waits(joined)) await noteUnchanged(book.folder, 'pages', [source.path])
   else await recordWritten(book.folder, 'draft', page.name, countWords(lines.join(' '))).catch(() => {})
-  return `Written: “${page.name}”, ${lines.length} line${lines.length === 1 ? '' : 's'}, every heading, quotation and mark kept. translation_status says what is left.`
+  return `Written: “${page.name}”, ${plainCountText(lines.length, 'line')}, every heading, quotation and mark kept. translation_status says what is left.`
 }
 
 /** The page's new name with its order number, or a refusal. */
@@ -198,7 +198,7 @@ async function nameTranslationPages({ book, args }: TranslationCall): Promise<st
   const pairs = done.map(({ was, now }) => `“${was.name}” is now “${now?.name ?? '?'}”`)
   const otherKind = done.filter(({ was, now }) => now && now.kind !== was.kind).map(({ was }) => was.name)
   const aboutKinds = ` Tell the author: these pages may show as a different kind of page under their new names, and are set right in Folvane (the page’s kind): ${otherKind.join(', ')}.`
-  return `Named ${done.length} page${done.length === 1 ? '' : 's'} in ${languageOf(book.meta)}: ${pairs.join('; ')}. The original is as it was. Name the pages as translation_status gives them now.${otherKind.length > 0 ? aboutKinds : ''}`
+  return `Named ${plainCountText(done.length, 'page')} in ${languageOf(book.meta)}: ${pairs.join('; ')}. The original is as it was. Name the pages as translation_status gives them now.${otherKind.length > 0 ? aboutKinds : ''}`
 }
 
 /** On the shelf, or beside the original. */

@@ -1,6 +1,6 @@
 // Calendar days, written 2026-02-01. They are moved in UTC, where no change of summer time makes a day 23 hours long.
 
-const DAY_MS = 86_400_000
+export const DAY_MS = 86_400_000
 
 export function isDay(value: unknown): value is string {
   if (typeof value !== 'string' || !/^\d{4}-\d\d-\d\d$/.test(value)) return false
@@ -34,18 +34,19 @@ export function dayText(day: string, form: Intl.DateTimeFormatOptions = { month:
   return new Date(utcTime(day)).toLocaleDateString(undefined, { ...form, timeZone: 'UTC' })
 }
 
-/** "Dec 21, 2026" */
-export function shortDate(time: string): string {
-  return new Date(time).toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' })
+const SHORT_DATE = { month: 'short', day: 'numeric', year: 'numeric' } as const
+
+/** "Mar 5, 2026" in every locale; empty without a time. */
+export function usShortDate(time: number | string | null): string {
+  return time ? new Date(time).toLocaleDateString('en-US', SHORT_DATE) : ''
 }
 
-/** "Mar 5, 2026", in the user's locale. */
-export function localShortDate(time: number): string {
-  return new Date(time).toLocaleDateString(undefined, { month: 'short', day: 'numeric', year: 'numeric' })
+/** "Mar 5, 2026" in the user's locale; empty without a time. */
+export function localShortDate(time: number | null): string {
+  return time ? new Date(time).toLocaleDateString(undefined, SHORT_DATE) : ''
 }
 
 /** "Mar 5, 2026, 3:07 PM", in the user's locale. */
 export function formatDateTime(time: number): string {
-  const form = { month: 'short', day: 'numeric', year: 'numeric', hour: 'numeric', minute: '2-digit' } as const
-  return new Date(time).toLocaleString(undefined, form)
+  return new Date(time).toLocaleString(undefined, { ...SHORT_DATE, hour: 'numeric', minute: '2-digit' })
 }

@@ -17,6 +17,11 @@ export function asText(value: unknown, most?: number): string {
   return typeof value === 'string' ? value.slice(0, most) : ''
 }
 
+/** The items of a list that are texts. */
+export function asTextList(value: unknown): string[] {
+  return asList(value).filter((item) => typeof item === 'string')
+}
+
 /** The members of a record that are texts. */
 export function asTexts(value: unknown): Record<string, string> {
   const entries = Object.entries(asRecord(value))
@@ -58,6 +63,10 @@ export function paragraphsOf(text: string): string[] {
     .split(/\n\s*\n/)
     .map(squeeze)
     .filter(Boolean)
+}
+
+export function asNumber(value: unknown): number {
+  return isNumber(value) ? value : 0
 }
 
 /** Milliseconds, from a number or a date in text; else 0. */
@@ -115,6 +124,16 @@ export function countText(count: number, word: string): string {
   return `${count.toLocaleString()} ${word}${count === 1 ? '' : 's'}`
 }
 
+/** "1 change", "2500 changes": the same in every locale, for texts that are stored or go to an AI app. */
+export function plainCountText(count: number, word: string): string {
+  return `${count} ${word}${count === 1 ? '' : 's'}`
+}
+
+/** "a", "a and b", "a, b and c". */
+export function listText(items: readonly (string | number)[]): string {
+  return items.length > 1 ? `${items.slice(0, -1).join(', ')} and ${items.at(-1)}` : items.join('')
+}
+
 /** The first `most` of the texts, with an ellipsis when there are more. */
 export function firstFew(texts: readonly string[], most: number, separator = ', '): string {
   return texts.slice(0, most).join(separator) + (texts.length > most ? '…' : '')
@@ -153,6 +172,10 @@ export function oneOf<T>(choices: readonly T[], value: unknown): T | undefined {
 /** The value when it is one of the table's own keys. */
 export function keyOf<Table extends object>(table: Table, value: unknown): keyof Table | undefined {
   return typeof value === 'string' && Object.hasOwn(table, value) ? (value as keyof Table) : undefined
+}
+
+export function sum(numbers: readonly number[]): number {
+  return numbers.reduce((total, number) => total + number, 0)
 }
 
 export function clamp(value: number, least: number, most: number): number {

@@ -10,6 +10,7 @@ import { cleanDesign } from '../../shared/cover/cleanDesign'
 import { COVER_FILE, type CoverDesign } from '../../shared/cover/design'
 import { joinedWholePhoto } from '../../shared/cover/photos'
 import { type BoxTexts, boxTexts, withNewerWords } from '../../shared/cover/words'
+import { DAY_MS } from '../../shared/days'
 import { refuse } from '../../shared/errors'
 import { assertBookIsThere, makeBookFolder } from '../book/bookPaths'
 import { inBookTurn, withPagesLock } from '../book/bookTurn'
@@ -22,7 +23,6 @@ import { writeAtomic } from '../files/writeAtomic'
 const HISTORY_FOLDER = 'cover-history'
 const KEEP_ALL_DAYS = 30
 const KEEP_AT_MOST = 40
-const DAY = 86_400_000
 
 /** What a copy's reason may hold: the letters and digits of any script, and little else. */
 const REASON = String.raw`\p{L}\p{M}\p{N}_ \-`
@@ -132,9 +132,9 @@ async function addCopy(root: string, text: Buffer, why: string): Promise<boolean
 
 /** The copies to delete, of a list that has the newest first: of older days only the last copy stays. */
 function thinnedOut(copies: KeptCover[], now: number): KeptCover[] {
-  const dayOf = (copy?: KeptCover) => copy && Math.floor(copy.at / DAY)
+  const dayOf = (copy?: KeptCover) => copy && Math.floor(copy.at / DAY_MS)
   const kept = copies
-    .filter((copy, place) => now - copy.at <= KEEP_ALL_DAYS * DAY || dayOf(copy) !== dayOf(copies[place - 1]))
+    .filter((copy, place) => now - copy.at <= KEEP_ALL_DAYS * DAY_MS || dayOf(copy) !== dayOf(copies[place - 1]))
     .slice(0, KEEP_AT_MOST)
   return copies.filter((copy) => !kept.includes(copy))
 }

@@ -7,7 +7,7 @@ import { HANDOFF_DIR, HANDOFF_FILE } from '../../shared/exchange/handoff'
 import { isPageEntry } from '../../shared/exchange/pack'
 import type { Arrival } from '../../shared/exchange/records'
 import { cleanNumbering } from '../../shared/reviews/review'
-import { asList, asRecord, asTime } from '../../shared/values'
+import { asRecord, asTextList, asTime } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { readProject } from '../book/readProject'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
@@ -25,7 +25,6 @@ const ARRIVED_FILE = 'arrived.json'
 const SEEN_FILE = 'seen.json'
 const RETURNED_FILE = 'returned.json'
 
-const textsIn = (list: unknown) => asList(list).filter((item) => typeof item === 'string')
 const recordPath = async (root: string, name: string) => join(await ownDir(root, HANDOFF_DIR), name)
 
 /** Call right after unpacking a review copy. Pages that the author changed get the status "Needs work". */
@@ -59,7 +58,7 @@ export async function resetBase(root: string, { handoff, entries }: Pack): Promi
 export async function readArrived(root: string): Promise<Arrival | undefined> {
   const { order, unnumbered, numbering } = asRecord(await peekRecord(root, HANDOFF_DIR, ARRIVED_FILE))
   if (!Array.isArray(order)) return undefined
-  return { order: textsIn(order), unnumbered: textsIn(unnumbered), numbering: cleanNumbering(numbering) }
+  return { order: asTextList(order), unnumbered: asTextList(unnumbered), numbering: cleanNumbering(numbering) }
 }
 
 /** The text of every page below these folders, by its path from `root`. */
@@ -79,7 +78,7 @@ export async function handoffBase(root: string): Promise<Record<string, string>>
   return Object.fromEntries(pages.map(([file, text]) => [file.slice('base/'.length), text]))
 }
 
-const cleanSeen = (stored: unknown) => ({ files: textsIn(asRecord(stored).files) })
+const cleanSeen = (stored: unknown) => ({ files: asTextList(asRecord(stored).files) })
 
 /** The pages on which the editor has looked at the author's changes. */
 export async function readSeen(root: string): Promise<string[]> {

@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto'
 import { lstat, mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
+import { DAY_MS } from '../../shared/days'
 import { isPictureName } from '../../shared/exchange/watermark'
 import { oneOf } from '../../shared/values'
 import { namesIn } from '../files/freeName'
@@ -12,7 +13,7 @@ import { createAtomic } from '../files/writeAtomic'
 
 export const PICTURE_MAX_BYTES = 1024 ** 2
 /** A picture is stored before the settings name it. */
-const PICTURE_GRACE_MS = 24 * 60 * 60_000
+const PICTURE_GRACE_MS = DAY_MS
 
 export interface MarkPicture {
   kind: 'png' | 'jpeg'

@@ -31,7 +31,7 @@ import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { recordChecked } from '../translation/link'
 import { saveConversation } from './conversations'
-import { pageFinder, sameName, withFiles } from './reviewedFiles'
+import { pageFinder, samePageName, withFiles } from './reviewedFiles'
 import { hasSameWords, markAdded, missingPictures, namesakesOf, safePageName, takePage } from './reviewPages'
 
 export interface ReviewArrival {
@@ -107,7 +107,7 @@ async function clashingPages(project: ProjectRecord, pages: ReviewPage[], rename
 async function keepLetter(project: ProjectRecord, review: Review, notDone: NotDone, bold?: boolean) {
   const name = nameForDisk(letterPageName(review))
   for (const { file, name: noteName } of project.notes) {
-    if (!sameName(noteName, name) && !sameName(noteName.replace(/ \d+$/, ''), name)) continue
+    if (!samePageName(noteName, name) && !samePageName(noteName.replace(/ \d+$/, ''), name)) continue
     const text = await readPageText(project.folder, file).catch(ignore)
     if (text !== undefined && isLetterOf(review, text)) return { file, text }
   }

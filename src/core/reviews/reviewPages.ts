@@ -21,7 +21,7 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { resolveInside } from '../files/insideFolder'
 import { exists } from '../files/rename'
 import { changeConversation, loadConversation } from './conversations'
-import { sameName } from './reviewedFiles'
+import { samePageName } from './reviewedFiles'
 
 /** An AI app would obey a stranger's page that had the name of its guide. */
 export function safePageName(name: string): string {
@@ -41,7 +41,7 @@ const listFor = (project: ProjectRecord, page: ReviewPage) =>
   page.section === 'notes' ? project.notes : project.chapters
 
 export function namesakesOf(project: ProjectRecord, page: ReviewPage): PageEntry[] {
-  return listFor(project, page).filter(({ name }) => sameName(name, page.name))
+  return listFor(project, page).filter(({ name }) => samePageName(name, page.name))
 }
 
 /** A review carries no files, so the book has only the pictures that it had when it was sent. */

@@ -19,12 +19,12 @@ export interface PageFinder {
   pageToRename(rename: RenamedPage): PageEntry | undefined
 }
 
-export const sameName = (a: string, b: string) => nameKey(spacedName(a)) === nameKey(spacedName(b))
+export const samePageName = (a: string, b: string) => nameKey(spacedName(a)) === nameKey(spacedName(b))
 
 /** Exact matches when there are any. */
 function named<T>(items: T[], name: string, nameOf: (item: T) => string): T[] {
   const exact = items.filter((item) => nameOf(item) === name)
-  return exact.length > 0 ? exact : items.filter((item) => sameName(nameOf(item), name))
+  return exact.length > 0 ? exact : items.filter((item) => samePageName(nameOf(item), name))
 }
 
 /** Only the last version sent has a record of where its pages went: the file as sent, by the file now. */

@@ -1,4 +1,4 @@
-import { asRecord, isNumber } from '../../shared/values'
+import { asNumber, asRecord } from '../../shared/values'
 import type { SecretFile } from './secretFile'
 import { ADDRESS, emailOfSession, isEmpty, isMap, type SessionItems } from './sessionItems'
 
@@ -18,7 +18,7 @@ export function cleanKept(raw: unknown): Kept {
   for (const [email, entry] of Object.entries(asRecord(raw))) {
     const { session, at } = asRecord(entry)
     if (ADDRESS.test(email) && email === email.toLowerCase() && isMap(session) && !isEmpty(session))
-      kept.set(email, { session, at: isNumber(at) ? at : 0 })
+      kept.set(email, { session, at: asNumber(at) })
   }
   return kept
 }

@@ -13,7 +13,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import type { AuthorChanges, CopiesSize, CopiesSummary, VersionCopy } from '../../shared/exchange/copies'
 import { isUuid } from '../../shared/ids'
-import { asList } from '../../shared/values'
+import { asList, sum } from '../../shared/values'
 import { askToTrash, chooseFolder } from '../book/dialogs'
 import type { Host } from '../host'
 import type { Exchange } from './exchange'
@@ -92,8 +92,6 @@ export async function openVersion(exchange: Exchange, id: string, anyway: boolea
   await backend.markHandoffOpened(id).catch(() => {})
   return exchange.open(folder)
 }
-
-const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
 /** Of the regular files below a folder, hidden ones too. Links are not followed. */
 async function sizeOf(path: string): Promise<number> {

@@ -5,15 +5,16 @@ import { NOT_AN_EMAIL, say } from '../../shared/account/accountError'
 import { cleanEmail } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
 import { Refusal, refuse } from '../../shared/errors'
+import { BOOK_STAGES, type BookStage } from '../../shared/exchange/dashboard'
 import { HANDOFF_EXT, MAX_EXCHANGE_BYTES } from '../../shared/exchange/pack'
 import { isUuid } from '../../shared/ids'
-import { asText } from '../../shared/values'
+import { asText, oneOf } from '../../shared/values'
 import { openProject } from '../book/openBook'
 import type { Host } from '../host'
 import type { ExchangeBackend } from './backend'
-import { fakeBackend } from './fakeBackend'
+import { fakeBackend } from './developmentExchange'
+import { supabaseBackend } from './hostedExchange'
 import { type KnownFolders, knownFolders } from './knownFolders'
-import { supabaseBackend } from './supabaseBackend'
 
 export const NOT_KNOWN = 'That is not something the server knows.'
 const MAX_NOTE = 2000
@@ -83,6 +84,10 @@ export function checkId(id: unknown): string {
 
 export function checkAddress(address: unknown): string {
   return cleanEmail(address) || refuse(NOT_AN_EMAIL)
+}
+
+export function checkStage(stage: unknown): BookStage {
+  return oneOf(BOOK_STAGES, stage) ?? refuse('That is not a stage a book can be at.')
 }
 
 export function cleanNote(note: unknown): string {

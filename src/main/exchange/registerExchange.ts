@@ -3,10 +3,9 @@
 import { knownBookId } from '../../core/book/settings/bookSettings'
 import { cleanEmail, MAX_EMAIL } from '../../shared/account/profile'
 import { refuse } from '../../shared/errors'
-import { BOOK_STAGES } from '../../shared/exchange/dashboard'
 import { asId, isUuid } from '../../shared/ids'
 import { makeQueues } from '../../shared/queue'
-import { asList, asRecord, asText, oneOf } from '../../shared/values'
+import { asList, asRecord, asText } from '../../shared/values'
 import type { Host } from '../host'
 import {
   authorChanges,
@@ -18,7 +17,7 @@ import {
   openVersion,
   removeCopies,
 } from './editorCopies'
-import { checkAddress, checkId, type Exchange, inExchange, NOT_KNOWN } from './exchange'
+import { checkAddress, checkId, checkStage, type Exchange, inExchange, NOT_KNOWN } from './exchange'
 import { ownCopiesOnShelf } from './givenBooks'
 import { canReturn, openReview, openReviewBook, returnReview, returnsTo } from './returnReview'
 import { openSentBook, sendCheck, sendToAuthor } from './sendToAuthor'
@@ -36,7 +35,7 @@ export function registerExchange(host: Host): void {
   handle('exchange-dashboard', () => run(({ backend }) => backend.dashboard()))
   registerPeople(host)
   handle('exchange-set-stage', (id, wanted) => {
-    const stage = oneOf(BOOK_STAGES, wanted) ?? refuse('That is not a stage a book can be at.')
+    const stage = checkStage(wanted)
     return run(({ backend }) => backend.setStage(checkId(id), stage))
   })
 

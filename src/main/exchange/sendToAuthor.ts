@@ -7,6 +7,7 @@ import { withBookId, zipPack } from '../../core/exchange/packBook'
 import { bookIdInFile } from '../../core/exchange/readPack'
 import { bookWords } from '../../core/shelf/bookWords'
 import { SIGN_IN_FIRST } from '../../shared/account/accountError'
+import { normalAddress } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import type { SendCheck, TakingAnswer } from '../../shared/exchange/copies'
@@ -18,7 +19,9 @@ import { packForAuthor, receiveBook } from './givenBooks'
 
 /** A name-based UUID, so that a second copy for the same person is laid over the first. */
 export function copyIdFor(bookId: string, address: string): string {
-  const digest = createHash('sha1').update(`kv-copy:${bookId.toLowerCase()}:${address.trim().toLowerCase()}`).digest()
+  const digest = createHash('sha1')
+    .update(`kv-copy:${bookId.toLowerCase()}:${normalAddress(address)}`)
+    .digest()
   digest[6] = (digest.readUInt8(6) & 0x0f) | 0x50
   digest[8] = (digest.readUInt8(8) & 0x3f) | 0x80
   return digest.toString('hex', 0, 16).replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
@@ -29,7 +32,7 @@ async function otherOwner(backend: ExchangeBackend, { folder }: ProjectRecord): 
   const [me, id] = await Promise.all([backend.me(), knownBookId(folder)])
   if (!me || !isUuid(id)) return undefined
   const owner = (await peopleIfKnown(backend, id)).find(({ role, pending, id }) => role === 'author' && !pending && id)
-  return owner && owner.id !== me.id ? owner.email.trim().toLowerCase() : undefined
+  return owner && owner.id !== me.id ? normalAddress(owner.email) : undefined
 }
 
 export async function sendCheck(backend: ExchangeBackend, project: ProjectRecord, to: string): Promise<SendCheck> {

@@ -1,4 +1,4 @@
-import { accountError } from '../../shared/account/accountError'
+import { accountError, DENIED_MESSAGE, TOO_LARGE_MESSAGE } from '../../shared/account/accountError'
 import { refuse } from '../../shared/errors'
 import { MAX_TEMPLATES } from '../../shared/guided/templates'
 import type { Account } from '../account/account'
@@ -44,8 +44,8 @@ async function dataOf<T>(
 ): Promise<T> {
   const { data, error } = await request
   if (!error) return data
-  if (/row-level security|permission denied|not authorized|unauthorized/i.test(error.message)) notAllowed(doing)
-  if (/maximum allowed size|too large/i.test(error.message))
+  if (DENIED_MESSAGE.test(error.message)) notAllowed(doing)
+  if (TOO_LARGE_MESSAGE.test(error.message))
     refuse('This book is larger than the 50 MB the server takes for one file (pictures are usually why).')
   return refuse(error.message ? accountError(error.message) : `Could not finish ${doing}.`)
 }

@@ -1,14 +1,13 @@
 // The house on the hosted backend, which enforces the rules itself. Older servers lack some procedures, and still serve.
 
-import { accountError, Unreachable } from '../../shared/account/accountError'
+import { accountError, DENIED_MESSAGE, TOO_LARGE_MESSAGE, Unreachable } from '../../shared/account/accountError'
 import { refuse } from '../../shared/errors'
 import { HOUSE_NAME } from '../../shared/house/houseName'
 import { houseServerSaid, PLANS_NOT_YET } from '../../shared/house/refusals'
-import { asText, isRecord } from '../../shared/values'
+import { asNumber, asText, isRecord } from '../../shared/values'
 import type { Account } from '../account/account'
 import { ALREADY_STORED, HOUSE_BUCKET, type HouseBackend, MAX_LOG_ENTRIES, notAllowed } from './backend'
 import {
-  asNumber,
   cleanBooks,
   cleanEnded,
   cleanHandBacks,
@@ -56,8 +55,8 @@ function wentUnanswered({ error, status = error?.status }: Answer): boolean {
 function houseFail(answer: Answer, doing: string): never {
   const message = messageOf(answer)
   if (wentUnanswered(answer)) throw new Unreachable()
-  if (/row-level security|permission denied|not authorized|unauthorized/i.test(message)) refuse(notAllowed(doing))
-  if (/exceeded the maximum allowed size|too large/i.test(message))
+  if (DENIED_MESSAGE.test(message)) refuse(notAllowed(doing))
+  if (TOO_LARGE_MESSAGE.test(message))
     refuse('A file of this book is larger than the 50 MB the server takes for one file.')
   return refuse(accountError(houseServerSaid(message) || `Could not finish ${doing}.`))
 }

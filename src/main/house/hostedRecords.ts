@@ -45,7 +45,7 @@ import {
   toSendHow,
 } from '../../shared/house/vocabulary'
 import { isUuid } from '../../shared/ids'
-import { asList, asRecord, asText, asTime, isNumber, isRecord, oneOf } from '../../shared/values'
+import { asList, asNumber, asRecord, asText, asTextList, asTime, isRecord, oneOf } from '../../shared/values'
 
 type Row = Record<string, unknown>
 
@@ -54,8 +54,6 @@ function listOf<T>(clean: (row: Row) => T | null): (rows: unknown) => T[] {
   return (rows) => asList(rows).flatMap((row) => (isRecord(row) && clean(row)) || [])
 }
 
-export const asNumber = (value: unknown) => (isNumber(value) ? value : 0)
-const texts = (value: unknown) => asList(value).filter((item) => typeof item === 'string')
 const timeOrNull = (value: unknown) => asTime(value) || null
 const uuid = (value: unknown) => (isUuid(value) ? value : '')
 const uuidInAnyCase = (value: unknown) => (isUuid(asText(value).toLowerCase()) ? asText(value) : '')
@@ -88,7 +86,9 @@ export const cleanTeam = listOf(
 
 const cleanHandedParts = listOf((row) => {
   const [version, path] = [asNumber(row.version), asText(row.path)]
-  return isHousePart(row.part) && version && path ? { part: row.part, version, path, files: texts(row.files) } : null
+  return isHousePart(row.part) && version && path
+    ? { part: row.part, version, path, files: asTextList(row.files) }
+    : null
 })
 
 export const cleanHandBacks = listOf((row): HandBack | null => {
@@ -129,7 +129,7 @@ export const cleanPartStates = listOf((row): HousePartState | null => {
     part: row.part,
     version: asNumber(row.version),
     versionPath: asText(row.version_path),
-    versionFiles: texts(row.version_files),
+    versionFiles: asTextList(row.version_files),
     versionBy: asText(row.version_by),
     versionAt: timeOrNull(row.version_at),
     heldBy: asText(row.held_by) || null,
@@ -154,7 +154,7 @@ export const cleanVersions = listOf(
   (row): PartVersion => ({
     version: asNumber(row.version),
     path: asText(row.path),
-    files: texts(row.files),
+    files: asTextList(row.files),
     by: asText(row.by_name),
     at: asTime(row.at),
     note: asText(row.note),

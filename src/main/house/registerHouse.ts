@@ -4,11 +4,11 @@ import { mkdir } from 'node:fs/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { loadProject } from '../../core/book/loadProject'
 import { namesIn } from '../../core/files/freeName'
-import { isEmail, MAX_EMAIL } from '../../shared/account/profile'
+import { isEmail, MAX_EMAIL, normalAddress } from '../../shared/account/profile'
 import { BOOK_FILE } from '../../shared/book/folders'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
+import { DAY_MS } from '../../shared/days'
 import { refuse } from '../../shared/errors'
-import { BOOK_STAGES } from '../../shared/exchange/dashboard'
 import { detailsNotDoneSaid, detailsReady } from '../../shared/house/detailsGaps'
 import {
   aiAnswerOf,
@@ -28,6 +28,7 @@ import { asFlag, asText, cutPlainText, isNumber, oneOf } from '../../shared/valu
 import type { ConnectorState } from '../ai/connectorState'
 import type { HouseAiAllowed } from '../ai/openInboxFile'
 import { show } from '../book/showFiles'
+import { checkStage } from '../exchange/exchange'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { shelfBook } from '../shelf/shelfBook'
@@ -35,7 +36,7 @@ import type { HouseBackend } from './backend'
 import { type House, houseFolder, type InHouse, makeInHouse, myHouse } from './house'
 import { houseAccess, makeAiPermissions, myRecords, waitingBooks } from './myWork'
 
-const WEEK_MS = 7 * 86_400_000
+const WEEK_MS = 7 * DAY_MS
 
 const copies = () => import('./copies')
 const editing = () => import('./editing')
@@ -48,7 +49,7 @@ const staffRole = (value: unknown) => oneOf(STAFF_ROLES, value) ?? refuse('Unkno
 const line = (value: unknown, most = 2000) => cutPlainText(asText(value), most)
 
 function authorAddress(value: unknown, { orNone = false } = {}): string {
-  const address = line(value, MAX_EMAIL).trim().toLowerCase()
+  const address = normalAddress(line(value, MAX_EMAIL))
   if (isEmail(address) || (orNone && !address)) return address
   return refuse('Give the author’s email address: the book waits for them there.')
 }
@@ -121,7 +122,7 @@ function registerManaging({ handle, account }: Host, run: InHouse): void {
     ask((backend) => backend.setAuthorMode(uuid(book), toAuthorMode(mode))),
   )
   handle('house-set-stage', (book, wanted) => {
-    const stage = oneOf(BOOK_STAGES, wanted) ?? refuse('That is not a stage a book can be at.')
+    const stage = checkStage(wanted)
     return ask((backend) => backend.setStage(uuid(book), stage))
   })
   handle('house-archive', (book, wanted) => {

@@ -1,13 +1,12 @@
 // The editing services of a development account. The server's rules, on rows in memory.
 import { randomUUID } from 'node:crypto'
+import { DAY_MS } from '../../shared/days'
 import { refuse } from '../../shared/errors'
 import { cleanServices, estimateCents } from '../../shared/orders/editingRequests'
 import { SUPPORT_EMAIL } from '../../shared/shell/site'
 import { parseJson } from '../../shared/values'
 import type { Environment } from '../shell/environment'
 import type { EditingBackend } from './editingBackend'
-
-const DAY_MS = 86_400_000
 
 const SERVICES = [
   {

@@ -2,7 +2,7 @@ import { refuse } from '../../shared/errors'
 import type { EditingRequestAsk } from '../../shared/orders/editingRequests'
 import { asText } from '../../shared/values'
 import type { Host } from '../host'
-import { invoke, logForDevelopers, stripeUrl } from './orderServer'
+import { invoke, logForDevelopers, stripeUrl } from './serverCalls'
 
 /** The maker's side of editing requests. What it returns is not cleaned yet. */
 export interface EditingBackend {

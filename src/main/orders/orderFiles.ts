@@ -7,7 +7,7 @@ import { readPlainFile } from '../../core/files/readPlainFile'
 import { withWorker, workerFile } from '../../core/workers'
 import { PUBLISH_FOLDER } from '../../shared/book/folders'
 import { isRtl } from '../../shared/book/languages'
-import type { ProjectRecord } from '../../shared/book/project'
+import { type ProjectRecord, titleOf } from '../../shared/book/project'
 import { boundOf } from '../../shared/cover/boundSide'
 import { languageCheck, spineCheck } from '../../shared/cover/checks'
 import { trimOf } from '../../shared/cover/geometry'
@@ -98,7 +98,7 @@ export async function makeOrderFiles(
       ...notes.map((note) => wholeFile('warning', 'cover', note)),
       ...(Math.max(interior.length, cover.length) > MAX_FILE ? [wholeFile('problem', 'interior', TOO_LARGE)] : []),
     ]
-    const title = meta.title.trim() || project.title
+    const title = titleOf(project)
     return { interior, cover, shown: { title, pages, rightToLeft, coverPreview, wrap, trim, bleed, safety, findings } }
   })
 }

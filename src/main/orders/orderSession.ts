@@ -7,9 +7,9 @@ import type { OrderPreviewEvent, OrderPreviewStatus } from '../../shared/orders/
 import { printPrice } from '../../shared/orders/printPrice'
 import type { Host } from '../host'
 import type { OrderFiles } from './orderFiles'
-import { logForDevelopers } from './orderServer'
 import { openPreviewWindow, type PreviewWindow } from './previewWindow'
-import type { NewOrder, PrintServer } from './printServer'
+import type { NewOrder, PrintBackend } from './printBackend'
+import { logForDevelopers } from './serverCalls'
 
 const PRINTER_ROUNDS = 20
 const PRINTER_WAIT_MS = 15_000
@@ -29,7 +29,7 @@ interface OrderSession {
 }
 
 /** `cancel` removes an unpaid order from the server. */
-export function makeOrderSessions(host: Host, server: PrintServer, cancel: (orderId: string) => Promise<void>) {
+export function makeOrderSessions(host: Host, server: PrintBackend, cancel: (orderId: string) => Promise<void>) {
   let session: OrderSession | undefined
   let preview: PreviewWindow | undefined
 

@@ -37,9 +37,9 @@ const wordsOf = (book: ProjectRecord) => bookWords(book).catch(() => 0)
 
 export function registerEditingRequests(host: Host): void {
   const { env } = host
-  const backend = env.switches.MRVA_ACCOUNT_FAKE === '1' ? developmentEditing(env) : hostedEditing(host)
+  const backend = host.account.fakeAccount() ? developmentEditing(env) : hostedEditing(host)
 
-  async function signedIn(): Promise<void> {
+  async function assertSignedIn(): Promise<void> {
     const { on, signedIn } = await host.accountStatus()
     if (!on) refuse('This copy of the app has no accounts server, so nothing can be submitted from it.')
     if (!signedIn) refuse(SIGN_IN_FIRST)
@@ -53,7 +53,7 @@ export function registerEditingRequests(host: Host): void {
   }
 
   host.handle('review-services', async () => {
-    await signedIn()
+    await assertSignedIn()
     return servicesForApp(cleanServices(await backend.services()), env.version)
   })
 
@@ -80,7 +80,7 @@ export function registerEditingRequests(host: Host): void {
     const why = notForReview(host.book.get())
     if (why) refuse(why)
     const book = host.book.current()
-    await signedIn()
+    await assertSignedIn()
     const ask = {
       ...asRecord(form),
       bookId: await bookId(book.folder),
@@ -92,14 +92,14 @@ export function registerEditingRequests(host: Host): void {
   })
 
   host.handle('review-request-accept', async (request, version) => {
-    await signedIn()
+    await assertSignedIn()
     const id = cleanRequestId(request)
     if (!id || !isWhole(version, 1)) refuse('That quote could not be found. Look at your requests again.')
     await backend.accept(id, version)
   })
 
   host.handle('review-request-pay', async (request) => {
-    await signedIn()
+    await assertSignedIn()
     await backend.pay(
       cleanRequestId(request) ?? refuse('That request could not be found. Look at your requests again.'),
     )

@@ -14,9 +14,9 @@ import { designForPrint } from '../cover/outputs'
 import type { Host } from '../host'
 import { lastPageCount } from '../print/pageCount'
 import { makeOrderFiles, NO_INTERIOR } from './orderFiles'
-import { logForDevelopers } from './orderServer'
 import { makeOrderSessions } from './orderSession'
-import { makePrintServer } from './printServer'
+import { printBackend } from './printBackend'
+import { logForDevelopers } from './serverCalls'
 
 const PENDING_MS = 30 * 60_000
 const NO_BOOK = 'Open the book first.'
@@ -25,7 +25,7 @@ const NO_COVER =
 
 export function registerPrintOrders(host: Host): void {
   const { handle, book, settings } = host
-  const server = makePrintServer(host)
+  const server = printBackend(host)
   const sessions = makeOrderSessions(host, server, cancel)
   /** The payment page that each account opened last, by its e-mail address. */
   const pending = new Map<string, { orderId: string; since: number }>()

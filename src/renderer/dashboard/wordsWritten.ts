@@ -2,6 +2,7 @@
 import { addDays } from '../../shared/days'
 import { type ProgressLog, totalsOf } from '../../shared/shelf/progress'
 import type { WritingLog } from '../../shared/shelf/shelf'
+import { sum } from '../../shared/values'
 
 const DEFAULT_DAILY_GOAL = 500
 
@@ -20,8 +21,6 @@ export interface WordsWritten {
   /** Those that were written in, most words first. */
   books: { folder: string; title: string; words: number }[]
 }
-
-const sum = (counts: number[]) => counts.reduce((total, count) => total + count, 0)
 
 function wordsPerDay(log: ProgressLog, days: string[]): number[] {
   const totalAt = totalsOf(log)

@@ -92,6 +92,11 @@ export interface SelectOption<Value> {
   style?: CSSProperties
 }
 
+/** The options of a table of labels, or only those of `values`. */
+export function optionsOf<Value extends string>(labels: Readonly<Record<Value, string>>, values?: readonly Value[]) {
+  return (values ?? (Object.keys(labels) as Value[])).map((value) => ({ value, label: labels[value] }))
+}
+
 type SelectProps<Value> = Omit<Control<'select', Value>, 'onChange'> & {
   options: readonly SelectOption<Value>[]
   /** Listed after `options`. */

@@ -73,7 +73,7 @@ export default function HandoffCard({ handoff }: { handoff: Handoff }) {
             title={forPlatform(
               'Put this page back exactly as it arrived from the author, taking all your changes on it off (⌘Z brings your version back)',
             )}
-            onClick={async () => (await import('./changesView')).putPageBackAsArrived(root())}
+            onClick={async () => (await import('./sinceArrival')).putPageBackAsArrived(root())}
           >
             Put Back as It Arrived
           </Button>

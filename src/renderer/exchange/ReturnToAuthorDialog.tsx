@@ -1,12 +1,11 @@
 import { useState } from 'react'
-import { editColorOf } from '../../shared/account/profile'
+import { editColorOf, normalAddress } from '../../shared/account/profile'
 import { numberingSaid } from '../../shared/book/numbering/autoNumbers'
 import { baseName } from '../../shared/draft/draft'
 import type { Handoff } from '../../shared/exchange/handoff'
 import { returnLabel } from '../../shared/exchange/reviewCopy'
 import { houseSaid } from '../../shared/house/houseName'
-import type { ReviewDraft } from '../../shared/reviews/draft'
-import type { Review, ReviewStructure } from '../../shared/reviews/review'
+import type { Review, ReviewDraft, ReviewStructure } from '../../shared/reviews/review'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import { Field, Input, TextArea } from '../design/fields'
@@ -26,8 +25,8 @@ const MOST_CHARACTERS = 160
 /** Outlasts the dialog, so that closing it to look something up does not lose a long letter. */
 const unsentLetterOf = areaState(() => ({ text: '' }), perBook)
 
-const nameKey = (address: string) => (address.trim() ? `editor.name:${address.trim().toLowerCase()}` : 'editor.name')
-const isOwnName = (name: string, address: string) => !!name && name.toLowerCase() !== address.trim().toLowerCase()
+const nameKey = (address: string) => (address.trim() ? `editor.name:${normalAddress(address)}` : 'editor.name')
+const isOwnName = (name: string, address: string) => !!name && name.toLowerCase() !== normalAddress(address)
 
 function editorNameFor(profileName: string, address: string): string {
   return profileName || readLocal(nameKey(address)) || address

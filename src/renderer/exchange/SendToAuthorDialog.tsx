@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react'
-import { isEmail } from '../../shared/account/profile'
+import { isEmail, normalAddress } from '../../shared/account/profile'
 import type { SendCheck } from '../../shared/exchange/copies'
 import { Button, LinkButton } from '../design/Button'
 import { Check, Field, Input, TextArea } from '../design/fields'
@@ -45,7 +45,7 @@ export default function SendToAuthorDialog({ onAnswer }: { onAnswer(way: 'file' 
   const [note, setNote] = useState('')
   const [chosen, setChosen] = useState<'copy' | 'handover'>('copy')
   const [checked, setChecked] = useState<SendCheck & { address: string }>()
-  const address = typed.trim().toLowerCase()
+  const address = normalAddress(typed)
   const check = checked?.address === address ? checked : undefined
   const owner = check?.ownedBy
   const mayChoose = !isEditorsCopy && check?.canCopy !== false

@@ -1,5 +1,5 @@
 import { type FormEvent, useRef, useState } from 'react'
-import { isEmail } from '../../shared/account/profile'
+import { isEmail, normalAddress } from '../../shared/account/profile'
 import { type ExchangePerson, inviteStateOf, isConfirmedEditor } from '../../shared/exchange/people'
 import type { ChangesSinceSent } from '../../shared/exchange/records'
 import { DEFAULT_WATERMARK, watermarkFor, wordsFor } from '../../shared/exchange/watermark'
@@ -45,7 +45,7 @@ export default function SendToEditorDialog({ initialNote, onAnswer }: Props) {
   const [invitation, setInvitation] = useState<Invitation>()
   const [note, setNote] = useState(initialNote)
   const [ticks, setTicks] = useState<Record<string, boolean>>({})
-  const address = typed.trim().toLowerCase()
+  const address = normalAddress(typed)
   const isNewAddress = isEmail(address) && editors.every((person) => addressOf(person) !== address)
   const giver = publisher?.gave ? addressOf(publisher) : undefined
   const publishBy = editors
@@ -189,7 +189,7 @@ export default function SendToEditorDialog({ initialNote, onAnswer }: Props) {
   )
 }
 
-const addressOf = ({ email }: { email: string }) => email.trim().toLowerCase()
+const addressOf = ({ email }: { email: string }) => normalAddress(email)
 
 function ChangedPages({ since, changed }: ChangesSinceSent) {
   if (changed.length === 0) return <p>Nothing has changed since version {since} went.</p>

@@ -1,6 +1,6 @@
 // Opening what someone else has sent: an author's version to review, or a book that an editor gives away.
 import { renewAssetUrls } from '../../shared/book/pictures/assetUrl'
-import { allPages, type ProjectRecord } from '../../shared/book/project'
+import { allPages, type ProjectRecord, titleOf } from '../../shared/book/project'
 import type { BookTaken, TakingAnswer } from '../../shared/exchange/copies'
 import { countText } from '../../shared/values'
 import { lazy } from '../design/lazy'
@@ -93,7 +93,7 @@ async function adoptBookFromEditor(root: Root, take: Take, replace = false): Pro
 }
 
 function takenSays({ project, how, pages }: BookTaken): string {
-  const title = project.meta.title.trim() || project.title
+  const title = titleOf(project)
   return how === 'new'
     ? `“${title}” is yours: a book of your own, from your editor, on your shelf and open now. Your editor is on it already, so Send to Editor goes straight back to them.`
     : `“${title}” now reads as your editor left it: ${countText(pages, 'page')} changed, each earlier version kept in History (a page’s … menu). Your journal was not touched.`

@@ -20,7 +20,7 @@ export async function startReturnToAuthor(root: Root): Promise<void> {
   const draft = await root.leavePage(async () => {
     const [{ reviewFromEditedCopy }, { readPagesNow }] = await Promise.all([
       import('../editor/review/editedCopy'),
-      import('./changesView'),
+      import('./sinceArrival'),
     ])
     const project = await api.refreshProject()
     if (!project) return null

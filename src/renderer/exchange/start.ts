@@ -25,7 +25,7 @@ function keepChangesDrawn(store: RootStore) {
   const root = store.getState
   // Best effort: without its marks the page can still be edited and returned.
   const draw = () =>
-    marksTriggers(root()) && import('./changesView').then(({ drawChanges }) => drawChanges(root())).catch(() => {})
+    marksTriggers(root()) && import('./sinceArrival').then(({ drawChanges }) => drawChanges(root())).catch(() => {})
   const timer = new Timer(window, draw)
 
   function drawAfterTyping(editor: Editor): void {

@@ -4,7 +4,7 @@ import { ModalDialog } from '../design/ModalDialog'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useGetRoot } from '../root/useRoot'
-import { takeHandBack } from './handBack'
+import { takeHandBack } from './openCopy'
 
 export default function HandedBackDialog({ book, onClose }: { book: HandedBackBook; onClose(): void }) {
   const root = useGetRoot()

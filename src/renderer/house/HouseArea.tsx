@@ -1,6 +1,7 @@
 // The frame of a house's area: the choice of house, the checkouts that others ended, and the row that is shown.
 
 import { useMemo, useRef } from 'react'
+import { DAY_MS, localShortDate } from '../../shared/days'
 import { errorText } from '../../shared/errors'
 import type { HouseListEntry } from '../../shared/house/access'
 import type { EndedCheckout } from '../../shared/house/records'
@@ -10,14 +11,14 @@ import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot, useRoot, useRootData } from '../root/useRoot'
-import { AreaContext, localShortDate, type Run } from './areaTools'
 import { HouseLibrary } from './HouseLibrary'
 import { HouseSendsToMe } from './HouseSendsToMe'
 import { HouseTeam } from './HouseTeam'
 import { chosenHouseOf, houseChoiceOf, housesOf } from './state'
+import { AreaContext, type Run } from './useArea'
 import './area.css'
 
-const ENDED_WITHIN_MS = 7 * 86_400_000
+const ENDED_WITHIN_MS = 7 * DAY_MS
 
 export default function HouseArea({ row }: { row: string }) {
   const { house } = useRootData((root) => ({ house: chosenHouseOf(root) }))

@@ -1,6 +1,7 @@
 // What a row of the House Library unfolds to: the book's parts, its people, and the ways to manage it.
 
 import { useState } from 'react'
+import { localShortDate } from '../../shared/days'
 import { managedBadge } from '../../shared/house/houseName'
 import type { HouseLibraryRow } from '../../shared/house/library'
 import { type HouseBook, type HousePartState, isHouseOwnBook } from '../../shared/house/records'
@@ -17,12 +18,13 @@ import { Button } from '../design/Button'
 import { Input, Select } from '../design/fields'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { DueCell, NotRead, PartName, TableHead } from './areaParts'
-import { localShortDate, type Run, showCopy, startEditing, suggestChanges, useArea, useReading } from './areaTools'
 import { AssignForm, AuthorSettings, OwnBookNote, People } from './bookPeople'
 import { Suggestions, ToTheAuthor } from './bookTraffic'
 import { HousePartsManager } from './HousePartsManager'
+import { showCopy, startEditing, suggestChanges } from './openCopy'
+import { DueCell, NotRead, PartName, TableHead } from './parts'
 import { openHouseBook } from './state'
+import { type Run, useArea, useReading } from './useArea'
 
 function suggestingRole({ myRoles, authorMode }: HouseBook): BookRole | undefined {
   if (myRoles.includes('project_manager')) return undefined

@@ -1,6 +1,7 @@
 // A project manager plans a book part by part. Every choice is sent as soon as it is made.
 
 import { type KeyboardEvent, type ReactNode, useEffect, useState } from 'react'
+import { usShortDate } from '../../shared/days'
 import type { DetailsGap } from '../../shared/house/detailsGaps'
 import { answerSaid, type MyBookRecord, myRequestOpen } from '../../shared/house/myWork'
 import type { BookPerson, HousePartRecord, TeamMember } from '../../shared/house/records'
@@ -17,12 +18,13 @@ import {
 } from '../../shared/house/vocabulary'
 import { partSummary, roleListText, teamForPart } from '../../shared/house/wording'
 import { IconButton } from '../design/Button'
-import { Input, Select, TextArea } from '../design/fields'
+import { Input, optionsOf, Select, TextArea } from '../design/fields'
 import { ConfirmQuestion } from '../design/questions'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot } from '../root/useRoot'
-import { PartName, TableHead } from './areaParts'
-import { optionsOf, type Run, startEditing, useArea, usShortDate } from './areaTools'
+import { startEditing } from './openCopy'
+import { PartName, TableHead } from './parts'
+import { type Run, useArea } from './useArea'
 
 const SAVED_SHOWN_MS = 4000
 

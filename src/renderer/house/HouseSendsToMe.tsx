@@ -1,16 +1,18 @@
 // What an author sees of a house: the versions that it sent, and the books that it handed back.
 
+import { localShortDate } from '../../shared/days'
 import { managedBadge } from '../../shared/house/houseName'
 import type { HouseBook, HouseSend } from '../../shared/house/records'
+import { stageSaid } from '../../shared/house/wording'
 import { Button } from '../design/Button'
 import { Empty } from '../design/messages'
 import { loadIntake } from '../reviews/start'
 import type { Root } from '../root/store'
 import { useRoot } from '../root/useRoot'
-import { Controls, NotRead } from './areaParts'
-import { localShortDate, stageSaid, useArea, useReading } from './areaTools'
-import { takeHandBack } from './handBack'
+import { takeHandBack } from './openCopy'
+import { Controls, NotRead } from './parts'
 import { houseAccessOf, openHouseBook } from './state'
+import { useArea, useReading } from './useArea'
 
 interface Props {
   book: HouseBook

@@ -2,8 +2,8 @@ import { ROLE_LABELS } from '../../shared/house/vocabulary'
 import { ACCOUNT_ADMIN } from '../../shared/shell/site'
 import { Empty } from '../design/messages'
 import { OutsideLink } from '../design/OutsideLink'
-import { TableHead } from './areaParts'
-import { useArea, useReading } from './areaTools'
+import { TableHead } from './parts'
+import { useArea, useReading } from './useArea'
 
 /** The team is only read here. It is changed in the account portal. */
 export function HouseTeam() {

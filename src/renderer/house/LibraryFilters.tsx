@@ -17,9 +17,8 @@ import {
 import { authorKey } from '../../shared/shelf/authorNames'
 import { parseJson } from '../../shared/values'
 import { Button } from '../design/Button'
-import { Check, Field, SearchInput, Select } from '../design/fields'
+import { Check, Field, optionsOf, SearchInput, Select } from '../design/fields'
 import { readLocal, writeLocal } from '../design/localStorage'
-import { optionsOf } from './areaTools'
 
 type Choose = (change: Partial<BoardView>) => void
 

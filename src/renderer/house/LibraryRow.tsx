@@ -1,23 +1,25 @@
 // One book of the House Library: where it stands, the account's part in it, and what the account can do with it.
 
 import { type Dispatch, memo, type SetStateAction } from 'react'
+import { localShortDate } from '../../shared/days'
 import { heldParts } from '../../shared/house/houseCopy'
 import { assignmentSummary, type HouseLibraryRow } from '../../shared/house/library'
 import { myDue, type PartAccess, partHoldersText, workSaid } from '../../shared/house/myWork'
 import type { HouseWaiting } from '../../shared/house/records'
 import { type HousePart, ROLE_LABELS } from '../../shared/house/vocabulary'
-import { partsSaid } from '../../shared/house/wording'
+import { partsSaid, stageSaid } from '../../shared/house/wording'
 import { countText } from '../../shared/values'
 import { Button, IconButton } from '../design/Button'
 import type { Root } from '../root/store'
 import { useRoot } from '../root/useRoot'
 import { HouseBookIcons, viewBook } from './archive'
-import { DueCell } from './areaParts'
-import { localShortDate, showCopy, stageSaid, suggestChanges, useArea } from './areaTools'
 import { CheckInForm } from './barForms'
 import { HouseBookDetail } from './HouseBookDetail'
+import { showCopy, suggestChanges } from './openCopy'
+import { DueCell } from './parts'
 import { accessRequestOf, versionsSaid } from './standing'
 import { notTakenSaid, openHouseBook, reloadHouseAccess } from './state'
+import { useArea } from './useArea'
 
 interface Columns {
   managingView: boolean

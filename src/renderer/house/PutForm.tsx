@@ -9,9 +9,9 @@ import { Button } from '../design/Button'
 import { Field, Input, Select } from '../design/fields'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { AuthorModeChoice, CHECK_THE_ADDRESS, EXAMPLE_EMAIL, Form } from './areaParts'
-import { useArea } from './areaTools'
+import { AuthorModeChoice, CHECK_THE_ADDRESS, EXAMPLE_EMAIL, Form } from './parts'
 import { libraryErrandOf, openHouseBook } from './state'
+import { useArea } from './useArea'
 
 interface Props {
   /** While it is closed the form keeps what was chosen and typed. */

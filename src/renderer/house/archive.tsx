@@ -1,13 +1,15 @@
 // Putting a house's books away, and bringing them back.
 
+import { usShortDate } from '../../shared/days'
 import type { HouseLibraryRow } from '../../shared/house/library'
 import type { HouseBookRecord } from '../../shared/house/records'
 import { PART_LABELS } from '../../shared/house/vocabulary'
 import { IconButton } from '../design/Button'
 import { Fold } from '../design/Fold'
 import { useGetRoot } from '../root/useRoot'
-import { type Run, showCopy, useArea, usShortDate } from './areaTools'
+import { showCopy } from './openCopy'
 import { openHouseBook } from './state'
+import { type Run, useArea } from './useArea'
 
 type Reload = () => Promise<void>
 

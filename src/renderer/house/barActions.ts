@@ -4,7 +4,7 @@ import { allPages } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { partsSaid } from '../../shared/house/wording'
 import type { Root } from '../root/store'
-import { tellSetAside } from './areaTools'
+import { tellSetAside } from './openCopy'
 import { accessRequestOf, type Standing, versionsSaid } from './standing'
 import { notTakenSaid, openHouseBook } from './state'
 

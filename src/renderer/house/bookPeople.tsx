@@ -6,9 +6,9 @@ import type { BookPerson, HouseBook, TeamMember } from '../../shared/house/recor
 import { type AuthorMode, ROLE_LABELS, STAFF_ROLES, type StaffRole } from '../../shared/house/vocabulary'
 import { assigneeSaid, roleListText } from '../../shared/house/wording'
 import { Button, LinkButton } from '../design/Button'
-import { Check, Field, Input, Select } from '../design/fields'
-import { AuthorModeChoice, CHECK_THE_ADDRESS, EXAMPLE_EMAIL, Form } from './areaParts'
-import { optionsOf, type Run } from './areaTools'
+import { Check, Field, Input, optionsOf, Select } from '../design/fields'
+import { AuthorModeChoice, CHECK_THE_ADDRESS, EXAMPLE_EMAIL, Form } from './parts'
+import type { Run } from './useArea'
 
 interface Props {
   book: HouseBook

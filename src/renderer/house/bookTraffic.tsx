@@ -1,17 +1,18 @@
 // What comes in for a house book as suggestions, and what goes out to its author.
 
 import { useState } from 'react'
+import { localShortDate } from '../../shared/days'
 import { refuse } from '../../shared/errors'
 import type { BookPerson, HouseBook, HouseSend, HouseSuggestion } from '../../shared/house/records'
 import { type Decision, SEND_HOW_LABELS, type SendHow } from '../../shared/house/vocabulary'
 import { roleListText } from '../../shared/house/wording'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
-import { Field, Input, Select } from '../design/fields'
+import { Field, Input, optionsOf, Select } from '../design/fields'
 import { loadIntake } from '../reviews/start'
 import type { Root } from '../root/store'
-import { Form, TableHead } from './areaParts'
-import { localShortDate, optionsOf, type Run, useArea } from './areaTools'
+import { Form, TableHead } from './parts'
+import { type Run, useArea } from './useArea'
 
 export function Suggestions({ suggestions, act }: { suggestions: HouseSuggestion[]; act: Run }) {
   function line({ id, fromName, fromRole, changes, remarks, sentAt, decision }: HouseSuggestion) {

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { shortDate } from '../../shared/days'
+import { usShortDate } from '../../shared/days'
 import type { EditingQuote, EditingRequest } from '../../shared/orders/editingRequests'
 import { formatDollars } from '../../shared/orders/money'
 import { capitalized, dotted } from '../../shared/values'
@@ -11,7 +11,6 @@ import { bringIntoView, Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { AccountList } from './AccountList'
-import { editingOffered, editingRequestsOf } from './editingState'
 import {
   DUE_PART_WORDS,
   EDITING_STATUS_LABELS,
@@ -19,7 +18,8 @@ import {
   editingStatusClass,
   paymentPlanText,
   usNumber,
-} from './editingTexts'
+} from './editingRequestTexts'
+import { editingOffered, editingRequestsOf } from './editingState'
 import { StateTag } from './StateTag'
 
 export function EditingRequestsList() {
@@ -80,15 +80,15 @@ function RequestRow({ request }: { request: EditingRequest }) {
         </p>
         <p className="note">
           {dotted(
-            `Received ${shortDate(createdAt)}`,
-            seenAt && `seen ${shortDate(seenAt)}`,
-            deadline && `deadline ${shortDate(`${deadline}T12:00`)}`,
+            `Received ${usShortDate(createdAt)}`,
+            seenAt && `seen ${usShortDate(seenAt)}`,
+            deadline && `deadline ${usShortDate(`${deadline}T12:00`)}`,
             `request ${id.slice(0, 8).toUpperCase()}`,
           )}
         </p>
         <p>
           {status === 'new' && seenAt
-            ? `Seen by Pellow Press ${shortDate(seenAt)}; a reply with a quote follows by email.`
+            ? `Seen by Pellow Press ${usShortDate(seenAt)}; a reply with a quote follows by email.`
             : EDITING_STATUS_NOTES[status]}
         </p>
         {quote && <EditingQuoteRow request={request} quote={quote} />}
@@ -122,7 +122,7 @@ function EditingQuoteRow({ request, quote }: { request: EditingRequest; quote: E
       {quote.scope && <p className="scope">{quote.scope}</p>}
       <Fold
         key={`${status} ${quote.version}`}
-        title={quote.acceptedAt ? `The terms, accepted ${shortDate(quote.acceptedAt)}` : 'The terms'}
+        title={quote.acceptedAt ? `The terms, accepted ${usShortDate(quote.acceptedAt)}` : 'The terms'}
         startsOpen={status === 'quoted'}
       >
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: long terms must scroll by keyboard */}

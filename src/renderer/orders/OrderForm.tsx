@@ -1,6 +1,6 @@
 // The first step of the order dialog: the price, an order that still waits, the copies and the address.
 import type { ComponentProps } from 'react'
-import { shortDate } from '../../shared/days'
+import { usShortDate } from '../../shared/days'
 import { formatCents } from '../../shared/orders/money'
 import {
   cleanCopies,
@@ -147,7 +147,7 @@ function WaitingOrderCard(waiting: WaitingOrder) {
     <div className="card stack close-set">
       <p>
         <b>An order is waiting for payment:</b> {copiesText(quantity)}, {formatCents(totalCents)}
-        {createdAt && `, started ${shortDate(createdAt)}`}. {isCurrent && versionSaid(waiting)}
+        {createdAt && `, started ${usShortDate(createdAt)}`}. {isCurrent && versionSaid(waiting)}
       </p>
       {!isCurrent && <Problem tone="warning" says={versionSaid(waiting)} />}
       <div className="actions">

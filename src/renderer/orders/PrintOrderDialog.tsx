@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { sizeName } from '../../shared/book/paper/pageSizes'
+import { titleOf } from '../../shared/book/project'
 import { formatCents } from '../../shared/orders/money'
 import type { ApprovedOrder } from '../../shared/orders/preview'
 import { ORDER_STATUS_LABELS, orderExpectation } from '../../shared/orders/printOrders'
@@ -30,11 +31,7 @@ export default function PrintOrderDialog() {
   if (step.name === 'previewing') return <PreviewingStep />
   return (
     <Frame footer={<FormButtons />}>
-      {step.name === 'making' ? (
-        <Making file={step.file} />
-      ) : (
-        <OrderForm title={project.meta.title.trim() || project.title} size={size} />
-      )}
+      {step.name === 'making' ? <Making file={step.file} /> : <OrderForm title={titleOf(project)} size={size} />}
     </Frame>
   )
 }

@@ -1,6 +1,6 @@
 // Orders of printed copies on the Dashboard: their page, and the card among today's.
 import { useState } from 'react'
-import { shortDate } from '../../shared/days'
+import { usShortDate } from '../../shared/days'
 import { refuse } from '../../shared/errors'
 import { formatCents } from '../../shared/orders/money'
 import {
@@ -38,8 +38,8 @@ const LOOKS: Partial<Record<OrderStatus, StateLook>> = {
   rejected: 'problem',
 }
 
-const titleOf = ({ title }: PrintOrder) => title || 'Untitled'
-const bookOf = (order: PrintOrder) => order.bookId || titleOf(order)
+const orderTitle = ({ title }: PrintOrder) => title || 'Untitled'
+const bookOf = (order: PrintOrder) => order.bookId || orderTitle(order)
 
 function OrderState({ status }: Pick<PrintOrder, 'status'>) {
   return <StateTag look={LOOKS[status] ?? 'quiet'}>{ORDER_STATUS_LABELS[status]}</StateTag>
@@ -62,7 +62,7 @@ export function PrintOrdersList() {
 function Orders({ orders }: { orders: PrintOrder[] }) {
   const [chosen, choose] = useState('')
   const books = uniqueBy(orders, bookOf)
-    .map((order) => ({ value: bookOf(order), label: titleOf(order) }))
+    .map((order) => ({ value: bookOf(order), label: orderTitle(order) }))
     .sort((a, b) => a.label.localeCompare(b.label))
   // The chosen book's last order may have been removed.
   const book = books.length > 1 && books.some(({ value }) => value === chosen) ? chosen : ''
@@ -144,11 +144,11 @@ function OrderRow({ order }: { order: PrintOrder }) {
     <li>
       <div className="say">
         <p>
-          <b>{titleOf(order)}</b> · {copiesText(quantity)}
+          <b>{orderTitle(order)}</b> · {copiesText(quantity)}
           {pages > 0 && `, ${pages} pages`} · {formatCents(totalCents)}
         </p>
         <p className="note">
-          {dotted(...Object.entries(dates).map(([what, when]) => when && `${what} ${shortDate(when)}`))}
+          {dotted(...Object.entries(dates).map(([what, when]) => when && `${what} ${usShortDate(when)}`))}
         </p>
         {expectation && <p>{expectation}</p>}
         {earlier && (
@@ -209,8 +209,8 @@ export function OrdersOnTheWayCard({ orders }: { orders: PrintOrder[] }) {
       <h2 className="heading">Printed copies on the way</h2>
       {orders.slice(0, LIST_SHOWN).map((order) => (
         <div key={order.id}>
-          <p className="cut" title={titleOf(order)}>
-            “{titleOf(order)}”
+          <p className="cut" title={orderTitle(order)}>
+            “{orderTitle(order)}”
           </p>
           <p className="inline">
             <span className="note spacer">{capitalized(copiesText(order.quantity))}</span>

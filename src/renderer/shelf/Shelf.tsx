@@ -23,7 +23,7 @@ import type { ShelfBook } from '../../shared/shelf/shelf'
 import { isOwnStanding, type ShelfStanding } from '../../shared/shelf/standing'
 import { dotted } from '../../shared/values'
 import { Button } from '../design/Button'
-import { SearchInput, Select } from '../design/fields'
+import { optionsOf, SearchInput, Select } from '../design/fields'
 import { Icon } from '../design/Icon'
 import { useLocal } from '../design/localStorage'
 import { Empty, Waiting } from '../design/messages'
@@ -250,10 +250,6 @@ function Filters(filters: Record<'whose' | 'type' | 'author', ShelfFilter>) {
       )}
     </>
   )
-}
-
-function optionsOf<Id extends string>(labels: Record<Id, string>) {
-  return (Object.keys(labels) as Id[]).map((value) => ({ value, label: labels[value] }))
 }
 
 function SortBy({ translations }: { translations: boolean }) {

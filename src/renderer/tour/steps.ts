@@ -1,5 +1,6 @@
 // What the two tours point at and say.
 import type { DashboardWidget } from '../../shared/settings/dashboardWidgets'
+import { listText } from '../../shared/values'
 import type { NavArea } from '../root/area'
 import type { NavRow } from '../root/navigation'
 import type { SettingsTabId } from '../style/state'
@@ -65,7 +66,7 @@ function dashboardCardsTourText(cards: DashboardWidget[]): string {
   if (cards.length === 0)
     return `This page’s cards are hidden for now: Settings > App Settings > Dashboard brings them back. ${orders}`
   const words = cards.includes('words-written')
-  const others = new Intl.ListFormat('en-GB').format(cards.flatMap((id) => CARD_PHRASES[id] ?? []))
+  const others = listText(cards.flatMap((id) => CARD_PHRASES[id] ?? []))
   return [
     words &&
       'The words you wrote in all your books, as a ring against your goal for today, the week or the month, beside the books they went into.',

@@ -100,6 +100,11 @@ export function isEmail(text: string): boolean {
   return text.length <= MAX_EMAIL && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 }
 
+/** The form in which addresses are compared. Unlike `cleanEmail`, it does not check them. */
+export function normalAddress(address: string): string {
+  return address.trim().toLowerCase()
+}
+
 /** In lower case; empty when it is no e-mail address. */
 export function cleanEmail(value: unknown): string {
   const email = cleanLine(value, MAX_EMAIL).toLowerCase()

@@ -1,5 +1,6 @@
 // The folder in a book's records where the connector, or any other program, leaves suggestions for the application.
 import { META_DIR } from '../book/folders'
+import { DAY_MS } from '../days'
 import { DEFAULT_AI_PER_HOUR } from '../settings/settings'
 import { cleanAiPerHour } from '../settings/settingValues'
 
@@ -12,7 +13,7 @@ export const FAILED_DIR = 'failed'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
-const OPENED_KEPT_MS = 30 * 24 * HOUR
+const OPENED_KEPT_MS = 30 * DAY_MS
 
 export function inboxKindOf(name: string): 'review' | 'details' | undefined {
   return /\.kvreview$/i.test(name) ? 'review' : /\.kvdetails$/i.test(name) ? 'details' : undefined

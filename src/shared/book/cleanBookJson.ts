@@ -1,6 +1,6 @@
 import { cleanStyle } from '../bookStyle/cleanStyle'
 import { cleanShelfMark } from '../shelf/shelfMark'
-import { asList, asRecord, asText, compact, isWhole, oneOf, plainText } from '../values'
+import { asList, asRecord, asText, asTextList, compact, isWhole, oneOf, plainText } from '../values'
 import type { BookJson, BookNamed } from './bookJson'
 import { cleanChallenge } from './challenge'
 import { type BookFolders, NEW_BOOK_FOLDERS, safeFolder } from './folders'
@@ -11,10 +11,6 @@ import { cleanPageSetup } from './paper/pageSetup'
 const MAX_SENT_VERSION = 9999
 /** The Book Details that are paths from the book folder. */
 export const META_PICTURES = ['cover', 'printCover', 'publisherMark']
-
-function cleanNames(value: unknown): string[] {
-  return asList(value).filter((name) => typeof name === 'string')
-}
 
 function cleanMap<T>(value: unknown, clean: (value: unknown) => T | undefined): Record<string, T> {
   const entries = Object.entries(asRecord(value)).map(([page, stored]) => [page, clean(stored)])
@@ -75,20 +71,20 @@ export function cleanBookJson(value: unknown): BookJson {
     folders: cleanFolders(raw.folders),
     partsDeclined: raw.partsDeclined === true || undefined,
     named: cleanNamed(raw.named),
-    order: cleanNames(raw.order),
+    order: asTextList(raw.order),
     frontMatter: cleanMap(raw.frontMatter, (kind) => oneOf(FRONT_ORDER, kind)),
     sentVersion: isWhole(raw.sentVersion, 1) ? Math.min(raw.sentVersion, MAX_SENT_VERSION) : undefined,
     challenge: cleanChallenge(raw.challenge),
     shelf: cleanShelfMark(raw.shelf, raw.done),
     club: cleanClubMark(raw.club),
-    parts: Array.isArray(raw.parts) ? cleanNames(raw.parts) : undefined,
-    plain: unlessEmpty(cleanNames(raw.plain)),
+    parts: Array.isArray(raw.parts) ? asTextList(raw.parts) : undefined,
+    plain: unlessEmpty(asTextList(raw.plain)),
     starts: unlessEmpty(cleanMap(raw.starts, cleanPageStart)),
     sides: unlessEmpty(cleanMap(raw.sides, (side) => oneOf(PAGE_SIDES, side))),
     status: unlessEmpty(cleanMap(raw.status, (status) => oneOf(PAGE_STATUSES, status))),
-    leftOut: unlessEmpty(cleanNames(raw.leftOut)),
-    unnumbered: unlessEmpty(cleanNames(raw.unnumbered)),
-    spaced: unlessEmpty(cleanNames(raw.spaced)),
+    leftOut: unlessEmpty(asTextList(raw.leftOut)),
+    unnumbered: unlessEmpty(asTextList(raw.unnumbered)),
+    spaced: unlessEmpty(asTextList(raw.spaced)),
     pageSetup: cleanPageSetup(raw.pageSetup),
     style: cleanStyle(raw.style),
     meta: withPicturesInside(raw.meta),

@@ -1,7 +1,7 @@
 // What the window is told of an editor's copies on this computer, and of books that an editor gives away.
 
 import type { ProjectRecord } from '../book/project'
-import { fileSizeSaid } from '../values'
+import { fileSizeSaid, listText } from '../values'
 import type { AddressKind } from './people'
 
 /** An editor's copy of one version. */
@@ -60,8 +60,7 @@ export type TakingAnswer = BookAlreadyHere | BookTaken
 
 /** "version 2", "versions 1, 2 and 4". */
 export function versionsPhrase(versions: readonly number[]): string {
-  if (versions.length === 1) return `version ${versions[0]}`
-  return `versions ${versions.slice(0, -1).join(', ')} and ${versions.at(-1)}`
+  return `${versions.length === 1 ? 'version' : 'versions'} ${listText(versions)}`
 }
 
 export function formatBytes(bytes: number): string {

@@ -1,6 +1,7 @@
 // Everything on the server that an account takes part in, as one record.
 
-import { groupsOf, oneOf } from '../values'
+import { normalAddress } from '../account/profile'
+import { groupsOf, oneOf, sum } from '../values'
 
 export const BOOK_STAGES = [
   'writing',
@@ -135,8 +136,7 @@ export interface SentBookGroup {
 
 /** The group with the newest book comes first. */
 export function groupSentBooks(books: readonly SentBook[]): SentBookGroup[] {
-  const keyOf = ({ bookId, title, toEmail }: SentBook) =>
-    `${bookId || `title:${title}`}\n${toEmail.trim().toLowerCase()}`
+  const keyOf = ({ bookId, title, toEmail }: SentBook) => `${bookId || `title:${title}`}\n${normalAddress(toEmail)}`
   const newestFirst = books.toSorted((a, b) => b.sentAt - a.sentAt)
   return groupsOf(newestFirst, keyOf).map(([latest, ...earlier]) => {
     const opened = Math.max(0, ...earlier.map(({ openedAt }) => openedAt ?? 0))
@@ -162,7 +162,7 @@ export function exchangeBadgeCounts(
 }
 
 export function editingNoticeCount(dashboard: ExchangeDashboard | undefined): number {
-  return Object.values(exchangeBadgeCounts(dashboard, false)).reduce((sum, count) => sum + count, 0)
+  return sum(Object.values(exchangeBadgeCounts(dashboard, false)))
 }
 
 export function hasEditing(dashboard: ExchangeDashboard | undefined): boolean {

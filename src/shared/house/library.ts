@@ -2,7 +2,7 @@
 
 import { addDays, isDay } from '../days'
 import { authorKey, shelfAuthorNames } from '../shelf/authorNames'
-import { asRecord, asText, countText, keyOf, squeeze, uniqueBy } from '../values'
+import { asRecord, asText, countText, dotted, keyOf, squeeze, uniqueBy } from '../values'
 import type { MyBookRecord } from './myWork'
 import type { HouseBook, HouseBookRecord, HouseWaiting } from './records'
 import { PART_LABELS, rolesForPart } from './vocabulary'
@@ -64,12 +64,11 @@ function recordFacts(record: HouseBookRecord): RecordFacts {
 export function assignmentSummary(record: HouseBookRecord): string {
   const { places, filled, late, nextDue } = assignmentFacts(record)
   const some = filled === places ? 'Everyone assigned' : `${filled} of ${places} assigned`
-  const pieces = [
+  return dotted(
     places > 0 && (filled === 0 ? 'Nobody assigned yet' : some),
     late[0] && (late.length === 1 ? `${PART_LABELS[late[0]]} late` : `${late.length} parts late`),
     nextDue && `${PART_LABELS[nextDue.part]} due ${dueDateSaid(nextDue.due)}`,
-  ]
-  return pieces.filter(Boolean).join(' · ')
+  )
 }
 
 export function houseBookRows(books: HouseBook[], waiting: HouseWaiting[], records: MyBookRecord[]): HouseLibraryRow[] {

@@ -1,7 +1,9 @@
 // How the house's screens put parts, people and days into words.
 
 import { dayString, isDay } from '../days'
+import { STAGE_LABELS } from '../exchange/dashboard'
 import type { ShelfBook } from '../shelf/shelf'
+import { keyOf, listText } from '../values'
 import type { Assignee, HousePartRecord, TeamMember } from './records'
 import {
   type BookRole,
@@ -15,16 +17,17 @@ import {
   type TeamRole,
 } from './vocabulary'
 
-function listed(words: string[]): string {
-  return [words.slice(0, -1).join(', '), words.at(-1)].filter(Boolean).join(' and ')
-}
-
 export function partsSaid(parts: readonly HousePart[]): string {
-  return listed(parts.map((part) => PART_LABELS[part]))
+  return listText(parts.map((part) => PART_LABELS[part]))
 }
 
 export function roleListText(roles: readonly (TeamRole | BookRole)[]): string {
-  return listed(roles.map((role) => ROLE_LABELS[role].toLowerCase()))
+  return listText(roles.map((role) => ROLE_LABELS[role].toLowerCase()))
+}
+
+export function stageSaid(stage: string): string {
+  const known = keyOf(STAGE_LABELS, stage)
+  return known ? STAGE_LABELS[known] : stage
 }
 
 // Cached, since a library formats thousands of days and making a format is the slow part.

@@ -2,7 +2,7 @@
 
 import { inches } from '../print/figures'
 import { SUPPORT_EMAIL } from '../shell/site'
-import { firstFew } from '../values'
+import { firstFew, listText } from '../values'
 
 const SHARP_PPI = 300
 const BLURRY_PPI = 150
@@ -65,7 +65,7 @@ type Picture = PlacedImage & { page: number; ppi: number }
 function pagesOf(pages: number[]): string {
   if (pages.length === 1) return `page ${pages[0]}`
   if (pages.length > 4) return `${pages.length} pages (${firstFew(pages.map(String), 3)})`
-  return `pages ${pages.slice(0, -1).join(', ')} and ${pages.at(-1)}`
+  return `pages ${listText(pages)}`
 }
 
 function ppiOf({ pixelsWide, pixelsHigh, inchesWide, inchesHigh }: PlacedImage): number {

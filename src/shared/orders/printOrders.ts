@@ -1,5 +1,6 @@
 // An order of printed copies as the server reports it, and what the screens say about its state.
 
+import { DAY_MS } from '../days'
 import { SUPPORT_EMAIL } from '../shell/site'
 import { asList, asRecord, asText, isRecord, keyOf } from '../values'
 
@@ -101,7 +102,7 @@ export function isUnderWay({ status }: PrintOrder): boolean {
 
 /** Not every carrier reports a delivery, so a parcel would be on its way for ever. */
 function shippedLongAgo({ status, shippedAt }: PrintOrder, now: number): boolean {
-  return status === 'shipped' && !!shippedAt && now - Date.parse(shippedAt) > PAST_AFTER_DAYS * 86_400_000
+  return status === 'shipped' && !!shippedAt && now - Date.parse(shippedAt) > PAST_AFTER_DAYS * DAY_MS
 }
 
 /** Both newest first. */

@@ -1,7 +1,7 @@
 import { cleanPageSetup, type PageSetup } from '../book/paper/pageSetup'
 import { sizeName } from '../book/paper/pageSizes'
 import { namePart } from '../exportName'
-import { asList, asRecord, asText, compact } from '../values'
+import { asRecord, asText, asTextList, compact } from '../values'
 import type { LocalPrint } from './homePrint'
 import { cleanPodSpec, type PodSpec } from './podSpec'
 
@@ -71,7 +71,7 @@ export function cleanPrintJob(value: unknown): PrintJob {
     html: asText(job.html),
     css: asText(job.css),
     fontCss: asText(job.fontCss),
-    missingFonts: asList(job.missingFonts).filter((font) => typeof font === 'string'),
+    missingFonts: asTextList(job.missingFonts),
     pageSetup: cleanPageSetup(job.pageSetup),
     language: asText(job.language),
     noPublish: job.noPublish === true || undefined,

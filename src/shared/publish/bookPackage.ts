@@ -1,7 +1,7 @@
 import { metaWithDefaults } from '../book/details/cleanMeta'
 import type { BookMeta } from '../book/details/details'
 import { PAGE_KINDS, type PageKind } from '../book/pages/pages'
-import { asList, asRecord, asText, oneOf } from '../values'
+import { asList, asRecord, asText, asTextList, oneOf } from '../values'
 
 /** One page of the book, as it goes out. */
 export interface Section {
@@ -54,6 +54,6 @@ export function cleanKindleJob(value: unknown): KindleJob {
     titlePage: asText(job.titlePage) || null,
     chapters: asList(job.chapters).map(cleanSection),
     css: asText(job.css),
-    images: asList(job.images).filter((path) => typeof path === 'string'),
+    images: asTextList(job.images),
   }
 }

@@ -2,7 +2,7 @@
 
 import type { PageMove } from '../book/pages/pages'
 import type { ProjectRecord } from '../book/project'
-import { asFlag, asList, asRecord, asText, asTime, compact, isRecord, isWhole, oneOf } from '../values'
+import { asFlag, asRecord, asText, asTextList, asTime, compact, isRecord, isWhole, oneOf } from '../values'
 import { AI_EDIT_OUTCOMES, cleanEditorColor, type Numbering, type ReviewPage, type SuggestedEdit } from './review'
 
 /** In the records folder. */
@@ -115,7 +115,7 @@ function cleanMessage(message: Record<string, unknown>): ConversationMessage {
 }
 
 function cleanFromEditor(from: Record<string, unknown>): FromEditor {
-  const byHand = asList(from.byHand).filter((sentence) => typeof sentence === 'string')
+  const byHand = asTextList(from.byHand)
   return compact({
     name: asText(from.name),
     version: isWhole(from.version, 1) ? from.version : 1,

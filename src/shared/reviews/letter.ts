@@ -1,7 +1,7 @@
 // What the author reads of a review: the letter among the production notes, and the message of its conversation.
 
 import { dayString } from '../days'
-import { squeeze } from '../values'
+import { plainCountText, squeeze } from '../values'
 import { structureSaid } from './arrangement'
 import type { OpenedReview } from './conversation'
 import { clipText, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
@@ -25,7 +25,6 @@ const COPY_BY_HAND = 'Copy what you want into a page of your own.'
 
 type Optional = string | false | 0 | undefined
 
-const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 const paragraphs = (...texts: Optional[]) => texts.filter(Boolean).join('\n\n')
 const listed = (lines: string[]) => lines.map((line) => `- ${line}`).join('\n')
 const section = (heading: string, intro: string, body: string) => body && paragraphs(heading, intro, body)
@@ -87,9 +86,9 @@ export function letterPageText(review: Review, notDone: NotDone = {}, bold = fal
   const changes = edits.filter((edit) => !edit.comment)
   const remarks = edits.filter((edit) => edit.comment)
   const counts = [
-    counted(changes.length, 'change'),
-    remarks.length && counted(remarks.length, 'remark'),
-    pages.length && counted(pages.length, 'new page'),
+    plainCountText(changes.length, 'change'),
+    remarks.length && plainCountText(remarks.length, 'remark'),
+    pages.length && plainCountText(pages.length, 'new page'),
     renamed.length && `${renamed.length} renamed`,
     notPlaceable.length && `${notPlaceable.length} to do by hand`,
   ]
@@ -151,7 +150,7 @@ export function reviewSummary({ edits, pages = [] }: Review): OpenedReview['summ
 export function reviewMessage(review: Review, sentVersion: number, bold: boolean): string {
   const { changes, remarks, pages, newPages } = reviewSummary(review)
   const who = review.editor || 'your editor'
-  const what = `${counted(changes, 'change')}${remarks ? ` and ${counted(remarks, 'remark')}` : ''}`
+  const what = `${plainCountText(changes, 'change')}${remarks ? ` and ${plainCountText(remarks, 'remark')}` : ''}`
   const how = bold
     ? `${WENT_IN_BOLD} for ✓ or ✕.`
     : 'Each change is shown on its page: struck-through words go, underlined words come in. Nothing in your book changes until you accept it.'
@@ -161,11 +160,11 @@ export function reviewMessage(review: Review, sentVersion: number, bold: boolean
   const [theyAre, them] = newPages === 1 ? ['It is', 'it'] : ['They are', 'them']
   return paragraphs(
     review.letter.trim(),
-    `**Review of version ${review.bookVersion}: ${what} on ${counted(pages, 'page')}**, from ${who}. ${how}`,
+    `**Review of version ${review.bookVersion}: ${what} on ${plainCountText(pages, 'page')}**, from ${who}. ${how}`,
     sentVersion > review.bookVersion &&
       `You have sent version ${sentVersion} since this one was reviewed. Where you rewrote a paragraph in the meantime, the change to it reads “No longer applies”.`,
     newPages &&
-      `**${counted(newPages, 'new page')}** from ${who}: ${names.join(', ')}. ${theyAre} in your book where ${who} had ${them}, listed below, and yours to edit or take off like any page.`,
+      `**${plainCountText(newPages, 'new page')}** from ${who}: ${names.join(', ')}. ${theyAre} in your book where ${who} had ${them}, listed below, and yours to edit or take off like any page.`,
     section('**To do by hand** (these could not be shown as tracked changes):', '', listed(review.notPlaceable)),
   )
 }

@@ -1,10 +1,9 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
-import type { ReviewDraft } from './draft'
 import { findPlaces, LONG_PARAGRAPH, OBJECT, standsAsWritten, type TextBlock } from './locate'
 import { wouldBePlaced } from './placeEdits'
-import { clipText, MAX_REASON } from './review'
+import { clipText, MAX_REASON, type ReviewDraft } from './review'
 import { withoutNewObjects } from './suggestionEdits'
 
 export interface PageParagraph {

@@ -261,3 +261,27 @@ function cleanChecked(value: unknown, now: number): { page: string; at: number }
     .filter(({ page }) => staysInBook(page) && !page.includes('\\') && /\.md$/i.test(page))
   return uniqueBy(checked, ({ page }) => page)
 }
+
+export type DraftEdit = Pick<SuggestedEdit, 'page' | 'find' | 'replace' | 'reason' | 'comment'>
+
+/** What an editor changed in a copy, before it is given a letter and sent as a review. */
+export interface ReviewDraft {
+  edits: DraftEdit[]
+  /** What the author must do by hand. */
+  notPlaceable: string[]
+  pages: ReviewPage[]
+  renamed: RenamedPage[]
+  structure?: ReviewStructure
+}
+
+const MAX_SHORT_NAME = 28
+
+/** Short enough to stand beside a change: without a trailing "(...)", and cut at a word. */
+export function shortEditorName(fullName: string): string {
+  const trimmed = fullName.trim()
+  const name = trimmed.replace(/\([^()]*\)$/, '').trim() || trimmed
+  if (name.length <= MAX_SHORT_NAME) return name
+  const start = name.slice(0, MAX_SHORT_NAME - 1)
+  const space = start.lastIndexOf(' ')
+  return `${(space > 12 ? start.slice(0, space) : start).trim()}…`
+}

@@ -1,5 +1,6 @@
 // A book's life in the house: import, author, stage, archive and hand-back.
 
+import { normalAddress } from '../../../shared/account/profile'
 import { refuse } from '../../../shared/errors'
 import { toBookStage } from '../../../shared/exchange/dashboard'
 import { houseSaid } from '../../../shared/house/houseName'
@@ -22,8 +23,6 @@ import {
   shownName,
 } from './state'
 
-const tidy = (address: string) => address.trim().toLowerCase()
-
 function heading(call: Call, { title, author, house = '', received }: Book) {
   return { title, author, house, houseName: houseSaid(findHouse(call, house)?.name), receivedAt: received ?? null }
 }
@@ -41,7 +40,7 @@ export const bookRules = {
   importBook(call, id, title, author, address, mode, house) {
     if (!managesHouse(call, house)) refuse('Only a project manager can import a manuscript into the house.')
     if (findBook(call, id)) refuse('The server has this book already.')
-    const book: Book = { id, title, author, stage: 'writing', authorEmail: tidy(address), mode, at: call.now }
+    const book: Book = { id, title, author, stage: 'writing', authorEmail: normalAddress(address), mode, at: call.now }
     call.state.books.push(house ? { ...book, house } : book)
     for (const part of HOUSE_PARTS) startCheckout(call, id, part)
   },
@@ -69,9 +68,9 @@ export const bookRules = {
 
   setAuthor(call, id, address, mode) {
     const book = managedBook(call, id, 'Only a project manager gives a house book an author.')
-    if (!/^\S+@\S+$/.test(tidy(address))) refuse("Give the author's email address.")
+    if (!/^\S+@\S+$/.test(normalAddress(address))) refuse("Give the author's email address.")
     if (book.authorEmail) refuse('This book has an author already.')
-    Object.assign(book, { authorEmail: tidy(address), mode })
+    Object.assign(book, { authorEmail: normalAddress(address), mode })
   },
 
   setStage(call, id, given) {

@@ -1,5 +1,6 @@
 // Planning a book part by part: locks, statuses and due days, the records that show them, and the log.
 
+import { DAY_MS } from '../../../shared/days'
 import { refuse } from '../../../shared/errors'
 import { toBookStage } from '../../../shared/exchange/dashboard'
 import type { HouseBookRecord, HousePartRecord, MyAccessRequest } from '../../../shared/house/records'
@@ -33,7 +34,7 @@ import {
   shownName,
 } from './state'
 
-const REQUEST_SHOWN_MS = 7 * 86_400_000
+const REQUEST_SHOWN_MS = 7 * DAY_MS
 
 function changePlan({ state }: Call, plan: Plan, change: Partial<Plan>): void {
   if (!state.plans.includes(plan)) state.plans.push(plan)

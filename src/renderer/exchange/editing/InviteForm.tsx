@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react'
-import { isEmail } from '../../../shared/account/profile'
+import { isEmail, normalAddress } from '../../../shared/account/profile'
 import { isReceivedCopy } from '../../../shared/shelf/placement'
 import type { ShelfBook } from '../../../shared/shelf/shelf'
 import { Button } from '../../design/Button'
@@ -27,7 +27,7 @@ export function InviteForm() {
   const title = useRoot(bookTitle)
   const [typed, setTyped] = useState('')
   const [answer, setAnswer] = useState<Invitation & { folder?: string }>()
-  const address = typed.trim().toLowerCase()
+  const address = normalAddress(typed)
   const mayShare = !!project && !project.journalOnly && !project.handoff
   const canInvite = !busy && mayShare && isEmail(address)
   const chosen = books.find(({ folder }) => folder === project?.folder)

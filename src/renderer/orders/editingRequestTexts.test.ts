@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { editingPriceText } from './editingTexts'
+import { editingPriceText } from './editingRequestTexts'
 
 test.each([
   [2.4, 27_500, 41_250, '$990 (41,250 words × 2.4¢ a word)'],

@@ -5,9 +5,9 @@ import { refuse } from '../../shared/errors'
 import { cleanOrders, type PrintOrder } from '../../shared/orders/printOrders'
 import { cleanPageCount } from '../../shared/orders/printPrice'
 import type { ShipTo } from '../../shared/orders/shipTo'
-import { asList, asText, parseJson } from '../../shared/values'
+import { asText, asTextList, parseJson } from '../../shared/values'
 import type { Host } from '../host'
-import { invoke, logForDevelopers, stripeUrl } from './orderServer'
+import { invoke, logForDevelopers, stripeUrl } from './serverCalls'
 
 const BUCKET = 'print'
 /** For the calls during which the order dialog cannot be closed. */
@@ -35,7 +35,7 @@ interface PrinterCheck {
   pages: number
 }
 
-export interface PrintServer {
+export interface PrintBackend {
   /** Returns the order's id. */
   create(order: NewOrder): Promise<string>
   upload(orderId: string, file: 'interior' | 'cover', pdf: Uint8Array): Promise<void>
@@ -47,7 +47,7 @@ export interface PrintServer {
   orders(): Promise<PrintOrder[]>
 }
 
-function hostedPrintServer(host: Host): PrintServer {
+function hostedPrinting(host: Host): PrintBackend {
   return {
     async create(order) {
       const orderId = asText((await invoke(host, 'print-order-create', order)).orderId)
@@ -66,9 +66,7 @@ function hostedPrintServer(host: Host): PrintServer {
       return {
         ok: ok === true,
         stillChecking: stillChecking === true,
-        problems: asList(problems)
-          .filter((problem) => typeof problem === 'string')
-          .slice(0, 20),
+        problems: asTextList(problems).slice(0, 20),
         totalCents: Number(totalCents) || 0,
         pages: cleanPageCount(pageCount),
       }
@@ -91,7 +89,7 @@ function hostedPrintServer(host: Host): PrintServer {
 }
 
 /** It sends nothing. With `MRVA_PRINT_FAKE` every order passes; without it, none can be started or paid. */
-function developmentPrintServer({ env: { switches } }: Host): PrintServer {
+function developmentPrinting({ env: { switches } }: Host): PrintBackend {
   function assertPretending(): void {
     if (switches.MRVA_PRINT_FAKE !== '1')
       refuse('The stand-in account has no print server (MRVA_ACCOUNT_FAKE): nothing was sent.')
@@ -117,6 +115,6 @@ function developmentPrintServer({ env: { switches } }: Host): PrintServer {
   }
 }
 
-export function makePrintServer(host: Host): PrintServer {
-  return host.env.switches.MRVA_ACCOUNT_FAKE === '1' ? developmentPrintServer(host) : hostedPrintServer(host)
+export function printBackend(host: Host): PrintBackend {
+  return host.account.fakeAccount() ? developmentPrinting(host) : hostedPrinting(host)
 }

@@ -10,10 +10,10 @@ import {
 } from '../../shared/house/vocabulary'
 import { dueSaid } from '../../shared/house/wording'
 import { Button } from '../design/Button'
-import { Select } from '../design/fields'
+import { optionsOf, Select } from '../design/fields'
 import { Icon } from '../design/Icon'
 import { Empty, Waiting } from '../design/messages'
-import { optionsOf, useArea } from './areaTools'
+import { useArea } from './useArea'
 
 /** Its controls are disabled while an action of the area runs. */
 export function Controls({ children }: { children: ReactNode }) {

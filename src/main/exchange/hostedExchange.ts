@@ -1,7 +1,7 @@
 // The exchange on the hosted backend, whose row security and procedures do the refusing. Reads are not retried: offline,
 // the client would hold a dialog for seconds before it fails.
 
-import { accountError, SIGN_IN_FIRST } from '../../shared/account/accountError'
+import { accountError, DENIED_MESSAGE, SIGN_IN_FIRST, TOO_LARGE_MESSAGE } from '../../shared/account/accountError'
 import { ACCOUNT_KINDS } from '../../shared/account/status'
 import { refuse } from '../../shared/errors'
 import {
@@ -13,7 +13,7 @@ import {
   toBookStage,
 } from '../../shared/exchange/dashboard'
 import type { ExchangePerson } from '../../shared/exchange/people'
-import { asList, asRecord, asText, asTime, compact, isNumber, oneOf } from '../../shared/values'
+import { asList, asNumber, asRecord, asText, asTime, compact, oneOf } from '../../shared/values'
 import type { BackendClient } from '../account/backendClient'
 import { bookOfPath, type ExchangeBackend, type Me, NotAllowed, notAllowed } from './backend'
 
@@ -29,9 +29,9 @@ const UNIQUE_VIOLATION = '23505'
 async function dataOf(doing: string, request: Request): Promise<unknown> {
   const { data, error } = await request
   if (!error) return data
-  if (/row-level security|permission denied|not authorized|unauthorized/i.test(error.message))
+  if (DENIED_MESSAGE.test(error.message))
     throw new NotAllowed(`The server did not allow ${doing}. If you were just invited, sign out and in again.`)
-  if (/exceeded the maximum allowed size|too large/i.test(error.message))
+  if (TOO_LARGE_MESSAGE.test(error.message))
     refuse(
       'This book is larger than the 50 MB the server takes for one file (pictures are usually why). Send it as a file instead.',
     )
@@ -41,15 +41,14 @@ async function dataOf(doing: string, request: Request): Promise<unknown> {
 const asRows = (data: unknown) => asList(data).map(asRecord)
 const rowsOf = async (doing: string, request: Request) => asRows(await dataOf(doing, request))
 const rowsOrNone = async (request: Request) => asRows((await request).data)
-const asCount = (value: unknown) => (isNumber(value) ? value : 0)
 
 function toReview(row: Row): ExchangeReview {
   return {
     id: asText(row.id),
     editor: asText(row.editor_name),
-    changes: asCount(row.changes),
-    remarks: asCount(row.remarks),
-    byHand: asCount(row.by_hand),
+    changes: asNumber(row.changes),
+    remarks: asNumber(row.remarks),
+    byHand: asNumber(row.by_hand),
     returnedAt: asTime(row.returned_at),
     openedAt: asTime(row.opened_at) || null,
   }
@@ -58,8 +57,8 @@ function toReview(row: Row): ExchangeReview {
 function toVersion(row: Row): ExchangeVersion {
   return {
     id: asText(row.id),
-    version: asCount(row.version),
-    words: asCount(row.words),
+    version: asNumber(row.version),
+    words: asNumber(row.words),
     note: asText(row.note),
     sentAt: asTime(row.sent_at),
     openedAt: asTime(row.opened_at) || null,
@@ -95,7 +94,7 @@ function toSentBook(row: Row, me: Me): SentBook {
     from: asText(row.from_name),
     fromEmail: mine ? me.email : '',
     toEmail: asText(row.to_email),
-    words: asCount(row.words),
+    words: asNumber(row.words),
     note: asText(row.note),
     sentAt: asTime(row.sent_at),
     openedAt: asTime(row.opened_at) || null,
@@ -202,7 +201,7 @@ export function supabaseBackend(server: () => Promise<BackendClient>, me: () => 
         await tell('updating this book’s title', 'update_book', args)
       }
     },
-    lastVersion: async (bookId) => asCount((await versionRows(bookId, 'version', 1))[0]?.version),
+    lastVersion: async (bookId) => asNumber((await versionRows(bookId, 'version', 1))[0]?.version),
 
     async upload(path, bytes, contentType) {
       await dataOf('sending the file', (await bucket()).upload(path, bytes, { contentType, upsert: false }))
@@ -226,7 +225,7 @@ export function supabaseBackend(server: () => Promise<BackendClient>, me: () => 
       if (!row) return null
       return {
         bookId: asText(row.book_id),
-        version: asCount(row.version),
+        version: asNumber(row.version),
         path: asText(row.path),
         fileKept: !row.file_removed_at,
       }
