@@ -67,16 +67,63 @@ async function bundleScripts(sources, values) {
   ])
 }
 
+const MAIN_WINDOW = 'src/renderer/window/index.html'
+const FRAME = 'src/desktop/chromium/page/index.html'
+
+/**
+ * The files of the main window's start. Each request costs milliseconds, and each file is compiled on one core: so a
+ * few of like size. All that imports CSS stays in the last, which keeps the rules in order.
+ */
+const START_FILES = [
+  { name: 'react', test: /node_modules.(react|scheduler)/ },
+  { name: 'prosemirror', test: /node_modules.prosemirror-/ },
+  { name: 'tiptap', test: /node_modules.@tiptap/ },
+  { name: 'libraries', test: /node_modules.*js$/ },
+  { name: 'shared', test: /src.shared/ },
+  { name: 'window' },
+]
+
+const START_OUTPUT = {
+  codeSplitting: { groups: START_FILES.map((group) => ({ ...group, tags: ['$initial'] })) },
+  // V8 then compiles a file's functions in the background as it loads, not on the page's thread at their first call.
+  postBanner: ({ isEntry, name }) =>
+    isEntry || START_FILES.some((file) => file.name === name) ? '//# allFunctionsCalledOnLoad' : '',
+}
+
+/** Requests are answered in their order, and `warmUp.js` can only run once the stylesheets are there. */
+const stylesFirst = {
+  name: 'styles-first',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html) => html.replace(/(<script.*?)(<link rel="stylesheet".*?>)/s, '$2\n    $1'),
+  },
+}
+
 async function bundlePages(sources, values, dev) {
   const vite = await import('vite')
-  const input = sources.filter((file) => file.endsWith('/index.html')).map((file) => join(ROOT, file))
   const outDir = join(outFolder(), 'pages')
-  await vite.build({
-    configFile: join(ROOT, 'vite.config.ts'),
-    define: { __BUILD__: JSON.stringify(values) },
-    // The browser's inspector cannot fetch a map through the shell, so a build to debug carries its maps inside.
-    build: { outDir, rolldownOptions: { input }, sourcemap: dev ? 'inline' : true, minify: !dev },
-  })
+  const bundle = (pages, output) =>
+    vite.build({
+      configFile: join(ROOT, 'vite.config.ts'),
+      define: { __BUILD__: JSON.stringify(values) },
+      plugins: [stylesFirst],
+      build: {
+        outDir,
+        emptyOutDir: false,
+        copyPublicDir: pages.includes(MAIN_WINDOW),
+        rolldownOptions: { input: pages.map((page) => join(ROOT, page)), output },
+        // The browser's inspector cannot fetch a map through the shell, so a build to debug carries its maps inside.
+        sourcemap: dev ? 'inline' : true,
+        minify: !dev,
+      },
+    })
+  rmSync(outDir, { recursive: true, force: true })
+  // The two pages of the start are built apart, or what they share with other pages would be cut into small files.
+  await Promise.all([
+    bundle([MAIN_WINDOW], START_OUTPUT),
+    bundle([FRAME]),
+    bundle(sources.filter((file) => file.endsWith('/index.html') && file !== MAIN_WINDOW && file !== FRAME)),
+  ])
 }
 
 /** Builds the main process, the connector, the bridges and the pages into `out`, unless nothing has changed. */
