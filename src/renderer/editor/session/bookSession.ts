@@ -51,8 +51,8 @@ export class BookSession {
   }
 
   /** Opens the book that was open last, unless the author is quicker with another. */
-  async start(): Promise<void> {
-    const project = await this.expecting(this.needs.api.reopenLastFolder())
+  async start(lastBook = this.needs.api.reopenLastFolder()): Promise<void> {
+    const project = await this.expecting(lastBook)
     if (project && !this.state.project) this.opened(project)
   }
 
