@@ -51,6 +51,9 @@ test('both tours find every part they tell of, change nothing, and put the windo
   await page.getByRole('dialog', { name: 'Two kinds of settings' }).waitFor()
   await app.frame.keyboard.press('Escape')
   await page.getByRole('tab', { name: 'Colors & Text Size', selected: true }).waitFor()
+  await page.getByRole('button', { name: 'Take a Tour' }).and(page.locator(':focus')).waitFor()
+  await app.frame.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
 })
 
 test('a new author is shown around after her first sign-in', async () => {
