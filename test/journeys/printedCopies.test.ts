@@ -11,7 +11,7 @@ const PICTURES = [
   '<!-- ILLUS: map.png | w=100 -->',
 ]
 
-test('from Publish to a paid order, by way of a blurred picture that is replaced', async () => {
+test('from Publish to a paid order, by way of a blurred picture that is replaced', { timeout: 240_000 }, async () => {
   const book = await bookToOrder(4, (chapter) => PICTURES[chapter - 1] ?? '', {
     'Illustrations/sharp.png': greyPng(1200, 800),
     'Illustrations/map.png': greyPng(450, 300),

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib'
 import { expect, test } from 'vitest'
 import type { AccountKind } from '../../src/shared/account/status'
 import { addExchange } from '../support/backend/exchangeSchema'
@@ -27,6 +28,11 @@ const DRAFT = [
 ]
 
 const squeezed = (text: string) => text.replace(/\s/g, '').toLowerCase()
+
+async function fontsOf(pdf: Uint8Array): Promise<string> {
+  const objects = (await PDFDocument.load(pdf)).context.enumerateIndirectObjects()
+  return objects.flatMap(([, object]) => (object instanceof PDFDict && object.get(PDFName.of('FontName'))) || []).join()
+}
 
 test('a Word draft becomes a book, is edited, published and ordered', { timeout: 600_000 }, async () => {
   const desk = tempFolder({ 'Tides.docx': Buffer.from(await docx(DRAFT, { title: 'Tides' })) })
@@ -104,8 +110,10 @@ test('a Word draft becomes a book, is edited, published and ordered', { timeout:
   const missingFrom = (text: string) => sentences.filter((sentence) => !squeezed(text).includes(squeezed(sentence)))
   const textOf = (pages: { body: string }[]) => pages.map(({ body }) => body).join('')
 
-  const interior = await readPdf(onlyFile(join(book, 'Publish'), '.pdf'))
+  const pdf = onlyFile(join(book, 'Publish'), '.pdf')
+  const interior = await readPdf(pdf)
   expect(missingFrom(textOf(interior))).toEqual([])
+  expect(await fontsOf(pdf)).toContain('CrimsonPro')
 
   const [cover] = await readPdf(onlyFile(join(book, 'Cover'), '.pdf'))
   expect(squeezed(cover!.body)).toContain(squeezed('A year on the salt marsh.'))
