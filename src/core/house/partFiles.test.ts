@@ -59,6 +59,21 @@ test('a part file writes nothing outside its part, and nothing through a link', 
   expect([read('Journal/Diary.md'), read('Chapters/Two.md')]).toEqual(['private', 'theirs'])
 })
 
+test('a version that takes a file for a folder is skipped there, and the next one still goes in', async () => {
+  const { root, read } = await tempBook({ 'Chapters/One.md': 'one' })
+  const [text, ...rest] = await allParts(root)
+  const strays = ['Chapters/One.md/Two.md', 'book.json'].map((name) => ({
+    name: `text/${name}`,
+    data: Buffer.from(''),
+  }))
+  const book = { folders: { ...NEW_BOOK_FOLDERS, notes: 'book.json' } }
+  const hostile: Part = { part: 'text', json: { book }, entries: [...text!.entries, ...strays] }
+  for (const version of [hostile, text!]) {
+    await assembleBook(root, await gatherBook('id', [version, ...rest], Promise.reject))
+    expect([read('Chapters/One.md'), namesIn(await splitPart(root, 'text'))]).toEqual(['one', ['text/Chapters/One.md']])
+  }
+})
+
 test('each key of book.json comes from its own part only', async () => {
   const part = (part: Part['part'], json: object): Part => ({ part, json: { kind: part, ...json }, entries: [] })
   const parts = [

@@ -25,7 +25,7 @@ import { inBookTurn } from '../book/bookTurn'
 import { takeSnapshot } from '../book/pages/snapshots'
 import { updateBookJson } from '../book/settings/bookJsonFile'
 import { isAllowedName } from '../exchange/readPack'
-import { ifThere } from '../files/errorCode'
+import { errorCode, ifThere } from '../files/errorCode'
 import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
 import { TEMP_SUFFIX, writeAtomic } from '../files/writeAtomic'
@@ -105,16 +105,21 @@ function foldersIn(part: FilePart, folders: BookFolders): string[] {
 function belongsTo(part: FilePart, name: string, folders: PartFolders): boolean {
   if (!isAllowedName(name) || name.endsWith(TEMP_SUFFIX) || isAiGuide(name) || isPrivateFile(folders, name))
     return false
-  if (part === 'text' && isUnder(name, folders.cover)) return false
+  if (isUnder(name, BOOK_FILE) || (part === 'text' && isUnder(name, folders.cover))) return false
   if (foldersIn(part, folders).some((folder) => isUnder(name, folder))) return true
   const isTopPage = !folders.chapters && !name.includes('/') && isPageEntry(name)
   const isMark = name === folders.publisherMark && (PICTURE.test(name) || /\.svg$/i.test(name))
   return part === 'text' && (isTopPage || isMark)
 }
 
+/** Nothing lies below a file. A version that says otherwise must not keep everyone out of the book. */
+const belowFile = (failure: unknown) => (errorCode(failure) === 'ENOTDIR' ? undefined : Promise.reject(failure))
+
 /** Skipping a file that is merely unreadable would leave it out of the version, and so delete it from every copy. */
 function unlessGone<T>(name: string, reading: Promise<T>): Promise<T | undefined> {
-  return ifThere(reading).catch((failure) => refuse(`“${name}” could not be read: ${errorText(failure)}`))
+  return ifThere(reading)
+    .catch(belowFile)
+    .catch((failure) => refuse(`“${name}” could not be read: ${errorText(failure)}`))
 }
 
 /** Without links and hidden names. */
@@ -130,7 +135,7 @@ async function filesIn(root: string, folder: string, deep = true): Promise<strin
 
 /** Undefined when a link leads out of the book or to something private. */
 async function pathIn(root: string, name: string, folders: BookFolders): Promise<string | undefined> {
-  const path = await realPathInside(root, name)
+  const path = await realPathInside(root, name).catch(belowFile)
   if (!path) return undefined
   const real = relative(await realpath(root), path).replaceAll(sep, '/')
   return isAllowedName(real) && !isPrivateFile(folders, real) ? path : undefined
@@ -296,9 +301,10 @@ export function assembleBook(root: string, book: WholeBook, { kept = [], spared 
     for (const part of FILE_PARTS) if (!kept.includes(part)) await clearPart(root, part, stay)
 
     for (const { part, name, data } of book.files) {
-      const [path, there] = await Promise.all([pathIn(root, name, folders), ifThere(lstat(join(root, name)))])
+      const path = await pathIn(root, name, folders)
+      const there = path && (await ifThere(lstat(join(root, name))))
       if (!path || (there && (kept.includes(part) || !there.isFile()))) continue
-      const old = there && (await readFile(path))
+      const old = there ? await readFile(path) : undefined
       if (old?.equals(data)) continue
       if (old && isPageEntry(name)) await takeSnapshot(root, name, old)
       await mkdir(dirname(path), { recursive: true })

@@ -2,6 +2,7 @@ import { extname, join } from 'node:path'
 import { isJournalFolder } from '../../core/book/journals'
 import { loadProject } from '../../core/book/loadProject'
 import { importImage } from '../../core/book/pictures/importPicture'
+import { readHouseCopy } from '../../core/book/readProject'
 import { setBookMeta } from '../../core/book/settings/bookSettings'
 import { cleanBook, scanBook } from '../../core/draft/cleanBook'
 import { removeConversion } from '../../core/draft/convertDocx'
@@ -19,6 +20,8 @@ import { baseName, type DraftInspection, draftFixes, filesOf } from '../../share
 import { cleanHeadings, cleanImportPlan, FRONT_TO, isForOtherFiles } from '../../shared/draft/importPlan'
 import type { DraftPicturesReport } from '../../shared/draft/pictures'
 import { errorText, refuse } from '../../shared/errors'
+import { houseGuard } from '../../shared/house/houseCopy'
+import { HOUSE_PARTS } from '../../shared/house/vocabulary'
 import { JOURNAL_ONLY } from '../../shared/shelf/journals'
 import { oneOf } from '../../shared/values'
 import { openDialogStart } from '../book/dialogs'
@@ -153,9 +156,11 @@ export function registerDraft(host: Host): ImportOffer {
     return makeAndOpen(cover, (work) => createBookIn(work, parent, name, order))
   })
 
-  handle('set-up-book-in-place', (folder, meta, pages, cover, draft, fixes, plan) => {
+  handle('set-up-book-in-place', async (folder, meta, pages, cover, draft, fixes, plan) => {
     assertApproved(folder)
     if (isJournalFolder(folder)) refuse(JOURNAL_ONLY)
+    const house = await readHouseCopy(folder)
+    for (const part of HOUSE_PARTS) houseGuard({ house }, part)
     const order = { meta, pages, ...draftOrderOf(draft, fixes, plan) }
     return makeAndOpen(cover, (work) => setUpBookInPlace(work, folder, order))
   })

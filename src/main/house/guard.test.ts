@@ -49,6 +49,11 @@ test('switching the chapter numbers on needs the layout too', async () => {
   await expect((await copyHolding('text')).book.autoNumberChapters()).rejects.toThrow(notHeld('look'))
 })
 
+test('the New Book dialog cannot set a house copy up anew', async () => {
+  const { api, root, project } = await copyHolding('details')
+  await expect(api.setUpBookInPlace(root, project.meta, [], null)).rejects.toThrow(notHeld('text'))
+})
+
 test('private pages are free, and so are Book Details that do not change', async () => {
   const { book, project, read } = await copyHolding('nothing')
   for (const file of [DIARY, IDEAS]) await book.saveChapter(file, 'mine')
