@@ -14,7 +14,7 @@ ${'Filler words. '.repeat(4)}Use **Insert > Page Break** for a page-break. ${'Mo
 # Printing
 ## Paper
 <!-- keywords: -->
-Page, page, page and page.
+Page, page, page and page. It won’t tear.
 ## Ink
 <!-- keywords: -->
 Page, page, page, page and page.
@@ -28,6 +28,7 @@ test.each([
   ['printing page', 'ink paper'],
   ['age', ''],
   ['age-break', 'pages'],
+  ["won't", 'paper'],
   ['page nowhere', ''],
   ['(', ''],
   [' ', ''],

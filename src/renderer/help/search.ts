@@ -17,7 +17,8 @@ export const searchWords = (query: string) => query.toLowerCase().match(/\S+/g) 
 /** A plain word matches the start of a word, and one of two letters only a whole word. Any other matches anywhere. */
 function searchWordPattern(word: string): string {
   const folded = foldForSearch(word)
-  if (!/^[a-z0-9]+$/.test(folded)) return folded.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+  // The keyboard types a straight apostrophe, and the manual has curly ones.
+  if (!/^[a-z0-9]+$/.test(folded)) return folded.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replace(/['’]/g, "['’]")
   return `(?<![a-z0-9])${folded}${word.length < 3 ? '(?![a-z0-9])' : ''}`
 }
 
