@@ -1,8 +1,12 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import MarkdownIt from 'markdown-it'
 import { describe, expect, test } from 'vitest'
+import { platformWords } from '../../shared/platformWords'
 import { squeeze } from '../../shared/values'
+import { withoutPictureBookBlocks } from '../editor/pictureBooks'
 import { EDITING_REQUEST_TOPICS, MANUAL_MARKDOWN, parseManual } from './manual'
+import { searchManual } from './search'
 
 const SRC = join(import.meta.dirname, '..', '..')
 const topics = parseManual(MANUAL_MARKDOWN)
@@ -20,6 +24,40 @@ const LEAD_IN = /(?<=^|\n\n|\n *(?:-|\d+\.) )\*\*[^*]+[.?:]”?\*\*/g
 
 test('no two topics have one id', () => {
   expect(new Set(topics.map(({ id }) => id)).size).toBe(topics.length)
+})
+
+test('every topic has its keywords on the line under its heading', () => {
+  expect(MANUAL_MARKDOWN.match(/^## .*\n(?!<!-- keywords: [^A-Z\n]+ -->\n)/gm)).toBeNull()
+})
+
+test('the words for picture books come out, and leave whole sentences', () => {
+  const plain = withoutPictureBookBlocks(MANUAL_MARKDOWN)
+  const shorter = parseManual(plain).filter(({ text }, index) => text !== topics[index]?.text)
+  expect(shorter.map(({ id }) => id)).toEqual(['book-printed', 'the-books-look-text-and-titles'])
+  expect(shorter.flatMap(({ text }) => text.match(/, ?[.,]|[a-z]\.[A-Z]/g) ?? [])).toEqual([])
+})
+
+test('no Mac key and no mark of Markdown is left in what Windows shows', () => {
+  const markdown = new MarkdownIt()
+  const html = parseManual(platformWords(MANUAL_MARKDOWN, 'windows')).map(({ body }) => markdown.render(body))
+  const prose = html.join('').replace(/<code>.*?<\/code>/gs, '')
+  expect(prose.match(/.*(?:[⌘⌥⇧↩*|]|\b_|_\b|Finder|&lt;|<blockquote>).*/g)).toBeNull()
+})
+
+test.each([
+  ['page break', 'the-toolbar-and-formatting'],
+  ['spelling', 'the-toolbar-and-formatting'],
+  ['cover', 'the-cover-designer'],
+  ['move chapter', 'book-printed'],
+  ['delete a book', 'the-bookshelf'],
+  ['import word', 'starting-a-new-book'],
+  ['lost my work', 'saving-history-and-keeping-your-work-safe'],
+  ['change font', 'the-books-look-text-and-titles'],
+  ['page numbers', 'the-page-size-binding-and-margins'],
+  ['epub', 'publishing'],
+  ["can't type", 'when-something-looks-wrong'],
+])('a search for %j opens %s', (query, id) => {
+  expect(searchManual(topics, query)[0]?.topic.id).toBe(id)
 })
 
 describe.each(topics)('$title', ({ id, body }) => {
