@@ -89,3 +89,10 @@ test('words in another program’s HTML are in the book, or the author is told t
     '“Tide” has words in hidden Markdown, which were left out (“Low”). Type the words into the page to have them in the book.',
   ])
 })
+
+test('an e-book’s copyright page is made smaller once, though its body and its section have the same class', async () => {
+  const { pkg } = await builtBook([{ name: 'Copyright', kind: 'copyright', text: 'Mine.' }])
+  const page = new DOMParser().parseFromString(`<body class="front-copyright">${pkg.chapters[0]!.xhtml}`, 'text/html')
+  const smaller = Array.from(pkg.css.matchAll(/^(.+) \{ font-size: 0\.85em;/gm), ([, selector]) => selector!)
+  expect(Array.from(page.querySelectorAll(smaller.join()), ({ localName }) => localName)).toEqual(['section'])
+})

@@ -62,7 +62,8 @@ ${entry} { padding-left: 1.6em; text-indent: -1.6em; }
 .${CLASS.chapter} ${entry} { text-indent: -1.6em; }
 p.${CLASS.spaced} { text-indent: 0; margin: 0 0 ${SPACED_GAP}; }`
 
-// 45% of the width is about a third of a reader's height.
+// 45% of the width is about a third of a reader's height. An e-book's body has its section's class too, and a size
+// given to both would apply twice.
 const FRONT_MATTER = `.${CLASS.frontMatter} p { text-indent: 0; }
 .${CLASS.plainPage} p { text-indent: 0; }
 .${CLASS.partPage} { text-align: center; padding-top: 30%; }
@@ -74,7 +75,7 @@ ${titlePageLine(CLASS.bookAuthor)} { font-size: 1.2em; text-align: center; text-
 img.${CLASS.bookMark}, .${fieldClass('publisherMark')} img { display: inline-block; height: 2.6em; max-height: 0.5in; width: auto; vertical-align: middle; }
 ${ownTitlePage} .${CLASS.bookPublisher}, .${CLASS.bookColophon} p { text-align: center; text-indent: 0; }
 .${frontClass('dedication')} > :first-child, .${frontClass('epigraph')} > :first-child { margin-top: 45%; }
-${copyrightPage} { font-size: 0.85em; }
+section${copyrightPage} { font-size: 0.85em; }
 ${copyrightPage} p { text-align: left; }`
 
 const ROLES = `${roleParagraph('subtitle')} { font-size: ${SUBTITLE_SIZES.medium}; font-style: italic; font-weight: normal; line-height: 1.3; margin-bottom: 0.4em; text-align: center; text-indent: 0; }

@@ -54,7 +54,7 @@ export function frontMatterCss(style: BookStyle, target: Target, direction: Dire
     style.epigraphStyle === 'plain' && rule(withEmphasis(epigraph), UPRIGHT),
     style.epigraphAlign === 'left' && aligned(['epigraph', 'dedication'], startSide(direction)),
     style.attributionAlign === 'center' && aligned(['attribution'], 'center'),
-    fullSizeCopyright && rule(`${roleParagraph('copyright')}, .${frontClass('copyright')}`, 'font-size: 1em'),
+    fullSizeCopyright && rule(`${roleParagraph('copyright')}, section.${frontClass('copyright')}`, 'font-size: 1em'),
     fullSizeCopyright && target === 'screen' && rule('&', `${PROPERTY.copyrightSize}: 1em`),
     style.publisherPlace === 'foot' && PUBLISHER_AT_THE_FOOT[target],
   )
