@@ -12,7 +12,7 @@ import { Tabs } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { forPlatform } from '../design/platform'
 import { SettingsRow } from '../design/SettingsRow'
-import { type DesignerState, designOf, isNotHeld, isSetAside, STORAGE_KEYS } from './designer'
+import { type DesignerState, isNotHeld, isSetAside, printedDesign, STORAGE_KEYS } from './designer'
 import { ExportPage, useIsAuthor } from './ExportPage'
 import { LayersPage } from './LayersPage'
 import { keptTime, restoreCopy } from './layoutCommands'
@@ -168,7 +168,7 @@ function HistoryPage() {
 function UploadPage() {
   const designer = useDesigner()
   const busy = useBusy()
-  const design = useCover(designOf)
+  const design = useCover(printedDesign)
   const { meta, folder } = useCover(({ meta, project }) => ({ meta, folder: project.folder }))
   const file = meta.printCover
   const disabled = useCover(isNotHeld) || busy
@@ -188,7 +188,7 @@ function UploadPage() {
           <HintIcon text="The printed cover's size for this book as it stands: the trim size, the last proof's page count and the paper chosen under Design > Book Details. The spine changes with the pages and the paper." />
         }
       >
-        <SizeLines spec={design} />
+        <SizeLines />
       </SettingsRow>
       <SettingsRow label="Template">
         <TemplateFileButton title="A PDF guide at this book's exact spread size, with the trim, spine folds, safe zone, barcode box and every measurement: lay it under your design, design over it, hide it, and export at the same size." />

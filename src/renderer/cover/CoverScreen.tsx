@@ -11,7 +11,7 @@ import { shownDetails } from '../details/state'
 import { onCover } from '../root/panes'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { Stage } from './Canvas'
-import { Designer, designOf, hasWrap, sizeOf, viewOf } from './designer'
+import { Designer, designOf, hasWrap, printedDesign, sizeOf, viewOf } from './designer'
 import { countPages, createThumbnail, exportCover } from './fileCommands'
 import { fitKey, fitTextBoxes } from './fitText'
 import { ProofCoverDialog } from './ProofCoverDialog'
@@ -74,11 +74,22 @@ function CoverDesigner() {
     <section className="cover-screen" aria-label="Cover Designer">
       <h1>Cover Designer</h1>
       <TopBar />
+      <ThickBookBar />
       <PinnedBar />
       <Stage />
       <MadeFileNote />
       {!sidebarShows && <ProblemLine />}
     </section>
+  )
+}
+
+function ThickBookBar() {
+  const [drawn, printed, view] = useCover((state) => [designOf(state).pages, printedDesign(state).pages, viewOf(state)])
+  if (drawn === printed || view === 'front') return null
+  return (
+    <Bar
+      says={`This book has ${printed} pages, and the spine is drawn here for ${drawn}, the most that KDP binds. The figures and the exported files are for all ${printed}: look at the PDF before you send it.`}
+    />
   )
 }
 
@@ -103,7 +114,7 @@ function OpenDialog() {
 function TopBar() {
   const designer = useDesigner()
   const { view, wraps, busy, counted, canUndo, canRedo, printer, kind, size } = useCover((state) => {
-    const design = designOf(state)
+    const design = printedDesign(state)
     const { width, height, panels } = geometryOf(sizeOf(state), design, 'wrap')
     return {
       view: viewOf(state),

@@ -23,7 +23,7 @@ import { useAwaited } from '../design/useAwaited'
 import { sendOpenBookToEditor } from '../exchange/sending'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { editionOf } from '../root/view'
-import { cannotChange, designOf, type Format, hasWrap, isLocked, sizeOf, viewOf } from './designer'
+import { cannotChange, designOf, type Format, hasWrap, isLocked, printedDesign, sizeOf, viewOf } from './designer'
 import { exportCover, formatOf, formatWarnings } from './fileCommands'
 import { NO_WRAP, NoticeLine } from './parts'
 import { useBusy, useCover, useDesigner } from './useDesigner'
@@ -48,7 +48,7 @@ function targetFor(format: Format, design: CoverSpec): PrintTarget | undefined {
 export function ExportPage() {
   const designer = useDesigner()
   const isAuthor = useIsAuthor()
-  const design = useCover(designOf)
+  const design = useCover(printedDesign)
   const format = useCover(formatOf)
   const target = targetFor(format, design)
   const print = target && { ...design, target }

@@ -84,7 +84,7 @@ function DetailsGroup() {
           onChange={bind}
         />
       </SettingsRow>
-      <SizeLines spec={design} title="The printed cover's size for this book, as the printer wants the file" />
+      <SizeLines title="The printed cover's size for this book, as the printer wants the file" />
       {missing.length > 0 && (
         <Problem
           tone="warning"

@@ -10,7 +10,7 @@ import type { CoverDesign } from '../../shared/cover/design'
 import { lineLayer, textLayer } from '../../shared/cover/layers'
 import type { HouseCopy } from '../../shared/house/houseCopy'
 import { notHeld } from '../../shared/house/refusals'
-import { exportCover } from './fileCommands'
+import { exportCover, templateSpec } from './fileCommands'
 import { isSuggested } from './layoutCommands'
 import { coverOf as coverState } from './state'
 // Compiled now, not while a test waits for the lazy screens.
@@ -66,6 +66,17 @@ test('a damaged design opens the start screen, and a theme starts a cover for th
   await screen.findByRole('application')
   expect(await saved()).toMatchObject({ template: 'framed', scheme: 'midnight', pages: 312 })
   expect(screen.getByRole('button', { name: 'Undo' })).toBeDisabled()
+})
+
+test('a book thicker than the canvas draws is told so, and its figures and its own cover file go by its true count', async () => {
+  const meta = { ...COVER_META, printCover: 'Cover/own.png', printCoverFor: { pages: 900, paper: 'white' } }
+  const { designer, saved } = await openCover({ design: { ...TITLED, paper: 'white' }, pages: 900, keys: { meta } })
+  expect(await saved()).toMatchObject({ pages: 828 })
+  act(() => designer().set({ view: 'wrap', mode: 'upload' }))
+  await screen.findByText(/This book has 900 pages, and the spine is drawn here for 828/)
+  expect(await screen.findByRole('region', { name: 'A cover made elsewhere' })).toHaveTextContent('Spine: 2.027 in.')
+  expect(screen.queryByText(/Your printed cover file was made for/)).toBeNull()
+  expect(templateSpec(designer().state).pages).toBe(900)
 })
 
 test('a house copy’s cover locks when its check-out ends, and an eBook export then leaves the details alone', async () => {

@@ -113,6 +113,12 @@ export function designOf({ design }: DesignerState): CoverDesign {
   return design ?? refuse('This cover has no design yet.')
 }
 
+/** The design as its files are made. Its own `pages` stop at what KDP binds, but other printers take thicker books. */
+export function printedDesign(state: DesignerState): CoverDesign {
+  const design = designOf(state)
+  return { ...design, pages: Math.max(design.pages, state.pageCount ?? 0) }
+}
+
 function readFoldedGroups(): string[] {
   const stored = parseJson(readLocal(STORAGE_KEYS.folded) ?? '')
   return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : ['box']

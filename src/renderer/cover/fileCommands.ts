@@ -6,7 +6,16 @@ import { type CoverSpec, geometryOf, targetOf } from '../../shared/cover/geometr
 import { type CoverKind, coverSizeSaid, printerOf, spreadFigures, spreadFor } from '../../shared/cover/printedCover'
 import { refuse } from '../../shared/errors'
 import { cleanTarget } from '../../shared/print/targets'
-import { type Designer, type DesignerState, designOf, type Format, isLocked, isNotHeld, sizeOf } from './designer'
+import {
+  type Designer,
+  type DesignerState,
+  designOf,
+  type Format,
+  isLocked,
+  isNotHeld,
+  printedDesign,
+  sizeOf,
+} from './designer'
 import { ebookSharpnessWarnings, printSharpnessWarnings } from './sharpness'
 
 const isPublished = ({ project }: DesignerState) => shelfOf(project.shelf) === 'completed'
@@ -18,7 +27,7 @@ export function formatOf(state: DesignerState): Format {
 
 export function formatWarnings(state: DesignerState): string[] {
   const { meta, pixelWidths } = state
-  const [design, size] = [designOf(state), sizeOf(state)]
+  const [design, size] = [printedDesign(state), sizeOf(state)]
   const warnings =
     formatOf(state) === 'ebook'
       ? [frontChecks(design, meta), ebookSharpnessWarnings(design, geometryOf(size, design, 'front'), pixelWidths)]
@@ -37,8 +46,8 @@ export function countPages(designer: Designer): Promise<void> {
 }
 
 /** Without a design, for the known page count on cream paper. */
-export function templateSpec({ design, pageCount }: DesignerState): CoverSpec {
-  return spreadFor(design ?? { pages: pageCount })
+export function templateSpec(state: DesignerState): CoverSpec {
+  return spreadFor(state.design ? printedDesign(state) : { pages: state.pageCount })
 }
 
 export function makeTemplateFile(designer: Designer): Promise<void> {

@@ -1,7 +1,6 @@
 // Small parts that several of the designer's panes share.
 
 import type { ComponentProps, ReactNode } from 'react'
-import type { CoverSpec } from '../../shared/cover/geometry'
 import { coverSizeLines, spreadFigures } from '../../shared/cover/printedCover'
 import { Button, LinkButton } from '../design/Button'
 import { Fold } from '../design/Fold'
@@ -12,7 +11,7 @@ import { Bar } from '../design/messages'
 import { Problem } from '../design/Problem'
 import { SettingsRow } from '../design/SettingsRow'
 import { ReadOnlyBar } from '../house/readOnly'
-import { isNotHeld, type Notice, STORAGE_KEYS, sizeOf } from './designer'
+import { isNotHeld, type Notice, printedDesign, STORAGE_KEYS, sizeOf } from './designer'
 import { makeTemplateFile } from './fileCommands'
 import { useBusy, useCover, useDesigner } from './useDesigner'
 
@@ -64,8 +63,9 @@ export function RangeRow({ name, end, ...slider }: ComponentProps<typeof Slider>
   )
 }
 
-export function SizeLines({ spec, title }: { spec: CoverSpec; title?: string }) {
+export function SizeLines({ title }: { title?: string }) {
   const size = useCover(sizeOf)
+  const spec = useCover(printedDesign)
   return (
     <p className="note num cover-lines" title={title}>
       {coverSizeLines(spreadFigures(size, spec)).join('\n')}

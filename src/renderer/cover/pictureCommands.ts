@@ -18,7 +18,7 @@ import { pictureSize } from '../editor/pictureAddresses'
 import { EditPictureDialog } from '../pictures/EditPictureDialog'
 import { pictureEditChanges } from '../pictures/pictureEdit'
 import { loadForEditing, saveEditedCopy } from '../pictures/pictureFiles'
-import { type Designer, type DesignerState, selectedLayer, sizeOf, viewOf } from './designer'
+import { type Designer, type DesignerState, printedDesign, selectedLayer, sizeOf, viewOf } from './designer'
 import { addLayer, type PhotoSide, pictureBox, type Side, withPhoto } from './edits'
 import { pdfPageAsCoverPicture, readOrDiscard } from './pdfPicture'
 import { isDrawing } from './sharpness'
@@ -176,7 +176,7 @@ export function uploadCover(designer: Designer): Promise<void> {
     const file = await designer.api.importCoverFile()
     if (!file) return
     await measureImport(designer, file)
-    const { pages, paper } = designer.design
+    const { pages, paper } = printedDesign(designer.state)
     reloadUpload(designer)
     await designer.updateDetails({ printCover: file, printCoverFor: { pages, paper } })
   })

@@ -36,9 +36,10 @@ export function cleanDesign(value: unknown): CoverDesign | null {
 }
 
 export const MIN_COVER_PAGES = 24
+const MAX_COVER_PAGES = 828
 
 export function cleanPages(value: unknown): number {
-  return Math.round(between(value, MIN_COVER_PAGES, 828, 200))
+  return Math.round(between(value, MIN_COVER_PAGES, MAX_COVER_PAGES, 200))
 }
 
 function cleanLayers(entries: unknown[]): CoverLayer[] {
