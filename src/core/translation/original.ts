@@ -2,9 +2,13 @@
 import { join } from 'node:path'
 import type { DetailsValues } from '../../shared/ai/detailsSuggestion'
 import { settledBookJson } from '../../shared/book/cleanBookJson'
+import { fieldText } from '../../shared/book/details/fields'
+import { fieldValues } from '../../shared/book/details/fieldValues'
 import { BOOK_FILE } from '../../shared/book/folders'
 import { pageLanguage } from '../../shared/book/languages'
+import type { PageWithText } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord, titleOf } from '../../shared/book/project'
+import { chapterHead } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
 import type { TranslationLink } from '../../shared/translation/link'
 import { type OriginalPage, translatedDetailsOf } from '../../shared/translation/original'
@@ -74,6 +78,13 @@ export async function originalPageText(original: ProjectRecord, file: string | u
   }
 }
 
+async function originalPages(original: ProjectRecord): Promise<PageWithText[]> {
+  const pages: PageWithText[] = []
+  for (const page of original.chapters)
+    pages.push({ ...page, text: (await originalPageText(original, page.file)) ?? '' })
+  return pages
+}
+
 export async function readOriginalPage(project: ProjectRecord, file: string): Promise<OriginalPage> {
   if (!project.translation) refuse('This book is not a translation: it has no original to compare with.')
   const notFound = (why: string) => ({ found: false, why }) as const
@@ -89,6 +100,10 @@ export async function readOriginalPage(project: ProjectRecord, file: string): Pr
   if (text === undefined) return notFound('That page of the original can’t be read.')
   const { format, pageSetup, style, meta } = original
   const { name, kind, start, spaced } = page
-  const book = { title: titleOf(original), subtitle: meta.subtitle, language: pageLanguage(meta.language) }
-  return compact({ found: true, ...book, format, pageSetup, style, name, kind, start, spaced, text })
+  const book = { title: titleOf(original), language: pageLanguage(meta.language), format, pageSetup, style }
+  // A pack brings no other details of the original, and a copyright line made without them would not be its own.
+  const values = project.handoff ? { title: meta.title, author: meta.author } : fieldValues(meta)
+  const head = chapterHead(original.chapters, page.file, style)
+  const listed = text.includes(fieldText('contents')) ? await originalPages(original) : []
+  return compact({ found: true, ...book, name, kind, start, spaced, text, head, values, listed })
 }

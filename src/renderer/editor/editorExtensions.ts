@@ -1,8 +1,8 @@
 import type { Extensions } from '@tiptap/core'
 import { TextStyle } from '@tiptap/extension-text-style'
 import { Placeholder } from '@tiptap/extensions'
-import type { BookValues } from '../../shared/book/details/fieldValues'
 import type { BookFormat } from '../../shared/book/formats'
+import type { FieldValues } from './bookFieldValues'
 import { blockCommands, typedWriteLine } from './commands/blocks'
 import { curlyQuotes } from './commands/curlyQuotes'
 import { findReplace } from './commands/findReplace'
@@ -29,7 +29,7 @@ import { starterKit, withStrictSigns } from './typedSigns'
 export interface EditorOptions {
   format?: BookFormat
   /** For a page of another book than the open one: what its fields show instead. */
-  fieldValues?: BookValues
+  fieldValues?: FieldValues
   /** Called for the link shortcut. */
   onLink?(): void
   /** Asked each time a quote could be curled. */

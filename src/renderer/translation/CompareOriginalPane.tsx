@@ -2,14 +2,17 @@ import { Editor } from '@tiptap/core'
 import { EditorContent } from '@tiptap/react'
 import { useEffect, useState } from 'react'
 import { languageLabel } from '../../shared/book/languages'
+import type { Api } from '../../shared/channels/mainWindow'
 import type { OriginalPage } from '../../shared/translation/original'
 import { Button, IconButton } from '../design/Button'
 import { Bar, Empty, Waiting } from '../design/messages'
 import { useAwaited } from '../design/useAwaited'
+import type { FieldValues } from '../editor/bookFieldValues'
 import { editorExtensions } from '../editor/editorExtensions'
 import { replaceEditorText } from '../editor/formats/pageText'
 import { PageSheet } from '../editor/PageSheet'
 import { Timer } from '../editor/session/timer'
+import { shownContents, shownValues } from '../editor/shownFields'
 import { bookTitle, currentBookPage } from '../root/book'
 import { translationShown } from '../root/compare'
 import { useGetRoot, useRoot } from '../root/useRoot'
@@ -21,13 +24,20 @@ import './compare.css'
 
 const MISMATCH_DELAY_MS = 400
 
-type FoundPage = Extract<OriginalPage, { found: true }>
+type FoundPage = Extract<OriginalPage, { found: true }> & { fields: FieldValues }
+
+async function loadOriginal(api: Pick<Api, 'originalPage'>, file: string) {
+  const page = await api.originalPage(file)
+  if (!page.found) return page
+  const contents = (await shownContents(page, page.listed)) ?? []
+  return { ...page, fields: { values: shownValues(page.values), contents } }
+}
 
 /** Everything of compare mode but the translation's own sheet, which must stay mounted. `compare.css` places them. */
 export default function CompareOriginalPane() {
   const root = useGetRoot()
   const { folder, file } = useRoot((root) => ({ folder: root.project?.folder, file: currentBookPage(root)?.file }))
-  const { value, problem } = useAwaited(() => (file ? root().api.originalPage(file) : undefined), [folder, file])
+  const { value, problem } = useAwaited(() => (file ? loadOriginal(root().api, file) : undefined), [folder, file])
   const page = value?.found ? value : undefined
   const failure = value?.found === false ? value.why : problem
   const why = file ? failure : 'Only the book’s pages have an original to compare with.'
@@ -112,10 +122,11 @@ function OriginalPageView({ page }: { page: FoundPage }) {
 
   useEffect(() => {
     const attributes = { 'aria-label': 'Original page text', 'aria-readonly': 'true', role: 'textbox', tabindex: '0' }
-    const { format, title, subtitle } = page
-    const extensions = editorExtensions({ format, fieldValues: { title, subtitle } })
+    const { format, fields, head } = page
+    const extensions = editorExtensions({ format, fieldValues: fields })
     const made = new Editor({ extensions, editable: false, editorProps: { attributes } })
     replaceEditorText(made, page.text, format)
+    made.chain().setChapterNumber(head.label).setDropCap(head.dropCap).run()
     setEditor(made)
     return () => made.destroy()
   }, [page])

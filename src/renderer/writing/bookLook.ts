@@ -1,6 +1,5 @@
 // What the open book's style asks of the window besides a stylesheet.
-import { readsAsChapter } from '../../shared/book/pages/pages'
-import { chapterHeadLabel, chapterNumberMap } from '../../shared/bookStyle/chapterNumbers'
+import { chapterHead } from '../../shared/bookStyle/chapterNumbers'
 import { fontFamily, lines, rule } from '../../shared/bookStyleCss/rules'
 import { missingFonts, missingFontsNote } from '../../shared/fonts/missingFonts'
 import type { Root } from '../root/store'
@@ -9,13 +8,7 @@ import { paneDraftOf } from '../style/state'
 /** The open page's chapter number and drop cap. Loading a page resets both, hence `loadedToken`. */
 export function chapterHeadOf(root: Root) {
   const { project, current, editor, loadedToken } = root
-  const { style } = paneDraftOf(root)
-  const page = project?.chapters.find(({ file }) => file === current)
-  if (!project || !page) return { editor, loadedToken, label: null, dropCap: null }
-  const number = chapterNumberMap(project.chapters).get(page.file)
-  const label = (number && chapterHeadLabel(number, style)) || null
-  const dropCap = (readsAsChapter(page.kind) && style.dropCap) || null
-  return { editor, loadedToken, label, dropCap }
+  return { editor, loadedToken, ...chapterHead(project?.chapters ?? [], current, paneDraftOf(root).style) }
 }
 
 export function showChapterHead({ editor, label, dropCap }: ReturnType<typeof chapterHeadOf>): void {

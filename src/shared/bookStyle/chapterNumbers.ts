@@ -1,4 +1,5 @@
 import { numberInWords, toRoman } from '../book/numbering/numerals'
+import { type PageEntry, readsAsChapter } from '../book/pages/pages'
 import type { BookStyle } from './bookStyle'
 
 export type Numbering = Pick<BookStyle, 'chapterNumbers' | 'chapterNumberWords' | 'chapterNumberLabel'>
@@ -37,4 +38,19 @@ export function chapterNumberMap(
 ): Map<string, number> {
   const numbered = pages.filter((page) => page.kind === 'chapter' && !page.leftOut && !page.unnumbered)
   return new Map(numbered.map((page, place) => [page.file, place + 1]))
+}
+
+/** What a page on screen shows at its head besides its own text. */
+export interface ChapterHead {
+  label: string | null
+  dropCap: number | null
+}
+
+export function chapterHead(pages: readonly PageEntry[], file: string | null, style: BookStyle): ChapterHead {
+  const page = pages.find((page) => page.file === file)
+  const number = page && chapterNumberMap(pages).get(page.file)
+  return {
+    label: (number && chapterHeadLabel(number, style)) || null,
+    dropCap: (page && readsAsChapter(page.kind) && style.dropCap) || null,
+  }
 }

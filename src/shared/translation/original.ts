@@ -1,23 +1,29 @@
 // What the window learns of a translation's original, and what it says of it.
 import type { DetailsValues } from '../ai/detailsSuggestion'
 import type { BookMeta } from '../book/details/details'
+import type { BookValues } from '../book/details/fieldValues'
 import type { BookFormat } from '../book/formats'
-import type { PageEntry } from '../book/pages/pages'
+import type { PageEntry, PageWithText } from '../book/pages/pages'
 import type { PageSetup } from '../book/paper/pageSetup'
 import type { ProjectRecord } from '../book/project'
 import type { BookStyle } from '../bookStyle/bookStyle'
+import type { ChapterHead } from '../bookStyle/chapterNumbers'
 
 export type OriginalPage =
   | { found: false; why: string }
   | (Pick<PageEntry, 'name' | 'kind' | 'start' | 'spaced'> & {
       found: true
       title: string
-      subtitle: string
       language: string
       format: BookFormat
       pageSetup: PageSetup
       style: BookStyle
       text: string
+      head: ChapterHead
+      /** What its fields show. */
+      values: BookValues
+      /** The original's pages, when this one lists them. */
+      listed: PageWithText[]
     })
 
 /** Whether the original would go with a version that is sent to an editor. */

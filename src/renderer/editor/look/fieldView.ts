@@ -12,7 +12,7 @@ const TITLES = new Map([
 ])
 
 /** `own` stands in for the open book's values. */
-export function fieldView(name: string, own?: BookValues): NodeView {
+export function fieldView(name: string, own?: FieldValues): NodeView {
   const label = isBookField(name) ? BOOK_FIELD_LABELS[name] : name
   const dom = document.createElement(name === 'contents' ? 'div' : 'span')
   // By these classes the book's style finds the lines of the title page.
@@ -20,13 +20,13 @@ export function fieldView(name: string, own?: BookValues): NodeView {
   dom.title = TITLES.get(name) ?? `${label}: fills in automatically from Book Details`
 
   function draw(fields: FieldValues): void {
-    const shown = name === 'contents' ? contentsList(fields) : shownValue(name, { ...fields.values, ...own })
+    const shown = name === 'contents' ? contentsList(fields) : shownValue(name, fields.values)
     dom.classList.toggle('is-empty', !shown)
     dom.replaceChildren(shown || `[${label}]`)
   }
 
-  draw(bookFieldValues.get())
-  return { dom, destroy: bookFieldValues.subscribe(draw) }
+  draw(own ?? bookFieldValues.get())
+  return own ? { dom } : { dom, destroy: bookFieldValues.subscribe(draw) }
 }
 
 function shownValue(name: string, values: BookValues): string | HTMLElement | undefined {

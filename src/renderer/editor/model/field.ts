@@ -1,11 +1,11 @@
 import { type Editor, Node } from '@tiptap/core'
 import { type BookField, fieldText } from '../../../shared/book/details/fields'
-import type { BookValues } from '../../../shared/book/details/fieldValues'
+import type { FieldValues } from '../bookFieldValues'
 import { fieldView } from '../look/fieldView'
 import { textAttribute } from './attributes'
 
 /** A value of the Book Details in the running text. */
-export const field = Node.create<{ values?: BookValues }>({
+export const field = Node.create<{ values?: FieldValues }>({
   name: 'field',
   group: 'inline',
   inline: true,

@@ -1,0 +1,34 @@
+// What the fields on a page show of a book: of the open one, or of a translation's original.
+
+import type { BookValues } from '../../shared/book/details/fieldValues'
+import { notLeftOut, type PageWithText, readsAsChapter } from '../../shared/book/pages/pages'
+import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
+import type { ProjectRecord } from '../../shared/book/project'
+import { chapterNumberMap, numbersOn } from '../../shared/bookStyle/chapterNumbers'
+import type { FieldValues } from './bookFieldValues'
+import { parsePageText } from './formats/pageText'
+import { chapterSubtitleOf, pageTitles } from './model/pageTitle'
+import { schemaFor } from './model/schema'
+
+export function shownValues(values: BookValues): BookValues {
+  return { ...values, publisherMark: values.publisherMark && bookFileUrl(values.publisherMark) }
+}
+
+/** Null when they are no longer wanted. */
+export async function shownContents(
+  { format, style, values }: Pick<ProjectRecord, 'format' | 'style'> & { values: BookValues },
+  pages: PageWithText[],
+  stillWanted = () => true,
+): Promise<FieldValues['contents'] | null> {
+  const numbers = numbersOn(style) ? chapterNumberMap(pages) : undefined
+  const contents: FieldValues['contents'] = []
+  for (const { file, name, text } of pages.filter((page) => notLeftOut(page) && readsAsChapter(page.kind))) {
+    // A chapter at a time, so that the author's keys get in between.
+    await new Promise((resolve) => setTimeout(resolve))
+    if (!stillWanted()) return null
+    const doc = parsePageText(text, format, schemaFor(format))
+    const { title } = pageTitles(doc, { name, number: numbers?.get(file) }, style, values)
+    contents.push({ title, byline: style.contentsBylines ? chapterSubtitleOf(doc, values) : undefined })
+  }
+  return stillWanted() ? contents : null
+}
