@@ -6,6 +6,7 @@ import { fileNameOf } from '../../shared/book/folders'
 import { isSpiral } from '../../shared/book/paper/bindings'
 import type { ProjectRecord } from '../../shared/book/project'
 import { printCoverDrift } from '../../shared/cover/checks'
+import { MIN_COVER_PAGES } from '../../shared/cover/cleanDesign'
 import { KDP_SITE } from '../../shared/shell/site'
 import { OneOf } from '../design/OneOf'
 import { OutsideLink } from '../design/OutsideLink'
@@ -91,7 +92,8 @@ function useCoverDrift(meta: BookMeta): string | undefined {
   const { value: cover } = useAwaited(() => madeFor && api.coverLoad(), [api, !madeFor])
   if (!cover || !madeFor) return undefined
   const { pages, paper } = cover.design ?? madeFor
-  return printCoverDrift(meta, cover.pages ?? pages, paper)
+  // A very short book's cover is made with the thinnest spine.
+  return printCoverDrift(meta, cover.pages ? Math.max(MIN_COVER_PAGES, cover.pages) : pages, paper)
 }
 
 function coverName({ cover, printCover }: BookMeta, target: Choice): string {

@@ -175,3 +175,12 @@ test('an uploaded cover that was made for another page count is warned of, for p
   await press(/Kindle eBook/, 'radio')
   expect(drift).not.toBeInTheDocument()
 })
+
+test('a very short book’s uploaded cover is held against the thinnest spine, as its exports are', async () => {
+  const { main, menu } = await open(
+    withMeta({ printCover: 'Cover/own.pdf', printCoverFor: { pages: 30, paper: 'cream' } }),
+  )
+  main.answer({ 'cover-load': () => ({ design: null, pages: 10, locked: false }) })
+  await menu('publish')
+  expect(await screen.findByText(/made for 30 pages/)).toHaveTextContent('the book is now 24 on cream')
+})
