@@ -6,7 +6,7 @@ import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { bookPage, type ProjectRecord, titleOf } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { cleanHandoff, HANDOFF_FILE, type Handoff, type Person } from '../../shared/exchange/handoff'
-import { isPageEntry } from '../../shared/exchange/pack'
+import { isAiGuide, isPageEntry, REAL_GUIDE } from '../../shared/exchange/pack'
 import { copyWatermark, type WatermarkChoice, watermarkFor } from '../../shared/exchange/watermark'
 import { asRecord, isRecord } from '../../shared/values'
 import { createZip } from '../archive/createZip'
@@ -82,6 +82,15 @@ async function bookFiles(project: ProjectRecord, { sharedPath }: Privacy): Promi
   return entries
 }
 
+/** Unpacking writes no file that an AI app would obey, and so would drop a chapter "Agents" without a word. */
+function assertEveryPageArrives({ chapters, notes }: ProjectRecord): void {
+  const page = [...chapters, ...notes].find(({ file }) => isAiGuide(file) && !REAL_GUIDE.test(file))
+  if (page)
+    refuse(
+      `AI apps take a file named “${page.name}” for their instructions, so that page cannot go into a copy of the book. Rename the page, and try again.`,
+    )
+}
+
 /** The book as a pack in memory, for a caller that changes it before `zipPack`. Takes the book's turn. */
 export async function gatherPack(
   { folder, journalOnly }: ProjectRecord,
@@ -94,6 +103,7 @@ export async function gatherPack(
       refuse('This book’s book.json is not in the book folder, so it cannot be sent.')
     // The caller's record may name pages that have been renamed since.
     const project = await readProject(folder)
+    assertEveryPageArrives(project)
     const pages = await pageFingerprints(project)
     const mark = given ? undefined : await watermarkOf(project, watermark)
     const handoff = cleanHandoff({

@@ -82,6 +82,11 @@ test('a picture that only private pages show stays behind, with its edited copie
   expect(names.sort()).toEqual(['handoff.json', 'book.json', 'Chapters/One.md', ...shared].sort())
 })
 
+test('a chapter that would be dropped as an AI app’s instructions is named before anything is sent', async () => {
+  const { project } = await tempBook(chapterFiles('One', 'Agents'))
+  await expect(packBook(project)).rejects.toThrow(/“Agents” .* Rename the page/)
+})
+
 test('a review copy knows what it is, and what the editor changed', async () => {
   const id = randomUUID()
   const meta = { id, title: 'Tides?', author: 'Ada' }

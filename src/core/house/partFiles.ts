@@ -15,7 +15,7 @@ import {
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
 import { errorText, refuse } from '../../shared/errors'
-import { isAiGuide, isPageEntry, isPrivateFile, isUnder } from '../../shared/exchange/pack'
+import { isAiGuide, isPageEntry, isPrivateFile, isUnder, REAL_GUIDE } from '../../shared/exchange/pack'
 import { COVER_META, FILE_NAME, HOUSE_PARTS, type HousePart } from '../../shared/house/vocabulary'
 import { mapFew } from '../../shared/queue'
 import { asRecord, asText, asTexts, compact } from '../../shared/values'
@@ -34,9 +34,6 @@ const PART_JSON = 'part.json'
 const PART_LIMITS = { entries: 20_000, bytes: 1024 ** 3 }
 /** These are stored beside the part files, once per book, under their hash. */
 const PICTURE = /\.(png|jpe?g|gif|webp|pdf)$/i
-
-/** AI guides are named in capitals, chapters are not. */
-const REAL_GUIDE = /(^|\/)(AGENTS|CLAUDE|GEMINI)(\.\w+)?\.md$/
 
 /** Keys of book.json that belong to one computer. */
 const LOCAL_KEYS = ['challenge', 'sentVersion', 'shelf']

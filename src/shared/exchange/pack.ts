@@ -53,6 +53,9 @@ export function isPrivateFile(folders: BookFolders, name: string): boolean {
   return isInJournal(folders, name) || (isBesidePages && isWorkingName(fileNameOf(name)) && /\.md/i.test(name))
 }
 
+/** AI guides are named in capitals, chapters are not. */
+export const REAL_GUIDE = /(^|\/)(AGENTS|CLAUDE|GEMINI)(\.\w+)?\.md$/
+
 /** AI apps obey such files, so one that comes from another person is never written. */
 export function isAiGuide(name: string): boolean {
   return AI_GUIDES.includes(nameKey(fileNameOf(name))) || fileNameOf(name) === 'GEMINI.md'
