@@ -9,6 +9,8 @@ import { fileStampNow, INBOX } from '../../shared/ai/inbox'
 import { openProject } from '../book/openBook'
 import { openInboxFile } from './openInboxFile'
 
+vi.mock('./openInboxFile', { spy: true })
+
 const DAY = 86_400_000
 const PATIENCE = { timeout: 10_000 }
 const EDIT = { page: 'Ebb', find: 'Low', replace: 'Slack', reason: 'Truer' }
@@ -119,6 +121,15 @@ test('a file that cannot be moved is opened once, and moved as soon as it can be
   write(inInbox({ '3.kvreview': 'broken' }))
   await expect.poll(() => namesIn('opened'), PATIENCE).toEqual(['1.kvreview'])
   expect(window.events('review-arrived')).toHaveLength(1)
+})
+
+test('a file that meets a full disk waits for the next look', async () => {
+  const full = Object.assign(new Error('no space left on device'), { code: 'ENOSPC' })
+  vi.mocked(openInboxFile).mockClear().mockRejectedValueOnce(full)
+  const { write, namesIn } = await opened(inInbox({ '1.kvreview': REVIEW }))
+  await vi.waitFor(() => expect(openInboxFile).toHaveBeenCalled(), PATIENCE)
+  write(inInbox({ '2.kvreview': REVIEW }))
+  await expect.poll(() => namesIn('opened'), PATIENCE).toEqual(['1.kvreview', '2.kvreview'])
 })
 
 test('a quit waits until the file being opened is filed away', async () => {

@@ -3,6 +3,7 @@
 import { lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ownDir, ownDirIfThere } from '../../core/book/recordsFolder'
+import { errorCode } from '../../core/files/errorCode'
 import { namesIn } from '../../core/files/freeName'
 import { renameOver } from '../../core/files/rename'
 import { fitName, MAX_NAME_BYTES } from '../../core/files/writeAtomic'
@@ -28,8 +29,10 @@ import type { HouseAiAllowed } from './openInboxFile'
 /** The window needs this long to show a book that was just opened. */
 const FIRST_LOOK_MS = 1500
 const GATHER_MS = 400
-/** For the files that the hourly limit, or a house that cannot be reached, has left waiting. */
+/** For the files that the hourly limit, the disk or a house that cannot be reached has left waiting. */
 const LOOK_AGAIN_MS = 60_000
+/** No fault of the file's, and nobody is told of what goes to `failed`. */
+const DISK_TROUBLES: unknown[] = ['ENOSPC', 'EDQUOT', 'EROFS']
 
 interface Needs {
   houseAiAllowed: HouseAiAllowed
@@ -80,7 +83,7 @@ export function registerInbox(host: Host, needs: Needs): void {
       await openInboxFile(host, project, path, needs.houseAiAllowed)
       return OPENED_DIR
     } catch (failure) {
-      if (failure instanceof Unreachable) return undefined
+      if (failure instanceof Unreachable || DISK_TROUBLES.includes(errorCode(failure))) return undefined
       console.error(`inbox: ${name} could not be opened:`, errorText(failure))
       return FAILED_DIR
     }
