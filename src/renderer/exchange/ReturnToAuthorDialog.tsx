@@ -14,7 +14,6 @@ import { ModalDialog } from '../design/ModalDialog'
 import { Problem } from '../design/Problem'
 import { scrollIntoView } from '../design/scrollIntoView'
 import { useAwaited } from '../design/useAwaited'
-import { areaState, perBook } from '../root/areaState'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { useServerStep } from './useServerStep'
 import './exchange.css'
@@ -22,8 +21,8 @@ import './exchange.css'
 const MOST_LISTED = 6
 const MOST_CHARACTERS = 160
 
-/** Outlasts the dialog, so that closing it to look something up does not lose a long letter. */
-const unsentLetterOf = areaState(() => ({ text: '' }), perBook)
+/** Stored until it has gone out, so that a long letter outlasts its dialog, another book and a restart. */
+const letterKey = (folder = '') => `review.unsentLetter:${folder}`
 
 const nameKey = (address: string) => (address.trim() ? `editor.name:${normalAddress(address)}` : 'editor.name')
 const isOwnName = (name: string, address: string) => !!name && name.toLowerCase() !== normalAddress(address)
@@ -54,10 +53,10 @@ interface Props {
 
 export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props) {
   const root = useGetRoot()
-  const [{ api, unsent }] = useState(() => ({ api: root().bookSession.api, unsent: unsentLetterOf(root()) }))
+  const [{ api, key }] = useState(() => ({ api: root().bookSession.api, key: letterKey(root().project?.folder) }))
   const { email, signedIn } = useRoot((root) => root.account)
   const [name, setName] = useState(() => editorNameFor(root().profile.name, email))
-  const [letter, setLetter] = useState(unsent.text)
+  const [letter, setLetter] = useState(readLocal(key) ?? '')
   const close = () => onAnswer(null)
   const { busy, problem, run, finish } = useServerStep(close)
   const canSend = !!useAwaited(() => signedIn && api.exchangeCanReturn(), [api, signedIn]).value
@@ -87,13 +86,13 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
 
   async function send(): Promise<void> {
     await finish(api.exchangeReturn(await signedReview()), () => returnedSays(handoff))
-    unsent.text = ''
+    writeLocal(key, '')
   }
 
   async function save(): Promise<void> {
     const path = await api.saveReview(await signedReview())
     if (!path) return
-    unsent.text = ''
+    writeLocal(key, '')
     close()
     root().showGoodNews(
       `Saved “${baseName(path)}”. Send that file back to the author; they open it with Editing > Open an Editor’s Review.`,
@@ -161,7 +160,7 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
           placeholder="What is working, what you changed and why, what to look at next…"
           value={letter}
           onChange={(text) => {
-            unsent.text = text
+            writeLocal(key, text)
             setLetter(text)
           }}
         />

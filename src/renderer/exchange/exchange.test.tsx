@@ -90,6 +90,13 @@ test('an editor’s changes and letter come back to the author’s card', async 
   await fill(/A letter to the author/, 'Nearly there.')
   await pressInDialog('Cancel')
   editor.type('Look: ')
+  await act(() =>
+    editor
+      .root()
+      .pageSession.flush()
+      .then(() => editor.root().pageSession.show(null)),
+  )
+  await windowOf(ed)
   await press('Return to Author…')
   await shows('version 1: 1 change on 1 page.')
   await fill('Your name', 'Ed Quill')
