@@ -66,7 +66,7 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
 
   await changedSinceSent.reload()
   for (const group of byPage.values()) {
-    await root.pageSession.shown
+    await root.pageSession.released()
     const now = latest(root)
     const ofPage = current(now, group).filter(isOpen)
     const file = ofPage[0]?.file

@@ -86,14 +86,16 @@ async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promi
   const stopFollowing = root.onPagesMoved((moves) => {
     for (const edit of edits) edit.file &&= fileAfter(moves, edit.file)
   })
+  // Owed until they are placed: the book may be left first, or be a house copy without its Text.
+  reviewsOf(root).oweNotes(conversationId)
   await Promise.all([reviewsOf(root).loading, changedSinceSentOf(root).reload()])
   // Before any change is accepted, which may take away the words that a remark is about.
   const readOnly = isReadOnly(project, 'text')
-  if (readOnly) reviewsOf(root).oweNotes(conversationId)
   const notes = readOnly ? 0 : await placeRemarksAsNotes(root, edits, name)
   if (inFront) await openFirstPage(root, edits)
   stopFollowing()
   if (!isStillOpen(root)) return
+  if (!readOnly && reviewsOf(root).notesOwedBy === conversationId) reviewsOf(root).oweNotes('')
 
   const { newPages } = summary
   const review = { conversationId, name, version, returnedAt: Date.now(), letterFile, newPages, byHand, sent, edits }
@@ -151,7 +153,7 @@ async function placeRemarksAsNotes(root: Root, edits: SuggestedEdit[], name: str
   const api = root.api.forBook(root.project?.folder ?? '')
 
   async function placeOnPage(remarks: SuggestedEdit[]): Promise<number> {
-    await pageSession.shown
+    await pageSession.released()
     const file = remarks[0]?.file
     if (!file || !isStillOpen(root)) return 0
     if (file === pageSession.openFile)

@@ -3,11 +3,12 @@ import { act, cleanup, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { docx, paragraph, run } from '../../../test/support/docx'
-import { renderApp } from '../../../test/support/renderApp'
+import { renderApp, windowOf } from '../../../test/support/renderApp'
 import { renderWindow } from '../../../test/support/renderWindow'
-import { historyOf } from '../../../test/support/tempBook'
+import { historyOf, tempBook } from '../../../test/support/tempBook'
 import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
 import { deleted, inserted } from '../../../test/support/trackedChanges'
+import type { ProjectRecord } from '../../shared/book/project'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { acceptSuggestions } from '../editor/review/suggestions'
@@ -252,4 +253,73 @@ test.each([
   await shows(direct ? 'all decided' : '2 still to decide')
   await expect.poll(() => app.root().goodNews).toEqual(news)
   expect([app.root().current, app.book.read(FLOOD)]).toEqual([SLACK, text])
+})
+
+test('a change counts as accepted only once its page is saved, and comes back with the other version', async () => {
+  const app = await author()
+  await app.openReview(EDITS)
+  await shows('1 change from Hugh to review on this page.')
+  app.type('Low ')
+  app.book.write({ [EBB]: `${FILES[EBB]}\nFrom elsewhere.\n` })
+  await press('Accept All on Page')
+  await shows('Which version do you want?')
+  expect(await app.outcomes()).toEqual([undefined, undefined])
+
+  await press('Use the Other Version')
+  await shows('2 still to decide')
+  await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(1))
+  app.book.write({ [EBB]: `${FILES[EBB]}\nAgain.\n` })
+  await press('Accept All on Page')
+  await press('Keep Mine')
+  await expect.poll(app.outcomes).toEqual(['accepted', undefined])
+  expect(app.book.read(EBB)).toContain('went out at once.')
+})
+
+test.each([false, true])(
+  'the changes of a trashed page do not go into the page that gets its name (restart: %s)',
+  async (restart) => {
+    const app = await author()
+    await app.openReview([EDITS[0]!, edit('Flood', 'moved', 'stirred'), edit('Slack', 'Nothing', 'Little')])
+    app.shell.boxAnswers.push('Move to Trash')
+    await act(() => app.root().bookSession.deleteChapter(FLOOD))
+    await act(() => app.root().bookSession.renameChapter(SLACK, 'Flood'))
+    if (restart) {
+      await act(() => app.root().pageSession.show(null))
+      await windowOf(app)
+    }
+    await press('Accept All in Book')
+    await shows('changes accepted')
+    expect(app.book.read(FLOOD)).toContain('Little moved.')
+  },
+)
+
+test.each([
+  ['stays', false],
+  ['is left for another', true],
+])('a remark that arrives behind Open Book becomes a Note when the book %s', async (_, leaves) => {
+  const app = await author()
+  const other = await tempBook({ [SLACK]: 'Elsewhere.\n' })
+  const remark = { ...edit('Ebb', 'Nell waited', ''), reason: 'For whom?', comment: true }
+  const review = JSON.stringify({ format: 1, editor: 'Hugh (an AI)', edits: [remark] })
+  app.shell.openAnswers.push([join(tempFolder({ review }), 'review')])
+  const opened = await app.api.forBook(app.book.root).openReview()
+
+  await act(() =>
+    app.root().bookSession.open(async () => {
+      app.window.send('review-arrived', opened)
+      await expect.poll(() => app.root().project?.notes).toHaveLength(1)
+      await changedSinceSentOf(app.root()).reload()
+      app.shell.openAnswers.push(leaves ? [other.root] : [])
+      return (await app.api.openFolder()) as ProjectRecord | null
+    }),
+  )
+  if (leaves) {
+    await shows('Elsewhere.')
+    expect(await app.root().pageSession.flushForClose()).toEqual({ ok: true })
+    app.shell.openAnswers.push([app.book.root])
+    await act(() => app.root().openFolder())
+  }
+  await waitFor(() => expect(app.root().editor.getText()).toContain('For whom?'))
+  await app.save()
+  expect(app.book.read(EBB).match(/For whom\?/g)).toHaveLength(1)
 })

@@ -1,9 +1,10 @@
 // Ties the reviews to the open book and its editor. The engine is loaded only once a book has a review.
 import type { Editor } from '@tiptap/core'
+import { isReadOnly } from '../../shared/house/houseCopy'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 import { pageMarksOf } from './pageMarks'
-import { isOpen, owedRemarks, reviewsOf, withStatus } from './state'
+import { isOpen, owedRemarks, reviewsOf } from './state'
 
 export const loadIntake = () => import('./intake')
 
@@ -29,9 +30,10 @@ export function startReviews(store: RootStore) {
   }
 
   let placedIn = 0
-  function onPage({ loadedToken, takesInput, pageSession }: Root): void {
+  function onPage({ loadedToken, takesInput, saveState, pageSession }: Root): void {
     // A text that was read anew has no suggestions. One from the cache has, and placing leaves those as they are.
-    if (loadedToken !== placedIn) reviews().setStatuses(withStatus(changes().filter(isOpen), 'waiting'))
+    if (loadedToken !== placedIn) reviews().pageLoaded()
+    else if (saveState === 'saved') reviews().pageSaved()
     placedIn = loadedToken
     if (takesInput && changes().some(({ file, status }) => status === 'waiting' && file === pageSession.openFile))
       void import('./openPage').then(({ placeWaiting }) => placeWaiting(root()))
@@ -47,13 +49,22 @@ export function startReviews(store: RootStore) {
     followEditor(store, takeOutcomes),
     follow(
       store,
-      ({ loadedToken, takesInput }) => [loadedToken, takesInput],
+      ({ loadedToken, takesInput, saveState }) => [loadedToken, takesInput, saveState === 'saved'],
       () => onPage(root()),
     ),
     follow(store, (root) => [reviewsOf(root).changes], markPages),
     follow(
       store,
-      (root) => !!root.project?.house?.held.text && root.takesInput && owedRemarks(reviewsOf(root)).length > 0,
+      ({ project }) => [project],
+      () => reviews().noteMissingPages(),
+    ),
+    follow(
+      store,
+      (root) =>
+        !!root.project &&
+        !isReadOnly(root.project, 'text') &&
+        root.takesInput &&
+        owedRemarks(reviewsOf(root)).length > 0,
       (due) => due && loadIntake().then(({ placeOwedNotes }) => placeOwedNotes(root())),
     ),
     root().onPagesMoved((moves) => {

@@ -32,13 +32,18 @@ interface Reviews {
   /** Resolves when the review that the book was opened with has been taken. */
   loading?: Promise<unknown>
   setLoading(loading: Promise<unknown>): void
-  /** The review whose remarks become Notes once this house copy holds its Text. It outlasts the session. */
+  /** The review whose remarks are not Notes yet, as in a house copy without its Text. It outlasts the session. */
   notesOwedBy: string
   oweNotes(conversationId: string): void
   /** Makes it the newest review, and queues its changes unless they are queued already. */
   take(review: CurrentReview, bold: boolean): void
   /** Merges new statuses, and records those that are decisions. */
   setStatuses(statuses: Record<string, EditStatus>): void
+  /** Records the decisions that have waited for the open page to be saved. */
+  pageSaved(): void
+  /** A text was loaded into the editor: it has no suggestions, and none of the accepted words that were not saved. */
+  pageLoaded(): void
+  noteMissingPages(): void
   followMoves(moves: PageMove[]): void
 }
 
@@ -80,6 +85,12 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   const queued = new Set<string>()
   /** By the record's id. */
   const recorded = new Map<string, EditOutcome | null>()
+  /** The ids of accepted changes that are only in the editor. Recorded now, they would be lost with unsaved words. */
+  const unsaved = new Set<string>()
+  /** The pages of changes that have been missing. One may come back from the Trash, unless another takes its name. */
+  const missing = new Set<string>()
+
+  const unsavedChanges = () => [...unsaved].flatMap((id) => get().changes.get(id) ?? [])
 
   function record(changes: Change[]): void {
     const byConversation = new Map<string, Record<string, EditOutcome | null>>()
@@ -136,15 +147,46 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       })
       if (changed.length === 0) return
       set({ changes: new Map([...get().changes, ...changed.map((change) => [change.edit.id, change] as const)]) })
-      record(changed)
+      const { pageSession } = root()
+      const needsSave = ({ status, file }: Change) => status === 'accepted' && file === pageSession.openFile
+      for (const change of changed) {
+        if (needsSave(change)) unsaved.add(change.edit.id)
+        else unsaved.delete(change.edit.id)
+      }
+      record(changed.filter((change) => !needsSave(change)))
+      if (changed.some(needsSave)) void pageSession.flush().then(get().pageSaved)
+    },
+
+    pageSaved() {
+      const { saveState, pageSession } = root()
+      if (saveState !== 'saved') return
+      const saved = unsavedChanges().filter(({ file }) => file === pageSession.openFile)
+      for (const { edit } of saved) unsaved.delete(edit.id)
+      record(saved)
+    },
+
+    pageLoaded() {
+      get().setStatuses(withStatus([...[...get().changes.values()].filter(isOpen), ...unsavedChanges()], 'waiting'))
+    },
+
+    noteMissingPages() {
+      const { project } = root()
+      const { changes } = get()
+      if (!project || changes.size === 0) return
+      const present = new Set(allPages(project).map(({ file }) => file))
+      for (const { file } of changes.values()) if (file && !present.has(file)) missing.add(file)
     },
 
     followMoves(moves) {
       const { review, changes } = get()
       if (!review) return
-      const moved = [...changes].map(
-        ([id, change]) => [id, { ...change, file: change.file && fileAfter(moves, change.file) }] as const,
-      )
+      for (const { from } of moves) missing.delete(from)
+      const taken = new Set<unknown>(moves.map(({ to }) => to).filter((to) => missing.delete(to)))
+      const follow = (change: Change): Change =>
+        taken.has(change.file)
+          ? { ...change, file: undefined, status: isOpen(change) ? 'not_found' : change.status }
+          : { ...change, file: change.file && fileAfter(moves, change.file) }
+      const moved = [...changes].map(([id, change]) => [id, follow(change)] as const)
       set({ review: { ...review, letterFile: fileAfter(moves, review.letterFile) }, changes: new Map(moved) })
     },
   }

@@ -142,7 +142,7 @@ export function cleanConversation(value: unknown): AssistantConversation | undef
   })
 }
 
-/** Undefined when the conversation names none of the pages that moved. */
+/** Undefined when the conversation names none of the pages that moved. A move to '' is of a page that is gone. */
 export function withPagesMoved(stored: unknown, moves: PageMove[]): AssistantConversation | undefined {
   const conversation = cleanConversation(stored)
   if (!conversation?.fromEditor) return undefined
@@ -150,7 +150,7 @@ export function withPagesMoved(stored: unknown, moves: PageMove[]): AssistantCon
   let moved = false
   function follow<Key extends string>(record: { [key in Key]?: string }, key: Key): void {
     const to = targets.get(record[key])
-    if (!to) return
+    if (to === undefined) return
     record[key] = to
     moved = true
   }

@@ -49,8 +49,12 @@ async function shift(root: string, moves: PlannedMove[], step: (move: PlannedMov
 async function park(root: string, moves: PlannedMove[]): Promise<void> {
   await shift(root, moves, toTemp)
   const renamed = moves.map(toTemp)
-  // A page that another program deleted may have left marks under a name that is about to be taken.
+  // A deleted page may have left marks and a review's edits under a name that is about to be taken.
   const gone = moves.map(({ to }) => to)
+  await followReviews(
+    root,
+    gone.map((from) => ({ from, to: '' })),
+  )
   await updateBookJson(root, (book) => withoutPages(withPagesRenamed(book, renamed), gone), { renamed, gone })
 }
 

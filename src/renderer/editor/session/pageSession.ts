@@ -66,6 +66,7 @@ export class PageSession {
   /** Saves, disk checks and page switches are queued, so that the open page never changes under one of them. */
   private readonly inTurn = makeQueue()
   private holds = 0
+  private readonly waitingForRelease: (() => void)[] = []
   private readOnly = false
   private checking = false
   /** Whether the page that was last asked for gets the keyboard. */
@@ -138,7 +139,21 @@ export class PageSession {
     } finally {
       this.holds--
       this.settle()
+      for (const wake of this.waitingForRelease.splice(0)) wake()
     }
+  }
+
+  /**
+   * Resolves when the requested page is shown and nothing holds it. Changes that the author did not type wait for this:
+   * a hold may end with the pages renamed, read again, or left for another book. Never await it inside `withoutInput`.
+   */
+  async released(): Promise<void> {
+    let shown: Promise<void>
+    do {
+      if (this.holds > 0) await new Promise<void>((wake) => this.waitingForRelease.push(wake))
+      shown = this.shown
+      await shown
+    } while (this.holds > 0 || shown !== this.shown)
   }
 
   /** Writes the editor's version over the one made outside, which the store keeps in the page's history. */
