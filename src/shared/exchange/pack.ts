@@ -53,8 +53,8 @@ export function isPrivateFile(folders: BookFolders, name: string): boolean {
   return isInJournal(folders, name) || (isBesidePages && isWorkingName(fileNameOf(name)) && /\.md/i.test(name))
 }
 
-/** AI guides are named in capitals, chapters are not. */
-export const REAL_GUIDE = /(^|\/)(AGENTS|CLAUDE|GEMINI)(\.\w+)?\.md$/
+/** AI guides are named in capitals or have a second ending; chapters are neither. */
+export const REAL_GUIDE = /(^|\/)(AGENTS|CLAUDE|GEMINI|\w+\.(local|override))\.md$/
 
 /** AI apps obey such files, so one that comes from another person is never written. */
 export function isAiGuide(name: string): boolean {
