@@ -18,7 +18,7 @@ import { Button } from '../design/Button'
 import { Input, Select } from '../design/fields'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { AssignForm, AuthorSettings, OwnBookNote, People } from './bookPeople'
+import { AiConsent, AssignForm, AuthorSettings, OwnBookNote, People } from './bookPeople'
 import { Suggestions, ToTheAuthor } from './bookTraffic'
 import { HousePartsManager } from './HousePartsManager'
 import { showCopy, startEditing, suggestChanges } from './openCopy'
@@ -79,6 +79,7 @@ export function HouseBookDetail({ row, reloadLibrary }: { row: HouseLibraryRow; 
       {managing && !managed && <AssignForm book={book} team={team} act={act} />}
       {own && !myPartsOnly && <OwnBookNote book={book} managing={managing} act={act} />}
       {managing && !own && <AuthorSettings book={book} author={managed && author} act={act} />}
+      {managing && !own && <AiConsent book={book} act={act} />}
       {managing && <Suggestions suggestions={suggestions} act={act} />}
       {managing && !own && <ToTheAuthor book={book} author={author} sends={sends} act={act} />}
     </div>

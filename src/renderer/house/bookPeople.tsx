@@ -7,6 +7,8 @@ import { type AuthorMode, ROLE_LABELS, STAFF_ROLES, type StaffRole } from '../..
 import { assigneeSaid, roleListText } from '../../shared/house/wording'
 import { Button, LinkButton } from '../design/Button'
 import { Check, Field, Input, optionsOf, Select } from '../design/fields'
+import { useAwaited } from '../design/useAwaited'
+import { useGetRoot } from '../root/useRoot'
 import { AuthorModeChoice, CHECK_THE_ADDRESS, EXAMPLE_EMAIL, Form } from './parts'
 import type { Run } from './useArea'
 
@@ -153,6 +155,31 @@ export function AuthorSettings({ book, author, act }: Props & { author?: BookPer
           />
         </Field>
       </div>
+    </>
+  )
+}
+
+/** Without this, the book bar's "waits for the author’s OK" and "A project manager answers" would wait for ever. */
+export function AiConsent({ book, act }: Props) {
+  const { api } = useGetRoot()()
+  // A server that knows nothing of AI help shows nothing.
+  const { value: permission, reload } = useAwaited(() => api.houseAiOf(book.id), [book.id])
+  if (!permission) return null
+  const change = (request: () => Promise<unknown>) => act('ai', () => request().finally(reload))
+  return (
+    <>
+      <Check checked={permission.authorOk} onChange={(ok) => change(() => api.houseAiAuthorOk(book.id, ok))}>
+        The author has agreed to AI help on this book
+      </Check>
+      {permission.requests
+        .filter(({ answer }) => !answer)
+        .map(({ id, by, byEmail }) => (
+          <div key={id} className="inline">
+            <p>{by || byEmail} asks to use an AI app on this book.</p>
+            <Button onClick={() => change(() => api.houseAiAnswer(id, 'allowed', book.id))}>Allow</Button>
+            <Button onClick={() => change(() => api.houseAiAnswer(id, 'declined', book.id))}>Decline</Button>
+          </div>
+        ))}
     </>
   )
 }

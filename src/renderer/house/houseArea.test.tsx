@@ -238,6 +238,19 @@ describe('a manager in Typhane', () => {
     expect(lock).toBePressed()
   })
 
+  test('records the author’s OK for AI, and answers her request', async () => {
+    const house = seedHouse()
+    const id = await listedBook(house)
+    await house.as(AUTHOR).aiRequest(id)
+    await areaOf(house, MANAGER, { managesHouses: true })
+    await press(/^Show the parts and people/)
+    await userEvent.click(await field('The author has agreed to AI help on this book'))
+    await waitFor(async () => expect(await house.as(AUTHOR).aiOf(id)).toMatchObject({ authorOk: true, allowed: false }))
+    await press('Allow')
+    await waitFor(() => expect(screen.queryByText(/asks to use an AI app/)).toBeNull())
+    expect(await house.as(AUTHOR).aiOf(id)).toMatchObject({ allowed: true })
+  })
+
   test('assigns people to the whole book on a server that does not plan by part', async () => {
     const house = seedHouse()
     await listedBook(house)
