@@ -14,6 +14,7 @@ import { errorText, refuse } from '../../shared/errors'
 import { loadProject } from '../book/loadProject'
 import { createPage } from '../book/pages/pageOperations'
 import { notChanged, readPageText, replacePageText } from '../book/pages/pageStore'
+import { followSplit } from '../reviews/conversations'
 import type { DraftWork } from './draftWork'
 
 const MAX_SAMPLES = 6
@@ -56,6 +57,7 @@ export async function cleanBook(
   const changed: string[] = []
   const created: string[] = []
   const counts: ByRule<number> = {}
+  let movedEdits: PrepareOutcome['movedEdits']
 
   for await (const [page, text] of pagesOf(project)) {
     const cleaned = await work.cleanedPieces(text, format, rules, isChapter(page))
@@ -64,6 +66,7 @@ export async function cleanBook(
     const lead = notChanged(page.name)
     // The new pages first: whatever fails, every word is still in the book.
     let after = page.file
+    const pieces = [{ file: page.file, text: first.text }]
     for (const extra of extras) {
       const name = nameForDisk(extra.title.replace(/^[_.\s]+/, '')) || 'Untitled'
       const made = await createPage(project, { section: 'book', kind: 'chapter', name, text: extra.text, after }).catch(
@@ -71,11 +74,16 @@ export async function cleanBook(
       )
       after = made.file
       created.push(made.file)
+      pieces.push({ file: made.file, text: extra.text })
     }
     if (first.text === text) continue
     await replacePageText(root, page.file, text, first.text, lead)
     changed.push(page.file)
+    if (extras.length === 0) continue
+    // A review that cannot be rewritten must not stop the clean-up half-way.
+    const moved = await followSplit(root, page.file, pieces).catch(() => ({}))
+    if (Object.keys(moved).length > 0) movedEdits = { ...movedEdits, ...moved }
   }
   if (created.length > 0) counts.split = created.length
-  return { project: await loadProject(root), changed, created, counts }
+  return { project: await loadProject(root), changed, created, counts, movedEdits }
 }

@@ -14,6 +14,7 @@ import {
   type FromEditor,
   twinKey,
 } from '../../shared/reviews/conversation'
+import { normalizedText } from '../../shared/reviews/locate'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, isNumber, isRecord, oneOf } from '../../shared/values'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
@@ -92,6 +93,30 @@ async function listEditorReviews(root: string): Promise<ReviewConversation[]> {
   }
   const returned = ({ fromEditor, createdAt }: ReviewConversation) => fromEditor.returnedAt || createdAt
   return reviews.sort((a, b) => returned(b) - returned(a) || b.createdAt - a.createdAt)
+}
+
+/**
+ * After a page was split into `pieces`, moves each of its undecided edits to the one piece that has its words. Returns
+ * the new files by edit id.
+ */
+export async function followSplit(root: string, file: string, pieces: { file: string; text: string }[]) {
+  const loosely = (text: string) => normalizedText(text).text.trim()
+  const texts = pieces.map((piece) => ({ ...piece, text: loosely(piece.text) }))
+  const moved: Record<string, string> = {}
+  for (const review of await listEditorReviews(root)) {
+    if (!editsOf(review).some((edit) => edit.file === file && !edit.outcome)) continue
+    await changeConversation(root, review.id, (conversation) => {
+      for (const edit of editsOf(conversation).filter((edit) => edit.file === file && !edit.outcome)) {
+        const find = loosely(edit.find)
+        const [piece, second] = texts.filter(({ text }) => text.includes(find))
+        if (!piece || second || piece.file === file) continue
+        edit.file = piece.file
+        moved[edit.id] = piece.file
+      }
+      return conversation
+    })
+  }
+  return moved
 }
 
 export async function currentEditorReview({ folder }: ProjectRecord): Promise<CurrentReview | null> {

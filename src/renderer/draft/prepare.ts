@@ -16,6 +16,7 @@ import {
 } from '../../shared/draft/cleanupRules'
 import { countText } from '../../shared/values'
 import { readBookAgain } from '../pages/actions'
+import { reviewsOf } from '../reviews/state'
 import type { Root } from '../root/store'
 
 export interface LookChoices {
@@ -86,8 +87,12 @@ export function cleanUpBook(root: Root, rules: CleanupRuleId[]): Promise<Prepare
   })
 }
 
-async function applyPrepareResult(root: Root, { project, changed, created }: PrepareOutcome): Promise<void> {
+async function applyPrepareResult(
+  root: Root,
+  { project, changed, created, movedEdits }: PrepareOutcome,
+): Promise<void> {
   root.bookSession.adoptProject(project)
+  if (movedEdits) reviewsOf(root).followSplit(movedEdits)
   for (const file of changed) await root.pageSession.rewritten(file)
   if (changed.length + created.length === 0) return
   const made = created.length > 0 ? ` and ${created.length} made` : ''

@@ -10,6 +10,7 @@ import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
 import { deleted, inserted } from '../../../test/support/trackedChanges'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { SuggestedEdit } from '../../shared/reviews/review'
+import { cleanUpBook } from '../draft/prepare'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { acceptSuggestions } from '../editor/review/suggestions'
 import { changedSinceSentOf } from '../exchange/changedSinceSent'
@@ -214,6 +215,16 @@ test('changes follow their page when the review, the author or an accepted headi
   expect(app.book.read('Chapters/Still.md')).toBe('# Still\n\nLittle moved.\n')
   expect(app.book.read('Chapters/High Water.md')).toContain('So did he.')
   await expect.poll(app.statuses).toEqual([undefined, undefined, undefined])
+})
+
+test('a change follows its words into the chapter that Prepare splits off', async () => {
+  const app = await author({ files: { [EBB]: '# Chapter 1\n\nIt went slowly.\n\n# Chapter 2\n\nShe ran.\n' } })
+  await app.openReview([EDITS[0]!, edit('Ebb', 'She ran.', 'She ran far.')])
+  await act(() => cleanUpBook(app.root(), ['split']))
+  expect((await app.api.reviewCurrent())?.edits.map(({ file }) => file)).toEqual([EBB, 'Chapters/Chapter 2.md'])
+  await press('Accept All in Book')
+  await shows('2 changes accepted on 2 pages.')
+  expect(app.book.read('Chapters/Chapter 2.md')).toContain('She ran far.')
 })
 
 test('Next Change gets past a page that is gone and a change that another has overtaken', async () => {

@@ -45,6 +45,8 @@ interface Reviews {
   pageLoaded(): void
   noteMissingPages(): void
   followMoves(moves: PageMove[]): void
+  /** Takes the new files of changes, by their records' ids. */
+  followSplit(files: Record<string, string>): void
 }
 
 export const isOpen = ({ status }: Change) => status === 'placed' || status === 'waiting'
@@ -175,6 +177,15 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       if (!project || changes.size === 0) return
       const present = new Set(allPages(project).map(({ file }) => file))
       for (const { file } of changes.values()) if (file && !present.has(file)) missing.add(file)
+    },
+
+    followSplit(files) {
+      const changes = new Map(get().changes)
+      for (const [id, change] of changes) {
+        const file = files[change.record.id]
+        if (file) changes.set(id, { ...change, file, status: 'waiting' })
+      }
+      set({ changes })
     },
 
     followMoves(moves) {

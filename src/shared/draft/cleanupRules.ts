@@ -86,6 +86,8 @@ export interface PrepareOutcome {
   changed: string[]
   created: string[]
   counts: ByRule<number>
+  /** By id, the new file of each suggested edit whose words splitting took to another page. */
+  movedEdits?: Record<string, string>
 }
 
 export function cleanRules(raw: unknown): CleanupRuleId[] {
