@@ -1,8 +1,12 @@
 import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
+/** The orders' log of an unpackaged build, and the backend client, which takes several hosts for tabs of one browser. */
+const EXPECTED_LOG = /^\[(print|checkout|review-pay)\] |GoTrueClient/
+
 export default defineConfig({
   test: {
+    onConsoleLog: (log) => !EXPECTED_LOG.test(log),
     projects: [
       {
         test: {

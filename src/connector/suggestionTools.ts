@@ -152,7 +152,7 @@ async function suggest(call: BookCall): Promise<string> {
 
   await send(call, 'connector', REVIEW_EXT, {
     format: REVIEW_FORMAT,
-    // It answers no sending, which is why its words count as the AI's.
+    // It names no version that was sent to an editor, so its words count as the AI's.
     handoffId: '',
     bookVersion: 1,
     title: titleOf(book),

@@ -120,7 +120,7 @@ export async function gatherPack(
     const entries = [record, ...(mark?.picture ? [mark.picture] : []), ...(await bookFiles(project, privacy))]
     return { handoff, entries: await withoutPrivatePictures(project, entries), pages, project }
   })
-  // After the turn: loading the original may take its turn, and a link can name the book itself.
+  // Outside the book's turn: loading the original takes one too, and a link that names the book itself would deadlock.
   return given ? pack : { ...pack, entries: await withOriginal(pack.entries, pack.project) }
 }
 

@@ -55,7 +55,7 @@ function translatedBookJson(stored: unknown, project: ProjectRecord, to: string)
   return book
 }
 
-/** When the reading direction turns, what was set against the text's start would stand at its start. */
+/** For a change of reading direction, after which the right edge has the opposite meaning. */
 function withoutRightAlignment(text: string, format: BookFormat): string {
   if (format === 'classic') return text.replace(/^(:[a-z][a-z-]+: )?:r: /gm, '$1')
   return text.replace(/ style="([^"]*text-align:\s*right[^"]*)"/g, (_, rules: string) => {

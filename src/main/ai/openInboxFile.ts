@@ -6,13 +6,13 @@ import { loadProject } from '../../core/book/loadProject'
 import { setBookMeta } from '../../core/book/settings/bookSettings'
 import { parseRecord } from '../../core/files/recordStore'
 import { markAiWork } from '../../core/house/copyRecord'
+import { signerName } from '../../shared/ai/aiApps'
 import { cleanDetailsSuggestion } from '../../shared/ai/detailsSuggestion'
 import { inboxKindOf } from '../../shared/ai/inbox'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { houseGuard } from '../../shared/house/houseCopy'
 import { cleanReview } from '../../shared/reviews/review'
-import { inExchange } from '../exchange/exchange'
 import { serverVouches } from '../exchange/returnReview'
 import type { Host } from '../host'
 import { takeReview } from '../reviews/registerReviews'
@@ -42,13 +42,13 @@ async function openDetails(host: Host, project: ProjectRecord, stored: unknown):
   // Marked first, so that no failure leaves an AI's change unmarked.
   await markAiWork(folder, ['details'])
   const changed = host.book.adoptIfCurrent(await setBookMeta(folder, { ...project.meta, ...proposal.fields }))
-  const said = `${proposal.from.replace(/\s*[(,].*/s, '')} changed ${Object.keys(proposal.fields).length} of the Book Details.`
+  const said = `${signerName(proposal.from)} changed ${Object.keys(proposal.fields).length} of the Book Details.`
   if (isOpen(host, project)) host.window.send('house-ai-arrived', { bookId: house.bookId, project: changed, said })
 }
 
 async function openReview(host: Host, project: ProjectRecord, stored: unknown): Promise<void> {
   const review = cleanReview(stored)
-  const vouch = (id: string) => inExchange(host, ({ backend }) => serverVouches(backend, id))
+  const vouch = (id: string) => serverVouches(host, id)
   const direct = project.house && true
   if (direct) await markAiWork(project.folder, ['text'])
   const opened = await takeReview(host, project, review, direct ? { vouch, direct, bold: false } : { vouch })

@@ -6,7 +6,7 @@ import { cleanEmail } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
 import { Refusal, refuse } from '../../shared/errors'
 import { BOOK_STAGES, type BookStage } from '../../shared/exchange/dashboard'
-import { HANDOFF_EXT, MAX_EXCHANGE_BYTES } from '../../shared/exchange/pack'
+import { HANDOFF_EXT, MAX_EXCHANGE_BYTES, MAX_SENDERS_NOTE } from '../../shared/exchange/pack'
 import { isUuid } from '../../shared/ids'
 import { asText, oneOf } from '../../shared/values'
 import { openProject } from '../book/openBook'
@@ -17,7 +17,6 @@ import { supabaseBackend } from './hostedExchange'
 import { type KnownFolders, knownFolders } from './knownFolders'
 
 export const NOT_KNOWN = 'That is not something the server knows.'
-const MAX_NOTE = 2000
 
 export interface Exchange {
   host: Host
@@ -94,7 +93,7 @@ export function cleanNote(note: unknown): string {
   return asText(note)
     .replace(/[\0-\x08\x0b-\x1f]/g, '')
     .trim()
-    .slice(0, MAX_NOTE)
+    .slice(0, MAX_SENDERS_NOTE)
 }
 
 /** A pack as a file of the bucket. `advice` ends the refusal of one that is too large. */

@@ -30,7 +30,6 @@ import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
 import { tidyOlderCopies } from './editorCopies'
-import { inExchange } from './exchange'
 import { packForAuthor, receiveBook } from './givenBooks'
 import { knownFolders } from './knownFolders'
 import { askForFile, askWhereToSave, plainFileOk } from './plainFiles'
@@ -143,7 +142,7 @@ export function registerFileExchange(host: Host): void {
       refuse(
         `This review is of “${other}”, not of “${meta.title || title}”. Open that book, then open the review again.`,
       )
-    const vouch = (id: string) => inExchange(host, ({ backend }) => serverVouches(backend, id))
+    const vouch = (id: string) => serverVouches(host, id)
     return offerStructure(host, await takeReview(host, current(), review, { pickedByHand: true, vouch }))
   })
 

@@ -12,12 +12,13 @@ import type { Person } from '../../shared/exchange/handoff'
 import type { OpenedReview } from '../../shared/reviews/conversation'
 import { cleanReview, REVIEW_EXT, type Review } from '../../shared/reviews/review'
 import { asText } from '../../shared/values'
+import type { Host } from '../host'
 import { backendFor } from '../house/house'
 import { logFailure } from '../logFailure'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
 import { type ExchangeBackend, NotAllowed, storeWithRow } from './backend'
 import { tidyOlderCopies } from './editorCopies'
-import type { Exchange } from './exchange'
+import { type Exchange, inExchange } from './exchange'
 import { folderOfBook } from './givenBooks'
 
 /** False for a copy that came as a file, and whenever the server cannot be asked. */
@@ -119,8 +120,8 @@ export async function openReview({ host, backend, assertSameAccount }: Exchange,
 }
 
 /** For a review that came as a file: whether the server has a review of that version. Null when it cannot tell. */
-export async function serverVouches(backend: ExchangeBackend, handoffId: string): Promise<boolean | null> {
-  const dashboard = await backend.dashboard().catch(() => undefined)
+export async function serverVouches(host: Host, handoffId: string): Promise<boolean | null> {
+  const dashboard = await inExchange(host, ({ backend }) => backend.dashboard().catch(() => undefined))
   const version = dashboard?.books.flatMap(({ versions }) => versions).find(({ id }) => id === handoffId)
   return version ? version.reviews.length > 0 : null
 }

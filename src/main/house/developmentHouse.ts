@@ -27,7 +27,7 @@ import {
 const STATE_FILE = 'house-server.json'
 const HOUSES_FILE = 'houses.json'
 /** Written only once they have an entry. */
-const LATER_LISTS = ['plans', 'log', 'requests', 'aiRequests']
+const OPTIONAL_LISTS = ['plans', 'log', 'requests', 'aiRequests']
 
 const PLANNING_READS = ['records', 'manageLog']
 const PLANNING_CHANGES = ['assignPart', 'unassignPart', 'lockPart', 'planPart', 'partStatus', 'archive']
@@ -55,7 +55,7 @@ async function load(folder: string) {
   const state: HouseState = { ...empty, ...asRecord(stored), houses: [...empty.houses, ...others] }
 
   function textsOf({ houses: [, ...others], ...lists }: HouseState): Record<string, string> {
-    const written = Object.entries(lists).filter(([name, list]) => list.length > 0 || !LATER_LISTS.includes(name))
+    const written = Object.entries(lists).filter(([name, list]) => list.length > 0 || !OPTIONAL_LISTS.includes(name))
     // What is not a house stays in the file.
     const houses = asList(entries).map((entry) => (isHouse(entry) ? others[listed.indexOf(entry)] : entry))
     return {

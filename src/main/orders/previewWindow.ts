@@ -11,7 +11,7 @@ import { DESK_BACKGROUND } from '../print/proofWindow'
 interface Hooks {
   approve(): void
   checkAgain(): unknown
-  /** Once, whoever closed it. */
+  /** Called once, however it was closed. */
   closed(): void
 }
 

@@ -1,21 +1,15 @@
 import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { screen, waitFor, within } from '@testing-library/react'
-import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
+import { press } from '../../../test/support/screenSteps'
 
 const variables = {
   MRVA_ACCOUNT_FAKE: '1',
   MRVA_ACCOUNT_FAKE_EMAIL: 'ada@example.com',
   MRVA_CLUB_FAKE: '1',
   MRVA_EBOOKS_FAKE: '1',
-}
-
-async function press(name: string | RegExp, role = 'button'): Promise<void> {
-  const control = await screen.findByRole(role, { name })
-  await waitFor(() => expect(control).toBeEnabled())
-  await userEvent.click(control)
 }
 
 test('a new month is announced until it is seen, and hiding it hides it everywhere', async () => {

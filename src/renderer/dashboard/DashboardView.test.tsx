@@ -2,13 +2,13 @@ import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
+import { press } from '../../../test/support/screenSteps'
 import { tempBook } from '../../../test/support/tempBook'
 import { addDays, dayString } from '../../shared/days'
 
 const ago = (days: number) => addDays(dayString(), -days)
 const logFile = (log: object) => ({ '.kvlettrow/progress.json': JSON.stringify(log) })
 const words = (count: number) => 'word '.repeat(count).trim()
-const press = async (name: string, role = 'button') => userEvent.click(await screen.findByRole(role, { name }))
 
 test('a week of writing in two books adds up, with the words that were just typed', async () => {
   const app = await renderApp({

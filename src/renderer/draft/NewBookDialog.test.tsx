@@ -5,10 +5,10 @@ import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { docx, heading, paragraph, pngHeader, run } from '../../../test/support/docx'
 import { renderApp } from '../../../test/support/renderApp'
+import { press } from '../../../test/support/screenSteps'
 import { historyOf } from '../../../test/support/tempBook'
 import { type FileTree, tempFolder, writeFiles } from '../../../test/support/tempFolder'
 
-const press = async (name: string | RegExp, role = 'button') => userEvent.click(await screen.findByRole(role, { name }))
 const field = (name: string | RegExp) => screen.getByLabelText(name)
 const dialog = () => screen.getByRole('dialog', { name: 'New Book' })
 

@@ -2,8 +2,7 @@ import { act, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
-
-const press = async (name: string | RegExp, role = 'button') => userEvent.click(await screen.findByRole(role, { name }))
+import { press } from '../../../test/support/screenSteps'
 
 const EBB = 'Chapters/Ebb.md'
 

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { isEmail, normalAddress } from '../../shared/account/profile'
 import type { SendCheck } from '../../shared/exchange/copies'
+import { MAX_SENDERS_NOTE } from '../../shared/exchange/pack'
 import { Button, LinkButton } from '../design/Button'
 import { Check, Field, Input, TextArea } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
@@ -117,7 +118,7 @@ export default function SendToAuthorDialog({ onAnswer }: { onAnswer(way: 'file' 
       <Field label="A line to the author" hint="(optional)">
         <TextArea
           rows={2}
-          maxLength={2000}
+          maxLength={MAX_SENDERS_NOTE}
           placeholder="What you set up, or what changed"
           value={note}
           onChange={setNote}

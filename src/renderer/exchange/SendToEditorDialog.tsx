@@ -1,5 +1,6 @@
 import { type FormEvent, useRef, useState } from 'react'
 import { isEmail, normalAddress } from '../../shared/account/profile'
+import { MAX_SENDERS_NOTE } from '../../shared/exchange/pack'
 import { type ExchangePerson, inviteStateOf, isConfirmedEditor } from '../../shared/exchange/people'
 import type { ChangesSinceSent } from '../../shared/exchange/records'
 import { DEFAULT_WATERMARK, watermarkFor, wordsFor } from '../../shared/exchange/watermark'
@@ -178,7 +179,7 @@ export default function SendToEditorDialog({ initialNote, onAnswer }: Props) {
       <Field label="A line to your editor" hint="(optional)">
         <TextArea
           rows={2}
-          maxLength={2000}
+          maxLength={MAX_SENDERS_NOTE}
           placeholder="What you would like them to look at"
           value={note}
           onChange={setNote}

@@ -7,6 +7,7 @@ import { coverOf } from '../../../test/support/covers'
 import { stubServer, substituteServer } from '../../../test/support/exchangeServer'
 import { renderApp, windowOf } from '../../../test/support/renderApp'
 import { settling } from '../../../test/support/renderWindow'
+import { enabled, press, shows } from '../../../test/support/screenSteps'
 import { tempBook } from '../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import type { TestHost } from '../../../test/support/testHost'
@@ -23,8 +24,6 @@ const FILES = { [EBB]: 'The water is low today.\n', [FLOW]: 'The water is high t
 const META = { id: crypto.randomUUID(), title: 'Tides', author: 'Ada Marsh' }
 
 const button = (name: string | RegExp) => screen.findByRole<HTMLButtonElement>('button', { name })
-const press = async (name: string | RegExp) => userEvent.click(await button(name))
-const shows = (text: string) => waitFor(() => expect(document.body.textContent).toContain(text))
 const marked = (selector: string) => () => [...document.querySelectorAll(selector)].map((mark) => mark.textContent)
 
 /** Much quicker than typing, which draws the dialog again for every key. */
@@ -34,9 +33,7 @@ async function fill(label: string | RegExp, text: string): Promise<void> {
 }
 
 async function pressInDialog(name: string): Promise<void> {
-  const found = await within(await screen.findByRole('dialog')).findByRole<HTMLButtonElement>('button', { name })
-  await waitFor(() => expect(found.disabled).toBe(false))
-  await userEvent.click(found)
+  await userEvent.click(await enabled(() => within(screen.getByRole('dialog')).getByRole('button', { name })))
 }
 
 async function openBook({ shell, api }: TestHost, meta = META) {

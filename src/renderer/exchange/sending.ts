@@ -4,6 +4,7 @@ import { baseName } from '../../shared/draft/draft'
 import { notYoursToSend } from '../../shared/exchange/reviewCopy'
 import { lazy } from '../design/lazy'
 import { publishingOf } from '../publish/state'
+import { openShelfBook } from '../root/book'
 import { latest, type Root } from '../root/store'
 import { afterSending } from './state'
 
@@ -14,12 +15,6 @@ const SentVersionsDialog = lazy(() => import('./SentVersionsDialog'))
 /** A pack holds the details and the cover too, so more than the page must be on disk. */
 async function saveBook(root: Root): Promise<void> {
   await root.leaveBook(async () => root.closeDialog())
-}
-
-/** Opens a book of the shelf unless it is the open one. Returns the root once that book is open. */
-async function withShelfBook(root: Root, folder: string): Promise<Root | undefined> {
-  const isOpen = root.project?.folder === folder
-  if (isOpen || (await root.bookSession.open(() => root.api.shelfOpen(folder)))) return latest(root)
 }
 
 /** `note` is what the line to the editor starts as. */
@@ -40,12 +35,13 @@ export async function sendOpenBookToEditor(root: Root, note = ''): Promise<void>
 }
 
 export async function sendToEditorFromShelf(root: Root, folder: string): Promise<void> {
-  const now = await withShelfBook(root, folder)
-  if (now?.project?.handoff)
+  if (!(await openShelfBook(root, folder))) return
+  const now = latest(root)
+  if (now.project?.handoff)
     now.showNotice(
       'This is your editing copy of someone else’s book. Only its author can send it to an editor; you return it with Return to Author.',
     )
-  else if (now) await sendOpenBookToEditor(now)
+  else await sendOpenBookToEditor(now)
 }
 
 export async function sendOpenBookToAuthor(root: Root): Promise<void> {
@@ -65,8 +61,7 @@ export async function sendOpenBookToAuthor(root: Root): Promise<void> {
 }
 
 export async function shareWithAuthor(root: Root, folder: string): Promise<void> {
-  const now = await withShelfBook(root, folder)
-  if (now) await sendOpenBookToAuthor(now)
+  if (await openShelfBook(root, folder)) await sendOpenBookToAuthor(latest(root))
 }
 
 export async function showSentVersions(root: Root): Promise<void> {

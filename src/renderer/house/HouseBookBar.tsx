@@ -111,7 +111,7 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
     if (newer) void bringUpToDate()
   }, [busy, newer])
 
-  // Or "Still checked out to you" would stand beside the name of the part's new holder.
+  // Otherwise "Still checked out to you" would show beside the name of the part's new holder.
   const lostPart = heldParts(copy).length > holding.length
   const dropSaid = useEffectEvent(() => busy || setSaid(''))
   useEffect(() => {

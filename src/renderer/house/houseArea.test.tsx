@@ -15,6 +15,7 @@ import {
 } from '../../../test/support/house'
 import { renderApp } from '../../../test/support/renderApp'
 import { settling } from '../../../test/support/renderWindow'
+import { enabled, press, shows } from '../../../test/support/screenSteps'
 import { tempBook } from '../../../test/support/tempBook'
 import { testHost } from '../../../test/support/testHost'
 import { openProject } from '../../main/book/openBook'
@@ -27,17 +28,10 @@ type Name = string | RegExp
 const ONE = 'Chapters/One.md'
 const META = { meta: { title: 'Low Water', author: 'Ada Marsh' } }
 
-const shows = (text: Name) => waitFor(() => expect(document.body).toHaveTextContent(text))
 const titles = () => [...document.querySelectorAll('[data-book] > .strong')].map((cell) => cell.textContent)
-
-async function enabled(find: () => HTMLElement): Promise<HTMLElement> {
-  await waitFor(() => expect(find()).toBeEnabled())
-  return find()
-}
 
 const button = (name: Name) => enabled(() => screen.getByRole('button', { name }))
 const field = (label: Name) => enabled(() => screen.getByLabelText(label))
-const press = async (name: Name) => userEvent.click(await button(name))
 const choose = async (label: Name, option: Name) => {
   const choice = await field(label)
   await userEvent.selectOptions(choice, await within(choice).findByRole('option', { name: option }))

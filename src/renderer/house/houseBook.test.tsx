@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import {
   AUTHOR,
   type Computer,
@@ -14,6 +14,7 @@ import {
   stubbedHouse,
 } from '../../../test/support/house'
 import { renderWindow, settling } from '../../../test/support/renderWindow'
+import { press, shows } from '../../../test/support/screenSteps'
 import { historyOf, tempBook } from '../../../test/support/tempBook'
 import { UNREACHABLE } from '../../shared/account/accountError'
 import { notHeld } from '../../shared/house/refusals'
@@ -27,21 +28,8 @@ import { houseChangesAsReview } from './changesAsReview'
 const [ONE, TWO] = ['Chapters/One.md', 'Chapters/Two.md']
 const NEWCOMER = 'nia@gull.example'
 
-// Under jsdom the backend's client takes several computers for tabs of one browser, and warns of each.
-beforeEach(() => {
-  const { warn } = console
-  const spy = vi.spyOn(console, 'warn').mockImplementation((...said) => /GoTrueClient/.test(said[0]) || warn(...said))
-  return () => spy.mockRestore()
-})
-
-const shows = (text: string | RegExp) => waitFor(() => expect(document.body).toHaveTextContent(text))
 const button = (name: string) => screen.findByRole('button', { name })
 const checkNow = ({ root }: Window) => act(() => root().refreshAll())
-
-async function press(name: string): Promise<void> {
-  await waitFor(async () => expect(await button(name)).toBeEnabled())
-  await userEvent.click(await button(name))
-}
 
 async function windowOn(computer: Computer) {
   const window = await renderWindow({

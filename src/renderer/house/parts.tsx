@@ -32,7 +32,7 @@ export function Form({ onSubmit, ...rest }: Omit<ComponentProps<'form'>, 'onSubm
   return <form onSubmit={submit} {...rest} />
 }
 
-/** Stands in the place of a `useReading` that has no answer yet. */
+/** The placeholder while a `useReading` has no value. */
 export function NotRead({ says, failed, reload }: { says: string; failed: boolean; reload(): unknown }) {
   if (!failed) return <Waiting says={says} />
   return (

@@ -4,11 +4,7 @@ import { screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
-
-const press = async (name: string | RegExp, role = 'button') => {
-  await waitFor(() => expect(screen.getByRole(role, { name })).toBeEnabled())
-  await userEvent.click(screen.getByRole(role, { name }))
-}
+import { press } from '../../../test/support/screenSteps'
 
 test('a new journal opens on its first entry, and becomes a book with the last word typed', async () => {
   const app = await renderApp({ files: { 'Chapters/One.md': 'Text' }, keys: { meta: { title: 'Tides' } } })

@@ -4,6 +4,7 @@ import { type EditingRequest, OPEN_EDITING_STATUSES } from '../../shared/orders/
 import { BUILD } from '../../shared/shell/build'
 import { oneOf } from '../../shared/values'
 import { perAccount } from '../root/areaState'
+import { openShelfBook } from '../root/book'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
 import type { NavRow } from '../root/navigation'
 import { latest, type Root, type RootStore } from '../root/store'
@@ -44,8 +45,7 @@ export function editingRequestsRow(root: Root): NavRow[] {
 
 /** For the open book, or for the shelf's book in `folder`, which is opened first. */
 export async function openRequestEditing(root: Root, folder = root.project?.folder): Promise<void> {
-  if (folder && folder !== root.project?.folder && !(await root.bookSession.open(() => root.api.shelfOpen(folder))))
-    return
+  if (folder && !(await openShelfBook(root, folder))) return
   // The word count is read from disk.
   await latest(root).beforeLeave()
   root.openDialog('submit-review')

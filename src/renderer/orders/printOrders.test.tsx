@@ -5,6 +5,7 @@ import { ALBANY } from '../../../test/support/backend/printSchema'
 import { fakeAccounts } from '../../../test/support/fakeAccounts'
 import type { Script } from '../../../test/support/fakeApi'
 import { renderWindow, settling } from '../../../test/support/renderWindow'
+import { press } from '../../../test/support/screenSteps'
 import { refuse } from '../../shared/errors'
 import { cleanOrders, type PrintOrder } from '../../shared/orders/printOrders'
 import { printPrice } from '../../shared/orders/printPrice'
@@ -35,6 +36,7 @@ async function open(script: Script = {}) {
     'print-order-pay': () => 'opened',
     'print-order-cancel': () => {},
     'print-orders': () => [],
+    'exchange-dashboard': () => ({ books: [], at: 0 }),
     ...script,
   })
   const window = await renderWindow(main)
@@ -48,7 +50,6 @@ async function open(script: Script = {}) {
 }
 
 const button = (name: string | RegExp) => screen.findByRole('button', { name })
-const press = async (name: string | RegExp) => userEvent.click(await button(name))
 const says = (words: string) => waitFor(() => expect(screen.getByRole('dialog')).toHaveTextContent(words))
 
 test('the price is told whole and follows the copies, and a double click makes the files once', async () => {

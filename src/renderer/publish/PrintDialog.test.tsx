@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test } from 'vitest'
 import { fakeBook } from '../../../test/support/fakeBooks'
 import { renderWindow } from '../../../test/support/renderWindow'
+import { press } from '../../../test/support/screenSteps'
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { Handoff } from '../../shared/exchange/handoff'
@@ -26,8 +27,6 @@ const CHAPTERS = Object.keys(TEXTS).map((file) => ({
 }))
 
 beforeEach(() => localStorage.clear())
-
-const press = async (name: string | RegExp, role = 'button') => userEvent.click(await screen.findByRole(role, { name }))
 
 async function open(book: Partial<ProjectRecord> = {}) {
   const main = fakeBook(TEXTS, { chapters: CHAPTERS, ...book })

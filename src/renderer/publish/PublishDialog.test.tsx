@@ -1,8 +1,8 @@
 import { act, screen, waitFor, within } from '@testing-library/react'
-import userEvent from '@testing-library/user-event'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { fakeBook } from '../../../test/support/fakeBooks'
 import { renderWindow } from '../../../test/support/renderWindow'
+import { press } from '../../../test/support/screenSteps'
 import { type BookMeta, EMPTY_META } from '../../shared/book/details/details'
 import { DEFAULT_PAGE_SETUP, type PageSetup } from '../../shared/book/paper/pageSetup'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -32,7 +32,6 @@ async function open(book: Partial<ProjectRecord> = {}, text = 'The sea.') {
 const withMeta = (meta: Partial<BookMeta>) => ({ meta: { ...EMPTY_META, ...meta } })
 const withSetup = (setup: Partial<PageSetup>) => ({ pageSetup: { ...DEFAULT_PAGE_SETUP, ...setup } })
 const dialog = (name: string) => screen.findByRole('dialog', { name })
-const press = async (name: string | RegExp, role = 'button') => userEvent.click(await screen.findByRole(role, { name }))
 const listed = (box: HTMLElement) =>
   within(box)
     .getAllByRole('listitem')

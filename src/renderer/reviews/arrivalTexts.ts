@@ -1,4 +1,6 @@
 // What the author is told when a review has come in.
+
+import { signerName } from '../../shared/ai/aiApps'
 import type { OpenedReview } from '../../shared/reviews/conversation'
 import { countText } from '../../shared/values'
 import { forPlatform } from '../design/platform'
@@ -56,7 +58,7 @@ function arrangementSays({ structure, structureTaken }: OpenedReview, who: strin
 
 /** For a review whose changes were all accepted as it came. */
 export function directReviewSays({ editor, summary }: OpenedReview, missed: number): string {
-  const who = editor.replace(/\s*[(,].*/s, '')
+  const who = signerName(editor)
   const notes = summary.remarks > 0 ? `, and left ${countText(summary.remarks, 'note')}` : ''
   const notPlaced = missed > 0 ? ` ${missed} could not be placed: their words are no longer on the page.` : ''
   return `${who} changed ${countText(summary.changes - missed, 'place')} on ${countText(summary.pages, 'page')} of the Text${notes}. Saving a version or checking in sends it to the house, marked “with AI”.${notPlaced}`

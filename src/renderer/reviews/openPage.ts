@@ -48,7 +48,7 @@ async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void>
   const { project, area, pageSession } = root
   const reviews = reviewsOf(root)
   if (!project || !file || !hasPage(project, file)) {
-    // Or Next Change would never get past them.
+    // Otherwise Next Change would never get past them.
     const lost = [...reviews.changes.values()].filter((change) => change.file === file && isOpen(change))
     reviews.setStatuses(withStatus(lost, 'not_found'))
     return root.showNotice(`There is no page called “${edit.page}” in this book now.`)

@@ -5,6 +5,7 @@ import userEvent from '@testing-library/user-event'
 import { describe, expect, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
 import { settling } from '../../../test/support/renderWindow'
+import { press } from '../../../test/support/screenSteps'
 import { type BookFiles, editorsCopy, writeBooks } from '../../../test/support/shelvedBooks'
 import { writeFiles } from '../../../test/support/tempFolder'
 import { cleanDesign } from '../../shared/cover/cleanDesign'
@@ -12,7 +13,6 @@ import { editingOffered } from '../orders/editingState'
 import { openSettingsAt } from '../style/state'
 
 const button = (name: string | RegExp) => screen.findByRole('button', { name })
-const press = async (name: string | RegExp) => userEvent.click(await button(name))
 const goTo = async (row: RegExp) => userEvent.click(await screen.findByRole('tab', { name: row }))
 const covers = () => [...document.querySelectorAll('.slot .strong')].map((title) => title.textContent)
 const metaOf = (folder: string) => JSON.parse(readFileSync(join(folder, 'book.json'), 'utf8')).meta

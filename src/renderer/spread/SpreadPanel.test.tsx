@@ -2,6 +2,7 @@ import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
+import { press } from '../../../test/support/screenSteps'
 import { numbersFrom, readSpreadComment } from '../../shared/spread/design'
 import { runMenuCommand } from '../window/menuCommands'
 // Compiled now, not while a test waits for a lazy screen.
@@ -33,8 +34,6 @@ async function inLayout(text: string) {
   }
   return { ...app, layers }
 }
-
-const press = async (name: string | RegExp, role = 'button') => userEvent.click(await screen.findByRole(role, { name }))
 
 test('boxes are arranged, set, removed and placed again, and all of it is saved in the page', async () => {
   const { layers, shell, book, chooseMenu, root } = await inLayout(TEXT)

@@ -1,11 +1,11 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { screen, waitFor } from '@testing-library/react'
-import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { docx } from '../../../test/support/docx'
 import { renderApp } from '../../../test/support/renderApp'
 import { richBook } from '../../../test/support/richBook'
+import { press } from '../../../test/support/screenSteps'
 import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
 import { deleted, inserted } from '../../../test/support/trackedChanges'
 import { readZip } from '../../core/archive/readZip'
@@ -15,8 +15,6 @@ import { acceptInDoc } from '../editor/review/placing'
 import { openWordReview } from './wordFiles'
 // Loaded ahead, so that no wait below is spent on it.
 import './WordExportDialog'
-
-const press = async (name: string | RegExp, role = 'button') => userEvent.click(await screen.findByRole(role, { name }))
 
 async function exporting(files: FileTree) {
   const app = await renderApp({ files })

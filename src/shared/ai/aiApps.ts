@@ -49,3 +49,8 @@ export function connectorEditorName(editor: string): string {
   if (!editor.endsWith(CONNECTOR_SIGNATURE)) return editor
   return aiAppName(editor.slice(0, -CONNECTOR_SIGNATURE.length)) + CONNECTOR_SIGNATURE
 }
+
+/** The name with which a suggestion is signed, without what follows a comma or a bracket. */
+export function signerName(signature: string): string {
+  return signature.replace(/\s*[(,].*/s, '')
+}

@@ -8,6 +8,8 @@ import { squeeze } from '../values'
 export const HANDOFF_EXT = 'kvbook'
 /** The largest file that the backend stores. */
 export const MAX_EXCHANGE_BYTES = 50 * 1024 ** 2
+/** Of the line that goes along with a book through the server. */
+export const MAX_SENDERS_NOTE = 2000
 /** The folder of a pack that holds a translation's original. */
 export const ORIGINAL_DIR = 'Translation Original'
 const AI_GUIDES = ['agents.md', 'claude.md', 'claude.local.md', 'agents.override.md']

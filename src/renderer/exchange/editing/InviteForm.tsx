@@ -5,7 +5,7 @@ import type { ShelfBook } from '../../../shared/shelf/shelf'
 import { Button } from '../../design/Button'
 import { Input, Select } from '../../design/fields'
 import { Problem } from '../../design/Problem'
-import { bookTitle } from '../../root/book'
+import { bookTitle, openShelfBook } from '../../root/book'
 import type { Root } from '../../root/store'
 import { useRoot } from '../../root/useRoot'
 import { shelfListOf } from '../../shelf/state'
@@ -66,7 +66,7 @@ export function InviteForm() {
             ]}
             value={chosen?.folder ?? ''}
             disabled={busy}
-            onChange={(folder) => run('open', ({ api, bookSession }) => bookSession.open(() => api.shelfOpen(folder)))}
+            onChange={(folder) => run('open', (root) => openShelfBook(root, folder))}
           />
         )}
         <Input

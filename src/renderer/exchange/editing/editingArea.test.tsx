@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { type ExchangeServer, stubServer, substituteServer } from '../../../../test/support/exchangeServer'
 import { windowOf } from '../../../../test/support/renderApp'
 import { settling } from '../../../../test/support/renderWindow'
+import { press, shows } from '../../../../test/support/screenSteps'
 import { tempBook } from '../../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../../test/support/tempFolder'
 import type { TestHost } from '../../../../test/support/testHost'
@@ -16,14 +17,7 @@ const EBB = 'Chapters/Ebb.md'
 const TIDES = crypto.randomUUID()
 
 const button = (name: string | RegExp) => screen.findByRole<HTMLButtonElement>('button', { name })
-const shows = (text: string) => waitFor(() => expect(document.body.textContent).toContain(text))
 const lacks = (text: string) => waitFor(() => expect(document.body.textContent).not.toContain(text))
-
-async function press(name: string | RegExp): Promise<void> {
-  const found = await button(name)
-  await waitFor(() => expect(found.disabled).toBe(false))
-  await userEvent.click(found)
-}
 
 async function goTo(...tabs: RegExp[]): Promise<void> {
   for (const name of tabs) {

@@ -29,7 +29,7 @@ export function Section({ title, says, children }: { title: string; says?: React
   )
 }
 
-/** Stands out while the next step is the reader's. */
+/** Bold while the next step is the reader's. */
 export function Status({ waiting, children }: { waiting: boolean; children: ReactNode }) {
   return <span className={waiting ? 'strong' : undefined}>{children}</span>
 }
