@@ -3,7 +3,7 @@
 import { dayString } from './days'
 
 /** The longest title, or author, in a file's name. */
-export const TITLE_CHARS = 40
+const TITLE_CHARS = 40
 
 /** A long title ends at a word, unless hardly anything would be left of it. */
 export function shortTitle(title: string): string {

@@ -6,6 +6,7 @@ import type { AccountKind } from '../../src/shared/account/status'
 import { addExchange } from './backend/exchangeSchema'
 import { onlineHost } from './backend/onlineHost'
 import { StubBackend } from './backend/stubBackend'
+import { developmentAccount } from './fakeAccounts'
 import { tempFolder } from './tempFolder'
 import { type TestHost, testHost } from './testHost'
 
@@ -19,7 +20,7 @@ export function substituteServer(): ExchangeServer {
   const home = tempFolder()
   return {
     async signIn(email, kind = 'author') {
-      const account = { MRVA_ACCOUNT_FAKE: '1', MRVA_ACCOUNT_FAKE_EMAIL: email, MRVA_ACCOUNT_FAKE_KIND: kind }
+      const account = developmentAccount(email, kind)
       const app = await testHost({ variables: { ...account, MRVA_EXCHANGE_DIR: home } })
       await app.api.accountStatus()
       // This makes the account known to the substitute.

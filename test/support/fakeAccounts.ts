@@ -14,6 +14,11 @@ export function signedIn(email: string, kind: AccountKind = 'publisher'): Accoun
   return { on: true, signedIn: true, email, kind }
 }
 
+/** The `variables` that start the real main process signed in, without a backend. */
+export function developmentAccount(email: string, kind: AccountKind) {
+  return { MRVA_ACCOUNT_FAKE: '1', MRVA_ACCOUNT_FAKE_EMAIL: email, MRVA_ACCOUNT_FAKE_KIND: kind }
+}
+
 /** `fakeBook` with accounts. Only Marian has a last book; an empty `email` is nobody signed in. */
 export function fakeAccounts({ email = MARIAN, kind = 'publisher' as AccountKind, kept = [PRESS] } = {}) {
   const main = fakeBook({ 'Ebb.md': 'Low water\n' })

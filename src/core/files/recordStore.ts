@@ -52,7 +52,7 @@ export async function keepDamaged(path: string, content: Uint8Array): Promise<st
 }
 
 /** Reads a record that is about to be replaced: only "not found" counts as empty, and a damaged file is backed up. */
-export async function readToReplace(path: string): Promise<unknown> {
+async function readToReplace(path: string): Promise<unknown> {
   const name = basename(path)
   const bytes = await readOwn(path).catch(() =>
     refuse(`The file ${name} could not be read just now, so nothing in it was changed. Please try again.`),

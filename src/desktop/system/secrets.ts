@@ -24,7 +24,7 @@ export function systemSecrets(dataFolder: string): SecretStore {
   return secretStore(platform === 'mac' ? macRing : linuxRing)
 }
 
-export function secretStore(ring: KeyRing): SecretStore {
+function secretStore(ring: KeyRing): SecretStore {
   let finding: Promise<Buffer | undefined> | undefined
 
   async function findKey() {

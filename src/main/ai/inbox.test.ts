@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, rmSync, symlinkSync, truncateSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { developmentAccount } from '../../../test/support/fakeAccounts'
 import { houseCopy } from '../../../test/support/shelvedBooks'
 import { tempBook } from '../../../test/support/tempBook'
 import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
@@ -106,7 +107,7 @@ describe('the hourly limit', () => {
 
   test('does not hold for an editor’s account, which never chose a view', async () => {
     const email = 'ed@saltmarsh.example'
-    const variables = { MRVA_ACCOUNT_FAKE: '1', MRVA_ACCOUNT_FAKE_EMAIL: email, MRVA_ACCOUNT_FAKE_KIND: 'editor' }
+    const variables = developmentAccount(email, 'editor')
     const { namesIn } = await opened(three(), { variables, settings: { accounts: { [email]: { aiPerHour: 1 } } } })
     await expect.poll(() => namesIn(''), PATIENCE).toEqual(['opened'])
   })

@@ -29,7 +29,7 @@ export async function packForAuthor(host: Host, project: ProjectRecord): Promise
 }
 
 /** Neither a review copy nor a house's copy. False when that cannot be told. */
-export async function isOwnCopyOf(folder: string, id: string): Promise<boolean> {
+async function isOwnCopyOf(folder: string, id: string): Promise<boolean> {
   try {
     return (await knownBookId(folder)) === id && !(await readHandoff(folder)) && !(await readHouseCopy(folder))
   } catch {

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
+import { developmentAccount } from '../../../test/support/fakeAccounts'
 import { openedBook } from '../../../test/support/openedBook'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
@@ -12,7 +13,7 @@ import { openProject } from '../book/openBook'
 import { trashFolders } from './trashFolders'
 
 const META = { title: 'Tides', author: 'Marian' }
-const EDITOR = { MRVA_ACCOUNT_FAKE: '1', MRVA_ACCOUNT_FAKE_EMAIL: 'ada@example.com', MRVA_ACCOUNT_FAKE_KIND: 'editor' }
+const EDITOR = developmentAccount('ada@example.com', 'editor')
 
 /** Gets past the warning, and returns the path that the save dialog will answer. */
 function willSave({ shell }: TestHost, name: string): string {

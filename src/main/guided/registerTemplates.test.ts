@@ -2,12 +2,14 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { onlineHost } from '../../../test/support/backend/onlineHost'
+import { developmentAccount } from '../../../test/support/fakeAccounts'
 import { chapterFiles, tempBook } from '../../../test/support/tempBook'
 import { tempFolder } from '../../../test/support/tempFolder'
 import { type TestHost, testHost } from '../../../test/support/testHost'
 import { createZip } from '../../core/archive/createZip'
 import { readZip } from '../../core/archive/readZip'
 import { UNREACHABLE } from '../../shared/account/accountError'
+import type { AccountKind } from '../../shared/account/status'
 import { NOT_THE_HOUSE } from '../../shared/guided/templates'
 import { openProject } from '../book/openBook'
 
@@ -48,12 +50,8 @@ async function hosted() {
   return { ...app, table, files, publish: await openSource(app) }
 }
 
-function development(server: string, kind: string, owner = ''): Promise<TestHost> {
-  const account = {
-    MRVA_ACCOUNT_FAKE: '1',
-    MRVA_ACCOUNT_FAKE_EMAIL: `${kind}@example.com`,
-    MRVA_ACCOUNT_FAKE_KIND: kind,
-  }
+function development(server: string, kind: AccountKind, owner = ''): Promise<TestHost> {
+  const account = developmentAccount(`${kind}@example.com`, kind)
   return testHost({ variables: { ...account, MRVA_ACCOUNT_FAKE_OWNER: owner, MRVA_EXCHANGE_DIR: server } })
 }
 
@@ -109,7 +107,7 @@ test.each(Object.entries(BACKENDS))('a published book becomes a book of an autho
   expect(readdirSync(join(author.dataFolder, 'templates/files', templateId))).toEqual(['v2.kvbook'])
 })
 
-test.each([
+test.each<[AccountKind, string]>([
   ['publisher', ''],
   ['author', '1'],
 ])('publishing needs both the kind and the house: %s, owner %j', async (kind, owner) => {

@@ -7,7 +7,7 @@ import { testHost } from '../../../test/support/testHost'
 import { SIGN_IN_FIRST } from '../../shared/account/accountError'
 import { HOUSE_OWN_NOT_YET, PLANS_NOT_YET } from '../../shared/house/refusals'
 import { fakeHouse } from './developmentHouse'
-import { houseBackend } from './houseBackend'
+import { houseBackend } from './house'
 
 const BOOK = '0a1b2c3d-0000-4000-8000-000000000001'
 

@@ -8,7 +8,7 @@ import { HOUSE_OWN_NOT_YET, PLANS_NOT_YET } from '../../shared/house/refusals'
 import { cleanPlan } from '../../shared/house/vocabulary'
 import { sendPath } from './backend'
 import { cleanHandBacks, cleanHouseAi, cleanLog, cleanMemberships, cleanRecords, cleanSends } from './hostedRecords'
-import { houseBackend } from './houseBackend'
+import { houseBackend } from './house'
 
 const BOOK = '0a1b2c3d-0000-4000-8000-000000000001'
 const NOON = '2026-03-05T12:00:00Z'

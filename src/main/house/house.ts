@@ -12,7 +12,8 @@ import { type Exchange, inExchange } from '../exchange/exchange'
 import { type AccountMaps, accountMaps } from '../exchange/knownFolders'
 import type { Host } from '../host'
 import type { HouseBackend } from './backend'
-import { houseBackend } from './houseBackend'
+import { fakeHouse } from './developmentHouse'
+import { supabaseHouse } from './hostedHouse'
 
 /** house-places.json. Every map but `uploads` goes by the house book's id. */
 type Places = {
@@ -57,6 +58,12 @@ export interface House extends Pick<Exchange, 'host' | 'open'> {
 
 /** Runs one request. Neither its result nor its failure reaches another account. */
 export type InHouse = <T>(work: (house: House) => T | Promise<T>) => Promise<T>
+
+/** Neither implementation remembers anything, so one backend serves every account of the run. */
+export function houseBackend({ env, account }: Pick<Host, 'env' | 'account'>): HouseBackend {
+  const fake = account.fakeAccount()
+  return fake ? fakeHouse(env.fakeServerFolder, fake.email, env.switches) : supabaseHouse(account)
+}
 
 /** Seen by another account, every checkout would look as if it had been taken back. */
 export function backendFor({ host, assertSameAccount }: Exchange): HouseBackend {

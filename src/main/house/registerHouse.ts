@@ -39,7 +39,7 @@ import { houseAccess, makeAiPermissions, myRecords, waitingBooks } from './myWor
 const WEEK_MS = 7 * DAY_MS
 
 const copies = () => import('./copies')
-const editing = () => import('./editing')
+const checkouts = () => import('./checkouts')
 const importing = () => import('./importing')
 const sends = () => import('./sends')
 
@@ -137,12 +137,12 @@ function registerManaging({ handle, account }: Host, run: InHouse): void {
   handle('house-plan-part', (book, which, plan) =>
     ask((backend) => backend.planPart(uuid(book), part(which), cleanPlan(plan))),
   )
-  handle('house-details-gaps', (book) => run(async (house) => (await editing()).savedDetailsGaps(house, uuid(book))))
+  handle('house-details-gaps', (book) => run(async (house) => (await checkouts()).savedDetailsGaps(house, uuid(book))))
   handle('house-part-status', (book, which, status) =>
     run(async (house) => {
       if (!isPartStatus(status)) refuse('Unknown status.')
       const [id, of] = [uuid(book), part(which)]
-      const gaps = of === 'details' && status === 'done' ? await (await editing()).savedDetailsGaps(house, id) : []
+      const gaps = of === 'details' && status === 'done' ? await (await checkouts()).savedDetailsGaps(house, id) : []
       if (!detailsReady(gaps)) refuse(detailsNotDoneSaid(gaps))
       await house.backend.partStatus(id, of, status)
     }),
@@ -174,25 +174,27 @@ function registerEditing(host: Host, run: InHouse): void {
 
   handle('house-open', (id) => locked(async (house) => (await copies()).reopen(house, uuid(id))))
   handle('house-check-out', (id, which) =>
-    locked(async (house) => (await editing()).checkOut(house, uuid(id), part(which))),
+    locked(async (house) => (await checkouts()).checkOut(house, uuid(id), part(which))),
   )
   handle('house-open-book', (id, wanted) =>
-    locked(async (house) => (await editing()).openBook(house, uuid(id), Array.isArray(wanted) ? wanted : HOUSE_PARTS)),
+    locked(async (house) =>
+      (await checkouts()).openBook(house, uuid(id), Array.isArray(wanted) ? wanted : HOUSE_PARTS),
+    ),
   )
   handle('house-check-in', (which, note) => {
     const current = book.pin()
-    return locked(async (house) => (await editing()).checkIn(house, current(), part(which), line(note)))
+    return locked(async (house) => (await checkouts()).checkIn(house, current(), part(which), line(note)))
   })
   handle('house-let-go', (which) => {
     const current = book.pin()
-    return locked(async (house) => (await editing()).letGo(house, current(), [part(which)]))
+    return locked(async (house) => (await checkouts()).letGo(house, current(), [part(which)]))
   })
   handle('house-save-version', (id, note) =>
-    locked(async (house) => (await editing()).saveVersion(house, uuid(id), line(note))),
+    locked(async (house) => (await checkouts()).saveVersion(house, uuid(id), line(note))),
   )
   handle('house-return-book', (id, withChanges, note, ready) => {
     const how = { withChanges: withChanges === true, note: line(note), ready: ready === true }
-    return locked(async (house) => (await editing()).returnBook(house, uuid(id), how))
+    return locked(async (house) => (await checkouts()).returnBook(house, uuid(id), how))
   })
 
   handle('house-import', (email, mode, houseId, folder) => {

@@ -1,5 +1,5 @@
 import { forPlatform } from '../design/platform'
-import { editingRequestsRow } from '../orders/editingState'
+import { editingRequestsRow } from '../orders/editingRequests'
 import { ordersRow } from '../orders/state'
 import { progressOf } from '../progress/state'
 import { perAccount } from '../root/areaState'

@@ -32,7 +32,7 @@ interface FloatingProps extends Omit<ComponentProps<'div'>, 'ref' | 'style'> {
 const panels: HTMLElement[] = []
 
 /** A panel that is open while it is mounted, and gives the focus back. Most want `Popover` or `Menu`. */
-export function Floating({ anchor, align = 'start', keepFocus = false, onClose, ...rest }: FloatingProps) {
+function Floating({ anchor, align = 'start', keepFocus = false, onClose, ...rest }: FloatingProps) {
   const panelRef = useRef<HTMLDivElement>(null)
   const anchorName = `--anchor${useId().replace(/\W/g, '')}`
   const [opener] = useState(() => document.activeElement)

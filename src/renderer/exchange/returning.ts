@@ -2,7 +2,7 @@
 import { handedBackClosedSays } from '../../shared/house/houseName'
 import { cleanNumbering } from '../../shared/reviews/review'
 import { lazy } from '../design/lazy'
-import { latest, type Root } from '../root/store'
+import { type Root, sameBookOpen } from '../root/store'
 import { returnClosed } from './state'
 
 const ReturnToAuthorDialog = lazy(() => import('./ReturnToAuthorDialog'))
@@ -33,7 +33,7 @@ export async function startReturnToAuthor(root: Root): Promise<void> {
     const { format, chapters, notes } = project
     return reviewFromEditedCopy({ format, chapters, notes, base, now, structure })
   })
-  if (!draft || latest(root).project?.folder !== root.project?.folder) return
+  if (!draft || !sameBookOpen(root)) return
   root.closeDialog()
   await root.ask(ReturnToAuthorDialog, { handoff, draft })
 }

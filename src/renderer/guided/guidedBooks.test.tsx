@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
+import { developmentAccount } from '../../../test/support/fakeAccounts'
 import { renderApp } from '../../../test/support/renderApp'
 import { settling } from '../../../test/support/renderWindow'
 import { chapterFiles } from '../../../test/support/tempBook'
@@ -9,9 +10,7 @@ import { chooseRow } from '../root/navigation'
 import { openBook } from '../shelf/state'
 
 const variables = {
-  MRVA_ACCOUNT_FAKE: '1',
-  MRVA_ACCOUNT_FAKE_EMAIL: 'house@example.com',
-  MRVA_ACCOUNT_FAKE_KIND: 'publisher',
+  ...developmentAccount('house@example.com', 'publisher'),
   MRVA_ACCOUNT_FAKE_OWNER: '1',
 }
 

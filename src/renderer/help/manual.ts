@@ -25,7 +25,7 @@ export interface ManualTopic {
 
 export const withoutAccents = (text: string) => text.normalize('NFD').replace(/[\u0300-\u036f]/g, '')
 
-export function manualSlug(title: string): string {
+function manualSlug(title: string): string {
   return withoutAccents(title)
     .toLowerCase()
     .replace(/['’]/g, '')

@@ -3,7 +3,7 @@
 import { CLASS } from '../../shared/book/markup'
 import { textsIn } from './dom'
 
-export const LONG_ADDRESS_CHARS = 30
+const LONG_ADDRESS_CHARS = 30
 
 const LONG_RUN = new RegExp(`\\S{${LONG_ADDRESS_CHARS},}`, 'g')
 const OPENING_MARKS = /^[([{<"'“‘«]*/

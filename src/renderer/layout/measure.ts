@@ -6,7 +6,7 @@ import type { PageGeometry } from '../../shared/print/survey'
 import { all, block, PIXELS_PER_INCH } from './dom'
 
 /** How many pixels a box may reach past the text before it counts as running into the margin. */
-export const OVERFLOW_TOLERANCE = 3
+const OVERFLOW_TOLERANCE = 3
 
 const BLOCKS = `p, li, h1, h2, h3, h4, h5, h6, td, th, dt, dd, table, img, blockquote, pre, figcaption, .${CLASS.writeLine}`
 

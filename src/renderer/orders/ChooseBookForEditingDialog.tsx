@@ -6,8 +6,8 @@ import { Empty, Waiting } from '../design/messages'
 import { Problem } from '../design/Problem'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot } from '../root/useRoot'
+import { openRequestEditing } from './editingRequests'
 import { usNumber } from './editingRequestTexts'
-import { openRequestEditing } from './editingState'
 
 export default function ChooseBookForEditingDialog({ onClose }: { onClose(): void }) {
   const root = useGetRoot()

@@ -11,6 +11,7 @@ import { bringIntoView, Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { AccountList } from './AccountList'
+import { editingOffered, editingRequestsOf } from './editingRequests'
 import {
   DUE_PART_WORDS,
   EDITING_STATUS_LABELS,
@@ -19,7 +20,6 @@ import {
   paymentPlanText,
   usNumber,
 } from './editingRequestTexts'
-import { editingOffered, editingRequestsOf } from './editingState'
 import { StateTag } from './StateTag'
 
 export function EditingRequestsList() {

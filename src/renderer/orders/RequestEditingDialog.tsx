@@ -16,8 +16,8 @@ import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { perBook } from '../root/areaState'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { editingRequestsOf } from './editingRequests'
 import { editingPriceText, usNumber } from './editingRequestTexts'
-import { editingRequestsOf } from './editingState'
 
 interface Form {
   wants: string

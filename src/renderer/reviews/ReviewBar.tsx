@@ -5,7 +5,7 @@ import { BarUnfold } from '../design/messages'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { useEditorValue } from '../root/useEditorValue'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { isOpen, reviewsOf } from './state'
+import { isUndecided, reviewsOf } from './state'
 
 /** Over a page that has tracked changes. */
 export function ReviewBar() {
@@ -22,7 +22,7 @@ function Decisions({ count }: { count: number }) {
   }))
   const [busy, setBusy] = useState(false)
   const names = [...new Set(suggestionItems(editor.state).flatMap(({ by }) => by || []))].join(' and ')
-  const elsewhere = [...changes.values()].filter((change) => isOpen(change) && change.file !== current).length
+  const elsewhere = [...changes.values()].filter((change) => isUndecided(change) && change.file !== current).length
 
   async function onPage(decide: 'acceptSuggestions' | 'rejectSuggestions'): Promise<void> {
     const suggestions = await import('../editor/review/suggestions')

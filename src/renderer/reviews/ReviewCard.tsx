@@ -3,7 +3,7 @@ import { Button } from '../design/Button'
 import { hasPage } from '../editor/session/pageToOpen'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { changesOfReview, isOpen, owedRemarks, reviewsOf } from './state'
+import { changesOfReview, isUndecided, owedRemarks, reviewsOf } from './state'
 
 async function openReviewLetter(root: Root, file: string): Promise<void> {
   if (root.project && hasPage(root.project, file)) await root.selectPage(file)
@@ -19,7 +19,7 @@ export function ReviewCard() {
   const changes = changesOfReview(reviews)
   const remarks = edits.filter(({ comment }) => comment).length
   const owed = owedRemarks(reviews)
-  const open = changes.filter(isOpen).length
+  const open = changes.filter(isUndecided).length
   const gone = changes.filter(({ status }) => ['gone', 'not_found', 'ambiguous'].includes(status)).length
   const counts = [
     countText(changes.length, 'change'),

@@ -8,10 +8,10 @@ import { acceptInDoc } from '../editor/review/placing'
 import { acceptSuggestions, rejectSuggestions } from '../editor/review/suggestions'
 import { hasPage } from '../editor/session/pageToOpen'
 import { changedSinceSentOf } from '../exchange/changedSinceSent'
-import { latest, type Root } from '../root/store'
+import { latest, type Root, sameBookOpen } from '../root/store'
 import { changeClosedPage } from './closedPage'
-import { place } from './openPage'
-import { type Change, isOpen, reviewsOf, withStatus } from './state'
+import { placeChanges } from './openPage'
+import { type Change, isUndecided, reviewsOf, withStatus } from './state'
 
 type Decision = 'accepted' | 'rejected'
 
@@ -39,8 +39,8 @@ function decideOnOpenPage(root: Root, changes: Change[], decision: Decision): vo
     return
   }
   // A change that another overlaps can be placed only after that one is made.
-  for (let left = changes; left.length > 0; left = current(root, left).filter(isOpen)) {
-    place(latest(root), left)
+  for (let left = changes; left.length > 0; left = current(root, left).filter(isUndecided)) {
+    placeChanges(latest(root), left)
     if (!acceptSuggestions(root.editor, idsOf(left))) return
   }
 }
@@ -59,7 +59,7 @@ async function decideOnClosedPage(root: Root, api: BookApi, file: string, change
 export async function decideChanges(root: Root, changes: Change[], decision: Decision): Promise<Decided> {
   const { api } = root.bookSession
   const changedSinceSent = changedSinceSentOf(root)
-  const open = changes.filter(isOpen)
+  const open = changes.filter(isUndecided)
   const byPage = groupBy(open, ({ file }) => file)
   const notDone: string[] = []
   let onOpenPage = false
@@ -68,7 +68,7 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
   for (const group of byPage.values()) {
     await root.pageSession.released()
     const now = latest(root)
-    const ofPage = current(now, group).filter(isOpen)
+    const ofPage = current(now, group).filter(isUndecided)
     const file = ofPage[0]?.file
     if (!file) continue
     try {
@@ -85,14 +85,14 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
 
   const after = current(root, open)
   const done = after.filter(({ status }) => status === decision)
-  const notPlaced = after.filter((change) => change.status !== decision && !isOpen(change)).length
+  const notPlaced = after.filter((change) => change.status !== decision && !isUndecided(change)).length
   return { done: done.length, pages: new Set(done.map(({ file }) => file)).size, onOpenPage, notPlaced, notDone }
 }
 
 export async function decideAllInBook(root: Root, decision: Decision): Promise<void> {
   const changes = [...reviewsOf(root).changes.values()]
   const { done, pages, onOpenPage, notPlaced, notDone } = await decideChanges(root, changes, decision)
-  if (latest(root).project?.folder !== root.project?.folder) return
+  if (!sameBookOpen(root)) return
   const summary = `${countText(done, 'change')} ${decision} on ${countText(pages, 'page')}.`
   const undo = decision === 'accepted' && onOpenPage ? forPlatform(' On this page, ⌘Z puts them back.') : ''
   if (notDone.length > 0) root.showNotice(`${summary} Not done: ${notDone.join('; ')}.`)

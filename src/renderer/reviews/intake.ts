@@ -10,7 +10,7 @@ import { readLocal, writeLocal } from '../design/localStorage'
 import { insertNoteBlocks, placeRemarksOnOpenPage } from '../editor/review/placing'
 import { asReviewChange, changedSinceSentOf } from '../exchange/changedSinceSent'
 import { reloadExchange } from '../exchange/state'
-import { latest, type Root } from '../root/store'
+import { latest, type Root, sameBookOpen } from '../root/store'
 import { setSectionsOpen } from '../sidebar/folds'
 import { arrivalSays, directReviewSays } from './arrivalTexts'
 import { changeClosedPage } from './closedPage'
@@ -19,13 +19,11 @@ import { inBookOrder, placeWaiting } from './openPage'
 import { pageMarksOf } from './pageMarks'
 import { changesOfReview, fileOfEdit, fileOfPageName, owedRemarks, reviewsOf } from './state'
 
-const isStillOpen = (root: Root) => latest(root).project?.folder === root.project?.folder
-
 /** Takes up the review that the book had when it was last open. */
 export async function resumeReview(root: Root, review: CurrentReview): Promise<void> {
   // A bold change goes in at once, and by then it must be known whether its page has changes of the author's.
-  if (isStillOpen(root)) await changedSinceSentOf(latest(root)).reload()
-  if (!isStillOpen(root)) return
+  if (sameBookOpen(root)) await changedSinceSentOf(latest(root)).reload()
+  if (!sameBookOpen(root)) return
   reviewsOf(latest(root)).take(review, !!latest(root).settings.outsideBold)
   placeWaiting(latest(root))
 }
@@ -94,7 +92,7 @@ async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promi
   const notes = readOnly ? 0 : await placeRemarksAsNotes(root, edits, name)
   if (inFront) await openFirstPage(root, edits)
   stopFollowing()
-  if (!isStillOpen(root)) return
+  if (!sameBookOpen(root)) return
   if (!readOnly && reviewsOf(root).notesOwedBy === conversationId) reviewsOf(root).oweNotes('')
 
   const { newPages } = summary
@@ -111,7 +109,7 @@ async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promi
     const taken = () => changesOfReview(reviewsOf(latest(root)))
     await decideChanges(latest(root), taken(), 'accepted')
     const missed = taken().filter(({ status }) => status !== 'accepted').length
-    if (isStillOpen(root)) root.showGoodNews(directReviewSays(opened, missed))
+    if (sameBookOpen(root)) root.showGoodNews(directReviewSays(opened, missed))
   } else if (inFront && isNewsIn(project.folder, conversationId))
     root.showGoodNews(arrivalSays(opened, { bold, notes, byHandPages: byHandPages.size }))
 }
@@ -119,7 +117,7 @@ async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promi
 async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> {
   const file = inBookOrder(latest(root), edits).find(({ file, comment }) => file && !comment)?.file
   // A page that cannot be saved stays open and says so itself. The review must come in all the same.
-  if (file && isStillOpen(root)) await root.selectPage(file).catch(() => {})
+  if (file && sameBookOpen(root)) await root.selectPage(file).catch(() => {})
   await root.pageSession.shown
 }
 
@@ -141,7 +139,7 @@ export async function placeOwedNotes(root: Root): Promise<void> {
   const { project } = latest(root)
   const reviews = reviewsOf(latest(root))
   const remarks = owedRemarks(reviews)
-  if (!project || !isStillOpen(root) || remarks.length === 0) return
+  if (!project || !sameBookOpen(root) || remarks.length === 0) return
   reviews.oweNotes('')
   const onPages = remarks.map((edit) => ({ ...edit, file: fileOfEdit(edit, project) }))
   await placeRemarksAsNotes(root, onPages, reviews.review?.name ?? '')
@@ -155,7 +153,7 @@ async function placeRemarksAsNotes(root: Root, edits: SuggestedEdit[], name: str
   async function placeOnPage(remarks: SuggestedEdit[]): Promise<number> {
     await pageSession.released()
     const file = remarks[0]?.file
-    if (!file || !isStillOpen(root)) return 0
+    if (!file || !sameBookOpen(root)) return 0
     if (file === pageSession.openFile)
       return asReviewChange(() => placeRemarksOnOpenPage(latest(root).editor, remarks, name))
     const { placed } = await changeClosedPage(root, api, file, (doc) => insertNoteBlocks(doc, remarks, name))

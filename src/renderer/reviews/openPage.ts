@@ -5,13 +5,13 @@ import { placeOnOpenPage, showWords } from '../editor/review/placing'
 import { showSuggestion } from '../editor/review/suggestions'
 import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root } from '../root/store'
-import { type Change, changesOfReview, type EditStatus, isOpen, reviewsOf, withStatus } from './state'
+import { type Change, changesOfReview, type EditStatus, isUndecided, reviewsOf, withStatus } from './state'
 
 /** Lets the page come to the front before it is scrolled. */
 const AREA_CLOSING_MS = 60
 
 /** Returns the new statuses. Words that are not on their own page are gone for good, which is recorded. */
-export function place(root: Root, changes: Change[]): EditStatus[] {
+export function placeChanges(root: Root, changes: Change[]): EditStatus[] {
   const bold = new Set(changes.filter(({ bold }) => bold).map(({ edit }) => edit.id))
   const edits = changes.map(({ edit }) => edit)
   const found = Object.entries(placeOnOpenPage(root.editor, edits, (id) => bold.has(id)))
@@ -26,7 +26,7 @@ export function placeWaiting(root: Root, { quietly = false } = {}): void {
     ({ file, status }) => status === 'waiting' && file === pageSession.openFile,
   )
   if (!takesInput || waiting.length === 0) return
-  const missed = place(root, waiting).filter((status) => status !== 'placed' && status !== 'accepted')
+  const missed = placeChanges(root, waiting).filter((status) => status !== 'placed' && status !== 'accepted')
   if (missed.length > 0 && !quietly)
     showNotice(
       `${countText(missed.length, 'proposed change')} could not be placed on this page (the words have changed since).`,
@@ -40,7 +40,7 @@ export function inBookOrder<Item extends { file?: string }>({ project }: Root, i
 }
 
 export async function nextChange(root: Root): Promise<void> {
-  const [first] = inBookOrder(root, changesOfReview(reviewsOf(root)).filter(isOpen))
+  const [first] = inBookOrder(root, changesOfReview(reviewsOf(root)).filter(isUndecided))
   if (first) await goToReviewEdit(root, first)
 }
 
@@ -49,7 +49,7 @@ async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void>
   const reviews = reviewsOf(root)
   if (!project || !file || !hasPage(project, file)) {
     // Otherwise Next Change would never get past them.
-    const lost = [...reviews.changes.values()].filter((change) => change.file === file && isOpen(change))
+    const lost = [...reviews.changes.values()].filter((change) => change.file === file && isUndecided(change))
     reviews.setStatuses(withStatus(lost, 'not_found'))
     return root.showNotice(`There is no page called “${edit.page}” in this book now.`)
   }
@@ -65,7 +65,7 @@ function showReviewItem(root: Root, change: Change): void {
   const { editor, showNotice } = root
   const { id, find, replace } = change.edit
   if (showSuggestion(editor, id)) return
-  const [status] = isOpen(change) ? place(root, [change]) : [change.status]
+  const [status] = isUndecided(change) ? placeChanges(root, [change]) : [change.status]
   if (status === 'placed') {
     // It has no mark while another change overlaps it.
     if (!showSuggestion(editor, id)) showWords(editor, find)

@@ -4,8 +4,9 @@ import { isReadOnly } from '../../shared/house/houseCopy'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 import { pageMarksOf } from './pageMarks'
-import { isOpen, owedRemarks, reviewsOf } from './state'
+import { isUndecided, owedRemarks, reviewsOf } from './state'
 
+/** Also how other areas open a review. In `state.ts` it would close an import cycle. */
 export const loadIntake = () => import('./intake')
 
 export function startReviews(store: RootStore) {
@@ -40,7 +41,7 @@ export function startReviews(store: RootStore) {
   }
 
   function markPages(): void {
-    const files = changes().flatMap((change) => (isOpen(change) && change.file) || [])
+    const files = changes().flatMap((change) => (isUndecided(change) && change.file) || [])
     pageMarksOf(root()).markOnly(new Set(files))
   }
 

@@ -49,7 +49,7 @@ interface Reviews {
   followSplit(files: Record<string, string>): void
 }
 
-export const isOpen = ({ status }: Change) => status === 'placed' || status === 'waiting'
+export const isUndecided = ({ status }: Change) => status === 'placed' || status === 'waiting'
 
 export function withStatus(changes: Change[], status: EditStatus): Record<string, EditStatus> {
   return Object.fromEntries(changes.map(({ edit }) => [edit.id, status]))
@@ -126,7 +126,9 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       for (const { conversationId, edits } of [...(review.earlier ?? []), review]) {
         queued.add(conversationId)
         // A review that is opened again has new ids. Its edits take over their undecided twins, which may be on a page.
-        const undecided = groupBy([...changes.values()].filter(isOpen), ({ edit, file }) => twinKey({ ...edit, file }))
+        const undecided = groupBy([...changes.values()].filter(isUndecided), ({ edit, file }) =>
+          twinKey({ ...edit, file }),
+        )
         for (const edit of edits.filter(({ comment, mark }) => !comment && !mark)) {
           const file = fileOfEdit(edit, project)
           const record = { conversationId, id: edit.id }
@@ -168,7 +170,9 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     },
 
     pageLoaded() {
-      get().setStatuses(withStatus([...[...get().changes.values()].filter(isOpen), ...unsavedChanges()], 'waiting'))
+      get().setStatuses(
+        withStatus([...[...get().changes.values()].filter(isUndecided), ...unsavedChanges()], 'waiting'),
+      )
     },
 
     noteMissingPages() {
@@ -195,7 +199,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       const taken = new Set<unknown>(moves.map(({ to }) => to).filter((to) => missing.delete(to)))
       const follow = (change: Change): Change =>
         taken.has(change.file)
-          ? { ...change, file: undefined, status: isOpen(change) ? 'not_found' : change.status }
+          ? { ...change, file: undefined, status: isUndecided(change) ? 'not_found' : change.status }
           : { ...change, file: change.file && fileAfter(moves, change.file) }
       const moved = [...changes].map(([id, change]) => [id, follow(change)] as const)
       set({ review: { ...review, letterFile: fileAfter(moves, review.letterFile) }, changes: new Map(moved) })

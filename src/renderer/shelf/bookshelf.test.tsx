@@ -9,7 +9,7 @@ import { press } from '../../../test/support/screenSteps'
 import { type BookFiles, editorsCopy, writeBooks } from '../../../test/support/shelvedBooks'
 import { writeFiles } from '../../../test/support/tempFolder'
 import { cleanDesign } from '../../shared/cover/cleanDesign'
-import { editingOffered } from '../orders/editingState'
+import { editingOffered } from '../orders/editingRequests'
 import { openSettingsAt } from '../style/state'
 
 const button = (name: string | RegExp) => screen.findByRole('button', { name })

@@ -1,15 +1,12 @@
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test } from 'vitest'
+import { developmentAccount } from '../../../test/support/fakeAccounts'
 import { renderApp } from '../../../test/support/renderApp'
 import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
 
 test('a journal is not offered for sending or publishing', async () => {
   const { root, chooseMenu } = await renderApp({
-    variables: {
-      MRVA_ACCOUNT_FAKE: '1',
-      MRVA_ACCOUNT_FAKE_EMAIL: 'ada@b.example',
-      MRVA_ACCOUNT_FAKE_KIND: 'publisher',
-    },
+    variables: developmentAccount('ada@b.example', 'publisher'),
   })
   await chooseMenu('My Journal')
   await waitFor(() => expect(root().project?.journalOnly).toBe(true))

@@ -16,7 +16,7 @@ import { sendOpenBookToAuthor, sendOpenBookToEditor, showSentVersions } from '..
 import { openPublishTemplate } from '../guided/actions'
 import { helpOf } from '../help/state'
 import { openOwnJournal } from '../journals/state'
-import { openRequestEditing } from '../orders/editingState'
+import { openRequestEditing } from '../orders/editingRequests'
 import { addChapter, addJournalEntry, addSection, runChapterNumbering } from '../pages/actions'
 import { trashPage } from '../pages/pageChoices'
 import { insertPicture } from '../pictures/state'

@@ -11,7 +11,7 @@ export const LANGUAGES = [
 ] as const
 export type LanguageCode = (typeof LANGUAGES)[number]['code']
 
-export const RTL: ReadonlySet<string> = new Set(['he', 'iw', 'ar', 'fa', 'ur', 'yi', 'ji'])
+const RTL: ReadonlySet<string> = new Set(['he', 'iw', 'ar', 'fa', 'ur', 'yi', 'ji'])
 
 export function isLanguageTag(value: unknown): value is string {
   return typeof value === 'string' && /^[a-z]{2,3}(-[a-z\d]{2,8})*$/i.test(value)

@@ -69,7 +69,7 @@ export function cleanStyle(value: unknown): BookStyle {
   })
 }
 
-export function cleanSlotMark(value: unknown): SlotMark | undefined {
+function cleanSlotMark(value: unknown): SlotMark | undefined {
   const { theme: givenTheme, n, at } = asRecord(value)
   const theme = cleanId(givenTheme)
   const isSlot = isNumber(n) && Number.isInteger(n) && n >= 1 && n <= STYLE_SLOTS

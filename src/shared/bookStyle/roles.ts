@@ -138,7 +138,7 @@ export const STYLES: readonly StyleRole[] = [
   role('contents_heading', 'Contents heading', 'Front matter', 'The heading of the contents page'),
 ]
 
-export function hasKeys(value: unknown): boolean {
+function hasKeys(value: unknown): boolean {
   return Object.keys(asRecord(value)).length > 0
 }
 

@@ -5,7 +5,7 @@ import { type BookStyle, STYLE_SLOTS } from './bookStyle'
 import { cleanStyle } from './cleanStyle'
 import { cleanFont, cleanFontSize, cleanId } from './styleValues'
 
-export const MAX_SAVED_LOOKS = 40
+const MAX_SAVED_LOOKS = 40
 export const MAX_OWN_THEMES = 20
 const MAX_SLOT_THEMES = 40
 export const MAX_NAME = 60

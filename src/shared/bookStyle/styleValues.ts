@@ -5,7 +5,7 @@ import { asText, clamp, isNumber } from '../values'
 export const MAX_ORNAMENT_TEXT = 24
 const MAX_PICTURE_PATH = 240
 
-export const FONT_LIST = /^[\p{L}\p{N}\s,'"().+_-]{1,200}$/u
+const FONT_LIST = /^[\p{L}\p{N}\s,'"().+_-]{1,200}$/u
 
 export function cleanFont(value: unknown): string {
   const font = asText(value)

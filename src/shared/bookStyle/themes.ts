@@ -34,7 +34,7 @@ export function themeList(view: string, ownThemes: readonly OwnTheme[] = []): Th
   return [...THEMES.filter((theme) => view === 'editor' || theme !== workbook), ...ownThemes.map(ownThemeEntry)]
 }
 
-export function ownThemeEntry({ id, label }: OwnTheme): Theme {
+function ownThemeEntry({ id, label }: OwnTheme): Theme {
   return {
     id,
     label,

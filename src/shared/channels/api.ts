@@ -49,7 +49,7 @@ export type BookChanges<Table extends ChannelTable> = keyof {
 /** Wraps another request. Its arguments are the book's folder, that request's channel, and that request's arguments. */
 export const FOR_BOOK = 'for-book'
 
-export function methodName(channel: string): string {
+function methodName(channel: string): string {
   const odd: Record<string, string> = ODD_METHODS
   return odd[channel] ?? channel.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase())
 }

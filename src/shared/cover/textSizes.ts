@@ -5,7 +5,7 @@ import { clamp } from '../values'
 import type { TextLayer } from './design'
 
 export const SMALLEST_SPINE_WORDS = 6
-export const FILL_SLACK = 0.005
+const FILL_SLACK = 0.005
 
 const held = (size: number) => clamp(size, 4, 200)
 

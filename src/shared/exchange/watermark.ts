@@ -2,11 +2,11 @@ import { isUuid } from '../ids'
 import { asRecord, asText, oneOf } from '../values'
 
 /** The marks that a review copy can carry. */
-export const COPY_STYLES = ['once', 'repeat', 'picture'] as const
+const COPY_STYLES = ['once', 'repeat', 'picture'] as const
 export const WATERMARK_STYLES = ['off', ...COPY_STYLES] as const
 export const WORDS_MAX = 120
 /** What the picture is called in a pack and in the review copy. */
-export const PICTURE_IN_COPY = { png: 'review-watermark.png', jpg: 'review-watermark.jpg' } as const
+const PICTURE_IN_COPY = { png: 'review-watermark.png', jpg: 'review-watermark.jpg' } as const
 
 export type CopyStyle = (typeof COPY_STYLES)[number]
 export type CopyPicture = (typeof PICTURE_IN_COPY)[keyof typeof PICTURE_IN_COPY]

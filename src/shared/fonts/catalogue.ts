@@ -20,8 +20,8 @@ export interface BundledFont {
   subsets?: readonly FontSubset[]
 }
 
-export const FONT_SUBSETS: readonly FontSubset[] = ['latin', 'latin-ext']
-export const HEBREW_SUBSETS: readonly FontSubset[] = ['hebrew', ...FONT_SUBSETS]
+const FONT_SUBSETS: readonly FontSubset[] = ['latin', 'latin-ext']
+const HEBREW_SUBSETS: readonly FontSubset[] = ['hebrew', ...FONT_SUBSETS]
 
 const ALL_FOUR: Face[] = [
   { weight: 400, style: 'normal' },

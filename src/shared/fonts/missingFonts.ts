@@ -4,7 +4,7 @@ import { cssName, type UserFont } from './userFonts'
 
 export const GOOGLE_FONTS_HOST = 'fonts.google.com'
 
-export const GENERIC_FAMILIES: ReadonlySet<string> = new Set(
+const GENERIC_FAMILIES: ReadonlySet<string> = new Set(
   `serif sans-serif monospace cursive fantasy system-ui ui-serif ui-sans-serif ui-monospace -apple-system emoji math
   inherit initial unset revert`.split(/\s+/),
 )
@@ -13,7 +13,7 @@ export const GENERIC_FAMILIES: ReadonlySet<string> = new Set(
 const QUOTE_REFERENCE = /&(?:#0?39|#x27|apos|quot);/g
 
 /** A font-family declaration in CSS or HTML; the first group is its value. Use it with `matchAll`. */
-export const FONT_FAMILY_RE = new RegExp(
+const FONT_FAMILY_RE = new RegExp(
   `font-family\\s*:\\s*((?:${QUOTE_REFERENCE.source}|'[^'<>]*'|"[^"<>]*"|[^;}'"<>])+)`,
   'g',
 )
@@ -29,12 +29,12 @@ export function fontFamiliesIn(text: string): string[] {
   return [...new Set(names)].filter((name) => name && !name.startsWith('var(') && !isGeneric(name))
 }
 
-export function unknownFamilies(families: readonly string[], known: readonly string[]): string[] {
+function unknownFamilies(families: readonly string[], known: readonly string[]): string[] {
   const knownNames = new Set(known.map((name) => name.toLowerCase()))
   return [...new Set(families)].filter((family) => !isGeneric(family) && !knownNames.has(family.toLowerCase()))
 }
 
-export function knownFamilies(added: readonly UserFont[] = []): string[] {
+function knownFamilies(added: readonly UserFont[] = []): string[] {
   return [...FONT_OPTIONS.map(({ value }) => firstFamily(value)), ...added.map(({ family }) => cssName(family))]
 }
 

@@ -39,7 +39,7 @@ export function eachPart<T>(stored: unknown, clean: (value: unknown) => T): Reco
 
 /** The roles in which a project manager puts team members on a book. */
 export const STAFF_ROLES = ['project_manager', 'developmental_editor', 'proofreader', 'graphic_designer'] as const
-export const TEAM_ROLES = ['publisher', ...STAFF_ROLES, 'support'] as const
+const TEAM_ROLES = ['publisher', ...STAFF_ROLES, 'support'] as const
 export const BOOK_ROLES = ['author', ...STAFF_ROLES] as const
 
 export type StaffRole = (typeof STAFF_ROLES)[number]
@@ -95,7 +95,7 @@ export function mayEdit(roles: readonly (TeamRole | BookRole)[], part: HousePart
   return rolesForPart(part).some((role) => roles.includes(role) && (role !== 'proofreader' || proofDirect))
 }
 
-export const PART_STATUSES = ['not_started', 'in_progress', 'needs_details', 'ready', 'done'] as const
+const PART_STATUSES = ['not_started', 'in_progress', 'needs_details', 'ready', 'done'] as const
 export type PartStatus = (typeof PART_STATUSES)[number]
 
 export const PART_STATUS_LABELS: Readonly<Record<PartStatus, string>> = {

@@ -92,9 +92,9 @@ export function kdpWhiteSpine(pages: number): number {
   return spineWidth(pages, 'white', 'kdp-paperback')
 }
 
-export const SPIRAL_SHEET_THICKNESS = 0.004
+const SPIRAL_SHEET_THICKNESS = 0.004
 
-export const COIL_SIZES = [
+const COIL_SIZES = [
   [0.25, '1/4'],
   [0.3125, '5/16'],
   [0.375, '3/8'],

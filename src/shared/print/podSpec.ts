@@ -26,7 +26,7 @@ export interface PodSpec {
   minAppVersion: string | null
 }
 
-export const POD_LIMITS = {
+const POD_LIMITS = {
   bleed: [0, 0.5],
   safety: [0, 1],
   gutter: [0, 1],

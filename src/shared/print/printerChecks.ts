@@ -10,7 +10,7 @@ import type { Printer } from './job'
 import { podSpec } from './podSpec'
 
 const KDP_MARGIN = 0.25
-export const KDP_BLEED_MARGIN = 0.375
+const KDP_BLEED_MARGIN = 0.375
 const OFFICE_PRINTER_EDGE = 0.3
 
 /** The sentences whose test held. */
@@ -48,7 +48,7 @@ function paperbackChecks(pages: number, { size }: PageSetup): string[] {
   )
 }
 
-export function kdpChecks(pages: number, setup: PageSetup): string[] {
+function kdpChecks(pages: number, setup: PageSetup): string[] {
   const inside = setup.margins.left
   const needed = kdpInsideMargin(pages)
   const least = leastMargin(setup)
@@ -61,7 +61,7 @@ export function kdpChecks(pages: number, setup: PageSetup): string[] {
   )
 }
 
-export function spiralChecks(setup: PageSetup): string[] {
+function spiralChecks(setup: PageSetup): string[] {
   const { size, margins } = setup
   return sentences(
     margins.left < SPIRAL_HOLE_MARGIN &&

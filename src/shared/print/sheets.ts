@@ -39,7 +39,7 @@ export const PAPER = {
   address: 'data-href',
 } as const
 
-export const PRINT_DEFAULTS = { fontSize: '11pt', headSize: '8.5pt', folioSize: '9pt' }
+const PRINT_DEFAULTS = { fontSize: '11pt', headSize: '8.5pt', folioSize: '9pt' }
 
 /** The height in inches of a running head's or a folio's line. */
 export const MARGIN_LINE = 0.15

@@ -124,7 +124,7 @@ export interface CustomPrinter {
   barcode: boolean
 }
 
-export const DEFAULT_CUSTOM_PRINTER = { label: 'Other printer', bleed: 0.125, ppi: 444 }
+const DEFAULT_CUSTOM_PRINTER = { label: 'Other printer', bleed: 0.125, ppi: 444 }
 
 export function cleanCustom(value: unknown): CustomPrinter {
   const { label, bleed, ppi, spineExtra, barcode } = asRecord(value)

@@ -28,7 +28,7 @@ export const KDP_BOOKSHELF = `${KDP_SITE}/bookshelf`
 export const ISBN_SHOPS = { us: 'https://www.myidentifiers.com', uk: 'https://www.nielsenisbnstore.com' }
 
 /** These hosts, and those below them, open without a question. */
-export const OPEN_HOSTS = [
+const OPEN_HOSTS = [
   new URL(MAKER_SITE).hostname,
   'amazon.com',
   'myidentifiers.com',

@@ -37,7 +37,7 @@ export const ORIGINAL_STAYS = 'The original will not go with it.'
 export const TRANSLATOR_ONLY =
   'Translations are for accounts Pellow Press has assigned them to: making a translation, and comparing one with its original. Ask Pellow Press if you should have it.'
 
-export const TRANSLATED_DETAILS = [
+const TRANSLATED_DETAILS = [
   'title',
   'subtitle',
   'description',

@@ -3,8 +3,8 @@
 
 import { clamp, isNumber } from '../values'
 
-export const NIGHT_FROM_HOUR = 1
-export const NIGHT_TO_HOUR = 5
+const NIGHT_FROM_HOUR = 1
+const NIGHT_TO_HOUR = 5
 export const LOOK_EVERY_MS = 5 * 60_000
 
 /** By the calendar, since not every day has 24 hours. */

@@ -14,7 +14,7 @@ export function pageNameGiver(entries: string[], classic = false): (stem: string
   return (stem) => give(underscores ? stem.replace(/\s+/g, '_') : stem, '.md')
 }
 
-export function freePageName(entries: string[], stem: string, classic = false): string {
+function freePageName(entries: string[], stem: string, classic = false): string {
   return pageNameGiver(entries, classic)(stem)
 }
 

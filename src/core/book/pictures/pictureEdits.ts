@@ -47,11 +47,7 @@ function fromBookFolder({ folders }: ProjectRecord, src: string, home: PictureHo
 }
 
 /** The absolute path of a picture that a page names. */
-export async function pagePicturePath(
-  project: ProjectRecord,
-  src: string,
-  home: PictureHome = 'page',
-): Promise<string> {
+async function pagePicturePath(project: ProjectRecord, src: string, home: PictureHome = 'page'): Promise<string> {
   const isAtHome = isInnerPath(src) && (home !== 'cover' || src.startsWith(`${project.folders.cover}/`))
   const path = isAtHome && isPicture(src) && (await realPathInside(project.folder, fromBookFolder(project, src, home)))
   return path || refuse('That picture is not one of this book’s.')

@@ -105,7 +105,7 @@ export function setBookNamed(root: string, named?: unknown): Promise<void> {
 
 // The Bookshelf corrects the author's name in books that are not open. Nothing else in their files is touched.
 
-export function withAuthorName(text: string, name: string): string {
+function withAuthorName(text: string, name: string): string {
   const book = parseJson(text)
   if (!isRecord(book)) refuse('Its book.json could not be read, so nothing in it was changed.')
   return recordText({ ...book, meta: { ...asRecord(book.meta), author: squeeze(name).slice(0, MAX_META_LINE) } })

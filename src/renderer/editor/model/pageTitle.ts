@@ -37,7 +37,7 @@ function withoutNumberPrefix(name: string): string {
   return name.replace(/^\d+[a-z]?[ ._-]+/i, '') || name
 }
 
-export function pageTitleOf(doc: Node, name: string, values: BookValues): string {
+function pageTitleOf(doc: Node, name: string, values: BookValues): string {
   const line =
     findNode(doc, (node) => is(node, 'heading') && node.attrs.level <= 3 && hasText(node)) ?? centredTitle(doc)
   return line ? lineOf(line, values) : withoutNumberPrefix(displayName(name))

@@ -1,6 +1,6 @@
 import { clamp } from '../../values'
 
-export const ROMAN_VALUES = [
+const ROMAN_VALUES = [
   [100, 'C'],
   [90, 'XC'],
   [50, 'L'],

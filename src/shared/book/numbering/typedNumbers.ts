@@ -104,7 +104,7 @@ export function withoutNameNumber(name: string): NameNumberRemoval | undefined {
 }
 
 /** Only the first line that says anything is looked at. */
-export function numberedLine(text: string): (TypedNumber & { line: number }) | undefined {
+function numberedLine(text: string): (TypedNumber & { line: number }) | undefined {
   let inComment = false
   for (const [index, line] of text.split('\n').entries()) {
     if (inComment || opensComment(line)) inComment = !closesComment(line)

@@ -5,7 +5,7 @@ export type PageKind = (typeof PAGE_KINDS)[number]
 
 /** The kinds whose text may begin at a height of its own. */
 export const PAGE_START_KINDS: readonly PageKind[] = ['dedication', 'epigraph', 'part']
-export const MAX_PAGE_START = 12
+const MAX_PAGE_START = 12
 
 /** The kinds that may choose the side they open on. */
 export const SIDE_KINDS: readonly PageKind[] = [

@@ -7,7 +7,7 @@ import { PAGE_SIZES, type PageSizeId, sizeName } from './pageSizes'
 export const BINDING_LABELS = { paperback: 'Paperback', hardcover: 'Hardcover', spiral: 'Spiral' } as const
 export type Binding = keyof typeof BINDING_LABELS
 
-export const COMMON_SIZE_ORDER: readonly PageSizeId[] = ['novel5x8', 'digest55x85', 'trade6x9', 'letter']
+const COMMON_SIZE_ORDER: readonly PageSizeId[] = ['novel5x8', 'digest55x85', 'trade6x9', 'letter']
 
 const SPIRAL_INSIDE_MARGIN = 1
 const USUAL_TYPE_SIZE = 11

@@ -36,19 +36,19 @@ export function hasBleed(setup: { bleed?: unknown; binding?: unknown }): boolean
   return setup.bleed === true && setup.binding !== 'spiral'
 }
 
-export function clampMargin(value: unknown, fallback: number): number {
+function clampMargin(value: unknown, fallback: number): number {
   const inches = typeof value === 'string' && value.trim() ? Number(value) : value
   return isNumber(inches) ? clamp(inches, 0, MAX_MARGIN) : fallback
 }
 
-export function cleanBinding({ size, binding, sides }: Record<string, unknown>): Pick<PageSetup, 'binding' | 'sides'> {
+function cleanBinding({ size, binding, sides }: Record<string, unknown>): Pick<PageSetup, 'binding' | 'sides'> {
   if (binding === 'spiral') return sides === 'one' ? { binding, sides } : { binding }
   if (!isPageSizeId(size)) return {}
   const { hardcover, paperback } = PAGE_SIZES[size]
   return hardcover && (binding === 'hardcover' || !paperback) ? { binding: 'hardcover' } : {}
 }
 
-export function cleanBleed(setup: Record<string, unknown>): true | undefined {
+function cleanBleed(setup: Record<string, unknown>): true | undefined {
   return hasBleed(setup) || undefined
 }
 

@@ -2,7 +2,7 @@
 
 import { clamp } from '../../values'
 
-export const PICTURE_FRAMES = [
+const PICTURE_FRAMES = [
   { id: 'plain', label: 'Plain', tip: 'No frame' },
   { id: 'hairline', label: 'Hairline', tip: 'A thin black line around the picture' },
   { id: 'matted', label: 'Matted', tip: 'A white mat inside a thin black line, as a gallery print is shown' },

@@ -20,7 +20,7 @@ export function noteColor(value: unknown): string {
 }
 
 /** Reads what stands between the parentheses. */
-export function readNoteHead(head: string): NoteAuthor {
+function readNoteHead(head: string): NoteAuthor {
   const author: NoteAuthor = { by: '', role: 'author', color: '' }
   for (const item of head.split(',').map((part) => part.trim())) {
     if (item === 'editor' || item === 'author') author.role = item
@@ -30,7 +30,7 @@ export function readNoteHead(head: string): NoteAuthor {
   return author
 }
 
-export function classicNoteHead({ by, role, color }: NoteAuthor): string {
+function classicNoteHead({ by, role, color }: NoteAuthor): string {
   const name = insideComment(by.replace(/[,()\s]+/g, ' ').trim())
   const items = (role === 'editor' ? [name, role, noteColor(color)] : [name]).filter(Boolean)
   return items.length > 0 ? `NOTE (${items.join(', ')}):` : 'NOTE:'

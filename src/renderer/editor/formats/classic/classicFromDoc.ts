@@ -22,7 +22,7 @@ function linesOf(block: Node, quoted: boolean): string[] {
 }
 
 /** Empty for a note without words. */
-export function classicNoteLine(note: Node): string {
+function classicNoteLine(note: Node): string {
   return /\S/.test(note.textContent) ? formatNote(noteOf(note)) : ''
 }
 

@@ -171,7 +171,7 @@ function isAutolink(text: string, href: string): boolean {
 }
 
 /** A delimiter with punctuation on its inside and a letter on its outside is read as text. */
-export function canUseMarkdownDelimiter(nodes: readonly Node[], { from, to }: Stretch): boolean {
+function canUseMarkdownDelimiter(nodes: readonly Node[], { from, to }: Stretch): boolean {
   const first = (node: Node | undefined) => edgeOf(node, (text) => [...text.slice(0, 2)][0])
   const last = (node: Node | undefined) => edgeOf(node, (text) => [...text.slice(-2)].at(-1))
   const refuses = (inner: string, outer: string) =>

@@ -10,7 +10,7 @@ export function tableMarkdown(table: Node, definitions?: Definitions): string {
 }
 
 /** Undefined when the paragraph does not fit on one line. */
-export function markdownCell(paragraph: Node, definitions?: Definitions): string | undefined {
+function markdownCell(paragraph: Node, definitions?: Definitions): string | undefined {
   const text = inlineMarkdown(paragraph, { kind: 'cell', definitions })
   return text?.includes('\n') ? undefined : text?.replaceAll('|', '\\|')
 }
