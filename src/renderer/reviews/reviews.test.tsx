@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { docx, paragraph, run } from '../../../test/support/docx'
 import { renderApp, windowOf } from '../../../test/support/renderApp'
 import { renderWindow } from '../../../test/support/renderWindow'
+import { press, shows } from '../../../test/support/screenSteps'
 import { historyOf, tempBook } from '../../../test/support/tempBook'
 import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
 import { deleted, inserted } from '../../../test/support/trackedChanges'
@@ -25,9 +26,6 @@ const FILES = {
 type Edit = Partial<SuggestedEdit>
 const edit = (page: string, find: string, replace: string): Edit => ({ page, find, replace, reason: '' })
 const EDITS = [edit('Ebb', 'slowly', 'at once'), edit('Flood', 'She ran.', 'She ran. So did he.')]
-
-const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
-const shows = (text: string) => waitFor(() => expect(document.body.textContent).toContain(text))
 
 /** An author whose book has gone to an editor once. */
 async function author({ files = FILES as FileTree, settings = {} } = {}) {
