@@ -118,7 +118,9 @@ test('without a design, a finished PDF is drawn as it is chosen and gives the eB
   expect(readdirSync(join(book.root, 'Cover')).sort()).toEqual(['own.pdf', 'own.pdf.png'])
   // 300 dots for each inch of the wrap of 200 cream pages.
   expect(readFileSync(join(book.root, 'Cover/own.pdf.png')).readUInt32BE(16)).toBe(3825)
-  await expect.poll(() => book.stored().meta, PATIENCE).toMatchObject({ printCover: 'Cover/own.pdf' })
+  // Not from the disk: book.json is written a moment before the open book's record has it.
+  const meta = async () => (await page.evaluate(() => api.refreshProject()))?.meta
+  await expect.poll(meta, PATIENCE).toMatchObject({ printCover: 'Cover/own.pdf' })
   const made = await page.evaluate((folder) => api.forBook(folder).coverMake('kindle'), book.root)
   expect(made?.cover).toMatch(/_ebook_.*\.jpg$/)
 })
