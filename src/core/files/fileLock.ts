@@ -7,7 +7,7 @@ import { basename, dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { refuse } from '../../shared/errors'
 import { errorCode, ifThere } from './errorCode'
-import { TEMP_SUFFIX, tempTail } from './writeAtomic'
+import { asFailureOf, TEMP_SUFFIX, tempTail } from './writeAtomic'
 
 const TOUCH_EVERY_MS = 2000
 /** A process id may be reused after a restart, or come from another computer through a synced folder. */
@@ -42,7 +42,7 @@ export async function withFileLock<T>(path: string, work: () => Promise<T>): Pro
   do {
     const name = prefix + tempTail()
     const lock = join(folder, name)
-    await writeFile(lock, '', { flag: 'wx' })
+    await writeFile(lock, '', { flag: 'wx' }).catch((failure) => Promise.reject(asFailureOf(path, lock, failure)))
     const touching = setInterval(() => utimes(lock, new Date(), new Date()).catch(() => {}), TOUCH_EVERY_MS)
     try {
       if (!(await hasRival(folder, prefix, name))) return await work()

@@ -4,6 +4,7 @@ import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { spyOnSync } from '../../../test/support/spyOnSync'
 import { tempFolder } from '../../../test/support/tempFolder'
+import { withFileLock } from './fileLock'
 import { createAtomic, writeAtomic } from './writeAtomic'
 
 test.skipIf(process.platform === 'win32')(
@@ -17,6 +18,17 @@ test.skipIf(process.platform === 'win32')(
     expect(statSync(path).mode & 0o777).toBe(0o600)
   },
 )
+
+test.each([
+  ['a write', 'gone/a.md', (path: string) => writeAtomic(path, '')],
+  ['the rename', 'folder', (path: string) => writeAtomic(path, '')],
+  ['a lock', 'gone/a.md', (path: string) => withFileLock(path, async () => {})],
+])('a failure of %s names the file, not its temporary one', async (_, file, write) => {
+  const path = join(tempFolder({ 'folder/a.md': '' }), file)
+  const { code, message } = await write(path).catch((failure) => failure)
+  expect(code).toMatch(/^E/)
+  expect(message.slice(message.indexOf("'"))).toBe(`'${path}'`)
+})
 
 test('creating never replaces, and leaves no temporary file', async () => {
   const folder = tempFolder()

@@ -39,6 +39,12 @@ export function tempPathFor(path: string): string {
   return join(dirname(path), fitName(basename(path), MAX_NAME_BYTES - tail.length) + tail)
 }
 
+/** The message reaches the author, who knows `path` but not the temporary file or lock that stood in for it. */
+export function asFailureOf(path: string, temp: string, failure: unknown): unknown {
+  if (failure instanceof Error) failure.message = failure.message.replace(`'${temp}' -> `, '').replace(temp, () => path)
+  return failure
+}
+
 /** Writes and flushes a temporary file beside `path`, for `place` to move. It is removed when anything fails. */
 async function throughTemp(
   path: string,
@@ -60,7 +66,7 @@ async function throughTemp(
     await place(temp)
   } catch (failure) {
     await rm(temp, { force: true }).catch(() => {})
-    throw failure
+    throw asFailureOf(path, temp, failure)
   }
 }
 
