@@ -1,7 +1,7 @@
 // The record that ties a translation to its original: its seal, and the pages that a reviewer has checked.
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import { mkdir, writeFile } from 'node:fs/promises'
-import { isAbsolute, join } from 'node:path'
+import { mkdir, realpath, writeFile } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join } from 'node:path'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { cleanTranslationLink, TRANSLATION_FILE, type TranslationLink } from '../../shared/translation/link'
@@ -52,6 +52,27 @@ export async function sealed(link: TranslationLink): Promise<boolean> {
     if (expected && timingSafeEqual(expected, Buffer.from(link.seal, 'hex'))) return true
   }
   return false
+}
+
+/**
+ * Points the translation in `root` at its original's new folder, which lies beside the old one. Does nothing unless its
+ * link names the old folder and is sealed: sealing any other would vouch for a stranger's link.
+ */
+export async function followOriginal(root: string, from: string, to: string): Promise<void> {
+  const link = await readLink(root)
+  if (!link) return
+  // The connector names an original by its real path.
+  const names = [from, join(await realpath(dirname(from)), basename(from))]
+  if (!names.includes(link.of.folder) || !(await sealed(link))) return
+  const of = { ...link.of, folder: to }
+  const seal = await sealOf({ ...link, of })
+  if (!seal) return
+  await changePages(root, async () =>
+    amendRecord(join(await ownDir(root), TRANSLATION_FILE), (stored) => {
+      const now = cleanTranslationLink(stored)
+      return now && { ...now, of, seal }
+    }),
+  )
 }
 
 /** Call it under the pages' lock: the connector's renames rewrite the link too. */

@@ -5,6 +5,10 @@ import { openedBook } from '../../../test/support/openedBook'
 import { chapterFiles, tempBook } from '../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import { testHost } from '../../../test/support/testHost'
+import { loadProject } from '../../core/book/loadProject'
+import { readLink } from '../../core/translation/link'
+import { makeTranslation } from '../../core/translation/makeTranslation'
+import { originalGoing } from '../../core/translation/packedOriginal'
 import { existingDirOrAbove, newBooksFolder } from './dialogs'
 import { openProject } from './openBook'
 
@@ -141,6 +145,21 @@ describe('renaming the folder', () => {
     expect(read('../Tides/Chapters/One.md')).toBe('new')
     write({ '../Tides/Chapters/Two.md': '' })
     await expect.poll(() => JSON.stringify(window.events('book-changed'))).toMatch('Chapters/Two.md')
+  })
+
+  test('its translations follow it, but a link that this computer did not seal is left alone', async () => {
+    const { api, host, root } = await openedBook(chapterFiles('One'))
+    const translate = (language: string) => makeTranslation(host.book.current(), language)
+    const [beside, shelved, forged] = [await translate('es'), join(tempFolder(), 'Moved'), await translate('de')]
+    renameSync(await translate('fr'), shelved)
+    await host.settings.update({ shelf: [root, shelved, '/gone'] })
+    const link = { ...(await readLink(forged)), madeAt: 1 }
+    writeFiles(forged, { '.kvlettrow/translation.json': JSON.stringify(link) })
+
+    await api.renameBookFolder('Tides')
+    for (const folder of [beside, shelved])
+      expect(await originalGoing(await loadProject(folder))).toMatchObject({ goes: true, pages: 1 })
+    expect(await readLink(forged)).toEqual(link)
   })
 
   test.each(['Book', 'Taken'])('after the name %s has changed nothing, the book is watched again', async (name) => {

@@ -1,14 +1,24 @@
-import { basename } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { FailedAfterRename, renameBookFolder } from '../../core/book/renameBookFolder'
+import { namesIn } from '../../core/files/freeName'
+import { followOriginal } from '../../core/translation/link'
 import { BOOK_FILE } from '../../shared/book/folders'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
+import { mapFew } from '../../shared/queue'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { moveOnShelf } from '../shelf/shelfList'
 import type { WatchBook } from './bookWatcher'
 import type { KeptMarks } from './keptMarks'
 import { openProject } from './openBook'
+
+/** A translation is made beside its original. One that the author has moved since is known from the shelf. */
+async function relinkTranslations({ settings }: Host, from: string, to: string): Promise<void> {
+  const beside = (await namesIn(dirname(to))).map((name) => join(dirname(to), name))
+  const folders = [...new Set([...beside, ...(await settings.get()).shelf])]
+  await mapFew(folders, 8, (folder) => followOriginal(folder, from, to).catch(logFailure))
+}
 
 /** Renames the open book's folder. Even after a failure, the open book points at where the folder really is. */
 export async function renameOpenBook(
@@ -28,7 +38,9 @@ export async function renameOpenBook(
     book.moved({ ...project, folder, title: basename(folder) })
     book.approved.delete(from)
     marks.forget(from)
-    await moveOnShelf(host.settings, from, folder)
+    await moveOnShelf(host.settings, from, folder).finally(() =>
+      relinkTranslations(host, from, folder).catch(logFailure),
+    )
   }
 
   // Stop watching: the move is no change of the book, and Windows cannot rename a watched folder.
