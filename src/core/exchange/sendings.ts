@@ -13,6 +13,7 @@ import { asList, asRecord, asTexts, isWhole } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { ownDir, ownDirIfThere, peekRecord, readRecord } from '../book/recordsFolder'
 import { updateBookJson } from '../book/settings/bookJsonFile'
+import { decodeText } from '../files/decodeText'
 import { namesIn } from '../files/freeName'
 import { readPlainFile } from '../files/readPlainFile'
 import { recordStore } from '../files/recordStore'
@@ -82,8 +83,10 @@ export async function noteRenamed(root: string, version: number, renamed: Record
   }))
 }
 
+const copyNameEnd = (handoffId: string) => ` ${handoffId.slice(0, 8)}.${HANDOFF_EXT}`
+
 async function keepSentCopy(root: string, { id, version, sentAt }: Handoff, data: Uint8Array): Promise<void> {
-  const name = `v${version} ${fileStamp(sentAt)} ${id.slice(0, 8)}.${HANDOFF_EXT}`
+  const name = `v${version} ${fileStamp(sentAt)}${copyNameEnd(id)}`
   await createAtomic(join(await ownDir(root, HANDOFF_DIR, COPIES_DIR), name), data)
 }
 
@@ -101,6 +104,16 @@ export async function listSentCopies(root: string): Promise<SentCopy[]> {
     if (data && handoff) copies.push({ file, version: handoff.version, sentAt: handoff.sentAt, bytes: data.length })
   }
   return copies.sort((a, b) => b.sentAt - a.sentAt)
+}
+
+/** The texts of the pages that went out with this hand-off, by file. Empty when no copy of it was kept. */
+export async function textsAsSent(root: string, handoffId: string): Promise<Map<string, string>> {
+  const folder = await ownDirIfThere(root, HANDOFF_DIR, COPIES_DIR)
+  const name = folder && (await namesIn(folder)).find((name) => name.endsWith(copyNameEnd(handoffId)))
+  if (!folder || !name) return new Map()
+  const { entries } = await bookEntries(await readPlainFile(join(folder, name)))
+  const pages = entries.filter(({ name }) => /\.md$/i.test(name))
+  return new Map(pages.map(({ name, data }) => [name, decodeText(Buffer.from(data))]))
 }
 
 /** Makes a book of its own, with a new id, of a version as it was sent. Returns its folder. */

@@ -38,6 +38,16 @@ async function sentBook(files: FileTree = chapterFiles('A', 'B', 'C'), keys?: ob
   }
 }
 
+test('an edit follows its paragraph to another page, but goes to no other paragraph with its words', async () => {
+  const { open, write } = await sentBook({
+    'Chapters/A.md': 'It went slowly.\n\nShe said "run" and ran.\n\nHe nodded.\n',
+    'Chapters/B.md': 'He nodded.\n',
+  })
+  write({ 'Chapters/A.md': 'It went.\n', 'Chapters/Split.md': 'She said “run” and ran.\n\nRain fell slowly.\n' })
+  const { edits } = await open({ edits: [change('A', 'and ran'), change('A', 'slowly'), change('A', 'nodded')] })
+  expect(edits.map(({ file }) => file)).toEqual(['Chapters/Split.md', 'Chapters/A.md', 'Chapters/A.md'])
+})
+
 test('a review brings its letter, renames and pages once, and none of it counts as the author’s change', async () => {
   const { open, read, changed } = await sentBook()
   const review = {

@@ -31,7 +31,7 @@ import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { recordChecked } from '../translation/link'
 import { saveConversation } from './conversations'
-import { pageFinder, samePageName, withFiles } from './reviewedFiles'
+import { afterMovedParagraphs, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import { hasSameWords, markAdded, missingPictures, namesakesOf, safePageName, takePage } from './reviewPages'
 
 export interface ReviewArrival {
@@ -239,7 +239,8 @@ export async function openEditorReview(
   const signed = whole.edits.map((edit) =>
     compact({ ...edit, by: whole.editor || 'Your editor', color: whole.editorColor }),
   )
-  const edits = await withFiles(root, signed, finder)
+  const named = await withFiles(root, signed, finder)
+  const edits = await afterMovedParagraphs(project, whole, named).catch(() => named)
   if (bold || direct) await snapshotPages(root, edits)
 
   const pages = newPages.map((page) => ({

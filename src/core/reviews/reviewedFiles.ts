@@ -6,8 +6,8 @@ import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { normalizedText } from '../../shared/reviews/locate'
 import type { RenamedPage, Review, SuggestedEdit } from '../../shared/reviews/review'
-import { readPageText } from '../book/pages/pageStore'
-import { readRenamed, readSendings } from '../exchange/sendings'
+import { readAllChapters, readPageText } from '../book/pages/pageStore'
+import { readRenamed, readSendings, textsAsSent } from '../exchange/sendings'
 import { readSent } from '../exchange/sentPages'
 
 export interface PageFinder {
@@ -20,6 +20,8 @@ export interface PageFinder {
 }
 
 export const samePageName = (a: string, b: string) => nameKey(spacedName(a)) === nameKey(spacedName(b))
+
+const loosely = (text: string) => normalizedText(text).text.trim()
 
 /** Exact matches when there are any. */
 function named<T>(items: T[], name: string, nameOf: (item: T) => string): T[] {
@@ -74,7 +76,6 @@ export async function pageFinder(project: ProjectRecord, review: Review): Promis
 
 /** Gives each edit its `file`. Of several pages with one name it takes the one on which the words stand. */
 export async function withFiles(root: string, edits: SuggestedEdit[], finder: PageFinder): Promise<SuggestedEdit[]> {
-  const loosely = (text: string) => normalizedText(text).text.trim()
   const filesByName = new Map([...new Set(edits.map(({ page }) => page))].map((name) => [name, finder.filesOf(name)]))
   const texts = new Map<string, string>()
   for (const file of [...filesByName.values()].filter((files) => files.length > 1).flat())
@@ -83,5 +84,35 @@ export async function withFiles(root: string, edits: SuggestedEdit[], finder: Pa
     const files = filesByName.get(edit.page) ?? []
     const holding = files.find((file) => texts.get(file)?.includes(loosely(edit.find)))
     return { ...edit, file: holding ?? files[0] ?? '' }
+  })
+}
+
+/**
+ * Sends an edit after its paragraph when the author has moved that to another page since, as by splitting a chapter.
+ * The words alone would not do: they may be gone from their page and stand on another by chance. So the whole paragraph
+ * must have been on the edit's page, and on no other, in the version that was sent.
+ */
+export async function afterMovedParagraphs(project: ProjectRecord, review: Review, edits: SuggestedEdit[]) {
+  if (!review.handoffId) return edits
+  const pages = new Map((await readAllChapters(project)).map(({ file, text }) => [file, text]))
+  const now = new Map([...pages].map(([file, text]) => [file, loosely(text)]))
+  const isAstray = ({ file = '', find }: SuggestedEdit) => now.get(file)?.includes(loosely(find)) === false
+  const pagesWith = (find: string) => [...now].flatMap(([file, text]) => (text.includes(find) ? file : []))
+  const astray = new Set(edits.filter((edit) => isAstray(edit) && pagesWith(loosely(edit.find)).length > 0))
+  if (astray.size === 0) return edits
+
+  const paragraphsOf = (text = '') => text.split('\n').map(loosely)
+  const sent = [...(await textsAsSent(project.folder, review.handoffId))].map(([file, text]) => ({
+    name: review.renamed?.find((rename) => rename.file === file)?.to ?? displayName(fileNameOf(file)),
+    paragraphs: paragraphsOf(text),
+  }))
+  return edits.map((edit) => {
+    if (!astray.has(edit)) return edit
+    const find = loosely(edit.find)
+    const own = sent.find(({ name }) => samePageName(name, edit.page))
+    const [paragraph, twin] = own?.paragraphs.filter((paragraph) => paragraph.includes(find)) ?? []
+    if (!paragraph || twin || sent.some((page) => page !== own && page.paragraphs.includes(paragraph))) return edit
+    const [file, other] = pagesWith(paragraph).filter((file) => paragraphsOf(pages.get(file)).includes(paragraph))
+    return file && !other ? { ...edit, file } : edit
   })
 }
