@@ -24,6 +24,24 @@ export function writeLocal(key: string, value: string): void {
   for (const listener of listeners) listener()
 }
 
+/** What is stored for one book has a key that ends in a colon and its folder. */
+export function moveLocalOfBook(from: string, to: string): void {
+  for (const key of [...storedKeys(), ...unstored.keys()].filter((key) => key.endsWith(`:${from}`))) {
+    const value = readLocal(key)
+    if (!value) continue
+    writeLocal(key.slice(0, -from.length) + to, value)
+    writeLocal(key, '')
+  }
+}
+
+function storedKeys(): string[] {
+  try {
+    return Object.keys(localStorage)
+  } catch {
+    return []
+  }
+}
+
 function subscribe(listener: () => void): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)

@@ -1,14 +1,10 @@
 import type { Node } from '@tiptap/pm/model'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { refuse } from '../../shared/errors'
-import { makeQueue } from '../../shared/queue'
 import { parsePageText, serializePageText } from '../editor/formats/pageText'
 import { schemaFor } from '../editor/model/schema'
 import { changedSinceSentOf } from '../exchange/changedSinceSent'
 import { latest, type Root } from '../root/store'
-
-/** Two reviews may be at work on one page, and neither must save over the other. */
-const inQueue = makeQueue()
 
 /**
  * Changes the file of a page that is not in the editor, for a review; the page as it was goes to its History. Nothing
@@ -21,7 +17,7 @@ export function changeClosedPage<Result extends { doc: Node }>(
   change: (doc: Node) => Result,
 ): Promise<Result> {
   const format = root.project?.format ?? 'markdown'
-  return inQueue(async () => {
+  return root.pageSession.whileClosed(async () => {
     const text = await api.readChapter(file, false)
     const doc = parsePageText(text, format, schemaFor(format))
     const result = change(doc)

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { act, cleanup, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
@@ -155,6 +156,57 @@ test('a page that was changed outside is not written, and its changes wait for i
   await app.open(FLOOD)
   await shows('From elsewhere.')
   await shows('1 change from Hugh to review on this page.')
+})
+
+/** Presses Accept All in Book on a disk so slow that the author does `meanwhile` before Flood is written. */
+async function acceptSlowly(app: Awaited<ReturnType<typeof author>>, meanwhile: () => Promise<unknown>) {
+  await app.openReview(EDITS)
+  const { bookSession } = app.root()
+  const { api } = bookSession
+  let done: Promise<unknown> | undefined
+  bookSession.api = {
+    ...api,
+    async keepCopy(file, text) {
+      await api.keepCopy(file, text)
+      done ??= meanwhile()
+      // It should have to wait for this write.
+      await Promise.race([done, pause(300)])
+    },
+  }
+  await press('Accept All in Book')
+  await shows('2 changes accepted on 2 pages.')
+  await act(async () => done)
+}
+
+test('a review that is writing a closed page does not replace what the author then types there', async () => {
+  const app = await author()
+  await acceptSlowly(app, async () => {
+    await app.root().selectPage(FLOOD)
+    await app.root().pageSession.shown
+    app.root().editor.commands.insertContentAt(app.root().editor.state.doc.child(0).nodeSize + 1, 'At last. ')
+    await app.root().beforeLeave()
+  })
+  expect(app.book.read(FLOOD)).toBe('# Flood\n\nAt last. The water came back.\n\nShe ran. So did he.\n')
+})
+
+test('a review that is writing a closed page does not replace the page that takes its name', async () => {
+  const app = await author()
+  await acceptSlowly(app, async () => {
+    await app.root().bookSession.renameChapter(FLOOD, 'Spring')
+    await app.root().bookSession.renameChapter(SLACK, 'Flood')
+  })
+  expect(app.book.read(FLOOD)).toContain('Nothing moved.')
+  expect(app.book.read('Chapters/Spring.md')).toContain('So did he.')
+})
+
+test('a page gets its own mark back although the book’s folder was renamed during the review', async () => {
+  const app = await author()
+  await act(() => app.root().bookSession.setPageStatus(FLOOD, 'done'))
+  await app.openReview(EDITS)
+  await expect.poll(app.statuses).toEqual(['review', 'review', undefined])
+  await act(() => app.root().bookSession.renameBookFolder('Tides'))
+  await press('Accept All in Book')
+  await expect.poll(app.statuses).toEqual([undefined, 'done', undefined])
 })
 
 test('Reject All in Book touches no file, and leaves no suggestion on a page that was open before', async () => {

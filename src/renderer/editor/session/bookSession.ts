@@ -32,6 +32,8 @@ interface Needs {
   page: PageHooks
   /** `vanished` is the page that was current, when another program has taken it away. */
   onChange(state: BookSessionState, vanished?: string): void
+  /** Comes before the `onChange` with the new folder. */
+  onFolderRenamed?(from: string, to: string): void
 }
 
 type Answer = ProjectRecord | null | undefined
@@ -188,6 +190,7 @@ export class BookSession {
     const { api } = this
     return this.page.leaveBook(async () => {
       const project = await api.renameBookFolder(name)
+      if (folder && folder !== project.folder) this.needs.onFolderRenamed?.(folder, project.folder)
       if (this.state.project?.folder === folder)
         this.publish({ project, current: pageToOpen(project, this.state.current) })
     })

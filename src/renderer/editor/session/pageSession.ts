@@ -156,6 +156,14 @@ export class PageSession {
     } while (this.holds > 0 || shown !== this.shown)
   }
 
+  /**
+   * Runs `rewrite`, which reads and writes a page that is not in the editor. Page switches and leaves queue behind it,
+   * or it could save over words typed there meanwhile, or over a page that took the name. Call right after `released`.
+   */
+  whileClosed<T>(rewrite: () => Promise<T>): Promise<T> {
+    return this.inTurn(rewrite)
+  }
+
   /** Writes the editor's version over the one made outside, which the store keeps in the page's history. */
   keepMine(): Promise<FlushResult> {
     this.autosave.stop()
