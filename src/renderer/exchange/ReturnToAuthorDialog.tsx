@@ -85,8 +85,9 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
   }
 
   async function send(): Promise<void> {
-    await finish(api.exchangeReturn(await signedReview()), () => returnedSays(handoff))
-    writeLocal(key, '')
+    // Not after `finish`, which also ends quietly when a change of account has stopped the return.
+    const returned = api.exchangeReturn(await signedReview()).then(() => writeLocal(key, ''))
+    await finish(returned, () => returnedSays(handoff))
   }
 
   async function save(): Promise<void> {

@@ -276,3 +276,32 @@ test('a version that was sent as a file opens as a book of its own', async () =>
   await expect.poll(() => root().editor.getText()).toBe('Sent. The water is low today.')
   expect(screen.queryByRole('dialog')).toBeNull()
 })
+
+test('signing out while a review is on its way keeps the letter for the next try', async () => {
+  const server = stubServer()
+  const [ada, ed] = [await server.signIn(ADA), await server.signIn(ED, 'editor')]
+  await ed.host.settings.update({ editingFolder: tempFolder() })
+  await openBook(ada)
+  await ada.api.exchangeInvite(ED)
+  await ed.api.exchangeAnswerInvite(META.id, true)
+  await ada.api.exchangeSend('')
+  const newestVersion = async () => (await ada.api.exchangeDashboard()).books[0]!.versions[0]!
+  await ed.api.exchangeOpenVersion((await newestVersion()).id)
+  const { root } = await windowOf(ed)
+  await press('Return to Author…')
+  await shows('Return to Author sends it to')
+  await fill('Your name', 'Ed Quill')
+  await fill(/A letter to the author/, 'Nearly there.')
+  const upload = server.backend.hold('.kvreview')
+  await pressInDialog('Return to Author')
+  await upload.arrived
+  await pressInDialog('Cancel')
+  await act(() => root().signOut())
+  upload.letGo()
+
+  await ed.api.accountSendCode(ED)
+  await act(() => root().signIn(ED, server.backend.auth.codes.get(ED)!))
+  expect((await newestVersion()).reviews).toEqual([])
+  await press('Return to Author…')
+  expect(await screen.findByLabelText(/A letter to the author/)).toHaveValue('Nearly there.')
+})
