@@ -5,6 +5,7 @@ import { BarUnfold } from '../design/messages'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { useEditorValue } from '../root/useEditorValue'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { spreadShown } from '../spread/state'
 import { isUndecided, reviewsOf } from './state'
 
 /** Over a page that has tracked changes. */
@@ -20,6 +21,7 @@ function Decisions({ count }: { count: number }) {
     current: root.current,
     changes: reviewsOf(root).changes,
   }))
+  const underSpread = useRoot(spreadShown)
   const [busy, setBusy] = useState(false)
   const names = [...new Set(suggestionItems(editor.state).flatMap(({ by }) => by || []))].join(' and ')
   const elsewhere = [...changes.values()].filter((change) => isUndecided(change) && change.file !== current).length
@@ -45,6 +47,7 @@ function Decisions({ count }: { count: number }) {
       <p className="say">
         {countText(count, 'change')}
         {names && ` from ${names}`} to review on this page.{' '}
+        {underSpread && 'The spread does not show changes: switch to Writing to see them. '}
         <span className="quiet more">
           Struck-through words go, underlined words come in; a formatting change names its style beside the paragraph
           {names && '; the name beside a change says whose it is'}.

@@ -29,9 +29,9 @@ const edit = (page: string, find: string, replace: string): Edit => ({ page, fin
 const EDITS = [edit('Ebb', 'slowly', 'at once'), edit('Flood', 'She ran.', 'She ran. So did he.')]
 
 /** An author whose book has gone to an editor once. */
-async function author({ files = FILES as FileTree, settings = {} } = {}) {
+async function author({ files = FILES as FileTree, settings = {}, keys = {} } = {}) {
   localStorage.setItem('sidebar.collapsed', '{"book":false,"working":false,"editor":false}')
-  const app = await renderApp({ files, settings: { plainFileWarningOff: true, ...settings } })
+  const app = await renderApp({ files, keys, settings: { plainFileWarningOff: true, ...settings } })
   const { root, shell, book } = app
   shell.saveAnswers.push(join(tempFolder(), 'Book.kvbook'))
   await app.menu('send-to-editor')
@@ -207,6 +207,18 @@ test('a page gets its own mark back although the book’s folder was renamed dur
   await act(() => app.root().bookSession.renameBookFolder('Tides'))
   await press('Accept All in Book')
   await expect.poll(app.statuses).toEqual([undefined, 'done', undefined])
+})
+
+test('over a spread, which hides the changes, the bar says where to see them', async () => {
+  const app = await author({
+    keys: { meta: { bookType: 'children' } },
+    files: { [EBB]: '![](../a.png)\n\nOne fish\n' },
+  })
+  act(() => app.root().takeSettings({ edition: 'editor', layoutMode: true }))
+  await app.openReview([edit('Ebb', 'One', 'A red')])
+  await shows('switch to Writing to see them.')
+  act(() => app.root().takeSettings({ layoutMode: false }))
+  expect(screen.getByLabelText('Changes to review')).not.toHaveTextContent('switch to Writing')
 })
 
 test('Reject All in Book touches no file, and leaves no suggestion on a page that was open before', async () => {
