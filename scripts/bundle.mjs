@@ -71,7 +71,7 @@ const MAIN_WINDOW = 'src/renderer/window/index.html'
 const FRAME = 'src/desktop/chromium/page/index.html'
 
 /**
- * The files of the main window's start. Each request costs milliseconds, and each file is compiled on one core: so a
+ * The files of the main window's start. Each request costs milliseconds, and each file is parsed on one core: so a
  * few of like size. All that imports CSS stays in the last, which keeps the rules in order.
  */
 const START_FILES = [
@@ -81,14 +81,7 @@ const START_FILES = [
   { name: 'libraries', test: /node_modules.*js$/ },
   { name: 'shared', test: /src.shared/ },
   { name: 'window' },
-]
-
-const START_OUTPUT = {
-  codeSplitting: { groups: START_FILES.map((group) => ({ ...group, tags: ['$initial'] })) },
-  // V8 then compiles a file's functions in the background as it loads, not on the page's thread at their first call.
-  postBanner: ({ isEntry, name }) =>
-    isEntry || START_FILES.some((file) => file.name === name) ? '//# allFunctionsCalledOnLoad' : '',
-}
+].map((group) => ({ ...group, tags: ['$initial'] }))
 
 /** Requests are answered in their order, and `warmUp.js` can only run once the stylesheets are there. */
 const stylesFirst = {
@@ -120,7 +113,7 @@ async function bundlePages(sources, values, dev) {
   rmSync(outDir, { recursive: true, force: true })
   // The two pages of the start are built apart, or what they share with other pages would be cut into small files.
   await Promise.all([
-    bundle([MAIN_WINDOW], START_OUTPUT),
+    bundle([MAIN_WINDOW], { codeSplitting: { groups: START_FILES } }),
     bundle([FRAME]),
     bundle(sources.filter((file) => file.endsWith('/index.html') && file !== MAIN_WINDOW && file !== FRAME)),
   ])
