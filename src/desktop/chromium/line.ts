@@ -58,6 +58,8 @@ export function openLine(
   })
   whenEnded(session, hangUp)
   session.tell('Runtime.enable')
+  // Or V8 records stacks for a debugger, and parses scripts again to find their positions.
+  session.tell('Runtime.setMaxCallStackSizeToCapture', { size: 0 })
   session.tell('Runtime.addBinding', { name, executionContextName: world })
 
   return {
