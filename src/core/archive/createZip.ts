@@ -1,5 +1,4 @@
-import { promisify } from 'node:util'
-import { crc32, gzip } from 'node:zlib'
+import { crc32, createGzip } from 'node:zlib'
 import { refuse } from '../../shared/errors'
 import { makeQueues } from '../../shared/queue'
 import { clamp } from '../../shared/values'
@@ -9,7 +8,6 @@ import {
   END_RECORD,
   joinBytes,
   LOCAL_HEADER,
-  roomFor,
   STORED,
   slicesOf,
   type ZipEntry,
@@ -27,8 +25,10 @@ const LANES = 2
 /** The bytes around the deflated data. The trailer is the CRC-32 and the length. */
 const GZIP = { header: 10, trailer: 8 }
 
+/** A buffer of a whole entry's size would start a full garbage collection every few entries, and delay saves. */
+const CHUNK_BYTES = 64 * 1024
+
 const inLane = makeQueues()
-const gzipped = promisify(gzip)
 
 /** In local time. The format knows the years 1980 to 2107 only. */
 export function dosDateTime(moment: Date): { time: number; date: number } {
@@ -57,7 +57,7 @@ async function checksum(data: Uint8Array): Promise<number> {
 async function pack(entry: ZipEntry): Promise<{ entry: ZipEntry; data: Uint8Array; crc: number }> {
   if (entry.store) return { entry, data: entry.data, crc: await checksum(entry.data) }
   // gzip is raw deflate with the checksum that a ZIP needs, so that too is computed off the main thread.
-  const packed = await gzipped(entry.data, { level: 9, ...roomFor(entry.data.length) })
+  const packed = await joinBytes(await createGzip({ level: 9, chunkSize: CHUNK_BYTES }).end(entry.data).toArray())
   const end = packed.length - GZIP.trailer
   return { entry, data: packed.subarray(GZIP.header, end), crc: packed.readUInt32LE(end) }
 }

@@ -16,7 +16,7 @@ export const END_RECORD = { signature: 0x06054b50, size: 22 }
 export const STORED = 0
 export const DEFLATED = 8
 
-const SLICE_BYTES = 64 * 1024
+const SLICE_BYTES = 16 * 1024
 
 /** For CPU work on the main thread: yields to the event loop between slices, so that saves are not blocked. */
 export async function* slicesOf(data: Uint8Array): AsyncGenerator<Uint8Array> {
