@@ -14,6 +14,8 @@ const PAGE = `<html lang="en"><div contenteditable id="text"></div><textarea></t
 
 async function launch() {
   const app = await launchApp({ outFolder: buildWithPage(PAGE) })
+  // Until the frame has handed the focus over, keys go to the frame.
+  await expect.poll(() => app.page.evaluate(() => document.hasFocus() && document.activeElement?.id)).toBe('text')
   return { app, keys: app.frame.keyboard, text: app.page.locator('#text'), notes: () => app.page.innerText('pre') }
 }
 

@@ -100,13 +100,16 @@ async function listEditorReviews(root: string): Promise<ReviewConversation[]> {
  * the new files by edit id.
  */
 export async function followSplit(root: string, file: string, pieces: { file: string; text: string }[]) {
+  const waits = (edit: SuggestedEdit) => edit.file === file && !edit.outcome
+  const reviews = (await listEditorReviews(root)).filter((review) => editsOf(review).some(waits))
+  // Normalising a whole novel would hold up saves, so only when it has edits to move.
+  if (reviews.length === 0) return {}
   const loosely = (text: string) => normalizedText(text).text.trim()
   const texts = pieces.map((piece) => ({ ...piece, text: loosely(piece.text) }))
   const moved: Record<string, string> = {}
-  for (const review of await listEditorReviews(root)) {
-    if (!editsOf(review).some((edit) => edit.file === file && !edit.outcome)) continue
+  for (const review of reviews) {
     await changeConversation(root, review.id, (conversation) => {
-      for (const edit of editsOf(conversation).filter((edit) => edit.file === file && !edit.outcome)) {
+      for (const edit of editsOf(conversation).filter(waits)) {
         const find = loosely(edit.find)
         const [piece, second] = texts.filter(({ text }) => text.includes(find))
         if (!piece || second || piece.file === file) continue
