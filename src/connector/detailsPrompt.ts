@@ -1,4 +1,4 @@
-import { originalDetails } from '../core/translation/original'
+import { originalDetails } from '../core/book/translationOriginal'
 import { detailsPrompt, emptyFields, untranslatedFields } from '../shared/ai/detailsPrompt'
 import { type DetailsKey, fieldsFor } from '../shared/ai/detailsSuggestion'
 import { titleOf } from '../shared/book/project'

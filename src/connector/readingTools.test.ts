@@ -6,7 +6,7 @@ import { editorsCopy, houseCopy, translationOf, writeBooks } from '../../test/su
 import { tempBook } from '../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../test/support/tempFolder'
 import { loadProject } from '../core/book/loadProject'
-import { setTranslationKeyDirs } from '../core/translation/link'
+import { setTranslationKeyDirs } from '../core/book/translationLink'
 import { makeTranslation } from '../core/translation/makeTranslation'
 import { readInside } from './pages'
 

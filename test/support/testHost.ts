@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
-import { type Environment, type Launch, makeEnvironment } from '../../src/main/shell/environment'
+import { type Environment, type Launch, makeEnvironment } from '../../src/main/environment'
 import { prepareDataFolder } from '../../src/main/shell/prepareDataFolder'
 import { startApp } from '../../src/main/startApp'
 import { makeApiWithBooks } from '../../src/shared/channels/api'

@@ -20,7 +20,7 @@ import { readPlainFile } from '../files/readPlainFile'
 import { recordText } from '../files/recordStore'
 import { exists } from '../files/rename'
 import { cutToBytes, writeAtomic } from '../files/writeAtomic'
-import { placeOriginal } from '../translation/packedOriginal'
+import { placeOriginal } from './packedOriginal'
 import { type Privacy, privacyOf } from './privatePages'
 import { bookEntries, type Pack } from './readPack'
 

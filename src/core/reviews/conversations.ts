@@ -17,11 +17,11 @@ import {
 import { normalizedText } from '../../shared/reviews/locate'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, isNumber, isRecord, oneOf } from '../../shared/values'
+import { bookWords } from '../book/bookWords'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { namesIn } from '../files/freeName'
 import { amendRecord, recordText } from '../files/recordStore'
 import { createAtomic } from '../files/writeAtomic'
-import { bookWords } from '../shelf/bookWords'
 import { appendToLedger, readLedger, wordsWritten } from './aiLedger'
 
 const INVALID = 'Invalid conversation'

@@ -6,10 +6,10 @@ import { dayString } from '../../shared/days'
 import { makeQueues } from '../../shared/queue'
 import { cleanProgressLog, type Progress, type ProgressLog, totalsOf, withCount } from '../../shared/shelf/progress'
 import { oneOf } from '../../shared/values'
+import { measurePages } from '../book/bookWords'
 import { ownDir, peekRecord } from '../book/recordsFolder'
 import { errorCode } from '../files/errorCode'
 import { recordStore } from '../files/recordStore'
-import { measurePages } from './bookWords'
 
 const PROGRESS_FILE = 'progress.json'
 const READ_ONLY = ['EACCES', 'EPERM', 'EROFS']

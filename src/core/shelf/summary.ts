@@ -14,6 +14,7 @@ import type { ShelfBook, ShelfTranslation } from '../../shared/shelf/shelf'
 import { cleanBookId } from '../../shared/shelf/standing'
 import { cleanTranslationLink, TRANSLATION_FILE } from '../../shared/translation/link'
 import { asRecord, asText, compact, isWhole, onlyTrue, squeeze } from '../../shared/values'
+import { measurePages } from '../book/bookWords'
 import { listerOf } from '../book/listing'
 import { bookName, readChapters } from '../book/readProject'
 import { peekRecord } from '../book/recordsFolder'
@@ -22,7 +23,6 @@ import { isSetUp, type SetUpBook } from '../book/setUp'
 import { isFolder } from '../files/folders'
 import { readRecordFile } from '../files/readPlainFile'
 import { parseRecord } from '../files/recordStore'
-import { measurePages } from './bookWords'
 
 const line = (value: unknown, most = 200) => squeeze(asText(value)).slice(0, most)
 const metaOf = (stored: unknown) => asRecord(asRecord(stored).meta)

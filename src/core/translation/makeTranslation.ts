@@ -22,12 +22,12 @@ import { cleanTranslationLink, TRANSLATION_FILE } from '../../shared/translation
 import { cannotTranslate } from '../../shared/translation/original'
 import { asRecord } from '../../shared/values'
 import type { ZipEntry } from '../archive/zipFormat'
+import { sealOf } from '../book/translationLink'
 import { gatherPack } from '../exchange/packBook'
 import { checkNames, recordIn } from '../exchange/readPack'
 import { unpackPack } from '../exchange/unpackBook'
 import { decodeText } from '../files/decodeText'
 import { recordText } from '../files/recordStore'
-import { sealOf } from './link'
 
 const HEBREW_FACE = 'Frank Ruhl Libre'
 /** A cover picture or PDF that was exported from the design. */

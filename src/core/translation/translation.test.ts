@@ -4,12 +4,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { tempBook } from '../../../test/support/tempBook'
 import { tempFolder } from '../../../test/support/tempFolder'
 import { loadProject } from '../book/loadProject'
+import { checkedForReview, readLink, recordChecked, setChecked, setTranslationKeyDirs } from '../book/translationLink'
+import { readOriginalPage } from '../book/translationOriginal'
 import { packBook } from '../exchange/packBook'
+import { originalGoing } from '../exchange/packedOriginal'
 import { unpackBookData } from '../exchange/unpackBook'
-import { checkedForReview, readLink, recordChecked, setChecked, setTranslationKeyDirs } from './link'
 import { makeTranslation } from './makeTranslation'
-import { readOriginalPage } from './original'
-import { originalGoing } from './packedOriginal'
 
 vi.mock('node:fs/promises', { spy: true })
 

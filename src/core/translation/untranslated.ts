@@ -18,11 +18,11 @@ import { asList, asRecord, asText } from '../../shared/values'
 import { readDetails } from '../ai/keptDetails'
 import { ownDir, peekRecord } from '../book/recordsFolder'
 import { updateBookJson } from '../book/settings/bookJsonFile'
+import { readOriginal } from '../book/translationOriginal'
 import { changeDesign, loadDesign } from '../cover/coverFile'
 import { namesIn } from '../files/freeName'
 import { readPlainFile } from '../files/readPlainFile'
 import { parseRecord, recordStore } from '../files/recordStore'
-import { readOriginal } from './original'
 
 const UNCHANGED_FILE = 'translation-unchanged.json'
 const MAX_WAITING_FILES = 50

@@ -1,7 +1,7 @@
 // The only module that loads the backend's client, and not before it is needed: a start without accounts never does.
 
 import type { SupabaseClient } from '@supabase/supabase-js'
-import type { Environment } from '../shell/environment'
+import type { Environment } from '../environment'
 
 export type BackendClient = SupabaseClient
 

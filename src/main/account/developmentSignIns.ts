@@ -5,8 +5,8 @@ import { DEVELOPMENT_CODE } from '../../shared/account/signInCode'
 import { type AccountKind, type AccountStatus, cleanKind, NOBODY_SIGNED_IN } from '../../shared/account/status'
 import { refuse } from '../../shared/errors'
 import { asRecord, compact, onlyTrue, parseJson } from '../../shared/values'
+import type { Environment } from '../environment'
 import type { SettingsStore } from '../settings/settingsStore'
-import type { Environment } from '../shell/environment'
 import { enterSlot, refuseNotKept, type SignIns } from './signIns'
 
 export interface FakeAccount {

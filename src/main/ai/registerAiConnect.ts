@@ -4,8 +4,8 @@ import { connectorPrefs } from '../../core/ai/connectorFile'
 import { isFolder } from '../../core/files/folders'
 import { type AiConnectStatus, type ConnectorSetup, claudeCodeLine } from '../../shared/ai/connectorSetup'
 import { confirmed } from '../book/dialogs'
+import type { Environment } from '../environment'
 import type { Host } from '../host'
-import type { Environment } from '../shell/environment'
 
 /** Each kind of build has a name of its own, so that adding one never redirects another. */
 function connectorName({ packaged, edition, server }: Environment): string {

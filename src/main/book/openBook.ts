@@ -12,7 +12,7 @@ import { managedBadge } from '../../shared/house/houseName'
 import { plainText } from '../../shared/values'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
-import { rememberBook } from '../shelf/shelfList'
+import { rememberBook } from '../settings/shelfList'
 import { chooseFolder, openDialogStart, pickFolder } from './dialogs'
 
 async function rememberOpened(host: Host, { folder, journalOnly, house }: ProjectRecord): Promise<void> {

@@ -9,9 +9,9 @@ import { IMAGE_EXTS } from '../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { asText, oneOf } from '../../shared/values'
+import type { Environment } from '../environment'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
-import type { Environment } from '../shell/environment'
 import { chooseOne, existingDirOrAbove } from './dialogs'
 
 type PictureDialog = Pick<OpenDialog, 'title' | 'message' | 'filters'>

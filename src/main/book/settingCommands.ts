@@ -1,3 +1,4 @@
+import { bookWords } from '../../core/book/bookWords'
 import { loadProject } from '../../core/book/loadProject'
 import { adoptPartFolders } from '../../core/book/pages/adoptParts'
 import {
@@ -8,7 +9,6 @@ import {
   setFormat,
   setPageSetup,
 } from '../../core/book/settings/bookSettings'
-import { bookWords } from '../../core/shelf/bookWords'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import type { Host } from '../host'

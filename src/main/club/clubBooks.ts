@@ -9,7 +9,7 @@ import { writeAtomic } from '../../core/files/writeAtomic'
 import { type ClubEbook, cleanEbook, ebookFileName } from '../../shared/club/ebooks'
 import { refuse } from '../../shared/errors'
 import { asRecord, isWhole } from '../../shared/values'
-import type { Environment } from '../shell/environment'
+import type { Environment } from '../environment'
 
 interface SavedEbook {
   file: string

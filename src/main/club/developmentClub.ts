@@ -3,7 +3,7 @@
 import { createHash } from 'node:crypto'
 import { dayString } from '../../shared/days'
 import { parseJson } from '../../shared/values'
-import type { Environment } from '../shell/environment'
+import type { Environment } from '../environment'
 import type { EbookBackend } from './ebookBackend'
 
 const MONTHS = [

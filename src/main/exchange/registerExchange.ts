@@ -2,6 +2,7 @@
 
 import { knownBookId } from '../../core/book/settings/bookSettings'
 import { cleanEmail, MAX_EMAIL } from '../../shared/account/profile'
+import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { asId, isUuid } from '../../shared/ids'
 import { makeQueues } from '../../shared/queue'
@@ -25,7 +26,10 @@ import { bookPublisher, registered, send, sharedBookId } from './sendVersion'
 
 const MAX_ASKED_BOOKS = 500
 
-export function registerExchange(host: Host): void {
+/** The review of a house's book goes to the house, not to an author. */
+export type ReturnToHouse = (project: ProjectRecord, draft: unknown) => Promise<unknown>
+
+export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void {
   const { book, handle } = host
   const run = <T>(work: (exchange: Exchange) => T | Promise<T>) => inExchange(host, work)
   // A dialog can be closed while it waits, and the same thing asked again. Side by side, two sends would take one
@@ -60,7 +64,11 @@ export function registerExchange(host: Host): void {
 
   handle('exchange-can-return', () => run(({ backend }) => canReturn(backend, book.current())))
   handle('exchange-return-to', () => run(({ backend }) => returnsTo(backend, book.current())).catch(() => null))
-  handle('exchange-return', (review) => run((exchange) => returnReview(exchange, book.current(), review)))
+  handle('exchange-return', async (review) => {
+    const project = book.current()
+    if (project.handoff?.house) await returnToHouse(project, review)
+    else await run((exchange) => returnReview(exchange, project, review))
+  })
   handle('exchange-review-book', (id, title) => run((exchange) => openReviewBook(exchange, checkId(id), title)))
   handle('exchange-open-review', (id) => run((exchange) => openReview(exchange, checkId(id))))
 

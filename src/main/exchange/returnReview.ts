@@ -2,9 +2,9 @@
 
 import { randomUUID } from 'node:crypto'
 import { knownBookId } from '../../core/book/settings/bookSettings'
+import { checkedForReview } from '../../core/book/translationLink'
 import { markReturned } from '../../core/exchange/arrival'
 import { parseRecord } from '../../core/files/recordStore'
-import { checkedForReview } from '../../core/translation/link'
 import { cleanEmail } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
@@ -13,7 +13,6 @@ import type { OpenedReview } from '../../shared/reviews/conversation'
 import { cleanReview, REVIEW_EXT, type Review } from '../../shared/reviews/review'
 import { asText } from '../../shared/values'
 import type { Host } from '../host'
-import { backendFor } from '../house/house'
 import { logFailure } from '../logFailure'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
 import { type ExchangeBackend, NotAllowed, storeWithRow } from './backend'
@@ -53,11 +52,6 @@ export async function returnReview(exchange: Exchange, project: ProjectRecord, d
   const { backend } = exchange
   const { folder, handoff } = project
   if (!handoff) refuse('This book was not sent to you by an author, so there is nothing to return.')
-  if (handoff.house) {
-    const { returnToHouse } = await import('../house/sends')
-    await returnToHouse(backendFor(exchange), project, draft)
-    return
-  }
   // What the editor writes while the review is on its way is not in it.
   const takenAt = Date.now()
   const review = await outgoingReview(project, draft)

@@ -2,10 +2,10 @@
 // its own.
 
 import { createHash, randomUUID } from 'node:crypto'
+import { bookWords } from '../../core/book/bookWords'
 import { knownBookId } from '../../core/book/settings/bookSettings'
 import { withBookId, zipPack } from '../../core/exchange/packBook'
 import { bookIdInFile } from '../../core/exchange/readPack'
-import { bookWords } from '../../core/shelf/bookWords'
 import { SIGN_IN_FIRST } from '../../shared/account/accountError'
 import { normalAddress } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'

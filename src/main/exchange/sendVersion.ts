@@ -1,10 +1,10 @@
 // The author's side on the server: registering the open book, and sending a version of it to its editors.
 
+import { bookWords } from '../../core/book/bookWords'
 import { readBookJson } from '../../core/book/settings/bookJsonFile'
 import { bookId, knownBookId } from '../../core/book/settings/bookSettings'
 import { gatherPack, zipPack } from '../../core/exchange/packBook'
 import { recordSending } from '../../core/exchange/sendings'
-import { bookWords } from '../../core/shelf/bookWords'
 import { cleanEmail } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'

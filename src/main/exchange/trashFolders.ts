@@ -2,7 +2,7 @@ import { isFolder } from '../../core/files/folders'
 import { isWithin } from '../../core/files/insideFolder'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
-import { forgetBook } from '../shelf/shelfList'
+import { forgetBook } from '../settings/shelfList'
 import { assertMayTrash } from '../shelf/trashRefusal'
 
 /** Skips a folder that is missing, cannot be moved or must never be. `closed` tells that the open book lay in one. */

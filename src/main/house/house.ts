@@ -66,7 +66,7 @@ export function houseBackend({ env, account }: Pick<Host, 'env' | 'account'>): H
 }
 
 /** Seen by another account, every checkout would look as if it had been taken back. */
-export function backendFor({ host, assertSameAccount }: Exchange): HouseBackend {
+function backendFor({ host, assertSameAccount }: Exchange): HouseBackend {
   const operations = Object.entries(houseBackend(host)).map(([name, operation]) => [
     name,
     async (...args: unknown[]) => {

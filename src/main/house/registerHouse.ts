@@ -29,6 +29,7 @@ import type { ConnectorState } from '../ai/connectorState'
 import type { HouseAiAllowed } from '../ai/openInboxFile'
 import { show } from '../book/showFiles'
 import { checkStage } from '../exchange/exchange'
+import type { ReturnToHouse } from '../exchange/registerExchange'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { shelfBook } from '../shelf/shelfBook'
@@ -54,13 +55,18 @@ function authorAddress(value: unknown, { orNone = false } = {}): string {
   return refuse('Give the author’s email address: the book waits for them there.')
 }
 
-/** Returns what the AI inbox asks before it takes a file into a house copy. */
-export function registerHouse(host: Host, { setConnectorHouseAi }: ConnectorState): HouseAiAllowed {
+interface ForOtherAreas {
+  /** The AI inbox asks this before it takes a file into a house copy. */
+  houseAiAllowed: HouseAiAllowed
+  returnToHouse: ReturnToHouse
+}
+
+export function registerHouse(host: Host, { setConnectorHouseAi }: ConnectorState): ForOtherAreas {
   const run = makeInHouse(host)
   registerManaging(host, run)
   registerEditing(host, run)
-  registerSends(host, run)
-  return registerMyWork(host, run, setConnectorHouseAi)
+  const returnToHouse = registerSends(host, run)
+  return { houseAiAllowed: registerMyWork(host, run, setConnectorHouseAi), returnToHouse }
 }
 
 function registerManaging({ handle, account }: Host, run: InHouse): void {
@@ -224,16 +230,16 @@ function registerEditing(host: Host, run: InHouse): void {
   )
 }
 
-function registerSends({ book, handle, lockCopies }: Host, run: InHouse): void {
+function registerSends({ book, handle, lockCopies }: Host, run: InHouse): ReturnToHouse {
+  const returnToHouse = (project: ProjectRecord, review: unknown) =>
+    run(async ({ backend }) => (await sends()).returnToHouse(backend, project, review))
+
   handle('house-suggest-copy', (id, role) =>
     run(async (house) =>
       (await sends()).suggestCopy(house, uuid(id), isBookRole(role) ? role : refuse('Unknown role.')),
     ),
   )
-  handle('house-return', (review) => {
-    const project = book.current()
-    return run(async ({ backend }) => (await sends()).returnToHouse(backend, project, review))
-  })
+  handle('house-return', (review) => returnToHouse(book.current(), review))
   handle('house-send-sources', (id) => run(async (house) => (await sends()).sendSources(house, uuid(id))))
   handle('house-send', (id, how, changes, note) =>
     run(async (house) => (await sends()).send(house, uuid(id), toSendHow(how), changes, line(note))),
@@ -247,6 +253,7 @@ function registerSends({ book, handle, lockCopies }: Host, run: InHouse): void {
     return run(async (house) => (await sends()).openSuggestion(house, folder, uuid(id)))
   })
   handle('house-decide', (id, what) => run(({ backend }) => backend.decide(uuid(id), decisionOf(what))))
+  return returnToHouse
 }
 
 function registerMyWork({ handle }: Host, run: InHouse, tellConnector: ConnectorState['setConnectorHouseAi']) {

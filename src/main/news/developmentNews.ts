@@ -1,6 +1,6 @@
 import { APP_NAME, MAKER_SITE } from '../../shared/shell/site'
 import { VERSION } from '../../shared/versions'
-import type { Environment } from '../shell/environment'
+import type { Environment } from '../environment'
 
 const ROWS = [
   {

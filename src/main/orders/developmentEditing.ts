@@ -5,7 +5,7 @@ import { refuse } from '../../shared/errors'
 import { cleanServices, estimateCents } from '../../shared/orders/editingRequests'
 import { SUPPORT_EMAIL } from '../../shared/shell/site'
 import { parseJson } from '../../shared/values'
-import type { Environment } from '../shell/environment'
+import type { Environment } from '../environment'
 import type { EditingBackend } from './editingBackend'
 
 const SERVICES = [

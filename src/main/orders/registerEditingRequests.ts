@@ -1,5 +1,5 @@
+import { bookWords } from '../../core/book/bookWords'
 import { bookId } from '../../core/book/settings/bookSettings'
-import { bookWords } from '../../core/shelf/bookWords'
 import { type ProjectRecord, titleOf } from '../../shared/book/project'
 import { dayString } from '../../shared/days'
 import { refuse } from '../../shared/errors'

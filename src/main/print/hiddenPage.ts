@@ -1,8 +1,8 @@
 import type { HiddenPage, PageName, SchemeHandler, Shell } from '../../desktop/port'
 import { ASSET_SCHEME } from '../../shared/book/pictures/assetUrl'
 import { USER_FONT_SCHEME } from '../../shared/fonts/userFonts'
+import type { Environment } from '../environment'
 import { userFontHandler } from '../fonts/userFonts'
-import type { Environment } from '../shell/environment'
 
 /** What laying out a book or drawing a cover needs of the host. */
 export interface Renderer {

@@ -2,10 +2,10 @@ import { layoutPatch } from '../../shared/settings/layout'
 import type { PageSettings, Settings } from '../../shared/settings/settings'
 import { TOUR_VERSION, tourOutgrown } from '../../shared/settings/settings'
 import { cleanAppTheme } from '../../shared/settings/theme'
+import type { Environment } from '../environment'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
-import { setTextSize, setTheme } from '../shell/appearance'
-import type { Environment } from '../shell/environment'
+import { setTextSize, setTheme } from './appearance'
 
 export function registerSettings(host: Host): void {
   const { settings } = host

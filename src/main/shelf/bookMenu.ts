@@ -4,7 +4,7 @@ import { BOOK_SHELVES } from '../../shared/book/shelves'
 import type { BookMenuChoice, BookMenuOffer } from '../../shared/channels/shelf'
 import { asText } from '../../shared/values'
 import type { Host } from '../host'
-import { onShelf } from './shelfList'
+import { onShelf } from '../settings/shelfList'
 
 type Item = MenuEntry & { id: BookMenuChoice | 'email' }
 

@@ -7,7 +7,7 @@ import { type BookFiles, editorsCopy, translationOf, writeBooks } from '../../..
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import { type TestHost, testEnvironment, testHost } from '../../../test/support/testHost'
 import type { BookMenuOffer } from '../../shared/channels/shelf'
-import { bookFoldersOn } from './bookFolders'
+import { bookFoldersOn } from '../settings/bookFolders'
 
 const ID = '0a1b2c3d-0000-4000-8000-00000000000a'
 

@@ -1,5 +1,5 @@
+import { bookWords } from '../../core/book/bookWords'
 import { loadProject } from '../../core/book/loadProject'
-import { bookWords } from '../../core/shelf/bookWords'
 import { readLog } from '../../core/shelf/progressLog'
 import { peekBookJson } from '../../core/shelf/summary'
 import { settledBookJson } from '../../shared/book/cleanBookJson'
@@ -8,7 +8,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import type { ShelfInfo } from '../../shared/shelf/shelf'
 import type { SettingsStore } from '../settings/settingsStore'
-import { assertOnShelf } from './shelfList'
+import { assertOnShelf } from '../settings/shelfList'
 
 /** Ask before loading a book that is not open: loading would set the folder up, and only opening may do that. */
 async function isSetUpFolder(folder: string): Promise<boolean> {

@@ -2,10 +2,10 @@
 
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { fileStamp } from '../../core/book/bookWords'
 import { realPathInside, resolveInside } from '../../core/files/insideFolder'
 import { readPlainFile } from '../../core/files/readPlainFile'
 import { shortDigest } from '../../core/files/writeAtomic'
-import { fileStamp } from '../../core/shelf/bookWords'
 import type { Thumbnailer } from '../../core/shelf/summary'
 import { LARGEST_RESOURCE } from '../../desktop/port'
 import { makeQueue } from '../../shared/queue'

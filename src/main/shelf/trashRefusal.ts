@@ -7,7 +7,7 @@ import { refuse } from '../../shared/errors'
 import type { Platform } from '../../shared/platformWords'
 import { isAbsolutePath } from '../../shared/shelf/shelf'
 import type { Host } from '../host'
-import { readBookFolders } from './bookFolders'
+import { readBookFolders } from '../settings/bookFolders'
 
 interface Protected {
   /** Folders in which books are kept. */

@@ -3,7 +3,7 @@ import { basename, join } from 'node:path'
 import { SETTINGS_FILE } from '../../core/files/dataFolder'
 import { TEMP_SUFFIX, tempPathFor } from '../../core/files/writeAtomic'
 import { refuse } from '../../shared/errors'
-import type { Environment } from './environment'
+import type { Environment } from '../environment'
 
 const CACHES = ['Cache', 'Code Cache', 'GPUCache', 'DawnGraphiteCache', 'DawnWebGPUCache', 'DevToolsActivePort']
 

@@ -4,7 +4,7 @@ import { APP_NAME, COPYRIGHT, KDP_BOOKSHELF, MAKER_SITE, SUPPORT_EMAIL } from '.
 import { showPublished } from '../book/showFiles'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
-import { setTextSize, setTheme } from './appearance'
+import { setTextSize, setTheme } from '../settings/appearance'
 import { buildMenu, type MenuActions } from './buildMenu'
 
 /** Returns whether the window in front prints what it shows itself. */

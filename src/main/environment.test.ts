@@ -1,7 +1,7 @@
 import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
-import { testEnvironment } from '../../../test/support/testHost'
-import { otherDataFolders } from '../../core/files/dataFolder'
+import { testEnvironment } from '../../test/support/testHost'
+import { otherDataFolders } from '../core/files/dataFolder'
 import { developmentOptions } from './environment'
 
 test.each([

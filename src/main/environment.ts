@@ -1,14 +1,14 @@
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
-import { dataFolder } from '../../core/files/dataFolder'
-import type { SystemPaths } from '../../desktop/paths'
-import type { WindowLook } from '../../desktop/port'
-import { refuse } from '../../shared/errors'
-import { accountsOn, type Server, serverOf } from '../../shared/shell/backend'
-import { type Build, editionOfBuild } from '../../shared/shell/build'
-import { APP_NAMES } from '../../shared/shell/site'
-import { UPDATE_TEST_APP_ID } from '../../shared/updates/feed'
-import { isWhole } from '../../shared/values'
+import { dataFolder } from '../core/files/dataFolder'
+import type { SystemPaths } from '../desktop/paths'
+import type { WindowLook } from '../desktop/port'
+import { refuse } from '../shared/errors'
+import { accountsOn, type Server, serverOf } from '../shared/shell/backend'
+import { type Build, editionOfBuild } from '../shared/shell/build'
+import { APP_NAMES } from '../shared/shell/site'
+import { UPDATE_TEST_APP_ID } from '../shared/updates/feed'
+import { isWhole } from '../shared/values'
 
 type Variables = Record<string, string | undefined>
 

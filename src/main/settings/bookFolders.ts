@@ -9,7 +9,7 @@ import { isWithin } from '../../core/files/insideFolder'
 import { recordStore, recordText } from '../../core/files/recordStore'
 import { isAbsolutePath, MAX_PATH } from '../../shared/shelf/shelf'
 import { asList, asRecord } from '../../shared/values'
-import type { Environment } from '../shell/environment'
+import type { Environment } from '../environment'
 
 const MAX_ENTRIES = 1000
 

@@ -13,12 +13,12 @@ import { refuse } from '../../shared/errors'
 import type { TranslationLink } from '../../shared/translation/link'
 import { type OriginalPage, translatedDetailsOf } from '../../shared/translation/original'
 import { asRecord, compact } from '../../shared/values'
-import { loadProject } from '../book/loadProject'
 import { decodeText } from '../files/decodeText'
 import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
 import { parseRecord } from '../files/recordStore'
-import { readLink, sealed } from './link'
+import { loadProject } from './loadProject'
+import { readLink, sealed } from './translationLink'
 
 const MAX_BOOK_JSON = 20 * 1024 ** 2
 const MAX_PAGE = 5 * 1024 ** 2

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { type PageEntry, readsAsChapter } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { COMMENT_RE } from '../../shared/book/text/looksClassic'
-import { readPageText } from '../book/pages/pageStore'
+import { readPageText } from './pages/pageStore'
 
 const withoutComments = (text: string) => text.replace(COMMENT_RE, ' ')
 

@@ -9,8 +9,8 @@ import { refuse } from '../../shared/errors'
 import { MAX_SHELF, NOT_ON_SHELF } from '../../shared/shelf/shelf'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
-import type { SettingsStore } from '../settings/settingsStore'
 import { bookFoldersOn, notSetAside, readBookFolders } from './bookFolders'
+import type { SettingsStore } from './settingsStore'
 
 type Shelf = Pick<Host, 'env' | 'settings'>
 

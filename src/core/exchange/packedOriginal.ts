@@ -8,9 +8,9 @@ import { cleanTranslationLink, ORIGINAL_HOME, TRANSLATION_FILE } from '../../sha
 import type { OriginalGoing } from '../../shared/translation/original'
 import { asRecord, asText } from '../../shared/values'
 import type { ZipEntry } from '../archive/zipFormat'
-import { recordIn } from '../exchange/readPack'
+import { type Original, openOriginal, originalPageText, originalTitle } from '../book/translationOriginal'
 import { recordText } from '../files/recordStore'
-import { type Original, openOriginal, originalPageText, originalTitle } from './original'
+import { recordIn } from './readPack'
 
 /** What it takes to show the pages as they are. */
 const ORIGINAL_BOOK_KEYS = [

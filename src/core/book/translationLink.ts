@@ -6,10 +6,10 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { cleanTranslationLink, TRANSLATION_FILE, type TranslationLink } from '../../shared/translation/link'
 import { cleanLine } from '../../shared/values'
-import { changePage, changePages } from '../book/loadProject'
-import { ownDir, peekRecord } from '../book/recordsFolder'
 import { readPlainFile } from '../files/readPlainFile'
 import { amendRecord } from '../files/recordStore'
+import { changePage, changePages } from './loadProject'
+import { ownDir, peekRecord } from './recordsFolder'
 
 const KEY_FILE = 'translation-key'
 
