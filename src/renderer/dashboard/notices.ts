@@ -4,10 +4,9 @@ import { CLUB_NAME } from '../../shared/club/prompts'
 import { type ExchangeBook, sentVersionState } from '../../shared/exchange/dashboard'
 import { houseBookNotice } from '../../shared/house/myWork'
 import { newClubMonth } from '../club/state'
-import { openSentVersion, takeSentBook } from '../exchange/receiving'
+import { openSentVersion, openServerReview, takeSentBook } from '../exchange/receiving'
 import { exchangeDashboardOf } from '../exchange/state'
 import { houseWaitingOf, showHouseBook } from '../house/state'
-import { loadIntake } from '../reviews/start'
 import { chooseRow } from '../root/navigation'
 import type { Root } from '../root/store'
 
@@ -46,7 +45,7 @@ function reviewsBack({ title, versions }: ExchangeBook): Notice[] {
         text: `${editor || 'Your editor'} returned a review of “${title}”, version ${version}.`,
         action: 'Open the Review',
         when: returnedAt,
-        run: async (root) => (await loadIntake()).openServerReview(root, id, title),
+        run: (root) => openServerReview(root, id, title),
       })),
     )
 }

@@ -15,9 +15,9 @@ import {
 import { countText } from '../../shared/values'
 import { Input, Select } from '../design/fields'
 import { useAwaited } from '../design/useAwaited'
-import { SharedWithList } from '../exchange/SharedWithList'
 import { useRoot } from '../root/useRoot'
 import { DetailsRow, Group } from './rows'
+import { SharedWithList } from './SharedWithList'
 import { useDetails } from './state'
 
 const MAX_PAGES_LISTED = 8

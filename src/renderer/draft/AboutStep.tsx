@@ -8,8 +8,8 @@ import { Button } from '../design/Button'
 import { Check, Field, Input, Select, TextArea } from '../design/fields'
 import { Picks } from '../design/OneOf'
 import { Problem } from '../design/Problem'
+import { openBook } from '../root/shelf'
 import { useGetRoot } from '../root/useRoot'
-import { openBook } from '../shelf/state'
 import { draftFront, type FormProps, type NewBookForm, sameTitleOf, withType } from './newBookForm'
 
 const GENRES = [

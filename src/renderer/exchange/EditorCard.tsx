@@ -2,14 +2,14 @@
 
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
-import { loadIntake } from '../reviews/start'
+import { changedSinceSentOf } from '../reviews/changedSinceSent'
 import { reviewsOf } from '../reviews/state'
 import { bookTitle } from '../root/book'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { viewOf } from '../root/view'
-import { changedSinceSentOf } from './changedSinceSent'
 import { goToNextOf } from './nextChangedPage'
+import { openServerReview } from './receiving'
 import { sendOpenBookToEditor } from './sending'
 import { newReviewOf, sharedBookOf } from './state'
 
@@ -43,7 +43,7 @@ export function EditorCard() {
           <Button
             look="primary"
             title="Open the review here: the changes go onto their pages, the letter under Production Notes"
-            onClick={async () => (await loadIntake()).openServerReview(root(), review.id, bookTitle(root()))}
+            onClick={() => openServerReview(root(), review.id, bookTitle(root()))}
           >
             Review New Changes
           </Button>

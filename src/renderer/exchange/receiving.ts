@@ -1,12 +1,13 @@
-// Opening what someone else has sent: an author's version to review, or a book that an editor gives away.
+// Opening what someone else has sent: an author's version, an editor's review, or a book that an editor gives away.
 import { renewAssetUrls } from '../../shared/book/pictures/assetUrl'
 import { allPages, type ProjectRecord, titleOf } from '../../shared/book/project'
 import type { BookTaken, TakingAnswer } from '../../shared/exchange/copies'
 import { countText } from '../../shared/values'
 import { lazy } from '../design/lazy'
+import { loadIntake } from '../reviews/start'
+import { openBook } from '../root/shelf'
 import { latest, type Root } from '../root/store'
 import { viewOf } from '../root/view'
-import { openBook } from '../shelf/state'
 import { reloadExchange } from './state'
 
 const UnreturnedQuestion = lazy(() => import('./UnreturnedQuestion'))
@@ -55,6 +56,15 @@ export async function openSentVersion(root: Root, handoffId: string, anyway = fa
     welcomeToCopy(root, answer, 'Return to Author (at the top of the sidebar)')
     await reloadExchange(root)
   }
+}
+
+/** Opens the book that the review is of first, unless it is the open one. */
+export async function openServerReview(root: Root, reviewId: string, title?: string): Promise<void> {
+  const { openReview } = await loadIntake()
+  await root.bookSession.open(() => root.api.exchangeReviewBook(reviewId, title))
+  await root.pageSession.shown
+  await openReview(latest(root), (api) => api.exchangeOpenReview(reviewId))
+  await reloadExchange(root)
 }
 
 export function takeSentBook(root: Root, sentId: string): Promise<void> {

@@ -4,7 +4,7 @@ import { baseName } from '../../shared/draft/draft'
 import { notYoursToSend } from '../../shared/exchange/reviewCopy'
 import { lazy } from '../design/lazy'
 import { publishingOf } from '../publish/state'
-import { openShelfBook } from '../root/book'
+import { openShelfBook } from '../root/shelf'
 import { latest, type Root } from '../root/store'
 import { afterSending } from './state'
 

@@ -5,14 +5,13 @@ import { pageShown } from '../root/book'
 import { follow, followEditor } from '../root/follow'
 import { keepLoaded } from '../root/keepLoaded'
 import type { Root, RootStore } from '../root/store'
-import { startChangedSinceSent } from './changedSinceSent'
 import { authorChangesOf, copyViewOf, myChangesShown } from './reviewCopy'
 import { keepServerLoaded } from './state'
 
 const MARKS_DELAY_MS = 350
 
 export function startExchange(store: RootStore) {
-  return [...keepServerLoaded(store), ...startChangedSinceSent(store), ...keepChangesDrawn(store)]
+  return [...keepServerLoaded(store), ...keepChangesDrawn(store)]
 }
 
 function marksTriggers(root: Root) {

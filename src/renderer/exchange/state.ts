@@ -2,12 +2,12 @@
 
 import type { ExchangeBook } from '../../shared/exchange/dashboard'
 import { houseAccessOf } from '../house/state'
+import { changedSinceSentOf } from '../reviews/changedSinceSent'
 import { isNavArea } from '../root/area'
 import { perAccount } from '../root/areaState'
 import { follow } from '../root/follow'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
 import { latest, type Root, type RootStore } from '../root/store'
-import { changedSinceSentOf } from './changedSinceSent'
 
 const RELOAD_EVERY_MS = 300_000
 const RELOAD_ON_FOCUS_MS = 60_000
@@ -35,7 +35,8 @@ export async function afterSending(root: Root): Promise<void> {
 export function keepServerLoaded(store: RootStore) {
   return [
     keepLoaded(store, exchangeDashboardOf, {
-      when: ({ account }) => account.signedIn,
+      // A book that is taken back from a house joins the account's own.
+      when: (root) => root.account.signedIn && [houseAccessOf(root).handedBack.filter(({ here }) => here).length],
       everyMs: RELOAD_EVERY_MS,
       onFocusAfterMs: RELOAD_ON_FOCUS_MS,
     }),

@@ -15,8 +15,8 @@ import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
 import { perAccount } from '../root/areaState'
 import { loadedState } from '../root/keepLoaded'
+import { openBook, removeBook, shelfListOf } from '../root/shelf'
 import { useCheckNow, useGetRoot, useRoot } from '../root/useRoot'
-import { openBook, removeBook, shelfListOf } from '../shelf/state'
 import { startBookFromTemplate } from './actions'
 
 const templatesOf = loadedState(({ api }) => api.templatesList(), perAccount)

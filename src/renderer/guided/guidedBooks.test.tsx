@@ -7,7 +7,7 @@ import { renderApp } from '../../../test/support/renderApp'
 import { settling } from '../../../test/support/renderWindow'
 import { chapterFiles } from '../../../test/support/tempBook'
 import { chooseRow } from '../root/navigation'
-import { openBook } from '../shelf/state'
+import { openBook } from '../root/shelf'
 
 const variables = {
   ...developmentAccount('house@example.com', 'publisher'),

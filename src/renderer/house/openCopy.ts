@@ -5,7 +5,6 @@ import type { SetAsideNote } from '../../shared/channels/house'
 import type { HandedBackBook } from '../../shared/house/access'
 import type { BookRole, HousePart } from '../../shared/house/vocabulary'
 import { partsSaid, roleListText } from '../../shared/house/wording'
-import { reloadExchange } from '../exchange/state'
 import type { Root } from '../root/store'
 import { flashFor, openHouseBook, reloadHouseAccess } from './state'
 
@@ -44,6 +43,5 @@ export async function takeHandBack(root: Root, book: Pick<HandedBackBook, 'bookI
   await openHouseBook(root, () => root.api.houseTakeHandBack(book.bookId))
   root.leaveArea()
   root.showGoodNews(`“${book.title}” is on your Bookshelf, a book of your own. ${book.houseName} no longer manages it.`)
-  void reloadExchange(root)
   void reloadHouseAccess(root)
 }

@@ -4,9 +4,9 @@ import { type EditingRequest, OPEN_EDITING_STATUSES } from '../../shared/orders/
 import { BUILD } from '../../shared/shell/build'
 import { oneOf } from '../../shared/values'
 import { perAccount } from '../root/areaState'
-import { openShelfBook } from '../root/book'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
 import type { NavRow } from '../root/navigation'
+import { openShelfBook } from '../root/shelf'
 import { latest, type Root, type RootStore } from '../root/store'
 import { viewOf } from '../root/view'
 

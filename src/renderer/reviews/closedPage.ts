@@ -3,8 +3,8 @@ import type { BookApi } from '../../shared/channels/mainWindow'
 import { refuse } from '../../shared/errors'
 import { parsePageText, serializePageText } from '../editor/formats/pageText'
 import { schemaFor } from '../editor/model/schema'
-import { changedSinceSentOf } from '../exchange/changedSinceSent'
 import { latest, type Root } from '../root/store'
+import { changedSinceSentOf } from './changedSinceSent'
 
 /**
  * Changes the file of a page that is not in the editor, for a review; the page as it was goes to its History. Nothing

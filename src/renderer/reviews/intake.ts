@@ -8,11 +8,10 @@ import type { SuggestedEdit } from '../../shared/reviews/review'
 import { groupsOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { insertNoteBlocks, placeRemarksOnOpenPage } from '../editor/review/placing'
-import { asReviewChange, changedSinceSentOf } from '../exchange/changedSinceSent'
-import { reloadExchange } from '../exchange/state'
+import { setSectionsOpen } from '../root/sidebarFolds'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { setSectionsOpen } from '../sidebar/folds'
 import { arrivalSays, directReviewSays } from './arrivalTexts'
+import { asReviewChange, changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
 import { inBookOrder, placeWaiting } from './openPage'
@@ -34,14 +33,6 @@ export function openReviewFile(root: Root): Promise<void> {
 
 export function openWordReview(root: Root): Promise<void> {
   return openReview(root, async () => (await import('../word/wordFiles')).openWordReview(root))
-}
-
-/** Opens the book that the review is of first, unless it is the open one. */
-export async function openServerReview(root: Root, reviewId: string, title?: string): Promise<void> {
-  await root.bookSession.open(() => root.api.exchangeReviewBook(reviewId, title))
-  await root.pageSession.shown
-  await openReview(latest(root), (api) => api.exchangeOpenReview(reviewId))
-  await reloadExchange(root)
 }
 
 export async function openReview(root: Root, request: (api: BookApi) => Promise<OpenedReview | null>): Promise<void> {

@@ -15,7 +15,7 @@ import type { SuggestedEdit } from '../../shared/reviews/review'
 import { cleanUpBook } from '../draft/prepare'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { acceptSuggestions } from '../editor/review/suggestions'
-import { changedSinceSentOf } from '../exchange/changedSinceSent'
+import { changedSinceSentOf } from './changedSinceSent'
 
 const [EBB, FLOOD, SLACK] = ['Chapters/Ebb.md', 'Chapters/Flood.md', 'Chapters/Slack.md']
 const FILES = {

@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
+import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { isUndecided, owedRemarks, reviewsOf } from './state'
 
@@ -46,6 +47,7 @@ export function startReviews(store: RootStore) {
   }
 
   return [
+    ...startChangedSinceSent(store),
     follow(store, ({ project }) => project?.folder, loadCurrent),
     followEditor(store, takeOutcomes),
     follow(

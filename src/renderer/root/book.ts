@@ -218,8 +218,3 @@ export function pageShown({ current, area }: Root): boolean {
 export function bookTitle({ project }: Root): string | undefined {
   return project ? titleOf(project) : undefined
 }
-
-/** Opens a book of the shelf unless it is the open one. Returns whether it is open now. */
-export async function openShelfBook({ api, bookSession, project }: Root, folder: string): Promise<boolean> {
-  return project?.folder === folder || !!(await bookSession.open(() => api.shelfOpen(folder)))
-}

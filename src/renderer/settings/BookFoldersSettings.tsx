@@ -5,8 +5,8 @@ import { Button } from '../design/Button'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
+import { shelfListOf } from '../root/shelf'
 import { useGetRoot } from '../root/useRoot'
-import { shelfListOf } from '../shelf/state'
 
 const shownPath = (folder: string) => folder.replace(/^\/Users\/(?!Shared(\/|$))[^/]+/, '~')
 

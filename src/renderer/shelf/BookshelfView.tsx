@@ -2,11 +2,11 @@ import './shelf.css'
 import type { ShelfPart } from '../../shared/shelf/placement'
 import { useAwaited } from '../design/useAwaited'
 import { GuidedBooksPage } from '../guided/GuidedBooksPage'
+import { shelfListOf } from '../root/shelf'
 import { useRoot } from '../root/useRoot'
 import { SHELF_ROWS } from './nav'
 import { SeriesPage } from './SeriesPage'
 import { Shelf } from './Shelf'
-import { shelfListOf } from './state'
 
 export default function BookshelfView({ row }: { row: string }) {
   const { api, email } = useRoot(({ api, account }) => ({ api, email: account.email }))

@@ -12,9 +12,9 @@ import { ModalDialog } from '../design/ModalDialog'
 import { Waiting } from '../design/messages'
 import { Problem } from '../design/Problem'
 import { useAwaited } from '../design/useAwaited'
+import { shelfListOf } from '../root/shelf'
 import type { Root } from '../root/store'
 import { useGetRoot } from '../root/useRoot'
-import { shelfListOf } from './state'
 
 /** The author's own choice of the spelling to keep: a ticked name, or the text in the field. */
 type Chosen = { name: string } | 'typed'

@@ -11,12 +11,13 @@ import { Choices } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
+import { shelfListOf } from '../root/shelf'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { SeriesDialog } from './bookDialogs'
 import { NewSeriesRow, type SeriesForm, SeriesRow } from './SeriesRow'
 import { deleteSeries, type Series } from './seriesChanges'
-import { shelfListOf, shelfViewOf } from './state'
+import { shelfViewOf } from './state'
 
 const VIEWS = [
   { value: 'cards', children: 'Cards' },

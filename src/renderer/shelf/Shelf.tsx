@@ -32,15 +32,16 @@ import { Problem } from '../design/Problem'
 import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
 import { sharingOf } from '../exchange/editing/state'
+import { openServerReview } from '../exchange/receiving'
 import { shareWithAuthor } from '../exchange/sending'
 import { exchangeDashboardOf } from '../exchange/state'
 import { managesHere, putInHouse } from '../house/state'
 import { editingOffered, openRequestEditing } from '../orders/editingRequests'
-import { loadIntake } from '../reviews/start'
+import { openBook, shelfListOf } from '../root/shelf'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { RemoveDialog, SeriesDialog } from './bookDialogs'
 import { BookTable, Covers, type ShelfContext } from './books'
-import { openBook, shelfListOf, shelfViewOf } from './state'
+import { shelfViewOf } from './state'
 
 const PARTS: Record<ShelfPart, { note?: string; empty: string }> = {
   draft: { empty: 'No drafts yet. Start one with New Book at the top, or open one with File > Open Book….' },
@@ -177,7 +178,7 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
     busy,
     running,
     onOpen: open,
-    onOpenReview: ({ title }, id) => attempt(async () => (await loadIntake()).openServerReview(root(), id, title), id),
+    onOpenReview: ({ title }, id) => attempt(() => openServerReview(root(), id, title), id),
     onMenu: openBookMenu,
   }
   const Books = view === 'list' ? BookTable : Covers

@@ -8,8 +8,8 @@ import { Check, Field, Input, Select } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
+import { removeBook, shelfListOf } from '../root/shelf'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { removeBook, shelfListOf } from './state'
 
 interface Props {
   book: ShelfBook

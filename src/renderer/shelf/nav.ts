@@ -8,8 +8,9 @@ import { forPlatform } from '../design/platform'
 import { sharingOf } from '../exchange/editing/state'
 import { translationShown } from '../root/compare'
 import type { AreaNav, RowChild } from '../root/navigation'
+import { openBook, shelfListOf } from '../root/shelf'
 import type { Root } from '../root/store'
-import { openBook, shelfListOf, shelfViewOf } from './state'
+import { shelfViewOf } from './state'
 
 export const SHELF_ROWS = [
   ...BOOK_SHELVES.map(({ id, tab }) => ({ id, label: tab })),

@@ -22,9 +22,9 @@ import {
 } from '../pages/actions'
 import { namesOf } from '../pages/state'
 import { ReviewCard } from '../reviews/ReviewCard'
+import { setSectionsOpen, useSectionsOpen } from '../root/sidebarFolds'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { setSectionsOpen, useSectionsOpen } from './folds'
 import { type ListKind, PageList } from './PageList'
 import './sidebar.css'
 

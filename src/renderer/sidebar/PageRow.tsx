@@ -5,9 +5,9 @@ import type { IconName } from '../../shared/icons'
 import { Icon } from '../design/Icon'
 import { FloatingMenu } from '../design/Popover'
 import { focusPage } from '../editor/session/caret'
-import { changedSinceSentOf } from '../exchange/changedSinceSent'
 import { showPageMenu } from '../pages/pageChoices'
 import { namesOf } from '../pages/state'
+import { changedSinceSentOf } from '../reviews/changedSinceSent'
 import { useGetRoot } from '../root/useRoot'
 
 const PAGE_STATUS_HINTS: Record<PageStatus, string> = {

@@ -25,8 +25,7 @@ import { Icon } from '../design/Icon'
 import { useLocal } from '../design/localStorage'
 import { Choices } from '../design/OneOf'
 import { forPlatform } from '../design/platform'
-import { useGetRoot, useRoot } from '../root/useRoot'
-import { paneDraftOf } from '../style/state'
+import { useGetRoot } from '../root/useRoot'
 import { PLACE_LABELS } from './labels'
 import { spreadsOf } from './state'
 import { type SpreadDesigner, useSpreadDesign } from './useSpreadDesign'
@@ -50,10 +49,9 @@ const VIEWS = [
   },
 ] as const
 
-export default function SpreadCanvas() {
+export default function SpreadCanvas({ setup }: { setup: PageSetup }) {
   const root = useGetRoot()
   const spread = useSpreadDesign()
-  const setup = useRoot((root) => paneDraftOf(root).setup)
   useEffect(() => {
     root().setPageEstimate(2)
     return () => spreadsOf(root()).set({ chosenBox: null })

@@ -1,7 +1,7 @@
 // Book Settings in the right pane, where each change reaches the book by itself.
 
 import { useEffect } from 'react'
-import { ReadOnlyNote } from '../house/readOnly'
+import { ReadOnlyNote } from '../root/readOnly'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { BookSettings } from './BookSettings'
 import { KdpTab } from './KdpTab'

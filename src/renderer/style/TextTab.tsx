@@ -1,7 +1,7 @@
 import { Select } from '../design/fields'
 import { SettingsRow } from '../design/SettingsRow'
-import { AddedFontsBox } from '../fonts/AddedFontsBox'
 import { useRoot } from '../root/useRoot'
+import { AddedFontsBox } from './AddedFontsBox'
 import { useBookSettings } from './BookSettings'
 import { FontSelect, LookSourceWarning, StyleCheck, StyleChoice, TextSizeSelect, withValue } from './controls'
 import { ParagraphIcon } from './figures'

@@ -30,6 +30,7 @@ export function PageArea() {
     (root) => [spreadShown(root), singlePagesShown(root), root.current] as const,
   )
   const shown = useRoot(pageShown)
+  const setup = useRoot((root) => paneDraftOf(root).setup)
   const watermark = usePageMark()
   const welcome = useRoot(({ current, area }) => current === null && area === null)
   return (
@@ -37,7 +38,7 @@ export function PageArea() {
       <AreaScreen />
       {shown && PAGE_BARS.map((Bar, index) => <Bar key={index} />)}
       {welcome && <PageAreaWelcome />}
-      {spread && <SpreadCanvas key={file} />}
+      {spread && <SpreadCanvas key={file} setup={setup} />}
       {singlePages && <SinglePages key={file} />}
       <PageRegion hidden={!shown || spread} />
     </div>

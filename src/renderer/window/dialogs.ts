@@ -24,7 +24,7 @@ const DIALOGS: Record<DialogId, Dialog> = {
   profile: lazy(() => import('../account/ProfileScreen')),
   publish: lazy(() => import('../publish/PublishDialog')),
   'publish-template': lazy(() => import('../guided/PublishTemplateDialog')),
-  settings: lazy(() => import('../style/SettingsWindow')),
+  settings: lazy(() => import('../settings/SettingsWindow')),
   'word-export': lazy(() => import('../word/WordExportDialog')),
   'submit-review': lazy(() => import('../orders/RequestEditingDialog')),
 }

@@ -7,8 +7,8 @@ import { Check } from '../../design/fields'
 import { ModalDialog } from '../../design/ModalDialog'
 import { Problem } from '../../design/Problem'
 import { useAttempt } from '../../design/useAttempt'
+import { shelfListOf } from '../../root/shelf'
 import { useGetRoot } from '../../root/useRoot'
-import { shelfListOf } from '../../shelf/state'
 import { copiesHereOf } from './loads'
 
 interface Props {

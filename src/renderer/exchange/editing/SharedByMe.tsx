@@ -8,8 +8,8 @@ import { type ExchangePerson, sharedPeople } from '../../../shared/exchange/peop
 import { countText } from '../../../shared/values'
 import { IconButton, LinkButton } from '../../design/Button'
 import { Empty } from '../../design/messages'
-import { loadIntake } from '../../reviews/start'
-import { SharedWithList } from '../SharedWithList'
+import { SharedWithList } from '../../details/SharedWithList'
+import { openServerReview } from '../receiving'
 import { ActionButton } from './actions'
 import { ArchiveButton, ArchivedTag, BookCard, BookList, type ListChoices, Stage } from './BookList'
 import { Section, SendersNote, StageSteps, VersionCells, VersionStatus } from './parts'
@@ -179,7 +179,7 @@ function ReviewButton({ review: { id, openedAt }, title }: { review: ExchangeRev
     <ActionButton
       look={openedAt ? undefined : 'primary'}
       actionId={id}
-      action={async (root) => (await loadIntake()).openServerReview(root, id, title)}
+      action={(root) => openServerReview(root, id, title)}
       working="Opening…"
     >
       {openedAt ? 'Open Again' : 'Open Review'}

@@ -3,7 +3,7 @@ import { notHeld } from '../../shared/house/refusals'
 import type { HousePart } from '../../shared/house/vocabulary'
 import { Bar } from '../design/messages'
 import { Problem } from '../design/Problem'
-import { useRoot } from '../root/useRoot'
+import { useRoot } from './useRoot'
 
 /** Over a screen that edits one part of a book, while the open house copy does not hold that part. */
 export function ReadOnlyBar({ part }: { part: HousePart }) {

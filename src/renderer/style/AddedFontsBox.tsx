@@ -10,7 +10,6 @@ import { Problem } from '../design/Problem'
 import { SettingsRow } from '../design/SettingsRow'
 import { useAttempt } from '../design/useAttempt'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import './fonts.css'
 
 const KINDS = USER_FONT_KINDS.map(({ id, label }) => ({ value: id, label }))
 
