@@ -54,6 +54,21 @@ test.each([
     ['[Part One]', 'Chapter 1', '[Book Two]', 'Chapter 2'],
   ],
   [
+    'a titled part that has no text of its own',
+    book('Contents', 'Part One: The Sea\nGate\nWall', 'Part One: The Sea', 'Gate', '~', 'Wall', '~'),
+    ['[Part One: The Sea]', 'Gate', 'Wall'],
+  ],
+  [
+    'a part above a chapter whose title stands under its label',
+    book('Contents', 'Part One\nChapter 1: Gate\nChapter 2', 'Part One', 'Chapter 1', 'Gate', '~', 'Chapter 2', '~'),
+    ['[Part One]', 'Chapter 1: Gate', 'Chapter 2'],
+  ],
+  [
+    'Markdown headings with the story on the next line',
+    book('# Chapter 1\nShe ran.', `# Chapter 2\n${'It went on. '.repeat(20)}`, '# Chapter 3\n## The Wall', '~'),
+    ['Chapter 1', 'Chapter 2', 'Chapter 3: The Wall'],
+  ],
+  [
     'lines of the classic format',
     ':c: **Chapter 1**\n\tIt went on.\n:c: Chapter 2\n\tIt went on.',
     ['Chapter 1', 'Chapter 2'],

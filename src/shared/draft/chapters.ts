@@ -1,6 +1,7 @@
 // Finds where the chapters begin in a file that holds a whole book, and cuts it there.
 
 import { looksClassic } from '../book/text/looksClassic'
+import { loose } from '../book/text/renamedHeading'
 import {
   type Block,
   blocksOf,
@@ -60,20 +61,19 @@ function hasBody({ lines }: Source, starts: readonly ChapterStart[], index: numb
   return false
 }
 
-// By headings that are known: pasted by the author, or listed under "Contents"
-
-function keyOf(text: string): string {
-  return text
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()
+/** The one start that needs no text is a part whose first chapter follows at once. */
+function withText(source: Source, starts: readonly ChapterStart[]): ChapterStart[] {
+  const opensChapter = (index: number) => starts[index + 1]?.kind === 'chapter' && hasBody(source, starts, index + 1)
+  return starts.filter(({ kind }, index) => hasBody(source, starts, index) || (kind === 'part' && opensChapter(index)))
 }
+
+// By headings that are known: pasted by the author, or listed under "Contents"
 
 /** A contents entry and its heading share a key, whatever their punctuation, page number and label. */
 function keysOf(plain: string): string[] {
   const text = plain.replace(/(?<![\s.·…])[\s.·…]+\d+$/, '')
-  const full = keyOf(text)
-  const bare = keyOf(afterNumber(text))
+  const full = loose(text)
+  const bare = loose(afterNumber(text))
   return !full ? [] : bare.length > 3 && bare !== full ? [full, bare] : [full]
 }
 
@@ -95,7 +95,7 @@ function contentsEntries({ lines, plain }: Source, index: Map<string, number[]>)
     if (isBlank(lines[at])) continue
     const text = plain[at] ?? ''
     // "Chapter 1" shares its key with every later chapter, so the book's first heading would pass for an entry.
-    const isFirstAgain = entries[0] !== undefined && keyOf(text) === keyOf(entries[0])
+    const isFirstAgain = entries[0] !== undefined && loose(text) === loose(entries[0])
     if (isFirstAgain || !keysOf(text).some((key) => (index.get(key)?.at(-1) ?? 0) > at)) break
     entries.push(text)
     end = at + 1
@@ -133,12 +133,9 @@ function headingSearch(source: Source) {
       .filter((at) => at >= end)
       .sort((a, b) => a - b)
       .flatMap(startsAt)
-    // The one start that needs no text is a part whose first chapter follows at once.
-    const headsNext = ({ body }: ChapterStart, place: number) =>
-      body === starts[place + 1]?.line && labelOf(plain[body] ?? '') === 'chapter' && hasBody(source, starts, place + 1)
-    return starts.filter(
-      (start, place) => hasBody(source, starts, place) || (start.kind === 'part' && headsNext(start, place)),
-    )
+    // A label is found twice: by itself, and again with the title under it.
+    const distinct = starts.filter(({ line }, place) => line !== starts[place + 1]?.line)
+    return withText(source, distinct)
   }
   return { entries, find }
 }
@@ -149,10 +146,19 @@ function keysOfHeading(heading: string): string[] {
 
 // By the look of the lines
 
+/** A Markdown heading is one line: what stands right under it is no part of the title. */
+function withHeadingApart({ at, gap, lines }: Block): Block[] {
+  if (lines.length === 1 || !headingLevel(lines[0])) return [{ at, gap, lines }]
+  return [
+    { at, gap, lines: lines.slice(0, 1) },
+    { at: at + 1, gap: 0, lines: lines.slice(1) },
+  ]
+}
+
 function headingBlocks({ lines }: Source): Block[] {
   // A comment or code under a heading is no part of it.
   const seen = lines.map((line) => (/^\s*<[!\0]/.test(line) ? '' : line))
-  if (!looksClassic([lines.join('\n')])) return blocksOf(seen)
+  if (!looksClassic([lines.join('\n')])) return blocksOf(seen).flatMap(withHeadingApart)
   return seen.map((line, at) => ({ at, gap: 0, lines: [line] })).filter(({ at }) => !isBlank(seen[at]))
 }
 
@@ -174,13 +180,12 @@ function blockStarts(source: Source, blocks: readonly Block[], kindOf: (block: B
       return [{ line: at, body: next.at + 1, title: joined(label, subtitle), kind }]
     return [{ line: at, body: at + lines.length, title: joined(label, others.join(' ')), kind }]
   })
-  const opensChapter = (index: number) => starts[index + 1]?.kind === 'chapter' && hasBody(source, starts, index + 1)
-  return starts.filter(({ kind }, index) => hasBody(source, starts, index) || (kind === 'part' && opensChapter(index)))
+  return withText(source, starts)
 }
 
 /** A book has one prologue: the word standing alone twice is a running head, or a heading inside chapters. */
 function withoutRepeated(starts: readonly ChapterStart[]): ChapterStart[] {
-  const once = starts.map(({ title }) => (ONCE_RE.test(title) ? keyOf(title) : ''))
+  const once = starts.map(({ title }) => (ONCE_RE.test(title) ? loose(title) : ''))
   return starts.filter((_, at) => !once[at] || once.indexOf(once[at]) === once.lastIndexOf(once[at]))
 }
 
