@@ -22,3 +22,11 @@ test.each(['Ebbed\0', 'Ebb.\n\0\0\0', `Ebb.${'\0'.repeat(512)}`, `a\0b\0${'Low w
   'does not take damaged UTF-8 for UTF-16 (%#)',
   (text) => expect(decodeText(Buffer.from(text))).toBe(text),
 )
+
+test.each([
+  ['UTF-8 that was cut off inside a character', [`${TEXT} `, '\xe2'], `${TEXT} â`],
+  ['UTF-8 to which another program added Windows-1252', [`${TEXT} `, 'na\xefve'], `${TEXT} naïve`],
+  ['Windows-1252 of which a piece passes for UTF-8', ['', '\x93CAF\xc9\x94 \x96'], '“CAFÉ” –'],
+])('reads %s', (_, [utf8 = '', latin1 = ''], text) => {
+  expect(decodeText(Buffer.concat([Buffer.from(utf8), Buffer.from(latin1, 'latin1')]))).toBe(text)
+})

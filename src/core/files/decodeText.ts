@@ -2,6 +2,7 @@ import { isUtf8 } from 'node:buffer'
 
 // The bytes 0x80 to 0x9f, where Windows-1252 differs from Latin-1. Some versions of Node's TextDecoder confuse the two.
 const WINDOWS_1252 = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
+const NOT_ASCII = /[\x80-\xff]+/g
 
 /**
  * Without a BOM, UTF-16 shows by its zero bytes: every space, line end and Latin letter has one, always on the same
@@ -20,11 +21,25 @@ function utf16Of(bytes: Buffer): 'utf-16le' | 'utf-16be' | undefined {
   return odd >= enough ? 'utf-16le' : even >= enough ? 'utf-16be' : undefined
 }
 
-/** UTF-16 if the bytes look like it, else UTF-8 if they are valid as such, else Windows-1252. The BOM is stripped. */
+function fromWindows1252(latin1: string): string {
+  return latin1.replace(/[\x80-\x9f]/g, (char) => WINDOWS_1252.charAt(char.charCodeAt(0) - 0x80))
+}
+
+/**
+ * Bytes that are not valid UTF-8 are Windows-1252, unless most of their runs outside ASCII are UTF-8: a file that was
+ * cut off or added to must not have all its quotes and accents garbled for one stray byte.
+ */
+function fromMixed(latin1: string): string {
+  const bytesOf = (run: string) => Buffer.from(run, 'latin1')
+  const runs = latin1.match(NOT_ASCII) ?? []
+  if (2 * runs.filter((run) => isUtf8(bytesOf(run))).length <= runs.length) return fromWindows1252(latin1)
+  return latin1.replace(NOT_ASCII, (run) => (isUtf8(bytesOf(run)) ? bytesOf(run).toString() : fromWindows1252(run)))
+}
+
+/** UTF-16 if the bytes look like it, else UTF-8 or Windows-1252. The BOM is stripped. */
 export function decodeText(content: Uint8Array): string {
   const bytes = Buffer.from(content.buffer, content.byteOffset, content.length)
   const utf16 = utf16Of(bytes)
   if (utf16) return new TextDecoder(utf16).decode(bytes)
-  if (isUtf8(bytes)) return bytes.toString().replace(/^\ufeff/, '')
-  return bytes.toString('latin1').replace(/[\x80-\x9f]/g, (char) => WINDOWS_1252.charAt(char.charCodeAt(0) - 0x80))
+  return (isUtf8(bytes) ? bytes.toString() : fromMixed(bytes.toString('latin1'))).replace(/^\ufeff/, '')
 }
