@@ -3,10 +3,10 @@ import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type PageEntry, readsAsChapter } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
-import { COMMENT_RE } from '../../shared/book/text/looksClassic'
+import { replaceComments } from '../../shared/book/text/delimited'
 import { readPageText } from './pages/pageStore'
 
-const withoutComments = (text: string) => text.replace(COMMENT_RE, ' ')
+const withoutComments = (text: string) => replaceComments(text, ' ')
 
 /** Outside comments. A word has a letter or a digit. */
 export function wordsInText(text: string): number {

@@ -6,7 +6,7 @@ import { displayName, nameForDisk } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { bookPage } from '../../shared/book/project'
-import { COMMENT_RE } from '../../shared/book/text/looksClassic'
+import { replaceComments } from '../../shared/book/text/delimited'
 import type { PlacedPage } from '../../shared/channels/book'
 import { namedPictures } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
@@ -30,7 +30,7 @@ export function safePageName(name: string): string {
 
 /** Without the title and the Notes. */
 function bodyWords(text: string): string {
-  return squeeze(text.replace(/^#{1,6} .*/, '').replace(COMMENT_RE, ' '))
+  return squeeze(replaceComments(text.replace(/^#{1,6} .*/, ''), ' '))
 }
 
 export async function hasSameWords(root: string, file: string, page: ReviewPage): Promise<boolean> {

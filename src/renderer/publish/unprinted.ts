@@ -1,7 +1,9 @@
 // Raw blocks are never printed. This warns about those that an author would expect in the book.
 
 import type { Node } from '@tiptap/pm/model'
-import { isFootnote, isFrontMatter } from '../editor/formats/markdown/blockRules'
+import { isFrontMatter } from '../../shared/book/text/markdownFrontMatter'
+import { squeeze } from '../../shared/values'
+import { isFootnote } from '../editor/formats/markdown/blockRules'
 
 const UNSEEN = /<!--.*?-->|<(script|style)\b.*?<\/\1>/gis
 const PICTURE = /^!\[|<(img|svg)\b/i
@@ -31,7 +33,7 @@ export function unprinted(doc: Node): string[] {
 }
 
 function quoted([first = '', ...others]: string[]): string {
-  const letters = [...first.replace(/\s+/g, ' ').trim()]
+  const letters = [...squeeze(first)]
   const start = letters.slice(0, QUOTED_LENGTH).join('') + (letters.length > QUOTED_LENGTH ? '…' : '')
   return `“${start}”${others.length > 0 ? ` and ${others.length} more` : ''}`
 }

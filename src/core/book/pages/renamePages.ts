@@ -58,7 +58,7 @@ function retitle(project: ProjectRecord, kind: PageKind, text: string, oldName: 
     newName,
   )
   const line = change && lines[change.index]?.line
-  if (change && line !== undefined) return withHeadingAt(text, line, change.heading)
+  if (change && line !== undefined) return withHeadingAt(text, line, change.heading, project.format)
   // Where the book draws the numbers, a chapter may have had no heading so far.
   const isUntitled = kind === 'chapter' && numbersOn(project.style) && project.format !== 'classic' && !firstH1(text)
   return isUntitled && !isNumberOnlyName(newName) ? withTitleLine(text, headingForName(newName, oldName)) : text

@@ -7,8 +7,8 @@ import { SIDE_FOLDER_NAMES } from '../../../shared/book/folderNames'
 import { BOOK_FILE, type BookFolders, inFolder, NOT_SET_UP } from '../../../shared/book/folders'
 import type { PictureCheck } from '../../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../../shared/book/project'
+import { commentsIn } from '../../../shared/book/text/delimited'
 import { isIllustration, parseIllustration } from '../../../shared/book/text/illustrations'
-import { COMMENT_RE } from '../../../shared/book/text/looksClassic'
 import { refuse } from '../../../shared/errors'
 import { asRecord, isRecord } from '../../../shared/values'
 import { recordText } from '../../files/recordStore'
@@ -23,7 +23,7 @@ const LEAVES_FOLDER = /\\|^\/|\.\.(\/|$)/
 
 async function wanted({ folder, chapters, notes }: ProjectRecord): Promise<string[]> {
   const texts = await Promise.all([...chapters, ...notes].map(({ file }) => readPageText(folder, file).catch(() => '')))
-  const comments = texts.flatMap((text) => text.match(COMMENT_RE) ?? [])
+  const comments = texts.flatMap(commentsIn)
   const names = comments.filter(isIllustration).map((comment) => parseIllustration(comment).file)
   return [...new Set(names)].filter((name) => name && !LEAVES_FOLDER.test(name))
 }

@@ -55,6 +55,16 @@ describe('rewriting a heading', () => {
   test('a title line takes the place of leading blank lines, not of an indent', () => {
     expect(withTitleLine('\n \n  Text', 'A_[b]')).toBe('# A\\_\\[b\\]\n\n  Text')
   })
+
+  test.each(['\n', '\r\n'])('front matter holds no heading, and stays above a new title line (%j)', (end) => {
+    const matter = ['---', '# private', 'status: draft', '---'].join(end)
+    expect(firstH1(`${matter}${end}Text`)).toBeUndefined()
+    expect(withTitleLine(`${matter}${end}${end}Text`, 'Sea')).toBe(`${matter}\n\n# Sea\n\nText`)
+  })
+
+  test('a classic page has no escapes, and would print the backslashes', () => {
+    expect(withHeadingAt('# Old', 0, 'Sea [draft]', 'classic')).toBe('# Sea [draft]')
+  })
 })
 
 describe('the heading that follows a name', () => {

@@ -1,5 +1,8 @@
 // The headings in a page's text, in either format. Lines end at "\n"; a "\r" before it stays where it is.
 
+import type { BookFormat } from '../formats'
+import { frontMatterOf } from './markdownFrontMatter'
+
 export interface HeadingLine {
   /** Counted from 0. */
   line: number
@@ -18,7 +21,7 @@ interface Heading {
   level: number
   content: string
   /** The line with other words in it, which are given line by line. */
-  rewrite(lines: string[]): string
+  rewrite(lines: string[], format: BookFormat): string
 }
 
 function escapeMarkdown(text: string): string {
@@ -36,7 +39,8 @@ function headingIn(line: string): Heading | undefined {
     return {
       level: hashes.length,
       content,
-      rewrite: (lines) => `${lead} ${lines.map(escapeMarkdown).join('<br>')}${end}`,
+      rewrite: (lines, format) =>
+        `${lead} ${(format === 'classic' ? lines : lines.map(escapeMarkdown)).join('<br>')}${end}`,
     }
   }
   const [, open, level, content = '', close] = TAG_HEADING.exec(line) ?? []
@@ -62,9 +66,11 @@ export function closesComment(line: string): boolean {
 
 export function headingsOf(text: string): HeadingLine[] {
   const headings: HeadingLine[] = []
+  const start = frontMatterOf(text)?.split('\n').length ?? 0
   let inComment = false
   let inFence = false
   for (const [index, line] of text.split('\n').entries()) {
+    if (index < start) continue
     if (inComment) inComment = !closesComment(line)
     else if (/^\s*(```|~~~)/.test(line)) inFence = !inFence
     else if (inFence) continue
@@ -82,17 +88,19 @@ export function firstH1(text: string): HeadingLine | undefined {
 }
 
 /** A heading of two lines keeps its break while the new one still ends in the second line. */
-export function withHeadingAt(text: string, index: number, heading: string): string {
+export function withHeadingAt(text: string, index: number, heading: string, format: BookFormat = 'markdown'): string {
   const lines = text.split('\n')
   const old = headingIn(lines[index] ?? '')
   if (!old) return text
   const tail = plain(old.content.split(LINE_BREAK).slice(1))
   const head = tail && heading.endsWith(` ${tail}`) ? heading.slice(0, -tail.length).trimEnd() : ''
-  lines[index] = old.rewrite(head ? [head, tail] : [heading])
+  lines[index] = old.rewrite(head ? [head, tail] : [heading], format)
   return lines.join('\n')
 }
 
-/** For pages in Markdown. */
+/** For pages in Markdown. Front matter stays on top: anywhere else it would be read as text, and printed. */
 export function withTitleLine(text: string, title: string): string {
-  return `# ${escapeMarkdown(title)}\n\n${text.replace(/^\s*\n|^\ufeff/, '')}`
+  const matter = frontMatterOf(text) ?? ''
+  const body = text.slice(matter.length).replace(/^\s*\n|^\ufeff/, '')
+  return `${matter && `${matter}\n\n`}# ${escapeMarkdown(title)}\n\n${body}`
 }

@@ -1,4 +1,4 @@
-export const COMMENT_RE = /<!--[\s\S]*?-->/g
+import { replaceComments } from './delimited'
 
 const CLASSIC_ONLY = /^(:[crj]: |<!--\s*(WORK|ILLUS|PAGEBREAK|NOTE( \([^)\n]*\))?):)/im
 
@@ -12,9 +12,9 @@ export function looksClassic(texts: readonly string[]): boolean {
   let separated = 0
   for (const text of texts) {
     if (CLASSIC_ONLY.test(text)) return true
-    // Past the last closing, COMMENT_RE would search to the end of the text for every opening.
-    const end = text.lastIndexOf('-->') + '-->'.length
-    const lines = (text.slice(0, end).replace(COMMENT_RE, '') + text.slice(end)).split('\n').map((line) => line.trim())
+    const lines = replaceComments(text, '')
+      .split('\n')
+      .map((line) => line.trim())
     for (const [index, line] of lines.entries()) {
       if (!isProse(lines[index - 1])) continue
       if (isProse(line)) adjacent++

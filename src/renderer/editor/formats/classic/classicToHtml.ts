@@ -1,4 +1,5 @@
 import { FIELD_RE } from '../../../../shared/book/details/fields'
+import { replaceDelimited } from '../../../../shared/book/text/delimited'
 import { PARAGRAPH_ROLES } from '../../../../shared/book/text/paragraphRoles'
 import { escapeHtml } from '../../../../shared/escapeHtml'
 import { domSpecHtml } from '../nodeHtml'
@@ -10,6 +11,14 @@ const PREFIXES = new RegExp(
     '(?:(?<quoted>\\s*> )|(?<entry>: )|(?<hashes>#{1,6}) |(?<marker>[ \\t]*(?:[-*+]|\\d+[.)]) +))?',
 )
 const FONT_SPAN = new RegExp(`&lt;span style="font-family: (${FONT_FAMILY.source})"&gt;(.+?)&lt;/span&gt;`, 'gsu')
+
+/** The markers besides asterisks, as they read once the line is escaped. */
+const MARKERS: [pattern: RegExp, closing: string, html: string][] = [
+  [/&lt;u&gt;(.+?)&lt;\/u&gt;/gs, '&lt;/u&gt;', '<u>$1</u>'],
+  [/~~(.+?)~~/gs, '~~', '<s>$1</s>'],
+  [/&lt;mark( data-color="[^"<{]*")?&gt;(.+?)&lt;\/mark&gt;/gs, '&lt;/mark&gt;', '<mark$1>$2</mark>'],
+  [FONT_SPAN, '&lt;/span&gt;', '<span style="font-family: $1">$2</span>'],
+]
 
 /** A line as a part of the page: table rows that follow each other make one table, quoted lines one quotation. */
 interface Line {
@@ -81,10 +90,6 @@ function markersToHtml(text: string): string {
   const emphasised = isAsteriskRow(text)
     ? html
     : html.replace(/\*\*(.+?)\*\*/gs, '<b>$1</b>').replace(/\*([^*\n]+)\*/g, '<i>$1</i>')
-  return emphasised
-    .replace(/&lt;u&gt;(.+?)&lt;\/u&gt;/gs, '<u>$1</u>')
-    .replace(/~~(.+?)~~/gs, '<s>$1</s>')
-    .replace(/&lt;mark( data-color="[^"<{]*")?&gt;(.+?)&lt;\/mark&gt;/gs, '<mark$1>$2</mark>')
-    .replace(FONT_SPAN, '<span style="font-family: $1">$2</span>')
-    .replace(FIELD_RE, (_, name: string) => fieldHtml(name))
+  const marked = MARKERS.reduce((line, marker) => replaceDelimited(line, ...marker), emphasised)
+  return marked.replace(FIELD_RE, (_, name: string) => fieldHtml(name))
 }

@@ -1,6 +1,7 @@
 // Our markdown-it block rules. Most of them preserve what the parser would drop.
 
 import MarkdownIt, { type MarkdownIt as Parser, type StateBlock } from 'markdown-it'
+import { frontMatterOf } from '../../../../shared/book/text/markdownFrontMatter'
 import { atomBlockHtml, commentBlockHtml } from '../specialBlocks'
 import { FOOTNOTE_MARK, readHtmlBlock } from './htmlBlock'
 import { isKnownBlockTag, isKnownInlineTag, readTag } from './knownTags'
@@ -8,19 +9,15 @@ import { isKnownBlockTag, isKnownInlineTag, readTag } from './knownTags'
 type Rule = (state: StateBlock, line: number, end: number, silent: boolean) => boolean
 
 const FOOTNOTE = new RegExp(`^${FOOTNOTE_MARK.source}:`)
-const FRONT_MATTER = /^(---|\+\+\+)[ \t]*\n((?:[^\n]*\n)*?)(?:\1|\.\.\.)[ \t]*(?=\n|$)/
 const ESCAPE_CODE_OR_COMMENT = /\\.|(?<!`)(`+)(?!`).*?(?<!`)\1(?!`)|<!(?=--).*?(?:-->|$)/gs
 const OPEN_COMMENT = /^<!--.*(?<!-->)$/s
+const COMMENT_END = /-->/
 const CODE_INDENT = 4
 // markdown-it silently drops content nested deeper than its `maxNesting` of 100.
 const DEEPEST = 80
 
 export function isFootnote(text: string): boolean {
   return FOOTNOTE.test(text)
-}
-
-export function isFrontMatter(text: string): boolean {
-  return FRONT_MATTER.test(text)
 }
 
 export function isWriteLine(text: string): boolean {
@@ -67,6 +64,21 @@ function sourceOf(state: StateBlock, from: number, to: number): string {
   return state.getLines(from, to, state.blkIndent, false).trim()
 }
 
+const lastSearches = new WeakMap<StateBlock, Map<RegExp, { from: number; found: number }>>()
+
+/** Whether `ending` occurs from `line` up to `end`. Cached, or each of many unclosed blocks would search the whole page. */
+function occursIn(state: StateBlock, line: number, end: number, ending: RegExp): boolean {
+  const from = state.bMarks[line] ?? 0
+  const searches = lastSearches.get(state) ?? new Map()
+  let search = searches.get(ending)
+  if (!search || from < search.from || from > search.found) {
+    const distance = state.src.slice(from).search(ending)
+    search = { from, found: distance < 0 ? Infinity : from + distance }
+    lastSearches.set(state, searches.set(ending, search))
+  }
+  return search.found < (state.eMarks[end - 1] ?? 0)
+}
+
 /** Ends a block before the line `to`, with the HTML that it stands for. */
 function emit(state: StateBlock, to: number, html: string): true {
   state.push('html_block', '', 0).content = html
@@ -80,10 +92,8 @@ function emitRaw(state: StateBlock, from: number, to: number): true {
 
 const frontMatter: Rule = (state, line) => {
   if (line > 0 || state.level > 0) return false
-  const [matter, , keys = ''] = FRONT_MATTER.exec(state.src) ?? []
-  // A page may also begin with a rule. Then no keys follow, or a blank line does and another ends the block after it.
-  if (!matter || (keys && !/[:=]/.test(keys)) || /^[ \t]*\n.*\n[ \t]*\n/s.test(keys)) return false
-  return emit(state, matter.split('\n').length, atomBlockHtml('data-md-raw', matter))
+  const matter = frontMatterOf(state.src)
+  return matter !== undefined && emit(state, matter.split('\n').length, atomBlockHtml('data-md-raw', matter))
 }
 
 function startsWithTab(state: StateBlock, line: number): boolean {
@@ -142,6 +152,7 @@ const prose: Rule = (state, line, end) =>
 
 /** The line on which a comment that opens on `line` closes, or -1. */
 function closingLine(state: StateBlock, line: number, end: number): number {
+  if (!occursIn(state, line, end, COMMENT_END)) return -1
   // Right under a list's last item, a comment opens further left than that item's text.
   const edge = Math.min(0, indentAt(state, line))
   for (let at = line; at < end && (state.isEmpty(at) || indentAt(state, at) >= edge); at++) {
@@ -247,5 +258,5 @@ export function mayOpenLongBlock(line: string): boolean {
 /** These blocks run on over blank lines. Left open, one would swallow all that the author writes below it. */
 function neverCloses(state: StateBlock, line: number, end: number): boolean {
   const ending = ENDINGS.find(([opening]) => opening.test(textAt(state, line)))?.[1]
-  return ending !== undefined && !ending.test(state.src.slice(state.bMarks[line], state.eMarks[end - 1]))
+  return ending !== undefined && !occursIn(state, line, end, ending)
 }

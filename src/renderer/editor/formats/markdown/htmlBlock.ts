@@ -112,7 +112,7 @@ function textBlockHtml(pieces: readonly string[], tags: readonly (Tag | undefine
     if (readable.has(index)) return readableTagHtml(piece)
     if (RAW_PIECE.test(piece)) return rawInlineHtml(piece.replaceAll('&#10;', '\n'))
     // A line's end in HTML is a space, and nothing at the block's edges or after a break.
-    return piece.replace('<', '&lt;').replace(/[ \t]*\n[ \t\n]*/g, (space, at: number) => {
+    return piece.replace('<', '&lt;').replace(/(?<![ \t])[ \t]*\n[ \t\n]*/g, (space, at: number) => {
       const opens = at === 0 && (index === 0 || tags[index - 1]?.name === 'br')
       const closes = at + space.length === piece.length && index === pieces.length - 1
       return opens || closes ? '' : LINE_WRAP_HTML

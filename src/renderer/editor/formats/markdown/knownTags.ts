@@ -94,16 +94,17 @@ function holdsAll(known: Set<string> | undefined, { attributes }: Tag): boolean 
  */
 export function readableTags(pieces: readonly (Tag | undefined)[]): Set<number> {
   const readable = new Set<number>()
-  const open: { tag: Tag; index: number }[] = []
+  const openByName = new Map<string, { tag: Tag; index: number }[]>()
   for (const [index, tag] of pieces.entries()) {
     if (!tag) continue
     if (isVoidTag(tag.name)) {
       if (!tag.closes && isKnownInlineTag(tag)) readable.add(index)
     } else if (!tag.closes) {
+      const open = openByName.get(tag.name) ?? []
       open.push({ tag, index })
+      openByName.set(tag.name, open)
     } else {
-      const depth = open.findLastIndex((opening) => opening.tag.name === tag.name)
-      const [opening] = depth < 0 ? [] : open.splice(depth, 1)
+      const opening = openByName.get(tag.name)?.pop()
       if (!opening || !isKnownInlineTag(opening.tag)) continue
       const isAtom = opening.tag.attributes.has('data-field') || opening.tag.attributes.has('data-md-inline')
       if (isAtom || index > opening.index + 1) readable.add(opening.index).add(index)
