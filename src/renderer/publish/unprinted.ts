@@ -1,11 +1,12 @@
 // Raw blocks are never printed. This warns about those that an author would expect in the book.
 
 import type { Node } from '@tiptap/pm/model'
+import { replaceComments } from '../../shared/book/text/delimited'
 import { isFrontMatter } from '../../shared/book/text/markdownFrontMatter'
 import { squeeze } from '../../shared/values'
 import { isFootnote } from '../editor/formats/markdown/blockRules'
 
-const UNSEEN = /<!--.*?-->|<(script|style)\b.*?<\/\1>/gis
+const SCRIPT_OR_STYLE = /<(script|style)\b.*?(?:<\/\1>|$)/gis
 const PICTURE = /^!\[|<(img|svg)\b/i
 const LINK_DEFINITION = /^\[[^\]]+\]:/
 const QUOTED_LENGTH = 60
@@ -16,9 +17,9 @@ export function unprinted(doc: Node): string[] {
   const footnotes: string[] = []
   let hasPicture = false
   doc.descendants(({ type, attrs: { raw } }) => {
-    if (type.name === 'rawInline') hasPicture ||= PICTURE.test(raw.replace(UNSEEN, ''))
+    if (type.name === 'rawInline') hasPicture ||= PICTURE.test(visiblePart(raw, ''))
     if (type.name !== 'rawBlock' || isFrontMatter(raw)) return
-    const seen: string = raw.replace(UNSEEN, ' ')
+    const seen = visiblePart(raw, ' ')
     const words = seen.replace(/<[^<>]*>/g, ' ')
     hasPicture ||= PICTURE.test(seen)
     if (isFootnote(raw)) footnotes.push(words)
@@ -30,6 +31,10 @@ export function unprinted(doc: Node): string[] {
     footnotes.length > 0 && `has footnotes, which were left out (${quoted(footnotes)}). ${retype}`,
     hasPicture && 'has a picture in hidden Markdown, which was left out. Insert it from a file instead.',
   ].filter((sentence) => typeof sentence === 'string')
+}
+
+function visiblePart(html: string, gap: string): string {
+  return replaceComments(html, gap).replace(SCRIPT_OR_STYLE, gap)
 }
 
 function quoted([first = '', ...others]: string[]): string {
