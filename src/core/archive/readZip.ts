@@ -2,7 +2,7 @@ import { promisify } from 'node:util'
 import { inflateRaw } from 'node:zlib'
 import { refuse } from '../../shared/errors'
 import { resolveInside } from '../files/insideFolder'
-import { CENTRAL_HEADER, DEFLATED, END_RECORD, joinBytes, LOCAL_HEADER, roomFor, STORED } from './zipFormat'
+import { CENTRAL_HEADER, DEFLATED, END_RECORD, joinBytes, LOCAL_HEADER, STORED } from './zipFormat'
 
 export interface ZipLimits {
   entries: number
@@ -35,7 +35,9 @@ function headerAt(archive: Buffer, at: number, { signature, size }: typeof LOCAL
 async function unpack(packed: Buffer, method: number, size: number): Promise<Buffer> {
   if (method === STORED) return packed.length === size ? joinBytes([packed]) : refuse(DAMAGED)
   if (method !== DEFLATED) refuse('This book file uses a compression this app does not read.')
-  const data = await inflate(packed, { maxOutputLength: Math.max(1, size), ...roomFor(size) }).catch(() => undefined)
+  // With a buffer big enough for all its output, zlib finishes an entry in one call off the main thread.
+  const chunkSize = size + Math.ceil(size / 1000) + 64
+  const data = await inflate(packed, { maxOutputLength: Math.max(1, size), chunkSize }).catch(() => undefined)
   return data?.length === size ? data : refuse(DAMAGED)
 }
 

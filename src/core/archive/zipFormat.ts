@@ -1,6 +1,6 @@
 // The part of the ZIP format that we use: no ZIP64, no encryption, no archive of several disks.
 
-import { setImmediate as breathe } from 'node:timers/promises'
+import { setImmediate } from 'node:timers/promises'
 
 export interface ZipEntry {
   /** With "/" between folders. */
@@ -22,7 +22,7 @@ const SLICE_BYTES = 16 * 1024
 export async function* slicesOf(data: Uint8Array): AsyncGenerator<Uint8Array> {
   for (let at = 0; at < data.length; at += SLICE_BYTES) {
     yield data.subarray(at, at + SLICE_BYTES)
-    await breathe()
+    await setImmediate()
   }
 }
 
@@ -36,9 +36,4 @@ export async function joinBytes(parts: Uint8Array[]): Promise<Buffer> {
     }
   }
   return whole
-}
-
-/** With a buffer big enough for all its output, zlib finishes an entry in one call off the main thread. */
-export function roomFor(bytes: number): { chunkSize: number } {
-  return { chunkSize: bytes + Math.ceil(bytes / 1000) + 64 }
 }

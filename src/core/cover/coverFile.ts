@@ -14,6 +14,7 @@ import { DAY_MS } from '../../shared/days'
 import { refuse } from '../../shared/errors'
 import { assertBookIsThere, makeBookFolder } from '../book/bookPaths'
 import { inBookTurn, withPagesLock } from '../book/bookTurn'
+import { stampNow } from '../book/pages/snapshots'
 import { ownDir, ownDirIfThere } from '../book/recordsFolder'
 import { namesIn } from '../files/freeName'
 import { readRecordFile } from '../files/readPlainFile'
@@ -123,8 +124,7 @@ async function addCopy(root: string, text: Buffer, why: string): Promise<boolean
   if (newest?.equals(text)) return false
   const folder = await ownDir(root, HISTORY_FOLDER)
   const at = Date.now()
-  const stamp = new Date(at).toISOString().replace(/[:.]/g, '-').slice(0, 23)
-  const id = `${stamp} ${[...why.replace(NOT_IN_REASON, '')].slice(0, 40).join('')}.json`
+  const id = `${stampNow(at)} ${[...why.replace(NOT_IN_REASON, '')].slice(0, 40).join('')}.json`
   await writeAtomic(join(folder, id), text)
   for (const old of thinnedOut([{ id, at, why }, ...copies], at)) await rm(join(folder, old.id), { force: true })
   return true

@@ -2,10 +2,11 @@
 // its folder or written outside the book, whatever its links and pages say, and no file is ever replaced.
 
 import { constants, copyFile, mkdir, readFile, realpath, stat } from 'node:fs/promises'
-import { dirname, extname, join, relative, resolve, sep } from 'node:path'
+import { dirname, join, relative, resolve, sep } from 'node:path'
 import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
-import { IMAGE_EXTS, IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
+import { hasPictureName, IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { type DraftPicturesReport, type PictureRefusal, partsOf } from '../../shared/draft/pictures'
+import { uniqueBy } from '../../shared/values'
 import { RECIPE_MAX } from '../book/pictures/pictureEdits'
 import { errorCode } from '../files/errorCode'
 import { isWithin, realPathInside } from '../files/insideFolder'
@@ -42,7 +43,6 @@ const DEPTH_MAX = 3
 
 const realOrNone = (path: string) => realpath(path).catch(() => undefined)
 const statOrNone = (path: string) => stat(path).catch(() => undefined)
-const isPicture = (path: string) => IMAGE_EXTS.includes(extname(path).toLowerCase())
 
 function leave({ refused, report }: Run, name: string, why: PictureRefusal): void {
   if (!refused.has(name)) report.left.push({ name, why })
@@ -94,7 +94,7 @@ async function copyPicture(run: Run, from: string, to: string, name: string, lim
   if (isWithin(limit, real)) {
     const entry = await statOrNone(real)
     if (!entry?.isFile()) return false
-    why = isPicture(from) && isPicture(real) ? await whyNotCopied(run, real, entry.size, to) : 'kind'
+    why = hasPictureName(from) && hasPictureName(real) ? await whyNotCopied(run, real, entry.size, to) : 'kind'
   }
   if (why) leave(run, name, why)
   return true
@@ -116,7 +116,7 @@ async function copyPictureFolder(
     if (!isWithin(limit, real)) leave(run, name, 'link')
     else if (kind.isDirectory()) {
       if (depth < DEPTH_MAX) await copyPictureFolder(run, { folder: real, limit }, target, `${name}/`, depth + 1)
-    } else if (isPicture(name)) await copyPicture(run, from, target, name, limit)
+    } else if (hasPictureName(name)) await copyPicture(run, from, target, name, limit)
     else if (
       /\.edit\.json$/i.test(name) &&
       entry.isFile() &&
@@ -138,7 +138,7 @@ async function illustrationsIn(place: Place): Promise<Place[]> {
 }
 
 function distinct(places: readonly Place[]): Place[] {
-  return places.filter(({ folder }, at) => places.findIndex((other) => other.folder === folder) === at)
+  return uniqueBy(places, ({ folder }) => folder)
 }
 
 /** `root` is the new book's folder. A picture that is refused or missing only goes into the report. */

@@ -4,7 +4,7 @@ import { constants, copyFile, mkdir, readdir, stat } from 'node:fs/promises'
 import { dirname, join, posix } from 'node:path'
 import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
 import { nameOrUntitled } from '../../shared/book/names'
-import { IMAGE_EXTS } from '../../shared/book/pictures/pictures'
+import { hasPictureName } from '../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
 import { CLUB_NAME } from '../../shared/club/prompts'
 import { namedPictures, partsOf } from '../../shared/draft/pictures'
@@ -144,7 +144,7 @@ async function copyNamedPictures(journal: ProjectRecord, book: string, text: str
   for (const [base, names] of bases) {
     for (const name of names) {
       const path = partsOf(name)?.join('/')
-      if (!path || !IMAGE_EXTS.includes(posix.extname(path).toLowerCase())) continue
+      if (!path || !hasPictureName(path)) continue
       try {
         const from = await realPathInside(journal.folder, posix.join(journal.folders[base], path))
         const to = await realPathInside(book, posix.join(NEW_BOOK_FOLDERS[base], path))

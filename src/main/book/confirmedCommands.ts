@@ -10,9 +10,10 @@ import {
 } from '../../core/book/pages/renumbering'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import type { CommandResult } from '../../shared/channels/book'
+import { countText } from '../../shared/values'
 import type { Host } from '../host'
 import { confirmed } from './dialogs'
-import { autoNumberQuestion, chaptersSaid, renumberQuestion, titleQuestion, trashQuestion } from './questions'
+import { autoNumberQuestion, renumberQuestion, titleQuestion, trashQuestion } from './questions'
 
 const CANCELLED: CommandResult = { done: false, said: '' }
 
@@ -34,7 +35,8 @@ export function registerConfirmedCommands(host: Host): void {
     if (!(await confirmed(host, renumberQuestion(shown)))) return CANCELLED
 
     const { plan, project, touched } = await renumberChapters(current(), true)
-    return { done: true, said: `Renumbered ${chaptersSaid(plan.changes.length)}.`, project: adopt(project), touched }
+    const said = `Renumbered ${countText(plan.changes.length, 'chapter')}.`
+    return { done: true, said, project: adopt(project), touched }
   })
 
   handle('auto-number-chapters', async (): Promise<CommandResult> => {

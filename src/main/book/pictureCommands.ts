@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { dirname, extname, join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { checkPictures } from '../../core/book/pictures/checkPictures'
 import { importCoverFile, importImage } from '../../core/book/pictures/importPicture'
 import { readPagePicture, savePagePicture } from '../../core/book/pictures/pictureEdits'
 import type { OpenDialog } from '../../desktop/port'
-import { IMAGE_EXTS } from '../../shared/book/pictures/pictures'
+import { hasPictureName, IMAGE_EXTS } from '../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { asText, oneOf } from '../../shared/values'
@@ -75,7 +75,7 @@ export function registerPictureCommands(host: Host): void {
     const current = book.pin()
     const file = await choosePicture(host, { ...PAGE_PICTURE, title: 'Choose a Picture' })
     if (!file) return null
-    if (!IMAGE_EXTS.includes(extname(file).toLowerCase())) refuse(NOT_A_MARK)
+    if (!hasPictureName(file)) refuse(NOT_A_MARK)
     return importImage(current(), file, target === 'cover' ? 'cover' : 'images')
   })
 

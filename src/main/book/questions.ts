@@ -6,6 +6,7 @@ import { displayName } from '../../shared/book/names'
 import type { AutoNumberPlan } from '../../shared/book/numbering/autoNumbers'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
+import { countText } from '../../shared/values'
 import type { Question } from './dialogs'
 
 const MAX_LISTED = 12
@@ -17,10 +18,6 @@ function listed(lines: string[], most = MAX_LISTED): string {
 
 function paragraphs(...texts: (string | false)[]): string {
   return texts.filter(Boolean).join('\n\n')
-}
-
-export function chaptersSaid(count: number): string {
-  return count === 1 ? '1 chapter' : `${count} chapters`
 }
 
 export function renumberQuestion({ changes, numbered, unnumbered }: RenumberPlan): Question {
@@ -68,7 +65,7 @@ export function autoNumberQuestion(plan: AutoNumberPlan, project: ProjectRecord)
   return {
     message:
       changes.length > 0
-        ? `Take the typed numbers out of ${chaptersSaid(changes.length)}, and number ${byPlace}`
+        ? `Take the typed numbers out of ${countText(changes.length, 'chapter')}, and number ${byPlace}`
         : `Number ${byPlace}`,
     detail: paragraphs(
       listed(changes.map(({ said }) => said)),

@@ -13,11 +13,11 @@ import type { CoverExport } from '../../shared/channels/cover'
 import { boundFor } from '../../shared/cover/boundSide'
 import { titleCheck } from '../../shared/cover/checks'
 import { targetOf } from '../../shared/cover/geometry'
-import { printerOf, spreadFor } from '../../shared/cover/printedCover'
+import { coverNameParts, printerOf, spreadFor } from '../../shared/cover/printedCover'
 import { lookFiles } from '../../shared/cover/seriesLooks'
 import { templateParts, templateSheet } from '../../shared/cover/template'
 import { refuse } from '../../shared/errors'
-import { exportName, fileAuthor, namePart } from '../../shared/exportName'
+import { exportName, fileAuthor } from '../../shared/exportName'
 import { PRINT_TARGETS } from '../../shared/print/targets'
 import { oneOf } from '../../shared/values'
 import type { Host } from '../host'
@@ -107,7 +107,7 @@ export async function makeCover(
   const chosen = chosenFolder(host, to.folder)
   const { pdf, notes, design } = await coverPdf(host, project, target, pages)
   const { binding, printerName: printer = printerOf(design) } = targetOf(design)
-  const name = nameOf(project, binding === 'hardcover' ? 'hc' : 'pb', namePart(printer), `${design.pages}pgs`)
+  const name = nameOf(project, ...coverNameParts(design))
   const question = to.ask ? `Export the ${binding} cover for ${printer}` : undefined
   const path = await savePdf(host, pdf, await makeOutputFolder(project, chosen), name, question)
   return path ? { path, notes } : null

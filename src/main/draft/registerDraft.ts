@@ -1,4 +1,4 @@
-import { extname, join } from 'node:path'
+import { join } from 'node:path'
 import { isJournalFolder } from '../../core/book/journals'
 import { loadProject } from '../../core/book/loadProject'
 import { importImage } from '../../core/book/pictures/importPicture'
@@ -13,7 +13,7 @@ import type { InspectedDraft } from '../../core/draft/inspectDraft'
 import { exists } from '../../core/files/rename'
 import { withWorkerIfBuilt, workerFile } from '../../core/workers'
 import type { OpenDialog } from '../../desktop/port'
-import { IMAGE_EXTS } from '../../shared/book/pictures/pictures'
+import { hasPictureName } from '../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
 import { cleanRules } from '../../shared/draft/cleanupRules'
 import { baseName, type DraftInspection, draftFixes, filesOf } from '../../shared/draft/draft'
@@ -103,7 +103,7 @@ export function registerDraft(host: Host): ImportOffer {
     lastReport = null
     if (cover) {
       assertApproved(cover)
-      if (!IMAGE_EXTS.includes(extname(cover).toLowerCase())) refuse('Unsupported image type')
+      if (!hasPictureName(cover)) refuse('Unsupported image type')
       if (!(await exists(cover))) refuse(`The cover picture ${baseName(cover)} is no longer there. Choose it again.`)
     }
     const { root, pictures = null } = await withDraftWork(make)

@@ -3,6 +3,7 @@ import type { ZipEntry } from '../../core/archive/zipFormat'
 import { pageLanguage } from '../../shared/book/languages'
 import { CLASS, frontClass } from '../../shared/book/markup'
 import { ebookPageId, isFrontKind, isInContents } from '../../shared/book/pages/pages'
+import { hasPictureName } from '../../shared/book/pictures/pictures'
 import { refuse } from '../../shared/errors'
 import { type BookPackage, titleOrUntitled } from '../../shared/publish/bookPackage'
 import { xmlSafe } from '../../shared/publish/xmlSafe'
@@ -20,7 +21,7 @@ import {
   STYLESHEET,
   xhtmlPage,
 } from './epubDocuments'
-import { hasPictureName, pictureRenamer, readPictures } from './pictures'
+import { pictureRenamer, readPictures } from './pictures'
 
 /** A book of plain pages, such as a picture book, is listed as one piece under its title. */
 function listedSections(sections: EbookPage[], title: string): EbookPage[] {

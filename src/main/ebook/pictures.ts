@@ -7,6 +7,7 @@ import { readPlainFile } from '../../core/files/readPlainFile'
 import { fileNameOf, folderOf, inFolder } from '../../shared/book/folders'
 import { encodePath } from '../../shared/book/pictures/assetUrl'
 import { PICTURE_KINDS, type PictureKind, pictureKindOf, svgHasScript } from '../../shared/book/pictures/pictureKind'
+import { hasPictureName } from '../../shared/book/pictures/pictures'
 
 /** Characters that EPUB file names must not contain, and the spaces that the stores' validators warn about. */
 const UNFIT = /[\s"*:<>?\\|\p{Cc}\p{Co}]|\.(?=\/)/gu
@@ -21,10 +22,6 @@ export interface Picture {
   name: string
   mediaType: string
   data: Uint8Array
-}
-
-export function hasPictureName(path: string): boolean {
-  return Object.values(PICTURE_KINDS).some(({ extensions }) => extensions.includes(extname(path).toLowerCase()))
 }
 
 /** A picture with another kind's extension gets its own, since the stores' validators compare the two. */

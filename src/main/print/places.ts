@@ -3,7 +3,6 @@
 // other built-ins with polyfills that are ten times slower.
 
 import { promisify } from 'node:util'
-
 import { inflate } from 'node:zlib'
 import { refuse } from '../../shared/errors'
 import type { Place, Places } from '../../shared/print/survey'

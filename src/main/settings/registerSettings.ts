@@ -1,6 +1,5 @@
 import { layoutPatch } from '../../shared/settings/layout'
-import type { PageSettings, Settings } from '../../shared/settings/settings'
-import { TOUR_VERSION, tourOutgrown } from '../../shared/settings/settings'
+import { type PageSettings, type Settings, TOUR_VERSION, tourOutgrown } from '../../shared/settings/settings'
 import { cleanAppTheme } from '../../shared/settings/theme'
 import type { Environment } from '../environment'
 import type { Host } from '../host'
@@ -26,7 +25,7 @@ function forPage({ profile, profiles, legacyOwner, ...settings }: Settings): Pag
   return settings
 }
 
-/** In a throwaway data folder a newer tour is not offered, where it would stand in the way of every check. */
+/** In a throwaway data folder a newer tour is not offered, because it would cover the window in every automated run. */
 function tourForChecks(settings: Settings, { switches }: Environment): Settings {
   const skipped = switches.MRVA_USER_DATA && switches.MRVA_TOUR_REAL !== '1' && tourOutgrown(settings)
   return skipped ? { ...settings, tourVersion: TOUR_VERSION } : settings

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { clearOfBarcode } from '../../shared/cover/barcode'
 import { type CoverSpec, targetOf } from '../../shared/cover/geometry'
-import { COVER_EXPORT_KINDS, KINDLE_EXPORT_NOTE, printerOf } from '../../shared/cover/printedCover'
-import { exportName, namePart } from '../../shared/exportName'
+import { COVER_EXPORT_KINDS, coverNameParts, KINDLE_EXPORT_NOTE, printerOf } from '../../shared/cover/printedCover'
+import { exportName, fileAuthor } from '../../shared/exportName'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import {
   type CustomPrinter,
@@ -219,10 +219,8 @@ function SaveSettings({ print }: { print?: PrintSpec }) {
     made: notice?.made,
   }))
   const coverFolder = `${project.folder}/${project.folders.cover}`
-  const parts = print
-    ? [targetOf(print).binding === 'hardcover' ? 'hc' : 'pb', namePart(printerOf(print)), `${print.pages}pgs`]
-    : ['ebook']
-  const example = exportName(meta.title || 'Untitled', parts, new Date(), meta.fileNamesWithAuthor ? meta.author : '')
+  const parts = print ? coverNameParts(print) : ['ebook']
+  const example = exportName(meta.title || 'Untitled', parts, new Date(), fileAuthor(meta))
 
   const chooseFolder = () =>
     designer.runTask('folder', async () => {

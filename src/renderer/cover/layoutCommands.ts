@@ -9,6 +9,7 @@ import { COVER_SCHEMES, changeScheme, schemeOfDesign } from '../../shared/cover/
 import { fromLook, lookName, seriesLookKey } from '../../shared/cover/seriesLooks'
 import { COVER_THEMES, type CoverTheme, coverFontsOf, isCoverTheme, themeDesign } from '../../shared/cover/themes'
 import { refuse } from '../../shared/errors'
+import { listText } from '../../shared/values'
 import { type Designer, type DesignerState, designOf, type Look, sizeOf } from './designer'
 import { layoutPicture } from './pictureCommands'
 
@@ -143,9 +144,7 @@ export function chooseScheme(designer: Designer, id: string): void {
   designer.set({ chosenScheme: id, notice: null })
   const { design } = designer.state
   if (!design || !designer.commit(changeScheme(design, id))) return
-  const panels = photoPanels(design)
-    .join(', ')
-    .replace(/, (?=\w+$)/, ' and ')
+  const panels = listText(photoPanels(design))
   const covered =
     panels &&
     ` A picture covers the ${panels}, so the scheme’s color is not seen there: remove the picture under Photo, or hide it in Layers, to see it.`

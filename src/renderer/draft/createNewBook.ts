@@ -33,7 +33,7 @@ async function finishBook({ api, bookSession }: Root, answers: NewBookAnswers, m
 }
 
 /** The first chapter's title is written already, and the author's first keys must not go into it. */
-async function caretBelowTitle(root: Root): Promise<void> {
+async function caretToEnd(root: Root): Promise<void> {
   await root.pageSession.shown
   const { editor } = root.pageSession.state
   caretNear(editor, editor.state.doc.content.size)
@@ -50,7 +50,7 @@ export async function createNewBook(root: Root, answers: NewBookAnswers, presetF
     return project
   })
   if (!made) return
-  if (!answers.draft) void caretBelowTitle(root)
+  if (!answers.draft) void caretToEnd(root)
   const unfinished = await finishBook(root, answers, made).catch(
     (failure) => `The book was made, but its look may not be set: see Book Settings. ${errorText(failure)}`,
   )

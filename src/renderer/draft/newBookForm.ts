@@ -2,6 +2,7 @@
 
 import { type BookPlan, GENRE_DEFAULTS } from '../../shared/book/bookPlan'
 import type { BookType } from '../../shared/book/details/details'
+import { isVagueFolderName } from '../../shared/book/folderNames'
 import { withTrimSize } from '../../shared/book/paper/bindings'
 import { DEFAULT_PAGE_SETUP, type PageSetup } from '../../shared/book/paper/pageSetup'
 import type { FrontInfo } from '../../shared/draft/details'
@@ -48,9 +49,6 @@ export interface FormProps {
   change(change: FormChange): void
 }
 
-const VAGUE_FOLDER_NAMES =
-  /^(manuscripts?|drafts?|chapters|books?|texts?|files|(my )?documents|downloads?|desktop|new folder(\s*(\d+|\(\d+\)))?|untitled( folder)?(\s*\d+)?|folder|e-?books?|imports?|temp|tmp)$/i
-
 const NO_DRAFT = { draft: null, importPlan: { groups: [] }, publicDomain: false, dedicationText: undefined }
 
 /** What the draft's own front matter says about the book. */
@@ -65,7 +63,7 @@ function draftTitle({ groups }: DraftInspection): string {
 function titleFromFolder(folder: string | null | undefined, draft?: DraftInspection): string {
   const name = baseName(folder ?? '')
   if (draft?.title) return draft.title
-  if (!VAGUE_FOLDER_NAMES.test(name.trim())) return name
+  if (!isVagueFolderName(name)) return name
   return draft ? draftTitle(draft).trim() : ''
 }
 

@@ -14,7 +14,7 @@ import {
   type PrepareOutcome,
   type PrepareScan,
 } from '../../shared/draft/cleanupRules'
-import { countText } from '../../shared/values'
+import { countText, sum } from '../../shared/values'
 import { readBookAgain } from '../pages/actions'
 import { reviewsOf } from '../reviews/state'
 import type { Root } from '../root/store'
@@ -63,7 +63,7 @@ export function rulesFound(scan: PrepareScan | undefined): FoundRule[] {
 }
 
 export function cleanupSummary(rules: readonly FoundRule[]): string {
-  const cases = rules.reduce((sum, { count }) => sum + count, 0)
+  const cases = sum(rules.map(({ count }) => count))
   const pages = Math.max(...rules.map(({ pages }) => pages))
   const labels = rules.map(({ label }) => label.toLowerCase()).join('; ')
   return `${countText(cases, 'case')} under ${countText(rules.length, 'rule')}, in ${countText(pages, 'page')}: ${labels}`

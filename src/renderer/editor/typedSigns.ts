@@ -1,4 +1,4 @@
-// Markdown's signs as shortcuts: `*word*` turns italic as it is typed or pasted. The kit's own rules are too eager for
+// Markdown's signs as shortcuts: `*word*` turns italic as it is typed or pasted. Tiptap's own rules are too eager for
 // prose. They take the asterisks out of "2 * 3 * 4", and make a list of the scene break "* * *".
 
 import { type AnyExtension, type Mark, markInputRule, markPasteRule, type Node, wrappingInputRule } from '@tiptap/core'

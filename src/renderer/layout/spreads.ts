@@ -14,18 +14,14 @@ import {
   spreadGeometry,
   spreadPrintBoxes,
 } from '../../shared/spread/sheet'
-import { asRecord, asText, parseJson } from '../../shared/values'
+import { asRecord, asTexts, parseJson } from '../../shared/values'
 import { all, block } from './dom'
 import { pictureRatios } from './loading'
-
-function textsOf(value: unknown): Record<string, string> {
-  return Object.fromEntries(Object.entries(asRecord(value)).map(([key, text]) => [key, asText(text)]))
-}
 
 function readSpread(place: Element): SpreadToLay | null {
   const stored = asRecord(parseJson(place.getAttribute(ATTRIBUTE.spread) ?? ''))
   const design = cleanSpread(stored.design)
-  return design && { design, words: textsOf(stored.words), src: textsOf(stored.src) }
+  return design && { design, words: asTexts(stored.words), src: asTexts(stored.src) }
 }
 
 function styled(element: HTMLElement, style: Style, ...content: (Node | string)[]): HTMLElement {

@@ -6,6 +6,7 @@ import { isNumberOnlyName } from '../../shared/book/numbering/typedNumbers'
 import { isInContents, type PageEntry } from '../../shared/book/pages/pages'
 import { headingForName, loose, orderPrefixOf, readsAs, renamedHeading } from '../../shared/book/text/renamedHeading'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
+import { squeeze } from '../../shared/values'
 import { firstTitleHeading } from '../editor/model/firstTitleHeading'
 import { Timer } from '../editor/session/timer'
 import { areaState, perBook } from '../root/areaState'
@@ -38,14 +39,12 @@ interface Names {
   followPage(file: string): () => Promise<string>
 }
 
-const squeezed = (text: string) => text.replace(/\s+/g, ' ').trim()
-
 function headingsOf(doc: Node) {
   const headings: (Heading & { from: number; to: number })[] = []
   doc.descendants((node, position) => {
     if (node.type.name === 'heading') {
       const place = { from: position + 1, to: position + node.nodeSize - 1 }
-      headings.push({ index: headings.length, level: node.attrs.level, text: squeezed(node.textContent), ...place })
+      headings.push({ index: headings.length, level: node.attrs.level, text: squeeze(node.textContent), ...place })
     }
     return !node.isTextblock
   })

@@ -1,9 +1,8 @@
 // Inserting a picture, and what brings the picture panel to the front.
-import type { Editor } from '@tiptap/core'
 import { type EditorState, NodeSelection } from '@tiptap/pm/state'
 import { areaState, perBook } from '../root/areaState'
 import { pageShown } from '../root/book'
-import { follow, listen } from '../root/follow'
+import { followEditor, listen } from '../root/follow'
 import { latest, type Root, type RootStore } from '../root/store'
 import { spreadShown } from '../spread/state'
 
@@ -37,16 +36,10 @@ export async function insertPicture(root: Root): Promise<void> {
 
 export function startPictures(store: RootStore): (() => void)[] {
   const root = store.getState
-  let watched: Editor | undefined
   let pressedPicture = false
 
   function onSelection(): void {
     if (pageShown(root()) && pictureSelection(root().editor.state)) root().showRightPane('picture')
-  }
-
-  function watch(editor?: Editor): void {
-    watched?.off('selectionUpdate', onSelection)
-    watched = editor?.on('selectionUpdate', onSelection)
   }
 
   // The first click opens the pane, which moves the page. So the second may land anywhere, even on the pane's Delete.
@@ -64,12 +57,7 @@ export function startPictures(store: RootStore): (() => void)[] {
   }
 
   return [
-    follow(
-      store,
-      ({ editor }) => [editor],
-      () => watch(root().editor),
-    ),
-    () => watch(),
+    followEditor(store, (editor) => editor.on('selectionUpdate', onSelection)),
     listen('mousedown', onClicks, true),
     listen('click', onClicks, true),
   ]

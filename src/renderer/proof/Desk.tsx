@@ -10,8 +10,8 @@ import {
   useState,
 } from 'react'
 import { textDirection } from '../../shared/book/languages'
-import type { PageLink } from '../../shared/print/job'
 import { type Proof, showsSingle } from '../../shared/print/proof'
+import { groupBy } from '../../shared/values'
 import { Leaf } from './Leaf'
 import { openPdf } from './openPdf'
 
@@ -47,12 +47,6 @@ function pageAt(leaves: HTMLCollection, y: number): number {
   return first
 }
 
-function linksByPage(links: PageLink[]): Map<number, PageLink[]> {
-  const pages = new Map<number, PageLink[]>()
-  for (const link of links) pages.set(link.page, [...(pages.get(link.page) ?? []), link])
-  return pages
-}
-
 /** The finished PDF as an open book. */
 export function Desk({ ref, proof, zoom, page, onPage, onGo, onFailure }: Props) {
   const { layout, file, cutVars } = proof
@@ -63,7 +57,7 @@ export function Desk({ ref, proof, zoom, page, onPage, onGo, onFailure }: Props)
   const [pdf, setPdf] = useState<PDFDocumentProxy>()
   const [first, setFirst] = useState(page)
   const [last, setLast] = useState(page)
-  const links = useMemo(() => linksByPage(layout.links), [layout])
+  const links = useMemo(() => groupBy(layout.links, ({ page }) => page), [layout])
 
   useEffect(() => {
     let open = true

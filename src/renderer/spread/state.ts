@@ -1,9 +1,8 @@
 // Whether the open page shows as a spread, and what the canvas and the panel share.
-import type { Editor } from '@tiptap/core'
 import { type SpreadBookInfo, type SpreadState, spreadBookInfo, spreadStateOf } from '../editor/pageSpread'
 import { areaState, perBook } from '../root/areaState'
 import { currentBookPage, pageShown } from '../root/book'
-import { follow } from '../root/follow'
+import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 import { inLayoutMode } from '../root/view'
 
@@ -38,7 +37,6 @@ export function openPageInfo(root: Root): SpreadBookInfo | undefined {
 
 export function startSpreads(store: RootStore): (() => void)[] {
   const root = store.getState
-  let watched: Editor | undefined
 
   function update(writing: boolean): void {
     const book = inLayoutMode(root()) && pageShown(root()) && !root().unreadable && openPageInfo(root())
@@ -47,21 +45,12 @@ export function startSpreads(store: RootStore): (() => void)[] {
     if (state !== spreadsOf(root()).state) spreadsOf(root()).set({ state })
   }
 
-  const onTransaction = () => update(!spreadShown(root()))
-
-  function watch(editor?: Editor): void {
-    watched?.off('transaction', onTransaction)
-    watched = editor?.on('transaction', onTransaction)
-  }
-
   return [
+    followEditor(store, (editor) => editor.on('transaction', () => update(!spreadShown(root())))),
     follow(
       store,
       (root) => [root.editor, root.loadedToken, root.unreadable, pageShown(root), inLayoutMode(root)],
-      () => {
-        watch(root().editor)
-        update(false)
-      },
+      () => update(false),
     ),
     follow(
       store,
@@ -69,6 +58,5 @@ export function startSpreads(store: RootStore): (() => void)[] {
       () => update(spreadOffered(root())),
     ),
     follow(store, spreadShown, (shown) => shown && root().setPaneTab('spread')),
-    () => watch(),
   ]
 }

@@ -5,7 +5,7 @@ import { Field, Input } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
 import { useRoot } from '../root/useRoot'
 
-/** An empty address removes the link. Not the kit's `setLink`, which silently refuses schemes it does not know. */
+/** An empty address removes the link. Not Tiptap's `setLink`, which silently refuses schemes it does not know. */
 function setLink(editor: Editor, href: string): void {
   const chain = editor.chain().extendMarkRange('link').setMeta('preventAutolink', true)
   if (!href) chain.unsetLink()

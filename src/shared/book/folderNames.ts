@@ -35,3 +35,11 @@ export function partTitle(name: string): string {
 export function saysNoTitle(name: string): boolean {
   return /^(manuscript|book|draft|chapters)$/i.test(name)
 }
+
+const VAGUE_FOLDER_NAMES =
+  /^(manuscripts?|drafts?|chapters|(e-?)?books?|texts?|files|(my )?documents|downloads?|desktop|folder|imports?|te?mp|new folder(\s*(\d+|\(\d+\)))?|untitled( folder)?(\s*\d+)?)$/i
+
+/** Such a name is never offered as a book's title. */
+export function isVagueFolderName(name: string): boolean {
+  return VAGUE_FOLDER_NAMES.test(name.trim())
+}

@@ -37,7 +37,7 @@ export interface TranslatedFrom {
   withOriginal?: true
 }
 
-/** A book folder as it was when it was read. Every change answers a new one. */
+/** A book folder as it was when it was read. Every change returns a new one. */
 export interface ProjectRecord {
   /** The absolute path, as it was opened. */
   folder: string

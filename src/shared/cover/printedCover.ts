@@ -1,5 +1,6 @@
 // The printed cover as the screens tell of it: its figures, its printer and the kinds of export.
 
+import { namePart } from '../exportName'
 import { decimal } from '../print/figures'
 import { cleanCustom, cleanTarget, inchesSaid, type PrintTarget, SAFE } from '../print/targets'
 import { asRecord, compact, isWhole, oneOf } from '../values'
@@ -46,6 +47,12 @@ export function spreadFor(value: unknown, fallbackPages = 200): CoverSpec {
 export function printerOf(spec: CoverSpec): string {
   const { printer } = targetOf(spec)
   return printer === 'Other' ? cleanCustom(spec.custom).label : printer
+}
+
+/** What a printed cover's file name says after the title. */
+export function coverNameParts(spec: CoverSpec): string[] {
+  const { binding, printerName = printerOf(spec) } = targetOf(spec)
+  return [binding === 'hardcover' ? 'hc' : 'pb', namePart(printerName), `${spec.pages}pgs`]
 }
 
 export function spreadFigures(size: string, spec: CoverSpec): SpreadFigures {

@@ -1,5 +1,6 @@
 // Which fixes the New Book dialog offers for the files that go into the book, and which of them are asked for.
 
+import { sum } from '../values'
 import type { DraftFinding } from './checks'
 import { CLEANUP_RULES, type CleanupRule, type CleanupRuleId } from './cleanupRules'
 import { type DraftFixes, type DraftInspection, draftFixes, filesOf } from './draft'
@@ -45,7 +46,7 @@ export function fixesOffer(draft: DraftInspection, plan: ImportPlan | null | und
     findings,
     rules: CLEANUP_RULES.flatMap((rule) => {
       const counts = files.flatMap((file) => file.cleanup[rule.id] ?? [])
-      return counts.length > 0 ? { ...rule, count: counts.reduce((a, b) => a + b), files: counts.length } : []
+      return counts.length > 0 ? { ...rule, count: sum(counts), files: counts.length } : []
     }),
     typedNumbers: files.flatMap(({ path, name, chapters, typedNumber }) => {
       if (split.has(path)) return (split.get(path)?.found?.chapters ?? chapters).filter(headingNumber)

@@ -4,6 +4,7 @@ import { spacedName } from '../book/names'
 import { fromRoman, numberFromWords } from '../book/numbering/numerals'
 import { draftNumber } from '../book/numbering/typedNumbers'
 import { isNamedChapter } from '../book/pages/frontMatter'
+import { naturalCompare } from '../values'
 import { stemOf } from './draft'
 import { CARDINAL, ORDINALS } from './titles'
 
@@ -21,8 +22,6 @@ const CLOSING =
 const SPELLED = new RegExp(String.raw`\b(${CARDINAL}|${ORDINALS.join('|')})\b`, 'i')
 const ROMAN = /(?<=\b(?:part|book|act|volume|section) )[ivxlc]+\b/i
 
-const natural = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
-
 function placeOf(file: string, name: string): [group: number, rank: number] {
   const front = FRONT_MATTER.findIndex((kind) => kind.test(name))
   if (front >= 0 && !isNamedChapter(name)) return [0, front]
@@ -39,7 +38,7 @@ export function draftOrder(files: readonly string[]): string[] {
       const name = spacedName(stemOf(file))
       return { file, name, place: placeOf(file, name) }
     })
-    .sort((a, b) => a.place[0] - b.place[0] || a.place[1] - b.place[1] || natural.compare(a.name, b.name))
+    .sort((a, b) => a.place[0] - b.place[0] || a.place[1] - b.place[1] || naturalCompare(a.name, b.name))
     .map(({ file }) => file)
 }
 

@@ -2,6 +2,7 @@
 
 import { isOneSidedSpiral, isSpiral } from '../book/paper/bindings'
 import { hasBleed } from '../book/paper/pageSetup'
+import { firstFew, plainCountText } from '../values'
 import { decimal } from './figures'
 import type { Layout, PrintJob } from './job'
 import { type Plan, sideOf } from './plan'
@@ -29,9 +30,7 @@ function hiddenTextMessage(pages: number[]): string | undefined {
 
 function missingPicturesMessage(names: string[]): string | undefined {
   if (names.length === 0) return undefined
-  const count = names.length > 1 ? `${names.length} pictures` : '1 picture'
-  const listed = names.slice(0, 5).join(', ') + (names.length > 5 ? '…' : '')
-  return `PICTURES MISSING: ${count} could not be found (${listed}). The pages show empty space where they belong. Do not publish this proof: put the pictures in the book’s Illustrations folder, or open the folder that holds them as the book.`
+  return `PICTURES MISSING: ${plainCountText(names.length, 'picture')} could not be found (${firstFew(names, 5)}). The pages show empty space where they belong. Do not publish this proof: put the pictures in the book’s Illustrations folder, or open the folder that holds them as the book.`
 }
 
 function missingFontsMessage(names: string[]): string | undefined {

@@ -4,7 +4,7 @@ import { lstat, readFile, rm, stat } from 'node:fs/promises'
 import { join, posix } from 'node:path'
 import { folderOf, inFolder } from '../../../shared/book/folders'
 import {
-  IMAGE_EXTS,
+  hasPictureName,
   type PictureForEditing,
   type PictureHome,
   type PictureRecipe,
@@ -34,10 +34,6 @@ function extensionOf(path: string): string {
   return posix.extname(path).toLowerCase()
 }
 
-function isPicture(path: string): boolean {
-  return IMAGE_EXTS.includes(extensionOf(path))
-}
-
 function withExtension(path: string, extension: string): string {
   return path.slice(0, path.length - extensionOf(path).length) + extension
 }
@@ -49,7 +45,8 @@ function fromBookFolder({ folders }: ProjectRecord, src: string, home: PictureHo
 /** The absolute path of a picture that a page names. */
 async function pagePicturePath(project: ProjectRecord, src: string, home: PictureHome = 'page'): Promise<string> {
   const isAtHome = isInnerPath(src) && (home !== 'cover' || src.startsWith(`${project.folders.cover}/`))
-  const path = isAtHome && isPicture(src) && (await realPathInside(project.folder, fromBookFolder(project, src, home)))
+  const path =
+    isAtHome && hasPictureName(src) && (await realPathInside(project.folder, fromBookFolder(project, src, home)))
   return path || refuse('That picture is not one of this book’s.')
 }
 
@@ -89,7 +86,7 @@ export async function readPagePicture(
 async function editedName(folder: string, unedited: string, extension: string): Promise<string> {
   const stem = posix.parse(unedited).name.replace(/-edited(-\d+)?$/, '')
   // A PNG and a JPEG with one stem would share a recipe file, so the stem must be free for both.
-  const taken = (await namesIn(folder)).map((name) => (isPicture(name) ? withExtension(name, extension) : name))
+  const taken = (await namesIn(folder)).map((name) => (hasPictureName(name) ? withExtension(name, extension) : name))
   return freeName(taken, `${stem}-edited`, extension, '-')
 }
 

@@ -44,7 +44,7 @@ const IN_BOTH: Commands = {
   quoteButton: ({ commands }) => commands.toggleBlockquote(),
   note: ({ commands }) => commands.insertNote(),
   pageBreak: atCaret(({ commands }) => commands.insertPageBreak()),
-  sceneBreak: (editor) => insertSceneBreak(editor, '◆'),
+  sceneBreak: (editor) => insertSceneBreak(editor, { text: '◆' }),
   clear: clearFormatting,
   type: atCaret(({ view }) => view.dispatch(view.state.tr.insertText('§'))),
 }

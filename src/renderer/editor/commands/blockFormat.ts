@@ -39,7 +39,7 @@ export function outdentBlock(editor: Editor): void {
   else editor.commands.outdent()
 }
 
-/** Never in place of selected words, and not inside a note or code block, which the kit would cut in two. */
+/** Never in place of selected words, and not inside a note or code block, which Tiptap would cut in two. */
 export function insertTable(editor: Editor): void {
   const { $to } = editor.state.selection
   const chain = editor.chain()

@@ -93,9 +93,8 @@ function isEmptyParagraph(node: Node | null): boolean {
   return node?.type.name === 'paragraph' && node.childCount === 0
 }
 
-/** `mark` is the book style's `sceneBreakMark`. A classic page, which has no pictures in its text, takes the text. */
-export function insertSceneBreak(editor: Editor, mark: string | { text: string; image?: string }): boolean {
-  const { text, image } = typeof mark === 'string' ? { text: mark, image: undefined } : mark
+/** Takes the book style's `sceneBreakMark`. A classic page, which has no pictures in its text, gets the text. */
+export function insertSceneBreak(editor: Editor, { text, image }: { text: string; image?: string }): boolean {
   const { schema, selection } = editor.state
   const { $from } = selection
   if ($from.depth === 0) return false

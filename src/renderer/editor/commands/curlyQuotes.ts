@@ -25,7 +25,7 @@ export const curlyQuotes = Extension.create<{ enabled(): boolean }>({
           apply: (tr, typed) => tr.getMeta(key) ?? (tr.docChanged || tr.selectionSet ? null : typed),
         },
         props: {
-          // Not an input rule of the kit, which would end the undo step at every apostrophe.
+          // Not an input rule of Tiptap, which would end the undo step at every apostrophe.
           handleTextInput(view, from, to, text) {
             if ((text !== '"' && text !== "'") || view.composing || !curls(view.state)) return false
             const { parent, parentOffset } = view.state.doc.resolve(from)

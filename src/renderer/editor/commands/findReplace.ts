@@ -120,7 +120,7 @@ function applyTransaction(tr: Transaction, old: FindState): FindState {
 }
 
 function update(tr: Transaction, change: Partial<FindState>): Transaction {
-  // The kit may answer any transaction by adding a closing paragraph, which is not the author's to undo.
+  // Tiptap may add a closing paragraph after any transaction, which is not the author's to undo.
   return tr.setMeta(key, change).setMeta('addToHistory', tr.docChanged)
 }
 

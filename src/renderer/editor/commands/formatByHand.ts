@@ -23,7 +23,7 @@ function formatByHand(editor: Editor, what: string, change: (chain: ChainedComma
   })
 }
 
-/** The kit's own commands leave an empty mark at the caret, and what is typed next would be saved in a bare span. */
+/** Tiptap's own commands leave an empty mark at the caret, and what is typed next would be saved in a bare span. */
 function unsetTextStyle(editor: Editor, property: string): void {
   editor
     .chain()

@@ -7,7 +7,7 @@ interface Options {
   onLink(): void
 }
 
-/** The keys that people bring with them from a word processor. They come before the kit's own. */
+/** The keys that people bring with them from a word processor. They come before Tiptap's own. */
 export const wordShortcuts = Extension.create<Options>({
   name: 'wordShortcuts',
   priority: 1000,
@@ -53,7 +53,7 @@ export const wordShortcuts = Extension.create<Options>({
   },
 })
 
-/** The kit would hand the heading's alignment and spacing on to the paragraph after it. */
+/** Tiptap would hand the heading's alignment and spacing on to the paragraph after it. */
 function leaveHeading(editor: Editor): boolean {
   const { empty, $from } = editor.state.selection
   if (!empty || $from.parent.type.name !== 'heading' || $from.pos < $from.end()) return false

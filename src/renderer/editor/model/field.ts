@@ -19,7 +19,7 @@ export const field = Node.create<{ values?: FieldValues }>({
   },
 })
 
-/** Does nothing in a note or a code block, which the kit would cut in two to make room. */
+/** Does nothing in a note or a code block, which Tiptap would cut in two to make room. */
 export function insertField({ state, view }: Editor, name: BookField): void {
   view.focus()
   if (state.selection.$from.parent.type.spec.code) return

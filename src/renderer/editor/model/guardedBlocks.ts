@@ -8,7 +8,7 @@ const GUARDED = ['rawBlock', 'classicTable', 'illustration']
 /** Backspace or Delete beside such a block selects it, and only the next press removes it. */
 export const guardedBlocks = Extension.create({
   name: 'guardedBlocks',
-  // Before the kit's keys, but after a classic list line has lost its marker.
+  // Before Tiptap's keys, but after a classic list line has lost its marker.
   priority: 150,
   addProseMirrorPlugins: () => [new Plugin({ props: { handleKeyDown: selectBeforeDeleting } })],
 })

@@ -12,7 +12,7 @@ export const tableExtensions = [
 export type CellAttributes = (name: 'colspan' | 'rowspan') => string | null | undefined
 
 /**
- * The kit lays a table out square by square and fills short rows with cells, so a little HTML with wide spans or
+ * Tiptap lays a table out square by square and fills short rows with cells, so a little HTML with wide spans or
  * ragged rows can freeze the window. A table is sane while its grid stays in proportion to the cells that it has.
  */
 export function isSaneTable(rows: CellAttributes[][]): boolean {

@@ -60,7 +60,7 @@ export class BookSession {
 
   /**
    * The one way to another book: saves all work, sends the request that opens a book in the main process, and shows
-   * the book that it answers, if any.
+   * the book that it returns, if any.
    */
   open(request: () => Promise<Answer>): Promise<Answer> {
     return this.page.leaveBook(async () => {
@@ -105,6 +105,14 @@ export class BookSession {
     this.publish({ project, current: pageToOpen(project, wanted && fileAfter(moves, wanted)) }, vanished)
   }
 
+  /** Adopts the book in which a page has a new file. */
+  moved(from: string, { project, file }: { project: ProjectRecord; file: string }): void {
+    if (!this.isOpen(project)) return
+    // First, so that the editor holds the page under its new name by the time it is asked for it.
+    this.page.renamed(from, file)
+    this.adoptProject(project, this.state.current === from ? file : this.state.current)
+  }
+
   select(file: string): Promise<void> {
     const folder = this.state.project?.folder
     return this.page.leave(async () => {
@@ -113,7 +121,7 @@ export class BookSession {
   }
 
   /**
-   * Leaves the page for a request that renames pages long before it answers, and whose `step` adopts the book. Until
+   * Leaves the page for a request that renames pages long before it returns, and whose `step` adopts the book. Until
    * then `refresh` waits, or it would tell the author that the current page has vanished.
    */
   whileRenaming<T>(step: (api: BookApi) => Promise<T>): Promise<T> {
@@ -273,14 +281,6 @@ export class BookSession {
   private opened(project: ProjectRecord): void {
     const page = (this.isOpen(project) && this.state.current) || project.lastPage
     this.publish({ project, current: pageToOpen(project, page) })
-  }
-
-  /** Adopts the book in which a page has a new file. */
-  moved(from: string, { project, file }: { project: ProjectRecord; file: string }): void {
-    if (!this.isOpen(project)) return
-    // First, so that the editor holds the page under its new name by the time it is asked for it.
-    this.page.renamed(from, file)
-    this.adoptProject(project, this.state.current === from ? file : this.state.current)
   }
 
   private publish(state: BookSessionState, vanished?: string): void {

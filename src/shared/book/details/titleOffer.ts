@@ -1,13 +1,7 @@
 // What to offer when a new book's title, its draft's title and its folder's name have come apart.
+import { isVagueFolderName } from '../folderNames'
 import { nameForDisk } from '../names'
 import type { ProjectRecord } from '../project'
-
-const VAGUE =
-  /^(manuscripts?|drafts?|chapters|(e-?)?books?|texts?|files|(my )?documents|downloads?|desktop|folder|imports?|te?mp|new folder( ?(\d+|\(\d+\)))?|untitled( folder)?( ?\d+)?)$/i
-
-function isVagueFolderName(name: string): boolean {
-  return VAGUE.test(name.trim())
-}
 
 type TitleOffer = { draftTitle: string } | { folderName: string }
 

@@ -1,6 +1,6 @@
 // Which trim sizes a binding comes in, and what becomes of a page setup when either changes.
 
-import { compact } from '../../values'
+import { compact, listText } from '../../values'
 import { DEFAULT_PAGE_SETUP, type Margins, type PageSetup } from './pageSetup'
 import { PAGE_SIZES, type PageSizeId, sizeName } from './pageSizes'
 
@@ -88,10 +88,8 @@ function changesSaid(before: PageSetup, after: PageSetup): string {
   if (edges.some((edge) => before.margins[edge] !== after.margins[edge])) changes.push('the margins')
   if (after.fontSize && after.fontSize !== before.fontSize)
     changes.push(`the type size to ${after.fontSize.replace('pt', ' pt')}`)
-  const last = changes.pop()
-  const list = changes.length > 0 ? `${changes.join(', ')} and ${last}` : last
   const [from, to] = [before, after].map((setup) => BINDING_LABELS[bindingOf(setup)])
-  return `${to} does not come in ${sizeName(before.size)}. Choosing it changes ${list}. Going back to ${from} puts them back.`
+  return `${to} does not come in ${sizeName(before.size)}. Choosing it changes ${listText(changes)}. Going back to ${from} puts them back.`
 }
 
 export function switchBinding(setup: PageSetup, binding: Binding, kept: PageSetup | null = null): BindingSwitch {

@@ -1,4 +1,10 @@
-export const IMAGE_EXTS: readonly string[] = ['.png', '.jpg', '.jpeg', '.gif', '.webp', '.svg']
+import { PICTURE_KINDS } from './pictureKind'
+
+export const IMAGE_EXTS: readonly string[] = Object.values(PICTURE_KINDS).flatMap(({ extensions }) => extensions)
+
+export function hasPictureName(path: string): boolean {
+  return IMAGE_EXTS.some((extension) => path.toLowerCase().endsWith(extension))
+}
 
 /** The folder of the pictures on pages, inside the chapters folder. */
 export const IMAGES_FOLDER = 'images'

@@ -1,6 +1,6 @@
 // An illustration in a page's text: <!-- ILLUS: harbour.jpg | The harbour // at dawn | w=60 | frame=matted -->
 
-import { clamp } from '../../values'
+import { clamp, squeeze } from '../../values'
 
 const PICTURE_FRAMES = [
   { id: 'plain', label: 'Plain', tip: 'No frame' },
@@ -73,5 +73,5 @@ export function formatIllustration({ file, caption, full, width = 0, frame, shad
 function cleanField(text: string): string {
   // Taking the end of a comment out of "--->>" leaves another.
   if (text.includes('-->')) return cleanField(text.replaceAll('-->', ''))
-  return text.replaceAll('|', '/').replace(/\s+/g, ' ').trim()
+  return squeeze(text.replaceAll('|', '/'))
 }
