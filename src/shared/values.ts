@@ -139,6 +139,12 @@ export function firstFew(texts: readonly string[], most: number, separator = ', 
   return texts.slice(0, most).join(separator) + (texts.length > most ? '…' : '')
 }
 
+/** The first `most` characters of the text, with an ellipsis when there are more. */
+export function shortened(text: string, most: number): string {
+  const characters = [...text]
+  return characters.length > most ? `${characters.slice(0, most).join('').trimEnd()}…` : text
+}
+
 /** Percent-decoded, or as it is when it can't be. */
 export function decoded(text: string): string {
   try {

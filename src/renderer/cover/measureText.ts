@@ -1,8 +1,6 @@
 // For the designer and the exports alike, so that both fit words to the same size.
 import type { TextLayer } from '../../shared/cover/design'
-import { PX_PER_INCH } from '../../shared/cover/layerStyle'
-
-const CAPS_SPACING_EM = 0.08
+import { CAPS_SPACING_EM, PX_PER_INCH } from '../../shared/cover/layerStyle'
 
 /** The widest line at the layer's `size`, in inches. 0 when it cannot be measured. */
 export async function measureText(layer: TextLayer, words: string): Promise<number> {

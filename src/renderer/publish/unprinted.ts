@@ -3,7 +3,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { replaceComments } from '../../shared/book/text/delimited'
 import { isFrontMatter } from '../../shared/book/text/markdownFrontMatter'
-import { squeeze } from '../../shared/values'
+import { shortened, squeeze } from '../../shared/values'
 import { isFootnote } from '../editor/formats/markdown/blockRules'
 
 const SCRIPT_OR_STYLE = /<(script|style)\b.*?(?:<\/\1>|$)/gis
@@ -38,7 +38,6 @@ function visiblePart(html: string, gap: string): string {
 }
 
 function quoted([first = '', ...others]: string[]): string {
-  const letters = [...squeeze(first)]
-  const start = letters.slice(0, QUOTED_LENGTH).join('') + (letters.length > QUOTED_LENGTH ? '…' : '')
+  const start = shortened(squeeze(first), QUOTED_LENGTH)
   return `“${start}”${others.length > 0 ? ` and ${others.length} more` : ''}`
 }

@@ -10,6 +10,7 @@ import { textSize } from './textSizes'
 export type Style = Record<string, string | number>
 
 export const PX_PER_INCH = 96
+export const CAPS_SPACING_EM = 0.08
 
 const GRADIENT_TO = { right: 'right', left: 'left', down: 'bottom', up: 'top' }
 const ALONG_SPINE = { center: 'center', left: 'left', right: 'right', justify: 'flex-start' }
@@ -106,7 +107,7 @@ function textStyle(layer: TextLayer, { turned }: LayerBox, ground: string): Styl
     fontWeight: layer.bold ? 700 : 400,
     fontStyle: layer.italic ? 'italic' : 'normal',
     textTransform: layer.caps ? 'uppercase' : 'none',
-    letterSpacing: layer.caps ? '0.08em' : 'normal',
+    letterSpacing: layer.caps ? `${CAPS_SPACING_EM}em` : 'normal',
     unicodeBidi: 'plaintext',
     whiteSpace: turned ? 'nowrap' : layer.fit ? 'pre' : 'pre-wrap',
     overflowWrap: layer.fit ? 'normal' : 'break-word',
