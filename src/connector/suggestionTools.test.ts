@@ -62,10 +62,16 @@ test('what can be placed goes to the inbox as a signed review, and every miss is
 test.each([
   ['It <u>never</u> came.', 'It never came'],
   ['See [the chart](https://example.com/a) now.', 'See the chart now'],
+  ['It *came **very** late*, **too *late***.', 'It came very late, too late.'],
   ['She said \\[sic\\] \\*twice\\*.', 'said [sic] *twice*'],
 ])('in %j the words %j are found, as the author reads them', async (text, find) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
   expect(await suggest({ ...CHANGE, find })).toMatch(/^Sent to Folvane: 1 change/)
+})
+
+test('a long paragraph of marks that are never closed does not stall the search', async () => {
+  const { suggest } = await shelved({ files: { 'Chapters/One.md': `${'*a __a <u '.repeat(150_000)}*Nobody*.` } })
+  expect(await suggest({ ...CHANGE, find: 'Nobody.' })).toMatch(/^Sent to Folvane: 1 change/)
 })
 
 test('a refused call leaves no file; the editor may send more at a time', async () => {

@@ -72,7 +72,8 @@ async function send(call: BookCall, word: string, extension: string, content: Re
   await writeAtomic(join(inbox, name), asJson(content))
 }
 
-const EMPHASIS = /(?<!\\)(\*\*|__|\*|_|~~)(?=\S)((?:.|\n(?!\n))*?[^\s\\])\1/g
+/** Given up at the paragraph's end, and where the same mark opens again: unclosed marks would take quadratic time. */
+const EMPHASIS = /(?<!\\)(\*\*|__|\*|_|~~)(?=\S)((?:(?!\n\n|\s\1\S).)*?[^\s\\])\1/gs
 const INLINE_TAGS = new RegExp(INLINE_TAG, 'gi')
 const LINK = /(?<![!\\])\[([^[\]]*)\]\([^()]*\)/g
 const ESCAPE = /\\([!-/:-@[-`{-~])/g

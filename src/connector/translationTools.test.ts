@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { testConnector } from '../../test/support/connector'
+import { connectorOn, testConnector } from '../../test/support/connector'
 import { coverOf } from '../../test/support/covers'
 import { tempBook } from '../../test/support/tempBook'
 import { loadProject } from '../core/book/loadProject'
@@ -9,6 +9,7 @@ import { followTranslation } from '../core/book/pages/followRecords'
 import { readChapterFile, saveChapterFile } from '../core/book/pages/pageStore'
 import { setBookMeta } from '../core/book/settings/bookSettings'
 import { listCopies, loadDesign, saveDesign } from '../core/cover/coverFile'
+import { readLedger } from '../core/reviews/aiLedger'
 import { LANGUAGES } from '../shared/book/languages'
 import { textLayer } from '../shared/cover/layers'
 import { coverWords } from '../shared/cover/words'
@@ -64,6 +65,12 @@ test.each([
   expect(JSON.parse(await call('read_translation_page', { page })).lines).toEqual([{ n: 1, text: 'Café' }])
   await call('write_translation_page', { page, lines: [{ n: 1, text: 'Cafetería' }] })
   expect(readFileSync(storm, 'utf8')).toBe('# Cafetería\n')
+})
+
+test('the ledger counts the written words as the book’s total does', async () => {
+  const { call, book } = await spanish()
+  await call('write_translation_page', { page: '01 The Storm', lines: [LINES[0], { n: 3, text: '— *Llovió* !' }] })
+  expect(await readLedger(book)).toMatchObject([{ kind: 'draft', words: 3 }])
 })
 
 test('what the author has typed since the page was read is not written over', async () => {
@@ -152,6 +159,13 @@ test('a translation that exists is given again, and the seventh new one in an ho
   for (const { code } of LANGUAGES.slice(2, 7)) await make(code)
   expect(await make('es-MX')).toMatchObject({ made: false, folder: book })
   await expect(make('Hebrew')).rejects.toThrow('Folvane has made 6 new translations')
+})
+
+test('two connectors that are asked for one translation at once make one folder', async () => {
+  const { Rain, dataFolder } = await spanish()
+  const make = () => connectorOn(dataFolder).call('make_translation', { book: Rain, language: 'fr' })
+  const [one, other] = (await Promise.all([make(), make()])).map((answer) => JSON.parse(answer))
+  expect(other).toMatchObject({ folder: one.folder, made: !one.made })
 })
 
 test('the prompts name the right book, and only the work that was asked for', async () => {

@@ -1,7 +1,8 @@
 // The only tools that change a book themselves, and only a translation's words that are still the original's.
 
 import { dirname, join } from 'node:path'
-import { logMaking, noteMade } from '../core/ai/madeTranslations'
+import { findOrMake } from '../core/ai/madeTranslations'
+import { wordsInText } from '../core/book/bookWords'
 import { changePage } from '../core/book/loadProject'
 import { rewritePage } from '../core/book/pages/pageStore'
 import { renamePageFiles } from '../core/book/pages/renamePages'
@@ -16,7 +17,6 @@ import { LANGUAGES, languageBase, pageLanguage } from '../shared/book/languages'
 import { nameForDisk, spacedName, withoutMd } from '../shared/book/names'
 import type { PageEntry } from '../shared/book/pages/pages'
 import { bookPage, type ProjectRecord, type TranslatedFrom, titleOf } from '../shared/book/project'
-import { countWords } from '../shared/draft/lines'
 import { errorText, refuse } from '../shared/errors'
 import { checkTranslation, joinPage, linesToTranslate, splitPage, stillOriginal } from '../shared/translation/lines'
 import { cannotTranslate } from '../shared/translation/original'
@@ -135,7 +135,7 @@ async function readTranslationPage(call: TranslationCall): Promise<string> {
 async function writeTranslationPage(call: TranslationCall): Promise<string> {
   const { book, args } = call
   const { page, text, source, split } = await pageToTranslate(call)
-  // Checked before the pages' lock is taken: odd lines can take long, and the author's saves wait for that lock.
+  // Checked before the pages' lock is taken, since the author's saves wait for that lock.
   const checked = checkTranslation(split, args.lines)
   if (!checked.ok)
     return refuseWith(`Nothing was written to “${page.name}”. Fix these and send the page again:`, checked.problems)
@@ -146,7 +146,7 @@ async function writeTranslationPage(call: TranslationCall): Promise<string> {
   await changePage(book.folder, page.file, ({ folder }, file) => rewritePage(folder, file, unlessSavedSince, ''))
   const lines = [...checked.texts.values()]
   if (source.waits(joined)) await noteUnchanged(book.folder, 'pages', [source.path])
-  else await recordWritten(book.folder, 'draft', page.name, countWords(lines.join(' '))).catch(() => {})
+  else await recordWritten(book.folder, 'draft', page.name, wordsInText(lines.join(' '))).catch(() => {})
   return `Written: “${page.name}”, ${plainCountText(lines.length, 'line')}, every heading, quotation and mark kept. translation_status says what is left.`
 }
 
@@ -228,14 +228,14 @@ async function makeOrFindTranslation(call: BookCall): Promise<string> {
   if (languageBase(pageLanguage(book.meta.language)) === code)
     refuse(`“${titleOf(book)}” is in ${into} already. Name another language.`)
 
-  const existing = await existingTranslation(call, code)
-  if (!existing) await logMaking(books.dataFolder, now)
-  const folder = existing ?? (await makeTranslation(book, code))
-  await noteMade(books.dataFolder, folder, now)
-  const said = existing
-    ? `A ${into} translation of this book is there already: it is given, to be picked up where it stopped. Next: translation_status with book: “${folder}”.`
-    : `Made: “${folder}”, a ${into} copy of “${titleOf(book)}” beside it, its pages still in the original’s words. It goes on the author’s Folvane Bookshelf. Next: translation_status with book: “${folder}”, and follow its rules to the end.`
-  return asJson({ made: !existing, folder, into, said })
+  const { made, folder } = await findOrMake(books.dataFolder, now, {
+    find: () => existingTranslation(call, code),
+    make: () => makeTranslation(book, code),
+  })
+  const said = made
+    ? `Made: “${folder}”, a ${into} copy of “${titleOf(book)}” beside it, its pages still in the original’s words. It goes on the author’s Folvane Bookshelf. Next: translation_status with book: “${folder}”, and follow its rules to the end.`
+    : `A ${into} translation of this book is there already: it is given, to be picked up where it stopped. Next: translation_status with book: “${folder}”.`
+  return asJson({ made, folder, into, said })
 }
 
 export const MAKE_TOOL: Tool = {

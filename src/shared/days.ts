@@ -1,6 +1,7 @@
 // Calendar days, written 2026-02-01. They are moved in UTC, where no change of summer time makes a day 23 hours long.
 
-export const DAY_MS = 86_400_000
+export const HOUR_MS = 3_600_000
+export const DAY_MS = 24 * HOUR_MS
 
 export function isDay(value: unknown): value is string {
   if (typeof value !== 'string' || !/^\d{4}-\d\d-\d\d$/.test(value)) return false

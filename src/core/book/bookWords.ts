@@ -14,8 +14,8 @@ export function wordsInText(text: string): number {
   return pieces.filter((piece) => /[\p{L}\p{N}]/u.test(piece)).length
 }
 
-/** Only what looks like a tag: a "<" in prose would take every word up to the next quotation's ">" along. */
-const TAG = /<\/?[a-z][^<>\n]*>/gi
+/** Unescaped, and a bare name or one with attributes. Prose has angle brackets too, and the words in them count. */
+const TAG = /(?<!\\)<\/?[a-z][a-z\d]*(?:\s[^<>\n=]*=[^<>\n]*| ?\/)?>/gi
 
 const wordsIn = (page: string) => wordsInText(withoutComments(page).replace(TAG, ' '))
 

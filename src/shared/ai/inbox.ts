@@ -1,6 +1,6 @@
 // The folder in a book's records where the connector, or any other program, leaves suggestions for the application.
 import { META_DIR } from '../book/folders'
-import { DAY_MS } from '../days'
+import { DAY_MS, HOUR_MS } from '../days'
 import { DEFAULT_AI_PER_HOUR } from '../settings/settings'
 import { cleanAiPerHour } from '../settings/settingValues'
 
@@ -11,8 +11,7 @@ export const INBOX = `${META_DIR}/${INBOX_DIR}`
 export const OPENED_DIR = 'opened'
 export const FAILED_DIR = 'failed'
 
-const MINUTE = 60_000
-const HOUR = 60 * MINUTE
+const CLOCK_SKEW_MS = 5 * 60_000
 const OPENED_KEPT_MS = 30 * DAY_MS
 
 export function inboxKindOf(name: string): 'review' | 'details' | undefined {
@@ -43,7 +42,7 @@ export function hourLimit(perHour: unknown, editor: boolean): number {
 
 /** A stamp far ahead comes from a wrong clock, and must not block the inbox until then. */
 export function takenLately(names: string[], now: number): number {
-  return names.map(takenAt).filter((at) => at > now - HOUR && at <= now + 5 * MINUTE).length
+  return names.map(takenAt).filter((at) => at > now - HOUR_MS && at <= now + CLOCK_SKEW_MS).length
 }
 
 export function olderThanKept(name: string, now: number): boolean {

@@ -1,9 +1,11 @@
 // Replacements from outside may carry Markdown emphasis. Italics are applied; bold never is.
 
-const STARRED = String.raw`([^\s*](?:[^*\n]*[^\s*])?)`
-const BOLD_ITALIC = new RegExp(String.raw`\*{3}${STARRED}\*{3}`, 'g')
-const BOLD = new RegExp(String.raw`\*{2}${STARRED}\*{2}`, 'g')
-const ITALIC = new RegExp(String.raw`\*${STARRED}\*`, 'g')
+/** From inside one word to inside another, as in "d*mn this d*mn sea": these asterisks stand for letters. */
+const ACROSS_WORDS = String.raw`(?<=[\p{L}\p{N}]\*{1,3})[^\s*]+\s[^*\n]*\*{1,3}[\p{L}\p{N}]`
+const STARRED = String.raw`(?!${ACROSS_WORDS})([^\s*](?:[^*\n]*[^\s*])?)`
+const BOLD_ITALIC = new RegExp(String.raw`\*{3}${STARRED}\*{3}`, 'gu')
+const BOLD = new RegExp(String.raw`\*{2}${STARRED}\*{2}`, 'gu')
+const ITALIC = new RegExp(String.raw`\*${STARRED}\*`, 'gu')
 
 export function withoutBold(text: string): string {
   return text.replace(BOLD_ITALIC, '*$1*').replace(BOLD, '$1')

@@ -5,6 +5,7 @@ import { plainCountText, squeeze } from '../values'
 import { structureSaid } from './arrangement'
 import type { OpenedReview } from './conversation'
 import { clipText, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
+import { BREAK } from './suggestionEdits'
 
 /** What the letter lists although it was not done. */
 export interface NotDone {
@@ -30,7 +31,7 @@ const listed = (lines: string[]) => lines.map((line) => `- ${line}`).join('\n')
 const section = (heading: string, intro: string, body: string) => body && paragraphs(heading, intro, body)
 
 function quote(text: string): string {
-  return `“${clipText(squeeze(text.replace(/(?<![ \t])[ \t]*\n\s*/g, ' ¶ ')), 120)}”`
+  return `“${clipText(squeeze(text.replace(BREAK, ' ¶ ')), 120)}”`
 }
 
 function asQuote(text: string): string {

@@ -4,7 +4,7 @@ import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
 import { findPlaces, LONG_PARAGRAPH, OBJECT, standsAsWritten, type TextBlock } from './locate'
 import { wouldBePlaced } from './placeEdits'
 import { clipText, MAX_REASON, type ReviewDraft } from './review'
-import { withoutNewObjects } from './suggestionEdits'
+import { BREAK, withoutNewObjects } from './suggestionEdits'
 
 export interface PageParagraph {
   /** Trimmed and not empty, with `OBJECT` for each inline object. */
@@ -30,10 +30,9 @@ interface Step {
 const MAX_CONTEXT = 3
 
 export function pageEditsFromCopy(page: string, base: PageParagraph[], returned: PageParagraph[]): PageEdits {
-  const was = proseOf(base).map(({ text }) => text)
-  const now = proseOf(returned)
+  const [was, now] = [proseOf(base), proseOf(returned)]
   const steps = stepsBetween(was, now)
-  const blocks = blocksOf(was)
+  const blocks = blocksOf(textsOf(was))
   const result = editsOfSteps(page, blocks, now, steps)
   for (const { text, about } of newNotes(base, returned, steps)) {
     const find = remarkFind(blocks, about)
@@ -64,8 +63,7 @@ export function editsOfParagraphs(page: string, blocks: TextBlock[], wanted: Rea
 }
 
 function editsOfSteps(page: string, blocks: TextBlock[], now: PageParagraph[], steps: Step[]): PageEdits {
-  const was = blocks.map(({ text }) => text)
-  const texts = now.map(({ text }) => text)
+  const [was, texts] = [textsOf(blocks), textsOf(now)]
   const pages = { was: blocks, now: blocksOf(texts) }
   const stillThere = new Set(texts)
   const result: PageEdits = { edits: [], notPlaceable: [] }
@@ -125,17 +123,31 @@ function proseOf(paragraphs: PageParagraph[]): PageParagraph[] {
   return paragraphs.filter(({ note }) => !note)
 }
 
-function quoted(text = ''): string {
-  return text.replace(/\s*\n\s*/g, ' ').replaceAll(OBJECT, ' ')
+function textsOf(paragraphs: readonly { text: string }[]): string[] {
+  return paragraphs.map(({ text }) => text)
 }
 
-/** Both pages from start to end. */
-function stepsBetween(was: string[], now: PageParagraph[]): Step[] {
-  const texts = now.map(({ text }) => text)
-  return alignedStretches(was, texts, { pairLone: true }).flatMap(({ kind, gone, came }): Step[] => {
-    if (kind === 'same') return [{ kind, gone, came }]
+function quoted(text = ''): string {
+  return text.replace(BREAK, ' ').replaceAll(OBJECT, ' ')
+}
+
+/**
+ * Whether paragraphs that share no words still replace each other one for one, as two short lines with a typo each do.
+ * Cut and added again, a heading would come back as body text, and a table's cell not at all.
+ */
+function sameLayout(was: PageParagraph[], now: PageParagraph[]): boolean {
+  if (was.length !== now.length) return false
+  return was.length === 1 || was.every(({ apart, walled }, k) => apart === now[k]?.apart && walled === now[k]?.walled)
+}
+
+/** The steps cover both pages from start to end. */
+function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[] {
+  return alignedStretches(textsOf(was), textsOf(now), { pairLone: true }).flatMap(({ kind, gone, came }): Step[] => {
+    if (kind !== 'unaligned') return [{ kind: kind === 'same' ? 'same' : 'change', gone, came }]
     const [[i, nextI], [j, nextJ]] = [gone, came]
-    if (kind === 'changed' || (nextI - i === 1 && nextJ - j === 1)) return [{ kind: 'change', gone, came }]
+    const replaced = was.slice(i, nextI)
+    if (sameLayout(replaced, now.slice(j, nextJ)))
+      return replaced.map((_, k) => ({ kind: 'change', gone: [i + k, i + k + 1], came: [j + k, j + k + 1] }))
     // What was typed below a picture belongs to the paragraph that follows, not to the one above the picture.
     const below = now[nextJ] && !now[nextJ].apart ? now.slice(j, nextJ).findLastIndex(({ apart }) => apart) : -1
     const leading = i === 0 && j === 0 ? j : below < 0 ? nextJ : j + below
@@ -229,10 +241,7 @@ function newNotes(base: PageParagraph[], returned: PageParagraph[], steps: Step[
 /** A Note goes after the end of its words, so a paragraph that stands twice is found by those before it. */
 export function remarkFind(blocks: TextBlock[], about: number): string | undefined {
   for (let start = about; start >= Math.max(0, about - MAX_CONTEXT); start--) {
-    const find = blocks
-      .slice(start, about + 1)
-      .map(({ text }) => text)
-      .join(PARAGRAPH_BREAK)
+    const find = textsOf(blocks.slice(start, about + 1)).join(PARAGRAPH_BREAK)
     if (findPlaces(blocks, find).length === 1) return find
   }
   return undefined

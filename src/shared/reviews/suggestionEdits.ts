@@ -12,8 +12,11 @@ export interface TextEdit {
   insert: string
 }
 
-/** With the white space around it. On a page, the number of line feeds depends on what stands between the two. */
-export const BREAK = /\s*\n\s*/g
+/**
+ * A paragraph break with the white space around it: on a page, the number of line feeds depends on what lies between
+ * the two paragraphs. The lookbehind keeps a long run of spaces from being scanned once for each of them.
+ */
+export const BREAK = /(?<!\s)\s*\n\s*/g
 
 /**
  * In order. Paragraphs are aligned before words are, so that one that is added or cut whole is an edit of its own and
@@ -71,13 +74,18 @@ function paragraphDiffs(before: string[], after: string[]): DiffPart[][] {
 }
 
 /** A rewritten passage keeps its line breaks and fields: each object in the new words is the next one of the old. */
-function aroundObjects(from: number, gone: string, insert: string): TextEdit[] {
-  const [was, now] = [gone.indexOf(OBJECT), insert.indexOf(OBJECT)]
-  if (was < 0 || now < 0) return gone === insert ? [] : [{ from, to: from + gone.length, gone, insert }]
-  return [
-    ...aroundObjects(from, gone.slice(0, was), insert.slice(0, now)),
-    ...aroundObjects(from + was + 1, gone.slice(was + 1), insert.slice(now + 1)),
-  ]
+function aroundObjects(start: number, old: string, words: string): TextEdit[] {
+  const [was, now] = [old.split(OBJECT), words.split(OBJECT)]
+  const last = Math.min(was.length, now.length) - 1
+  const piece = (pieces: string[], index: number) =>
+    pieces.slice(index, index < last ? index + 1 : undefined).join(OBJECT)
+  const edits: TextEdit[] = []
+  for (let index = 0, from = start; index <= last; index++) {
+    const [gone, insert] = [piece(was, index), piece(now, index)]
+    if (gone !== insert) edits.push({ from, to: from + gone.length, gone, insert })
+    from += gone.length + OBJECT.length
+  }
+  return edits
 }
 
 /** Maps an offset in the text with its breaks written as `PARAGRAPH_BREAK` to the text as it is. */

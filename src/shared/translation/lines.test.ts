@@ -63,3 +63,11 @@ test('a page is the original’s while its words are, whatever its form', () => 
   expect(stillOriginal('# Lluvia\n\nIt fell.', '# Rain\n\nIt fell.', 'markdown')).toBe(false)
   expect(stillOriginal('* * *', '* * *', 'markdown')).toBe(false)
 })
+
+// A pattern that is quadratic in any of these takes many minutes.
+test.each([' ', '<a', '<u ', '<!--'])('a line with 500,000 times %j is split and checked at once', (piece) => {
+  const text = `a${piece.repeat(500_000)}a`
+  for (const head of ['|', '| a', '<p>', '<table>'])
+    expect(splitPage(head + text.slice(1), 'markdown').parts.size).toBe(head === '<table>' ? 1 : 0)
+  expect(checkTranslation(splitPage(text, 'markdown'), [{ n: 1, text }]).ok).toBe(true)
+})

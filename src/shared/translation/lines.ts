@@ -6,17 +6,19 @@ import { asRecord, plainText } from '../values'
 const CLASSIC_HEAD = /^[ \t]*(:[a-z][a-z-]+: )?(:[crj]: )?(:\d(\.\d\d?)?: )?([>:] )?(#{1,6} )?(([-*+•]|\d+[.)]) +)?/
 const MARKDOWN_HEAD = /^[ \t]*(> )*(#{1,6} )?(([-*+]|\d+[.)]) +)?/
 const SIMPLE_HTML = /^(\s*<(p|h[1-6]|li|blockquote)(?:\s[^>]*)?>)(.*)(<\/\2>)\s*$/i
-const TABLE_ROW = /^(\s*\|\s*)(.*?)(\s*\|\s*)$/
+const TABLE_ROW = /^(\s*\|\s*)(\S(?:.*\S)?)(\s*\|\s*)$/
 const HTML_TABLE = /^<table[\s>]/i
-export const INLINE_TAG = /<\/?(?:mark|span|u|s|em|strong|sup|sub)(?:\s[^>]*)?>/i
+// A tag or comment is given up at the next opening, or a line of unclosed ones would be scanned once for each.
+export const INLINE_TAG = /<\/?(?:mark|span|u|s|em|strong|sup|sub)(?:\s[^<>]*)?>/i
+const TAG = /<\/?[a-z!][^<>]*>/gi
+const COMMENT = /<!--(?:(?!<!--).)*?-->/
 /** Where a link or a picture leads. Translated, it would lead nowhere. */
 const ADDRESS = /\]\((?:<[^<>]*>|[^\s()]*)/
 const INLINE = new RegExp(
-  [/\*\*|__|~~|\*/, INLINE_TAG, ADDRESS, /\{\{\w+\}\}|\[\d+\]|<!--.*?-->/].map(({ source }) => source).join('|'),
+  [/\*\*|__|~~|\*/, INLINE_TAG, ADDRESS, /\{\{\w+\}\}|\[\d+\]/, COMMENT].map(({ source }) => source).join('|'),
   'gi',
 )
 const COMMENT_ENDS = /<!--|-->/g
-const TAG = /<\/?[a-z!][^>]*>/gi
 const PIPES = /(?<!\\)\|/g
 /** What the page's reader would take for a heading, a quotation, a list or a prefix. */
 const LEAD = /^([>|<#]|---|```|~~~|[-*+•] |\d+[.)] |:[a-z\d.-]+: |: )/

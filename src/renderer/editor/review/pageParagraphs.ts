@@ -75,7 +75,7 @@ function textWithoutStruck(block: Node, struckBefore: ReadonlySet<string>): stri
 
 /** One space is left where the struck words had any beside them, but none before punctuation. */
 function closeStruckGap(before: string, after: string): string {
-  const [left, right] = [before.replace(/[ \t]+$/, ''), after.replace(/^[ \t]+/, '')]
+  const [left, right] = [before.replace(/(?<![ \t])[ \t]+$/, ''), after.replace(/^[ \t]+/, '')]
   const spaced = (left !== before || right !== after) && /^[^,.;:!?]/.test(right)
   return left + (spaced ? ' ' : '') + right
 }

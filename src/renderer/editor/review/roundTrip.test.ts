@@ -103,6 +103,20 @@ function furnitureOf(doc: Node): string[] {
   return found
 }
 
+test.each([
+  ['a title and its subtitle', '# Strom\n\n## Prat\n\nIt rained.', '# Storm\n\n## Part\n\nIt rained.'],
+  ['two lines of a quotation', 'So.\n\n> *Hullo.*\n>\n> Goodby.', 'So.\n\n> *Hello.*\n>\n> Goodbye.'],
+  ['cells side by side', '| colour | flavour |\n|-|-|\n| grey | salt |', '| color | flavor |\n|-|-|\n| gray | salt |'],
+  ['lines on both sides of a page break', `So.\n\nA\n\n${PAGE_BREAK}\n\nB`, `So.\n\nX\n\nY\n\n${PAGE_BREAK}`],
+  ['words that get asterisks', 'Damn this damn sea.', 'D\\*\\*n this d\\*\\*n sea.'],
+])('corrections of %s give the editor’s page, formatting and all', (_, base, copy) => {
+  const format = 'markdown'
+  const parse = (text: string) => parsePageText(text, format, schemaFor(format))
+  const draft = reviewFromEditedCopy({ format, chapters: [], notes: [], base: { P: base }, now: { P: copy } })
+  const { doc } = acceptInDoc(parse(base), cleanReview({ format: 1, ...draft }).edits)
+  expect(serializePageText(doc, format)).toBe(serializePageText(parse(copy), format))
+})
+
 test.each<BookFormat>(['markdown', 'classic'])(
   'on a %s page, accepting all gives the editor’s words or tells the author, once and for all',
   (format) => {
@@ -111,6 +125,8 @@ test.each<BookFormat>(['markdown', 'classic'])(
     const editor = editorWith('', format)
     const cases = fc.tuple(pageIn(format), fc.array(change, { minLength: 1, maxLength: 6 }), fc.nat(999))
     let exact = 0
+    // A moved paragraph cannot bring its fields and line breaks along, and these pages are full of them.
+    let lostObject = 0
 
     for (const [written, changes, order] of fc.sample(cases, { ...PROPERTY_RUN, unbiased: true })) {
       const base = save(parse(written))
@@ -129,6 +145,7 @@ test.each<BookFormat>(['markdown', 'classic'])(
       const isExact = proseOf(accepted).join('\n') === proseOf(parse(copy), struckTexts(parse(base))).join('\n')
       if (isExact) exact++
       else expect(told.length + edits.length - closed.applied.length, about + save(accepted)).toBeGreaterThan(0)
+      if (!isExact && told.some((sentence) => sentence.includes('It comes as a space'))) lostObject++
       expect(furnitureOf(accepted), about).toEqual(furnitureOf(noted.doc))
       if (isExact) expect(acceptInDoc(accepted, edits).applied, about).toEqual([])
       expect(insertNoteBlocks(parse(save(noted.doc)), remarks, 'Ed').placed, about).toBe(0)
@@ -151,6 +168,7 @@ test.each<BookFormat>(['markdown', 'classic'])(
     }
     if (process.env.PROPERTY_RUNS) console.log(`${format}: ${exact} of ${PROPERTY_RUN.numRuns} exact`)
     expect(exact / PROPERTY_RUN.numRuns).toBeGreaterThan(0.91)
+    expect((exact + lostObject) / PROPERTY_RUN.numRuns).toBeGreaterThan(0.98)
   },
   PROPERTY_TIMEOUT,
 )
