@@ -12,7 +12,8 @@ import { peekBookJson, translationOf } from '../core/shelf/summary'
 import { cleanBookJson } from '../shared/book/cleanBookJson'
 import { metaWithDefaults } from '../shared/book/details/cleanMeta'
 import { BOOK_FILE } from '../shared/book/folders'
-import { type ProjectRecord, titleOf } from '../shared/book/project'
+import { languageLabel, pageLanguage } from '../shared/book/languages'
+import { type ProjectRecord, type TranslatedFrom, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
 import { mapFew } from '../shared/queue'
 import { plainText, uniqueBy } from '../shared/values'
@@ -45,6 +46,11 @@ export function sameName(one: string, other: string): boolean {
 export async function refOf(books: Books, book: ProjectRecord): Promise<string | undefined> {
   const namesakes = (await books.list()).filter((other) => sameName(titleOf(other), titleOf(book)))
   return namesakes.length > 1 ? book.folder : undefined
+}
+
+/** The language's name. A book that names none is in English. */
+export function languageOf({ language }: ProjectRecord['meta'] | TranslatedFrom): string {
+  return languageLabel(pageLanguage(language))
 }
 
 /** A name from the AI app, for a refusal. */

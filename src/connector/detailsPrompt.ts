@@ -3,13 +3,10 @@ import { detailsPrompt, emptyFields, untranslatedFields } from '../shared/ai/det
 import { type DetailsKey, fieldsFor } from '../shared/ai/detailsSuggestion'
 import { titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
-import { cutPlainText, plainText } from '../shared/values'
-import { type Books, refOf, sameName } from './books'
+import { plainText } from '../shared/values'
+import { type Books, languageOf, refOf, sameName } from './books'
 import type { Params } from './jsonRpc'
-import { languageOf } from './readingTools'
-import type { Prompt } from './tool'
-
-const MAX_NOTE = 1000
+import { noteOf, type Prompt } from './tool'
 
 function namedFields(given: unknown, isTranslation: boolean): DetailsKey[] {
   const names = plainText(given).split(/[,;\s]+/)
@@ -32,7 +29,7 @@ async function detailsPromptFor(books: Books, args: Params): Promise<string> {
     author: meta.author,
     fields,
     connector: true,
-    note: cutPlainText(args.note, MAX_NOTE),
+    note: noteOf(args),
     ref: await refOf(books, book),
     translation: translation && {
       into: languageOf(meta),

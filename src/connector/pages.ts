@@ -52,3 +52,7 @@ export function readInside({ folder }: ProjectRecord, { file }: PageEntry): stri
     return undefined
   }
 }
+
+export function readOrRefuse(book: ProjectRecord, page: PageEntry): string {
+  return readInside(book, page) ?? refuse('That page cannot be read.')
+}

@@ -1,9 +1,11 @@
-import { languageLabel, pageLanguage } from '../shared/book/languages'
-import { type ProjectRecord, type TranslatedFrom, titleOf } from '../shared/book/project'
+// The tools that only read: the shelf, a book's outline, a page, a search.
+
+import { type TranslatedFrom, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
 import type { HouseCopy } from '../shared/house/houseCopy'
 import { clamp, plainText } from '../shared/values'
-import { findPage, pagesOf, readInside, sectionsOf } from './pages'
+import { languageOf } from './books'
+import { findPage, pagesOf, readInside, readOrRefuse, sectionsOf } from './pages'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, READ, type Tool } from './tool'
 
 const MAX_HITS = 50
@@ -42,11 +44,6 @@ export const LIST_BOOKS: Tool = {
       ? asJson(listed)
       : 'No books are on the Folvane Bookshelf. The author opens Folvane, signs in, and opens or makes a book there first.'
   },
-}
-
-/** A book that names no language is in English. */
-export function languageOf({ language }: ProjectRecord['meta'] | TranslatedFrom): string {
-  return languageLabel(pageLanguage(language))
 }
 
 function translationFacts(language: string, original: TranslatedFrom) {
@@ -104,10 +101,7 @@ export const READ_PAGE: Tool = {
     ),
     annotations: READ,
   },
-  run: onBook(
-    ({ book, args, withPrivate }) =>
-      readInside(book, findPage(book, args.page, withPrivate)) ?? refuse('That page cannot be read.'),
-  ),
+  run: onBook(({ book, args, withPrivate }) => readOrRefuse(book, findPage(book, args.page, withPrivate))),
 }
 
 /** The paragraph's start when that shows the hit, else the part around it. */

@@ -3,6 +3,7 @@
 import type { ConnectorRights } from '../core/ai/connectorFile'
 import type { ProjectRecord } from '../shared/book/project'
 import { refuse } from '../shared/errors'
+import { plainText } from '../shared/values'
 import type { Books } from './books'
 import type { Params } from './jsonRpc'
 
@@ -50,6 +51,13 @@ export const BOOK_ARG = { type: 'string', description: 'The book’s title or fo
 
 const PRIVATE_OFF =
   'The author has not let AI apps read their private pages, so they stay closed: nothing of them was read or changed. Only the author can open them, in Folvane under Settings > App Settings > AI > “Private pages and your AI”. Tell the author that if they asked for their private pages; do not ask again until they say they have turned it on.'
+
+const MAX_NOTE = 1000
+
+/** A prompt's `note` argument: what the author wants to add. */
+export function noteOf(args: Params): string {
+  return plainText(args.note).trim().slice(0, MAX_NOTE)
+}
 
 export function objectOf(properties: Record<string, object>, required?: string[]): object {
   return { type: 'object', properties, required }

@@ -6,12 +6,10 @@ import { type ProjectRecord, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
 import { cannotTranslate } from '../shared/translation/original'
 import { plainText } from '../shared/values'
-import { type Books, refOf, sameName } from './books'
+import { type Books, languageOf, refOf, sameName } from './books'
 import type { Params } from './jsonRpc'
-import { languageOf } from './readingTools'
-import type { Prompt } from './tool'
+import { noteOf, type Prompt } from './tool'
 
-const MAX_NOTE = 1000
 const MAX_PAGES = 200
 const GLOSSARY = /glossar|names|terms|glosario|מילון/i
 
@@ -81,8 +79,6 @@ export async function translatePrompt(books: Books, book: ProjectRecord, work: W
     `When ${done}, tell the author the book is translated and anything the reviewer should look at (a name, a pun, a period expression), with a list of every term and acronym that you had to make, so that a native reviewer can check it. The translation is then a normal book, which the author edits and sends to a reviewer, with Compare beside the original.`,
   ].join('\n\n')
 }
-
-const noteOf = (args: Params) => plainText(args.note).trim().slice(0, MAX_NOTE)
 
 async function translatePromptFor(books: Books, args: Params): Promise<string> {
   if (!books.prefs.translateAi)

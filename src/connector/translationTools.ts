@@ -20,10 +20,9 @@ import { bookPage, type ProjectRecord, type TranslatedFrom, titleOf } from '../s
 import { errorText, refuse } from '../shared/errors'
 import { checkTranslation, joinPage, linesToTranslate, splitPage, stillOriginal } from '../shared/translation/lines'
 import { cannotTranslate } from '../shared/translation/original'
-import { asList, asRecord, asText, plainCountText, plainText } from '../shared/values'
-import { quoted, realOf, sameName } from './books'
-import { findPage, pagesOf, readInside } from './pages'
-import { languageOf } from './readingTools'
+import { asRecords, asText, plainCountText, plainText } from '../shared/values'
+import { languageOf, quoted, realOf, sameName } from './books'
+import { findPage, pagesOf, readInside, readOrRefuse } from './pages'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, READ, type Tool, WRITE } from './tool'
 import { translatePrompt } from './translationPrompts'
 
@@ -58,12 +57,13 @@ function onTranslation(run: (call: TranslationCall) => Promise<string>): Tool['r
 
 const refuseWith = (lead: string, problems: string[]) => refuse([lead, ...problems.slice(0, MAX_PROBLEMS)].join('\n'))
 
-/** Opens the original once. The function gives a page's source, and a test of whether a text still waits for translating. */
+/** Opens the original once. The result gives a page's path there, and `waits`: whether a text is still untranslated. */
 async function sourcesOf(book: ProjectRecord) {
   const [opened, unchanged] = await Promise.all([openOriginal(book), readUnchanged(book.folder)])
   return async ({ file }: PageEntry) => {
-    const path = 'why' in opened ? undefined : opened.link.pages[file]
-    const source = 'why' in opened ? undefined : await originalPageText(opened.original, path)
+    if ('why' in opened) return undefined
+    const path = opened.link.pages[file]
+    const source = await originalPageText(opened.original, path)
     if (path === undefined || source === undefined) return undefined
     return {
       path,
@@ -119,9 +119,9 @@ function refuseWorkedOn({ name }: PageEntry): never {
 async function pageToTranslate({ book, args }: BookCall) {
   const page = findPage(book, args.page, false)
   if (!bookPage(book, page.file)) refuse('Only the book’s own pages are translated here (not its production notes).')
-  const text = readInside(book, page) ?? refuse('That page cannot be read.')
-  const source =
-    (await (await sourcesOf(book))(page)) ?? refuse(`“${page.name}” has no page in the original to translate from.`)
+  const text = readOrRefuse(book, page)
+  const sourceOf = await sourcesOf(book)
+  const source = (await sourceOf(page)) ?? refuse(`“${page.name}” has no page in the original to translate from.`)
   if (!source.waits(text)) refuseWorkedOn(page)
   return { page, text, source, split: splitPage(text, book.format) }
 }
@@ -164,10 +164,8 @@ function translatedName(page: PageEntry, given: unknown): string {
   return number ? `${number} ${words}` : words
 }
 
-async function nameTranslationPages({ book, args }: TranslationCall): Promise<string> {
-  const names = asList(args.names).slice(0, MAX_NAMES).map(asRecord)
-  if (names.length === 0)
-    refuse('Give the names as names: [{ page, name }], the pages as translation_status gives them (pageNames).')
+/** Without the names that pages have already. One bad name refuses all, with every problem listed. */
+async function checkedRenames(book: ProjectRecord, names: Record<string, unknown>[]) {
   const toName = await pagesToName(book)
   const named = new Set<PageEntry>()
   const renames: (PageEntry & { to: string })[] = []
@@ -191,6 +189,14 @@ async function nameTranslationPages({ book, args }: TranslationCall): Promise<st
     }
   }
   if (problems.length > 0) refuseWith('No page was renamed. Fix these and send the names again:', problems)
+  return renames
+}
+
+async function nameTranslationPages({ book, args }: TranslationCall): Promise<string> {
+  const names = asRecords(args.names, MAX_NAMES)
+  if (names.length === 0)
+    refuse('Give the names as names: [{ page, name }], the pages as translation_status gives them (pageNames).')
+  const renames = await checkedRenames(book, names)
   if (renames.length === 0) return 'No page was renamed: every name given is the name the page has.'
 
   const { project, files } = await renamePageFiles(book, renames)

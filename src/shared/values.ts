@@ -12,6 +12,11 @@ export function asList(value: unknown): unknown[] {
   return Array.isArray(value) ? value : []
 }
 
+/** The first `most` items of a list, each as a record. */
+export function asRecords(value: unknown, most?: number): Record<string, unknown>[] {
+  return asList(value).slice(0, most).map(asRecord)
+}
+
 /** The value when it is a text, cut to `most` characters; else the empty text. */
 export function asText(value: unknown, most?: number): string {
   return typeof value === 'string' ? value.slice(0, most) : ''

@@ -14,9 +14,9 @@ import {
   type FromEditor,
   twinKey,
 } from '../../shared/reviews/conversation'
-import { normalizedText } from '../../shared/reviews/locate'
+import { looseText } from '../../shared/reviews/locate'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
-import { compact, isNumber, isRecord, oneOf } from '../../shared/values'
+import { compact, isNumber, isRecord, oneOf, sum } from '../../shared/values'
 import { bookWords } from '../book/bookWords'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { namesIn } from '../files/freeName'
@@ -29,6 +29,7 @@ const INVALID = 'Invalid conversation'
 /** By edit id, for all books. The window reports a decision once, so one whose write failed goes with the next. */
 const decisions = new Map<string, EditOutcome | undefined>()
 
+/** The stored conversation with the decisions in memory applied. Undefined when it is not the one of this id. */
 function decided(stored: unknown, id: string): AssistantConversation | undefined {
   const conversation = cleanConversation(stored)
   if (conversation?.id !== id) return undefined
@@ -104,13 +105,12 @@ export async function followSplit(root: string, file: string, pieces: { file: st
   const reviews = (await listEditorReviews(root)).filter((review) => editsOf(review).some(waits))
   // Normalising a whole novel would hold up saves, so only when it has edits to move.
   if (reviews.length === 0) return {}
-  const loosely = (text: string) => normalizedText(text).text.trim()
-  const texts = pieces.map((piece) => ({ ...piece, text: loosely(piece.text) }))
+  const texts = pieces.map((piece) => ({ ...piece, text: looseText(piece.text) }))
   const moved: Record<string, string> = {}
   for (const review of reviews) {
     await changeConversation(root, review.id, (conversation) => {
       for (const edit of editsOf(conversation).filter(waits)) {
-        const find = loosely(edit.find)
+        const find = looseText(edit.find)
         const [piece, second] = texts.filter(({ text }) => text.includes(find))
         if (!piece || second || piece.file === file) continue
         edit.file = piece.file
@@ -163,7 +163,7 @@ export async function disclosureOf(project: ProjectRecord): Promise<AiDisclosure
   for (const { page, words } of entries) byPage.set(page, (byPage.get(page) ?? 0) + words)
   const times = entries.map(({ at }) => at).filter(isNumber)
   return compact({
-    generated: entries.reduce((sum, { words }) => sum + words, 0),
+    generated: sum(entries.map(({ words }) => words)),
     total,
     byPage: [...byPage].map(([page, words]) => ({ page, words })).sort((a, b) => b.words - a.words),
     entries: entries.length,

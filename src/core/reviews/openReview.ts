@@ -14,11 +14,10 @@ import {
   isLetterOf,
   letterPageName,
   letterPageText,
-  type NotDone,
   reviewMessage,
   reviewSummary,
 } from '../../shared/reviews/letter'
-import type { RenamedPage, Review, ReviewPage, SuggestedEdit } from '../../shared/reviews/review'
+import type { RenamedPage, Review, ReviewPage, ReviewStructure, SuggestedEdit } from '../../shared/reviews/review'
 import { compact, firstFew, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { createPage, reorderChapters } from '../book/pages/pageOperations'
@@ -80,15 +79,15 @@ interface PlannedRename extends RenamedPage {
 /** `missed` are the renames of pages that the author has renamed or removed since. */
 async function planRenames(project: ProjectRecord, review: Review) {
   const finder = await pageFinder(project, review)
-  const planned: PlannedRename[] = []
+  const renames: PlannedRename[] = []
   const missed: RenamedPage[] = []
   for (const rename of review.renamed ?? []) {
     const page = finder.pageToRename(rename)
-    if (page && page.name !== rename.to) planned.push({ ...rename, page })
+    if (page && page.name !== rename.to) renames.push({ ...rename, page })
     else if (!page && ![...project.chapters, ...project.notes].some(({ name }) => name === rename.to))
       missed.push(rename)
   }
-  return { planned, missed }
+  return { renames, missed }
 }
 
 /** The new pages under whose names the book will have other words, once the renames are made. */
@@ -101,20 +100,6 @@ async function clashingPages(project: ProjectRecord, pages: ReviewPage[], rename
     if (same.length > 0 && !same.includes(true)) clashing.push(page)
   }
   return clashing
-}
-
-/** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
-async function keepLetter(project: ProjectRecord, review: Review, notDone: NotDone, bold?: boolean) {
-  const name = nameForDisk(letterPageName(review))
-  for (const { file, name: noteName } of project.notes) {
-    if (!samePageName(noteName, name) && !samePageName(noteName.replace(/ \d+$/, ''), name)) continue
-    const text = await readPageText(project.folder, file).catch(ignore)
-    if (text !== undefined && isLetterOf(review, text)) return { file, text }
-  }
-  const text = letterPageText(review, notDone, bold)
-  const { file } = await createPage(project, { section: 'notes', name, text })
-  await markChangedSeen(project.folder, file).catch(ignore)
-  return { file, text }
 }
 
 async function makeRenames(project: ProjectRecord, version: number, renames: PlannedRename[]): Promise<PageMove[]> {
@@ -190,101 +175,144 @@ const NUMBERING_WAITS =
 const clashSaid = ({ name }: ReviewPage) =>
   `Your editor added a page “${name}”, and your book has one of that name. It was not added: the letter has its text.`
 
-/** The letter and the renames may fail without stopping the review; saving its conversation may not. */
-export async function openEditorReview(
-  { folder: root }: ProjectRecord,
-  whole: Review,
-  arrival: ReviewArrival = {},
-): Promise<OpenedReview> {
-  const { bold = false, direct } = arrival
-  let project = await loadProject(root)
-  const { confirmed, human } = await trustIn(project, whole, arrival)
-  const { planned, missed } = confirmed ? await planRenames(project, whole) : { planned: [], missed: [] }
-  const newPages = confirmed ? (whole.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
-  const clashing = await clashingPages(project, newPages, planned)
-  const changesPages = planned.length + newPages.length > 0
-  // Marking these as seen would hide the author's own changes to them.
-  const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
+/** What opening a review will do to the book's pages. */
+interface Plan {
+  confirmed: boolean
+  renames: PlannedRename[]
+  missed: RenamedPage[]
+  newPages: ReviewPage[]
+  /** Those of `newPages` that are not added, because their names are taken. */
+  clashing: ReviewPage[]
+  /** The review's things to do by hand, and those that the plan adds. */
+  byHand: string[]
+  /** What is left to propose of the review's. */
+  structure?: ReviewStructure
+}
 
-  const byHand = [...whole.notPlaceable, ...missed.map(missedSaid)]
-  // In a house copy without the Layout, the next refresh would undo the numbering unsaid.
-  const numberingWaits = !!whole.structure?.numbering && isReadOnly(project, 'look')
-  if (numberingWaits) byHand.push(NUMBERING_WAITS)
+async function planOpening(project: ProjectRecord, review: Review, confirmed: boolean): Promise<Plan> {
+  const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
+  const newPages = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
+  const clashing = await clashingPages(project, newPages, renames)
+  const byHand = [...review.notPlaceable, ...missed.map(missedSaid)]
+  let { structure } = review
+  // In a house copy without the Layout, the next refresh would silently undo the numbering.
+  if (structure?.numbering && isReadOnly(project, 'look')) {
+    byHand.push(NUMBERING_WAITS)
+    structure = { ...structure, numbering: undefined }
+  }
   for (const page of newPages) {
     const pictures = await missingPictures(project, page)
     if (pictures.length > 0) byHand.push(picturesSaid(page, pictures))
   }
+  return { confirmed, renames, missed, newPages, clashing, byHand, structure }
+}
+
+/** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
+async function keepLetter(project: ProjectRecord, review: Review, plan: Plan, bold: boolean) {
+  const name = nameForDisk(letterPageName(review))
+  for (const { file, name: noteName } of project.notes) {
+    if (!samePageName(noteName, name) && !samePageName(noteName.replace(/ \d+$/, ''), name)) continue
+    const text = await readPageText(project.folder, file).catch(ignore)
+    if (text !== undefined && isLetterOf(review, text)) return { file, text }
+  }
+  const { confirmed, missed, newPages, clashing, byHand } = plan
   const done = {
-    ...whole,
+    ...review,
     pages: newPages.filter((page) => !clashing.includes(page)),
-    renamed: confirmed ? whole.renamed?.filter((rename) => !missed.includes(rename)) : [],
+    renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
     notPlaceable: [...byHand, ...clashing.map(clashSaid)],
   }
-  const notDone = confirmed ? { clashingPages: clashing } : { heldPages: whole.pages, heldRenames: whole.renamed }
-  const letter = await keepLetter(project, done, notDone, bold).catch(ignore)
+  const notDone = confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }
+  const text = letterPageText(done, notDone, bold)
+  const { file } = await createPage(project, { section: 'notes', name, text })
+  await markChangedSeen(project.folder, file).catch(ignore)
+  return { file, text }
+}
+
+/** The review with its edits signed, and with the book's files for the names of its pages. */
+async function reviewInBook(project: ProjectRecord, review: Review, plan: Plan, letter?: { text: string }) {
+  const finder = await pageFinder(project, review)
+  const signed = review.edits.map((edit) =>
+    compact({ ...edit, by: review.editor || 'Your editor', color: review.editorColor }),
+  )
+  const named = await withFiles(project.folder, signed, finder)
+  // A letter without that heading is from an opening that added the page, which the author has worked on since.
+  const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashing.map(clashSaid) : []
+  return {
+    ...review,
+    edits: await afterMovedParagraphs(project, review, named).catch(() => named),
+    pages: plan.newPages.map((page) => ({
+      ...page,
+      afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),
+      // Without a letter to hold its text, it is added under a free name.
+      added: letter && plan.clashing.includes(page) ? namesakesOf(project, page)[0]?.file : undefined,
+    })),
+    notPlaceable: [...plan.byHand, ...clashes],
+    checked: review.checked?.map((mark) => ({ ...mark, page: finder.fileNow(mark.page) })),
+  }
+}
+
+/** Two rounds of renames as one. */
+function chained(first: PageMove[], then: PageMove[]): PageMove[] {
+  return [
+    ...first.map(({ from, to }) => ({ from, to: fileAfter(then, to) })),
+    ...then.filter(({ from }) => !first.some(({ to }) => to === from)),
+  ]
+}
+
+/** The letter and the renames may fail without stopping the review; saving its conversation may not. */
+export async function openEditorReview(
+  { folder: root }: ProjectRecord,
+  arrived: Review,
+  arrival: ReviewArrival = {},
+): Promise<OpenedReview> {
+  const { bold = false, direct } = arrival
+  let project = await loadProject(root)
+  const { confirmed, human } = await trustIn(project, arrived, arrival)
+  const plan = await planOpening(project, arrived, confirmed)
+  const changesPages = plan.renames.length + plan.newPages.length > 0
+  // Marking these as seen would hide the author's own changes to them.
+  const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
+  const letter = await keepLetter(project, arrived, plan, bold).catch(ignore)
   const letterFile = letter?.file ?? ''
-  // Else the page came with an earlier opening, and the author has worked on it since.
-  if (letter?.text.includes(CLASHING_HEADING)) byHand.push(...clashing.map(clashSaid))
 
   // A book without a stored order goes by its pages' names, and a rename would move a chapter unasked.
-  if (changesPages)
-    await reorderChapters(
-      project,
-      project.chapters.map(({ file }) => file),
-    ).catch(ignore)
-  const renames = await makeRenames(project, whole.bookVersion, planned).catch(() => [])
+  const order = project.chapters.map(({ file }) => file)
+  if (changesPages) await reorderChapters(project, order).catch(ignore)
+  const renames = await makeRenames(project, arrived.bookVersion, plan.renames).catch(() => [])
   project = await loadProject(root)
 
-  const finder = await pageFinder(project, whole)
-  const signed = whole.edits.map((edit) =>
-    compact({ ...edit, by: whole.editor || 'Your editor', color: whole.editorColor }),
-  )
-  const named = await withFiles(root, signed, finder)
-  const edits = await afterMovedParagraphs(project, whole, named).catch(() => named)
-  if (bold || direct) await snapshotPages(root, edits)
-
-  const pages = newPages.map((page) => ({
-    ...page,
-    afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),
-    // Without a letter to hold its text, it is added under a free name.
-    added: letter && clashing.includes(page) ? namesakesOf(project, page)[0]?.file : undefined,
-  }))
-  const review = { ...whole, edits, pages, notPlaceable: byHand }
+  const review = await reviewInBook(project, arrived, plan, letter)
+  if (bold || direct) await snapshotPages(root, review.edits)
   const conversationId = await adoptReview(project, review, { letterFile, sent: human, bold })
-  if (confirmed && whole.checked) {
-    const marks = whole.checked.map((mark) => ({ ...mark, page: finder.fileNow(mark.page) }))
-    await recordChecked(root, marks, whole.editor).catch(ignore)
+  if (confirmed && review.checked) {
+    await recordChecked(root, review.checked, review.editor).catch(ignore)
     project = await loadProject(root)
   }
 
-  const added = await addAllReviewPages(project, conversationId, pages)
+  const added = await addAllReviewPages(project, conversationId, review.pages)
   project = added.project
-  const renamed = [
-    ...renames.map(({ from, to }) => ({ from, to: fileAfter(added.moves, to) })),
-    ...added.moves.filter(({ from }) => !renames.some(({ to }) => to === from)),
-  ]
+  const renamed = chained(renames, added.moves)
   const untouched = renamed.filter(({ from }) => !ownChanges?.some(({ file }) => file === from))
   for (const file of [...untouched.map(({ to }) => to), ...added.created])
     await markChangedSeen(root, file).catch(ignore)
 
-  const { filesOf } = await pageFinder(project, whole)
-  const proposed = numberingWaits ? { ...whole.structure, numbering: undefined } : whole.structure
-  const structure = structureProposal(project, proposed, (name) => [
-    ...new Set([...filesOf(name), added.files.get(name) ?? []].flat()),
-  ])
+  const finder = await pageFinder(project, arrived)
+  const filesOf = (name: string) => [...new Set([...finder.filesOf(name), added.files.get(name) ?? []].flat())]
   return compact({
     conversationId,
-    edits: edits.map((edit) => ({ ...edit, file: edit.file && fileAfter(added.moves, edit.file) })),
+    edits: review.edits.map((edit) => ({ ...edit, file: edit.file && fileAfter(added.moves, edit.file) })),
     summary: reviewSummary(review),
-    editor: whole.editor,
-    version: whole.bookVersion,
+    editor: review.editor,
+    version: review.bookVersion,
     letterFile,
-    byHand,
+    byHand: review.notPlaceable,
     sent: human,
     project,
     added: added.created.length,
     renamed: renamed.length > 0 ? renamed : undefined,
-    structure: structure ?? undefined,
+    structure: structureProposal(project, plan.structure, filesOf) ?? undefined,
+    direct,
   })
 }
 

@@ -4,7 +4,7 @@ import { fileNameOf, folderOf } from '../../shared/book/folders'
 import { displayName, nameKey, spacedName } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
-import { normalizedText } from '../../shared/reviews/locate'
+import { looseText } from '../../shared/reviews/locate'
 import type { RenamedPage, Review, SuggestedEdit } from '../../shared/reviews/review'
 import { readAllChapters, readPageText } from '../book/pages/pageStore'
 import { readRenamed, readSendings, textsAsSent } from '../exchange/sendings'
@@ -21,8 +21,6 @@ export interface PageFinder {
 
 export const samePageName = (a: string, b: string) => nameKey(spacedName(a)) === nameKey(spacedName(b))
 
-const loosely = (text: string) => normalizedText(text).text.trim()
-
 /** Exact matches when there are any. */
 function named<T>(items: T[], name: string, nameOf: (item: T) => string): T[] {
   const exact = items.filter((item) => nameOf(item) === name)
@@ -37,7 +35,7 @@ async function filesAsSent(root: string, { handoffId }: Review): Promise<Map<str
   return new Map(Object.keys(sent.pages).map((file) => [file, sent.renamed[file] ?? file]))
 }
 
-/** Holds for the book as it is now: make another after pages have moved. */
+/** Valid only until a page is renamed or added. */
 export async function pageFinder(project: ProjectRecord, review: Review): Promise<PageFinder> {
   const pages = allPages(project)
   const renames = review.renamed ?? []
@@ -79,40 +77,40 @@ export async function withFiles(root: string, edits: SuggestedEdit[], finder: Pa
   const filesByName = new Map([...new Set(edits.map(({ page }) => page))].map((name) => [name, finder.filesOf(name)]))
   const texts = new Map<string, string>()
   for (const file of [...filesByName.values()].filter((files) => files.length > 1).flat())
-    texts.set(file, loosely(await readPageText(root, file).catch(() => '')))
+    texts.set(file, looseText(await readPageText(root, file).catch(() => '')))
   return edits.map((edit) => {
     const files = filesByName.get(edit.page) ?? []
-    const holding = files.find((file) => texts.get(file)?.includes(loosely(edit.find)))
+    const holding = files.find((file) => texts.get(file)?.includes(looseText(edit.find)))
     return { ...edit, file: holding ?? files[0] ?? '' }
   })
 }
 
 /**
- * Sends an edit after its paragraph when the author has moved that to another page since, as by splitting a chapter.
- * The words alone would not do: they may be gone from their page and stand on another by chance. So the whole paragraph
+ * Moves an edit to the page to which the author has moved its paragraph since, as by splitting a chapter.
+ * The words alone would not do: they may be gone from their page and occur on another by chance. So the whole paragraph
  * must have been on the edit's page, and on no other, in the version that was sent.
  */
 export async function afterMovedParagraphs(project: ProjectRecord, review: Review, edits: SuggestedEdit[]) {
   if (!review.handoffId) return edits
   const pages = new Map((await readAllChapters(project)).map(({ file, text }) => [file, text]))
-  const now = new Map([...pages].map(([file, text]) => [file, loosely(text)]))
-  const isAstray = ({ file = '', find }: SuggestedEdit) => now.get(file)?.includes(loosely(find)) === false
+  const now = new Map([...pages].map(([file, text]) => [file, looseText(text)]))
+  const isAstray = ({ file = '', find }: SuggestedEdit) => now.get(file)?.includes(looseText(find)) === false
   const pagesWith = (find: string) => [...now].flatMap(([file, text]) => (text.includes(find) ? file : []))
-  const astray = new Set(edits.filter((edit) => isAstray(edit) && pagesWith(loosely(edit.find)).length > 0))
+  const astray = new Set(edits.filter((edit) => isAstray(edit) && pagesWith(looseText(edit.find)).length > 0))
   if (astray.size === 0) return edits
 
-  const paragraphsOf = (text = '') => text.split('\n').map(loosely)
+  const linesOf = (text = '') => text.split('\n').map(looseText)
   const sent = [...(await textsAsSent(project.folder, review.handoffId))].map(([file, text]) => ({
     name: review.renamed?.find((rename) => rename.file === file)?.to ?? displayName(fileNameOf(file)),
-    paragraphs: paragraphsOf(text),
+    paragraphs: linesOf(text),
   }))
   return edits.map((edit) => {
     if (!astray.has(edit)) return edit
-    const find = loosely(edit.find)
+    const find = looseText(edit.find)
     const own = sent.find(({ name }) => samePageName(name, edit.page))
     const [paragraph, twin] = own?.paragraphs.filter((paragraph) => paragraph.includes(find)) ?? []
     if (!paragraph || twin || sent.some((page) => page !== own && page.paragraphs.includes(paragraph))) return edit
-    const [file, other] = pagesWith(paragraph).filter((file) => paragraphsOf(pages.get(file)).includes(paragraph))
+    const [file, other] = pagesWith(paragraph).filter((file) => linesOf(pages.get(file)).includes(paragraph))
     return file && !other ? { ...edit, file } : edit
   })
 }

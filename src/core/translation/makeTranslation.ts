@@ -31,7 +31,7 @@ import { recordText } from '../files/recordStore'
 
 const HEBREW_FACE = 'Frank Ruhl Libre'
 /** A cover picture or PDF that was exported from the design. */
-const MADE_FILE = /_\d{4}-\d\d-\d\d_\d{4}[ap]m\.(jpe?g|png|pdf)$/i
+const EXPORTED_COVER = /_\d{4}-\d\d-\d\d_\d{4}[ap]m\.(jpe?g|png|pdf)$/i
 
 const hasHebrew = (font: string) => bundledFont(font)?.script === 'hebrew'
 
@@ -84,7 +84,7 @@ function translatedEntries(entries: ZipEntry[], project: ProjectRecord, to: stri
   const isFinishedCover = (name: string) =>
     isUnder(name, folders.cover) &&
     !used.includes(name) &&
-    (name === meta.cover || name === meta.printCover || MADE_FILE.test(name))
+    (name === meta.cover || name === meta.printCover || EXPORTED_COVER.test(name))
 
   function translated({ name, data }: ZipEntry): string | undefined {
     if (name === BOOK_FILE) return recordText(translatedBookJson(recordIn(entries, name), project, to))

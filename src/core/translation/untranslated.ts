@@ -14,7 +14,7 @@ import { shelfOf } from '../../shared/book/shelves'
 import type { CoverDesign } from '../../shared/cover/design'
 import { boxTexts, coverWords, withNewerWords } from '../../shared/cover/words'
 import { translatedDetailsOf } from '../../shared/translation/original'
-import { asList, asRecord, asText } from '../../shared/values'
+import { asRecord, asTextList } from '../../shared/values'
 import { readDetails } from '../ai/keptDetails'
 import { ownDir, peekRecord } from '../book/recordsFolder'
 import { updateBookJson } from '../book/settings/bookJsonFile'
@@ -35,7 +35,7 @@ const MAX_WAITING_BYTES = 1024 ** 2
 type Unchanged = Record<'pages' | 'details' | 'cover', string[]>
 
 function cleanUnchanged(stored: unknown): Unchanged {
-  const texts = (key: keyof Unchanged) => [...new Set(asList(asRecord(stored)[key]).map((text) => asText(text)))]
+  const texts = (key: keyof Unchanged) => [...new Set(asTextList(asRecord(stored)[key]))]
   return { pages: texts('pages'), details: texts('details'), cover: texts('cover') }
 }
 

@@ -29,7 +29,7 @@ const TRACKED = new Map<string, 'inserted' | 'deleted'>([
   ['w:moveFrom', 'deleted'],
 ])
 
-/** What the element being read stands in. */
+/** The context of the element being read. */
 interface Place {
   paragraph?: TrackedParagraph
   inserted?: boolean

@@ -31,7 +31,7 @@ const FIRST_LOOK_MS = 1500
 const GATHER_MS = 400
 /** For the files that the hourly limit, the disk or a house that cannot be reached has left waiting. */
 const LOOK_AGAIN_MS = 60_000
-/** No fault of the file's, and nobody is told of what goes to `failed`. */
+/** After these a file waits: it is not at fault, and in `failed` it would be lost without a word. */
 const DISK_TROUBLES: unknown[] = ['ENOSPC', 'EDQUOT', 'EROFS']
 
 interface Needs {
@@ -106,7 +106,10 @@ export function registerInbox(host: Host, needs: Needs): void {
       let destination = unmoved.get(identity)
       if (!destination) {
         destination = room-- > 0 ? await open(project, name, path) : undefined
-        if (!destination) return timer ? undefined : takeIn(LOOK_AGAIN_MS)
+        if (!destination) {
+          if (!timer) takeIn(LOOK_AGAIN_MS)
+          return
+        }
         unmoved.set(identity, destination)
       }
       await fileAway(root, name, path, destination).then(

@@ -53,7 +53,7 @@ async function openReview(host: Host, project: ProjectRecord, stored: unknown): 
   if (direct) await markAiWork(project.folder, ['text'])
   const opened = await takeReview(host, project, review, direct ? { vouch, direct, bold: false } : { vouch })
   // Else it waits in the book's records until the book is opened again.
-  if (isOpen(host, project)) host.window.send('review-arrived', { ...opened, direct })
+  if (isOpen(host, project)) host.window.send('review-arrived', opened)
 }
 
 /** On a house copy nothing waits to be accepted: the changes go straight into the part that is checked out. */

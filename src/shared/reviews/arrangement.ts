@@ -21,11 +21,12 @@ export function structureSaid(structure: ReviewStructure = {}): string[] {
   ]
 }
 
-function differs(wanted: Numbering, now: Numbering): boolean {
-  if (wanted.chapterNumbers !== now.chapterNumbers) return true
+/** How numbers are worded makes no difference while there are none. */
+export function numberingDiffers(a: Numbering, b: Numbering): boolean {
+  if (a.chapterNumbers !== b.chapterNumbers) return true
   return (
-    wanted.chapterNumbers !== 'none' &&
-    (wanted.chapterNumberWords !== now.chapterNumberWords || wanted.chapterNumberLabel !== now.chapterNumberLabel)
+    a.chapterNumbers !== 'none' &&
+    (a.chapterNumberWords !== b.chapterNumberWords || a.chapterNumberLabel !== b.chapterNumberLabel)
   )
 }
 
@@ -59,7 +60,8 @@ export function structureProposal(
     if (page) switched.push({ file: page.file, name: page.name, numbered })
   }
 
-  const numbering = structure.numbering && differs(structure.numbering, project.style) ? structure.numbering : undefined
+  const numbering =
+    structure.numbering && numberingDiffers(structure.numbering, project.style) ? structure.numbering : undefined
   const said = structureSaid({ ...(moved && { order, moved: structure.moved }), numbered: switched, numbering })
   if (said.length === 0) return null
   return compact({

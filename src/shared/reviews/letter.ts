@@ -8,7 +8,7 @@ import { clipText, type RenamedPage, type Review, type ReviewPage, type Suggeste
 import { BREAK } from './suggestionEdits'
 
 /** What the letter lists although it was not done. */
-export interface NotDone {
+interface NotDone {
   /** Of a review that is not confirmed as the editor's. */
   heldPages?: ReviewPage[]
   heldRenames?: RenamedPage[]
@@ -77,7 +77,7 @@ function returnedSaid({ returnedAt }: Review): string {
   return `Returned ${day}, ${time}`
 }
 
-/** Of a note that has the letter's name. Letters of earlier versions tell no time, and pass for any return. */
+/** Whether a note with the letter's name is this review's. Earlier versions wrote no time, so theirs always match. */
 export function isLetterOf(review: Review, text: string): boolean {
   return squeeze(text).includes(squeeze(returnedSaid(review))) || !/^\*.*Returned .*\d[:.]\d\d/m.test(text)
 }

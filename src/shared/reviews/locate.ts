@@ -1,4 +1,4 @@
-// Where the words of a suggested edit stand on a page.
+// Finds the words of a suggested edit on a page.
 
 import { type TextSearch, textSearch } from './textSearch'
 
@@ -11,7 +11,7 @@ export interface TextBlock {
 }
 
 export const OBJECT = '\ufffc'
-/** Words this long do not stand in a second place by chance. */
+/** A text of this many characters does not occur a second time by chance. */
 export const LONG_PARAGRAPH = 80
 export const HEADING_MARKER = /^#{1,6}\s+/
 
@@ -84,9 +84,13 @@ export function positionalText(blocks: readonly TextBlock[], from = 0): string {
   return parts.join('')
 }
 
-/** The form in which a text is compared loosely: no emphasis markers, straight quotes, single spaces. */
-export function normalizedText(input: string): { text: string; map: number[] } {
-  // For each character of `text`, its index in the input.
+/** The form in which a text is compared loosely: trimmed, no emphasis markers, straight quotes, single spaces. */
+export function looseText(text: string): string {
+  return folded(text).trim()
+}
+
+/** The loose form, untrimmed, and for each of its characters the index in the input. */
+function normalizedText(input: string): { text: string; map: number[] } {
   const map: number[] = []
   let afterSpace = false
   for (let index = 0; index < input.length; index++) {
@@ -106,10 +110,6 @@ function folded(text: string): string {
     .replace(/[‘’‛′]/g, "'")
     .replace(/[“”‟″]/g, '"')
     .replace(/\s{2,}|[^\S ]/g, ' ')
-}
-
-function looseText(text: string): string {
-  return folded(text).trim()
 }
 
 interface Paragraph extends TextBlock {

@@ -10,6 +10,7 @@ export interface PageParagraph {
   /** Trimmed and not empty, with `OBJECT` for each inline object. */
   text: string
   note?: boolean
+  heading?: boolean
   /** A picture, page break or rule stands before it, or a list, quotation or table begins or ends there. */
   apart?: boolean
   /** A table's cell begins or ends before it. */
@@ -18,15 +19,22 @@ export interface PageParagraph {
 
 type PageEdits = Pick<ReviewDraft, 'edits' | 'notPlaceable'>
 
-/** Spans count the paragraphs that are no Notes. An addition `leads` when it belongs to the paragraph after it. */
+/** What became of some paragraphs. The spans index the two pages' paragraphs, without Notes. */
 interface Step {
   kind: 'same' | 'change' | 'cut' | 'add'
   gone: Span
   came: Span
+  /** The addition belongs to the paragraph after it, not to the one before. */
   leads?: boolean
 }
 
-/** How many paragraphs a find may take in beside the words that it is about, so as to stand only once. */
+/**
+ * How well an edit can be placed; undefined when not at all. `placed`: it has one place on the author's page.
+ * `idempotent`: also, it has none once the review is accepted, so opening the review again cannot repeat it.
+ */
+type Fit = 'idempotent' | 'placed' | undefined
+
+/** How many neighbouring paragraphs a find may include in order to be unique. */
 const MAX_CONTEXT = 3
 
 export function pageEditsFromCopy(page: string, base: PageParagraph[], returned: PageParagraph[]): PageEdits {
@@ -50,7 +58,7 @@ export function reasonsOf(remark: string): string[] {
   return pieces.map((piece, index) => `(${index + 1} of ${pieces.length}) ${piece.trim()}`)
 }
 
-/** For when it is known what became of each paragraph: `wanted` has the new words by index, empty for a cut. */
+/** For a Word file, which tells what became of each paragraph: `wanted` has the new words by index, empty for a cut. */
 export function editsOfParagraphs(page: string, blocks: TextBlock[], wanted: ReadonlyMap<number, string>): PageEdits {
   const now: PageParagraph[] = []
   const steps = blocks.map((block, index): Step => {
@@ -76,16 +84,15 @@ function editsOfSteps(page: string, blocks: TextBlock[], now: PageParagraph[], s
     return { find, wanted, replace: withoutNewObjects(find, wanted), reason }
   }
 
-  /** `once`: it finds its one place on the author's page. `sound`: nor is it placed again once all is accepted. */
   function fitOf(span: Span): Fit {
     const edit = editOf(span)
     if (!wouldBePlaced(pages.was, edit)) return undefined
-    // The loose search is what takes the time, and a long paragraph that was reworded or cut does not come back by chance.
+    // Skips the slow loose search: a long paragraph that was reworded or cut does not reappear by chance.
     if (span[1] - span[0] === 1 && edit.find.length >= LONG_PARAGRAPH) {
       const isBack = edit.replace ? stillThere.has(edit.find) : standsAsWritten(pages.now, edit.find)
-      if (!isBack) return 'sound'
+      if (!isBack) return 'idempotent'
     }
-    return edit.replace === edit.wanted && wouldBePlaced(pages.now, edit) ? 'once' : 'sound'
+    return edit.replace === edit.wanted && wouldBePlaced(pages.now, edit) ? 'placed' : 'idempotent'
   }
 
   for (const span of editSpans(steps, now, fitOf)) {
@@ -140,10 +147,20 @@ function sameLayout(was: PageParagraph[], now: PageParagraph[]): boolean {
   return was.length === 1 || was.every(({ apart, walled }, k) => apart === now[k]?.apart && walled === now[k]?.walled)
 }
 
+/** The page's title when the editor reworded it. It must replace the old one, however unlike, to stay the heading. */
+function newTitle(was: PageParagraph[], now: PageParagraph[]): string | undefined {
+  const [old, title] = [was[0], now[0]]
+  if (!old?.heading || !title?.heading) return undefined
+  return textsOf(now).includes(old.text) || textsOf(was).includes(title.text) ? undefined : title.text
+}
+
 /** The steps cover both pages from start to end. */
 function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[] {
-  return alignedStretches(textsOf(was), textsOf(now), { pairLone: true }).flatMap(({ kind, gone, came }): Step[] => {
-    if (kind !== 'unaligned') return [{ kind: kind === 'same' ? 'same' : 'change', gone, came }]
+  const title = newTitle(was, now)
+  const base = title ? textsOf(was).with(0, title) : textsOf(was)
+  return alignedStretches(base, textsOf(now), { pairLone: true }).flatMap(({ kind, gone, came }): Step[] => {
+    if (kind === 'same') return [{ kind: title && gone[0] === 0 ? 'change' : 'same', gone, came }]
+    if (kind === 'changed') return [{ kind: 'change', gone, came }]
     const [[i, nextI], [j, nextJ]] = [gone, came]
     const replaced = was.slice(i, nextI)
     if (sameLayout(replaced, now.slice(j, nextJ)))
@@ -159,8 +176,6 @@ function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[] {
   })
 }
 
-type Fit = 'sound' | 'once' | undefined
-
 /**
  * The steps that each edit covers, in order and never overlapping, for the page shows only one of two edits that
  * overlap. An addition that nothing can be tied to is left as a span of its own.
@@ -170,16 +185,16 @@ function editSpans(steps: Step[], now: PageParagraph[], fitOf: (span: Span) => F
   const covered = () => spans.at(-1)?.[1] ?? 0
   for (const [index, { kind }] of steps.entries()) {
     if (kind === 'same' || index < covered()) continue
-    // Nearly every change stands by itself.
-    if (kind !== 'add' && fitOf([index, index + 1]) === 'sound') {
+    // Nearly every change needs no context.
+    if (kind !== 'add' && fitOf([index, index + 1]) === 'idempotent') {
       spans.push([index, index + 1])
       continue
     }
     let best: Span | undefined
     for (const candidate of spansAround(index, steps, spans.slice(-MAX_CONTEXT))) {
       const fit = keepsSides(candidate, steps, now) ? fitOf(candidate) : undefined
-      if (fit === 'sound' || (fit && !best)) best = candidate
-      if (fit === 'sound') break
+      if (fit === 'idempotent' || (fit && !best)) best = candidate
+      if (fit === 'idempotent') break
     }
     const span = best ?? [index, index + 1]
     while (covered() > span[0]) spans.pop()
@@ -188,7 +203,7 @@ function editSpans(steps: Step[], now: PageParagraph[], fitOf: (span: Span) => F
   return spans
 }
 
-/** The best first: as little context as will do, and untouched paragraphs rather than another change. */
+/** The candidates for the edit of one step, the best first: as little context, and untouched neighbours before changed ones. */
 function spansAround(index: number, steps: Step[], earlier: Span[]): Span[] {
   const isAddition = steps[index]?.kind === 'add'
   const covered = earlier.at(-1)?.[1] ?? 0
@@ -238,7 +253,7 @@ function newNotes(base: PageParagraph[], returned: PageParagraph[], steps: Step[
   return notes
 }
 
-/** A Note goes after the end of its words, so a paragraph that stands twice is found by those before it. */
+/** A unique find for a remark on a paragraph. Context comes only from before it, since the Note goes after the find. */
 export function remarkFind(blocks: TextBlock[], about: number): string | undefined {
   for (let start = about; start >= Math.max(0, about - MAX_CONTEXT); start--) {
     const find = textsOf(blocks.slice(start, about + 1)).join(PARAGRAPH_BREAK)

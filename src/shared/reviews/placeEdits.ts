@@ -1,5 +1,6 @@
 // Which of a page's edits can be shown, and which are in the page already.
 
+import { groupBy } from '../values'
 import { lcsPairs } from './lcs'
 import { type FindPlace, type FindResult, findPlaces, locateFind, locateParagraph, type TextBlock } from './locate'
 import { BREAK } from './suggestionEdits'
@@ -12,14 +13,12 @@ interface Edit {
 
 export type Placement = FindResult | { status: 'accepted' }
 
-/** When n edits share a find that stands n times, each gets its place, in order. The keys are indexes of `edits`. */
+/** When n edits share a find that occurs n times, each gets its place, in order. The keys are indexes of `edits`. */
 function pairDuplicateFinds(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, FindPlace> {
-  const groups = new Map<string, number[]>()
-  for (const [index, { find, style }] of edits.entries())
-    if (find && !style) groups.set(find, [...(groups.get(find) ?? []), index])
+  const groups = groupBy([...edits.keys()], (index) => !edits[index]?.style && edits[index]?.find)
   const paired = new Map<number, FindPlace>()
   for (const [find, indexes] of groups) {
-    if (indexes.length < 2) continue
+    if (!find || indexes.length < 2) continue
     const result = locateFind(blocks, find)
     if (result.status !== 'ambiguous' || result.each?.length !== indexes.length) continue
     for (const [k, place] of result.each.entries()) paired.set(indexes[k] ?? -1, place)
@@ -39,7 +38,8 @@ export function placeEdits(
   const paired = pairDuplicateFinds(blocks, pairDuplicates ? edits : [])
   const searches = edits.map((edit, index) => search(blocks, edit, paired.get(index)))
 
-  // Words that one edit brought in are not the words that another edit is about.
+  // A find that lies inside what a made edit inserted is a false match, as with the cut of a moved paragraph.
+  // `settled` grows while it is iterated, since an edit that is settled here may settle others.
   const settled = searches.filter(({ result, standing }) => result.status !== 'placed' && standing.length > 0)
   for (const made of settled) {
     for (const other of searches) {
@@ -82,7 +82,7 @@ function search(blocks: readonly TextBlock[], edit: Edit, pairedPlace?: FindPlac
   return around.length > 0 ? { edit, result: { status: 'accepted' }, standing: around } : { edit, result, standing }
 }
 
-/** What such an edit leaves stands on the page whether it was made or not. */
+/** The replacement of such an edit is on the page both before and after, so finding it proves nothing. */
 function onlyCutsParagraphs({ find, replace }: Edit): boolean {
   const [before, after] = [find.split(BREAK), replace.split(BREAK)]
   return after.length <= before.length && lcsPairs(before, after).length === after.length

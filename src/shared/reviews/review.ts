@@ -2,10 +2,12 @@
 
 import { connectorEditorName } from '../ai/aiApps'
 import { PAGE_KINDS, type PageKind } from '../book/pages/pages'
+import { noteColor } from '../book/text/notes'
 import { refuse } from '../errors'
 import {
   asList,
   asRecord,
+  asRecords,
   asText,
   compact,
   cutPlainText,
@@ -116,8 +118,8 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
   if (!known || !Array.isArray(stored.edits)) refuse(NOT_A_REVIEW)
   if (stored.edits.length > MAX_EDITS) refuse('This review holds too many changes to be read.')
 
-  const pages = unlessEmpty(records(stored.pages, 200).flatMap(cleanPage))
-  const renamed = unlessEmpty(records(stored.renamed, 500).flatMap(cleanRename))
+  const pages = unlessEmpty(asRecords(stored.pages, 200).flatMap(cleanPage))
+  const renamed = unlessEmpty(asRecords(stored.renamed, 500).flatMap(cleanRename))
   const structure = cleanStructure(asRecord(stored.structure))
   const { edits, sentences } = cleanEdits(stored.edits.map(asRecord))
   const byHand = asList(stored.notPlaceable)
@@ -143,7 +145,7 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
 }
 
 export function cleanEditorColor(value: unknown): string | undefined {
-  return /^#[0-9a-f]{6}$/.exec(asText(value).toLowerCase())?.[0]
+  return noteColor(value) || undefined
 }
 
 export function cleanNumbering(value: unknown): Numbering {
@@ -168,10 +170,6 @@ export function withinLimit(byHand: string[], moreSaid: (count: number) => strin
 
 function cleanName(value: unknown): string {
   return cutPlainText(value, 200).trim()
-}
-
-function records(value: unknown, most: number): Record<string, unknown>[] {
-  return asList(value).slice(0, most).map(asRecord)
 }
 
 function unlessEmpty<T>(list: T[]): T[] | undefined {
@@ -242,7 +240,7 @@ function cleanStructure(stored: Record<string, unknown>): ReviewStructure | unde
       .slice(0, 2000)
       .flatMap((line) => cutPlainText(line, most).trim() || [])
   const order = unlessEmpty(lines(stored.order, 200))
-  const numbered = records(stored.numbered, 2000).flatMap((page) => {
+  const numbered = asRecords(stored.numbered, 2000).flatMap((page) => {
     const name = cleanName(asText(page.name))
     return name && typeof page.numbered === 'boolean' ? { name, numbered: page.numbered } : []
   })
@@ -256,7 +254,7 @@ function cleanStructure(stored: Record<string, unknown>): ReviewStructure | unde
 }
 
 function cleanChecked(value: unknown, now: number): { page: string; at: number }[] {
-  const checked = records(value, 2000)
+  const checked = asRecords(value, 2000)
     .map(({ page, at }) => ({ page: cutPlainText(page, 300), at: isNumber(at) && at > 0 ? at : now }))
     .filter(({ page }) => staysInBook(page) && !page.includes('\\') && /\.md$/i.test(page))
   return uniqueBy(checked, ({ page }) => page)

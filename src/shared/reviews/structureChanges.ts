@@ -2,8 +2,9 @@
 
 import type { PageEntry } from '../book/pages/pages'
 import type { Arrival } from '../exchange/records'
+import { numberingDiffers } from './arrangement'
 import { lcsPairs } from './lcs'
-import type { Numbering, ReviewStructure } from './review'
+import { cleanNumbering, type Numbering, type ReviewStructure } from './review'
 
 export interface StructureInput {
   arrived: Arrival
@@ -40,11 +41,7 @@ export function structureChangesFromCopy(
   )
   if (numbered.length > 0) structure.numbered = numbered
 
-  const { chapterNumbers, chapterNumberWords, chapterNumberLabel } = numbering
-  const was = arrived.numbering
-  const worded = chapterNumberWords !== was.chapterNumberWords || chapterNumberLabel !== was.chapterNumberLabel
-  if (chapterNumbers !== was.chapterNumbers || (chapterNumbers !== 'none' && worded))
-    structure.numbering = { chapterNumbers, chapterNumberWords, chapterNumberLabel }
+  if (numberingDiffers(numbering, arrived.numbering)) structure.numbering = cleanNumbering(numbering)
 
   return Object.keys(structure).length > 0 ? structure : undefined
 }

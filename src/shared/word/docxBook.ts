@@ -1,6 +1,6 @@
 // A book as plain blocks and runs: what the window sends to be written as a Word manuscript.
 
-import { asList, asRecord, asText, oneOf, onlyTrue } from '../values'
+import { asRecord, asRecords, asText, oneOf, onlyTrue } from '../values'
 
 const STYLES = ['h1', 'h2', 'h3', 'normal', 'center', 'quote', 'list'] as const
 export type DocxStyle = (typeof STYLES)[number]
@@ -34,10 +34,6 @@ export function withoutNonXml(text: string): string {
   return text.replace(/[\0-\x08\v\f\x0e-\x1f\ufffe\uffff]/g, '')
 }
 
-function records(value: unknown, most: number): Record<string, unknown>[] {
-  return asList(value).slice(0, most).map(asRecord)
-}
-
 function cleanRun({ text, b, i, u, s, br }: Record<string, unknown>): DocxRun {
   return {
     text: asText(text, 100_000),
@@ -54,7 +50,7 @@ function cleanBlock({ style, align, pageBreakBefore, runs }: Record<string, unkn
     style: oneOf(STYLES, style) ?? 'normal',
     align: oneOf(DOCX_ALIGNMENTS, align),
     pageBreakBefore: onlyTrue(pageBreakBefore),
-    runs: records(runs, 5000).map(cleanRun),
+    runs: asRecords(runs, 5000).map(cleanRun),
   }
 }
 
@@ -63,9 +59,9 @@ export function cleanDocxBook(value: unknown): DocxBook {
   return {
     title: asText(title, 300) || 'Untitled',
     author: asText(author, 300),
-    pages: records(pages, 2000).map(({ name, blocks }) => ({
+    pages: asRecords(pages, 2000).map(({ name, blocks }) => ({
       name: asText(name, 300),
-      blocks: records(blocks, 50_000).map(cleanBlock),
+      blocks: asRecords(blocks, 50_000).map(cleanBlock),
     })),
   }
 }

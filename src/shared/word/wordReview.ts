@@ -2,7 +2,7 @@
 
 import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
 import { blocksOf, editsOfParagraphs, newObjectSentence, reasonsOf, remarkFind } from '../reviews/pageEdits'
-import { clipText, REVIEW_FORMAT, type Review, type SuggestedEdit, withinLimit } from '../reviews/review'
+import { clipText, type DraftEdit, REVIEW_FORMAT, type Review, withinLimit } from '../reviews/review'
 import { countText, groupBy } from '../values'
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts, pageWords } from './asRead'
 
@@ -46,8 +46,6 @@ export interface WordReviewMeta {
   now?: number
 }
 
-type DraftEdit = Omit<SuggestedEdit, 'id'>
-
 interface BookPage {
   name: string
   /** Its text blocks that have words. */
@@ -69,7 +67,7 @@ interface BookParagraph {
 }
 
 const QUOTE_LENGTH = 70
-/** Words this short may well stand in another chapter by chance. */
+/** A text shorter than this may well occur in another chapter by chance. */
 const COMMON_LENGTH = 40
 
 export function hasChanges({ paragraphs, comments, margins, objects }: WordReview): boolean {
@@ -104,7 +102,7 @@ function ending(text: string): string {
   return `“…${oneLine(text).slice(-60)}”`
 }
 
-/** Quoted from their start, two long paragraphs would read alike. */
+/** Starts near the first difference, or the clipped quotes of a long paragraph would read alike. */
 function quoteChange(was: string, now: string): string {
   let same = 0
   while (same < was.length && was[same] === now[same]) same++
@@ -113,15 +111,16 @@ function quoteChange(was: string, now: string): string {
 }
 
 /**
- * Finds the book's paragraph for some words of a Word paragraph. One that is all of these words comes before one that
- * holds them. Between equals, the landmarks round the Word paragraph decide: paragraphs that stand once on both sides.
+ * Returns a function that finds the book's paragraph for some words of the Word paragraph `at`. A paragraph that equals
+ * the words is preferred to one that contains them. Ties are broken by the nearest landmarks above and below, which are
+ * paragraphs that occur exactly once in both the book and the Word file.
  */
 function paragraphFinder(paragraphs: readonly TrackedParagraph[], book: BookParagraph[]) {
   const keyOf = (text: string) => withoutMarker(oneLine(text))
   const inBook = groupBy(book, ({ read }) => keyOf(read))
   const inWord = groupBy([...paragraphs.keys()], (at) => keyOf(paragraphs[at]?.was ?? ''))
 
-  /** For each Word paragraph, the nearest landmark on one side, and how many paragraphs away it is. */
+  /** For each Word paragraph, the book's `twin` of the landmark before it in `list`, and its own `expected` index. */
   function landmarks(list: readonly TrackedParagraph[], step: number) {
     let last: { twin: BookParagraph; expected: number } | undefined
     return list.map(({ was, now }) => {
@@ -138,12 +137,13 @@ function paragraphFinder(paragraphs: readonly TrackedParagraph[], book: BookPara
 
   const edited = new Set(paragraphs.map(({ now }) => keyOf(now)))
 
-  /** With `becomes`, nothing is found when a paragraph that reads so already is the likelier one. */
+  /** `becomes` is the changed text. When a likelier paragraph has it already, the change is made and nothing is found. */
   return (words: string, at: number, becomes = ''): BookParagraph | undefined => {
     const key = keyOf(words)
     if (key.length < 2) return undefined
     const around = [above[at], below[at]].flatMap((landmark) => landmark ?? [])
     const [top, bottom] = [above[at]?.twin, below[at]?.twin]
+    // Short words are looked for only between their landmarks.
     const fenced = key.length < COMMON_LENGTH && top && top.page === bottom?.page
     const isInside = ({ page, index }: BookParagraph) =>
       !fenced || (top.index < bottom.index ? top.index < index && index < bottom.index : page === top.page)
@@ -151,10 +151,10 @@ function paragraphFinder(paragraphs: readonly TrackedParagraph[], book: BookPara
       Math.min(book.length, ...around.map(({ expected }) => Math.abs(index - expected)))
     const nearest = (candidates: BookParagraph[]) => candidates.sort((a, b) => distance(a) - distance(b))[0]
     const equals = (inBook.get(key) ?? []).filter(isInside)
-    // One of several equal lines has gone since, as when the file is opened again, and it may be this one.
+    // The book has fewer of these equal lines than the file, so this one's change may have been accepted already.
     const rivals = fenced ? (inWord.get(key) ?? []).filter((other) => above[other]?.twin === top).length : 0
     if (equals.length > 0 && equals.length < rivals) return undefined
-    // A paragraph that the Word file has too is not this one with more words.
+    // A paragraph that contains the words is no match when the Word file has it in its own right.
     const isAnother = (text: string) => inWord.has(text) || (edited.has(text) && text !== keyOf(becomes))
     const found =
       nearest(equals) ??
@@ -189,7 +189,7 @@ class ReviewBuilder {
     this.find = paragraphFinder(word.paragraphs, bookParagraphs(pages))
   }
 
-  /** A line such as "Yes." stands many times on a page, so its edit takes in its neighbours until it stands once. */
+  /** Made for a whole page at once, since the find of a repeated line such as "Yes." must include its neighbours. */
   edits(): DraftEdit[] {
     const changes = [...this.changedPages].flatMap(({ name, blocks, wanted, partEdits }) => [
       ...editsOfParagraphs(name, blocks, wanted).edits.map((edit) => ({ ...edit, reason: '' })),
@@ -260,7 +260,7 @@ class ReviewBuilder {
   }
 }
 
-/** A remark on words that stand twice on their page would get no Note, so it is about their paragraph then. */
+/** The words if they are unique on their page, else their whole paragraph: an ambiguous remark would get no Note. */
 function wordsOfRemark({ page, blocks, pieces, read }: BookParagraph, words: string): string | undefined {
   const own = pageWords(pieces, read.indexOf(words), words.length)
   if (own && findPlaces(page.blocks, own).length === 1) return own

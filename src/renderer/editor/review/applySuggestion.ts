@@ -67,64 +67,94 @@ function letterPositions(doc: Node): number[] {
   )
 }
 
+/** An edit against the document before it is applied. Its insertion is cut at the paragraph breaks. */
+interface ResolvedEdit {
+  $from: ResolvedPos
+  $to: ResolvedPos
+  /** The words before the first break and after the last, with the marks that they inherit. */
+  first: Node[]
+  last: Node[]
+  /** The contents of a new paragraph for each of these pieces of the insertion that has words. */
+  paragraphs(start: number, end?: number): Node[][]
+  hasBreak: boolean
+  /** The first piece has no words. */
+  blank: boolean
+  /** Whether the edit reaches the start of its first block, and the end of its last. */
+  nothingBefore: boolean
+  nothingAfter: boolean
+}
+
 /** `from` and `to` are positions here. */
 function applyEdit(tr: Transform, { from, to, insert }: TextEdit, bold?: Mark): void {
   const { doc } = tr
   const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
   const inherited = inheritedMarks($from, $to)
-  const words = (text: string, marks = inherited) => textNodes(doc, text.replaceAll(OBJECT, ' '), marks, bold)
-  const lines = insert.split(PARAGRAPH_BREAK)
-  const [first = '', last = ''] = [lines[0], lines.at(-1)]
-  const paragraphs = (texts: string[]) =>
-    texts.filter((text) => text.match(LETTER)).map((text) => words(text, Mark.none))
-  const nothingBefore = isEmptyTextblock($from.parent.cut(0, $from.parentOffset))
-  const nothingAfter = isEmptyTextblock($to.parent.cut($to.parentOffset))
+  const words = (text = '', marks = inherited) => textNodes(doc, text.replaceAll(OBJECT, ' '), marks, bold)
+  const pieces = insert.split(PARAGRAPH_BREAK)
+  const apply = $from.sameParent($to) ? applyInBlock : applyAcrossBlocks
+  apply(tr, {
+    $from,
+    $to,
+    first: words(pieces[0]),
+    last: words(pieces.at(-1)),
+    paragraphs: (start, end) =>
+      pieces.slice(start, end).flatMap((text) => (text.match(LETTER) ? [words(text, Mark.none)] : [])),
+    hasBreak: pieces.length > 1,
+    blank: !pieces[0]?.trim(),
+    nothingBefore: isEmptyTextblock($from.parent.cut(0, $from.parentOffset)),
+    nothingAfter: isEmptyTextblock($to.parent.cut($to.parentOffset)),
+  })
+}
 
-  if ($from.sameParent($to)) {
-    if (lines.length === 1) {
-      if (!first.trim() && nothingBefore && nothingAfter) removeBlock(tr, $from)
-      else tr.replaceWith(from, to, words(first))
-    } else if (nothingAfter) {
-      addParagraphs(tr, $from, 'after', paragraphs(lines.slice(1)))
-      tr.replaceWith(from, to, words(first))
-    } else if (nothingBefore && from === to) {
-      tr.insert(from, words(last))
-      addParagraphs(tr, tr.doc.resolve(from), 'before', paragraphs(lines.slice(0, -1)))
-    } else {
-      tr.insert(to, words(last))
-      splitBlock(tr, to)
-      addParagraphs(tr, tr.doc.resolve(from), 'after', paragraphs(lines.slice(1, -1)))
-      tr.replaceWith(from, to, words(first))
-    }
-    return
+function applyInBlock(tr: Transform, edit: ResolvedEdit): void {
+  const { $from, first, last, paragraphs, nothingBefore, nothingAfter } = edit
+  const [from, to] = [$from.pos, edit.$to.pos]
+  if (!edit.hasBreak) {
+    if (edit.blank && nothingBefore && nothingAfter) removeBlock(tr, $from)
+    else tr.replaceWith(from, to, first)
+  } else if (nothingAfter) {
+    addParagraphs(tr, $from, 'after', paragraphs(1))
+    tr.replaceWith(from, to, first)
+  } else if (nothingBefore && from === to) {
+    tr.insert(from, last)
+    addParagraphs(tr, tr.doc.resolve(from), 'before', paragraphs(0, -1))
+  } else {
+    tr.insert(to, last)
+    splitBlock(tr, to)
+    addParagraphs(tr, tr.doc.resolve(from), 'after', paragraphs(1, -1))
+    tr.replaceWith(from, to, first)
   }
+}
 
-  // The last block first, and the first one last, so that each position is still valid when its turn comes.
-  const between = wordBlocksOf(doc, $from.after(), $to.before()).reverse()
+/** Works from the last block to the first, so that the earlier positions stay valid. */
+function applyAcrossBlocks(tr: Transform, edit: ResolvedEdit): void {
+  const { $from, $to, first, last, paragraphs, nothingBefore, nothingAfter } = edit
+  const [from, to] = [$from.pos, $to.pos]
+  const between = wordBlocksOf(tr.doc, $from.after(), $to.before()).reverse()
   const removeBetween = () => {
     for (const { pos } of between) removeBlock(tr, tr.doc.resolve(pos))
   }
-  if (lines.length > 1) {
-    tr.replaceWith($to.start(), to, words(last))
+  if (edit.hasBreak) {
+    tr.replaceWith($to.start(), to, last)
     removeBetween()
-    addParagraphs(tr, tr.doc.resolve(from), 'after', paragraphs(lines.slice(1, -1)))
-    tr.replaceWith(from, $from.end(), words(first))
+    addParagraphs(tr, tr.doc.resolve(from), 'after', paragraphs(1, -1))
+    tr.replaceWith(from, $from.end(), first)
   } else if (nothingBefore && !nothingAfter) {
-    tr.replaceWith($to.start(), to, words(first))
+    tr.replaceWith($to.start(), to, first)
     removeBetween()
     removeBlock(tr, tr.doc.resolve(from))
   } else if (!nothingAfter && onlyTextBetween($from, $to)) {
-    tr.delete(from, to).insert(from, words(first))
+    tr.delete(from, to).insert(from, first)
   } else {
     const rest = nothingAfter ? [] : $to.parent.cut($to.parentOffset).children
     removeBlock(tr, $to)
     removeBetween()
-    if (nothingBefore && !first.trim()) removeBlock(tr, tr.doc.resolve(from))
-    else tr.replaceWith(from, $from.end(), [...words(first), ...rest])
+    if (nothingBefore && edit.blank) removeBlock(tr, tr.doc.resolve(from))
+    else tr.replaceWith(from, $from.end(), [...first, ...rest])
   }
 }
 
-/** What all of the replaced words have, or both neighbours of an insertion: one italic word must not spread. */
+/** The marks common to all replaced words, or to both neighbours of an insertion, so that italics do not spread. */
 function inheritedMarks($from: ResolvedPos, $to: ResolvedPos): readonly Mark[] {
   const end = $from.sameParent($to) ? $to.parentOffset : undefined
   const replaced = $from.parent.content.cut($from.parentOffset, end).content.filter(({ text }) => text?.trim())
@@ -143,14 +173,14 @@ function textNodes({ type: { schema } }: Node, text: string, marks: readonly Mar
   return parts.flatMap((part) => (part ? schema.text(part, bold && part.trim() ? bold.addToSet(marks) : marks) : []))
 }
 
-/** Then the two can be joined in place, and whatever points into the second one follows it. */
+/** Such blocks can be joined by one deletion, through which positions in the last one, such as the caret, are mapped. */
 function onlyTextBetween($from: ResolvedPos, $to: ResolvedPos): boolean {
   if ($from.node(-1) !== $to.node(-1)) return false
   const blocks = $from.node(-1).children.slice($from.index(-1), $to.index(-1) + 1)
   return blocks.every((block) => is(block, 'paragraph', 'heading'))
 }
 
-function isWholeItem($pos: ResolvedPos): boolean {
+function startsListItem($pos: ResolvedPos): boolean {
   return is($pos.node(-1), 'listItem') && $pos.index(-1) === 0
 }
 
@@ -161,7 +191,7 @@ function attrsOfNext({ attrs }: Node): Attrs {
 function splitBlock(tr: Transform, position: number): void {
   const $at = tr.doc.resolve(position)
   const next = { type: $at.parent.type, attrs: attrsOfNext($at.parent) }
-  if (isWholeItem($at) && canSplit(tr.doc, position, 2)) tr.split(position, 2, [null, next])
+  if (startsListItem($at) && canSplit(tr.doc, position, 2)) tr.split(position, 2, [null, next])
   else tr.split(position, 1, [next])
 }
 
@@ -182,7 +212,7 @@ function addParagraphs(tr: Transform, $beside: ResolvedPos, side: 'before' | 'af
   })
   const item = $beside.node(-1)
   // An item with a list of its own is followed by that list, so there the paragraphs go inside it.
-  const asItems = isWholeItem($beside) && (side === 'before' || item.children.slice(1).every((b) => is(b, 'note')))
+  const asItems = startsListItem($beside) && (side === 'before' || item.children.slice(1).every((b) => is(b, 'note')))
   const blocks = asItems ? paragraphs.map((paragraph) => item.type.create(item.attrs, paragraph)) : paragraphs
   const position = $beside[side](asItems ? -1 : undefined)
   tr.insert(side === 'after' ? afterNotes(tr.doc, position) : position, blocks)
@@ -194,7 +224,7 @@ function afterNotes(doc: Node, position: number): number {
   return next && is(next, 'note') ? afterNotes(doc, position + next.nodeSize) : position
 }
 
-/** With the list item or quotation that held nothing else. A block that its parent needs is only emptied. */
+/** Also removes a list item or quotation that held nothing else. A block that its parent needs is only emptied. */
 function removeBlock(tr: Transform, $inside: ResolvedPos): void {
   let { depth } = $inside
   const holdsOnlyIt = (node: Node) => node.childCount === 1 && !node.type.spec.isolating

@@ -56,17 +56,9 @@ export function reviewFromEditedCopy({ format, chapters, notes, base, now, struc
     const page = nameOf(file)
     if (file !== baseFile) draft.renamed.push({ file: baseFile, from: nameOfFile(baseFile), to: page })
     if (text === baseText) continue
-    const [was, is] = [read(baseText), read(text)]
-    if (was.doc.eq(is.doc)) continue
-    const returned = struckTexts(is.doc).size > 0 ? pageParagraphs(is.doc, struckTexts(was.doc)) : is.paragraphs
-    const { edits, notPlaceable } = pageEditsFromCopy(page, was.paragraphs, returned)
-    notPlaceable.push(...objectChanges(page, was.doc, is.doc))
+    const { edits, notPlaceable } = pageChanges(page, read(baseText), read(text))
     draft.edits.push(...edits)
     draft.notPlaceable.push(...notPlaceable)
-    if (edits.length + notPlaceable.length === 0)
-      draft.notPlaceable.push(
-        `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask your editor what they had in mind.`,
-      )
   }
 
   for (const [file, text] of Object.entries(now)) {
@@ -91,6 +83,18 @@ export function reviewFromEditedCopy({ format, chapters, notes, base, now, struc
   )
   const changes = structure && structureChangesFromCopy(chapters, structure, fileNow)
   return changes ? { ...draft, structure: changes } : draft
+}
+
+function pageChanges(page: string, was: ReadPage, is: ReadPage): Pick<ReviewDraft, 'edits' | 'notPlaceable'> {
+  if (was.doc.eq(is.doc)) return { edits: [], notPlaceable: [] }
+  const returned = struckTexts(is.doc).size > 0 ? pageParagraphs(is.doc, struckTexts(was.doc)) : is.paragraphs
+  const { edits, notPlaceable } = pageEditsFromCopy(page, was.paragraphs, returned)
+  notPlaceable.push(...objectChanges(page, was.doc, is.doc))
+  if (edits.length + notPlaceable.length === 0)
+    notPlaceable.push(
+      `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask your editor what they had in mind.`,
+    )
+  return { edits, notPlaceable }
 }
 
 /** Finds by their words the pages whose file is another now. A page that moved to another folder is not paired. */
@@ -159,25 +163,7 @@ function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): R
     }
   }
 
-  // Most pages have no paragraph in common with another, and need not be compared at all.
-  const changed = (pages: Pages) => Object.keys(pages).filter((file) => base[file] !== now[file])
-  const [oldFiles, newFiles] = [changed(base), changed(now)]
-  const linesOf = (text?: string) => (bodyOf(text).length > 0 ? bodyOf(text) : [''])
-  const holders = new Map<string, string[]>()
-  for (const file of newFiles)
-    for (const line of linesOf(now[file])) {
-      const files = holders.get(line) ?? []
-      if (files.at(-1) !== file) files.push(file)
-      holders.set(line, files)
-    }
-  const sharing = oldFiles.flatMap((from) => {
-    const shared = new Map<string, number>()
-    const lines = linesOf(base[from])
-    for (const line of lines) for (const to of holders.get(line) ?? []) shared.set(to, (shared.get(to) ?? 0) + 1)
-    return newFiles
-      .filter((to) => to !== from && (shared.get(to) ?? 0) >= lines.length * SAME_PAGE && !isKept(from) && !isKept(to))
-      .map((to) => ({ from, to }))
-  })
+  const sharing = pagesSharingParagraphs(base, now, bodyOf).filter(({ from, to }) => !isKept(from) && !isKept(to))
   pairBest(sharing, similarity)
 
   // A copy editor who corrects a title, and so renames its page, may well have touched most of its paragraphs too.
@@ -192,6 +178,25 @@ function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): R
     },
   )
   return pairing
+}
+
+/** The pairs worth comparing: the changed file `to` has enough of the paragraphs that the changed file `from` had. */
+function pagesSharingParagraphs(base: Pages, now: Pages, bodyOf: (text?: string) => string[]) {
+  const changed = (pages: Pages) => Object.keys(pages).filter((file) => base[file] !== now[file])
+  const newFiles = changed(now)
+  // Empty pages are alike.
+  const linesOf = (text?: string) => (bodyOf(text).length > 0 ? bodyOf(text) : [''])
+  const holders = new Map<string, Set<string>>()
+  for (const file of newFiles)
+    for (const line of linesOf(now[file])) holders.set(line, (holders.get(line) ?? new Set<string>()).add(file))
+  return changed(base).flatMap((from) => {
+    const shared = new Map<string, number>()
+    const lines = linesOf(base[from])
+    for (const line of lines) for (const to of holders.get(line) ?? []) shared.set(to, (shared.get(to) ?? 0) + 1)
+    return newFiles
+      .filter((to) => to !== from && (shared.get(to) ?? 0) >= lines.length * SAME_PAGE)
+      .map((to) => ({ from, to }))
+  })
 }
 
 /** Every run of three words. */

@@ -20,7 +20,8 @@ export function pageParagraphs(doc: Node, struckBefore?: ReadonlySet<string>): P
         if (!text) continue
         // A classic page's list is only a run of paragraphs that have markers.
         const here = { holder: node.attrs.marker ? 'list' : node.type.spec.code ? node : holder, cell }
-        paragraphs.push({ text, apart: afterPicture || here.holder !== last.holder, walled: cell !== last.cell })
+        const apart = afterPicture || here.holder !== last.holder
+        paragraphs.push({ text, heading: is(node, 'heading'), apart, walled: cell !== last.cell })
         afterPicture = false
         last = here
       } else if (node.isAtom) afterPicture = true

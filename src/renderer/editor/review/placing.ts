@@ -75,7 +75,7 @@ export function acceptInDoc(start: Node, edits: readonly SuggestedEdit[]) {
   return { doc, statuses, applied }
 }
 
-/** Selects the words and brings them to the middle of the view. Returns false unless they stand exactly once. */
+/** Selects the words and brings them to the middle of the view. Returns false unless they occur exactly once. */
 export function showWords({ state, view }: Editor, words: string): boolean {
   const found = locateFind(textBlocksOf(state.doc), words)
   if (found.status !== 'placed') return false
@@ -87,7 +87,7 @@ export function showWords({ state, view }: Editor, words: string): boolean {
   return true
 }
 
-/** Else an edit with a new line break would never be recognised as made. */
+/** The edit as accepting would make it. With its new line breaks, it would never be recognised as made. */
 function asItWillStand(edit: SuggestedEdit): SuggestedEdit {
   return { ...edit, replace: withoutNewObjects(edit.find, edit.replace) }
 }

@@ -105,6 +105,9 @@ function furnitureOf(doc: Node): string[] {
 
 test.each([
   ['a title and its subtitle', '# Strom\n\n## Prat\n\nIt rained.', '# Storm\n\n## Part\n\nIt rained.'],
+  ['a title whose first paragraph goes', '# The Storm\n\nIt rained.\n\nSo.', '# Landfall\n\nSo.'],
+  ['a title that gets a first paragraph', '# Strom\n\nSo.', '# Storm\n\nIt rained.\n\nSo.'],
+  ['a title and the line below', '# The Storm\n\nRain.\n\nSo.', '# Landfall\n\nThe boats came.\n\nSo.'],
   ['two lines of a quotation', 'So.\n\n> *Hullo.*\n>\n> Goodby.', 'So.\n\n> *Hello.*\n>\n> Goodbye.'],
   ['cells side by side', '| colour | flavour |\n|-|-|\n| grey | salt |', '| color | flavor |\n|-|-|\n| gray | salt |'],
   ['lines on both sides of a page break', `So.\n\nA\n\n${PAGE_BREAK}\n\nB`, `So.\n\nX\n\nY\n\n${PAGE_BREAK}`],

@@ -19,7 +19,7 @@ import {
 import { suggestionDecorations } from './suggestionDecorations'
 import { textBetweenBlocks } from './textBlocks'
 
-/** A change that made some suggestions, remembered so that undo brings them back and redo takes them off again. */
+/** A change that accepted some suggestions, remembered so that undo brings them back and redo takes them off again. */
 interface Acceptance {
   from: number
   to: number
@@ -33,7 +33,7 @@ interface Acceptance {
 interface State extends LiveSuggestions {
   acceptances: readonly Acceptance[]
   focus?: string
-  /** Of the last transaction and those appended to it. */
+  /** The outcomes of the last transaction and of those appended to it. */
   news: readonly SuggestionOutcome[]
   decorations: DecorationSet
 }
@@ -102,7 +102,7 @@ function decide({ state, view }: Editor, outcome: 'accepted' | 'rejected', ids?:
 }
 
 function suggestions(editor: Editor): Plugin<State> {
-  // A parked page comes back with the news that it was left with.
+  // A cached page's state comes back with its last outcomes, which must not be emitted twice.
   const reported = new WeakSet<State['news']>()
   const draw = (doc: Node, item: SuggestionItem, shown: boolean) =>
     suggestionDecorations(doc, item, shown, (outcome) => {
@@ -119,18 +119,12 @@ function suggestions(editor: Editor): Plugin<State> {
         if (!action && !tr.docChanged && !(tr.selectionSet && old.focus)) return old
         const { redrawn, ...next } = nextState(tr, old, action ?? {})
         for (const id of [old.focus, next.focus]) if (id && old.focus !== next.focus) redrawn.add(id)
-        let decorations = old.decorations
-        // Removed before they are mapped, for mapping through a step for each of hundreds of them is slow.
-        if (redrawn.size > 0 && old.items.every(({ id }) => redrawn.has(id))) decorations = DecorationSet.empty
-        decorations = decorations.map(tr.mapping, tr.doc)
-        if (redrawn.size > 0) {
-          const fresh = next.items.filter(({ id }) => redrawn.has(id))
-          decorations = decorations.remove(decorations.find(undefined, undefined, ({ id }) => redrawn.has(id))).add(
-            tr.doc,
-            fresh.flatMap((item) => draw(tr.doc, item, item.id === next.focus)),
-          )
-        }
-        return { ...next, decorations }
+        const mapped = mappedWithout(redrawn, old, tr)
+        if (redrawn.size === 0) return { ...next, decorations: mapped }
+        const fresh = next.items.flatMap((item) =>
+          redrawn.has(item.id) ? draw(tr.doc, item, item.id === next.focus) : [],
+        )
+        return { ...next, decorations: mapped.add(tr.doc, fresh) }
       },
     },
     props: {
@@ -149,6 +143,15 @@ function suggestions(editor: Editor): Plugin<State> {
       },
     }),
   })
+}
+
+/** The decorations of all other items, mapped through the transaction. */
+function mappedWithout(ids: ReadonlySet<string>, { items, decorations }: State, tr: Transaction): DecorationSet {
+  if (ids.size === 0) return decorations.map(tr.mapping, tr.doc)
+  // Accept All has a step for each of hundreds of items, and mapping through those is slow.
+  if (items.every(({ id }) => ids.has(id))) return DecorationSet.empty
+  const mapped = decorations.map(tr.mapping, tr.doc)
+  return mapped.remove(mapped.find(undefined, undefined, ({ id }) => ids.has(id)))
 }
 
 /** `redrawn` are the ids whose decorations cannot simply be mapped. */
