@@ -2,12 +2,12 @@ import { Button } from '../design/Button'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { exchangeDashboardOf } from '../exchange/state'
-import { useGetRoot, useRoot } from '../root/useRoot'
-import { noticesOf } from './notices'
+import { useGetRoot, useRoot, useRootData } from '../root/useRoot'
+import { followNotice, noticesOf } from './notices'
 
 export function NoticesList() {
   const root = useGetRoot()
-  const notices = noticesOf(useRoot((root) => root))
+  const notices = useRootData(noticesOf)
   const loadProblem = useRoot((root) => exchangeDashboardOf(root).problem)
   const { busy, running, problem, attempt } = useAttempt()
   return (
@@ -17,10 +17,10 @@ export function NoticesList() {
       <p className="note">what changed since you last looked</p>
       {notices.length > 0 ? (
         <ul className="entries">
-          {notices.map(({ id, text, action, run }) => (
+          {notices.map(({ id, text, action }) => (
             <li key={id}>
               <p className="say">{text}</p>
-              <Button disabled={busy} onClick={() => attempt(() => run(root()), id)}>
+              <Button disabled={busy} onClick={() => attempt(() => followNotice(root(), id), id)}>
                 {running === id ? 'Opening…' : action}
               </Button>
             </li>

@@ -28,8 +28,16 @@ const SOURCES: ((root: Root) => Notice[])[] = [
   clubNotices,
 ]
 
-export function noticesOf(root: Root): Notice[] {
-  return SOURCES.flatMap((source) => source(root)).sort((a, b) => (b.when ?? 0) - (a.when ?? 0))
+const allNotices = (root: Root) => SOURCES.flatMap((source) => source(root))
+
+export function noticesOf(root: Root): Omit<Notice, 'run'>[] {
+  return allNotices(root).sort((a, b) => (b.when ?? 0) - (a.when ?? 0))
+}
+
+export async function followNotice(root: Root, id: string): Promise<void> {
+  await allNotices(root)
+    .find((notice) => notice.id === id)
+    ?.run(root)
 }
 
 function versionNotices(root: Root): Notice[] {

@@ -11,6 +11,7 @@ import { tempFolder, writeFiles } from '../../../../test/support/tempFolder'
 import type { TestHost } from '../../../../test/support/testHost'
 import type { AccountKind } from '../../../shared/account/status'
 import type { ProjectRecord } from '../../../shared/book/project'
+import { reloadExchange } from '../state'
 
 const [ADA, ED] = ['ada@books.example', 'ed@desk.example']
 const EBB = 'Chapters/Ebb.md'
@@ -202,4 +203,16 @@ test('offline the last dashboard stays, and nothing of it shows to the next acco
   await shows(`An invitation (to ${next}) is answered at the top of this page`)
   expect(screen.getByRole('region', { name: 'Editing' })).not.toHaveTextContent('Tides')
   expect(screen.queryByRole('alert')).toBeNull()
+})
+
+test('a version that arrives shows among the notices that are being looked at', async () => {
+  const { ada, ed } = await sharedBook()
+  const { root } = await windowOf(ed)
+  await goTo(/^Dashboard/, /^Notices/)
+  await shows('Nothing waiting.')
+  await ada.api.exchangeSend('')
+  await act(() => reloadExchange(root()))
+  await shows('sent version 1 of “Tides” to edit.')
+  await press('Open the Version')
+  await waitFor(() => expect(root().project?.handoff?.version).toBe(1))
 })
