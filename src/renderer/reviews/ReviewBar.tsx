@@ -33,8 +33,9 @@ function Decisions({ count }: { count: number }) {
 
   async function inBook(decision: 'accepted' | 'rejected'): Promise<void> {
     setBusy(true)
-    const { decideAllInBook } = await import('./decideAll')
-    await decideAllInBook(root(), decision).finally(() => setBusy(false))
+    await import('./decideAll')
+      .then(({ decideAllInBook }) => decideAllInBook(root(), decision))
+      .finally(() => setBusy(false))
   }
 
   const button = (label: string, title: string, onClick: () => unknown) => (

@@ -4,8 +4,8 @@ import type { BookApi } from '../../shared/channels/mainWindow'
 import { errorText } from '../../shared/errors'
 import { countText, groupBy } from '../../shared/values'
 import { forPlatform } from '../design/platform'
-import { acceptInDoc } from '../editor/review/placing'
-import { acceptSuggestions, rejectSuggestions } from '../editor/review/suggestions'
+import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
+import { rejectSuggestions } from '../editor/review/suggestions'
 import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
@@ -32,16 +32,20 @@ function current(root: Root, changes: Change[]): Change[] {
 }
 
 function decideOnOpenPage(root: Root, changes: Change[], decision: Decision): void {
-  const idsOf = (some: Change[]) => some.map(({ edit }) => edit.id)
   if (decision === 'rejected') {
-    rejectSuggestions(root.editor, idsOf(changes))
+    rejectSuggestions(
+      root.editor,
+      changes.map(({ edit }) => edit.id),
+    )
     reviewsOf(root).setStatuses(withStatus(changes, 'rejected'))
-    return
-  }
-  // A change that another overlaps can be placed only after that one is made.
-  for (let left = changes; left.length > 0; left = current(root, left).filter(isUndecided)) {
-    placeChanges(latest(root), left)
-    if (!acceptSuggestions(root.editor, idsOf(left))) return
+  } else {
+    placeChanges(root, changes)
+    acceptOnOpenPage(
+      root.editor,
+      current(root, changes)
+        .filter(isUndecided)
+        .map(({ edit }) => edit),
+    )
   }
 }
 

@@ -16,6 +16,7 @@ import { cleanUpBook } from '../draft/prepare'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { acceptSuggestions } from '../editor/review/suggestions'
 import { changedSinceSentOf } from './changedSinceSent'
+import { reviewsOf } from './state'
 
 const [EBB, FLOOD, SLACK] = ['Chapters/Ebb.md', 'Chapters/Flood.md', 'Chapters/Slack.md']
 const FILES = {
@@ -395,4 +396,26 @@ test.each([
   await waitFor(() => expect(app.root().editor.getText()).toContain('For whom?'))
   await app.save()
   expect(app.book.read(EBB).match(/For whom\?/g)).toHaveLength(1)
+})
+
+test('Accept All in Book is one Undo on the open page, also where two reviews overlap', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'The tide went', 'The spring tide went'), EDITS[1]!])
+  await app.openReview([edit('Ebb', 'went out', 'went far out')])
+  const { editor } = app.root()
+  const stands = () => [
+    editor.state.doc.child(1).textContent,
+    ...[...reviewsOf(app.root()).changes.values()].filter(({ file }) => file === EBB).map(({ status }) => status),
+  ]
+  const accepted = ['The spring tide went far out slowly.', 'accepted', 'accepted']
+  expect(suggestionItems(editor.state)).toHaveLength(1)
+
+  await press('Accept All in Book')
+  await waitFor(() => expect(app.root().goodNews).toContain('3 changes accepted on 2 pages.'))
+  expect(stands()).toEqual(accepted)
+  await app.menu('undo')
+  expect(stands()).toEqual(['The tide went out slowly.', 'placed', 'placed'])
+  await expect.poll(app.outcomes).toEqual([undefined])
+  await app.menu('redo')
+  expect(stands()).toEqual(accepted)
 })

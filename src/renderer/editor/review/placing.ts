@@ -14,7 +14,7 @@ import { suggestionEdits, withoutNewObjects } from '../../../shared/reviews/sugg
 import { onlyInserts } from '../../../shared/reviews/wordDiff'
 import { is } from '../model/nodeQueries'
 import { noteOf } from '../model/note'
-import { applySuggestionsToDoc, hasParagraphStyle, type SuggestionItem } from './applySuggestion'
+import { applySuggestions, applySuggestionsToDoc, hasParagraphStyle, type SuggestionItem } from './applySuggestion'
 import { suggestionItems } from './liveSuggestions'
 import { acceptSuggestions, addSuggestions, scrollToMiddle } from './suggestions'
 import { type PageBlock, textBlocksOf } from './textBlocks'
@@ -51,14 +51,33 @@ export function placeOnOpenPage(
   return statuses
 }
 
+/** Accepts placed edits in one undo step, those too that show no mark because another of them overlaps. */
+export function acceptOnOpenPage(editor: Editor, edits: readonly SuggestedEdit[]): void {
+  const live = new Set(suggestionItems(editor.state).map(({ id }) => id))
+  const unmarked = edits.filter(({ id }) => !live.has(id))
+  acceptSuggestions(
+    editor,
+    edits.map(({ id }) => id),
+    (tr) =>
+      Object.entries(acceptIn(tr, unmarked).statuses).map(([id, status]) => ({
+        id,
+        outcome: status === 'accepted' ? status : 'gone',
+      })),
+  )
+}
+
 /** Accepts a closed page's edits. `applied` are those that changed the document; others may have been made already. */
-export function acceptInDoc(start: Node, edits: readonly SuggestedEdit[]) {
+export function acceptInDoc(doc: Node, edits: readonly SuggestedEdit[]) {
+  return acceptIn(new Transform(doc), edits)
+}
+
+function acceptIn(tr: Transform, edits: readonly SuggestedEdit[]) {
   const statuses: Record<string, Exclude<Status, 'placed'>> = {}
   const applied: string[] = []
-  let doc = start
   let waiting = edits
   // An edit that overlaps another, or builds on it, is looked for again in the text that the other has left.
   while (waiting.length > 0) {
+    const { doc } = tr
     const placements = placeEdits(textBlocksOf(doc), waiting.map(asItWillStand), { pairDuplicates: false })
     const items: SuggestionItem[] = []
     waiting = waiting.filter((edit, index) => {
@@ -69,10 +88,10 @@ export function acceptInDoc(start: Node, edits: readonly SuggestedEdit[]) {
       return status === 'not_found'
     })
     if (items.length === 0) break
-    doc = applySuggestionsToDoc(doc, items)
+    applySuggestions(tr, items)
     applied.push(...items.map(({ id }) => id))
   }
-  return { doc, statuses, applied }
+  return { doc: tr.doc, statuses, applied }
 }
 
 /** Selects the words and brings them to the middle of the view. Returns false unless they occur exactly once. */

@@ -27,6 +27,8 @@ interface Acceptance {
   after: Slice
   /** With positions that count from `from`. */
   items: SuggestionItem[]
+  /** What it did to edits that had no mark, because one of `items` overlapped them. */
+  unmarked: readonly SuggestionOutcome[]
   undone?: boolean
 }
 
@@ -40,7 +42,7 @@ interface State extends LiveSuggestions {
 
 interface Action {
   add?: readonly SuggestionItem[]
-  decide?: { ids: ReadonlySet<string>; outcome: 'accepted' | 'rejected' }
+  decide?: { ids: ReadonlySet<string>; outcome: 'accepted' | 'rejected'; unmarked?: readonly SuggestionOutcome[] }
   restore?: true
   focus?: string
 }
@@ -58,9 +60,12 @@ export function addSuggestions(editor: Editor, items: readonly SuggestionItem[])
   editor.view.dispatch(withAction(editor.state.tr, { add: items }).setMeta('addToHistory', false))
 }
 
+/** Makes edits that have no mark in the text that the accepted suggestions have left, and returns their outcomes. */
+type AcceptUnmarked = (tr: Transaction) => SuggestionOutcome[]
+
 /** One undo step. Without `ids`, all on the page. Returns false when none of them is live. */
-export function acceptSuggestions(editor: Editor, ids?: readonly string[]): boolean {
-  return decide(editor, 'accepted', ids)
+export function acceptSuggestions(editor: Editor, ids?: readonly string[], then?: AcceptUnmarked): boolean {
+  return decide(editor, 'accepted', ids, then)
 }
 
 export function rejectSuggestions(editor: Editor, ids?: readonly string[]): boolean {
@@ -92,12 +97,18 @@ function withAction(tr: Transaction, action: Action): Transaction {
   return tr.setMeta(suggestionsKey, action)
 }
 
-function decide({ state, view }: Editor, outcome: 'accepted' | 'rejected', ids?: readonly string[]): boolean {
+function decide(
+  { state, view }: Editor,
+  outcome: 'accepted' | 'rejected',
+  ids?: readonly string[],
+  then?: AcceptUnmarked,
+): boolean {
   const named = ids && new Set(ids)
   const items = suggestionItems(state).filter(({ id }) => named?.has(id) ?? true)
   if (items.length === 0) return false
   const tr = outcome === 'accepted' ? closeHistory(applySuggestions(state.tr, items)) : state.tr
-  view.dispatch(withAction(tr, { decide: { ids: new Set(items.map(({ id }) => id)), outcome } }))
+  const unmarked = then?.(tr)
+  view.dispatch(withAction(tr, { decide: { ids: new Set(items.map(({ id }) => id)), outcome, unmarked } }))
   return true
 }
 
@@ -180,6 +191,8 @@ function nextState(tr: Transaction, old: State, action: Action) {
 
   const decided = action.decide ? take(action.decide.ids) : []
   if (action.decide) tell(decided, action.decide.outcome)
+  const unmarked = action.decide?.unmarked ?? []
+  news.push(...unmarked)
   if (action.decide?.outcome === 'rejected') rejected = [...rejected, ...decided]
   if (action.restore) {
     tell(put(rejected.slice(-1)), 'placed')
@@ -195,6 +208,9 @@ function nextState(tr: Transaction, old: State, action: Action) {
       if (!isHistoryTransaction(tr) || !tr.doc.slice(from, to, true).eq(undone ? after : before)) return acceptance
       if (undone) tell(take(new Set(acceptance.items.map(({ id }) => id))), 'accepted')
       else returning.push(...acceptance.items.map((item) => moved(item, from)))
+      news.push(
+        ...acceptance.unmarked.map(({ id, outcome }) => ({ id, outcome: undone ? outcome : 'placed' }) as const),
+      )
       return { ...acceptance, undone: !undone }
     })
 
@@ -205,7 +221,8 @@ function nextState(tr: Transaction, old: State, action: Action) {
     tell(gone, 'gone')
     tell(put(returning), 'placed')
     const accepted = [...decided, ...made]
-    if (accepted.length > 0) acceptances = [...acceptances, acceptanceOf(tr, accepted)].slice(-MOST_ACCEPTANCES)
+    if (accepted.length > 0)
+      acceptances = [...acceptances, { ...acceptanceOf(tr, accepted), unmarked }].slice(-MOST_ACCEPTANCES)
   }
 
   for (const { id } of put(action.add ?? [])) redrawn.add(id)
@@ -270,7 +287,7 @@ function follow(tr: Transaction, items: readonly SuggestionItem[]) {
 }
 
 /** `items` have their positions from before the transaction. */
-function acceptanceOf(tr: Transaction, items: SuggestionItem[]): Acceptance {
+function acceptanceOf(tr: Transaction, items: SuggestionItem[]): Omit<Acceptance, 'unmarked'> {
   const all = { from: Math.min(...items.map(({ from }) => from)), to: Math.max(...items.map(({ to }) => to)) }
   const own = widened(tr, all)
   // Whole paragraphs come and go outside the items' own ranges.
