@@ -37,7 +37,7 @@ export function keepServerLoaded(store: RootStore) {
     keepLoaded(store, exchangeDashboardOf, {
       // A book that is taken back from a house joins the account's own.
       when: (root) => root.account.signedIn && [houseAccessOf(root).handedBack.filter(({ here }) => here).length],
-      everyMs: RELOAD_EVERY_MS,
+      everyMs: () => RELOAD_EVERY_MS,
       onFocusAfterMs: RELOAD_ON_FOCUS_MS,
     }),
     follow(

@@ -15,7 +15,7 @@ import { HouseLibrary } from './HouseLibrary'
 import { HouseSendsToMe } from './HouseSendsToMe'
 import { HouseTeam } from './HouseTeam'
 import { chosenHouseOf, houseChoiceOf, housesOf } from './state'
-import { AreaContext, type Run } from './useArea'
+import { AreaContext, FIELD_KEY, type Run } from './useArea'
 import './area.css'
 
 const ENDED_WITHIN_MS = 7 * DAY_MS
@@ -31,9 +31,10 @@ function ChosenHouse({ house, row }: { house: HouseListEntry; row: string }) {
   const houses = useRootData(housesOf)
   const ended = useAwaited(() => root().api.houseEnded(Date.now() - ENDED_WITHIN_MS), []).value ?? []
   const { running: busy, attempt } = useAttempt()
+  const locked = !!busy && !busy.startsWith(FIELD_KEY)
   const working = useRef<{ key: string; done: Promise<unknown> }>(undefined)
 
-  // A field is sent when it is left, and the click that left it may have started its own action by then.
+  // An action waits for the field that is being sent. A second press of the same button is dropped.
   const runNext: Run = (key, work) => {
     const now = working.current
     if (now && now.key !== key) void now.done.then(() => runNext(key, work))
@@ -48,7 +49,7 @@ function ChosenHouse({ house, row }: { house: HouseListEntry; row: string }) {
     runNext(key, work)
   }
   // Every row of the library reads the context, and `run` uses only what outlasts a render.
-  const area = useMemo(() => ({ house, busy, run }), [house, busy])
+  const area = useMemo(() => ({ house, busy, locked, run }), [house, busy])
 
   const Row = { team: HouseTeam, mine: HouseSendsToMe }[row] ?? HouseLibrary
   return (
@@ -59,7 +60,7 @@ function ChosenHouse({ house, row }: { house: HouseListEntry; row: string }) {
             <Field label="Working in">
               <Select
                 label="The publishing house you are working in"
-                disabled={!!busy}
+                disabled={locked}
                 value={house.id}
                 options={houses.map(({ id, name }) => ({ value: id, label: name }))}
                 onChange={(id) => houseChoiceOf(root()).choose(id)}

@@ -4,8 +4,7 @@ import { Fragment, type ReactNode, useEffect, useEffectEvent, useRef, useState }
 import { errorText } from '../../shared/errors'
 import { type HouseCopy, heldParts, isSetAsideFolder } from '../../shared/house/houseCopy'
 import { houseSaid } from '../../shared/house/houseName'
-import { answerSaid, type MyBookRecord, myRequestOpen, type PartAccess } from '../../shared/house/myWork'
-import type { HouseAiPermission } from '../../shared/house/records'
+import { answerSaid, myRequestOpen, type PartAccess } from '../../shared/house/myWork'
 import { notHeld } from '../../shared/house/refusals'
 import { PART_LABELS } from '../../shared/house/vocabulary'
 import { clockOrDay, dueSaid, partsSaid, roleListText } from '../../shared/house/wording'
@@ -17,12 +16,13 @@ import { useAttempt } from '../design/useAttempt'
 import { focusPage } from '../editor/session/caret'
 import { pageReadOnly } from '../root/book'
 import { listen } from '../root/follow'
-import { useCheckNow, useGetRoot, useRoot } from '../root/useRoot'
+import { useGetRoot, useRoot } from '../root/useRoot'
 import * as actions from './barActions'
 import { CheckInForm, RequestAnswerForm, ReturnForm } from './barForms'
 import { suggestChanges } from './openCopy'
 import { accessRequestOf, houseAiLine, namesSaid, type Standing, standingOf, versionsSaid } from './standing'
 import { flashesOf, reloadHouseAccess } from './state'
+import { useLoaded } from './useLoaded'
 
 const HOUSE_BAR_REFRESH_MS = 60_000
 
@@ -31,24 +31,13 @@ type Action = Form | 'refresh' | 'checkout' | 'save' | 'request' | 'suggest' | '
 
 /** What the server says of the book. A failed load leaves the last answer. */
 function useBookOnServer({ bookId, house = '' }: HouseCopy) {
-  const { api } = useGetRoot()()
-  const [record, setRecord] = useState<MyBookRecord>()
-  const [ai, setAi] = useState<HouseAiPermission | null>(null)
-  const loads = useRef({ started: 0, shown: 0 })
-
-  async function reload(): Promise<void> {
-    const load = ++loads.current.started
-    const [records, permission] = await Promise.allSettled([api.houseRecords(house), api.houseAiOf(bookId)])
-    if (load < loads.current.shown) return
-    loads.current.shown = load
-    if (records.status === 'fulfilled') setRecord(records.value?.find(({ id }) => id === bookId))
-    if (permission.status === 'fulfilled') setAi(permission.value)
-  }
+  const record = useLoaded(async ({ api }) => (await api.houseRecords(house))?.find(({ id }) => id === bookId))
+  const ai = useLoaded(({ api }) => api.houseAiOf(bookId))
+  const reload = () => Promise.all([record.reload(), ai.reload()])
 
   const load = useEffectEvent(reload)
   useEffect(() => {
     const whenVisible = () => void (document.hidden || load())
-    void load()
     const timer = window.setInterval(whenVisible, HOUSE_BAR_REFRESH_MS)
     const stop = listen('focus', whenVisible)
     document.addEventListener('visibilitychange', whenVisible)
@@ -58,9 +47,8 @@ function useBookOnServer({ bookId, house = '' }: HouseCopy) {
       document.removeEventListener('visibilitychange', whenVisible)
     }
   }, [])
-  useCheckNow(reload)
 
-  return { record, ai, reload }
+  return { record: record.value, ai: ai.value ?? null, reload }
 }
 
 /** Mount it afresh for each folder. Its warnings go to the window's notice, which stands right under it. */

@@ -24,7 +24,8 @@ import { HousePartsManager } from './HousePartsManager'
 import { showCopy, startEditing, suggestChanges } from './openCopy'
 import { DueCell, NotRead, PartName, TableHead } from './parts'
 import { openHouseBook } from './state'
-import { type Run, useArea, useReading } from './useArea'
+import { type Run, useArea } from './useArea'
+import { useReading } from './useLoaded'
 
 function suggestingRole({ myRoles, authorMode }: HouseBook): BookRole | undefined {
   if (myRoles.includes('project_manager')) return undefined
@@ -36,7 +37,7 @@ export function HouseBookDetail({ row, reloadLibrary }: { row: HouseLibraryRow; 
   const { book, record } = row
   const { api } = useGetRoot()()
   const { run } = useArea()
-  const { value: detail, failed, reload } = useReading(({ api }) => api.houseBook(book.id))
+  const { value: detail, problem, reload } = useReading(({ api }) => api.houseBook(book.id))
 
   const pm = book.myRoles.includes('project_manager') && !row.closed
   const managing = pm && api.managesHouses
@@ -50,7 +51,7 @@ export function HouseBookDetail({ row, reloadLibrary }: { row: HouseLibraryRow; 
   // Also after a failure: a refusal often means that the screen was out of date, or that half of the steps are done.
   const act: Run = (key, work) => run(key, (root) => work(root).finally(() => Promise.all([reload(), reloadLibrary()])))
 
-  if (!detail) return <NotRead says="Reading the book’s parts and people…" failed={failed} reload={reload} />
+  if (!detail) return <NotRead says="Reading the book’s parts and people…" problem={problem} reload={reload} />
   const { state, people, sends, suggestions } = detail
   const author = people.find(({ role }) => role === 'author')
   return (

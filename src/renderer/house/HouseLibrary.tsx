@@ -25,7 +25,8 @@ import { columnsAfterFold, hasDetail, LibraryRow } from './LibraryRow'
 import { PutForm } from './PutForm'
 import { Controls, NotRead, TableHead } from './parts'
 import { housesOf, libraryErrandOf, managesHere } from './state'
-import { useArea, useReading } from './useArea'
+import { useArea } from './useArea'
+import { useReading } from './useLoaded'
 import { useNearGroups } from './useNearGroups'
 
 /** Only the groups of rows near the window are drawn: hundreds of rows would make every choice lag. */
@@ -39,20 +40,24 @@ interface Library {
   records: MyBookRecord[] | null
 }
 
-async function readLibrary({ api, showNotice }: Root, houseId: string, last?: Library): Promise<Library> {
-  const [{ books, waiting }, records] = await Promise.all([
-    api.houseBooks(),
-    api.houseRecords(houseId).catch((failure) => {
-      showNotice(errorText(failure))
-      return last?.records ?? null
-    }),
-  ])
-  const asStaff = books.filter(({ house, myRoles }) => house === houseId && myRoles.some((role) => role !== 'author'))
-  const all = houseBookRows(asStaff, waiting, records ?? [])
-  return {
-    rows: all.filter(({ record }) => !record?.archivedAt),
-    archived: all.filter(({ record }) => record?.archivedAt),
-    records,
+function libraryReader(houseId: string) {
+  // The books are listed even when their records cannot be read: with the last ones, if any.
+  let records: Library['records'] = null
+  return async ({ api, showNotice }: Root): Promise<Library> => {
+    const [{ books, waiting }] = await Promise.all([
+      api.houseBooks(),
+      api.houseRecords(houseId).then(
+        (read) => (records = read),
+        (failure) => showNotice(errorText(failure)),
+      ),
+    ])
+    const asStaff = books.filter(({ house, myRoles }) => house === houseId && myRoles.some((role) => role !== 'author'))
+    const all = houseBookRows(asStaff, waiting, records ?? [])
+    return {
+      rows: all.filter(({ record }) => !record?.archivedAt),
+      archived: all.filter(({ record }) => record?.archivedAt),
+      records,
+    }
   }
 }
 
@@ -60,7 +65,7 @@ export function HouseLibrary() {
   const root = useGetRoot()
   const { house } = useArea()
   const { today, here } = useRoot((root) => ({ today: root.today, here: managesHere(root) }))
-  const { value: library, failed, reload } = useReading<Library>((root, last) => readLibrary(root, house.id, last))
+  const { value: library, problem, reload } = useReading(libraryReader(house.id))
   const several = useRoot((root) => housesOf(root).length > 1)
   const [stored, choose] = useBoardView(house.id)
   const [putOpen, setPutOpen] = useState(false)
@@ -107,7 +112,7 @@ export function HouseLibrary() {
       {managing && !here && <p className="note">{managedElsewhereSays(house.name)}</p>}
       <Controls>
         {here && <PutForm open={putOpen || noBooks} setOpen={setPutOpen} reload={reload} />}
-        {!library && <NotRead says="Reading the House Library…" failed={failed} reload={reload} />}
+        {!library && <NotRead says="Reading the House Library…" problem={problem} reload={reload} />}
         {noBooks && <Empty icon="house" says={noBooksSaid(managing, here)} />}
         {library && !noBooks && (
           <>

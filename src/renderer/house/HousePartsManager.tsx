@@ -24,7 +24,7 @@ import { useAwaited } from '../design/useAwaited'
 import { useGetRoot } from '../root/useRoot'
 import { startEditing } from './openCopy'
 import { PartName, TableHead } from './parts'
-import { type Run, useArea } from './useArea'
+import { FIELD_KEY, type Run, useArea } from './useArea'
 
 const SAVED_SHOWN_MS = 4000
 
@@ -82,7 +82,8 @@ export function HousePartsManager(props: Props) {
 }
 
 /** A field that is sent when it is left or on Enter, and that follows the saved value when that changes. */
-function useSentField(saved: string, send: (value: string) => void) {
+function useSentField(key: string, saved: string, send: (value: string) => void) {
+  const { busy } = useArea()
   const [typed, setTyped] = useState({ over: saved, value: saved })
   if (typed.over !== saved) setTyped({ over: saved, value: saved })
 
@@ -94,9 +95,10 @@ function useSentField(saved: string, send: (value: string) => void) {
   type Field = { currentTarget: HTMLInputElement | HTMLTextAreaElement }
   return {
     value: typed.value,
+    // The saved value would replace what was typed meanwhile.
+    readOnly: busy === key,
     onChange: (value: string) => setTyped({ over: saved, value: value.replace(/[\r\n]+/g, ' ') }),
-    // Later, so that the focus has reached the next control before sending disables it, and can return there.
-    onBlur: ({ currentTarget }: Field) => void setTimeout(commit, 0, currentTarget),
+    onBlur: ({ currentTarget }: Field) => commit(currentTarget),
     onKeyDown(event: KeyboardEvent & Field) {
       if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
       event.preventDefault()
@@ -114,13 +116,14 @@ function PartLine(props: LineProps) {
   const gaps = useAwaited(() => (gapsWanted ? root().api.houseDetailsGaps(record.id) : []), [gapsWanted, version]).value
 
   const plan = (key: string, plan: Partial<PartPlan>) =>
-    change(`${key}-${part}`, ({ api }) => api.housePlanPart(record.id, part, plan))
-  const needs = useSentField(planned.needs, (needs) => plan('needs', { needs }))
-  const due = useSentField(planned.due ?? '', (due) => plan('due', due ? { due } : { clearDue: true }))
+    change(key, ({ api }) => api.housePlanPart(record.id, part, plan))
+  const keys = { needs: `${FIELD_KEY}needs-${part}`, due: `${FIELD_KEY}due-${part}`, status: `status-${part}` }
+  const needs = useSentField(keys.needs, planned.needs, (needs) => plan(keys.needs, { needs }))
+  const due = useSentField(keys.due, planned.due ?? '', (due) => plan(keys.due, due ? { due } : { clearDue: true }))
 
   async function setStatus(status: PartStatus): Promise<void> {
     const missing = status === 'done' ? (gaps?.filter(({ required }) => required) ?? []) : []
-    if (missing.length === 0 || (await root().ask(ConfirmQuestion, doneAnyway(missing)))) plan('status', { status })
+    if (missing.length === 0 || (await root().ask(ConfirmQuestion, doneAnyway(missing)))) plan(keys.status, { status })
   }
 
   return (
@@ -134,7 +137,7 @@ function PartLine(props: LineProps) {
           maxLength={NEEDS_MAX}
           {...needs}
         />
-        {savedMark(`needs-${part}`)}
+        {savedMark(keys.needs)}
         {gaps && <DetailsGapsNote gaps={gaps} />}
       </td>
       <td className="num">{version || '–'}</td>
@@ -160,12 +163,12 @@ function PartLine(props: LineProps) {
           options={optionsOf(PART_STATUS_LABELS, partStatuses(part))}
           onChange={setStatus}
         />
-        {savedMark(`status-${part}`)}
+        {savedMark(keys.status)}
       </td>
       <td className={late ? 'late' : undefined}>
         <Input type="date" label={`Due date of the ${label}`} max="9999-12-31" {...due} />
         {late && 'Late'}
-        {savedMark(`due-${part}`)}
+        {savedMark(keys.due)}
       </td>
       <td className="end">
         <PartIcons {...props} />

@@ -12,7 +12,8 @@ import { useRoot } from '../root/useRoot'
 import { takeHandBack } from './openCopy'
 import { Controls, NotRead } from './parts'
 import { houseAccessOf, openHouseBook } from './state'
-import { useArea, useReading } from './useArea'
+import { useArea } from './useArea'
+import { useReading } from './useLoaded'
 
 interface Props {
   book: HouseBook
@@ -27,8 +28,8 @@ async function readMyBooks({ api }: Root, houseId: string) {
 
 export function HouseSendsToMe() {
   const { house } = useArea()
-  const { value: books, failed, reload } = useReading((root) => readMyBooks(root, house.id))
-  if (!books) return <NotRead says={`Reading what ${house.name} sent you…`} failed={failed} reload={reload} />
+  const { value: books, problem, reload } = useReading((root) => readMyBooks(root, house.id))
+  if (!books) return <NotRead says={`Reading what ${house.name} sent you…`} problem={problem} reload={reload} />
   if (books.length === 0) return <Empty icon="house" says={`No book of yours is managed by ${house.name}.`} />
 
   return (

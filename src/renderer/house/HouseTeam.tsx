@@ -2,15 +2,17 @@ import { ROLE_LABELS } from '../../shared/house/vocabulary'
 import { ACCOUNT_ADMIN } from '../../shared/shell/site'
 import { Empty } from '../design/messages'
 import { OutsideLink } from '../design/OutsideLink'
-import { TableHead } from './parts'
-import { useArea, useReading } from './useArea'
+import { NotRead, TableHead } from './parts'
+import { useArea } from './useArea'
+import { useReading } from './useLoaded'
 
 /** The team is only read here. It is changed in the account portal. */
 export function HouseTeam() {
   const { house } = useArea()
-  const { value: team = [] } = useReading(({ api }) => api.houseTeam(house.id))
+  const { value: team, problem, reload } = useReading(({ api }) => api.houseTeam(house.id))
   if (!house.roles.includes('publisher'))
     return <Empty icon="house" says={`Only ${house.name}’s publisher builds the team.`} />
+  if (!team) return <NotRead says="Reading the team…" problem={problem} reload={reload} />
 
   return (
     <section className="house-team" aria-label="Team">

@@ -7,10 +7,10 @@ import { type AuthorMode, ROLE_LABELS, STAFF_ROLES, type StaffRole } from '../..
 import { assigneeSaid, roleListText } from '../../shared/house/wording'
 import { Button, LinkButton } from '../design/Button'
 import { Check, Field, Input, optionsOf, Select } from '../design/fields'
-import { useAwaited } from '../design/useAwaited'
 import { useGetRoot } from '../root/useRoot'
 import { AuthorModeChoice, CHECK_THE_ADDRESS, EXAMPLE_EMAIL, Form } from './parts'
 import type { Run } from './useArea'
+import { useLoaded } from './useLoaded'
 
 interface Props {
   book: HouseBook
@@ -163,7 +163,7 @@ export function AuthorSettings({ book, author, act }: Props & { author?: BookPer
 export function AiConsent({ book, act }: Props) {
   const { api } = useGetRoot()()
   // A server that knows nothing of AI help shows nothing.
-  const { value: permission, reload } = useAwaited(() => api.houseAiOf(book.id), [book.id])
+  const { value: permission, reload } = useLoaded(() => api.houseAiOf(book.id))
   if (!permission) return null
   const change = (request: () => Promise<unknown>) => act('ai', () => request().finally(reload))
   return (

@@ -219,7 +219,7 @@ describe('a manager in Typhane', () => {
     await shows('1 of 5 assigned')
   })
 
-  test('sends a typed day although the click that left its field started another action', async () => {
+  test('sends a typed day, and also takes the click that left its field', async () => {
     const house = seedHouse()
     await listedBook(house)
     await areaOf(house, MANAGER, { managesHouses: true })
@@ -227,9 +227,12 @@ describe('a manager in Typhane', () => {
     const [day, lock] = [await field('Due date of the Text'), await button('Lock the Text')]
     fireEvent.change(day, { target: { value: '2001-02-03' } })
     fireEvent.blur(day)
+    // The mouse button is still down.
+    await waitFor(() => expect(day).toHaveProperty('readOnly', true))
+    expect(lock.matches(':disabled')).toBe(false)
     fireEvent.click(lock)
     await shows('Text late')
-    expect(lock).toBePressed()
+    await waitFor(() => expect(lock).toBePressed())
   })
 
   test('records the author’s OK for AI, and answers her request', async () => {

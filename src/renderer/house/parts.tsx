@@ -18,7 +18,7 @@ import { useArea } from './useArea'
 /** Its controls are disabled while an action of the area runs. */
 export function Controls({ children }: { children: ReactNode }) {
   return (
-    <fieldset className="house-controls" role="none" disabled={!!useArea().busy}>
+    <fieldset className="house-controls" role="none" disabled={useArea().locked}>
       {children}
     </fieldset>
   )
@@ -33,8 +33,8 @@ export function Form({ onSubmit, ...rest }: Omit<ComponentProps<'form'>, 'onSubm
 }
 
 /** The placeholder while a `useReading` has no value. */
-export function NotRead({ says, failed, reload }: { says: string; failed: boolean; reload(): unknown }) {
-  if (!failed) return <Waiting says={says} />
+export function NotRead({ says, problem, reload }: { says: string; problem: string | null; reload(): unknown }) {
+  if (!problem) return <Waiting says={says} />
   return (
     <Empty icon="warning" says="This could not be read from the house.">
       <Button onClick={reload}>Try Again</Button>

@@ -184,35 +184,30 @@ export function flashFor(root: Root, bookId: string, text: string): void {
 
 export function startHouse(store: RootStore) {
   const root = store.getState
-  let timer: number | undefined
-  let lastTick = 0
+  let lastFocusLoad = 0
 
-  function tick(): void {
-    lastTick = Date.now()
+  function onFocus(): void {
+    // An author's copy learns from the house access that its book was handed back.
+    const wanted = onHouseTeam(root()) || !!root().project?.handoff?.house
+    if (!wanted || Date.now() - lastFocusLoad < REFRESH_ON_FOCUS_MS) return
+    lastFocusLoad = Date.now()
     void reloadHouseAccess(root())
   }
-
-  // An author's copy learns from the house access that its book was handed back.
-  const wantedOnFocus = () => onHouseTeam(root()) || !!root().project?.handoff?.house
 
   return [
     keepLoaded(store, loadedAccessOf, {
       when: ({ account, area }) => account.signedIn && (isNavArea(area) ? area : 'book'),
+      everyMs: (root) => onHouseTeam(root) && HOUSE_REFRESH_MS,
     }),
     follow(
       store,
       (root) => [loadedAccessOf(root).value],
       ([answer]) => answer && loadedWaitingOf(root()).reload(),
     ),
-    follow(store, onHouseTeam, (onTeam) => {
-      window.clearInterval(timer)
-      if (onTeam) timer = window.setInterval(tick, HOUSE_REFRESH_MS)
-    }),
-    listen('focus', () => wantedOnFocus() && Date.now() - lastTick >= REFRESH_ON_FOCUS_MS && tick()),
+    listen('focus', onFocus),
     root().api.onHouseAiArrived(({ bookId, project, said }) => {
       root().bookSession.adoptProject(project)
       flashFor(root(), bookId, `${said} Saving a version or checking in sends it to the house, marked “with AI”.`)
     }),
-    () => window.clearInterval(timer),
   ]
 }

@@ -1,7 +1,6 @@
 // The account's orders of printed copies: one list for the Dashboard's row, its card and its page.
 import { isDraft, isUnderWay, type PrintOrder, splitOrders } from '../../shared/orders/printOrders'
 import { perAccount } from '../root/areaState'
-import { follow } from '../root/follow'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
 import type { NavRow } from '../root/navigation'
 import type { Root, RootStore } from '../root/store'
@@ -23,26 +22,12 @@ export function ordersRow(root: Root): NavRow {
   return { id: 'orders', label: 'Orders', count, mark: count > 0 ? mark : undefined }
 }
 
-/** Undefined while the server has no order to move on. */
-function refreshInterval(root: Root): number | undefined {
-  if (!placedOrdersOf(root).value?.some(isUnderWay)) return undefined
-  return root.area === 'dashboard' && root.rowsByArea.dashboard === 'orders'
-    ? REFRESH_MS.listShown
-    : REFRESH_MS.elsewhere
+/** Polled only while the server has an order to move on. */
+function everyMs(root: Root): number | false {
+  const listShown = root.area === 'dashboard' && root.rowsByArea.dashboard === 'orders'
+  return !!placedOrdersOf(root).value?.some(isUnderWay) && (listShown ? REFRESH_MS.listShown : REFRESH_MS.elsewhere)
 }
 
 export function startPrintOrders(store: RootStore) {
-  const root = store.getState
-  let timer: number | undefined
-
-  function refreshEvery(interval?: number): void {
-    window.clearInterval(timer)
-    if (interval) timer = window.setInterval(() => placedOrdersOf(root()).reload(), interval)
-  }
-
-  return [
-    keepLoaded(store, placedOrdersOf, { when: ({ account }) => account.signedIn, onFocusAfterMs: 0 }),
-    follow(store, refreshInterval, refreshEvery),
-    () => refreshEvery(),
-  ]
+  return [keepLoaded(store, placedOrdersOf, { when: ({ account }) => account.signedIn, everyMs, onFocusAfterMs: 0 })]
 }

@@ -11,7 +11,7 @@ function keptList() {
   const store = createRootStore(fakeApi().api)
   const requests: { resolve(list: string): void; reject(failure: Error): void }[] = []
   const listOf = loadedState(() => new Promise((resolve, reject) => requests.push({ resolve, reject })), perAccount)
-  onTestFinished(keepLoaded(store, listOf, { when: (root) => root.area, everyMs: 5000, onFocusAfterMs: 1000 }))
+  onTestFinished(keepLoaded(store, listOf, { when: (root) => root.area, everyMs: () => 5000, onFocusAfterMs: 1000 }))
   const list = () => vi.advanceTimersByTimeAsync(0).then(() => listOf(store.getState()))
   return { store, requests, list }
 }

@@ -13,32 +13,36 @@ export interface Loaded<T> {
   reload(): Promise<void>
 }
 
+/** Makes the `Loaded` before its first load. `set` gets each outcome, unless a later request's has come already. */
+export function unloaded<T>(load: () => Promise<T>, set: (outcome: Partial<Loaded<T>>) => void): Loaded<T> {
+  let started = 0
+  let shown = 0
+  return {
+    value: undefined,
+    problem: null,
+    async reload() {
+      const request = ++started
+      const outcome = await load().then(
+        (value) => ({ value, problem: null }),
+        (failure) => ({ problem: errorText(failure) }),
+      )
+      if (request < shown) return
+      shown = request
+      set(outcome)
+    },
+  }
+}
+
 /** An `areaState` that holds the answer to one request. */
 export function loadedState<T>(load: (root: Root) => Promise<T>, belongsTo?: (root: Root) => unknown) {
-  return areaState<Loaded<T>>(({ root, set }) => {
-    let started = 0
-    let shown = 0
-    return {
-      value: undefined,
-      problem: null,
-      async reload() {
-        const request = ++started
-        const outcome = await load(root()).then(
-          (value) => ({ value, problem: null }),
-          (failure) => ({ problem: errorText(failure) }),
-        )
-        if (request < shown) return
-        shown = request
-        set(outcome)
-      },
-    }
-  }, belongsTo)
+  return areaState<Loaded<T>>(({ root, set }) => unloaded(() => load(root()), set), belongsTo)
 }
 
 interface Schedule {
   /** Falsy while the data is not wanted. Else it loads, and again each time it (or an item of an array) changes. */
   when(root: Root): unknown
-  everyMs?: number
+  /** The time from one load to the next. Falsy while it need not be polled. */
+  everyMs?(root: Root): number | false
   /** Loads when the window gets the focus, if the last load started at least this long ago. */
   onFocusAfterMs?: number
 }
@@ -52,11 +56,18 @@ export function keepLoaded(
   let lastStart = 0
   let timer: number | undefined
 
-  function load(): Promise<void> | undefined {
+  const delayOf = (root: Root) => (everyMs && when(root) ? everyMs(root) : false)
+
+  function restartTimer(): void {
     window.clearTimeout(timer)
+    const delay = delayOf(store.getState())
+    if (delay) timer = window.setTimeout(load, delay)
+  }
+
+  function load(): Promise<void> | undefined {
     if (!when(store.getState())) return
     lastStart = Date.now()
-    if (everyMs) timer = window.setTimeout(load, everyMs)
+    restartTimer()
     return stateOf(store.getState()).reload()
   }
 
@@ -64,6 +75,7 @@ export function keepLoaded(
   const triggers = (root: Root) => [when(root), stateOf(root).reload].flat()
   const stops = [
     follow(store, triggers, load),
+    follow(store, delayOf, restartTimer),
     listen('focus', () => Date.now() - lastStart >= onFocusAfterMs && load()),
     store.getState().onCheckNow(load),
   ]
