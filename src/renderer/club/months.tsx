@@ -7,8 +7,8 @@ import { errorText } from '../../shared/errors'
 import { fileSizeSaid, paragraphsOf } from '../../shared/values'
 import { Button, IconButton, LinkButton } from '../design/Button'
 import { Icon } from '../design/Icon'
+import { bringIntoView } from '../design/Problem'
 import { forPlatform } from '../design/platform'
-import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
@@ -183,7 +183,7 @@ export function ClubArchive({ prompts }: { prompts: ClubPrompt[] }) {
                   </td>
                 </tr>
                 {isOpen && (
-                  <tr className="under" ref={scrollIntoView}>
+                  <tr className="under" ref={bringIntoView}>
                     <td />
                     <td colSpan={4}>
                       <div className="club-month stack">

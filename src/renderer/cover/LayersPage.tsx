@@ -10,7 +10,7 @@ import { Button, IconButton } from '../design/Button'
 import { Fold } from '../design/Fold'
 import { Icon } from '../design/Icon'
 import { readLocal, useLocal, writeLocal } from '../design/localStorage'
-import { scrollIntoView } from '../design/scrollIntoView'
+import { bringIntoView } from '../design/Problem'
 import { useDrag } from '../design/useDrag'
 import { BoxSettings } from './BoxSettings'
 import { type Designer, designOf, hasWrap, STORAGE_KEYS, selectedLayer } from './designer'
@@ -217,7 +217,7 @@ const LayerRow = memo(function LayerRow({ id, name, hidden, onFront, isTop, isBo
 
   return (
     <li
-      ref={selected ? scrollIntoView : undefined}
+      ref={selected ? bringIntoView : undefined}
       className={`row ${drag} ${hidden ? 'is-out' : ''}`}
       aria-current={selected || undefined}
       draggable

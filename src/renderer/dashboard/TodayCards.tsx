@@ -1,6 +1,5 @@
 import { CLUB_NAME } from '../../shared/club/prompts'
-import type { DashboardWidget } from '../../shared/settings/dashboardWidgets'
-import { DASHBOARD_WIDGETS } from '../../shared/settings/dashboardWidgets'
+import { shownWidgets } from '../../shared/settings/dashboardWidgets'
 import { ClubCard } from '../club/months'
 import { clubPromptsOf } from '../club/state'
 import { Button } from '../design/Button'
@@ -9,18 +8,12 @@ import { OrdersOnTheWayCard } from '../orders/PrintOrdersList'
 import { outstandingOrders } from '../orders/state'
 import { WritingChallengeSection } from '../progress/ChallengePage'
 import { chooseRow } from '../root/navigation'
-import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { openSettingsWindow } from '../style/state'
 import { WordsWrittenCard } from './WordsWrittenCard'
 
-function shownCards({ settings: { dashboardHidden = [], clubHidden } }: Root): DashboardWidget[] {
-  const isHidden = (id: DashboardWidget) => dashboardHidden.includes(id) || (id === 'club-snippet' && clubHidden)
-  return DASHBOARD_WIDGETS.map(({ id }) => id).filter((id) => !isHidden(id))
-}
-
 export function TodayCards() {
-  const shown = useRoot(shownCards)
+  const shown = useRoot(({ settings }) => shownWidgets(settings))
   const orders = useRoot(outstandingOrders)
   return (
     <>

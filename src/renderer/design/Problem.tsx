@@ -18,7 +18,7 @@ export function Problem({ says, tone, ...rest }: Props) {
   )
 }
 
-/** The `ref` of a failure that stands last in a body that may scroll. */
+/** A `ref` for a line that may appear outside the visible part of a body that scrolls. */
 export function bringIntoView(line: HTMLElement | null): void {
   line?.scrollIntoView({ block: 'nearest' })
 }

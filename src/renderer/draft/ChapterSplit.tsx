@@ -7,8 +7,7 @@ import { refuse } from '../../shared/errors'
 import { countText, firstFew } from '../../shared/values'
 import { Button, LinkButton } from '../design/Button'
 import { Check, Field, Select, type SelectOption, TextArea } from '../design/fields'
-import { Problem } from '../design/Problem'
-import { scrollIntoView } from '../design/scrollIntoView'
+import { bringIntoView, Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useRoot } from '../root/useRoot'
 
@@ -113,7 +112,7 @@ function HeadingsBox({ file, planned, onChange, onClose }: FileProps & { onClose
   }
 
   return (
-    <div className="stack" ref={scrollIntoView}>
+    <div className="stack" ref={bringIntoView}>
       <p className="note">
         The chapter headings, one per line, as they are in the file (pasting its contents list will do). The file is
         split at each line that reads as one of them. Leave the box empty to let the app look by itself.

@@ -3,8 +3,7 @@ import { type FormEvent, useCallback, useEffect, useId, useState } from 'react'
 import { bookFilesOfPlan } from '../../shared/draft/importPlan'
 import { Button } from '../design/Button'
 import { ModalDialog } from '../design/ModalDialog'
-import { Problem } from '../design/Problem'
-import { scrollIntoView } from '../design/scrollIntoView'
+import { bringIntoView, Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import type { NewBookStart } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
@@ -147,7 +146,7 @@ function NewBookSteps({ start, onClose }: { start: NewBookStart; onClose: () => 
         {step === 'about' && <AboutStep form={form} change={change} />}
         {step === 'finish' && <FinishStep form={form} change={change} />}
         {step === 'finish' && <SameTitleWarning form={form} busy={busy} />}
-        <Problem says={creating.problem} ref={scrollIntoView} />
+        <Problem says={creating.problem} ref={bringIntoView} />
       </form>
     </ModalDialog>
   )

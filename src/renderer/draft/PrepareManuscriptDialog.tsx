@@ -10,9 +10,8 @@ import { Button, LinkButton } from '../design/Button'
 import { Check, Field, Select } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
 import { Picks } from '../design/OneOf'
-import { Problem } from '../design/Problem'
+import { bringIntoView, Problem } from '../design/Problem'
 import { ConfirmQuestion } from '../design/questions'
-import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { applyBookSettings } from '../pages/actions'
@@ -124,7 +123,7 @@ function PrepareBook({ book, onClose }: { book: ProjectRecord; onClose: () => vo
             ))}
         </section>
         {ended && (
-          <section ref={scrollIntoView} role="status">
+          <section ref={bringIntoView} role="status">
             <Problem says={problem} />
             {done.length > 0 && <b>Done.</b>}
             {done.map((line) => (

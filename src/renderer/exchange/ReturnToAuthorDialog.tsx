@@ -11,8 +11,7 @@ import { Button } from '../design/Button'
 import { Field, Input, TextArea } from '../design/fields'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { ModalDialog } from '../design/ModalDialog'
-import { Problem } from '../design/Problem'
-import { scrollIntoView } from '../design/scrollIntoView'
+import { bringIntoView, Problem } from '../design/Problem'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { useServerStep } from './useServerStep'
@@ -166,7 +165,7 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
           }}
         />
       </Field>
-      <Problem says={problem} ref={scrollIntoView} />
+      <Problem says={problem} ref={bringIntoView} />
     </ModalDialog>
   )
 }

@@ -5,8 +5,7 @@ import { MAX_SENDERS_NOTE } from '../../shared/exchange/pack'
 import { Button, LinkButton } from '../design/Button'
 import { Check, Field, Input, TextArea } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
-import { Problem } from '../design/Problem'
-import { scrollIntoView } from '../design/scrollIntoView'
+import { bringIntoView, Problem } from '../design/Problem'
 import { bookTitle } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { useServerStep } from './useServerStep'
@@ -124,7 +123,7 @@ export default function SendToAuthorDialog({ onAnswer }: { onAnswer(way: 'file' 
           onChange={setNote}
         />
       </Field>
-      <Problem says={problem} ref={scrollIntoView} />
+      <Problem says={problem} ref={bringIntoView} />
     </ModalDialog>
   )
 }

@@ -8,8 +8,7 @@ import { originalGoingLine } from '../../shared/translation/original'
 import { Button, IconButton } from '../design/Button'
 import { Check, Field, Input, TextArea } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
-import { Problem } from '../design/Problem'
-import { scrollIntoView } from '../design/scrollIntoView'
+import { bringIntoView, Problem } from '../design/Problem'
 import { useAwaited } from '../design/useAwaited'
 import { detailsOf, shownDetails } from '../details/state'
 import { bookTitle } from '../root/book'
@@ -185,7 +184,7 @@ export default function SendToEditorDialog({ initialNote, onAnswer }: Props) {
           onChange={setNote}
         />
       </Field>
-      <Problem says={problem ?? loadProblem} ref={scrollIntoView} />
+      <Problem says={problem ?? loadProblem} ref={bringIntoView} />
     </ModalDialog>
   )
 }

@@ -9,9 +9,8 @@ import { Button } from '../design/Button'
 import { Icon } from '../design/Icon'
 import { ModalDialog } from '../design/ModalDialog'
 import { Empty, Waiting } from '../design/messages'
-import { Problem } from '../design/Problem'
+import { bringIntoView, Problem } from '../design/Problem'
 import { NameQuestion } from '../design/questions'
-import { scrollIntoView } from '../design/scrollIntoView'
 import { useAttempt } from '../design/useAttempt'
 import { perAccount } from '../root/areaState'
 import { loadedState } from '../root/keepLoaded'
@@ -50,7 +49,7 @@ export function GuidedBooksPage() {
       {signedIn ? (
         <>
           {/* The card whose action failed may be far down the page. */}
-          <Problem says={actions.problem ?? problem} ref={scrollIntoView} />
+          <Problem says={actions.problem ?? problem} ref={bringIntoView} />
           <Templates actions={actions} />
         </>
       ) : (

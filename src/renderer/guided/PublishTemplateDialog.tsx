@@ -3,8 +3,7 @@ import { type BookTemplate, TEMPLATE_KINDS, TEMPLATE_LIMITS, type TemplateDraft 
 import { Button } from '../design/Button'
 import { Field, Input, Select, TextArea } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
-import { Problem } from '../design/Problem'
-import { scrollIntoView } from '../design/scrollIntoView'
+import { bringIntoView, Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { bookTitle } from '../root/book'
@@ -117,7 +116,7 @@ export default function PublishTemplateDialog({ onClose }: { onClose(): void }) 
           {...field('description')}
         />
       </Field>
-      <Problem says={problem ?? list.problem} ref={scrollIntoView} />
+      <Problem says={problem ?? list.problem} ref={bringIntoView} />
     </ModalDialog>
   )
 }

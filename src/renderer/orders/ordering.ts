@@ -79,7 +79,6 @@ export const orderingOf = areaState<Ordering>(
 
     async function makeFiles(): Promise<void> {
       const { copies: quantity, shipTo } = get()
-      // Details that were just typed must be in the interior, as they will be on the cover.
       await root().beforeLeave()
       if (!isLive()) return
       const project = root().project ?? refuse('Open the book first.')

@@ -7,7 +7,7 @@ import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { isUndecided, owedRemarks, reviewsOf } from './state'
 
-/** Also how other areas open a review. In `state.ts` it would close an import cycle. */
+/** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')
 
 export function startReviews(store: RootStore) {

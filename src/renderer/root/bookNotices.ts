@@ -2,6 +2,7 @@
 
 import type { PageKind } from '../../shared/book/pages/pages'
 import type { PictureCheck } from '../../shared/book/pictures/pictures'
+import { countText } from '../../shared/values'
 import type { SliceTools } from './store'
 
 export interface BookNoticesSlice {
@@ -45,9 +46,8 @@ export function bookNoticesSlice({ api, get, set }: SliceTools): BookNoticesSlic
         await Promise.all(project.chapters.map((page) => pageSession.rewritten(page.file)))
         bookSession.adoptProject(project)
         const count = (kind: PageKind) => project.chapters.filter((page) => page.kind === kind).length
-        const parts = count('part') === 1 ? '1 part' : `${count('part')} parts`
         showGoodNews(
-          `The whole book is here now: ${count('chapter')} chapters in ${parts}. Every file is still where it was.`,
+          `The whole book is here now: ${count('chapter')} chapters in ${countText(count('part'), 'part')}. Every file is still where it was.`,
         )
       })
     },

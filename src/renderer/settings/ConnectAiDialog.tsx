@@ -5,8 +5,7 @@ import { CLAUDE_DOWNLOAD } from '../../shared/shell/site'
 import { Button } from '../design/Button'
 import { Icon } from '../design/Icon'
 import { ModalDialog } from '../design/ModalDialog'
-import { Problem } from '../design/Problem'
-import { scrollIntoView } from '../design/scrollIntoView'
+import { bringIntoView, Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { useCopy } from '../design/useCopy'
@@ -70,7 +69,7 @@ export function ConnectAiDialog({ onClose }: { onClose(): void }) {
         suggest changes through the Folvane connector, which runs on this computer. You decide on every change here, in
         Folvane.
       </p>
-      <Problem key={problem} says={problem ?? first.problem} ref={scrollIntoView} />
+      <Problem key={problem} says={problem ?? first.problem} ref={bringIntoView} />
       {first.waiting && (
         <p className="note" role="status">
           Looking…

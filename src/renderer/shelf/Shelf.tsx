@@ -28,8 +28,7 @@ import { Icon } from '../design/Icon'
 import { useLocal } from '../design/localStorage'
 import { Empty, Waiting } from '../design/messages'
 import { Choices } from '../design/OneOf'
-import { Problem } from '../design/Problem'
-import { scrollIntoView } from '../design/scrollIntoView'
+import { bringIntoView, Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { sharingOf } from '../exchange/editing/state'
 import { openServerReview } from '../exchange/receiving'
@@ -199,7 +198,7 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
         <Choices label="Show the books as" options={VIEWS} value={view} onChange={setView} />
       </div>
       <div ref={page} className="pad">
-        <Problem says={problem ?? list.problem} ref={scrollIntoView} />
+        <Problem says={problem ?? list.problem} ref={bringIntoView} />
         {!problem && !list.problem && <Problem says={sharingProblem} />}
         {!list.value && !list.problem && <Waiting says="Reading the shelf…" />}
         {list.value && PARTS[part].note && <p className="note">{PARTS[part].note}</p>}

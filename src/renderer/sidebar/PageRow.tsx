@@ -2,6 +2,7 @@ import { type MouseEvent, memo, useEffect, useEffectEvent, useRef, useState } fr
 import { PAGE_STATUS_LABELS } from '../../shared/book/pages/pageLabels'
 import { isFrontKind, PAGE_STATUSES, type PageEntry, type PageStatus } from '../../shared/book/pages/pages'
 import type { IconName } from '../../shared/icons'
+import { countText } from '../../shared/values'
 import { Icon } from '../design/Icon'
 import { FloatingMenu } from '../design/Popover'
 import { focusPage } from '../editor/session/caret'
@@ -107,7 +108,7 @@ export const PageRow = memo(function PageRow(props: Props) {
             </span>
           )}
           {folded && pagesUnder > 0 && (
-            <span className="count" title={`${pagesSaid(pagesUnder)}, folded`}>
+            <span className="count" title={`${countText(pagesUnder, 'page')}, folded`}>
               {pagesUnder}
             </span>
           )}
@@ -129,10 +130,9 @@ export const PageRow = memo(function PageRow(props: Props) {
 })
 
 const sinceSent = (version: number) => `since version ${version} went to your editor`
-const pagesSaid = (count: number) => (count === 1 ? '1 page' : `${count} pages`)
 
 function FoldButton({ file, name, pagesUnder, folded, onFold }: Props) {
-  const pages = pagesSaid(pagesUnder)
+  const pages = countText(pagesUnder, 'page')
   return (
     <button
       type="button"

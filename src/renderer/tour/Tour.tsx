@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { DASHBOARD_WIDGETS } from '../../shared/settings/dashboardWidgets'
+import { shownWidgets } from '../../shared/settings/dashboardWidgets'
 import { type NavOf, navigationOf } from '../root/navigation'
 import type { Root } from '../root/store'
 import { useGetRoot } from '../root/useRoot'
@@ -14,12 +14,11 @@ function stepsOf(root: Root, navOf: NavOf): TourStep[] {
     return SETTINGS_TOUR_STEPS.filter(({ settingsTab }) => settingsTab !== 'page' || editionOf(root) === 'editor')
   const { project, account, settings } = root
   const areas = project || account.on ? navigationOf(root, navOf).areas : []
-  const hidden = [...(settings.dashboardHidden ?? []), settings.clubHidden && 'club-snippet']
   return appTourSteps({
     areas: areas.map(({ id, label }) => ({ id, label, rows: navOf(id).rows(root) })),
     editorView: editionOf(root) === 'editor',
     book: !!project && !project.journalOnly,
-    cards: DASHBOARD_WIDGETS.map(({ id }) => id).filter((id) => !hidden.includes(id)),
+    cards: shownWidgets(settings),
   })
 }
 

@@ -19,6 +19,7 @@ export async function toggleCompare(root: Root): Promise<void> {
       'Compare with Original is for a translation: it shows the book it was made from beside it. Make one with File > Make a Translation….',
     )
   if (!compareAllowed(root)) return root.showNotice(TRANSLATOR_ONLY)
-  root.setComparing(!comparing(root))
-  if (!comparing(root) && root.area) await root.showBookPage()
+  const on = !comparing(root)
+  root.setComparing(on)
+  if (on && root.area) await root.showBookPage()
 }

@@ -25,3 +25,11 @@ export type DashboardWidget = (typeof DASHBOARD_WIDGETS)[number]['id']
 export function cleanDashboardHidden(value: unknown): DashboardWidget[] {
   return DASHBOARD_WIDGETS.map(({ id }) => id).filter((id) => asList(value).includes(id))
 }
+
+export function shownWidgets(settings: {
+  dashboardHidden?: DashboardWidget[]
+  clubHidden?: boolean
+}): DashboardWidget[] {
+  const hidden = [...(settings.dashboardHidden ?? []), settings.clubHidden && 'club-snippet']
+  return DASHBOARD_WIDGETS.map(({ id }) => id).filter((id) => !hidden.includes(id))
+}

@@ -2,8 +2,7 @@ import { useLayoutEffect, useRef } from 'react'
 import type { ExchangeDashboard } from '../../../shared/exchange/dashboard'
 import { Button } from '../../design/Button'
 import { Empty, Waiting } from '../../design/messages'
-import { Problem } from '../../design/Problem'
-import { scrollIntoView } from '../../design/scrollIntoView'
+import { bringIntoView, Problem } from '../../design/Problem'
 import { useAttempt } from '../../design/useAttempt'
 import { useGetRoot, useRoot } from '../../root/useRoot'
 import { exchangeDashboardOf } from '../state'
@@ -60,7 +59,7 @@ function SignedIn({ row }: { row: string }) {
   const actions: Actions = { busy, running, run: (id, action) => void attempt(() => action(root()), id) }
   return (
     <ActionsContext value={actions}>
-      <Problem key={problem} says={problem ?? dashboard.problem} ref={problem ? scrollIntoView : undefined} />
+      <Problem key={problem} says={problem ?? dashboard.problem} ref={problem ? bringIntoView : undefined} />
       {dashboard.value && <Row row={row} dashboard={dashboard.value} />}
       {!dashboard.value && !dashboard.problem && <Waiting says="Asking the server…" />}
     </ActionsContext>
