@@ -47,6 +47,11 @@ export function squeeze(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
+/** On one line and cut, with a space for every run of white space and control characters. */
+export function cleanLine(value: unknown, most: number): string {
+  return squeeze(asText(value).replace(/[\0-\x1f\x7f]/g, ' ')).slice(0, most)
+}
+
 /** Text from the backend, in paragraphs: no control characters, at most one blank line in a row, trimmed and cut. */
 export function cleanParagraphs(value: unknown, most: number): string {
   const text = asText(value)
@@ -58,7 +63,8 @@ export function cleanParagraphs(value: unknown, most: number): string {
     .slice(0, most)
 }
 
-export function cleanLine(value: unknown, most: number): string {
+/** Unlike `cleanLine`, it drops control characters without a trace. */
+export function paragraphsAsLine(value: unknown, most: number): string {
   return squeeze(cleanParagraphs(value, most))
 }
 
@@ -77,6 +83,11 @@ export function asNumber(value: unknown): number {
 /** Milliseconds, from a number or a date in text; else 0. */
 export function asTime(value: unknown): number {
   return isNumber(value) ? value : Date.parse(asText(value)) || 0
+}
+
+/** The value when it is a date in text; else null. */
+export function asDateText(value: unknown): string | null {
+  return typeof value === 'string' && !Number.isNaN(Date.parse(value)) ? value : null
 }
 
 /** The first item of each key, in their order. */

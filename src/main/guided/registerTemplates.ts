@@ -15,7 +15,7 @@ import {
 } from '../../shared/guided/templates'
 import { isUuid } from '../../shared/ids'
 import { makeQueue } from '../../shared/queue'
-import { asText, cleanLine } from '../../shared/values'
+import { asText, paragraphsAsLine } from '../../shared/values'
 import { answerWithin, withTime } from '../answerWithin'
 import { newBooksFolder } from '../book/dialogs'
 import { openProject } from '../book/openBook'
@@ -29,7 +29,7 @@ import { templateCache } from './templateCache'
 
 const FETCH_LIMIT_MS = 8000
 
-const asTitle = (name: unknown) => cleanLine(name, TEMPLATE_LIMITS.title)
+const asTitle = (name: unknown) => paragraphsAsLine(name, TEMPLATE_LIMITS.title)
 const sameTitle = (a: string, b: string) => asTitle(a).toLowerCase() === asTitle(b).toLowerCase()
 
 export function registerTemplates(host: Host): void {

@@ -1,5 +1,5 @@
 import { asId } from '../ids'
-import { asRecord, asText, compact, keyOf, oneOf, squeeze } from '../values'
+import { asRecord, cleanLine, compact, keyOf, oneOf } from '../values'
 import type { AccountStatus } from './status'
 import { ACCOUNT_KINDS, type AccountKind } from './status'
 
@@ -90,10 +90,6 @@ export function initialsOf({ name, email }: Pick<Profile, 'name' | 'email'>): st
   const [first = email, ...others] = name.split(' ').filter(Boolean)
   const initial = (word = '') => [...word][0] ?? ''
   return (initial(first) + initial(others.at(-1))).toUpperCase()
-}
-
-export function cleanLine(value: unknown, most: number): string {
-  return squeeze(asText(value).replace(/[\0-\x1f\x7f]/g, ' ')).slice(0, most)
 }
 
 export function isEmail(text: string): boolean {

@@ -2,7 +2,7 @@
 
 import { spacedName } from '../book/names'
 import { dayString } from '../days'
-import { asList, asRecord, asText, cleanLine, cleanParagraphs, isWhole, squeeze, uniqueBy } from '../values'
+import { asList, asRecord, asText, cleanParagraphs, isWhole, paragraphsAsLine, squeeze, uniqueBy } from '../values'
 
 export const CLUB_NAME = 'Lantern Circle'
 export const MAX_PROMPTS = 36
@@ -38,15 +38,15 @@ function cleanPrompt(value: unknown): ClubPrompt {
   const row = asRecord(value)
   const year = row.year ?? row.year_published
   return {
-    id: cleanLine(row.id, 64),
+    id: paragraphsAsLine(row.id, 64),
     month: monthOf(row.month),
-    woman: cleanLine(row.woman, 120),
-    work: cleanLine(row.work, 200),
+    woman: paragraphsAsLine(row.woman, 120),
+    work: paragraphsAsLine(row.work, 200),
     year: isWhole(year, 1000, 2200) ? year : null,
     readingUrl: safeUrl(row.readingUrl ?? row.reading_url),
     prompt: cleanParagraphs(row.prompt, 1500),
     about: cleanParagraphs(row.about, 800),
-    meeting: cleanLine(row.meeting, 200),
+    meeting: paragraphsAsLine(row.meeting, 200),
     meetingUrl: safeUrl(row.meetingUrl ?? row.meeting_url),
   }
 }

@@ -3,7 +3,7 @@
 import { MAX_EXCHANGE_BYTES } from '../exchange/pack'
 import { isUuid } from '../ids'
 import type { StartedFrom } from '../shelf/startedFrom'
-import { asList, asRecord, asText, asTime, cleanLine, cleanParagraphs, isWhole, uniqueBy } from '../values'
+import { asList, asRecord, asText, asTime, cleanParagraphs, isWhole, paragraphsAsLine, uniqueBy } from '../values'
 
 export const MAX_TEMPLATES = 100
 export const TEMPLATE_LIMITS = { title: 120, description: 600, category: 40 }
@@ -59,9 +59,9 @@ export function cleanTemplateDraft(value: unknown): TemplateDraft {
   const { templateId, title, description, category } = asRecord(value)
   return {
     templateId: isUuid(templateId) ? templateId : '',
-    title: cleanLine(title, TEMPLATE_LIMITS.title),
+    title: paragraphsAsLine(title, TEMPLATE_LIMITS.title),
     description: cleanParagraphs(description, TEMPLATE_LIMITS.description),
-    category: cleanLine(category, TEMPLATE_LIMITS.category) || TEMPLATE_KINDS[0],
+    category: paragraphsAsLine(category, TEMPLATE_LIMITS.category) || TEMPLATE_KINDS[0],
   }
 }
 

@@ -52,7 +52,7 @@ export function pickHouse(houses: HouseListEntry[], chosen?: string | null): Hou
   return houses.find(({ id }) => id === chosen) ?? houses[0]
 }
 
-export interface HouseRow {
+interface HouseRow {
   id: 'library' | 'team' | 'mine'
   label: string
 }

@@ -23,7 +23,8 @@ const list = (value: unknown) => asList(value).map(text).filter(Boolean)
 export function detailsGaps(stored: unknown): DetailsGap[] {
   const meta = asRecord(stored)
   const names = { title: text(meta.title), subtitle: text(meta.subtitle), author: text(meta.author) }
-  const [keywords, categories] = [list(meta.keywords), list(meta.categories)]
+  const keywords = list(meta.keywords)
+  const categories = list(meta.categories)
   const gaps: DetailsGap[] = []
   const need = (field: DetailsGap['field'], said: string) => gaps.push({ field, said, required: true })
   const advise = (field: DetailsGap['field'], said: string) => gaps.push({ field, said, required: false })

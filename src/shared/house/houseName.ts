@@ -4,8 +4,13 @@ import type { HouseMembership } from './records'
 /** The house that is meant when none is named. */
 export const HOUSE_NAME = 'Pellow Press'
 
+/** Without the invisible characters that could turn the text around it. */
+export function cleanShownName(name: unknown, most: number): string {
+  return squeeze(asText(name).replace(/[\p{Cc}\p{Cf}]/gu, ' ')).slice(0, most)
+}
+
 export function cleanHouseName(name: unknown): string {
-  return squeeze(asText(name).replace(/[\p{Cc}\p{Cf}]/gu, ' ')).slice(0, 80)
+  return cleanShownName(name, 80)
 }
 
 export function houseSaid(name: unknown): string {

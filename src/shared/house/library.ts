@@ -3,6 +3,7 @@
 import { addDays, isDay } from '../days'
 import { authorKey, shelfAuthorNames } from '../shelf/authorNames'
 import { asRecord, asText, countText, dotted, keyOf, squeeze, uniqueBy } from '../values'
+import { cleanShownName } from './houseName'
 import type { MyBookRecord } from './myWork'
 import type { HouseBook, HouseBookRecord, HouseWaiting } from './records'
 import { PART_LABELS, rolesForPart } from './vocabulary'
@@ -38,7 +39,7 @@ const UNNAMED = 'Someone'
 // `localeCompare` looks its collator up anew for each pair.
 const { compare } = new Intl.Collator()
 
-const cleanName = (name: unknown) => squeeze(asText(name).replace(/[\p{Cc}\p{Cf}]/gu, ' ')).slice(0, 120)
+const cleanName = (name: unknown) => cleanShownName(name, 120)
 
 function assignmentFacts({ parts }: HouseBookRecord) {
   const places = parts.flatMap(({ part, assignees }) =>

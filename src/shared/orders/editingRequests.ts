@@ -2,7 +2,7 @@
 import { daysBetween, isDay } from '../days'
 import { refuse } from '../errors'
 import { isUuid } from '../ids'
-import { asList, asRecord, asText, isNumber, isRecord, isWhole, oneOf, squeeze, uniqueBy } from '../values'
+import { asDateText, asList, asRecord, asText, isNumber, isRecord, isWhole, oneOf, squeeze, uniqueBy } from '../values'
 import { compareVersions, VERSION } from '../versions'
 
 export const WANTS_MAX = 4000
@@ -102,7 +102,6 @@ function text(value: unknown, most: number): string {
 }
 
 const line = (value: unknown, most: number) => squeeze(text(value, 2 * most)).slice(0, most)
-const dateText = (value: unknown) => (typeof value === 'string' && !Number.isNaN(Date.parse(value)) ? value : null)
 const wholePart = (value: unknown) => (isNumber(value) ? Math.max(0, Math.trunc(value)) : 0)
 const centsIn = (value: unknown) => (isWhole(value, 0, QUOTE_MAX_CENTS) ? value : null)
 
@@ -148,7 +147,7 @@ export function servicesForApp(services: EditingService[], appVersion: string): 
 function quoteOf(row: Record<string, unknown>): EditingQuote | null {
   const cents = centsIn(row.quote_cents) ?? 0
   const depositCents = centsIn(row.deposit_cents) ?? 0
-  const quotedAt = dateText(row.quoted_at)
+  const quotedAt = asDateText(row.quoted_at)
   // At least a dollar must be left for the last payment.
   if (cents - depositCents < 100 || !isWhole(row.quote_version, 1) || !quotedAt) return null
   return {
@@ -158,14 +157,14 @@ function quoteOf(row: Record<string, unknown>): EditingQuote | null {
     terms: text(row.quote_terms, QUOTE_TERMS_MAX),
     version: row.quote_version,
     quotedAt,
-    acceptedAt: dateText(row.accepted_at),
+    acceptedAt: asDateText(row.accepted_at),
   }
 }
 
 function requestOf(row: Record<string, unknown>): EditingRequest[] {
   const id = cleanRequestId(row.id)
   const status = oneOf(REQUEST_STATUSES, row.status)
-  const createdAt = dateText(row.created_at)
+  const createdAt = asDateText(row.created_at)
   if (!id || !status || !createdAt) return []
   const part = oneOf(DUE_PARTS, row.due_part)
   const cents = centsIn(row.due_cents)
@@ -181,7 +180,7 @@ function requestOf(row: Record<string, unknown>): EditingRequest[] {
       status,
       createdAt,
       estimateCents: isWhole(row.estimate_cents, 0) ? row.estimate_cents : null,
-      seenAt: dateText(row.seen_at),
+      seenAt: asDateText(row.seen_at),
       quote: quoteOf(row),
       paidCents: centsIn(row.paid_cents) ?? 0,
       due: part && cents ? { part, cents } : null,

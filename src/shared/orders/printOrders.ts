@@ -2,7 +2,7 @@
 
 import { DAY_MS } from '../days'
 import { SUPPORT_EMAIL } from '../shell/site'
-import { asList, asRecord, asText, isRecord, keyOf } from '../values'
+import { asDateText, asList, asRecord, asText, isRecord, keyOf } from '../values'
 
 export const ORDER_STATUS_LABELS = {
   draft: 'Preparing',
@@ -58,10 +58,6 @@ function cleanTracking(value: unknown): PrintOrder['tracking'] {
   return id || urls.length > 0 ? { carrier: asText(tracking.carrier, 60), id, urls: urls.slice(0, 5) } : null
 }
 
-function cleanDate(value: unknown): string | null {
-  return typeof value === 'string' && !Number.isNaN(Date.parse(value)) ? value : null
-}
-
 function cleanOrder(row: Record<string, unknown>): PrintOrder | [] {
   const id = asText(row.id, 64)
   const status = keyOf(ORDER_STATUS_LABELS, row.status)
@@ -77,11 +73,11 @@ function cleanOrder(row: Record<string, unknown>): PrintOrder | [] {
     luluMessage: asText(row.lulu_message, 1000),
     tracking: cleanTracking(row.tracking),
     totalCents: Number(row.total_cents) || 0,
-    createdAt: cleanDate(row.created_at) ?? '',
-    paidAt: cleanDate(row.paid_at),
-    submittedAt: cleanDate(row.submitted_at),
-    shippedAt: cleanDate(row.shipped_at),
-    deliveredAt: cleanDate(row.delivered_at),
+    createdAt: asDateText(row.created_at) ?? '',
+    paidAt: asDateText(row.paid_at),
+    submittedAt: asDateText(row.submitted_at),
+    shippedAt: asDateText(row.shipped_at),
+    deliveredAt: asDateText(row.delivered_at),
   }
 }
 

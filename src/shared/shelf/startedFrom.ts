@@ -1,5 +1,5 @@
 import { isUuid } from '../ids'
-import { asRecord, asTime, cleanLine, isWhole } from '../values'
+import { asRecord, asTime, isWhole, paragraphsAsLine } from '../values'
 
 /** In the records folder of a book that was started from a guided book. */
 export const TEMPLATE_FILE = 'template.json'
@@ -19,7 +19,7 @@ export function cleanStartedFrom(value: unknown): StartedFrom | undefined {
   return {
     templateId,
     version,
-    title: cleanLine(title, 120),
+    title: paragraphsAsLine(title, 120),
     startedAt: asTime(startedAt),
     folder: '',
   }
