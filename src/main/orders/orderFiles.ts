@@ -12,6 +12,7 @@ import { boundOf } from '../../shared/cover/boundSide'
 import { languageCheck, spineCheck } from '../../shared/cover/checks'
 import { trimOf } from '../../shared/cover/geometry'
 import { refuse } from '../../shared/errors'
+import { MAX_EXCHANGE_BYTES } from '../../shared/exchange/pack'
 import { judgePrintFile, type PdfFacts, type PrintFinding } from '../../shared/orders/findings'
 import { interiorPageSize, type OrderPreviewJob } from '../../shared/orders/preview'
 import { type PodSpec, podSpec } from '../../shared/print/podSpec'
@@ -24,7 +25,6 @@ import type { Host } from '../host'
 export const NO_INTERIOR = 'Make the interior first (Publish → Printed copies).'
 const TOO_LARGE =
   'A file is larger than the 50 MB the server takes (pictures are usually why). Make the pictures smaller and try again.'
-const MAX_FILE = 50 * 1024 * 1024
 
 export type PdfReader = { readPdfFacts(data: Uint8Array): Promise<PdfFacts> }
 
@@ -96,7 +96,9 @@ export async function makeOrderFiles(
       ...(rightToLeft ? [wholeFile('warning', 'interior', readingOrderNote(spec))] : []),
       ...judgePrintFile(await readPdfFacts(cover), { what: 'cover' }),
       ...notes.map((note) => wholeFile('warning', 'cover', note)),
-      ...(Math.max(interior.length, cover.length) > MAX_FILE ? [wholeFile('problem', 'interior', TOO_LARGE)] : []),
+      ...(Math.max(interior.length, cover.length) > MAX_EXCHANGE_BYTES
+        ? [wholeFile('problem', 'interior', TOO_LARGE)]
+        : []),
     ]
     const title = titleOf(project)
     return { interior, cover, shown: { title, pages, rightToLeft, coverPreview, wrap, trim, bleed, safety, findings } }

@@ -23,9 +23,9 @@ interface OrderSession {
   uploaded?: true
   approved?: true
   /** Its payment page was opened, so it must never be removed unasked. */
-  paid?: true
-  /** Counts the times that the printer was asked afresh. Only the last goes on asking. */
-  askings: number
+  paymentOpened?: true
+  /** Counts the calls of `askPrinter`. Only the last goes on polling. */
+  polls: number
 }
 
 /** `cancel` removes an unpaid order from the server. */
@@ -46,12 +46,12 @@ export function makeOrderSessions(host: Host, server: PrintBackend, cancel: (ord
 
   /** A draft that stays behind goes when the order dialog opens next. */
   async function removeDraft(old: OrderSession | undefined): Promise<void> {
-    if (old?.orderId && !old.paid && ofThisAccount(old)) await cancel(old.orderId).catch(() => {})
+    if (old?.orderId && !old.paymentOpened && ofThisAccount(old)) await cancel(old.orderId).catch(() => {})
   }
 
   async function askPrinter(mine: OrderSession): Promise<void> {
-    const asking = ++mine.askings
-    const isLatest = () => isCurrent(mine) && asking === mine.askings
+    const poll = ++mine.polls
+    const isLatest = () => isCurrent(mine) && poll === mine.polls
     const fail = (text: string) => void (isLatest() && tell(mine, { state: 'error', text }))
     tell(mine, { state: 'checking' })
     for (let round = 0; round < PRINTER_ROUNDS && isLatest(); round++) {
@@ -126,7 +126,10 @@ export function makeOrderSessions(host: Host, server: PrintBackend, cancel: (ord
     if (book?.folder !== before?.folder) preview?.close()
   })
   host.account.onStatus(async () => {
-    if (session && !ofThisAccount(session)) preview?.close()
+    if (!session || ofThisAccount(session)) return
+    // Its draft cannot be removed without its account, and waits for that account's next order dialog.
+    session = undefined
+    preview?.close()
   })
 
   return {
@@ -134,7 +137,7 @@ export function makeOrderSessions(host: Host, server: PrintBackend, cancel: (ord
     async start(order: NewOrder, files: OrderFiles, fingerprint: string): Promise<void> {
       const printable = files.shown.findings.every(({ kind }) => kind !== 'problem')
       const status = { state: printable ? 'sending' : 'app-problems' } as const
-      const mine: OrderSession = { order, accountEpoch: host.account.accountEpoch(), status, orderId: '', askings: 0 }
+      const mine: OrderSession = { order, accountEpoch: host.account.accountEpoch(), status, orderId: '', polls: 0 }
       const removed = removeDraft(session)
       session = mine
       preview ??= openPreviewWindow(host, { approve, checkAgain, closed })
@@ -153,8 +156,8 @@ export function makeOrderSessions(host: Host, server: PrintBackend, cancel: (ord
     mayOwn: (orderId: string) =>
       !!session && (session.orderId ? session.orderId === orderId : session.status.state === 'sending'),
 
-    markPaid(orderId: string): void {
-      if (session?.orderId === orderId) session.paid = true
+    markPaymentOpened(orderId: string): void {
+      if (session?.orderId === orderId) session.paymentOpened = true
     },
 
     /** The author has removed this order. */

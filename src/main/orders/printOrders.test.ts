@@ -142,6 +142,18 @@ describe('making an order', () => {
     expect(preview().closed).toBe(true)
   })
 
+  test('a draft that was approved before signing out is tidied away after signing in again', async () => {
+    const { api, make, reaches, page, shop, signIn, host, book } = await ordering()
+    await make()
+    await reaches('ready')
+    page().approve()
+    await api.accountSignOut()
+    await signIn(ADA)
+    host.book.set(book.project)
+    await api.printOrderTidy()
+    expect(shop.statuses()).toEqual(['canceled'])
+  })
+
   test('a problem keeps the files off the server, and Check Again asks for new ones', async () => {
     const { make, book, backend, page, status, told } = await ordering()
     book.write({ 'Publish/interior.pdf': await blankPdf(40, 6, 9) })

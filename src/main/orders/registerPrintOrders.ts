@@ -63,7 +63,7 @@ export function registerPrintOrders(host: Host): void {
         refuse('The payment page did not open. Try again, or use Copy Link and paste it into your web browser.')
       pending.set(account, { orderId, since: Date.now() })
     }
-    sessions.markPaid(orderId)
+    sessions.markPaymentOpened(orderId)
     return 'opened'
   }
 
@@ -94,7 +94,8 @@ export function registerPrintOrders(host: Host): void {
     const request = asRecord(given)
     const project = await ready()
     const { folder, meta, pageSetup } = project
-    const [epoch, spec] = [host.account.accountEpoch(), JSON.stringify(podSpec())]
+    const epoch = host.account.accountEpoch()
+    const spec = JSON.stringify(podSpec())
     const pageCount = cleanPageCount(request.pages) || refuse(NO_INTERIOR)
     const [refusal] = luluChecks(pageCount, pageSetup)
     if (refusal) refuse(refusal)
