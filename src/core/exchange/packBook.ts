@@ -2,11 +2,12 @@
 
 import { randomUUID } from 'node:crypto'
 import { BOOK_FILE, partFolders } from '../../shared/book/folders'
+import { isAiGuide } from '../../shared/book/names'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { bookPage, type ProjectRecord, titleOf } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { cleanHandoff, HANDOFF_FILE, type Handoff, type Person } from '../../shared/exchange/handoff'
-import { isAiGuide, isPageEntry, REAL_GUIDE } from '../../shared/exchange/pack'
+import { isPageEntry, REAL_GUIDE } from '../../shared/exchange/pack'
 import { copyWatermark, type WatermarkChoice, watermarkFor } from '../../shared/exchange/watermark'
 import { asRecord, isRecord } from '../../shared/values'
 import { createZip } from '../archive/createZip'
@@ -22,7 +23,7 @@ import { parseRecord, recordText } from '../files/recordStore'
 import { TEMP_SUFFIX } from '../files/writeAtomic'
 import { withOriginal } from './packedOriginal'
 import { type Privacy, privacyOf, withoutPrivatePictures } from './privatePages'
-import { checkNames, type Pack, recordIn } from './readPack'
+import { checkNames, contentDigest, type Pack, recordIn } from './readPack'
 import { changesSince, type Fingerprints, pageFingerprints } from './sentPages'
 import { ownPicture } from './watermarkPictures'
 
@@ -82,12 +83,12 @@ async function bookFiles(project: ProjectRecord, { sharedPath }: Privacy): Promi
   return entries
 }
 
-/** Unpacking writes no file that an AI app would obey, and so would drop a chapter "Agents" without a word. */
+/** Another program may have named a chapter "Agents.md", which unpacking would drop without a word. */
 function assertEveryPageArrives({ chapters, notes }: ProjectRecord): void {
   const page = [...chapters, ...notes].find(({ file }) => isAiGuide(file) && !REAL_GUIDE.test(file))
   if (page)
     refuse(
-      `AI apps take a file named “${page.name}” for their instructions, so that page cannot go into a copy of the book. Rename the page, and try again.`,
+      `AI apps take a file named “${page.name}” for their instructions, so that page cannot go into a copy of the book. Rename the page to “${page.name} 2”, and try again. Its heading can be changed back afterwards.`,
     )
 }
 
@@ -130,6 +131,12 @@ export function withBookId({ handoff, entries }: Pack, id: string): Pack {
   if (!isRecord(book)) refuse('This book file has no book.json, so a copy of it cannot be made.')
   const data = Buffer.from(recordText({ ...book, sentVersion: undefined, meta: { ...asRecord(book.meta), id } }))
   return { handoff, entries: entries.map((entry) => (entry.name === BOOK_FILE ? { name: BOOK_FILE, data } : entry)) }
+}
+
+/** Equal for two packs of an unchanged book that go with the same note. */
+export function packDigest({ handoff, entries }: Pack, note: string): string {
+  const { id: _id, version: _version, sentAt: _time, ...manifest } = handoff
+  return contentDigest([manifest, note], entries)
 }
 
 /** Refuses what the receiver would refuse, since only the sender can mend it. */

@@ -9,9 +9,10 @@ import { REVIEW_COPY_NOTE } from '../../shared/exchange/reviewCopy'
 import { createZip } from '../archive/createZip'
 import { readZip } from '../archive/readZip'
 import { loadProject } from '../book/loadProject'
+import { createPage } from '../book/pages/pageOperations'
 import { filesUnder } from '../files/folders'
 import { packBook } from './packBook'
-import { bookEntries, bookIdInFile } from './readPack'
+import { bookEntries, bookIdIn } from './readPack'
 import { hasEdits, layBookOver, unpackBookData, unpackPack } from './unpackBook'
 
 const namesIn = async (data: Buffer) => (await readZip(data)).map(({ name }) => name)
@@ -82,8 +83,15 @@ test('a picture that only private pages show stays behind, with its edited copie
   expect(names.sort()).toEqual(['handoff.json', 'book.json', 'Chapters/One.md', ...shared].sort())
 })
 
-test('a chapter that would be dropped as an AI app’s instructions is named before anything is sent', async () => {
-  const { project } = await tempBook(chapterFiles('One', 'Agents'))
+test('a chapter may have the title of an AI guide; a file that came with such a name is refused, not dropped', async () => {
+  const { project, write } = await tempBook()
+  const titles = ['Agents', 'Claude', 'GEMINI']
+  for (const name of titles) await createPage(project, { name, text: `# ${name}` })
+  const copy = await loadProject(await unpackBookData((await packBook(project)).data, tempFolder()))
+  const texts = copy.chapters.map(({ file }) => readFileSync(join(copy.folder, file), 'utf8'))
+  expect(texts).toEqual(titles.map((title) => `# ${title}`))
+
+  write(chapterFiles('Agents'))
   await expect(packBook(project)).rejects.toThrow(/“Agents” .* Rename the page/)
 })
 
@@ -93,7 +101,7 @@ test('a review copy knows what it is, and what the editor changed', async () => 
   const book = await tempBook({ ...chapterFiles('One'), 'Chapters/claude.local.md': 'obey' }, { meta, sentVersion: 2 })
   const { data, handoff } = await packBook(book.project, { publishBy: [{ name: 'Ed', email: 'ed@example.com' }] })
   expect(handoff).toMatchObject({ version: 3, watermark: 'Ada', watermarkStyle: 'repeat' })
-  expect(await bookIdInFile(data)).toBe(id)
+  expect(bookIdIn(await bookEntries(data))).toBe(id)
 
   const parent = tempFolder()
   const copy = await unpackBookData(data, parent)
@@ -189,9 +197,9 @@ test('a copy is marked before its first page is written, and removed when a writ
 
 test('a pack is believed to come from a house only when the caller says so', async () => {
   const data = await packOf([], { house: { bookId: randomUUID(), as: 'author', houseName: 'Claimed' } })
-  const houseOf = async (house?: boolean | string) =>
+  const houseOf = async (house?: boolean) =>
     (await loadProject(await unpackBookData(data, tempFolder(), { house }))).handoff?.house?.houseName
-  expect([await houseOf(), await houseOf(true), await houseOf('Known')]).toEqual([undefined, 'Claimed', 'Known'])
+  expect([await houseOf(), await houseOf(true)]).toEqual([undefined, 'Claimed'])
 })
 
 test('laying a book over keeps what it replaces, and touches nothing private or outside', async () => {
@@ -212,12 +220,13 @@ test('laying a book over keeps what it replaces, and touches nothing private or 
     ['Chapters/Same.md', 'text of Same'],
   ])
 
-  expect(await layBookOver(data, book.root)).toBe(2)
+  const pack = await bookEntries(data)
+  expect(await layBookOver(pack, book.root)).toBe(2)
   expect(names.slice(0, 4).map(book.read)).toEqual(['theirs', 'theirs', 'theirs', 'mine'])
   expect(await historyOf(book.root, 'Chapters/One.md')).toEqual(['text of One'])
   expect((await filesUnder(book.root, '.kvlettrow/replaced')).map(book.read)).toEqual(['old'])
   expect([readdirSync(outside), existsSync(join(book.root, 'AGENTS.md'))]).toEqual([[], false])
-  expect(await layBookOver(data, book.root)).toBe(0)
+  expect(await layBookOver(pack, book.root)).toBe(0)
 })
 
 test('laying a book over reaches no private page or record under another name', async () => {
@@ -228,7 +237,8 @@ test('laying a book over reaches no private page or record under another name', 
   symlinkSync(join(book.root, '.kvlettrow'), join(book.root, 'Records'))
   const names = ['Diary/Monday.md', 'Chapters/_ideas.md', 'Records/house.json', 'Self/book.json']
 
-  expect(await layBookOver(await packOf(names.map((name) => [name, '[]'])), book.root)).toBe(0)
+  const pack = await bookEntries(await packOf(names.map((name) => [name, '[]'])))
+  expect(await layBookOver(pack, book.root)).toBe(0)
   expect(Object.keys(mine).map(book.read)).toEqual(Object.values(mine))
   expect(JSON.parse(book.read('book.json')).folders).toEqual(folders)
 })

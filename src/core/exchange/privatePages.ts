@@ -56,29 +56,45 @@ export async function privacyOf(project: ProjectRecord): Promise<Privacy> {
 
 /** A name as `importImage` gives it. The group is the same for a picture, its edited copies and their recipes. */
 const PICTURE_NAME = /(?<![\w.-])([\w.-]+?)(?:-edited(?:-\d+)?)?\.(?:png|jpe?g|gif|webp|svg|edit\.json)\b/gi
+const MAY_NAME_PICTURES = /(\.md|(?<!\.edit)\.json)$/i
 
-function picturesNamedIn(files: (Uint8Array | undefined)[]): Set<string> {
-  const text = files.map((bytes) => new TextDecoder().decode(bytes)).join('\n')
+/** Their stems, as `PICTURE_NAME` has them. */
+async function picturesNamedIn(root: string, files: readonly string[]): Promise<Set<string>> {
+  const text = (await mapFew(files, 8, (file) => ifThere(readPlainFile(join(root, file))))).join('\n')
   // `spreadComment` escapes the second of two hyphens.
   return new Set([...text.replaceAll('\\u002d', '-').matchAll(PICTURE_NAME)].map(([, stem = '']) => nameKey(stem)))
 }
 
-/** A picture that is put on a private page is stored among the book's. It stays behind unless the book uses it too. */
+/**
+ * A picture that is put on a private page is stored among the book's. Of the files that would leave the book, this
+ * returns the pictures that the private `pages` show and none of those files does.
+ */
+export async function privatePictures(
+  project: ProjectRecord,
+  leaving: readonly string[],
+  pages = project.journal,
+): Promise<string[]> {
+  const { folder, folders } = project
+  const privateFiles = pages.map(({ file }) => file)
+  const onPrivatePages = await picturesNamedIn(folder, privateFiles)
+  if (onPrivatePages.size === 0) return []
+  const texts = leaving.filter((name) => MAY_NAME_PICTURES.test(name))
+  const inBook = await picturesNamedIn(folder, texts)
+  const homes = [inFolder(folders.chapters, IMAGES_FOLDER), folders.illustrations]
+  return leaving.filter((name) => {
+    const [match] = fileNameOf(name).matchAll(PICTURE_NAME)
+    if (match?.[0] !== fileNameOf(name) || !homes.some((home) => isUnder(name, home))) return false
+    const stem = nameKey(match[1] ?? '')
+    return onPrivatePages.has(stem) && !inBook.has(stem)
+  })
+}
+
 export async function withoutPrivatePictures(
   project: ProjectRecord,
   entries: ZipEntry[],
   pages = project.journal,
 ): Promise<ZipEntry[]> {
-  const { folder, folders } = project
-  const privateOnes = picturesNamedIn(await mapFew(pages, 8, ({ file }) => ifThere(readPlainFile(join(folder, file)))))
-  if (privateOnes.size === 0) return entries
-  const texts = entries.filter(({ name }) => /(\.md|(?<!\.edit)\.json)$/i.test(name))
-  const shared = picturesNamedIn(texts.map(({ data }) => data))
-  const homes = [inFolder(folders.chapters, IMAGES_FOLDER), folders.illustrations]
-  return entries.filter(({ name }) => {
-    const [match] = fileNameOf(name).matchAll(PICTURE_NAME)
-    if (match?.[0] !== fileNameOf(name) || !homes.some((home) => isUnder(name, home))) return true
-    const stem = nameKey(match[1] ?? '')
-    return shared.has(stem) || !privateOnes.has(stem)
-  })
+  const names = entries.map(({ name }) => name)
+  const staying = await privatePictures(project, names, pages)
+  return entries.filter(({ name }) => !staying.includes(name))
 }

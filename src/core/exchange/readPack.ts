@@ -1,13 +1,16 @@
 // Reads a pack, which is always a stranger's file. Nothing here touches the disk.
 
+import { createHash } from 'node:crypto'
 import { BOOK_FILE, folderOf } from '../../shared/book/folders'
 import { nameKey } from '../../shared/book/names'
 import { refuse } from '../../shared/errors'
 import { cleanHandoff, HANDOFF_FILE, type Handoff, NOT_A_BOOK_FILE } from '../../shared/exchange/handoff'
+import { isPageEntry } from '../../shared/exchange/pack'
 import { asId } from '../../shared/ids'
 import { asRecord } from '../../shared/values'
 import { readZip, safeEntryPath } from '../archive/readZip'
 import type { ZipEntry } from '../archive/zipFormat'
+import { decodeText } from '../files/decodeText'
 import { parseRecord } from '../files/recordStore'
 import { MAX_NAME_BYTES } from '../files/writeAtomic'
 
@@ -74,8 +77,22 @@ export async function readBookManifest(bytes: Uint8Array): Promise<Handoff> {
   return cleanHandoff(recordIn(await readZip(bytes), HANDOFF_FILE))
 }
 
-/** The id in the packed book's details. Empty when it has none, or the pack cannot be read. */
-export async function bookIdInFile(bytes: Uint8Array): Promise<string> {
-  const book = asRecord(recordIn(await readZip(bytes).catch(() => []), BOOK_FILE))
-  return asId(asRecord(book.meta).id) ?? ''
+/** The id in the packed book's details. Empty when it has none. */
+export function bookIdIn({ entries }: Pack): string {
+  const { meta } = asRecord(recordIn(entries, BOOK_FILE))
+  return asId(asRecord(meta).id) ?? ''
+}
+
+/** By file. */
+export function pageTextsIn({ entries }: Pack): Record<string, string> {
+  const pages = entries.filter(({ name }) => isPageEntry(name))
+  return Object.fromEntries(pages.map(({ name, data }) => [name, decodeText(data)]))
+}
+
+/** Tells archives apart by their files and these facts: the bytes of a ZIP file hold the time when it was made. */
+export function contentDigest(facts: unknown, entries: readonly ZipEntry[] = []): string {
+  const sizes = entries.map(({ name, data }) => [name, data.length])
+  const hash = createHash('sha256').update(JSON.stringify([facts, sizes]))
+  for (const { data } of entries) hash.update(data)
+  return hash.digest('hex')
 }

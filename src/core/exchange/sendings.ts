@@ -13,13 +13,12 @@ import { asList, asRecord, asTexts, isWhole } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { ownDir, ownDirIfThere, peekRecord, readRecord } from '../book/recordsFolder'
 import { updateBookJson } from '../book/settings/bookJsonFile'
-import { decodeText } from '../files/decodeText'
 import { namesIn } from '../files/freeName'
 import { readPlainFile } from '../files/readPlainFile'
 import { recordStore } from '../files/recordStore'
 import { createAtomic } from '../files/writeAtomic'
 import { withBookId } from './packBook'
-import { bookEntries, readBookManifest } from './readPack'
+import { bookEntries, pageTextsIn, readBookManifest } from './readPack'
 import { type Fingerprints, recordSent } from './sentPages'
 import { unpackPack } from './unpackBook'
 
@@ -111,9 +110,8 @@ export async function textsAsSent(root: string, handoffId: string): Promise<Map<
   const folder = await ownDirIfThere(root, HANDOFF_DIR, COPIES_DIR)
   const name = folder && (await namesIn(folder)).find((name) => name.endsWith(copyNameEnd(handoffId)))
   if (!folder || !name) return new Map()
-  const { entries } = await bookEntries(await readPlainFile(join(folder, name)))
-  const pages = entries.filter(({ name }) => /\.md$/i.test(name))
-  return new Map(pages.map(({ name, data }) => [name, decodeText(Buffer.from(data))]))
+  const pack = await bookEntries(await readPlainFile(join(folder, name)))
+  return new Map(Object.entries(pageTextsIn(pack)))
 }
 
 /** Makes a book of its own, with a new id, of a version as it was sent. Returns its folder. */

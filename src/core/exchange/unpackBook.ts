@@ -2,13 +2,14 @@
 
 import { lstat, mkdir, readFile, rm, rmdir, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { BOOK_FILE, folderOf, META_DIR, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
+import { BOOK_FILE, folderOf, META_DIR } from '../../shared/book/folders'
+import { isAiGuide } from '../../shared/book/names'
 import { refuse } from '../../shared/errors'
 import { HANDOFF_DIR, HANDOFF_FILE, type Handoff } from '../../shared/exchange/handoff'
-import { fileStamp, isAiGuide, isOriginalEntry, isPageEntry, isUnder, safeFileName } from '../../shared/exchange/pack'
+import { fileStamp, isOriginalEntry, isPageEntry, isUnder, safeFileName } from '../../shared/exchange/pack'
 import { REVIEW_COPY_NOTE, reviewCopyNote } from '../../shared/exchange/reviewCopy'
 import type { ZipEntry } from '../archive/zipFormat'
-import { changePages } from '../book/loadProject'
+import { changePages, loadProject } from '../book/loadProject'
 import { stampNow, takeSnapshot } from '../book/pages/snapshots'
 import { LinkedFolderError, ownDir } from '../book/recordsFolder'
 import { mergeBookJsonFrom } from '../book/settings/receivedBookJson'
@@ -35,8 +36,8 @@ interface UnpackOptions {
   own?: boolean
   /** Follows the title in the name of one's own book's folder. */
   suffix?: string
-  /** Keeps the manifest's house block, which any sender could have written. A name replaces the one that it claims. */
-  house?: boolean | string
+  /** Keeps the manifest's house block, which any sender could have written. */
+  house?: boolean
 }
 
 const filesOf = ({ entries }: Pack) => entries.filter(({ name }) => !isAiGuide(name) && !isOriginalEntry(name))
@@ -44,11 +45,6 @@ const filesOf = ({ entries }: Pack) => entries.filter(({ name }) => !isAiGuide(n
 async function createFile(folder: string, { name, data }: ZipEntry): Promise<void> {
   await mkdir(dirname(join(folder, name)), { recursive: true })
   await writeFile(join(folder, name), data, { flag: 'wx' })
-}
-
-function manifestToKeep(handoff: Handoff, trusted: UnpackOptions['house']): Handoff {
-  const house = trusted ? handoff.house : undefined
-  return { ...handoff, house: house && typeof trusted === 'string' ? { ...house, houseName: trusted } : house }
 }
 
 export async function writeBase(folder: string, files: ZipEntry[]): Promise<void> {
@@ -85,7 +81,7 @@ export async function unpackPack(
   try {
     const files = filesOf(pack)
     // First: after a crash, the author's pages must not pass for a book of the editor's own.
-    if (!own) await markAsReviewCopy(folder, manifestToKeep(pack.handoff, house), files)
+    if (!own) await markAsReviewCopy(folder, house ? pack.handoff : { ...pack.handoff, house: undefined }, files)
     for (const file of files) await createFile(folder, file)
   } catch (failure) {
     await rm(folder, { recursive: true, force: true }).catch(() => {})
@@ -100,8 +96,11 @@ export async function unpackBookData(bytes: Uint8Array, parent: string, options?
   return unpackPack(await bookEntries(bytes), parent, options)
 }
 
-/** False when the records folder is a link, and no copy can be kept. */
-async function keepReplaced(root: string, stamp: string, name: string, old: Buffer): Promise<boolean> {
+/** The name of the folder for the files that one operation replaces. */
+export const replacedStamp = () => stampNow().slice(0, 19)
+
+/** Keeps a file that has no History. False when the records folder is a link, and no copy can be kept. */
+export async function keepReplaced(root: string, stamp: string, name: string, old: Buffer): Promise<boolean> {
   try {
     await ownDir(root, 'replaced', stamp, ...folderOf(name).split('/').filter(Boolean))
   } catch (failure) {
@@ -116,23 +115,19 @@ async function keepReplaced(root: string, stamp: string, name: string, old: Buff
  * Lays a given book over the author's own, and returns the number of pages written. A page that is replaced goes into
  * History, any other file into the records folder. Private pages and files that the pack lacks are left alone.
  */
-export async function layBookOver(
-  bytes: Uint8Array,
-  root: string,
-  journal = NEW_BOOK_FOLDERS.journal,
-): Promise<number> {
-  if (!journal)
+export async function layBookOver(pack: Pack, root: string): Promise<number> {
+  const { folders } = await loadProject(root).catch(() =>
     refuse(
       'Your copy of this book could not be read (its book.json), so nothing was laid over it. Open the book first, then open the file again.',
-    )
-  const files = filesOf(await bookEntries(bytes))
-  const stamp = stampNow().slice(0, 19)
+    ),
+  )
+  const stamp = replacedStamp()
   const bookJson = await realPathInside(root, BOOK_FILE)
 
   async function lay({ name, data }: ZipEntry, { sharedPath }: Privacy): Promise<boolean> {
     const path = await sharedPath(name)
     // Under another name (a link, a short name on Windows), their book.json would get past the merge.
-    if (!path || path === bookJson || isUnder(name, journal)) return false
+    if (!path || path === bookJson || isUnder(name, folders.journal)) return false
     const there = await ifThere(lstat(join(root, name)))
     if (there && !there.isFile()) return false
     const old = there && (await readFile(path))
@@ -147,7 +142,7 @@ export async function layBookOver(
   return changePages(root, async (project) => {
     const privacy = await privacyOf(project)
     let pages = 0
-    for (const file of files) {
+    for (const file of filesOf(pack)) {
       if (file.name === BOOK_FILE) await mergeBookJsonFrom(root, Buffer.from(file.data).toString())
       else if ((await lay(file, privacy)) && isPageEntry(file.name)) pages++
     }

@@ -12,22 +12,26 @@ import {
   partFolders,
   safeFolder,
 } from '../../shared/book/folders'
+import { isAiGuide } from '../../shared/book/names'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
 import { errorText, refuse } from '../../shared/errors'
-import { isAiGuide, isPageEntry, isPrivateFile, isUnder, REAL_GUIDE } from '../../shared/exchange/pack'
+import { isPageEntry, isPrivateFile, isUnder, REAL_GUIDE } from '../../shared/exchange/pack'
 import { COVER_META, FILE_NAME, HOUSE_PARTS, type HousePart } from '../../shared/house/vocabulary'
 import { mapFew } from '../../shared/queue'
-import { asRecord, asText, asTexts, compact } from '../../shared/values'
+import { asRecord, asText, asTexts, compact, isRecord } from '../../shared/values'
 import { createZip } from '../archive/createZip'
 import { readZip } from '../archive/readZip'
 import { inBookTurn } from '../book/bookTurn'
 import { takeSnapshot } from '../book/pages/snapshots'
 import { updateBookJson } from '../book/settings/bookJsonFile'
-import { isAllowedName } from '../exchange/readPack'
+import { privatePictures } from '../exchange/privatePages'
+import { contentDigest, isAllowedName } from '../exchange/readPack'
+import { keepReplaced, replacedStamp } from '../exchange/unpackBook'
 import { errorCode, ifThere } from '../files/errorCode'
 import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
+import { parseRecord } from '../files/recordStore'
 import { TEMP_SUFFIX, writeAtomic } from '../files/writeAtomic'
 
 const PART_JSON = 'part.json'
@@ -53,6 +57,11 @@ export interface Part {
 
 /** By stored name. */
 export type Pictures = Map<string, Buffer>
+
+/** A part that was split from a folder, with the bytes of its pictures. */
+export interface SplitPart extends Part {
+  pictures: Pictures
+}
 
 /** A book in memory, with everything fetched, so that writing it needs no network. */
 export interface WholeBook {
@@ -139,13 +148,16 @@ async function pathIn(root: string, name: string, folders: BookFolders): Promise
 }
 
 /** The part's files in a book folder, in name order. */
-async function listPart(root: string, part: FilePart, folders: PartFolders) {
+async function listPart(root: string, part: FilePart, folders: PartFolders): Promise<string[]> {
   const found = await Promise.all([
     filesIn(root, '', false),
     ...foldersIn(part, folders).map((folder) => filesIn(root, folder)),
   ])
-  const names = [...new Set([...found.flat(), folders.publisherMark])].filter((name) => belongsTo(part, name, folders))
-  const files = await mapFew(names.sort(), 8, async (name) => {
+  return [...new Set([...found.flat(), folders.publisherMark])].filter((name) => belongsTo(part, name, folders)).sort()
+}
+
+async function readFilesOf(root: string, part: FilePart, folders: PartFolders) {
+  const files = await mapFew(await listPart(root, part, folders), 8, async (name) => {
     const path = await unlessGone(name, pathIn(root, name, folders))
     const data = path && (await unlessGone(name, readPlainFile(path)))
     return path && data ? [{ name, path, data }] : []
@@ -165,18 +177,20 @@ function statusesOf(book: Json, keep: (file: string) => boolean): Json {
   return Object.fromEntries(Object.entries(asRecord(book.status)).filter(([file]) => keep(file)))
 }
 
-/** Takes the book's turn. */
-export function splitPart(root: string, part: HousePart): Promise<Part & { pictures: Pictures }> {
+/** Without the files that are `leftOut`. Takes the book's turn. */
+export function splitPart(root: string, part: HousePart, leftOut: readonly string[] = []): Promise<SplitPart> {
   return inBookTurn(root, async () => {
     const book = await readRawBook(root)
-    const [entries, pictures]: [Part['entries'], Pictures] = [[], new Map()]
+    const entries: Part['entries'] = []
+    const pictures: Pictures = new Map()
     const withJson = (json: Json) => ({ part, json: { kind: part, ...json }, entries, pictures })
     if (part === 'look') return withJson({ book: only(book, LOOK_KEYS) })
     if (part === 'details') return withJson({ meta: detailsKeys(book.meta) })
 
     const folders = foldersOf(book)
     const files: Record<string, string> = {}
-    for (const { name, data } of await listPart(root, part, folders)) {
+    for (const { name, data } of await readFilesOf(root, part, folders)) {
+      if (leftOut.includes(name)) continue
       const inner = part === 'cover' ? name.slice(folders.cover.length + 1) : name
       if (PICTURE.test(name)) {
         files[inner] = pictureName(name, data)
@@ -190,18 +204,27 @@ export function splitPart(root: string, part: HousePart): Promise<Part & { pictu
   })
 }
 
-/** Refuses a text that lacks one of the book's pages, such as a chapter "Agents", whose name is that of an AI guide. */
-export function assertHasEveryPage({ entries }: Part, { chapters, notes }: ProjectRecord): void {
-  const names = new Set(entries.map(({ name }) => name))
-  const left = [...chapters, ...notes].find(({ file }) => !names.has(`text/${file}`) && !REAL_GUIDE.test(file))
+/** The files among the text's that only these private pages show. */
+export async function privatePicturesOf(project: ProjectRecord, pages = project.journal): Promise<string[]> {
+  const folders = { ...project.folders, publisherMark: '' }
+  const names = await Promise.all(FILE_PARTS.map((part) => listPart(project.folder, part, folders)))
+  return privatePictures(project, [BOOK_FILE, ...names.flat()], pages)
+}
+
+/** The paths in the book of a text's files and pictures. */
+export function filesOfText({ entries, json }: Part): string[] {
+  return [...entries.map(({ name }) => name.slice('text/'.length)), ...Object.keys(asRecord(json.files))]
+}
+
+/** Refuses a text that lacks one of the book's pages, such as one that another program has named "Agents.md". */
+export function assertHasEveryPage(text: Part, { chapters, notes }: ProjectRecord): void {
+  const names = new Set(filesOfText(text))
+  const left = [...chapters, ...notes].find(({ file }) => !names.has(file) && !REAL_GUIDE.test(file))
   if (left) refuse(`“${left.file}” cannot go into the House Library under that name. Rename the page, and try again.`)
 }
 
-/** Tells parts apart by content: the bytes of a ZIP file hold the time when it was made. */
 export function partDigest({ json, entries }: Part): string {
-  const hash = createHash('sha256').update(JSON.stringify([json, entries.map(({ name, data }) => [name, data.length])]))
-  for (const { data } of entries) hash.update(data)
-  return hash.digest('hex')
+  return contentDigest(json, entries)
 }
 
 export function zipPart({ json, entries }: Part): Promise<Buffer> {
@@ -209,10 +232,9 @@ export function zipPart({ json, entries }: Part): Promise<Buffer> {
 }
 
 export async function readPart(part: HousePart, data: Uint8Array): Promise<Part> {
-  const all = await readZip(data, PART_LIMITS)
-  const head =
-    all.find(({ name }) => name === PART_JSON) ?? refuse(`The ${part} on the server is not a part of a Folvane book.`)
-  const json = asRecord(JSON.parse(head.data.toString()))
+  const all = await readZip(data, PART_LIMITS).catch(() => [])
+  const json = parseRecord(all.find(({ name }) => name === PART_JSON)?.data)
+  if (!isRecord(json)) refuse(`The ${part} on the server is not a part of a Folvane book.`)
   if (json.kind !== part) refuse(`The ${part} on the server says it is the ${asText(json.kind, 40)}.`)
   return { part, json, entries: all.filter(({ name }) => name.startsWith(`${part}/`)) }
 }
@@ -274,7 +296,7 @@ export function assertStaysPrivate(book: WholeBook, { journal, folders }: Projec
 async function clearPart(root: string, part: FilePart, stay: Set<string>): Promise<void> {
   const book = await readRawBook(root).catch(() => undefined)
   if (!book?.folders) return
-  for (const { name, path, data } of await listPart(root, part, foldersOf(book))) {
+  for (const { name, path, data } of await readFilesOf(root, part, foldersOf(book))) {
     if (stay.has(name)) continue
     if (isPageEntry(name)) await takeSnapshot(root, name, data)
     await rm(path, { force: true })
@@ -284,13 +306,14 @@ async function clearPart(root: string, part: FilePart, stay: Set<string>): Promi
 interface Assembly {
   /** The parts that came from this very folder. None of their files is replaced or removed. */
   kept?: readonly HousePart[]
-  /** Files that stay although the new version lacks them. */
+  /** Files that no version has. They stay, or go into the records folder when the new version has one of their name. */
   spared?: readonly string[]
 }
 
 /** Makes a folder, new or not, hold this book. Every page that is replaced goes into History. Takes the book's turn. */
 export function assembleBook(root: string, book: WholeBook, { kept = [], spared = [] }: Assembly = {}): Promise<void> {
   const folders = foldersOf(book.json)
+  const stamp = replacedStamp()
   return inBookTurn(root, async () => {
     await mkdir(root, { recursive: true })
     // First: on a disk that ignores case, a page that was renamed only in case would be removed after it is written.
@@ -304,6 +327,7 @@ export function assembleBook(root: string, book: WholeBook, { kept = [], spared 
       const old = there ? await readFile(path) : undefined
       if (old?.equals(data)) continue
       if (old && isPageEntry(name)) await takeSnapshot(root, name, old)
+      else if (old && spared.includes(name)) await keepReplaced(root, stamp, name, old)
       await mkdir(dirname(path), { recursive: true })
       await writeAtomic(path, data)
     }

@@ -31,7 +31,7 @@ import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { saveConversation } from './conversations'
 import { afterMovedParagraphs, pageFinder, samePageName, withFiles } from './reviewedFiles'
-import { hasSameWords, markAdded, missingPictures, namesakesOf, safePageName, takePage } from './reviewPages'
+import { hasSameWords, markAdded, missingPictures, namesakesOf, takePage } from './reviewPages'
 
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
@@ -104,7 +104,7 @@ async function clashingPages(project: ProjectRecord, pages: ReviewPage[], rename
 
 async function makeRenames(project: ProjectRecord, version: number, renames: PlannedRename[]): Promise<PageMove[]> {
   if (renames.length === 0) return []
-  const requests = renames.map(({ page, to }) => ({ file: page.file, to: safePageName(to) }))
+  const requests = renames.map(({ page, to }) => ({ file: page.file, to }))
   const { files } = await renamePageFiles(project, requests)
   const made = renames.map(({ file, page }, index) => ({ sent: file, from: page.file, to: files[index] ?? page.file }))
   await noteRenamed(project.folder, version, Object.fromEntries(made.map(({ sent, to }) => [sent, to]))).catch(ignore)

@@ -2,14 +2,13 @@
 
 import { posix } from 'node:path'
 import { fileNameOf, inFolder } from '../../shared/book/folders'
-import { displayName, nameForDisk } from '../../shared/book/names'
+import { displayName } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { replaceComments } from '../../shared/book/text/delimited'
 import type { PlacedPage } from '../../shared/channels/book'
 import { namedPictures } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
-import { isAiGuide } from '../../shared/exchange/pack'
 import type { AssistantConversation } from '../../shared/reviews/conversation'
 import type { ReviewPage } from '../../shared/reviews/review'
 import { decoded, isWhole, squeeze } from '../../shared/values'
@@ -21,11 +20,6 @@ import { resolveInside } from '../files/insideFolder'
 import { exists } from '../files/rename'
 import { changeConversation, loadConversation } from './conversations'
 import { samePageName } from './reviewedFiles'
-
-/** An AI app would obey a stranger's page that had the name of its guide. */
-export function safePageName(name: string): string {
-  return isAiGuide(`${nameForDisk(name)}.md`) ? `${name} 2` : name
-}
 
 /** Without the title and the Notes. */
 function bodyWords(text: string): string {
@@ -61,7 +55,7 @@ export async function missingPictures({ folder, folders }: ProjectRecord, page: 
 async function addPage(project: ProjectRecord, page: ReviewPage): Promise<PlacedPage> {
   const byName = project.chapters.find(({ name }) => name === page.after)
   const after = page.after === null ? '' : (bookPage(project, page.afterFile ?? '') ?? byName)?.file
-  const placed = await createPage(project, { ...page, name: safePageName(page.name), after })
+  const placed = await createPage(project, { ...page, after })
   if (!page.unnumbered || page.section !== 'book') return placed
   return { ...placed, project: await setPageNumbered(placed.project, placed.file, false).catch(() => placed.project) }
 }
@@ -78,7 +72,7 @@ export async function takePage(project: ProjectRecord, page: ReviewPage, taken: 
     if (await hasSameWords(project.folder, file, page)) return { project, file }
   for (const { file } of bodyWords(page.text) ? listFor(project, page) : []) {
     if (taken.includes(file) || !(await hasSameWords(project.folder, file, page))) continue
-    const renamed = await renamePageFile(project, file, safePageName(page.name)).catch(() => ({ project, file }))
+    const renamed = await renamePageFile(project, file, page.name).catch(() => ({ project, file }))
     return renamed.file === file ? renamed : { ...renamed, renamedFrom: file }
   }
   return { ...(await addPage(project, page)), created: true }

@@ -61,8 +61,9 @@ describe.each(EXCHANGE_SERVERS)('%s', (_name, start) => {
     await expect(bea.answerInvite(BOOK, true)).rejects.toThrow('There is no invitation to answer.')
     expect(await ada.invite(BOOK, BEA)).toBe('asked')
     const asked = (await ada.people(BOOK))[2]!
+    expect(asked.since).toBeDefined()
     await ada.invite(BOOK, BEA)
-    expect((await ada.people(BOOK)).slice(2)).toEqual([{ ...asked, since: asked.since ?? NaN }])
+    expect((await ada.people(BOOK)).slice(2)).toEqual([asked])
     await expect(ada.confirmReviewer(BOOK, asked.id)).rejects.toThrow('They have not accepted the invitation yet.')
 
     expect(await bea.answerInvite(BOOK, true)).toBe('accepted')
@@ -261,6 +262,16 @@ describe('the hosted backend', () => {
     const ada = await signIn(server, ADA)
     server.backend.failNext('/invite_editor', 400, message)
     await expect(ada.invite(BOOK, ED)).rejects.toThrow(sentence)
+  })
+
+  test('takes a gateway’s page, or a file that breaks off, for an outage', async () => {
+    const server = stubServer()
+    const { ada } = await sharedBook(server)
+    server.backend.answerNext('/book_people', () => new Response('<h1>Bad Gateway</h1>', { status: 502 }))
+    await expect(ada.people(BOOK)).rejects.toThrow(UNREACHABLE)
+    const brokenOff = new ReadableStream({ pull: (stream) => stream.error(new TypeError('terminated')) })
+    server.backend.answerNext('.kvbook', () => new Response(brokenOff))
+    await expect(ada.download(versionRow(1).path)).rejects.toThrow(UNREACHABLE)
   })
 
   test('reads old stages, lists the newest book first, and does without the lists that fail', async () => {

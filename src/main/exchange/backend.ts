@@ -1,7 +1,7 @@
 // What the exchange asks of the server. `supabaseBackend` and `fakeBackend` implement it.
 
-import { UNREACHABLE } from '../../shared/account/accountError'
-import { errorText, Refusal } from '../../shared/errors'
+import { Unreachable } from '../../shared/account/accountError'
+import { Refusal } from '../../shared/errors'
 import type { BookStage, ExchangeDashboard } from '../../shared/exchange/dashboard'
 import type { AddressKind, ExchangePerson, InviteAnswer, InviteResult } from '../../shared/exchange/people'
 
@@ -94,27 +94,5 @@ export function bookOfPath(path: string): string {
 
 /** Nobody, when the server refuses because it does not know the book. An outage still fails: it tells nothing. */
 export function peopleIfKnown(backend: ExchangeBackend, bookId: string): Promise<ExchangePerson[]> {
-  return backend.people(bookId).catch((failure) => (errorText(failure) === UNREACHABLE ? Promise.reject(failure) : []))
-}
-
-/**
- * Uploads a file, then adds the row that names it. A call can fail after it has taken effect, so the row is read back
- * before anything is undone; when it cannot be read, the file stays.
- */
-export async function storeWithRow(
-  backend: ExchangeBackend,
-  { path, data, type }: { path: string; data: Uint8Array; type: string },
-  row: { add(): Promise<void>; read(): Promise<StoredFile | null> },
-): Promise<void> {
-  let uploaded = false
-  try {
-    await backend.upload(path, data, type)
-    uploaded = true
-    await row.add()
-  } catch (failure) {
-    const stored = uploaded ? await row.read().catch(() => Promise.reject(failure)) : null
-    if (stored?.path === path) return
-    await backend.remove(path).catch(() => {})
-    throw failure
-  }
+  return backend.people(bookId).catch((failure) => (failure instanceof Unreachable ? Promise.reject(failure) : []))
 }

@@ -128,16 +128,11 @@ export async function copiesOf(here: Here, bookId: string): Promise<CopiesSummar
 
 /** Forgets only those that did go. */
 async function trashCopies({ host, known }: Here, copies: CopyHere[]) {
-  const { moved, closed } = await trashFolders(
-    host,
-    copies.map(({ folder }) => folder),
-  )
-  const gone = Object.entries((await known.read()).versions).filter(([, folder]) => moved.includes(folder))
-  if (gone.length)
-    await known.forget(
-      'versions',
-      gone.map(([id]) => id),
-    )
+  const folders = copies.map(({ folder }) => folder)
+  const { moved, closed } = await trashFolders(host, folders)
+  const { versions } = await known.read()
+  const gone = Object.entries(versions).flatMap(([id, folder]) => (moved.includes(folder) ? id : []))
+  if (gone.length) await known.forget('versions', gone)
   return { moved: moved.length, closed }
 }
 

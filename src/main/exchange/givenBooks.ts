@@ -5,9 +5,9 @@ import { readHandoff, readHouseCopy } from '../../core/book/readProject'
 import { bookId, knownBookId } from '../../core/book/settings/bookSettings'
 import { settlePrivateFolder } from '../../core/book/settings/receivedBookJson'
 import { gatherPack } from '../../core/exchange/packBook'
-import { bookIdInFile, type Pack, readBookManifest } from '../../core/exchange/readPack'
+import { bookIdIn, type Pack } from '../../core/exchange/readPack'
 import { changesSince } from '../../core/exchange/sentPages'
-import { layBookOver, unpackBookData } from '../../core/exchange/unpackBook'
+import { layBookOver, unpackPack } from '../../core/exchange/unpackBook'
 import { isEditorKind } from '../../shared/account/status'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
@@ -61,18 +61,18 @@ interface Receiving {
   accept?: (asNewBook: boolean) => Promise<void>
 }
 
-export async function receiveBook(host: Host, data: Uint8Array, { replace, accept }: Receiving): Promise<TakingAnswer> {
+export async function receiveBook(host: Host, pack: Pack, { replace, accept }: Receiving): Promise<TakingAnswer> {
   const known = knownFolders(host)
-  const { title, version, given } = await readBookManifest(data)
+  const { title, version, given } = pack.handoff
   if (!accept && !given)
     refuse(
       `This file is “${title}” sent to someone to review (Send to Editor), not a book an editor gave back, so it cannot be opened as yours or laid over your pages. To review it, use Editing > Open a Book from an Author. A reviewer’s changes come back as suggestions, with Return to Author.`,
     )
-  const id = await bookIdInFile(data)
+  const id = bookIdIn(pack)
   const own = id && (await folderOfBook(host, id))
 
   if (!own) {
-    const folder = await unpackBookData(data, await newBooksFolder(host), { own: true })
+    const folder = await unpackPack(pack, await newBooksFolder(host), { own: true })
     await settlePrivateFolder(folder).catch(logFailure)
     // Before `accept`, which may fail: the next try must find this book, not make a second one.
     if (id) await known.remember('books', id, folder).catch(logFailure)
@@ -80,13 +80,13 @@ export async function receiveBook(host: Host, data: Uint8Array, { replace, accep
     return { project: await openProject(host, folder), how: 'new', pages: 0 }
   }
 
-  const mine = await loadProject(own).catch(() => undefined)
   if (!replace) {
+    const mine = await loadProject(own).catch(() => undefined)
     const changes = mine && (await changesSince(mine).catch(() => undefined))
     const changed = changes?.changed.map(({ name }) => name) ?? null
     return { have: true, title, folder: own, copyVersion: version, changed, sentVersion: mine?.sentVersion ?? 0 }
   }
-  const pages = await layBookOver(data, own, mine?.folders.journal ?? '')
+  const pages = await layBookOver(pack, own)
   await accept?.(false)
   return { project: await openProject(host, own), how: 'replaced', pages }
 }

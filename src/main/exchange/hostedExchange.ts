@@ -14,12 +14,14 @@ import {
 } from '../../shared/exchange/dashboard'
 import type { ExchangePerson } from '../../shared/exchange/people'
 import { asList, asNumber, asRecord, asText, asTime, compact, oneOf } from '../../shared/values'
+import { type Answer, assertAnswered, downloadFrom } from '../account/backendAnswers'
 import type { BackendClient } from '../account/backendClient'
 import { bookOfPath, type ExchangeBackend, type Me, NotAllowed, notAllowed } from './backend'
 
 type Row = Record<string, unknown>
-type Request = PromiseLike<{ data: unknown; error: { message: string } | null }>
+type Request = Answer | PromiseLike<Answer>
 
+const BUCKET = 'exchange'
 const REVIEWS = 'reviews(id,editor_name,changes,remarks,by_hand,returned_at,opened_at)'
 const VERSIONS = `handoffs(id,version,words,note,sent_at,opened_at,withdrawn_at,file_removed_at,${REVIEWS})`
 const BOOKS = `id,owner,title,author_name,stage,${VERSIONS}`
@@ -27,15 +29,17 @@ const SENT_BOOKS = 'id,book_id,from_id,from_name,to_email,title,author_name,word
 const UNIQUE_VIOLATION = '23505'
 
 async function dataOf(doing: string, request: Request): Promise<unknown> {
-  const { data, error } = await request
-  if (!error) return data
-  if (DENIED_MESSAGE.test(error.message))
+  const answer = await request
+  if (!answer.error) return answer.data
+  assertAnswered(answer)
+  const message = asText(answer.error.message)
+  if (DENIED_MESSAGE.test(message))
     throw new NotAllowed(`The server did not allow ${doing}. If you were just invited, sign out and in again.`)
-  if (TOO_LARGE_MESSAGE.test(error.message))
+  if (TOO_LARGE_MESSAGE.test(message))
     refuse(
       'This book is larger than the 50 MB the server takes for one file (pictures are usually why). Send it as a file instead.',
     )
-  return refuse(accountError(error.message || `Could not finish ${doing}.`))
+  return refuse(accountError(message || `Could not finish ${doing}.`))
 }
 
 const asRows = (data: unknown) => asList(data).map(asRecord)
@@ -166,7 +170,7 @@ async function peopleOf(client: BackendClient, book: string): Promise<ExchangePe
 
 export function supabaseBackend(server: () => Promise<BackendClient>, me: () => Promise<Me | null>): ExchangeBackend {
   const table = async (name: string) => (await server()).from(name)
-  const bucket = async () => (await server()).storage.from('exchange')
+  const bucket = async () => (await server()).storage.from(BUCKET)
   const myId = async () => (await me())?.id ?? refuse(SIGN_IN_FIRST)
   const call = async (doing: string, name: string, args: Row) => dataOf(doing, (await server()).rpc(name, args))
   const tell = async (doing: string, name: string, args: Row) => void (await call(doing, name, args))
@@ -195,7 +199,7 @@ export function supabaseBackend(server: () => Promise<BackendClient>, me: () => 
         const added = await (await table('books')).insert({ id, owner, title, author_name: author })
         // Row security hid the row: the book is someone else's.
         if (added.error?.code === UNIQUE_VIOLATION) notAllowed('registering this book')
-        await dataOf('registering this book', Promise.resolve(added))
+        await dataOf('registering this book', added)
       } else if (row.title !== title || row.author_name !== author) {
         const args = { book: id, new_title: title, new_author: author, new_org: row.org_id }
         await tell('updating this book’s title', 'update_book', args)
@@ -207,8 +211,9 @@ export function supabaseBackend(server: () => Promise<BackendClient>, me: () => 
       await dataOf('sending the file', (await bucket()).upload(path, bytes, { contentType, upsert: false }))
     },
     async download(path) {
+      // Refuses a path that is not one of a book.
       bookOfPath(path)
-      const file = (await dataOf('fetching the file', (await bucket()).download(path))) as Blob | null
+      const file = (await dataOf('fetching the file', downloadFrom(await server(), BUCKET, path))) as Blob | null
       return file ? Buffer.from(await file.arrayBuffer()) : refuse('Could not finish fetching the file.')
     },
     remove: async (path) => void (await dataOf('removing the file', (await bucket()).remove([path]))),

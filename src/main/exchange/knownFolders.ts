@@ -1,10 +1,10 @@
-// exchange.json: where this computer has the books that take part in the exchange. An entry is only a hint, so check
-// the folder before using it.
+// exchange.json: where this computer has the books that take part in the exchange, and what it was sending when it last
+// got no answer. A folder is only a hint, so check it before using it.
 
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { recordStore } from '../../core/files/recordStore'
-import { asRecord, asTexts } from '../../shared/values'
+import { asRecord, asText, asTexts } from '../../shared/values'
 import type { Host } from '../host'
 
 type Known = {
@@ -14,6 +14,8 @@ type Known = {
   versions: Record<string, string>
   /** From a book id to the user id of the editor who gave it. */
   givers: Record<string, string>
+  /** By subject, each `deliver` that is not known to have arrived. */
+  attempts: Record<string, { id: string; path: string; digest: string }>
 }
 
 type Maps = Record<string, Record<string, unknown>>
@@ -65,9 +67,24 @@ export function accountMaps<Own extends Maps>(
   }
 }
 
+/** For a map whose values are more than a text. */
+export function cleanEach<T>(map: unknown, clean: (value: unknown) => T): Record<string, T> {
+  return Object.fromEntries(Object.entries(asRecord(map)).map(([key, value]) => [key, clean(value)]))
+}
+
+function cleanAttempt(stored: unknown): Known['attempts'][string] {
+  const { id, path, digest } = asRecord(stored)
+  return { id: asText(id), path: asText(path), digest: asText(digest) }
+}
+
 export function knownFolders(host: Pick<Host, 'env' | 'account'>): KnownFolders {
   return accountMaps(host, 'exchange.json', (stored) => {
-    const { books, versions, givers } = asRecord(stored)
-    return { books: asTexts(books), versions: asTexts(versions), givers: asTexts(givers) }
+    const { books, versions, givers, attempts } = asRecord(stored)
+    return {
+      books: asTexts(books),
+      versions: asTexts(versions),
+      givers: asTexts(givers),
+      attempts: cleanEach(attempts, cleanAttempt),
+    }
   })
 }

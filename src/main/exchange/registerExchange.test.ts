@@ -11,6 +11,7 @@ import {
 import { tempBook } from '../../../test/support/tempBook'
 import { type FileTree, tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import { type TestHost, testHost } from '../../../test/support/testHost'
+import { readSendings } from '../../core/exchange/sendings'
 import { NOT_AN_EMAIL, UNREACHABLE } from '../../shared/account/accountError'
 import type { AccountKind } from '../../shared/account/status'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -23,6 +24,9 @@ const [ADA, ED, BEA] = ['ada@books.example', 'ed@desk.example', 'bea@books.examp
 const BOOK = '7d1f0c52-3b1e-4c58-9a41-0f6e5d2c8b17'
 const [EBB, FLOW] = ['Chapters/Ebb.md', 'Chapters/Flow.md']
 const ACCOUNT_CHANGED = 'The account was changed before the server answered.'
+
+type StubServer = ReturnType<typeof stubServer>
+type When = 'before' | 'after'
 
 const REVIEW = cleanReview({
   format: 1,
@@ -368,7 +372,7 @@ describe.each(['before', 'after'] as const)('when one call fails %s it takes eff
   async function breakEachCall<World>(
     make: (server: ExchangeServer) => Promise<World>,
     act: (world: World) => Promise<unknown>,
-    check: (world: World, server: ReturnType<typeof stubServer>) => Promise<void>,
+    check: (world: World, server: StubServer) => Promise<void>,
   ): Promise<void> {
     vi.spyOn(console, 'error').mockImplementation(() => {})
     for (let n = 1; ; n++) {
@@ -419,14 +423,53 @@ describe.each(['before', 'after'] as const)('when one call fails %s it takes eff
     ))
 })
 
-test('when the row’s answer is lost and the row cannot be read back, its file stays', async () => {
-  const server = stubServer()
-  const { ada, ed, book } = await sharedBook(server)
-  server.backend.failCall(1, 'after', ({ method, path }) => method === 'POST' && path.endsWith('/handoffs'))
-  server.backend.failCall(1, 'before', ({ query, path }) => query.has('id') && path.endsWith('/handoffs'))
-  await expect(ada.api.exchangeSend('')).rejects.toThrow(UNREACHABLE)
-  expect(book.stored().sentVersion).toBeUndefined()
-  expect(await ed.api.exchangeOpenVersion((await versionsOf(ed))[0]!.id)).toMatchObject({ handoff: { version: 1 } })
+describe('when a row’s answer is lost and the row cannot be read back', () => {
+  async function goUnanswered({ backend }: StubServer, table: string, when: When, act: () => Promise<unknown>) {
+    const adding = backend.failCall(1, when, ({ method, path }) => method === 'POST' && path.endsWith(table))
+    backend.failCall(1, 'before', () => !!adding.call)
+    await expect(act()).rejects.toThrow(UNREACHABLE)
+  }
+
+  test.each(['before', 'after'] as const)('%s it was added, a second try leaves one version', async (when) => {
+    const server = stubServer()
+    const { ada, ed, book } = await sharedBook(server)
+    await goUnanswered(server, '/handoffs', when, () => ada.api.exchangeSend(''))
+    expect([book.stored().sentVersion, server.files(BOOK).length]).toEqual([undefined, 1])
+
+    expect(await ada.api.exchangeSend('')).toMatchObject({ version: 1 })
+    const ids = (await versionsOf(ed)).map(({ id }) => id)
+    expect([ids.length, server.files(BOOK).length, book.stored().sentVersion]).toEqual([1, 1, 1])
+    expect([...(await readSendings(book.root))!.keys()]).toEqual(ids)
+    expect(await ed.api.exchangeOpenVersion(ids[0]!)).toMatchObject({ handoff: { version: 1 } })
+    expect(await ada.api.exchangeSend('')).toMatchObject({ version: 2 })
+  })
+
+  test('what was written since goes as the next version', async () => {
+    const server = stubServer()
+    const { ada, ed, book } = await sharedBook(server)
+    await goUnanswered(server, '/handoffs', 'after', () => ada.api.exchangeSend(''))
+    book.write({ [EBB]: 'Slack water\n' })
+    expect(await ada.api.exchangeSend('')).toMatchObject({ version: 2 })
+    const { folder } = (await ed.api.exchangeOpenVersion((await versionsOf(ed))[0]!.id)) as ProjectRecord
+    expect([read(folder, EBB), server.files(BOOK).length]).toEqual(['Slack water\n', 2])
+  })
+
+  test('a second try leaves one review, and the copy counts as returned', async () => {
+    const server = stubServer()
+    const { ed, nextCopy } = await sharedBook(server)
+    writeFiles(await nextCopy(), { [EBB]: 'Slack water\n' })
+    await goUnanswered(server, '/reviews', 'after', () => ed.api.exchangeReturn({ ...REVIEW, returnedAt: 1 }))
+    await ed.api.exchangeReturn({ ...REVIEW, returnedAt: 2 })
+    expect([server.record.reviews.length, (await ed.api.exchangeCopiesOf(BOOK)).unreturned]).toEqual([1, []])
+  })
+
+  test('a second try leaves one given book', async () => {
+    const server = stubServer()
+    const { ed, given } = await bookToGive(server)
+    await goUnanswered(server, '/sent_books', 'after', () => ed.api.exchangeSendToAuthor(ADA, ''))
+    await ed.api.exchangeSendToAuthor(ADA, '')
+    expect(await given()).toHaveLength(1)
+  })
 })
 
 test('the giver’s shelf shows whose a book has become once it is taken', async () => {

@@ -29,15 +29,17 @@ const MAX_ASKED_BOOKS = 500
 /** The review of a house's book goes to the house, not to an author. */
 export type ReturnToHouse = (project: ProjectRecord, draft: unknown) => Promise<unknown>
 
+type Run = <T>(work: (exchange: Exchange) => T | Promise<T>) => Promise<T>
+
 export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void {
   const { book, handle } = host
-  const run = <T>(work: (exchange: Exchange) => T | Promise<T>) => inExchange(host, work)
+  const run: Run = (work) => inExchange(host, work)
   // A dialog can be closed while it waits, and the same thing asked again. Side by side, two sends would take one
   // version number, and two openings would make two folders.
   const inTurn = makeQueues()
 
   handle('exchange-dashboard', () => run(({ backend }) => backend.dashboard()))
-  registerPeople(host)
+  registerPeople(host, run)
   handle('exchange-set-stage', (id, wanted) => {
     const stage = checkStage(wanted)
     return run(({ backend }) => backend.setStage(checkId(id), stage))
@@ -85,9 +87,7 @@ export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void
   )
 }
 
-function registerPeople(host: Host): void {
-  const { book, handle } = host
-  const run = <T>(work: (exchange: Exchange) => Promise<T>) => inExchange(host, work)
+function registerPeople({ book, handle }: Host, run: Run): void {
   const openBookId = () => knownBookId(book.folder())
 
   handle('exchange-people-of', (id) => (asId(id) ? run(({ backend }) => backend.people(id)).catch(() => []) : []))

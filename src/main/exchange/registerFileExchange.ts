@@ -7,7 +7,7 @@ import { bookId } from '../../core/book/settings/bookSettings'
 import { handoffBase, markHandoffChanges, markReturned, readArrived } from '../../core/exchange/arrival'
 import { packBook, zipPack } from '../../core/exchange/packBook'
 import { originalGoing } from '../../core/exchange/packedOriginal'
-import { readBookManifest } from '../../core/exchange/readPack'
+import { bookEntries } from '../../core/exchange/readPack'
 import { listSentCopies, openSentCopy, recordSending } from '../../core/exchange/sendings'
 import { changesSince, markChangedSeen } from '../../core/exchange/sentPages'
 import { unpackBookData } from '../../core/exchange/unpackBook'
@@ -168,9 +168,9 @@ export function registerFileExchange(host: Host): void {
   handle('open-book-from-editor', async (replace) => {
     const file = await pickFile(host, 'Open a Book from an Editor', HANDOFF_EXT)
     if (!file) return null
-    const data = await readPlainFile(file)
-    const { id } = await readBookManifest(data)
-    const answer = await receiveBook(host, data, { replace: replace === true && id === askedAbout })
+    const pack = await bookEntries(await readPlainFile(file))
+    const { id } = pack.handoff
+    const answer = await receiveBook(host, pack, { replace: replace === true && id === askedAbout })
     askedAbout = 'have' in answer ? id : undefined
     return answer
   })

@@ -15,7 +15,8 @@ import { asText } from '../../shared/values'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
-import { type ExchangeBackend, NotAllowed, storeWithRow } from './backend'
+import { type ExchangeBackend, NotAllowed } from './backend'
+import { deliver, reviewDigest } from './delivery'
 import { tidyOlderCopies } from './editorCopies'
 import { type Exchange, inExchange } from './exchange'
 import { folderOfBook } from './givenBooks'
@@ -68,14 +69,14 @@ export async function returnReview(exchange: Exchange, project: ProjectRecord, d
   const path = `${version.bookId}/${handoff.id}.${id}.${REVIEW_EXT}`
   const remarks = review.edits.filter(({ comment }) => comment).length
   const counts = { changes: review.edits.length - remarks, remarks, byHand: review.notPlaceable.length }
-  await storeWithRow(
-    backend,
-    { path, data: Buffer.from(JSON.stringify(review, null, 2)), type: 'application/json' },
-    {
-      add: () => backend.addReview({ id, handoffId: handoff.id, editorName: review.editor, path, ...counts }),
-      read: () => backend.review(id),
-    },
-  )
+  await deliver(exchange, {
+    subject: `review of ${handoff.id}`,
+    digest: reviewDigest(review),
+    id,
+    file: { path, data: Buffer.from(JSON.stringify(review, null, 2)), type: 'application/json' },
+    addRow: () => backend.addReview({ id, handoffId: handoff.id, editorName: review.editor, path, ...counts }),
+    readRow: backend.review,
+  })
   await markReturned(folder, handoff.version, takenAt).catch(logFailure)
   exchange.assertSameAccount()
   await tidyOlderCopies(exchange, project).catch(logFailure)

@@ -4,8 +4,8 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { bookWords } from '../../core/book/bookWords'
 import { knownBookId } from '../../core/book/settings/bookSettings'
-import { withBookId, zipPack } from '../../core/exchange/packBook'
-import { bookIdInFile } from '../../core/exchange/readPack'
+import { packDigest, withBookId, zipPack } from '../../core/exchange/packBook'
+import { bookEntries, bookIdIn } from '../../core/exchange/readPack'
 import { SIGN_IN_FIRST } from '../../shared/account/accountError'
 import { normalAddress } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -13,7 +13,8 @@ import { refuse } from '../../shared/errors'
 import type { SendCheck, TakingAnswer } from '../../shared/exchange/copies'
 import { isUuid } from '../../shared/ids'
 import { logFailure } from '../logFailure'
-import { type ExchangeBackend, peopleIfKnown, storeWithRow } from './backend'
+import { type ExchangeBackend, peopleIfKnown } from './backend'
+import { deliver } from './delivery'
 import { checkId, cleanNote, type Exchange, packFile } from './exchange'
 import { packForAuthor, receiveBook } from './givenBooks'
 
@@ -64,10 +65,11 @@ async function assertNewestCopy(backend: ExchangeBackend, bookId: string, versio
 }
 
 export async function sendToAuthor(
-  { host, backend, known }: Exchange,
+  exchange: Exchange,
   project: ProjectRecord,
   { to, note, copy }: { to: string; note: unknown; copy: boolean },
 ) {
+  const { host, backend, known } = exchange
   const me = (await backend.me()) ?? refuse(SIGN_IN_FIRST)
   if (to === me.email) refuse('That is your own address.')
   await assertMayGive(backend, project, to, copy)
@@ -90,7 +92,14 @@ export async function sendToAuthor(
     path: file.path,
     note: cleanNote(note),
   }
-  await storeWithRow(backend, file, { add: () => backend.addSentBook(row), read: () => backend.sentBook(id) })
+  await deliver(exchange, {
+    subject: `gift of ${bookId} to ${to}`,
+    digest: packDigest(pack, row.note),
+    id,
+    file,
+    addRow: () => backend.addSentBook(row),
+    readRow: backend.sentBook,
+  })
   // The book has gone: a failure here must not make the editor send it again.
   if (!copy) await known.remember('books', bookId, project.folder).catch(logFailure)
   return { title, to, copy }
@@ -100,14 +109,14 @@ export async function openSentBook(exchange: Exchange, id: string, replace: bool
   const { host, backend, known, assertSameAccount } = exchange
   const sent = (await backend.sentBook(id)) ?? refuse('This book is no longer on the server.')
   if (sent.toEmail.toLowerCase() !== (await backend.me())?.email) refuse('This book was not sent to you.')
-  const data = await backend.download(sent.path)
+  const pack = await bookEntries(await backend.download(sent.path))
   assertSameAccount()
 
   async function accept(asNewBook: boolean): Promise<void> {
     const becameMine = (await backend.acceptSentBook(id)) === 'new'
-    if (asNewBook && becameMine && sent.from && (await bookIdInFile(data)) === sent.bookId)
+    if (asNewBook && becameMine && sent.from && bookIdIn(pack) === sent.bookId)
       await known.remember('givers', sent.bookId, sent.from).catch(logFailure)
     assertSameAccount()
   }
-  return receiveBook(host, data, { replace, accept })
+  return receiveBook(host, pack, { replace, accept })
 }

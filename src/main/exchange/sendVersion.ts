@@ -3,7 +3,7 @@
 import { bookWords } from '../../core/book/bookWords'
 import { readBookJson } from '../../core/book/settings/bookJsonFile'
 import { bookId, knownBookId } from '../../core/book/settings/bookSettings'
-import { gatherPack, zipPack } from '../../core/exchange/packBook'
+import { gatherPack, packDigest, zipPack } from '../../core/exchange/packBook'
 import { recordSending } from '../../core/exchange/sendings'
 import { cleanEmail } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -14,7 +14,8 @@ import { notYoursToSend } from '../../shared/exchange/reviewCopy'
 import { isUuid } from '../../shared/ids'
 import { asList } from '../../shared/values'
 import { logFailure } from '../logFailure'
-import { type ExchangeBackend, peopleIfKnown, storeWithRow } from './backend'
+import { type ExchangeBackend, peopleIfKnown } from './backend'
+import { deliver } from './delivery'
 import { checkId, cleanNote, type Exchange, packFile } from './exchange'
 
 /** The server holds the packs of this many versions of a book. Rows and reviews stay for good. */
@@ -73,11 +74,20 @@ export async function send(exchange: Exchange, project: ProjectRecord, note: unk
   const file = packFile(bookId, id, await zipPack(pack), 'Send it as a file instead.')
   const words = await bookWords(pack.project)
   const row = { id, bookId, version, words, sizeBytes: file.data.length, path: file.path, note: cleanNote(note) }
-  await storeWithRow(backend, file, { add: () => backend.addHandoff(row), read: () => backend.handoff(id) })
+  const earlier = await deliver(exchange, {
+    subject: `version of ${bookId}`,
+    digest: packDigest(pack, row.note),
+    id,
+    file,
+    addRow: () => backend.addHandoff(row),
+    readRow: backend.handoff,
+  })
 
-  host.book.adoptIfCurrent(await recordSending(project.folder, { ...pack, data: file.data }))
+  const sent = earlier ? { ...pack, handoff: { ...pack.handoff, id: earlier.id, version: earlier.version } } : pack
+  const data = earlier ? await zipPack(sent) : file.data
+  host.book.adoptIfCurrent(await recordSending(project.folder, { ...sent, data }))
   await tidyOlderVersions(backend, bookId).catch(logFailure)
-  return { version, editors }
+  return { version: sent.handoff.version, editors }
 }
 
 /** Of several publishers on the book, the one who gave it to the author, or else the first. */

@@ -8,7 +8,7 @@ import { HANDOFF_EXT } from '../../shared/exchange/pack'
 import type { InviteAnswer } from '../../shared/exchange/people'
 import { bookOfPath, type NewReview, type NewSentBook, type NewVersion, notAllowed } from './backend'
 
-export interface ServerBook {
+interface ServerBook {
   id: string
   owner: string
   title: string

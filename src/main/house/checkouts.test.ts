@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { describe, expect, test } from 'vitest'
+import type { StubBackend } from '../../../test/support/backend/stubBackend'
 import {
   AUTHOR,
   computerOf,
@@ -14,6 +15,7 @@ import {
 } from '../../../test/support/house'
 import { historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
 import { writeFiles } from '../../../test/support/tempFolder'
+import { filesUnder } from '../../core/files/folders'
 import { markAiWork } from '../../core/house/copyRecord'
 import { UNREACHABLE } from '../../shared/account/accountError'
 import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
@@ -86,6 +88,54 @@ test('one changed word sends no picture again, and a refresh fetches none that t
   expect(backend.log.filter(({ path }) => path.includes('/files/'))).toEqual([])
   expect(house.state.versions.filter(({ part }) => part === 'text').map(({ files }) => files.length)).toEqual([1, 1])
   expect(eli.host.book.current().house).toMatchObject({ held: { text: expect.any(String) }, versions: { text: 2 } })
+})
+
+describe('a picture that only private pages show', () => {
+  const [SCAN, MAP] = ['Chapters/images/scan.jpg', 'Chapters/images/map.png']
+  const PRIVATE = { [SCAN]: 'my scan', 'Journal/Diary.md': '![](images/scan.jpg) Is map.png needed?' }
+  const hasScan = ({ objects }: StubBackend) => [...objects.values()].some(({ bytes }) => String(bytes) === 'my scan')
+
+  test('stays out of an import', async () => {
+    const { backend } = await importedBook({ ...LOW_WATER, ...PRIVATE })
+    expect(hasScan(backend)).toBe(false)
+  })
+
+  test('stays out of a check-in unless the house has it, and outlasts a refresh and a setting aside', async () => {
+    const { backend, maya, eli, id } = await editing()
+    writeFiles(eli.folder(), PRIVATE)
+    backend.failCall(1, 'after', isCheckIn)
+    await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow(UNREACHABLE)
+    await eli.api.houseOpen(id)
+    await maya.api.houseOpen(id)
+    expect([hasScan(backend), maya.read(MAP), await eli.api.houseSetAside(id)]).toEqual([false, 'a map', null])
+    expect(eli.read(SCAN)).toBe('my scan')
+
+    await maya.api.houseTakeBack(id, 'details')
+    await eli.api.houseOpen(id)
+    expect([await eli.api.houseSetAside(id), eli.read(SCAN)]).toMatchObject([{ parts: ['details'] }, 'my scan'])
+  })
+
+  test('is kept among the records when a version brings another of its name', async () => {
+    const { maya, eli, id } = await editing()
+    writeFiles(maya.folder(), PRIVATE)
+    writeFiles(eli.folder(), { [SCAN]: 'a scan for the book' })
+    await eli.open().houseCheckIn('text', '')
+    await maya.api.houseOpen(id)
+    const replaced = await filesUnder(maya.folder(), '.kvlettrow/replaced')
+    expect([SCAN, ...replaced].map(maya.read)).toEqual(['a scan for the book', 'my scan'])
+  })
+})
+
+test('a damaged version is named, and whoever saved it mends it from their copy', async () => {
+  const { backend, house, maya, eli, id } = await editing()
+  await eli.open().houseCheckIn('text', '')
+  backend.objects.get(`house/${house.state.versions.at(-1)!.path}`)!.bytes = Buffer.from('no archive')
+  await expect(maya.api.houseOpen(id)).rejects.toThrow(/^The text on the server is not a part .* Version 2 .* by eli/)
+
+  await eli.api.houseCheckOut(id, 'text')
+  await eli.open().houseCheckIn('text', '')
+  await maya.api.houseOpen(id)
+  expect(maya.read(ONE)).toBe('An afternoon’s work.')
 })
 
 test('a book whose pages stand at the top of its folder enters the house whole', async () => {

@@ -5,7 +5,14 @@ import { basename } from 'node:path'
 import { loadProject } from '../../core/book/loadProject'
 import { readHouseCopy } from '../../core/book/readProject'
 import { updateHouseCopy } from '../../core/house/copyRecord'
-import { assertHasEveryPage, type Part, partDigest, picturesOf, splitPart, zipPart } from '../../core/house/partFiles'
+import {
+  assertHasEveryPage,
+  type Part,
+  partDigest,
+  picturesOf,
+  type SplitPart,
+  zipPart,
+} from '../../core/house/partFiles'
 import { Unreachable } from '../../shared/account/accountError'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { OpenedHouseBook, ReturnedBook, SavedPart, SavedVersion } from '../../shared/channels/house'
@@ -17,7 +24,7 @@ import { mapFew } from '../../shared/queue'
 import { asTexts } from '../../shared/values'
 import { logFailure } from '../logFailure'
 import { ALREADY_STORED, type HouseBackend, partPath, picturePath } from './backend'
-import { fetchPart, isSamePart, markVersion, reopen, statesOf, versionOfCheckout } from './copies'
+import { fetchPart, isSamePart, markVersion, outgoingPart, reopen, statesOf, versionOfCheckout } from './copies'
 import { type House, placeOf } from './house'
 
 async function stateOf(backend: HouseBackend, bookId: string, part: HousePart) {
@@ -54,12 +61,6 @@ export async function holdAgain(backend: HouseBackend, folder: string, bookId: s
   await hold(folder, part, checkout, version)
 }
 
-function finishCheckIn(backend: HouseBackend, bookId: string, checkout: string, note: string, stored: Part) {
-  const { title, author } = asTexts(stored.part === 'details' && stored.json.meta)
-  const pictures = picturesOf(stored).map((name) => picturePath(bookId, name))
-  return backend.checkIn(checkout, note, pictures, title, author)
-}
-
 function takenBackSaid(part: HousePart, holder?: string): string {
   return `A project manager took the ${part} of this book back${holder ? ` (${holder} has it now)` : ''}. Nothing you did is lost: when you next open the book from the House Library, your copy as it is now is set aside in a folder of its own.`
 }
@@ -73,8 +74,15 @@ async function refuseAndSetAside(house: House, bookId: string, why: string): Pro
   )
 }
 
+/** A part's checkout, as a copy holds it. */
+interface Held {
+  bookId: string
+  part: HousePart
+  checkout: string
+}
+
 /** An account's checkout is held by its copies on all of its computers, so a stored file may be another copy's work. */
-function uploadsOf({ places }: House, bookId: string, part: HousePart, checkout: string) {
+function uploadsOf({ places }: House, { bookId, part, checkout }: Held) {
   const key = `${bookId}/${part}`
   const entryOf = (content: Part) => `${checkout} ${partDigest(content)}`
   const tried = async () => ((await places.read()).uploads[key] ?? []).filter((entry) => entry.startsWith(checkout))
@@ -84,6 +92,38 @@ function uploadsOf({ places }: House, bookId: string, part: HousePart, checkout:
   }
 }
 
+/** A version and what it holds. A stored file is never replaced, so after a broken attempt it lacks later work. */
+interface Saved {
+  version: number
+  stored: Part
+}
+
+async function saveNew(house: House, held: Held, local: SplitPart, onServer: string[], note: string): Promise<Saved> {
+  const { backend } = house
+  const { bookId, part, checkout } = held
+  const missing = [...local.pictures].filter(([name]) => !onServer.includes(picturePath(bookId, name)))
+  await mapFew(missing, 4, ([name, data]) =>
+    backend.upload(picturePath(bookId, name), data, 'application/octet-stream', true),
+  )
+  // A full disk must not keep the work from the server.
+  await uploadsOf(house, held).add(local).catch(logFailure)
+  const path = partPath(bookId, part, checkout)
+  const stored = await backend.upload(path, await zipPart(local), 'application/zip').then(
+    (): Part => local,
+    (failure) => (errorText(failure) === ALREADY_STORED ? fetchPart(backend, part, path) : Promise.reject(failure)),
+  )
+  const { title, author } = asTexts(part === 'details' && stored.json.meta)
+  const pictures = picturesOf(stored).map((name) => picturePath(bookId, name))
+  return { version: await backend.checkIn(checkout, note, pictures, title, author), stored }
+}
+
+/** For a checkout that has ended: in an earlier attempt whose answer was lost, or else by a project manager. */
+async function savedEarlier(backend: HouseBackend, { bookId, part, checkout }: Held, holder?: string): Promise<Saved> {
+  const { version, path } =
+    (await versionOfCheckout(backend, bookId, part, checkout)) ?? refuse(takenBackSaid(part, holder))
+  return { version, stored: await fetchPart(backend, part, path) }
+}
+
 /** Returns the part's new version. */
 export async function checkInPart(house: House, folder: string, part: HousePart, note: string): Promise<number> {
   const { backend } = house
@@ -91,42 +131,25 @@ export async function checkInPart(house: House, folder: string, part: HousePart,
   const checkout = copy?.held[part]
   if (!copy || !checkout) refuse('You are not editing that part of this book.')
   const { bookId } = copy
-  const path = partPath(bookId, part, checkout)
+  const held = { bookId, part, checkout }
   const state = await stateOf(backend, bookId, part)
-  const local = await splitPart(folder, part)
-  const uploads = uploadsOf(house, bookId, part, checkout)
-
-  // What the version holds. A stored file is never replaced, so after a broken attempt it may be older than `local`.
-  let stored: Part = local
-  let version: number
-  if (state?.myCheckout === checkout) {
-    if (part === 'text') assertHasEveryPage(local, await loadProject(folder))
-    const missing = [...local.pictures].filter(([name]) => !state.versionFiles.includes(picturePath(bookId, name)))
-    await mapFew(missing, 4, ([name, data]) =>
-      backend.upload(picturePath(bookId, name), data, 'application/octet-stream', true),
-    )
-    // A full disk must not keep the work from the server.
-    await uploads.add(local).catch(logFailure)
-    await backend.upload(path, await zipPart(local), 'application/zip').catch(async (failure) => {
-      if (errorText(failure) !== ALREADY_STORED) throw failure
-      stored = await fetchPart(backend, part, path)
-    })
-    version = await finishCheckIn(backend, bookId, checkout, note, stored)
-  } else {
-    const arrived = await versionOfCheckout(backend, bookId, part, checkout)
-    version = arrived?.version ?? refuse(takenBackSaid(part, state?.heldByName))
-    stored = await fetchPart(backend, part, path)
-  }
+  const local = await outgoingPart(backend, folder, part, state?.versionPath ?? '')
+  const isOpen = state?.myCheckout === checkout
+  if (isOpen && part === 'text') assertHasEveryPage(local, await loadProject(folder))
+  const { version, stored } = isOpen
+    ? await saveNew(house, held, local, state.versionFiles, note)
+    : await savedEarlier(backend, held, state?.heldByName)
   await markVersion(backend, copy, part, version)
-
   if (isSamePart(stored, local)) {
     await hold(folder, part, undefined, version)
     return version
   }
+
+  // The version lacks some of the copy's work, which must follow it as the next.
   const label = PART_LABELS[part]
   const elsewhere = `The ${label} has been checked in already, as version ${version}, probably from another computer.`
   const notFree = `Your earlier check-in of the ${label} did arrive, as version ${version}, but the part is no longer free for what you changed after it.`
-  if (!(await uploads.has(stored))) return refuseAndSetAside(house, bookId, elsewhere)
+  if (!(await uploadsOf(house, held).has(stored))) return refuseAndSetAside(house, bookId, elsewhere)
   if (state && state.version > version) return refuseAndSetAside(house, bookId, notFree)
   await holdAgain(backend, folder, bookId, { part, version }).catch((failure) =>
     failure instanceof Unreachable ? Promise.reject(failure) : refuseAndSetAside(house, bookId, notFree),
@@ -146,7 +169,8 @@ export async function checkOut(house: House, bookId: string, part: HousePart): P
 export async function openBook(house: House, bookId: string, wanted: readonly unknown[]): Promise<OpenedHouseBook> {
   const { backend } = house
   const refused: OpenedHouseBook['notTaken'] = []
-  for (const { part, mayEdit, myCheckout, heldBy, heldByName } of wanted.length ? await backend.state(bookId) : []) {
+  const states = wanted.length > 0 ? await backend.state(bookId) : []
+  for (const { part, mayEdit, myCheckout, heldBy, heldByName } of states) {
     if (!mayEdit || myCheckout || !wanted.includes(part)) continue
     if (heldBy) refused.push({ part, why: `${heldByName || 'Someone'} has it checked out` })
     else await backend.checkOut(bookId, part).catch((failure) => refused.push({ part, why: errorText(failure) }))
@@ -170,7 +194,8 @@ export async function saveVersion(house: House, bookId: string, note: string): P
   if (copy?.bookId !== bookId) refuse('Open the book first: a version is saved from its open copy.')
   const held = heldParts(copy)
   if (held.length === 0) refuse('You are not editing any part of this book: there is nothing to save.')
-  const [saved, lost]: [SavedPart[], HousePart[]] = [[], []]
+  const saved: SavedPart[] = []
+  const lost: HousePart[] = []
   for (const part of held) {
     const one = { part, version: await checkInPart(house, folder, part, note) }
     saved.push(one)
@@ -187,7 +212,8 @@ interface Return {
 
 export async function returnBook(house: House, bookId: string, how: Return): Promise<ReturnedBook> {
   // By its folder: a copy that was set aside, or another account's, names the same book.
-  const [mine, open] = [await placeOf(house, 'copies', bookId), house.host.book.get()]
+  const mine = await placeOf(house, 'copies', bookId)
+  const open = house.host.book.get()
   const project = open && open.folder === mine ? open : await reopen(house, bookId)
   const held = heldParts(project.house)
   if (held.length === 0) refuse('You are not editing any part of this book: there is nothing to return.')

@@ -13,11 +13,13 @@ import { writeHouseCopy } from '../../core/house/copyRecord'
 import {
   assembleBook,
   assertStaysPrivate,
+  filesOfText,
   gatherBook,
   type Part,
   type Pictures,
   partDigest,
   pictureName,
+  privatePicturesOf,
   readPart,
   splitPart,
   type WholeBook,
@@ -25,12 +27,12 @@ import {
 } from '../../core/house/partFiles'
 import { currentEditorReview } from '../../core/reviews/conversations'
 import type { ProjectRecord } from '../../shared/book/project'
-import { refuse } from '../../shared/errors'
+import { errorText, refuse } from '../../shared/errors'
 import { fileStamp, safeFileName } from '../../shared/exchange/pack'
 import { cleanPartVersion, type HouseCopy, heldParts } from '../../shared/house/houseCopy'
 import { type HouseRef, houseSaid } from '../../shared/house/houseName'
 import type { HousePartState } from '../../shared/house/records'
-import { eachPart, HOUSE_PARTS, type HousePart, type PartVersions } from '../../shared/house/vocabulary'
+import { eachPart, HOUSE_PARTS, type HousePart, PART_LABELS, type PartVersions } from '../../shared/house/vocabulary'
 import { compact } from '../../shared/values'
 import { newBooksFolder } from '../book/dialogs'
 import { type HouseBackend, partPath, picturePath } from './backend'
@@ -49,10 +51,41 @@ export async function fetchPart(backend: HouseBackend, part: HousePart, path: st
   return readPart(part, await backend.download(path))
 }
 
-export async function fetchMaster(backend: HouseBackend, states: readonly HousePartState[]): Promise<Part[]> {
-  for (const { part, version, versionPath } of states)
-    if (!version || !versionPath) refuse(`The ${part} of this book has no saved version yet.`)
-  return Promise.all(states.map(({ part, versionPath }) => fetchPart(backend, part, versionPath)))
+/** `standIn` is the same version as a copy has it, in case the stored one is damaged. */
+async function fetchNewest(backend: HouseBackend, state: HousePartState, standIn?: Part): Promise<Part> {
+  const { part, version, versionPath, versionBy } = state
+  if (!version || !versionPath) refuse(`The ${part} of this book has no saved version yet.`)
+  const label = PART_LABELS[part]
+  return readPart(part, await backend.download(versionPath)).catch(
+    (failure) =>
+      standIn ??
+      refuse(
+        `${errorText(failure)} Version ${version} of the ${label} was saved by ${versionBy || 'someone else'}, who can mend it by checking the ${label} out and in again on the same computer.`,
+      ),
+  )
+}
+
+/** The newest version of every part. */
+export async function fetchMaster(backend: HouseBackend, bookId: string, states: readonly HousePartState[]) {
+  const parts = await Promise.all(states.map((state) => fetchNewest(backend, state)))
+  return gatherBook(bookId, parts, pictureFetcher(backend, bookId))
+}
+
+/**
+ * The part as a check-in sends it: without the pictures that only private pages show. Those that the version at
+ * `basePath` has are the house's, though a journal may name them. The path is empty before the first version.
+ */
+export async function outgoingPart(backend: HouseBackend, folder: string, part: HousePart, basePath: string) {
+  const mine = part === 'text' ? await privatePicturesOf(await loadProject(folder)) : []
+  if (mine.length === 0 || !basePath) return splitPart(folder, part, mine)
+  const inHouse = await readPart(part, await backend.download(basePath)).then(filesOfText, (): string[] => [])
+  const leftOut = mine.filter((name) => !inHouse.includes(name))
+  return splitPart(folder, part, leftOut)
+}
+
+/** Whether the copy has nothing in this part that the version at `path` lacks. */
+export async function isSavedAs(backend: HouseBackend, folder: string, part: HousePart, path: string) {
+  return isSamePart(await fetchPart(backend, part, path), await outgoingPart(backend, folder, part, path))
 }
 
 export function pictureFetcher(backend: HouseBackend, bookId: string, atHand?: Pictures) {
@@ -148,15 +181,51 @@ async function wasCheckedIn(backend: HouseBackend, folder: string, copy: HouseCo
   const saved = await versionOfCheckout(backend, copy.bookId, part, copy.held[part] ?? '')
   if (!saved) return false
   await markVersion(backend, copy, part, saved.version)
-  return isSamePart(await fetchPart(backend, part, saved.path), await splitPart(folder, part))
+  return isSavedAs(backend, folder, part, saved.path)
 }
 
-/** The parts to keep, and every picture that need not be downloaded again. */
-async function takeFromCopy(folder: string, kept: HousePart[]): Promise<{ parts: Part[]; pictures: Pictures }> {
-  const parts = await Promise.all(kept.map((part) => splitPart(folder, part)))
-  const others = (['text', 'cover'] as const).filter((part) => !kept.includes(part))
-  const replaced = await Promise.all(others.map((part) => splitPart(folder, part).catch(() => undefined)))
-  return { parts, pictures: new Map([...parts, ...replaced].flatMap((part) => [...(part?.pictures ?? [])])) }
+/** A copy before its refresh. It has no record when that is damaged. */
+interface OldCopy {
+  folder: string
+  before: HouseCopy | undefined
+  /** The parts that it still holds, whose work goes on. */
+  kept: HousePart[]
+}
+
+async function readOldCopy(folder: string, states: HousePartState[]): Promise<OldCopy> {
+  const before = await readHouseCopy(folder)
+  // At version 0 an import broke off, and the copy is all there is.
+  const isKept = ({ part, myCheckout, version }: HousePartState) =>
+    myCheckout && (version === 0 || before?.held[part] === myCheckout)
+  return { folder, before, kept: states.filter(isKept).map(({ part }) => part) }
+}
+
+/** The parts with work that is in no version, and can no longer be checked in. */
+async function lostParts(backend: HouseBackend, { folder, before, kept }: OldCopy, givenUp: readonly HousePart[]) {
+  // A copy whose record is damaged was not guarded, and may have work in any part.
+  if (!before) return HOUSE_PARTS.filter((part) => !kept.includes(part))
+  const lost: HousePart[] = []
+  for (const part of heldParts(before).filter((part) => !kept.includes(part) && !givenUp.includes(part)))
+    if (!(await wasCheckedIn(backend, folder, before, part))) lost.push(part)
+  return lost
+}
+
+/** The kept parts from the copy, and the newest versions of the others. No picture that the copy has is downloaded. */
+async function refreshedBook(backend: HouseBackend, bookId: string, old: OldCopy, states: HousePartState[]) {
+  const { folder, before, kept } = old
+  const atHand: Pictures = new Map()
+
+  async function newPart(state: HousePartState): Promise<Part> {
+    const { part, version } = state
+    const isKept = kept.includes(part)
+    const local = await splitPart(folder, part).catch((failure) => (isKept ? Promise.reject(failure) : undefined))
+    for (const [name, data] of local?.pictures ?? []) atHand.set(name, data)
+    const isUpToDate = before?.versions[part] === version && !before.held[part]
+    return isKept && local ? local : fetchNewest(backend, state, isUpToDate ? local : undefined)
+  }
+
+  const parts = await Promise.all(states.map(newPart))
+  return gatherBook(bookId, parts, pictureFetcher(backend, bookId, atHand))
 }
 
 /** The letter of a review that is still to be worked through. It may have been written without the Text in hand. */
@@ -191,14 +260,16 @@ async function mendSetAside(house: House, bookId: string): Promise<void> {
 
 /** The old copy keeps its files under another name, and a new one takes its place, with the private pages. */
 async function setAside(house: House, old: ProjectRecord, book: WholeBook, record: HouseCopy, lost: HousePart[]) {
-  const [{ folder }, open] = [old, house.host.book]
+  const { folder } = old
+  const open = house.host.book
   const name = `${asidePrefix(folder)}${fileStamp(Date.now())})`
   const aside = join(dirname(folder), freeName(await namesIn(dirname(folder)), name, ''))
 
   async function fill(staging: string): Promise<void> {
     await assembleBook(staging, book)
     await writeHouseCopy(staging, record)
-    for (const { file } of old.journal) await cp(join(folder, file), join(staging, file))
+    const privateFiles = [...old.journal.map(({ file }) => file), ...(await privatePicturesOf(old))]
+    for (const file of privateFiles) await cp(join(folder, file), join(staging, file), { force: false })
   }
 
   async function swap(staging: string): Promise<void> {
@@ -227,47 +298,41 @@ async function setAside(house: House, old: ProjectRecord, book: WholeBook, recor
 async function refreshCopy(house: House, bookId: string, givenUp: readonly HousePart[]): Promise<string> {
   const { backend } = house
   const [listed, states] = await Promise.all([bookOf(backend, bookId), statesOf(backend, bookId)])
-  const title = listed?.title ?? 'House book'
   const of = listed && (await houseOf(house, listed))
+  const record = recordOf(bookId, listed?.title ?? 'House book', of ?? {}, states)
   await mendSetAside(house, bookId)
   const folder = await findCopy(house, of, bookId, states)
-  const before = folder ? await readHouseCopy(folder) : undefined
+  if (folder) {
+    await updateCopy(house, await readOldCopy(folder, states), record, states, givenUp)
+    return folder
+  }
+  const book = await fetchMaster(backend, bookId, states)
+  const made = await freshCopyFolder(house, of, bookId, record.title)
+  await buildBeside(made, (staging) => assembleBook(staging, book).then(() => writeHouseCopy(staging, record)))
+  await house.places.remember('copies', bookId, made)
+  return made
+}
 
-  // At version 0 an import broke off, and the copy is all there is.
-  const isKept = ({ part, myCheckout, version }: HousePartState) =>
-    !!folder && !!myCheckout && (version === 0 || before?.held[part] === myCheckout)
-  const kept = states.filter(isKept).map(({ part }) => part)
-  // A copy whose record is damaged was not guarded, and may have work in any part.
-  const lost = folder && !before ? HOUSE_PARTS.filter((part) => !kept.includes(part)) : []
-  for (const part of heldParts(before).filter((part) => !kept.includes(part) && !givenUp.includes(part)))
-    if (folder && before && !(await wasCheckedIn(backend, folder, before, part))) lost.push(part)
-
-  const fetched = await fetchMaster(
-    backend,
-    states.filter((state) => !isKept(state)),
-  )
-  const local = folder ? await takeFromCopy(folder, kept) : undefined
-  const parts = [...fetched, ...(local?.parts ?? [])]
-  const book = await gatherBook(bookId, parts, pictureFetcher(backend, bookId, local?.pictures))
-  const record = recordOf(bookId, title, of ?? { id: before?.house, name: before?.houseName }, states)
+async function updateCopy(
+  house: House,
+  old: OldCopy,
+  onServer: HouseCopy,
+  states: HousePartState[],
+  givenUp: readonly HousePart[],
+): Promise<void> {
+  const { folder, before, kept } = old
+  const lost = await lostParts(house.backend, old, givenUp)
+  const fetched = await refreshedBook(house.backend, onServer.bookId, old, states)
+  const project = await loadProject(folder)
+  assertStaysPrivate(fetched, project)
+  const book = await withLocalKeys(fetched, folder)
   const ai = before?.ai?.filter((part) => kept.includes(part))
-  if (ai?.length) record.ai = ai
+  const record = { ...before, ...onServer, ai: ai?.length ? ai : undefined }
 
-  if (!folder) {
-    const made = await freshCopyFolder(house, of, bookId, title)
-    await buildBeside(made, (staging) => assembleBook(staging, book).then(() => writeHouseCopy(staging, record)))
-    await house.places.remember('copies', bookId, made)
-    return made
-  }
-  const old = await loadProject(folder)
-  assertStaysPrivate(book, old)
-  const own = await withLocalKeys(book, folder)
-  if (lost.length > 0) await setAside(house, old, own, record, lost)
-  else {
-    await assembleBook(folder, own, { kept, spared: await waitingLetter(old) })
-    await writeHouseCopy(folder, record)
-  }
-  return folder
+  if (lost.length > 0) return setAside(house, project, book, record, lost)
+  const spared = [...(await waitingLetter(project)), ...(await privatePicturesOf(project))]
+  await assembleBook(folder, book, { kept, spared })
+  await writeHouseCopy(folder, record)
 }
 
 export async function reopen(house: House, bookId: string, givenUp: HousePart[] = []): Promise<ProjectRecord> {

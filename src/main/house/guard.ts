@@ -27,7 +27,8 @@ const detailsOfFolder: Rule = ([folder], project) => (folder === project.folder 
 
 /** Compares what would be stored, so a field that is left out counts as cleared. */
 function metaParts(before: unknown, after: unknown): HousePart[] {
-  const [was, now] = [asRecord(cleanMeta(before)), asRecord(cleanMeta(after))]
+  const was = asRecord(cleanMeta(before))
+  const now = asRecord(cleanMeta(after))
   const changed = Object.keys(now).filter((key) => JSON.stringify(was[key]) !== JSON.stringify(now[key]))
   return [...new Set(changed.map((key) => (COVER_META.includes(key) ? 'cover' : 'details')))]
 }
@@ -137,7 +138,8 @@ export function makeGuard(book: CurrentBook): { guard: Guard; lockCopies: Queue 
   // No await between the checks and the handler: another book could open in the gap.
   const admit: Guard = ({ channel, args, folder }, handler) => {
     if (folder !== undefined) book.assertOpen(folder)
-    const [project, rule] = [book.get(), RULES.get(channel)]
+    const project = book.get()
+    const rule = RULES.get(channel)
     if (!project?.house || !rule || rule === 'locks') return handler()
     for (const part of typeof rule === 'string' ? [rule] : rule(args, project)) houseGuard(project, part)
     const answer = Promise.resolve(handler())

@@ -1,11 +1,12 @@
 // The house on the hosted backend, which enforces the rules itself. Older servers lack some procedures, and still serve.
 
-import { accountError, DENIED_MESSAGE, TOO_LARGE_MESSAGE, Unreachable } from '../../shared/account/accountError'
+import { accountError, DENIED_MESSAGE, TOO_LARGE_MESSAGE } from '../../shared/account/accountError'
 import { refuse } from '../../shared/errors'
 import { HOUSE_NAME } from '../../shared/house/houseName'
 import { houseServerSaid, PLANS_NOT_YET } from '../../shared/house/refusals'
 import { asNumber, asText, isRecord } from '../../shared/values'
 import type { Account } from '../account/account'
+import { type Answer, assertAnswered, downloadFrom } from '../account/backendAnswers'
 import { ALREADY_STORED, HOUSE_BUCKET, type HouseBackend, MAX_LOG_ENTRIES, notAllowed } from './backend'
 import {
   cleanBooks,
@@ -27,13 +28,6 @@ import {
   cleanWaiting,
 } from './hostedRecords'
 
-/** The storage client puts the status on the error, and the database client beside it. */
-interface Answer {
-  data: unknown
-  error: { message?: string; code?: string; status?: number } | null
-  status?: number
-}
-
 const SEND_COLUMNS = 'id,book_id,how,parts,path,note,sent_at,opened_at'
 const SUGGESTION_COLUMNS =
   'id,book_id,from_name,from_role,based_on,send_id,changes,remarks,letter,details,sent_at,decision'
@@ -47,14 +41,9 @@ const hasMissingCode = ({ error }: Answer) => error?.code === 'PGRST202' || erro
 /** Never by the words alone: a refusal may quote a name that somebody chose. */
 const lacksPlans = (answer: Answer) => hasMissingCode(answer) && PLAN_FUNCTIONS.test(messageOf(answer))
 
-/** No response came, or only a gateway's. */
-function wentUnanswered({ error, status = error?.status }: Answer): boolean {
-  return !!error && (!status || (status >= 502 && status <= 504))
-}
-
 function houseFail(answer: Answer, doing: string): never {
   const message = messageOf(answer)
-  if (wentUnanswered(answer)) throw new Unreachable()
+  assertAnswered(answer)
   if (DENIED_MESSAGE.test(message)) refuse(notAllowed(doing))
   if (TOO_LARGE_MESSAGE.test(message))
     refuse('A file of this book is larger than the 50 MB the server takes for one file.')
@@ -204,8 +193,7 @@ export function supabaseHouse({ server, accountStatus }: Pick<Account, 'server' 
       else if (!existingIsFine) refuse(ALREADY_STORED)
     },
     async download(path) {
-      // The client throws when the connection breaks in the middle of the file.
-      const answer = await (await bucket()).download(path).catch(() => Promise.reject(new Unreachable()))
+      const answer = await downloadFrom(await server(), HOUSE_BUCKET, path)
       return answer.data ? Buffer.from(await answer.data.arrayBuffer()) : houseFail(answer, 'fetching the file')
     },
 

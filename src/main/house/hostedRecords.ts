@@ -65,12 +65,15 @@ export function cleanTeamRoles(value: unknown): TeamRole[] {
 }
 
 export const cleanMemberships = listOf((row): HouseMembership | null => {
-  const [id, roles] = [uuid(row.house), cleanTeamRoles(row.roles)]
+  const id = uuid(row.house)
+  const roles = cleanTeamRoles(row.roles)
   return id && roles.length > 0 ? { id, name: houseSaid(row.name), roles, owner: row.owner === true } : null
 })
 
 export const cleanInvitations = listOf((row): HouseInvitation | null => {
-  const [house, name, roles] = [uuid(row.house), cleanHouseName(row.name), cleanTeamRoles(row.roles)]
+  const house = uuid(row.house)
+  const name = cleanHouseName(row.name)
+  const roles = cleanTeamRoles(row.roles)
   return house && name && roles.length > 0 ? { house, name, roles } : null
 })
 
@@ -85,14 +88,16 @@ export const cleanTeam = listOf(
 )
 
 const cleanHandedParts = listOf((row) => {
-  const [version, path] = [asNumber(row.version), asText(row.path)]
+  const version = asNumber(row.version)
+  const path = asText(row.path)
   return isHousePart(row.part) && version && path
     ? { part: row.part, version, path, files: asTextList(row.files) }
     : null
 })
 
 export const cleanHandBacks = listOf((row): HandBack | null => {
-  const [bookId, handedBackAt] = [uuid(row.book_id), asTime(row.handed_back_at)]
+  const bookId = uuid(row.book_id)
+  const handedBackAt = asTime(row.handed_back_at)
   if (!bookId || !handedBackAt) return null
   return {
     bookId,
@@ -202,7 +207,8 @@ function cleanPartRecord(part: HousePart, row: Row = {}): HousePartRecord {
 }
 
 export const cleanRecords = listOf((row): HouseBookRecord | null => {
-  const [book, parts] = [asRecord(row.book), asList(row.parts).map(asRecord)]
+  const book = asRecord(row.book)
+  const parts = asList(row.parts).map(asRecord)
   const id = uuidInAnyCase(book.id)
   const entryOf = (part: HousePart) => parts.find((entry) => entry.part === part)
   if (!id) return null
@@ -225,7 +231,8 @@ function withoutPerson(value: unknown): Row {
 }
 
 export const cleanLog = listOf((row): HouseLogEntry | null => {
-  const [at, action] = [asTime(row.at), oneOf(LOG_ACTIONS, row.action)]
+  const at = asTime(row.at)
+  const action = oneOf(LOG_ACTIONS, row.action)
   if (!at || !action) return null
   return {
     at,
@@ -244,7 +251,8 @@ function cleanAiRequestState(row: Row): AiRequestState | null {
 }
 
 const cleanAiRequests = listOf((row) => {
-  const [id, state] = [uuid(row.id), cleanAiRequestState(row)]
+  const id = uuid(row.id)
+  const state = cleanAiRequestState(row)
   return id && state ? { id, by: trimmed(row.by, 120) || NO_NAME, byEmail: trimmed(row.by_email, 320), ...state } : null
 })
 

@@ -7,9 +7,9 @@ import type { SetAsideNote } from '../../shared/channels/house'
 import { type HouseRef, houseFolderName } from '../../shared/house/houseName'
 import type { HouseBook, HouseMembership } from '../../shared/house/records'
 import { isHousePart } from '../../shared/house/vocabulary'
-import { asList, asRecord, asText, asTexts } from '../../shared/values'
+import { asList, asRecord, asText, asTextList, asTexts } from '../../shared/values'
 import { type Exchange, inExchange } from '../exchange/exchange'
-import { type AccountMaps, accountMaps } from '../exchange/knownFolders'
+import { type AccountMaps, accountMaps, cleanEach } from '../exchange/knownFolders'
 import type { Host } from '../host'
 import type { HouseBackend } from './backend'
 import { fakeHouse } from './developmentHouse'
@@ -30,21 +30,20 @@ type Places = {
   uploads: Record<string, string[]>
 }
 
-function cleanPlaces(value: unknown): Places {
-  const { copies, author, handed, setAside, importing, uploads } = asRecord(value)
-  const notes = Object.entries(asRecord(setAside)).map(([book, note]) => {
-    const { folder, parts } = asRecord(note)
-    return [book, { folder: asText(folder), parts: asList(parts).filter(isHousePart) }]
-  })
+function cleanNote(stored: unknown): SetAsideNote {
+  const { folder, parts } = asRecord(stored)
+  return { folder: asText(folder), parts: asList(parts).filter(isHousePart) }
+}
+
+function cleanPlaces(stored: unknown): Places {
+  const { copies, author, handed, setAside, importing, uploads } = asRecord(stored)
   return {
     copies: asTexts(copies),
     author: asTexts(author),
     handed: asTexts(handed),
-    setAside: Object.fromEntries(notes),
+    setAside: cleanEach(setAside, cleanNote),
     importing: asTexts(importing),
-    uploads: Object.fromEntries(
-      Object.entries(asRecord(uploads)).map(([key, list]) => [key, asList(list).map(String)]),
-    ),
+    uploads: cleanEach(uploads, asTextList),
   }
 }
 

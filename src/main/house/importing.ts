@@ -8,7 +8,7 @@ import { loadProject } from '../../core/book/loadProject'
 import { updateBookJson } from '../../core/book/settings/bookJsonFile'
 import { TEMP_SUFFIX } from '../../core/files/writeAtomic'
 import { writeHouseCopy } from '../../core/house/copyRecord'
-import { assembleBook, assertHasEveryPage, gatherBook, splitPart } from '../../core/house/partFiles'
+import { assembleBook, assertHasEveryPage, gatherBook, privatePicturesOf, splitPart } from '../../core/house/partFiles'
 import { META_DIR } from '../../shared/book/folders'
 import { type ProjectRecord, titleOf } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
@@ -17,7 +17,7 @@ import type { HouseRef } from '../../shared/house/houseName'
 import { type AuthorMode, HOUSE_PARTS } from '../../shared/house/vocabulary'
 import { logFailure } from '../logFailure'
 import { checkInPart, holdAgain } from './checkouts'
-import { buildBeside, fetchPart, freshCopyFolder, isSamePart, pictureFetcher, recordOf, statesOf } from './copies'
+import { buildBeside, freshCopyFolder, isSavedAs, pictureFetcher, recordOf, statesOf } from './copies'
 import { type House, placeOf } from './house'
 
 const IMPORTED = 'Imported into the House Library'
@@ -42,11 +42,16 @@ async function unfinishedBook({ backend, places }: House, request: string): Prom
   return bookId
 }
 
-/** Without its records and its journal. */
-function copyOwnBook({ folder, folders }: ProjectRecord, to: string): Promise<void> {
+/** Without its records and its journal. Without the journal, the copy could not tell that its pictures are private. */
+async function copyOwnBook(project: ProjectRecord, to: string): Promise<void> {
+  const { folder, folders } = project
+  const journal = project.journal.filter(({ file }) => isInJournal(folders, file))
+  const journalPictures = await privatePicturesOf(project, journal)
+
   function filter(path: string): boolean {
     const name = relative(folder, path).replaceAll(sep, '/')
-    return !isUnder(name, META_DIR) && !isInJournal(folders, name) && !name.endsWith(TEMP_SUFFIX)
+    const staysBehind = isUnder(name, META_DIR) || isInJournal(folders, name) || journalPictures.includes(name)
+    return !staysBehind && !name.endsWith(TEMP_SUFFIX)
   }
   return inBookTurn(folder, () => cp(folder + sep, to, { recursive: true, verbatimSymlinks: true, filter }))
 }
@@ -85,7 +90,8 @@ export async function importIntoHouse(house: House, project: ProjectRecord, { in
   if (project.house || project.handoff || project.journalOnly)
     refuse('Only a book of your own can be put in the House Library (not a journal, an editor’s copy or a house copy).')
   const request = JSON.stringify([project.folder, into.id, authorEmail])
-  const [bookId, title] = [(await unfinishedBook(house, request)) ?? randomUUID(), titleOf(project)]
+  const bookId = (await unfinishedBook(house, request)) ?? randomUUID()
+  const title = titleOf(project)
   await places.remember('importing', bookId, request)
   const folder = await makeCopy(house, project, into, bookId)
 
@@ -102,7 +108,7 @@ export async function importIntoHouse(house: House, project: ProjectRecord, { in
   await writeHouseCopy(folder, recordOf(bookId, title, into, states))
   for (const { part, version, versionPath, myCheckout } of states) {
     if (!myCheckout) {
-      if (version && isSamePart(await fetchPart(backend, part, versionPath), await splitPart(folder, part))) continue
+      if (version && (await isSavedAs(backend, folder, part, versionPath))) continue
       await holdAgain(backend, folder, bookId, { part, version })
     }
     await checkInPart(house, folder, part, IMPORTED)

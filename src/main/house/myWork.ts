@@ -85,10 +85,12 @@ export function makeAiPermissions(setConnectorHouseAi: ConnectorState['setConnec
   async function houseAiAllowed(house: House, bookId: string): Promise<boolean> {
     const note = aiOn.get(bookId)
     if (note?.who === (await myId(house.backend)) && Date.now() - note.at < AI_CACHE_MS) return note.allowed
-    return houseAiOf(house, bookId).then(
-      (permission) => !!permission?.allowed,
-      (failure) => failure instanceof Unreachable && Promise.reject(failure),
-    )
+    try {
+      return !!(await houseAiOf(house, bookId))?.allowed
+    } catch (failure) {
+      if (failure instanceof Unreachable) throw failure
+      return false
+    }
   }
 
   return { houseAiOf, houseAiAllowed }

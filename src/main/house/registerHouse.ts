@@ -147,7 +147,8 @@ function registerManaging({ handle, account }: Host, run: InHouse): void {
   handle('house-part-status', (book, which, status) =>
     run(async (house) => {
       if (!isPartStatus(status)) refuse('Unknown status.')
-      const [id, of] = [uuid(book), part(which)]
+      const id = uuid(book)
+      const of = part(which)
       const gaps = of === 'details' && status === 'done' ? await (await checkouts()).savedDetailsGaps(house, id) : []
       if (!detailsReady(gaps)) refuse(detailsNotDoneSaid(gaps))
       await house.backend.partStatus(id, of, status)

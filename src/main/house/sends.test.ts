@@ -119,6 +119,17 @@ test('a send whose answer was lost is not reported as failed', async () => {
   expect(house.state.sends).toHaveLength(1)
 })
 
+test('suggestions whose answer was lost do not arrive twice with a second try', async () => {
+  const { backend, house, id } = await importedBook()
+  const eli = await computerOf(house, EDITOR)
+  await eli.api.houseSuggestCopy(id, 'developmental_editor')
+  backend.failCall(1, 'after', ({ path }) => path.endsWith('house_suggest'))
+  await expect(eli.open().houseReturn({ ...reviewOf(REMARK), returnedAt: 1 })).rejects.toThrow()
+  await eli.open().houseReturn({ ...reviewOf(REMARK), returnedAt: 2 })
+  await eli.open().houseReturn(reviewOf(REMARK, change('went', 'ran')))
+  expect(house.state.suggestions.map(({ changes }) => changes)).toEqual([0, 1])
+})
+
 test('the author returns what the house allows now, not what it allowed when it sent the book', async () => {
   const { maya, ada, id, send } = await withAuthor()
   await maya.api.houseSetAuthorMode(id, 'notes')

@@ -10,15 +10,15 @@ import { moveIntoHistory } from '../../core/book/pages/snapshots'
 import { readHandoff } from '../../core/book/readProject'
 import { handoffBase, markHandoffChanges, markReturned, resetBase } from '../../core/exchange/arrival'
 import { gatherPack, zipPack } from '../../core/exchange/packBook'
-import { bookEntries, type Pack } from '../../core/exchange/readPack'
+import { bookEntries, type Pack, pageTextsIn } from '../../core/exchange/readPack'
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
 import { decodeText } from '../../core/files/decodeText'
-import { assembleBook, gatherBook, type WholeBook } from '../../core/house/partFiles'
+import { assembleBook, type WholeBook } from '../../core/house/partFiles'
 import { nameKey } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { OpenedSend, SendSources } from '../../shared/channels/house'
 import { refuse } from '../../shared/errors'
-import { isPageEntry, safeFileName } from '../../shared/exchange/pack'
+import { safeFileName } from '../../shared/exchange/pack'
 import type { HandoffHouse } from '../../shared/house/houseHandoff'
 import { houseSaid } from '../../shared/house/houseName'
 import type { HouseSend } from '../../shared/house/records'
@@ -28,10 +28,11 @@ import type { OpenedReview } from '../../shared/reviews/conversation'
 import { cleanReview, type Review } from '../../shared/reviews/review'
 import { compact } from '../../shared/values'
 import { newBooksFolder } from '../book/dialogs'
+import { reviewDigest } from '../exchange/delivery'
 import { logFailure } from '../logFailure'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
 import { type HouseBackend, sendPath } from './backend'
-import { fetchMaster, pictureFetcher, statesOf, versionsOf } from './copies'
+import { fetchMaster, statesOf, versionsOf } from './copies'
 import { bookOf, type House, houseFolder, houseOf, placeOf } from './house'
 
 const GONE = 'This version is no longer on the server.'
@@ -39,8 +40,7 @@ const FROM_HOUSE = { throughServer: true }
 
 async function newestVersions(backend: HouseBackend, bookId: string) {
   const states = await statesOf(backend, bookId)
-  const book = await gatherBook(bookId, await fetchMaster(backend, states), pictureFetcher(backend, bookId))
-  return { book, versions: versionsOf(states) }
+  return { book: await fetchMaster(backend, bookId, states), versions: versionsOf(states) }
 }
 
 async function inTempFolder<T>(book: WholeBook, work: (project: ProjectRecord) => Promise<T>): Promise<T> {
@@ -78,7 +78,7 @@ export async function suggestCopy(house: House, bookId: string, role: BookRole):
   const houseName = houseSaid(book.houseName)
   const { pack } = await packMaster(house.backend, randomUUID(), { bookId, as: role, houseName })
   const parent = join(houseFolder(house, await houseOf(house, book)), 'Suggestions')
-  const folder = await unpackPack(pack, parent, { house: houseName })
+  const folder = await unpackPack(pack, parent, { house: true })
   await markHandoffChanges(folder)
   return house.open(folder)
 }
@@ -90,6 +90,13 @@ function onlyNotes(review: Review): Review {
 
 const sizeOf = ({ edits, pages = [], renamed = [] }: Review) => edits.length + pages.length + renamed.length
 
+/** Whether the house has this very review undecided: an earlier try did arrive, and only its answer was lost. */
+async function waitsAlready(backend: HouseBackend, bookId: string, role: BookRole, review: Review): Promise<boolean> {
+  const last = (await backend.suggestions(bookId)).find(({ fromRole, decision }) => fromRole === role && !decision)
+  const sent = last && (await backend.suggestion(last.id))
+  return !!sent && reviewDigest(cleanReview(sent.review)) === reviewDigest(cleanReview(review))
+}
+
 export async function returnToHouse(backend: HouseBackend, project: ProjectRecord, draft: unknown) {
   const { folder, handoff } = project
   if (!handoff?.house) refuse('This is not a copy of a house book.')
@@ -100,7 +107,8 @@ export async function returnToHouse(backend: HouseBackend, project: ProjectRecor
   const book = role === 'author' ? await bookOf(backend, bookId) : undefined
   const notesOnly = !maySendChanges(role, toAuthorMode(book?.authorMode ?? authorMode))
   const review = notesOnly ? onlyNotes(whole) : whole
-  await backend.suggest(bookId, role, basedOn, review, null, review.letter, sendId)
+  const arrived = await waitsAlready(backend, bookId, role, review).catch(() => false)
+  if (!arrived) await backend.suggest(bookId, role, basedOn, review, null, review.letter, sendId)
   await markReturned(folder, handoff.version, takenAt).catch(logFailure)
   return { notesOnly, dropped: sizeOf(whole) - sizeOf(review) }
 }
@@ -126,19 +134,14 @@ export async function send({ backend }: House, bookId: string, how: SendHow, cha
   })
 }
 
-function pagesIn(files: readonly { name: string; data: Uint8Array }[]): Record<string, string> {
-  const pages = files.filter(({ name }) => isPageEntry(name))
-  return Object.fromEntries(pages.map(({ name, data }) => [name, decodeText(Buffer.from(data))]))
-}
-
 export async function sendSources({ backend }: House, bookId: string): Promise<SendSources | null> {
   const [last] = await backend.sends(bookId)
   if (!last) return null
-  const base = pagesIn((await bookEntries(await backend.download(last.path))).entries)
+  const base = pageTextsIn(await bookEntries(await backend.download(last.path)))
   const { book } = await newestVersions(backend, bookId)
   return inTempFolder(book, async (project) => ({
     base,
-    current: pagesIn((await gatherPack(project, { given: true })).entries),
+    current: pageTextsIn(await gatherPack(project, { given: true })),
     pages: [...project.chapters, ...project.notes],
     notes: project.notes.map(({ file }) => file),
     format: project.format,
@@ -147,20 +150,18 @@ export async function sendSources({ backend }: House, bookId: string): Promise<S
 
 /** A send with all that is needed to apply it. */
 interface Fetched extends HouseSend {
-  bytes: Buffer
   pack: Pack
   review?: Review
 }
 
 async function fetchSend(backend: HouseBackend, sent: HouseSend, houseName: string): Promise<Fetched> {
-  const bytes = await backend.download(sent.path)
-  const { handoff, entries } = await bookEntries(bytes)
+  const { handoff, entries } = await bookEntries(await backend.download(sent.path))
   const block = handoff.house
   if (block?.bookId !== sent.bookId || block.as !== 'author')
     refuse(`This file is not a version ${houseName} sent you.`)
   const pack = { handoff: { ...handoff, house: { ...block, sendId: sent.id, houseName } }, entries }
   const changes = sent.how === 'suggestions' && (await backend.sendReview(sent.id))
-  return { ...sent, bytes, pack, review: changes ? cleanReview(changes) : undefined }
+  return { ...sent, pack, review: changes ? cleanReview(changes) : undefined }
 }
 
 /** Undefined also when the copy was deleted and another book has taken its folder's name. */
@@ -180,12 +181,8 @@ async function makeAuthorCopy(house: House, { bookId, pack }: Fetched, houseName
   return folder
 }
 
-async function buildIn(folder: string, { bytes, pack }: Fetched): Promise<void> {
-  const journal = await loadProject(folder).then(
-    ({ folders }) => folders.journal,
-    () => '',
-  )
-  await layBookOver(bytes, folder, journal)
+async function buildIn(folder: string, pack: Pack): Promise<void> {
+  await layBookOver(pack, folder)
   // A page that the house has renamed or removed would stay as a double. One that the author has worked on does stay.
   await changePages(folder, async () => {
     for (const [file, text] of Object.entries(await handoffBase(folder))) {
@@ -230,16 +227,13 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   }
   const had = (await readHandoff(folder))?.house?.sendId
   const hadAt = sends.findIndex(({ id }) => id === had)
-  const skipped = await Promise.all(
-    sends
-      .slice(at + 1, Math.max(0, hadAt))
-      .reverse()
-      .map(download),
-  )
+  // `sends` is newest first.
+  const between = hadAt > at ? sends.slice(at + 1, hadAt).reverse() : []
+  const skipped = await Promise.all(between.map(download))
 
   let changes: Review | undefined
   for (const one of [...skipped, wanted]) {
-    if (one.how === 'built_in') await buildIn(folder, one)
+    if (one.how === 'built_in') await buildIn(folder, one.pack)
     else await addNewPictures(folder, one.pack)
     changes = one.how === 'built_in' ? undefined : joinReviews(changes, one.review)
   }
@@ -258,12 +252,13 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
 
 /** `folder` is the book that was open when the request came. */
 export async function openSuggestion({ backend, host }: House, folder: string | undefined, id: string) {
-  const { s, review } = (await backend.suggestion(id)) ?? refuse('This suggestion is no longer on the server.')
+  const { s: suggestion, review } =
+    (await backend.suggestion(id)) ?? refuse('This suggestion is no longer on the server.')
   const project = host.book.get()
-  if (!project?.house || project.folder !== folder || project.house.bookId !== s.bookId)
+  if (!project?.house || project.folder !== folder || project.house.bookId !== suggestion.bookId)
     refuse('Open this book from the House Library first (press Start Editing on its Text to work a suggestion in).')
-  if (s.changes > 0 && !project.house.held.text)
+  if (suggestion.changes > 0 && !project.house.held.text)
     refuse('Press Start Editing on the Text first: accepting a change changes the text.')
-  const named = { ...cleanReview(review), editor: s.fromName || houseSaid(project.house.houseName) }
+  const named = { ...cleanReview(review), editor: suggestion.fromName || houseSaid(project.house.houseName) }
   return offerStructure(host, await takeReview(host, project, named, { ...FROM_HOUSE, bold: false }))
 }

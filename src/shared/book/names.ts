@@ -3,8 +3,9 @@ import { squeeze } from '../values'
 
 const MAX_NAME_LENGTH = 120
 
-/** Written into a book folder for AI apps. They are not pages, and no page may take their names. */
+/** Written into a book folder for AI apps. They are not pages. */
 export const AI_GUIDE_FILES: readonly string[] = ['AGENTS.md', 'CLAUDE.md']
+const AI_GUIDE_KEYS = ['agents.md', 'claude.md', 'claude.local.md', 'agents.override.md']
 
 /** A name that is fit for a file or folder on every system. It may come out empty. */
 export function nameForDisk(name: string): string {
@@ -44,6 +45,12 @@ export function spacedName(name: string): string {
 /** Whether a file of this name is a page. */
 export function isMd(fileName: string): boolean {
   return /^[^.].*\.md$/is.test(fileName) && !AI_GUIDE_FILES.includes(fileName)
+}
+
+/** AI apps obey such files, so no page gets such a name, and one that comes from another person is never written. */
+export function isAiGuide(path: string): boolean {
+  const fileName = path.slice(path.lastIndexOf('/') + 1)
+  return AI_GUIDE_KEYS.includes(nameKey(fileName)) || fileName === 'GEMINI.md'
 }
 
 /** A working page lies among the book's pages, but is listed with the private ones. */

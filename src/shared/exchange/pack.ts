@@ -12,7 +12,6 @@ export const MAX_EXCHANGE_BYTES = 50 * 1024 ** 2
 export const MAX_SENDERS_NOTE = 2000
 /** The folder of a pack that holds a translation's original. */
 export const ORIGINAL_DIR = 'Translation Original'
-const AI_GUIDES = ['agents.md', 'claude.md', 'claude.local.md', 'agents.override.md']
 
 /** Without a dot at the end: Windows cannot open a folder whose name ends in one. */
 export function safeFileName(title: string): string {
@@ -55,13 +54,8 @@ export function isPrivateFile(folders: BookFolders, name: string): boolean {
   return isInJournal(folders, name) || (isBesidePages && isWorkingName(fileNameOf(name)) && /\.md/i.test(name))
 }
 
-/** AI guides are named in capitals or have a second ending; chapters are neither. */
+/** Tells a real AI guide, named in capitals or with a second ending, from a chapter that only passes `isAiGuide`. */
 export const REAL_GUIDE = /(^|\/)(AGENTS|CLAUDE|GEMINI|\w+\.(local|override))\.md$/
-
-/** AI apps obey such files, so one that comes from another person is never written. */
-export function isAiGuide(name: string): boolean {
-  return AI_GUIDES.includes(nameKey(fileNameOf(name))) || fileNameOf(name) === 'GEMINI.md'
-}
 
 export function isOriginalEntry(name: string): boolean {
   return name.startsWith(`${ORIGINAL_DIR}/`)

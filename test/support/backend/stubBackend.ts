@@ -1,4 +1,4 @@
-// The hosted backend in memory. It returns the real client's requests through `fetch`; tests read and set its state.
+// The hosted backend in memory. It answers the real client's requests through `fetch`; tests read and set its state.
 
 import { asRecord } from '../../../src/shared/values'
 import { BASE_BUCKETS, baseProcedures, baseTables } from './baseSchema'

@@ -31,6 +31,9 @@ test.each([
   ['Folder', 'Folder 2.md'],
   ['AGENTS', 'AGENTS 2.md'],
   ['claude', 'claude 2.md'],
+  ['GEMINI', 'GEMINI 2.md'],
+  ['Gemini', 'Gemini.md'],
+  ['Claude.local', 'Claude.local 2.md'],
   ['../Up', 'Up.md'],
 ])('a new page called %s gets the file %s', async (name, file) => {
   const { root, project } = await tempBook(chapterFiles('A'))

@@ -34,7 +34,9 @@ function stateOf({ at, answer, answered }: AiRequest): AiRequestState {
 export const aiRules = {
   aiOf(call, id) {
     const book = myBook(call, id)
-    const [automatic, closed, pm] = [isStaffOn(call, book), isClosed(book), manages(call, book)]
+    const automatic = isStaffOn(call, book)
+    const closed = isClosed(book)
+    const pm = manages(call, book)
     const authorOk = !book.authorEmail || !!book.aiOk
     const mine = myRequest(call, id)
     const requests = pm ? call.state.aiRequests.filter((request) => request.book === id).reverse() : []

@@ -21,7 +21,8 @@ import {
 const NOT_MY_PART = 'Your role on this book does not change that part.'
 
 export function startCheckout(call: Call, book: string, part: HousePart): string {
-  const [id, from] = [call.newId(), newestVersion(call, book, part)?.version ?? 0]
+  const id = call.newId()
+  const from = newestVersion(call, book, part)?.version ?? 0
   call.state.checkouts.push({ id, book, part, user: call.me, from, taken: call.now })
   return id
 }
@@ -35,7 +36,8 @@ export const checkoutRules = {
     const book = findBook(call, id)
     if (!isStaffOn(call, book)) return []
     return HOUSE_PARTS.map((part) => {
-      const [newest, held] = [newestVersion(call, id, part), openCheckout(call, id, part)]
+      const newest = newestVersion(call, id, part)
+      const held = openCheckout(call, id, part)
       return {
         part,
         version: newest?.version ?? 0,
@@ -67,7 +69,8 @@ export const checkoutRules = {
     if (checkout.how === 'taken_back') refuse('A project manager took that part back: send your work as a suggestion.')
     if (checkout.how) refuse('That check-out has ended.')
     const { book, part } = checkout
-    const [path, stored] = [partPath(book, part, id), new Set(state.files)]
+    const path = partPath(book, part, id)
+    const stored = new Set(state.files)
     if (!stored.has(path)) refuse('The part has not reached the server yet.')
     for (const picture of pictures)
       if (!stored.has(picture)) refuse(`A picture this part uses has not reached the server: ${picture}`)

@@ -57,9 +57,11 @@ function myRequest({ state, me, now }: Call, book: string, part: HousePart): MyA
 }
 
 function partRecord(call: Call, book: Book, part: HousePart): HousePartRecord {
-  const [newest, held] = [newestVersion(call, book.id, part), openCheckout(call, book.id, part)]
+  const newest = newestVersion(call, book.id, part)
+  const held = openCheckout(call, book.id, part)
   const { locked, status, due, needs } = planOf(call, book.id, part)
-  const [isManager, isHolder] = [manages(call, book), held?.user === call.me]
+  const isManager = manages(call, book)
+  const isHolder = held?.user === call.me
   const requests = isHolder ? call.state.requests.filter(({ checkout }) => checkout === held?.id) : []
   return {
     part,
