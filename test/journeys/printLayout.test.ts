@@ -78,7 +78,8 @@ describe('random books of numbered words', () => {
       if (parity !== undefined && parity !== 'any') expect(pageOf.get(word)! % 2, `the side of ${word}`).toBe(parity)
 
     const openings = book.chapters.map(({ word }) => pageOf.get(word)!)
-    const folios = openings.map((page) => page - openings[0]! + 1)
+    const firstFolio = openings[0]! % 2 ? 1 : 2
+    const folios = openings.map((page) => page - openings[0]! + firstFolio)
     const numbers = printed
       .slice(0, openings[0]! - 1)
       .flatMap(({ runs }) => runs.filter(({ text }) => /^\d+$/.test(text)))
@@ -210,7 +211,7 @@ test('heads and folios keep the printer’s distance from the edge, and a long h
   const html = chapter('a', 'A long title '.repeat(12), prose(12), 'first-chapter')
   const margins = { top: 0.5, bottom: 0.5, left: 0.75, right: 0.75 }
   const { printed, warnings, pdf } = await print(html, { setup: { margins } })
-  expect([printed[2]!.head, warnings]).toEqual([expect.stringMatching(/^ALONGTITLE[A-Z]{20,50}…$/), []])
+  expect([printed[2]!.head, warnings]).toEqual([expect.stringMatching(/^(ALONGTITLE){3,5}(A|ALONG)?…$/), []])
   const { runs } = (await readPdf(pdf, 0))[2]!
   expect(Math.min(...runs.map(({ baseline, size }) => baseline - size * 0.75))).toBeGreaterThan(0.25 * 72)
   expect(Math.max(...runs.map(({ baseline, size }) => baseline + size * 0.2))).toBeLessThan(8.75 * 72)

@@ -43,7 +43,9 @@ function cutToOneLine(heads: string[]): string[] {
     const upTo = (length: number) => `${letters.slice(0, length).join('').trimEnd()}…`
     let length = Math.floor((letters.length * ruler.clientWidth) / ruler.scrollWidth)
     while (length > 1 && !fits(upTo(length))) length--
-    return upTo(length)
+    // At the end of a word, unless that would give up half of the line.
+    const wordEnd = letters.lastIndexOf(' ', length)
+    return upTo(wordEnd > length / 2 ? wordEnd : length)
   }
   const cuts = new Map([...new Set(heads)].map((head) => [head, cut(head)]))
   ruler.remove()

@@ -37,6 +37,17 @@ test('a blank page goes before each start on the wrong side, and folios count th
   expect(settlement.filledVersos).toEqual(['picture'])
 })
 
+test.each([
+  [false, ['|', '|2', '|3']],
+  [true, ['|', '|1', '|2']],
+])('when the first chapter opens on a verso, odd folios stay on rectos (one-sided: %s)', (oneSided, margins) => {
+  const marks: Mark[] = [
+    ['contents', 1, { kind: 'plain' }],
+    ['one', 2, { kind: 'chapter', first: true }],
+  ]
+  expect(plan(3, marks, { oneSided }).margins).toEqual(margins)
+})
+
 test('a book never opens on a blank page, and a page that two marks begin gets only one', () => {
   const { settlement } = plan(2, [
     ['copyright', 1, { kind: 'plain', side: 'verso' }],

@@ -50,6 +50,11 @@ function wrongSides(starts: Survey['starts'], firstPageOf: (id: string) => numbe
   return wrong
 }
 
+/** Odd folios belong on rectos, and printers check it: a first chapter that opens on a verso is page 2. */
+function pageOne(firstChapter: number, { oneSided, readingCopy }: Heads): number {
+  return sideOf(firstChapter) === 'verso' && !oneSided && !readingCopy ? firstChapter - 1 : firstChapter
+}
+
 export function planPages(
   survey: Pick<Survey, 'sections' | 'starts' | 'filledPages'>,
   first: Places,
@@ -68,7 +73,7 @@ export function planPages(
   const bare = new Set([...blanks, ...survey.filledPages.map(({ id }) => pageOf(id))])
   const openings = new Map(survey.sections.map((section) => [pageOf(section.id), section]))
   const firstChapter = survey.sections.find((section) => section.first)
-  const pagesBefore = firstChapter ? pageOf(firstChapter.id) - 1 : pages
+  const pagesBefore = firstChapter ? pageOne(pageOf(firstChapter.id), heads) - 1 : pages
   const folioOf = (page: number) => Math.max(0, page - pagesBefore)
 
   const settlement: Settlement = {
