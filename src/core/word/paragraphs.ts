@@ -29,6 +29,8 @@ export interface WordParagraph {
   /** 1 to 6, or 0 for body text. */
   heading: number
   list: boolean
+  /** An entry of the table of contents that Word makes. */
+  contents?: boolean
   /** It is the first in a table's cell. */
   cell: boolean
   breakBefore: boolean
@@ -51,6 +53,7 @@ export type Omission = (typeof OMISSIONS)[number]
 
 interface Style extends Emphasis {
   heading?: number
+  contents?: boolean
   basedOn?: string
 }
 
@@ -92,6 +95,7 @@ function readStyles(text: string): Map<string | undefined, Style> {
         // The id is in the author's language, the name is always English.
         const [named, level = 1] = /^(?:heading ([1-6])|title)$/i.exec(xml.attr('w:val') ?? '') ?? []
         if (named) style.heading = Number(level)
+        style.contents = /^toc \d$/i.test(xml.attr('w:val') ?? '')
       } else if (name === 'w:outlineLvl') style.heading ??= levelOfOutline(xml)
       else if (name === 'w:basedOn') style.basedOn = xml.attr('w:val')
       else if (name === 'w:b') style.bold = xml.toggled()
@@ -213,8 +217,11 @@ class BodyReader {
   private readParagraphProperties(): void {
     const { xml, paragraph } = this
     for (const name of xml.inside()) {
-      if (name === 'w:pStyle') paragraph.heading = this.styles.get(xml.attr('w:val'))?.heading ?? paragraph.heading
-      else if (name === 'w:outlineLvl') paragraph.heading ||= levelOfOutline(xml) ?? 0
+      if (name === 'w:pStyle') {
+        const style = this.styles.get(xml.attr('w:val'))
+        paragraph.heading = style?.heading ?? paragraph.heading
+        paragraph.contents = style?.contents
+      } else if (name === 'w:outlineLvl') paragraph.heading ||= levelOfOutline(xml) ?? 0
       else if (name === 'w:pageBreakBefore') paragraph.breakBefore = xml.toggled()
       else if (name === 'w:numPr') paragraph.list = true
       // The list number 0 takes a paragraph out of its style's list.

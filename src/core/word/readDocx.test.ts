@@ -158,3 +158,12 @@ test.each(['<w:p><w:r>', '<w:p ', '<w:r a="', '<!--', '<mc:AlternateContent><mc:
     expect(await texts(p('Kept.') + tag.repeat(300_000))).toEqual(['Kept.\n'])
   },
 )
+
+test.each([
+  [[p('Contents')], '# Contents\n\n{{contents}}\n'],
+  [[], '{{contents}}\n'],
+])('Word’s table of contents becomes the book’s own, without Word’s page numbers (%#)', async (head, text) => {
+  const entries = ['Ebb 3', 'Flood 12'].map((entry) => p(entry, '<w:pStyle w:val="Verzeichnis1"/>'))
+  const { chapters } = await read([...head, ...entries, heading('Ebb'), heading('Flood')])
+  expect(chapters).toMatchObject([{ name: 'Contents', text }, { name: 'Ebb' }, { name: 'Flood' }])
+})

@@ -1,6 +1,7 @@
 // Turns a Word document into Markdown chapters and the pictures that they show.
 
 import { parse } from 'node:path'
+import { fieldText } from '../../shared/book/details/fields'
 import { nameForDisk } from '../../shared/book/names'
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { imageSize } from '../../shared/book/pictures/imageSize'
@@ -39,6 +40,7 @@ const MAX_NAME_CHARS = 60
 const MAX_CHAPTER_LINE_CHARS = 60
 const MAX_TITLE_CHARS = 80
 const MAX_SCENE_BREAK_MARKS = 7
+const CONTENTS_FIELD = fieldText('contents')
 const CHAPTER_LINE =
   /^((chapter|part|book) [\p{L}\p{N}_-]|(prologue|epilogue|introduction|preface|foreword|afterword|acknowledgments)\b)/iu
 
@@ -48,7 +50,9 @@ function plainOf({ spans }: WordParagraph): string {
 
 function isChapterLine(paragraph: WordParagraph): boolean {
   const plain = plainOf(paragraph)
-  return plain.length <= MAX_CHAPTER_LINE_CHARS && CHAPTER_LINE.test(plain) && readsLikeTitle(plain)
+  return (
+    !paragraph.contents && plain.length <= MAX_CHAPTER_LINE_CHARS && CHAPTER_LINE.test(plain) && readsLikeTitle(plain)
+  )
 }
 
 /** The places of the entries in a typed contents list: each comes again further down, without its page number. */
@@ -108,6 +112,8 @@ function pictureLine(picture: WordPicture, file: string): string {
 }
 
 function blockOf(paragraph: WordParagraph, isFirst: boolean): string {
+  // Word's page numbers would be wrong in the book, so the book's own list takes the place of its entries.
+  if (paragraph.contents) return CONTENTS_FIELD
   const plain = plainOf(paragraph)
   const marks = marksInRow(plain)
   if (marks > 0 && marks <= MAX_SCENE_BREAK_MARKS) return '---'
@@ -122,6 +128,7 @@ function toMarkdown(paragraphs: readonly WordParagraph[], fileOf: (picture: Word
   let text = ''
   let inList = false
   function add(block: string): void {
+    if (block === CONTENTS_FIELD && text.endsWith(`${block}\n`)) return
     const isItem = block.startsWith('- ')
     text += `${text === '' || (inList && isItem) ? '' : '\n'}${block}\n`
     inList = isItem
@@ -136,8 +143,9 @@ function toMarkdown(paragraphs: readonly WordParagraph[], fileOf: (picture: Word
 /** With an underscore in front, the chapter would be a working page and not in the book. */
 function nameOf(chapter: readonly WordParagraph[], place: number): string {
   const first = chapter.find(hasText)
+  if (first?.contents) return 'Contents'
   const words = squeeze(nameForDisk(first ? plainOf(first) : '')).replace(/^[_.\s]+/, '')
-  return nameForDisk(words.slice(0, MAX_NAME_CHARS)).trim() || `Part ${place + 1}`
+  return nameForDisk(words.slice(0, MAX_NAME_CHARS)).replace(/[.\s]+$/, '') || `Part ${place + 1}`
 }
 
 /** `prefix` goes before the name of each picture's file. */
