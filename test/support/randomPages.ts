@@ -132,7 +132,7 @@ export function markdownPages(): Arbitrary<Node> {
   const format = fc.oneof(
     { arbitrary: fc.constant({}), weight: 3 },
     fc.record({
-      textAlign: rarely('center', 'justify'),
+      textAlign: rarely('left', 'center', 'justify'),
       lineHeight: rarely('1.5'),
       indent: rarely(1, 8),
       hanging: rarely(true),

@@ -14,6 +14,7 @@ test.each([
   ],
   ['classic', '<ol start="4"><li>A<ul><li>B</li></ul></li><li><p>C</p></li></ol>', '4. A\n  - B\n5. C\n'],
   ['markdown', '<p>a *b* _c_ ==d== <del>e</del></p>', 'a \\*b\\* \\_c\\_ ==d== ~~e~~\n'],
+  ['markdown', '<p>A</p><p style="text-align: left">B</p>', 'A\n\nB\n'],
   ['classic', 'A<br>B', 'A\nB\n'],
   ['classic', '<pre>A\nB</pre>', 'A\nB\n'],
   ['classic', `<p style="line-height: 200%; margin-left: 1in"><span style='font-family: "A B"'>C</span></p>`, 'C\n'],

@@ -88,7 +88,9 @@ function changeSlice({ content, openStart, openEnd }: Slice, change: (node: Node
 
 /** Type and spacing come from the book's style. Set by hand on every pasted paragraph, they would override it. */
 function withoutSourceLook(node: Node): Node {
-  if (node.attrs.lineHeight) return node.type.create({ ...node.attrs, lineHeight: null }, node.content)
+  // Left is the other program's default, not the writer's choice.
+  const textAlign = node.attrs.textAlign === 'left' ? null : node.attrs.textAlign
+  if (node.isTextblock) return node.type.create({ ...node.attrs, textAlign, lineHeight: null }, node.content)
   const plain = (mark: Mark) =>
     mark.type.name === 'textStyle' ? mark.type.create({ ...mark.attrs, fontFamily: null, fontSize: null }) : mark
   return node.mark(node.marks.map(plain))

@@ -4,10 +4,10 @@ import { type HtmlOptions, nodeHtml } from '../nodeHtml'
 import { withForeignAttributes } from './foreignAttributes'
 import { rawInsideHtml } from './htmlBlock'
 
-/** Whether a paragraph or heading has a format for which Markdown has no signs. */
+/** Whether a paragraph or heading has a format for which Markdown has no signs. Left is one too: books are justified. */
 export function needsHtml({ attrs }: Node): boolean {
   const { textAlign, lineHeight, indent, role, hanging, foreign } = attrs
-  return Boolean((textAlign && textAlign !== 'left') || lineHeight || indent > 0 || role || hanging || foreign)
+  return Boolean(textAlign || lineHeight || indent > 0 || role || hanging || foreign)
 }
 
 const AS_WRITTEN: HtmlOptions = {

@@ -67,6 +67,7 @@ describe('what the author makes', () => {
       '<blockquote><div data-md-raw="<!-- a\n\nb -->"></div><div data-note></div></blockquote>',
       '> <!-- a\n>\n> b -->\n>\n> <!-- NOTE:  -->',
     ],
+    ['<p style="text-align: left">Ragged</p>', '<p style="text-align: left">Ragged</p>'],
     ['<hr><p>Time: late</p><hr><div data-write-line="____"></div>', '---\n\nTime: late\n\n---\n\n____'],
   ])('%j is written as %j and reads back', (html, text) => {
     const doc = docFromHtml(html)
@@ -77,7 +78,7 @@ describe('what the author makes', () => {
   test.each([
     ['<p></p>', ''],
     ['<p>Hello<br></p><p></p><p></p>', 'Hello\n'],
-    ['<p style="text-align: left">a<b> B </b>c</p>', 'a **B** c\n'],
+    ['<p>a<b> B </b>c</p>', 'a **B** c\n'],
     ['<p>______</p>', '______\n'],
     ['<div data-note>a --> b </div>', '<!-- NOTE: a - -> b -->\n'],
     ['<p><img src="my (1).png"></p>', '![](my%20%281%29.png)\n'],
