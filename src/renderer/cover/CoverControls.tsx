@@ -39,8 +39,9 @@ export default function CoverControls() {
 function Modes() {
   const designer = useDesigner()
   const mode = useCover(({ design, mode }) => design && mode)
+  const loaded = useCover(({ loaded }) => loaded)
   const isAuthor = useIsAuthor()
-  if (!mode) return null
+  if (!mode) return loaded && <NoDesignYet />
   const tab = (value: DesignerState['mode'], icon: IconName, name: string, title: string) => ({
     value,
     title,
@@ -75,6 +76,17 @@ function Modes() {
         </div>
       )}
       <ProblemLine />
+    </>
+  )
+}
+
+function NoDesignYet() {
+  return (
+    <>
+      <h2 className="heading major">Cover</h2>
+      <div className="side-body sb-area-list">
+        <p className="note">The cover’s controls are here once it has a design.</p>
+      </div>
     </>
   )
 }
@@ -128,6 +140,7 @@ function HistoryPage() {
   return (
     <section className="fold" aria-label="Earlier covers">
       <form className="stack" onSubmit={keep}>
+        <h2 className="heading">Earlier covers</h2>
         <Input
           label="A name for the copy"
           placeholder="A name for this version (optional)"
