@@ -300,7 +300,7 @@ const BOOK_STEPS = [
   ),
   step(
     'page',
-    '.page-region > .desk > .paper',
+    '.spread-desk, .page-region > .desk > .paper',
     'left',
     'The page',
     'It looks the way it will print. Everything is saved as you type, and File > History keeps earlier versions of each page.',
