@@ -56,7 +56,7 @@ export function FormattingToolbar() {
   )
   const groups: (ToolGroup | false | undefined)[] = [
     { id: 'history', fold: 6, tools: <HistoryTools /> },
-    hasText && onPicture && { id: 'picture', tools: <PictureTools /> },
+    hasText && onPicture && { id: 'picture', fold: 10, tools: <PictureTools /> },
     { id: 'paragraph', tools: paragraphTools },
     !fontChoice && { id: 'font', fold: 'always', tools: <FontBox /> },
     { id: 'marks', tools: <MarkTools classic={classic} simple={simple} /> },
@@ -72,7 +72,8 @@ export function FormattingToolbar() {
     !simple && onSpread && { id: 'mode', tail: true, tools: <ModeSwitch /> },
     !simple && { id: setup ? 'page' : 'mode', fold: 7, tail: true, tools: pageTools },
     isTranslation && { id: 'compare', tail: true, tools: <CompareTool /> },
-    hasPage && !compared && { id: 'fit', fold: onSpread ? 0 : undefined, tail: true, tools: <FitChoice /> },
+    // A second row would move the page under the pointer whenever a picture is picked or let go.
+    hasPage && !compared && { id: 'fit', fold: onSpread ? 0 : 9, tail: true, tools: <FitChoice /> },
     { id: 'output', fold: 8, tail: true, tools: <OutputTools /> },
   ]
   return <ToolbarOverflow groups={groups.filter((group) => !!group)} />

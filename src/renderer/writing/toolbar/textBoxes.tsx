@@ -38,7 +38,7 @@ export function ParagraphStyleBox() {
   return (
     <ToolbarSelect
       label="Paragraph style"
-      width={102}
+      width={112}
       value={style}
       options={options}
       groups={thisPage.length > 0 ? [{ label: 'This page', options: thisPage }] : []}
