@@ -64,7 +64,7 @@ test('a key in a workbook chapter of 10,000 words', async () => {
   await page.locator('.callout + ul + p + p').nth(25).click()
   await compare('a key with number, drop cap and workbook marks, against one without', {
     ours: () => page.evaluate(timeOfKey, []),
-    yardstick: () => page.evaluate(timeOfKey, ['chapterNumber', 'dropCap', 'workbookMarks']),
+    yardstick: () => page.evaluate(timeOfKey, ['chapterNumber', 'dropCap', 'blockClasses']),
     limit: 1.5,
   })
 })

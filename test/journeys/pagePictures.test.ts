@@ -46,6 +46,29 @@ test('a Markdown page shows its own book’s pictures, also after a book with th
   await expect.poll(() => pictureWidths(app)).toEqual([300, 301])
 })
 
+test('a picture on its own line and a scene break stand in the middle, as they print', async () => {
+  const page =
+    'Ebb.\n\n![](images/the%20bay.svg)\n\nSlack.\n\n<p style="text-align: center"><b>* * *</b></p>\n\nFlood.\n'
+  const app = await launchApp({ book: bookWith('markdown', page, 200) })
+  await expect.poll(() => pictureWidths(app)).toEqual([200])
+  async function middleOf(selector: string): Promise<number> {
+    const { x, width } = (await app.page.locator(selector).boundingBox())!
+    return x + width / 2
+  }
+  for (const centred of ['img[src]', 'strong'])
+    expect(await middleOf(`.ProseMirror ${centred}`)).toBeCloseTo(await middleOf('.ProseMirror'), 0)
+})
+
+test('picking a picture, which opens the right pane, does not move the page down', async () => {
+  const app = await launchApp({ book: bookWith('markdown', 'Ebb.\n\n![](images/the%20bay.svg)\n', 200) })
+  await app.resize(1360, 800)
+  const toolbar = app.page.getByRole('toolbar')
+  const { height } = (await toolbar.boundingBox())!
+  await app.page.locator('.ProseMirror img[src]').click()
+  await app.page.getByRole('radio', { name: 'Centered', checked: true }).waitFor()
+  await expect.poll(async () => (await toolbar.boundingBox())?.height).toBe(height)
+})
+
 test.each([
   ['classic', '\n'],
   ['markdown', '\n\n'],

@@ -8,9 +8,9 @@ import { curlyQuotes } from './commands/curlyQuotes'
 import { findReplace } from './commands/findReplace'
 import { wordShortcuts } from './commands/wordShortcuts'
 import { foreignAttributes } from './formats/markdown/foreignAttributes'
+import { blockClasses } from './look/blockClasses'
 import { chapterNumber } from './look/chapterNumber'
 import { dropCap } from './look/dropCap'
-import { workbookMarks } from './look/workbookMarks'
 import { menuKeys } from './menuKeys'
 import { classicTable, illustration, pageBreak, rawBlock, writeLine } from './model/atomBlocks'
 import { classicListLines } from './model/classicListLines'
@@ -109,7 +109,7 @@ function sharedExtensions({ fieldValues }: EditorOptions): Extensions {
     blockCommands,
     chapterNumber,
     dropCap,
-    workbookMarks,
+    blockClasses,
     Placeholder.configure({ placeholder: 'Start writing…' }),
     findReplace,
     menuKeys,

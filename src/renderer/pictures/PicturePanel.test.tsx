@@ -34,7 +34,8 @@ test('a picture in the text is sized, placed, described, replaced and deleted', 
   await press('Picture 1')
   await waitFor(() => expect(screen.getByRole('button', { name: 'Edit' }).title).toMatch(/^Only a photo/))
   await press('Small', 'radio')
-  await press('Centered', 'radio')
+  expect(screen.getByRole('radio', { name: 'Centered' })).toBeChecked()
+  await press('At the left', 'radio')
   await press(/^Keep with its caption/, 'checkbox')
   await userEvent.type(screen.getByLabelText('The picture’s description'), 'A map')
   offer('words.txt')
@@ -44,7 +45,7 @@ test('a picture in the text is sized, placed, described, replaced and deleted', 
   await press('Replace')
   await screen.findByText('Chapters/images/new.png')
   const picture = '<img src="images/new.png" alt="A map" data-size="small" data-keep="no">'
-  expect(await saved()).toBe(`<p style="text-align: center">${picture}</p>\n\nWords ![](b.png)\n`)
+  expect(await saved()).toBe(`<p style="text-align: left">${picture}</p>\n\nWords ![](b.png)\n`)
 
   await press('Picture 2')
   expect(screen.getByRole('button', { name: 'Gallery 2 of 2' })).toBeVisible()

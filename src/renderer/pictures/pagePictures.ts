@@ -4,6 +4,7 @@ import type { Attrs, Node } from '@tiptap/pm/model'
 import { type EditorState, NodeSelection } from '@tiptap/pm/state'
 import { formatIllustration, type Illustration, parseIllustration } from '../../shared/book/text/illustrations'
 import { refuse } from '../../shared/errors'
+import { isPictureLine } from '../editor/model/nodeQueries'
 import { PICTURE_NODES, pictureSelection } from './state'
 
 const MOST_LISTED = 60
@@ -31,7 +32,8 @@ export function selectedPicture(state: EditorState): SelectedPicture | null {
   const selection = pictureSelection(state)
   if (!selection) return null
   const { node, from, $from } = selection
-  return { ...sourceOf(node), position: from, attrs: node.attrs, alignment: $from.parent.attrs.textAlign ?? 'left' }
+  const alignment = $from.parent.attrs.textAlign ?? (isPictureLine($from.parent) ? 'center' : 'left')
+  return { ...sourceOf(node), position: from, attrs: node.attrs, alignment }
 }
 
 export function picturesIn(doc: Node): (PictureSource & { position: number })[] {

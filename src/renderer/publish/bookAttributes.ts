@@ -3,9 +3,9 @@
 import { type Attrs, type Mark, Node } from '@tiptap/pm/model'
 import { ATTRIBUTE, CLASS, sizeClass } from '../../shared/book/markup'
 import { bookPath } from '../../shared/book/pictures/bookPath'
+import { workbookClass } from '../editor/look/blockClasses'
 import { dropCapClass } from '../editor/look/dropCap'
-import { workbookClass } from '../editor/look/workbookMarks'
-import { beforeWriteLines, is, titlePageRoles } from '../editor/model/nodeQueries'
+import { beforeWriteLines, is, isPictureLine, titlePageRoles } from '../editor/model/nodeQueries'
 import { hasScheme } from '../editor/pictureAddresses'
 import { classes } from './element'
 import type { IncludedPage } from './includedPages'
@@ -64,8 +64,8 @@ function paragraphClass(paragraph: Node, { format, target }: BookContext): strin
   if (childCount === 0) return CLASS.blank
   // A classic page indents a paragraph by a tab.
   if (format === 'classic' && !attrs.hanging) return firstChild?.text?.startsWith('\t') ? undefined : CLASS.noIndent
-  if (childCount > 1 || !firstChild || !is(firstChild, 'image')) return attrs.hanging ? CLASS.entry : undefined
-  const { src, size, alone, loose } = firstChild.attrs
+  if (!isPictureLine(paragraph)) return attrs.hanging ? CLASS.entry : undefined
+  const { src, size, alone, loose } = paragraph.child(0).attrs
   // This picture is left out, and must not take a page.
   if (hasScheme(src ?? '')) return CLASS.blank
   if (target === 'print' && size === 'page') return classes(CLASS.picture, CLASS.fillsPage)

@@ -15,6 +15,11 @@ export function isPrivate(node: Node): boolean {
   return is(node, 'rawBlock', 'rawInline', 'note')
 }
 
+/** A paragraph that holds one picture and nothing else. A book centres it, unless it has an alignment of its own. */
+export function isPictureLine(node: Node): boolean {
+  return is(node, 'paragraph') && node.childCount === 1 && is(node.firstChild, 'image')
+}
+
 export function isField(node: Node, ...names: BookField[]): boolean {
   return is(node, 'field') && names.includes(node.attrs.name)
 }

@@ -1,9 +1,11 @@
+// Classes that follow from what a block holds, so that the book's stylesheet sets it on screen as it does in print.
 // A workbook has no markup of its own: its boxes, labels and check lists are told from how they are typed.
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { CLASS } from '../../../shared/book/markup'
+import { isPictureLine } from '../model/nodeQueries'
 
 const MAX_LABEL = 90
 const CHECK_BOX = /^[□☐☑✓]\s/
@@ -44,24 +46,24 @@ function calloutClass(lead: string): string {
   return CAPS_LEAD.test(lead) ? `${CLASS.callout} ${CLASS.calloutLead}` : ''
 }
 
-function workbookDecorations(doc: Node): DecorationSet {
+function classDecorations(doc: Node): DecorationSet {
   const marks: Decoration[] = []
   doc.descendants((node, start) => {
-    const classes = workbookClass(node)
+    const classes = isPictureLine(node) ? CLASS.picture : workbookClass(node)
     if (classes) marks.push(Decoration.node(start, start + node.nodeSize, { class: classes }))
     return CONTAINERS.has(node.type.name)
   })
   return DecorationSet.create(doc, marks)
 }
 
-export const workbookMarks = Extension.create({
-  name: 'workbookMarks',
+export const blockClasses = Extension.create({
+  name: 'blockClasses',
   addProseMirrorPlugins: () => [
     new Plugin<DecorationSet>({
-      key: new PluginKey('workbookMarks'),
+      key: new PluginKey('blockClasses'),
       state: {
-        init: (_, state) => workbookDecorations(state.doc),
-        apply: (tr, marks) => (tr.docChanged ? workbookDecorations(tr.doc) : marks),
+        init: (_, state) => classDecorations(state.doc),
+        apply: (tr, marks) => (tr.docChanged ? classDecorations(tr.doc) : marks),
       },
       props: {
         decorations(state) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
-import { workbookClass } from './workbookMarks'
+import { workbookClass } from './blockClasses'
 
 const quote = (html: string) => `<blockquote><p>${html}</p></blockquote>`
 
