@@ -195,6 +195,17 @@ test('in a narrow window tools fold into More, where one Escape closes one panel
   await expect.poll(() => app.page.locator('.desk').evaluate((desk) => desk.scrollHeight - desk.clientHeight)).toBe(0)
 })
 
+test('between two panes in the smallest window, nothing of the find bar or the status bar is cut off', async () => {
+  const { app } = await writing('markdown', 'Low water. '.repeat(600))
+  await app.resize(760, 500)
+  await app.frame.keyboard.press('Control+,')
+  await app.page.getByRole('tab', { name: 'Titles' }).waitFor()
+  await app.frame.keyboard.press('Control+h')
+  await app.page.getByLabel('Replace with').waitFor()
+  const overflow = (bars: Element[]) => Math.max(...bars.map((bar) => bar.scrollWidth - bar.clientWidth))
+  expect(await app.page.locator('.findbar > .bar, .statusbar').evaluateAll(overflow)).toBe(0)
+})
+
 test('a press below the note that ends a classic page begins a line of the book', async () => {
   const { app, saved } = await writing('classic', 'Low\n<!-- NOTE: Check -->\n')
   await app.page.locator('.paper').click({ position: { x: 100, y: 400 } })

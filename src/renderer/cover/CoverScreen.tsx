@@ -137,7 +137,7 @@ function TopBar() {
     : 'Export for KDP: count the pages first (Count Pages, beside this), so the spine’s width is known'
 
   return (
-    <div className="toolbar">
+    <div className="toolbar scrolls">
       <Choices
         label="What is shown"
         options={[

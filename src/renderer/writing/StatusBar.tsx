@@ -43,7 +43,7 @@ function Length() {
   const pagesTitle = `This page / the whole book, ${book?.exact ? 'from its last proof' : 'estimated'}`
   return (
     <>
-      <span title={ofBook ? 'This page / the whole book' : undefined}>
+      <span className="words-said" title={ofBook ? 'This page / the whole book' : undefined}>
         {ofBook ? `${words.toLocaleString()} / ${bookWords.toLocaleString()} words` : countText(words, 'word')}
       </span>
       <span className="pages-said" title={ofBook ? pagesTitle : undefined}>
