@@ -70,6 +70,7 @@ test.each<Case>([
   ['quotes', '<img alt="a"> `"b"` [c](d.png "e")\n| "f" |\n[g]: h "i"\n```\n"j"\n```'],
   ['dashes', 'a -- b---c\n-- d\n:r: -- Ann', 'a—b—c\n—d\n:r: —Ann'],
   ['dashes', '![m](Map---North.png) http://a--b.org\n\n---\n\n--- | ---\n<!-- NOTE: a -- b\nc --> d'],
+  ['underscores', 'late—_very_—late', 'late—*very*—late'],
   ['underscores', '_one_, (_two words_) snake_case_name [a](_b_)', '*one*, (*two words*) snake_case_name [a](_b_)'],
 ])('%s in Markdown: %j', (rule, text, cleaned = text) => {
   expect(applyCleanup(text, 'markdown', [rule]).text).toBe(cleaned)

@@ -75,8 +75,9 @@ function curlQuotes(pieces: string[]): number {
 }
 
 const closeDashes = replacing(/(?:^|(?<=\S)\s*)(?<!-)-{2,3}(?!-)\s*(?=\S)/g, () => '—')
+// A dash counts as a word's edge: `closeDashes` has just taken the spaces round it.
 const starItalics = replacing(
-  /(?<=^|[\s([“"‘'])_(?!\s)[^_]+(?<![\s\\])_(?=$|[\s.,;:!?)\]”"’'])/g,
+  /(?<=^|[\s([“"‘'—])_(?!\s)[^_]+(?<![\s\\])_(?=$|[\s.,;:!?)\]”"’'—])/g,
   (span) => `*${span.slice(1, -1)}*`,
 )
 
