@@ -83,6 +83,7 @@ test('a fellow author is invited to the chosen book, accepts, is confirmed and i
   await press('Send the Book Now…')
   await press('Send Version 1')
   await shows('They can open what you send. Version 1 went on')
+  await lacks('Nothing has gone to them yet')
   await press('Take Off…')
   await press('Yes, Take Them Off')
   await lacks('People you have invited')

@@ -32,7 +32,8 @@ const changing = (request: (api: Api) => Promise<unknown>) => async (root: Root)
 export function OpenInvitations({ dashboard, empty }: { dashboard: ExchangeDashboard; empty?: string }) {
   const { invites = [], toConfirm = [] } = dashboard
   const [confirmed, setConfirmed] = useState<WaitingReviewer>()
-  if (invites.length + toConfirm.length === 0 && !confirmed)
+  const hasNothing = dashboard.books.some((book) => book.id === confirmed?.bookId && !latestVersion(book))
+  if (invites.length + toConfirm.length === 0 && !hasNothing)
     return (
       empty && (
         <section>
@@ -63,7 +64,7 @@ export function OpenInvitations({ dashboard, empty }: { dashboard: ExchangeDashb
           </ul>
         </Section>
       )}
-      {confirmed && (
+      {confirmed && hasNothing && (
         <section className="inline">
           <p className="spacer" role="status">
             {confirmed.name || confirmed.email} is confirmed. Nothing has gone to them yet: send “{confirmed.title}” and
