@@ -1,7 +1,7 @@
 // What waits for the user. A notice goes when its cause does.
 
 import { CLUB_NAME } from '../../shared/club/prompts'
-import { type ExchangeBook, sentVersionState } from '../../shared/exchange/dashboard'
+import { type ExchangeBook, sentVersionState, versionsToOpen } from '../../shared/exchange/dashboard'
 import { houseBookNotice } from '../../shared/house/myWork'
 import { newClubMonth } from '../club/state'
 import { openSentVersion, openServerReview, takeSentBook } from '../exchange/receiving'
@@ -58,16 +58,14 @@ function reviewsBack({ title, versions }: ExchangeBook): Notice[] {
     )
 }
 
-function newVersions({ title, author, versions }: ExchangeBook): Notice[] {
-  return versions
-    .filter((version) => sentVersionState(version) === 'new')
-    .map(({ id, version, sentAt }) => ({
-      id: `version:${id}`,
-      text: `${author || 'An author'} sent version ${version} of “${title}” to edit.`,
-      action: 'Open the Version',
-      when: sentAt,
-      run: (root) => openSentVersion(root, id),
-    }))
+function newVersions(book: ExchangeBook): Notice[] {
+  return versionsToOpen(book).map(({ id, version, sentAt }) => ({
+    id: `version:${id}`,
+    text: `${book.author || 'An author'} sent version ${version} of “${book.title}” to edit.`,
+    action: 'Open the Version',
+    when: sentAt,
+    run: (root) => openSentVersion(root, id),
+  }))
 }
 
 function givenBookNotices(root: Root): Notice[] {

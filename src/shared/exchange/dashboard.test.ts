@@ -19,7 +19,12 @@ test('books given to one address are one group, which knows when an earlier one 
 })
 
 test('each row counts what is new in it', () => {
-  const versions = [{ reviews: [{ openedAt: null }] }, { reviews: [{ openedAt: 1 }] }, { reviews: [] }]
+  const versions = [
+    { reviews: [{ openedAt: null }], fileKept: true },
+    { reviews: [{ openedAt: 1 }], fileKept: true },
+    { reviews: [], fileKept: true },
+    { reviews: [], fileKept: false },
+  ]
   const dashboard = {
     books: [true, false].map((mine) => ({ mine, versions })),
     sentBooks: [given(1), given(1, { mine: true }), given(1, { openedAt: 2 })],

@@ -125,6 +125,11 @@ export function sentVersionState({ withdrawn, reviews, openedAt }: ExchangeVersi
   return openedAt ? 'opened' : 'new'
 }
 
+/** The versions that wait for this account to open them. Without its file a version cannot be opened any more. */
+export function versionsToOpen({ mine, versions }: ExchangeBook): ExchangeVersion[] {
+  return mine ? [] : versions.filter((version) => version.fileKept && sentVersionState(version) === 'new')
+}
+
 /** The times that one book was given to one address. */
 export interface SentBookGroup {
   latest: SentBook
@@ -151,14 +156,14 @@ export function exchangeBadgeCounts(
   editorView: boolean,
 ): Partial<Record<'sent-to-editor' | 'sent-to-me' | 'invitations', number>> {
   const { books = [], sentBooks = [], invites = [], toConfirm = [] } = dashboard ?? {}
-  const versions = (mine: boolean, state: SentVersionState) =>
-    books
-      .flatMap((book) => (book.mine === mine ? book.versions : []))
-      .filter((sent) => sentVersionState(sent) === state)
-  const sentToMe = versions(false, 'new').length + sentBooks.filter(({ mine, openedAt }) => !mine && !openedAt).length
+  const given = sentBooks.filter(({ mine, openedAt }) => !mine && !openedAt)
+  const sentToMe = books.flatMap(versionsToOpen).length + given.length
   const invitations = invites.filter(({ state }) => state === 'invited').length + toConfirm.length
   if (editorView) return { 'sent-to-me': sentToMe + invitations }
-  return { 'sent-to-editor': versions(true, 'returned').length, 'sent-to-me': sentToMe, invitations }
+  const returned = books
+    .flatMap(({ mine, versions }) => (mine ? versions : []))
+    .filter((version) => sentVersionState(version) === 'returned')
+  return { 'sent-to-editor': returned.length, 'sent-to-me': sentToMe, invitations }
 }
 
 export function editingNoticeCount(dashboard: ExchangeDashboard | undefined): number {
