@@ -63,6 +63,9 @@ async function addExtras(folder: string, { handoff, entries }: Pack): Promise<vo
   for (const file of placeOriginal(folder, entries)) await createFile(folder, file)
 }
 
+/** Whether a folder is the one that `unpackPack` makes for the copies of one book. */
+export const isCopiesHome = (folder: string) => /\(editor['’]s copies\)$/.test(folder)
+
 /** Writes a checked pack into a new folder, and returns that. When it fails, no folder is left. */
 export async function unpackPack(
   pack: Pack,

@@ -2,6 +2,7 @@
 
 import { dirname } from 'node:path'
 import { isJournalFolder, journalsRoot } from '../../core/book/journals'
+import { isCopiesHome } from '../../core/exchange/unpackBook'
 import { isFolder } from '../../core/files/folders'
 import type { Box, OpenDialog } from '../../desktop/port'
 import type { Host } from '../host'
@@ -26,11 +27,14 @@ export async function openDialogStart({ settings, env }: Host): Promise<string> 
   return existingDirOrAbove(lastFolder && dirname(lastFolder), env.paths.documents)
 }
 
-/** Beside the author's other books, and never among the journals, where a book would be taken for one. */
+/** Where a journal's entries or an editor's copies lie, a book would be taken for one of them. */
+const isForBooks = (folder: string) => folder !== journalsRoot() && !isJournalFolder(folder) && !isCopiesHome(folder)
+
+/** Beside the author's other books. */
 export async function newBooksFolder(host: Host): Promise<string> {
   const { shelf } = await host.settings.get()
   for (const folder of [...shelf.map((book) => dirname(book)), await openDialogStart(host)]) {
-    if (folder !== journalsRoot() && !isJournalFolder(folder) && (await isFolder(folder))) return folder
+    if (isForBooks(folder) && (await isFolder(folder))) return folder
   }
   return host.env.paths.documents
 }

@@ -126,8 +126,10 @@ describe('places', () => {
   test('new books go beside the first book on the shelf whose place is fit', async () => {
     const { host } = await testHost()
     const books = tempFolder()
-    mkdirSync(host.env.journalsRoot, { recursive: true })
-    await host.settings.update({ shelf: [join(host.env.journalsRoot, 'A'), '/gone/B', join(books, 'C')] })
+    const copies = join(books, 'Tides (editor’s copies)')
+    for (const folder of [host.env.journalsRoot, copies]) mkdirSync(folder, { recursive: true })
+    const shelf = [join(host.env.journalsRoot, 'A'), join(copies, 'Tides v1'), '/gone/B', join(books, 'C')]
+    await host.settings.update({ shelf })
     expect(await newBooksFolder(host)).toBe(books)
   })
 })

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { loadProject } from '../../core/book/loadProject'
 import { updateBookJson } from '../../core/book/settings/bookJsonFile'
 import { isUnreturned, markHandoffChanges, markSeen, pagesNow, readSeen } from '../../core/exchange/arrival'
-import { unpackBookData } from '../../core/exchange/unpackBook'
+import { isCopiesHome, unpackBookData } from '../../core/exchange/unpackBook'
 import { isFolder } from '../../core/files/folders'
 import { copyOf } from '../../core/shelf/summary'
 import { partFolders } from '../../shared/book/folders'
@@ -137,7 +137,7 @@ async function trashCopies({ host, known }: Here, copies: CopyHere[]) {
 }
 
 async function isEmptiedHome(folder: string): Promise<boolean> {
-  if (!/\(editor['’]s copies\)$/.test(folder)) return false
+  if (!isCopiesHome(folder)) return false
   return readdir(folder).then(
     (names) => names.every((name) => name === '.DS_Store'),
     () => false,
