@@ -13,6 +13,7 @@ import { cleanBookJson } from '../shared/book/cleanBookJson'
 import { metaWithDefaults } from '../shared/book/details/cleanMeta'
 import { BOOK_FILE } from '../shared/book/folders'
 import { languageLabel, pageLanguage } from '../shared/book/languages'
+import { nameKey } from '../shared/book/names'
 import { type ProjectRecord, type TranslatedFrom, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
 import { mapFew } from '../shared/queue'
@@ -39,7 +40,7 @@ interface Candidate {
 }
 
 export function sameName(one: string, other: string): boolean {
-  return one.trim().toLowerCase() === other.trim().toLowerCase()
+  return nameKey(one.trim()) === nameKey(other.trim())
 }
 
 /** The book's folder, when its title alone could mean another book. */

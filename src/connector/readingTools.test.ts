@@ -93,6 +93,12 @@ describe('reading', () => {
     ])
   })
 
+  test('a page is found however its name writes an accent', async () => {
+    const { root: book } = await tempBook({ 'Chapters/Cafe\u0301.md': 'Coffee' })
+    const { call } = await testConnector({ books: [book] })
+    expect(await call('read_page', { book, page: 'CAF\u00c9' })).toBe('Coffee')
+  })
+
   test('a page that is too large, or has become a link out of the book or into its records, is not read', async () => {
     const book = await tempBook({ 'Chapters/Huge.md': 'x'.repeat(2_000_001), '.kvlettrow/kept.md': 'Kept' })
     const { call } = await testConnector({ books: [book.root] })

@@ -64,9 +64,21 @@ test.each([
   ['See [the chart](https://example.com/a) now.', 'See the chart now'],
   ['It *came **very** late*, **too *late***.', 'It came very late, too late.'],
   ['She said \\[sic\\] \\*twice\\*.', 'said [sic] *twice*'],
+  ['It came\nwith the `tide`\nin.', 'came with the tide in'],
 ])('in %j the words %j are found, as the author reads them', async (text, find) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
   expect(await suggest({ ...CHANGE, find })).toMatch(/^Sent to Folvane: 1 change/)
+})
+
+test.each([
+  ['Roses are red\\\nViolets', 'are red\\'],
+  ['Roses are red  \nViolets', 'red\nViolets'],
+  ['Dear {{author}}, hello', 'Dear {{author}}'],
+  ['It came.[^1] Late.', 'came.[^1] Late'],
+  ['The `tide` came.', 'The `tide`'],
+])('in %j the words %j are a miss, since the page could not take the change', async (text, find) => {
+  const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
+  await expect(suggest({ ...CHANGE, find })).rejects.toThrow('is not on the page as written')
 })
 
 test('a long paragraph of marks that are never closed does not stall the search', async () => {

@@ -21,10 +21,13 @@ import {
   withoutProposals,
 } from '../shared/ai/detailsSuggestion'
 import { fileStampNow, hourLimit, INBOX_DIR, inboxKindOf, OPENED_DIR, takenLately } from '../shared/ai/inbox'
+import { FIELD_RE } from '../shared/book/details/fields'
 import type { BookFormat } from '../shared/book/formats'
 import type { PageEntry } from '../shared/book/pages/pages'
 import { type ProjectRecord, titleOf } from '../shared/book/project'
+import { FOOTNOTE_MARK } from '../shared/book/text/footnoteMark'
 import { errorText, refuse } from '../shared/errors'
+import { OBJECT } from '../shared/reviews/locate'
 import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
 import { INLINE_TAG } from '../shared/translation/lines'
 import { asList, asRecord, asText, cutPlainText, onlyTrue, plainCountText } from '../shared/values'
@@ -75,14 +78,31 @@ async function send(call: BookCall, word: string, extension: string, content: Re
 /** Given up at the paragraph's end, and where the same mark opens again: unclosed marks would take quadratic time. */
 const EMPHASIS = /(?<!\\)(\*\*|__|\*|_|~~)(?=\S)((?:(?!\n\n|\s\1\S).)*?[^\s\\])\1/gs
 const INLINE_TAGS = new RegExp(INLINE_TAG, 'gi')
+const FOOTNOTE_MARKS = new RegExp(FOOTNOTE_MARK, 'g')
 const LINK = /(?<![!\\])\[([^[\]]*)\]\([^()]*\)/g
 const ESCAPE = /\\([!-/:-@[-`{-~])/g
+const CODE = /(?<![`\\])`([^`\n]+)`(?!`)/g
+const LINE_BREAK = /(\\|(?<! ) {2,})\n(?=.)/g
+const LINE_WRAP = /(?<=.)\n(?=.)/g
 
-/** The words as a reader sees them. Emphasis goes twice, since bold and italic nest. */
+/**
+ * The words as the author's page has them: a field, a footnote's mark or a line break is an `OBJECT` there, across which
+ * no change can be placed. Emphasis goes twice, since bold and italic nest.
+ */
 function asRead(text: string, format: BookFormat): string {
   const unmarked = text.replace(/\r\n/g, '\n').replace(EMPHASIS, '$2').replace(EMPHASIS, '$2')
-  const words = unmarked.replace(/^#{1,6}[ \t]*/gm, '').replace(INLINE_TAGS, '')
-  return format === 'classic' ? words : words.replace(LINK, '$1').replace(ESCAPE, '$1')
+  const words = unmarked
+    .replace(/^#{1,6}[ \t]*/gm, '')
+    .replace(INLINE_TAGS, '')
+    .replace(FIELD_RE, OBJECT)
+  if (format === 'classic') return words
+  return words
+    .replace(FOOTNOTE_MARKS, OBJECT)
+    .replace(LINE_BREAK, OBJECT)
+    .replace(LINE_WRAP, ' ')
+    .replace(CODE, '$1')
+    .replace(LINK, '$1')
+    .replace(ESCAPE, '$1')
 }
 
 const lineCount = (text: string) => text.split('\n').length

@@ -156,7 +156,7 @@ export const TRANSLATE_INTO_PROMPTS = LANGUAGES.map<Prompt>(({ code, label }) =>
   listed: {
     name: `translate_${label.toLowerCase()}`,
     title: `Folvane: translate a book into ${label}`,
-    description: `Makes a ${label} translation of a book and fills all of it: the copy, its Book Details and cover words first (put in at once), then every page. The original is never changed.`,
+    description: `Translates a whole book into ${label}: makes the copy, fills in its Book Details and cover words (put in at once), then every page. The original is never changed.`,
     arguments: [
       {
         name: 'book',

@@ -8,6 +8,7 @@ test.each<[BookFormat, string, string]>([
   ['markdown', ' <P style="a">Rain</P>', ' <P style="a">X</P>'],
   ['markdown', '<!-- cut\nRain\n\nend -->\nSun', '<!-- cut\nRain\n\nend -->\nX'],
   ['markdown', '<!-- open\nRain', '<!-- open\nRain'],
+  ['markdown', 'Roses are red \\\nViolets', 'X \\\nX'],
   ['classic', '<!-- open\nRain', '<!-- open\nX'],
   ['classic', ':epigraph: :c: :1.5: > The Storm', ':epigraph: :c: :1.5: > X'],
   ['classic', ':c: # Rain', ':c: # X'],
@@ -26,6 +27,7 @@ test.each<[BookFormat, string, string]>([
 test.each([
   ['It *rained*.', 'Llovió*.', 'its marks (* *) must come back as they were; they came back as (*).'],
   ['By {{author}}', 'De {{autor}}', 'its marks ({{author}})'],
+  ['It rained.[^1]', 'Llovió.', 'its marks ([^1])'],
   ['![Rain](images/rain.png)', '![Lluvia](imágenes/lluvia.png)', 'its marks (](images/rain.png)'],
   ['Rain.', 'Lluvia.<br>', 'it brings a tag or comment mark'],
   ['Rain.', 'Lluvia. <!--', 'it brings a tag or comment mark'],

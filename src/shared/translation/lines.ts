@@ -1,5 +1,6 @@
 // An AI app translates a page line by line and sees only the words. Whatever gives the page its form is kept here.
 import type { BookFormat } from '../book/formats'
+import { FOOTNOTE_MARK } from '../book/text/footnoteMark'
 import { asRecord, plainText } from '../values'
 
 // A role has two letters or more, or `:c: ` would be one.
@@ -15,9 +16,13 @@ const COMMENT = /<!--(?:(?!<!--).)*?-->/
 /** Where a link or a picture leads. Translated, it would lead nowhere. */
 const ADDRESS = /\]\((?:<[^<>]*>|[^\s()]*)/
 const INLINE = new RegExp(
-  [/\*\*|__|~~|\*/, INLINE_TAG, ADDRESS, /\{\{\w+\}\}|\[\d+\]/, COMMENT].map(({ source }) => source).join('|'),
+  [/\*\*|__|~~|\*/, INLINE_TAG, ADDRESS, /\{\{\w+\}\}|\[\d+\]/, FOOTNOTE_MARK, COMMENT]
+    .map(({ source }) => source)
+    .join('|'),
   'gi',
 )
+/** As at the end of a poem's line. */
+const LINE_BREAK = /(?<!\\)\\$/
 const COMMENT_ENDS = /<!--|-->/g
 const PIPES = /(?<!\\)\|/g
 /** What the page's reader would take for a heading, a quotation, a list or a prefix. */
@@ -39,7 +44,7 @@ export interface SplitPage {
 const hasWords = (text: string) => /\p{L}/u.test(text.replace(INLINE, ''))
 
 function around(line: string, head: string): Part {
-  const words = line.slice(head.length).trimEnd()
+  const words = line.slice(head.length).trimEnd().replace(LINE_BREAK, '').trimEnd()
   return { head, words, tail: line.slice(head.length + words.length) }
 }
 

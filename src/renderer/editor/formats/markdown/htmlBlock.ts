@@ -1,11 +1,11 @@
 // HTML inside a Markdown page, made ready for the schema's parser.
 
+import { FOOTNOTE_MARK } from '../../../../shared/book/text/footnoteMark'
 import { type CellAttributes, isSaneTable } from '../../model/table'
 import { domSpecHtml, isVoidTag } from '../nodeHtml'
 import { FOREIGN } from './foreignAttributes'
 import { isKnownBlockTag, isKnownInlineTag, readableTags, readTag, TAG, type Tag } from './knownTags'
 
-export const FOOTNOTE_MARK = /\[\^[^\s[\]]+\]/
 export const LINE_WRAP_HTML = '<span data-md-wrap> </span>'
 
 const PIECES = new RegExp(`<!--.*?-->|<[!?][^>]*>|${TAG.source}|${FOOTNOTE_MARK.source}|[^<[]+|.`, 'gis')

@@ -2,8 +2,9 @@
 
 import MarkdownIt, { type MarkdownIt as Parser, type StateInline } from 'markdown-it'
 import { FIELD_RE } from '../../../../shared/book/details/fields'
+import { FOOTNOTE_MARK } from '../../../../shared/book/text/footnoteMark'
 import { fieldHtml } from '../specialBlocks'
-import { FOOTNOTE_MARK, rawInlineHtml } from './htmlBlock'
+import { rawInlineHtml } from './htmlBlock'
 import { isKnownAddress } from './knownTags'
 
 type Rule = (state: StateInline, silent: boolean) => boolean
