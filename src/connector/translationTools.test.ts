@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { connectorOn, testConnector } from '../../test/support/connector'
+import { connectorOn, grant, testConnector } from '../../test/support/connector'
 import { coverOf } from '../../test/support/covers'
 import { tempBook } from '../../test/support/tempBook'
 import { loadProject } from '../core/book/loadProject'
@@ -78,6 +78,18 @@ test('what the author has typed since the page was read is not written over', as
   writeFileSync(storm, STORM.replace('It', 'Mi'))
   await expect(call('write_translation_page', { page: '01 The Storm', lines: LINES })).rejects.toThrow('worked on it')
   expect(readFileSync(storm, 'utf8')).toContain('Mi *rained*')
+})
+
+test('a page stays to translate when its original is edited or moved away meanwhile', async () => {
+  const { call, status, storm, Rain, book, dataFolder } = await spanish()
+  writeFileSync(join(Rain, 'Chapters/01 The Storm.md'), STORM.replace('It', 'Again it'))
+  expect(await status()).toMatchObject({ left: 2 })
+  await grant({ books: [book], translateAi: true }, dataFolder)
+  renameSync(Rain, `${Rain} 2`)
+  expect(await status()).toMatchObject({ left: 2 })
+  await call('write_translation_page', { page: '01 The Storm', lines: LINES })
+  expect(readFileSync(storm, 'utf8')).toContain('La tormenta')
+  expect(await status()).toMatchObject({ left: 1 })
 })
 
 test('what is the same in both languages is not offered again, so the work ends', async () => {

@@ -7,9 +7,10 @@ import { changePage } from '../core/book/loadProject'
 import { rewritePage } from '../core/book/pages/pageStore'
 import { renamePageFiles } from '../core/book/pages/renamePages'
 import { readLink } from '../core/book/translationLink'
-import { openOriginal, originalPageText } from '../core/book/translationOriginal'
+import { originalPageText, readOriginal } from '../core/book/translationOriginal'
 import { namesIn } from '../core/files/freeName'
 import { recordWritten } from '../core/reviews/aiLedger'
+import { readCopied } from '../core/translation/copiedWords'
 import { makeTranslation } from '../core/translation/makeTranslation'
 import { detailsToTranslate, noteUnchanged, readUnchanged } from '../core/translation/untranslated'
 import { fileNameOf } from '../shared/book/folders'
@@ -59,15 +60,22 @@ const refuseWith = (lead: string, problems: string[]) => refuse([lead, ...proble
 
 /** Opens the original once. The result gives a page's path there, and `waits`: whether a text is still untranslated. */
 async function sourcesOf(book: ProjectRecord) {
-  const [opened, unchanged] = await Promise.all([openOriginal(book), readUnchanged(book.folder)])
+  const [link, original, copiedAs, unchanged] = await Promise.all([
+    readLink(book.folder),
+    readOriginal(book),
+    readCopied(book),
+    readUnchanged(book.folder),
+  ])
   return async ({ file }: PageEntry) => {
-    if ('why' in opened) return undefined
-    const path = opened.link.pages[file]
-    const source = await originalPageText(opened.original, path)
-    if (path === undefined || source === undefined) return undefined
+    const path = link?.pages[file]
+    if (path === undefined) return undefined
+    const isAsCopied = copiedAs(path)
+    const source = original && (await originalPageText(original, path))
+    if (source === undefined && !isAsCopied) return undefined
+    const isOriginal = (text: string) => source !== undefined && stillOriginal(text, source, book.format)
     return {
       path,
-      waits: (text: string) => !unchanged.pages.includes(path) && stillOriginal(text, source, book.format),
+      waits: (text: string) => !unchanged.pages.includes(path) && (isOriginal(text) || isAsCopied?.(text) === true),
     }
   }
 }

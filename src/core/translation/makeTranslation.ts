@@ -28,6 +28,7 @@ import { checkNames, recordIn } from '../exchange/readPack'
 import { unpackPack } from '../exchange/unpackBook'
 import { decodeText } from '../files/decodeText'
 import { recordText } from '../files/recordStore'
+import { COPIED_FILE, copiedWords } from './copiedWords'
 
 const HEBREW_FACE = 'Frank Ruhl Libre'
 /** A cover picture or PDF that was exported from the design. */
@@ -127,11 +128,15 @@ export async function makeTranslation(book: ProjectRecord, language: string): Pr
   })
   if (!link) refuse('This book’s folder cannot be named in a translation. Move the book, and try again.')
 
-  const linkText = recordText({ ...link, seal: await sealOf(link) })
-  const files = [
-    ...translatedEntries(entries, project, to),
-    { name: `${META_DIR}/${TRANSLATION_FILE}`, data: Buffer.from(linkText) },
+  const files = translatedEntries(entries, project, to)
+  const record = (name: string, content: object) => ({
+    name: `${META_DIR}/${name}`,
+    data: Buffer.from(recordText(content)),
+  })
+  const records = [
+    record(TRANSLATION_FILE, { ...link, seal: await sealOf(link) }),
+    record(COPIED_FILE, copiedWords(files, project)),
   ]
-  const copy = { handoff: { ...handoff, title }, entries: files }
+  const copy = { handoff: { ...handoff, title }, entries: [...files, ...records] }
   return unpackPack(copy, dirname(project.folder), { own: true, suffix: ` (${ownLanguageName(to)})` })
 }

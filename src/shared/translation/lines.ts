@@ -143,9 +143,13 @@ export function joinPage({ lines, parts }: SplitPage, texts: Map<number, string>
   return joined.join('\n')
 }
 
+/** All that there is to translate, without the page's form. */
+export function pageWords(text: string, format: BookFormat): string {
+  return [...splitPage(text, format).parts.values()].map(({ words }) => words.trim()).join('\n')
+}
+
 /** One changed line is enough for a page to count as translated. */
 export function stillOriginal(text: string, originalText: string, format: BookFormat): boolean {
-  const wordsOf = (page: string) => [...splitPage(page, format).parts.values()].map(({ words }) => words.trim())
-  const words = wordsOf(text)
-  return words.length > 0 && words.join('\n') === wordsOf(originalText).join('\n')
+  const words = pageWords(text, format)
+  return words !== '' && words === pageWords(originalText, format)
 }
