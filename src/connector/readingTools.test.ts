@@ -113,13 +113,14 @@ describe('reading', () => {
 
   test('a search shows the place: a classic book’s line, or the part of a long paragraph; fifty at most', async () => {
     const long = `${'before '.repeat(200)}the Heron stood ${'after '.repeat(200)}`
-    const text = `First line\nA heron flew.\n${long}\n${'gull\n'.repeat(60)}`
+    const text = `First line\nA heron flew.\n${long}\n${'gull\n'.repeat(60)}The gull’s cry`
     const { root: book } = await tempBook({ 'Chapters/Ebb.md': text }, { format: 'classic' })
     const { call } = await testConnector({ books: [book] })
     const [short, cut] = JSON.parse(await call('search_book', { book, query: 'heron' }))
     expect(short.text).toBe('A heron flew.')
     expect(cut.text).toMatch(/^.{190,200}Heron.{190,200}$/)
     expect(JSON.parse(await call('search_book', { book, query: 'gull' }))).toHaveLength(50)
+    expect(await call('search_book', { book, query: "gull's" })).toContain('The gull’s cry')
     expect(await call('search_book', { book, query: ' Tern' })).toBe('“tern” does not appear in the book’s pages.')
   })
 })

@@ -111,20 +111,25 @@ function shownOf(paragraph: string, at: number, length: number): string {
   return paragraph.slice(start, start + MAX_SHOWN)
 }
 
+/** An AI app asks for "don't" where the book has “don’t”. Keeps the length. */
+const straightened = (text: string) => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"')
+
 function search({ book, args }: BookCall): string {
-  const query = plainText(args.query).trim().toLowerCase().slice(0, MAX_QUERY) || refuse('Say what to search for.')
+  const asked = plainText(args.query).trim().toLowerCase().slice(0, MAX_QUERY) || refuse('Say what to search for.')
+  const query = straightened(asked)
+  const folded = (text: string) => (/['"]/.test(query) ? straightened(text) : text).toLowerCase()
   const paragraphBreak = book.format === 'classic' ? '\n' : /\n\s*\n/
   const hits: { page: string; text: string }[] = []
   for (const page of pagesOf(book, false)) {
     const text = readInside(book, page)
-    if (!text?.toLowerCase().includes(query)) continue
+    if (!text || !folded(text).includes(query)) continue
     for (const paragraph of text.split(paragraphBreak).map((part) => part.trim())) {
-      const at = paragraph.toLowerCase().indexOf(query)
+      const at = folded(paragraph).indexOf(query)
       if (at >= 0) hits.push({ page: page.name, text: shownOf(paragraph, at, query.length) })
       if (hits.length === MAX_HITS) return asJson(hits)
     }
   }
-  return hits.length > 0 ? asJson(hits) : `“${query}” does not appear in the book’s pages.`
+  return hits.length > 0 ? asJson(hits) : `“${asked}” does not appear in the book’s pages.`
 }
 
 export const SEARCH_BOOK: Tool = {
