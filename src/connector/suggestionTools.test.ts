@@ -81,6 +81,16 @@ test.each([
   await expect(suggest({ ...CHANGE, find })).rejects.toThrow('is not on the page as written')
 })
 
+test('words that stand more than once need a change for each place, or more words around them', async () => {
+  const text = 'Just so. It was just dark, just cold.\n\n<!-- NOTE (Ada, editor): just? -->'
+  const { suggest, sent } = await shelved({ files: { 'Chapters/One.md': text } })
+  const cut = { ...CHANGE, find: 'just ', replace: '' }
+  await expect(suggest(cut)).rejects.toThrow('One: “just ” stands 2 times on the page.')
+  expect(await suggest({ ...cut, find: 'just dark' }, { ...cut, comment: true })).toMatch(/1 change and 1 remark/)
+  await suggest(cut, cut)
+  expect(sent().map(({ edits }) => edits.length)).toEqual([2, 2])
+})
+
 test('a long paragraph of marks that are never closed does not stall the search', async () => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': `${'*a __a <u '.repeat(150_000)}*Nobody*.` } })
   expect(await suggest({ ...CHANGE, find: 'Nobody.' })).toMatch(/^Sent to Folvane: 1 change/)

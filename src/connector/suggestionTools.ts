@@ -25,12 +25,13 @@ import { FIELD_RE } from '../shared/book/details/fields'
 import type { BookFormat } from '../shared/book/formats'
 import type { PageEntry } from '../shared/book/pages/pages'
 import { type ProjectRecord, titleOf } from '../shared/book/project'
+import { replaceComments } from '../shared/book/text/delimited'
 import { FOOTNOTE_MARK } from '../shared/book/text/footnoteMark'
 import { errorText, refuse } from '../shared/errors'
 import { OBJECT } from '../shared/reviews/locate'
 import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
 import { INLINE_TAG } from '../shared/translation/lines'
-import { asList, asRecord, asText, cutPlainText, onlyTrue, plainCountText } from '../shared/values'
+import { asList, asRecord, asText, cutPlainText, groupsOf, onlyTrue, plainCountText } from '../shared/values'
 import { findPage, readInside } from './pages'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } from './tool'
 
@@ -86,11 +87,12 @@ const LINE_BREAK = /(\\|(?<! ) {2,})\n(?=.)/g
 const LINE_WRAP = /(?<=.)\n(?=.)/g
 
 /**
- * The words as the author's page has them: a field, a footnote's mark or a line break is an `OBJECT` there, across which
- * no change can be placed. Emphasis goes twice, since bold and italic nest.
+ * The words as the author's page has them: a field, a note, a footnote's mark or a line break is an `OBJECT` there, and
+ * no change can be placed across it. Emphasis goes twice, since bold and italic nest.
  */
 function asRead(text: string, format: BookFormat): string {
-  const unmarked = text.replace(/\r\n/g, '\n').replace(EMPHASIS, '$2').replace(EMPHASIS, '$2')
+  const prose = replaceComments(text.replace(/\r\n/g, '\n'), OBJECT)
+  const unmarked = prose.replace(EMPHASIS, '$2').replace(EMPHASIS, '$2')
   const words = unmarked
     .replace(/^#{1,6}[ \t]*/gm, '')
     .replace(INLINE_TAGS, '')
@@ -146,7 +148,20 @@ function placeChanges(changes: unknown[], call: BookCall): { edits: SuggestedEdi
       misses.push(errorText(failure))
     }
   }
-  return { edits, misses }
+
+  // Changes that share their words take one place each, so there must be as many of them as places.
+  const unclear = new Set<SuggestedEdit>()
+  const changed = edits.filter(({ comment }) => !comment)
+  for (const alike of groupsOf(changed, ({ page, find }) => `${page}\n${find}`)) {
+    const [{ page, find }] = alike
+    const places = wordsOf(findPage(call.book, page, call.withPrivate)).split(find).length - 1
+    if (places === 1 || places === alike.length) continue
+    for (const edit of alike) unclear.add(edit)
+    misses.push(
+      `${page}: “${find.slice(0, 80)}” stands ${places} times on the page. Give more of the words around it, so that they stand there once.`,
+    )
+  }
+  return { edits: edits.filter((edit) => !unclear.has(edit)), misses }
 }
 
 function editsSent({ house }: ProjectRecord, edits: SuggestedEdit[]): string {
