@@ -34,23 +34,44 @@ export function alignedStretches(base: string[], returned: string[], { pairLone 
   function skipTo(nextI: number, nextJ: number) {
     if (i < nextI || j < nextJ) stretches.push({ kind: 'unaligned', gone: [i, nextI], came: [j, nextJ] })
   }
-  function add(kind: Stretch['kind'], gone: Span, came: Span) {
+  function add(gone: Span, came: Span) {
     skipTo(gone[0], came[0])
-    stretches.push({ kind, gone, came })
+    const isSame = gone[1] - gone[0] === 1 && came[1] - came[0] === 1 && base[gone[0]] === returned[came[0]]
+    stretches.push({ kind: isSame ? 'same' : 'changed', gone, came })
     i = gone[1]
     j = came[1]
   }
 
-  const anchors: Pair[] = [...lcsPairs(base, returned), [base.length, returned.length]]
-  for (const [anchorI, anchorJ] of anchors) {
+  for (const [anchorI, anchorJ] of [...anchorsOf(base, returned), [base.length, returned.length] as const]) {
     const [startI, startJ] = [i, j]
-    if (pairLone && anchorI - i === 1 && anchorJ - j === 1) add('changed', [i, anchorI], [j, anchorJ])
+    if (pairLone && anchorI - i === 1 && anchorJ - j === 1) add([i, anchorI], [j, anchorJ])
     for (const { gone, came } of alignRuns(base.slice(i, anchorI), returned.slice(j, anchorJ)))
-      add('changed', [gone[0] + startI, gone[1] + startI], [came[0] + startJ, came[1] + startJ])
-    if (anchorI < base.length) add('same', [anchorI, anchorI + 1], [anchorJ, anchorJ + 1])
+      add([gone[0] + startI, gone[1] + startI], [came[0] + startJ, came[1] + startJ])
+    if (anchorI < base.length) add([anchorI, anchorI + 1], [anchorJ, anchorJ + 1])
   }
   skipTo(base.length, returned.length)
   return stretches
+}
+
+/**
+ * The untouched paragraphs. A passage of nothing but repeated lines, such as a lone scene break, is left out: it may be
+ * paired with the wrong one, and whatever lies between the two would be cut and added again.
+ */
+function anchorsOf(base: string[], returned: string[]): Pair[] {
+  const repeated = new Set([...repeatedIn(base), ...repeatedIn(returned)])
+  const passages: Pair[][] = []
+  for (const [i, j] of lcsPairs(base, returned)) {
+    const passage = passages.at(-1)
+    const [lastI, lastJ] = passage?.at(-1) ?? []
+    if (lastI === i - 1 && lastJ === j - 1) passage?.push([i, j])
+    else passages.push([[i, j]])
+  }
+  return passages.filter((passage) => passage.some(([i]) => !repeated.has(base[i] ?? ''))).flat()
+}
+
+function repeatedIn(texts: string[]): string[] {
+  const seen = new Set<string>()
+  return texts.filter((text) => seen.size === seen.add(text).size)
 }
 
 /** Pairs similar paragraphs, and grows a pair where a paragraph was split or several were merged. */
@@ -132,8 +153,9 @@ function bestPairs(a: Set<string>[], b: Set<string>[]): Pair[] {
   return pairs
 }
 
+/** A paragraph without words, such as a scene break, is like its equals only. */
 function wordSet(text: string): Set<string> {
-  return new Set(text.toLowerCase().match(/[\p{L}\p{N}\p{M}']+/gu))
+  return new Set(text.toLowerCase().match(/[\p{L}\p{N}\p{M}']+/gu) ?? [text])
 }
 
 /** 0 unless at least half of the shorter paragraph's words are in the other. */
