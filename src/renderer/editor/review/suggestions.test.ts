@@ -163,6 +163,8 @@ describe('on the open page', () => {
     const { editor, outcomes, shown } = pageWith('The cat sat.', edit('cat', 'dog'))
     editor.view.dispatch(editor.state.tr.insertText(typed, from, to))
     expect([outcomes, shown('.sugg-del')]).toEqual([expected, expected.length > 0 ? [] : ['cat']])
+    editor.commands.undo()
+    expect(shown('.sugg-del')).toEqual(['cat'])
   })
 
   test.each([
@@ -181,6 +183,14 @@ describe('on the open page', () => {
     expect(suggestionItems(editor.state)).toMatchObject([{ from: 4, to: 5 }])
     editor.commands.redo()
     expect([outcomes, suggestionItems(editor.state)]).toEqual([['B accepted', 'B placed', 'B accepted'], []])
+  })
+
+  test('redo accepts again where a list now ends the page, and an empty line follows it', () => {
+    const { editor, text } = pageWith('A|- B|C', edit('A', 'A x'), edit('C', ''))
+    acceptSuggestions(editor)
+    editor.commands.undo()
+    editor.commands.redo()
+    expect([text(), suggestionItems(editor.state)]).toEqual(['A x|- B', []])
   })
 
   test('undo brings back all of a long page’s suggestions', () => {

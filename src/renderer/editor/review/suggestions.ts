@@ -19,21 +19,22 @@ import {
 import { suggestionDecorations } from './suggestionDecorations'
 import { textBetweenBlocks } from './textBlocks'
 
-/** A change that accepted some suggestions, remembered so that undo brings them back and redo takes them off again. */
-interface Acceptance {
+/** A change that ended some suggestions, remembered so that undo brings them back and redo takes them off again. */
+interface Ending {
+  outcome: 'accepted' | 'gone'
   from: number
   to: number
   before: Slice
-  after: Slice
+  /** While it is undone, what a redo will put there. */
+  undone?: Slice
   /** With positions that count from `from`. */
   items: SuggestionItem[]
   /** What it did to edits that had no mark, because one of `items` overlapped them. */
   unmarked: readonly SuggestionOutcome[]
-  undone?: boolean
 }
 
 interface State extends LiveSuggestions {
-  acceptances: readonly Acceptance[]
+  endings: readonly Ending[]
   focus?: string
   /** The outcomes of the last transaction and of those appended to it. */
   news: readonly SuggestionOutcome[]
@@ -47,10 +48,10 @@ interface Action {
   focus?: string
 }
 
-const MOST_ACCEPTANCES = 100
+const MOST_ENDINGS = 100
 /** From this many suggestions on, the page has the class `sugg-many`. See review.css. */
 const MANY = 100
-const EMPTY: State = { items: [], rejected: [], acceptances: [], news: [], decorations: DecorationSet.empty }
+const EMPTY: State = { items: [], rejected: [], endings: [], news: [], decorations: DecorationSet.empty }
 
 /** An item is skipped, without an outcome, when a live one has its id or overlaps it. */
 export function addSuggestions(editor: Editor, items: readonly SuggestionItem[]): void {
@@ -175,7 +176,7 @@ function nextState(tr: Transaction, old: State, action: Action) {
       redrawn.add(id)
     }
   }
-  let { items, rejected, acceptances } = old
+  let { items, rejected, endings } = old
   const take = (ids: ReadonlySet<string>) => {
     const taken = items.filter(({ id }) => ids.has(id))
     items = items.filter(({ id }) => !ids.has(id))
@@ -202,16 +203,15 @@ function nextState(tr: Transaction, old: State, action: Action) {
   if (tr.docChanged) {
     rejected = []
     const returning: SuggestionItem[] = []
-    acceptances = acceptances.map((earlier) => {
-      const acceptance = { ...earlier, ...widened(tr, earlier) }
-      const { from, to, before, after, undone } = acceptance
-      if (!isHistoryTransaction(tr) || !tr.doc.slice(from, to, true).eq(undone ? after : before)) return acceptance
-      if (undone) tell(take(new Set(acceptance.items.map(({ id }) => id))), 'accepted')
-      else returning.push(...acceptance.items.map((item) => moved(item, from)))
-      news.push(
-        ...acceptance.unmarked.map(({ id, outcome }) => ({ id, outcome: undone ? outcome : 'placed' }) as const),
-      )
-      return { ...acceptance, undone: !undone }
+    endings = endings.map((earlier) => {
+      const { outcome, before, undone, unmarked } = earlier
+      const ending = { ...earlier, ...widened(tr, earlier) }
+      const { from, to } = ending
+      if (!isHistoryTransaction(tr) || !tr.doc.slice(from, to, true).eq(undone ?? before)) return ending
+      if (undone) tell(take(new Set(ending.items.map(({ id }) => id))), outcome)
+      else returning.push(...ending.items.map((item) => moved(item, from)))
+      news.push(...unmarked.map(({ id, outcome }) => ({ id, outcome: undone ? outcome : 'placed' }) as const))
+      return { ...ending, undone: undone ? undefined : tr.before.slice(earlier.from, earlier.to, true) }
     })
 
     const { live, made, gone, touched } = follow(tr, items)
@@ -220,9 +220,8 @@ function nextState(tr: Transaction, old: State, action: Action) {
     tell(made, 'accepted')
     tell(gone, 'gone')
     tell(put(returning), 'placed')
-    const accepted = [...decided, ...made]
-    if (accepted.length > 0)
-      acceptances = [...acceptances, { ...acceptanceOf(tr, accepted), unmarked }].slice(-MOST_ACCEPTANCES)
+    endings = [...endings, ...endingOf(tr, 'accepted', [...decided, ...made], unmarked), ...endingOf(tr, 'gone', gone)]
+    endings = endings.slice(-MOST_ENDINGS)
   }
 
   for (const { id } of put(action.add ?? [])) redrawn.add(id)
@@ -231,7 +230,7 @@ function nextState(tr: Transaction, old: State, action: Action) {
   // The view is updated once for a transaction and all that were appended to it.
   const appendedTo: Transaction | undefined = tr.getMeta('appendedTransaction')
   const earlier = appendedTo && (appendedTo.docChanged || appendedTo.getMeta(suggestionsKey)) ? old.news : []
-  return { items, rejected, acceptances, focus, news: [...earlier, ...news], redrawn }
+  return { items, rejected, endings, focus, news: [...earlier, ...news], redrawn }
 }
 
 function clashes(item: SuggestionItem, other: SuggestionItem): boolean {
@@ -286,18 +285,20 @@ function follow(tr: Transaction, items: readonly SuggestionItem[]) {
   return { live, made, gone, touched }
 }
 
-/** `items` have their positions from before the transaction. */
-function acceptanceOf(tr: Transaction, items: SuggestionItem[]): Omit<Acceptance, 'unmarked'> {
+/** `items` have their positions from before the transaction. Without any, there is nothing to remember. */
+function endingOf(
+  tr: Transaction,
+  outcome: Ending['outcome'],
+  items: SuggestionItem[],
+  unmarked: readonly SuggestionOutcome[] = [],
+): Ending[] {
+  if (items.length === 0) return []
   const all = { from: Math.min(...items.map(({ from }) => from)), to: Math.max(...items.map(({ to }) => to)) }
   const own = widened(tr, all)
   // Whole paragraphs come and go outside the items' own ranges.
   const changed = tr.changedRange() ?? own
   const range = { from: Math.min(own.from, changed.from), to: Math.max(own.to, changed.to) }
-  const earlier = widened({ mapping: tr.mapping.invert() }, range)
-  return {
-    ...range,
-    before: tr.before.slice(earlier.from, earlier.to, true),
-    after: tr.doc.slice(range.from, range.to, true),
-    items: items.map((item) => moved(item, -earlier.from)),
-  }
+  const { from, to } = widened({ mapping: tr.mapping.invert() }, range)
+  const before = tr.before.slice(from, to, true)
+  return [{ outcome, ...range, before, items: items.map((item) => moved(item, -from)), unmarked }]
 }
