@@ -44,8 +44,7 @@ function ChosenHouse({ house, row }: { house: HouseListEntry; row: string }) {
   }
 
   const run: Run = (key, work) => {
-    // An earlier warning would hide this action's good news.
-    if (!working.current) root().showNotice(null)
+    if (!working.current) root().clearNotices()
     runNext(key, work)
   }
   // Every row of the library reads the context, and `run` uses only what outlasts a render.

@@ -31,10 +31,9 @@ export function accountSlice({ api, get, set }: SliceTools): AccountSlice {
   let asks = 0
 
   function takeAccount(account: AccountStatus): void {
-    const { closeDialog, showNotice, showGoodNews, dropAccountSettings, dropProfile } = get()
+    const { closeDialog, clearNotices, dropAccountSettings, dropProfile } = get()
     closeDialog()
-    showNotice(null)
-    showGoodNews(null)
+    clearNotices()
     dropAccountSettings()
     dropProfile()
     set({ account, accountEpoch: get().accountEpoch + 1 })

@@ -6,6 +6,8 @@ export interface NoticesSlice {
   goodNews: string | null
   showNotice(text: string | null): void
   showGoodNews(text: string | null): void
+  /** Before a step that will say how it ended: an earlier warning would hide its good news. */
+  clearNotices(): void
 }
 
 export function noticesSlice({ set }: SliceTools): NoticesSlice {
@@ -14,5 +16,6 @@ export function noticesSlice({ set }: SliceTools): NoticesSlice {
     goodNews: null,
     showNotice: (notice) => set({ notice }),
     showGoodNews: (goodNews) => set({ goodNews }),
+    clearNotices: () => set({ notice: null, goodNews: null }),
   }
 }
