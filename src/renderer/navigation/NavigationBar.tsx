@@ -56,7 +56,7 @@ function TopRow({ areas, area }: Navigation) {
             title={title}
             onClick={() => root().chooseArea(id)}
           >
-            {label}{' '}
+            <span className="cut">{label}</span>{' '}
             {!!badge && (
               <span className="badge" role="img" aria-label={typeof badge === 'number' ? `(${badge} waiting)` : badge}>
                 {badge}
