@@ -22,7 +22,7 @@ import { AiConsent, AssignForm, AuthorSettings, OwnBookNote, People } from './bo
 import { Suggestions, ToTheAuthor } from './bookTraffic'
 import { HousePartsManager } from './HousePartsManager'
 import { showCopy, startEditing, suggestChanges } from './openCopy'
-import { DueCell, NotRead, PartName, TableHead } from './parts'
+import { buttonsWidth, DueCell, NotRead, PartName, TableHead } from './parts'
 import { openHouseBook } from './state'
 import { type Run, useArea } from './useArea'
 import { useReading } from './useLoaded'
@@ -224,7 +224,7 @@ function PartsTable({ row: { id, book, record, closed }, parts, withActions, man
             ['Checked out', 116],
             !!record && ['Status', 150],
             !!record && ['Due', 96],
-            withActions && ['Actions', holding ? 284 : 120],
+            withActions && ['Actions', holding ? buttonsWidth(284, 160) : 120],
           ]}
         />
         <tbody>{parts.map(line)}</tbody>

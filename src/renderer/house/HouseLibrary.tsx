@@ -23,7 +23,7 @@ import { HouseArchiveList } from './archive'
 import { HouseLibraryFilters, useBoardView } from './LibraryFilters'
 import { columnsAfterFold, hasDetail, LibraryRow } from './LibraryRow'
 import { PutForm } from './PutForm'
-import { Controls, NotRead, TableHead } from './parts'
+import { buttonsWidth, Controls, NotRead, TableHead } from './parts'
 import { housesOf, libraryErrandOf, managesHere } from './state'
 import { useArea } from './useArea'
 import { useReading } from './useLoaded'
@@ -207,7 +207,10 @@ function LibraryTable({ rows, passing, onClear, ...shared }: TableProps) {
           !managingView && ['Due', 98],
           !managingView && ['Checked out', 140],
           withWaiting && ['Waiting', managingView ? 120 : 100],
-          ['Actions', managingView ? 80 : rows.some(({ record }) => record?.mine.parts.length) ? 244 : 156],
+          [
+            'Actions',
+            managingView ? 80 : buttonsWidth(rows.some(({ record }) => record?.mine.parts.length) ? 244 : 156, 132),
+          ],
         ]}
       />
       <tbody ref={body}>

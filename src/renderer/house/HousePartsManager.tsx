@@ -65,8 +65,8 @@ export function HousePartsManager(props: Props) {
         columns={[
           ['Part'],
           ['Version', 56, 'num'],
-          ['Saved', 140],
-          ['Assigned', 176],
+          ['Saved', 132],
+          ['Assigned', 168],
           ['Status', 150],
           ['Due', 144],
           ['Actions', 104],

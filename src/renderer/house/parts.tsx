@@ -43,7 +43,12 @@ export function NotRead({ says, problem, reload }: { says: string; problem: stri
 }
 
 /** A column without a width takes what is left. One named "Actions" is only read out. */
-export type Column = [heading: string, width?: number, className?: string]
+export type Column = [heading: string, width?: number | string, className?: string]
+
+/** The width of a column of buttons. In a narrower window they stand under each other, down to `least`. */
+export function buttonsWidth(width: number, least: number): string {
+  return `clamp(${least}px, 100cqi - ${1040 - width}px, ${width}px)`
+}
 
 export function TableHead({ columns }: { columns: (Column | false)[] }) {
   const shown = columns.filter((column) => column !== false)
