@@ -54,7 +54,8 @@ export function Modal({ onClose, whole = false, below, ...box }: Props) {
     <div
       className={whole ? 'overlay whole' : 'overlay'}
       onMouseDown={(event) => {
-        if (event.target !== event.currentTarget) return
+        // The second press of a double click was meant for a button of the box, which has just grown smaller.
+        if (event.target !== event.currentTarget || event.detail > 1) return
         // The press would take the focus from where closing has just put it back.
         event.preventDefault()
         onClose?.()

@@ -1,4 +1,4 @@
-import { render, screen } from '@testing-library/react'
+import { fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { StrictMode, useState } from 'react'
 import { beforeAll, expect, test, vi } from 'vitest'
@@ -78,6 +78,8 @@ test('a dialog with nothing to press keeps the focus, and only a press outside c
   expect(box).toHaveFocus()
 
   await userEvent.pointer([{ keys: '[MouseLeft>]', target: box }, { target: box.parentElement! }, '[/MouseLeft]'])
+  // A double click on a button, after whose first press the box has grown smaller.
+  fireEvent.mouseDown(box.parentElement!, { detail: 2 })
   expect(openTitles()).toEqual(['Words'])
   await userEvent.click(box.parentElement!)
   expect(openTitles()).toEqual([])
