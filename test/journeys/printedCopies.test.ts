@@ -33,6 +33,9 @@ test('from Publish to a paid order, by way of a blurred picture that is replaced
     expect.stringContaining('would print blurred (100 pixels an inch'),
     expect.stringContaining('words on the spine only from 79 pages'),
   ])
+  // The new window has the keys without a click.
+  await preview.frame.keyboard.press('ArrowRight')
+  await preview.page.getByText(/^Page 1 of/).waitFor()
   const blurredOn = Number(/on page (\d+)/.exec(await findings.innerText())![1])
   await press(preview.page, `Go to page ${blurredOn}`)
   await preview.page.locator(`.print-sheet:has(.finding-mark) [aria-label="Page ${blurredOn}"] canvas`).waitFor()

@@ -192,7 +192,12 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     reload,
     send: (channel, payload) => (held ? void held.push([channel, payload]) : page?.send(channel, payload)),
     // The browser shows a window as soon as it is made, and knows no way to hide one.
-    show: (how) => how !== 'unseen' && frame.bringToFront(),
+    show(how) {
+      if (how === 'unseen') return
+      frame.bringToFront()
+      // Otherwise a page that has only just loaded may be left without the keys.
+      void focusPage()
+    },
     close,
     tryClose,
     setTitle: (title) => frame.update({ title }),
