@@ -9,7 +9,7 @@ import { cleanCopies, cleanPageCount, printPrice } from '../../shared/orders/pri
 import { cleanShipTo } from '../../shared/orders/shipTo'
 import { podSpec } from '../../shared/print/podSpec'
 import { luluChecks } from '../../shared/print/printerChecks'
-import { asRecord } from '../../shared/values'
+import { asRecord, asText } from '../../shared/values'
 import { designForPrint } from '../cover/outputs'
 import type { Host } from '../host'
 import { lastPageCount } from '../print/pageCount'
@@ -90,6 +90,8 @@ export function registerPrintOrders(host: Host): void {
     return { pages, price: printPrice(pages, quantity), problems, shipTo: (await settings.get()).printAddress ?? null }
   })
 
+  handle('print-order-fingerprint', () => bookFingerprint(book.current()))
+
   handle('print-order-make', async (given) => {
     const request = asRecord(given)
     const project = await ready()
@@ -103,9 +105,6 @@ export function registerPrintOrders(host: Host): void {
     const address = cleaned.ok ? cleaned.shipTo : refuse(cleaned.problems[0] ?? '')
     // A book has no id until something needs one. The open record learns of it only at the next load.
     const id = await bookId(folder)
-
-    // Before the cover is drawn: the author may go on writing meanwhile.
-    const fingerprint = await bookFingerprint(project)
     const files = await makeOrderFiles(host, project, request.interiorFile, pageCount)
     if (epoch === host.account.accountEpoch()) await settings.update({ printAddress: address })
     book.assertOpen(folder)
@@ -118,7 +117,7 @@ export function registerPrintOrders(host: Host): void {
     await sessions.start(
       { bookId: id, title, author, quantity, pageCount, size: pageSetup.size, address },
       files,
-      fingerprint,
+      asText(request.fingerprint),
     )
     return verdictOf(files.shown.findings)
   })

@@ -158,10 +158,10 @@ function PayingStep(paying: Paying) {
   }, [outcome, checkPayment])
 
   useEffect(() => {
-    if (outcome !== 'paid') return
+    if (outcome !== 'paid' || busy) return
     const timer = setTimeout(close, CLOSE_AFTER_PAID_MS)
     return () => clearTimeout(timer)
-  }, [outcome, close])
+  }, [outcome, busy, close])
 
   const footer = (
     <>

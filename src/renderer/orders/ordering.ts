@@ -72,7 +72,13 @@ export const orderingOf = areaState<Ordering>(
     async function guarded(busy: Ordering['busy'], action: () => Promise<void>): Promise<void> {
       if (get().busy) return
       set({ busy, error: null })
-      await action().catch((failure) => set({ error: errorText(failure) }))
+      try {
+        await action()
+      } catch (failure) {
+        set({ error: errorText(failure) })
+        // It may have been paid, or removed, since it was found.
+        if (get().waiting) await get().findWaitingOrder()
+      }
       set({ busy: null })
       refreshDashboard()
     }
@@ -83,11 +89,12 @@ export const orderingOf = areaState<Ordering>(
       if (!isLive()) return
       const project = root().project ?? refuse('Open the book first.')
       const { makeCopiesJob } = await import('../publish/jobs')
+      const fingerprint = await api.printOrderFingerprint()
       const made = await api.publishPrint(await makeCopiesJob(root(), project))
       if (!made.ok) refuse(made.error || 'The interior could not be made.')
       if (!isLive()) return
       set({ pages: made.pages, step: { name: 'making', file: 'cover' } })
-      await api.printOrderMake({ quantity, shipTo, interiorFile: made.file, pages: made.pages })
+      await api.printOrderMake({ quantity, shipTo, interiorFile: made.file, pages: made.pages, fingerprint })
     }
 
     /** The list hides an order that was cancelled unpaid, but it is also empty once the sign-in has ended. */
@@ -114,9 +121,13 @@ export const orderingOf = areaState<Ordering>(
       edit: set,
 
       async findWaitingOrder() {
-        const order = await api.printOrderTidy().catch(() => null)
-        const unknown = { state: 'unknown', madeAt: null } as const
-        set({ waiting: order && { order, ...(await api.printOrderBookState(order.id).catch(() => unknown)) } })
+        const order = await api.printOrderTidy().catch(() => get().waiting?.order)
+        if (!order) return set({ waiting: null })
+        // The order is compared with the book on disk.
+        const compared = root()
+          .beforeLeave()
+          .then(() => api.printOrderBookState(order.id))
+        set({ waiting: { order, ...(await compared.catch(() => ({ state: 'unknown', madeAt: null }) as const)) } })
       },
 
       async loadQuote() {
@@ -169,7 +180,10 @@ export const orderingOf = areaState<Ordering>(
         const { step } = get()
         if (step.name !== 'paying' || step.orderId !== asked.orderId || step.outcome) return
         set({ step: { ...step, ...learnt } })
-        if (learnt.outcome) refreshDashboard()
+        if (!learnt.outcome) return
+        // A payment page that could not be opened again no longer matters.
+        set({ error: null })
+        refreshDashboard()
       },
 
       startOver: (anew) =>

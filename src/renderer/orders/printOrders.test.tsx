@@ -31,6 +31,7 @@ async function open(script: Script = {}) {
     'print-specs': () => ({ ...BUILT_IN_POD, bleed: 0.25 }),
     'print-order-quote': () => ({ pages: 450, price: printPrice(450, 1), problems: [], shipTo: ALBANY }),
     'print-order-tidy': () => null,
+    'print-order-fingerprint': () => `before layout ${main.calls('publish-print').length + 1}`,
     'publish-print': () => ({ ok: true, file: '/books/Tides/Publish/Tides.pdf', pages: 120 }),
     'print-order-make': () => ({ problems: [], warnings: [] }),
     'print-order-pay': () => 'opened',
@@ -71,7 +72,9 @@ test('the price is told whole and follows the copies, and a double click makes t
   expect(main.calls('publish-print')).toMatchObject([
     [{ printer: 'lulu', pod: { bleed: 0.25 }, css: expect.stringContaining('size: 6.5in 9.5in') }],
   ])
-  expect(main.calls('print-order-make')).toMatchObject([[{ quantity: 10, pages: 120, shipTo: { city: 'Troy' } }]])
+  expect(main.calls('print-order-make')).toMatchObject([
+    [{ quantity: 10, pages: 120, shipTo: { city: 'Troy' }, fingerprint: 'before layout 1' }],
+  ])
 })
 
 test('the preview brings a closed dialog back with its own order, and only an approved one is cancelled on closing', async () => {
@@ -116,6 +119,21 @@ test('an order that waits for payment must be settled first, and stays while it 
   main.answer({ 'print-order-cancel': () => {} })
   await press('Order the New Version')
   await says('The preview is open')
+})
+
+test('an order that turns out to be paid no longer stands in the way of the next', async () => {
+  const { main, showDialog } = await open({
+    'print-order-tidy': () => order('awaiting_payment'),
+    'print-order-book-state': () => ({ state: 'current', madeAt: 1 }),
+    'print-order-cancel': () => refuse('It has just been paid.'),
+  })
+  await showDialog()
+  await button('Start Over')
+  main.answer({ 'print-order-tidy': () => null })
+  await press('Start Over')
+  await says('It has just been paid.')
+  await waitFor(() => expect(screen.getByRole('dialog')).not.toHaveTextContent('waiting for payment'))
+  expect(await button('Preview the Book')).toBeEnabled()
 })
 
 const PAID = { paid_at: '2026-12-21T13:00' }

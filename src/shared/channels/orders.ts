@@ -15,6 +15,8 @@ export const requests = {
         quantity?: number,
       ) => { pages: number; price: PrintQuote; problems: string[]; shipTo: ShipTo | null }
     >(),
+  /** Tells this version of the open book from others. */
+  'print-order-fingerprint': request<() => string>(),
   /** Returns once the preview is open. The files go to the server after that. */
   'print-order-make': request<(request: OrderRequest) => Verdict>(),
   'print-order-cancel': request<(orderId: string) => void>(),

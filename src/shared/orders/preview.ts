@@ -19,6 +19,8 @@ export interface OrderRequest {
   /** The PDF that `publish-print` has just saved, and its page count. */
   interiorFile: string
   pages: number
+  /** Of the book as it was when its pages were read: the author may go on writing while they are laid out. */
+  fingerprint: string
 }
 
 export interface OrderPreviewJob {
