@@ -214,8 +214,9 @@ test('an editor is warned of unreturned work, and sees their own and the author�
   await expect.poll(marked('.chg-ins.chg-author')).toEqual([expect.stringContaining('again')])
   await press('Mark Page as Seen')
   await expect.poll(() => root().project?.chapters.map(({ status }) => status)).toEqual([undefined, undefined])
-  await press('Hide Author’s Changes')
   type('So. ')
+  await expect.poll(marked('.chg-ins:not(.chg-author)')).toEqual([expect.stringContaining('So.')])
+  await press('Hide Author’s Changes')
   await expect.poll(marked('.chg-ins')).toEqual([expect.stringContaining('So.')])
 
   await act(() => root().bookSession.renameChapter(FLOW, 'Flood'))

@@ -2,6 +2,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
+import { withoutMine } from '../../shared/reviews/changeMarks'
 import { forPlatform } from '../design/platform'
 import { parsePageText } from '../editor/formats/pageText'
 import { changeMarksBy, replaceWholePage, setChangesView } from '../editor/review/changesView'
@@ -77,12 +78,12 @@ export async function drawChanges(before: Root): Promise<void> {
     text === undefined ? undefined : parsePageText(text, project?.format, editor.schema)
 
   const earlier = copyViewOf(root).authorChangesShown && authorChangesOf(root).value?.pages
-  const mine = myChangesShown(root) ? changeMarksBy(doc, parsed(arrived?.text)) : []
+  const mine = changeMarksBy(doc, parsed(arrived?.text))
   const authors =
     earlier && arrived && changedByAuthor(root).includes(arrived.file)
-      ? changeMarksBy(doc, parsed(earlier[arrived.file]), 'author')
+      ? withoutMine(changeMarksBy(doc, parsed(earlier[arrived.file]), 'author'), mine)
       : []
-  setChangesView(editor, [...mine, ...authors])
+  setChangesView(editor, [...(myChangesShown(root) ? mine : []), ...authors])
 }
 
 export async function putPageBackAsArrived(root: Root): Promise<void> {

@@ -77,3 +77,28 @@ function changeMarksInParagraphs(earlier: string[], blocks: TextBlock[]): Change
   }
   return marks
 }
+
+/** Leaves the author's changes. Against an earlier version, the page differs by the viewer's own as well. */
+export function withoutMine(marks: readonly ChangeMark[], mine: readonly ChangeMark[]): ChangeMark[] {
+  return marks.flatMap((mark) => mine.filter((own) => meet(mark, own)).reduce(cutOut, [mark]))
+}
+
+function meet(mark: ChangeMark, own: ChangeMark): boolean {
+  if ('from' in mark) return 'from' in own && own.from < mark.to && mark.from < own.to
+  return 'at' in own && own.kind === mark.kind && own.at === mark.at
+}
+
+function cutOut(marks: ChangeMark[], own: ChangeMark): ChangeMark[] {
+  return marks.flatMap((mark): ChangeMark[] => {
+    if ('from' in mark && 'from' in own) {
+      const rest = [
+        { ...mark, to: Math.min(mark.to, own.from) },
+        { ...mark, from: Math.max(mark.from, own.to) },
+      ].filter(({ from, to }) => from < to)
+      return mark.kind === 'block' && rest.length > 0 ? [mark] : rest
+    }
+    if (!('text' in mark && 'text' in own)) return []
+    const text = mark.text.replace(own.text, '')
+    return text.trim() ? [{ ...mark, text }] : []
+  })
+}
