@@ -185,6 +185,13 @@ describe('on the open page', () => {
     expect([outcomes, suggestionItems(editor.state)]).toEqual([['B accepted', 'B placed', 'B accepted'], []])
   })
 
+  test('a suggestion comes back with its words', () => {
+    const { editor, outcomes } = pageWith('The cat sat.', edit('cat', 'dog'))
+    editor.view.dispatch(editor.state.tr.insertText('x', 6))
+    editor.view.dispatch(editor.state.tr.delete(6, 7))
+    expect(outcomes).toEqual(['cat gone', 'cat placed'])
+  })
+
   test('redo accepts again where a list now ends the page, and an empty line follows it', () => {
     const { editor, text } = pageWith('A|- B|C', edit('A', 'A x'), edit('C', ''))
     acceptSuggestions(editor)

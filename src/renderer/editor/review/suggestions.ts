@@ -207,7 +207,9 @@ function nextState(tr: Transaction, old: State, action: Action) {
       const { outcome, before, undone, unmarked } = earlier
       const ending = { ...earlier, ...widened(tr, earlier) }
       const { from, to } = ending
-      if (!isHistoryTransaction(tr) || !tr.doc.slice(from, to, true).eq(undone ?? before)) return ending
+      // What was typed into a suggestion's words is often taken back with Backspace.
+      const mayReturn = outcome === 'gone' || isHistoryTransaction(tr)
+      if (!mayReturn || !tr.doc.slice(from, to, true).eq(undone ?? before)) return ending
       if (undone) tell(take(new Set(ending.items.map(({ id }) => id))), outcome)
       else returning.push(...ending.items.map((item) => moved(item, from)))
       news.push(...unmarked.map(({ id, outcome }) => ({ id, outcome: undone ? outcome : 'placed' }) as const))
