@@ -5,17 +5,27 @@ export interface NoticesSlice {
   notice: string | null
   goodNews: string | null
   showNotice(text: string | null): void
+  /** A warning that a command failed. It gives way to the next good news, which it would hide. */
+  showRefusal(text: string): void
   showGoodNews(text: string | null): void
   /** Before a step that will say how it ended: an earlier warning would hide its good news. */
   clearNotices(): void
 }
 
-export function noticesSlice({ set }: SliceTools): NoticesSlice {
+export function noticesSlice({ get, set }: SliceTools): NoticesSlice {
+  let refusal: string | undefined
   return {
     notice: null,
     goodNews: null,
     showNotice: (notice) => set({ notice }),
-    showGoodNews: (goodNews) => set({ goodNews }),
+    showRefusal(notice) {
+      refusal = notice
+      set({ notice })
+    },
+    showGoodNews(goodNews) {
+      const { notice } = get()
+      set({ goodNews, notice: notice === refusal ? null : notice })
+    },
     clearNotices: () => set({ notice: null, goodNews: null }),
   }
 }

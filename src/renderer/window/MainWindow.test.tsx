@@ -134,6 +134,21 @@ test.each([
   expect(root().notice).not.toBeNull()
 })
 
+test('good news shows in place of an earlier refusal, not of another warning, and goes with its book', async () => {
+  const { root } = await renderWindow(book())
+  vi.spyOn(console, 'error').mockReturnValue()
+  const refusal = Object.assign(new Event('unhandledrejection'), { reason: new Error('That is no review.') })
+  act(() => void window.dispatchEvent(refusal))
+  expect(screen.getByRole('alert')).toHaveTextContent('That is no review.')
+  act(() => root().showGoodNews('The review is here.'))
+  expect(screen.getByRole('status')).toHaveTextContent('The review is here.')
+  act(() => root().showNotice('The book was damaged.'))
+  act(() => root().showGoodNews('The book is open.'))
+  expect(screen.getByRole('alert')).toHaveTextContent('The book was damaged.')
+  await act(() => root().bookSession.open(async () => ({ ...root().project!, folder: '/books/Other' })))
+  expect([root().notice, root().goodNews]).toEqual(['The book was damaged.', null])
+})
+
 test('unsaved words bring back a page that was taken away outside, and the author types on', async () => {
   const main = book()
   const { root, type } = await renderWindow(main)
