@@ -197,6 +197,17 @@ describe('a check-in that broke off', () => {
     expect(eli.window.events('book-changed')).toContainEqual({ files: expect.arrayContaining(['book.json', TWO]) })
   })
 
+  test.each(['to read', 'to edit'])('is followed by later words when the book is opened %s', async (how) => {
+    const { backend, eli, id, savedText } = await editing()
+    backend.failCall(1, 'after', isCheckIn)
+    await expect(eli.api.houseReturnBook(id, true, '', false)).rejects.toThrow(UNREACHABLE)
+    await eli.write(TWO, 'And an evening’s.')
+    await (how === 'to read' ? eli.api.houseOpen(id) : eli.api.houseOpenBook(id))
+    expect([eli.read(TWO), await eli.api.houseSetAside(id)]).toEqual(['And an evening’s.', null])
+    await eli.api.houseReturnBook(id, true, '', false)
+    expect(await savedText(3)).toMatchObject({ [ONE]: 'An afternoon’s work.', [TWO]: 'And an evening’s.' })
+  })
+
   test('sets nothing aside when it had arrived whole', async () => {
     const { backend, eli, id } = await editing()
     backend.failCall(1, 'after', isCheckIn)

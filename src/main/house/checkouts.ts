@@ -4,16 +4,7 @@
 import { basename } from 'node:path'
 import { loadProject } from '../../core/book/loadProject'
 import { readHouseCopy } from '../../core/book/readProject'
-import { updateHouseCopy } from '../../core/house/copyRecord'
-import {
-  assertHasEveryPage,
-  type Part,
-  partDigest,
-  picturesOf,
-  type SplitPart,
-  zipPart,
-} from '../../core/house/partFiles'
-import { Unreachable } from '../../shared/account/accountError'
+import { assertHasEveryPage, type Part, picturesOf, type SplitPart, zipPart } from '../../core/house/partFiles'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { OpenedHouseBook, ReturnedBook, SavedPart, SavedVersion } from '../../shared/channels/house'
 import { errorText, refuse } from '../../shared/errors'
@@ -25,40 +16,11 @@ import { asTexts } from '../../shared/values'
 import { logFailure } from '../logFailure'
 import { ALREADY_STORED, type HouseBackend, partPath, picturePath } from './backend'
 import { fetchPart, isSamePart, markVersion, outgoingPart, reopen, statesOf, versionOfCheckout } from './copies'
+import { goOnFrom, type Held, hold, holdAgain, type Saved, stateOf, takePart, uploadsOf } from './holding'
 import { type House, placeOf } from './house'
-
-async function stateOf(backend: HouseBackend, bookId: string, part: HousePart) {
-  return (await backend.state(bookId)).find((state) => state.part === part)
-}
 
 async function reloaded({ host }: House, folder: string): Promise<ProjectRecord> {
   return host.book.adoptIfCurrent(await loadProject(folder))
-}
-
-function hold(folder: string, part: HousePart, checkout: string | undefined, version: number) {
-  return updateHouseCopy(folder, (copy) => ({
-    ...copy,
-    held: { ...copy.held, [part]: checkout },
-    versions: { ...copy.versions, [part]: version },
-  }))
-}
-
-/** A checkout that the server shows as mine counts, whatever became of the answer. */
-function takePart(backend: HouseBackend, bookId: string, part: HousePart): Promise<string> {
-  return backend.checkOut(bookId, part).catch(async (failure) => {
-    const state = await stateOf(backend, bookId, part).catch(() => undefined)
-    return state?.myCheckout ?? Promise.reject(failure)
-  })
-}
-
-/** Lets the copy go on from the version that it saved. Fails when another came between, which it would overwrite. */
-export async function holdAgain(backend: HouseBackend, folder: string, bookId: string, { part, version }: SavedPart) {
-  const checkout = await takePart(backend, bookId, part)
-  if ((await stateOf(backend, bookId, part))?.version !== version) {
-    await backend.letGo(checkout)
-    refuse('Someone else has saved a version since.')
-  }
-  await hold(folder, part, checkout, version)
 }
 
 function takenBackSaid(part: HousePart, holder?: string): string {
@@ -72,30 +34,6 @@ async function refuseAndSetAside(house: House, bookId: string, why: string): Pro
   return refuse(
     `${why} Nothing you did is lost: your copy was set aside as “${aside}”. Show My House Copies, in the House Library, opens its folder.`,
   )
-}
-
-/** A part's checkout, as a copy holds it. */
-interface Held {
-  bookId: string
-  part: HousePart
-  checkout: string
-}
-
-/** An account's checkout is held by its copies on all of its computers, so a stored file may be another copy's work. */
-function uploadsOf({ places }: House, { bookId, part, checkout }: Held) {
-  const key = `${bookId}/${part}`
-  const entryOf = (content: Part) => `${checkout} ${partDigest(content)}`
-  const tried = async () => ((await places.read()).uploads[key] ?? []).filter((entry) => entry.startsWith(checkout))
-  return {
-    add: async (content: Part) => places.remember('uploads', key, [...new Set([...(await tried()), entryOf(content)])]),
-    has: async (content: Part) => (await tried()).includes(entryOf(content)),
-  }
-}
-
-/** A version and what it holds. A stored file is never replaced, so after a broken attempt it lacks later work. */
-interface Saved {
-  version: number
-  stored: Part
 }
 
 async function saveNew(house: House, held: Held, local: SplitPart, onServer: string[], note: string): Promise<Saved> {
@@ -136,9 +74,10 @@ export async function checkInPart(house: House, folder: string, part: HousePart,
   const local = await outgoingPart(backend, folder, part, state?.versionPath ?? '')
   const isOpen = state?.myCheckout === checkout
   if (isOpen && part === 'text') assertHasEveryPage(local, await loadProject(folder))
-  const { version, stored } = isOpen
+  const saved = isOpen
     ? await saveNew(house, held, local, state.versionFiles, note)
     : await savedEarlier(backend, held, state?.heldByName)
+  const { version, stored } = saved
   await markVersion(backend, copy, part, version)
   if (isSamePart(stored, local)) {
     await hold(folder, part, undefined, version)
@@ -146,15 +85,12 @@ export async function checkInPart(house: House, folder: string, part: HousePart,
   }
 
   // The version lacks some of the copy's work, which must follow it as the next.
+  if (await goOnFrom(house, folder, held, saved, state?.version)) return checkInPart(house, folder, part, note)
   const label = PART_LABELS[part]
-  const elsewhere = `The ${label} has been checked in already, as version ${version}, probably from another computer.`
-  const notFree = `Your earlier check-in of the ${label} did arrive, as version ${version}, but the part is no longer free for what you changed after it.`
-  if (!(await uploadsOf(house, held).has(stored))) return refuseAndSetAside(house, bookId, elsewhere)
-  if (state && state.version > version) return refuseAndSetAside(house, bookId, notFree)
-  await holdAgain(backend, folder, bookId, { part, version }).catch((failure) =>
-    failure instanceof Unreachable ? Promise.reject(failure) : refuseAndSetAside(house, bookId, notFree),
-  )
-  return checkInPart(house, folder, part, note)
+  const why = (await uploadsOf(house, held).has(stored))
+    ? `Your earlier check-in of the ${label} did arrive, as version ${version}, but the part is no longer free for what you changed after it.`
+    : `The ${label} has been checked in already, as version ${version}, probably from another computer.`
+  return refuseAndSetAside(house, bookId, why)
 }
 
 export async function checkIn(house: House, { folder }: ProjectRecord, part: HousePart, note: string) {

@@ -36,6 +36,7 @@ import { eachPart, HOUSE_PARTS, type HousePart, PART_LABELS, type PartVersions }
 import { compact } from '../../shared/values'
 import { newBooksFolder } from '../book/dialogs'
 import { type HouseBackend, partPath, picturePath } from './backend'
+import { goOnFrom } from './holding'
 import { bookOf, type House, houseFolder, houseOf, placeOf } from './house'
 
 /** Leaves room in a folder's name for the id, the time it was set aside, and a number. */
@@ -176,12 +177,19 @@ async function findCopy(house: House, of: HouseRef | undefined, bookId: string, 
   return undefined
 }
 
-/** Whether all of this part's work is in a version already, though the copy never heard that its check-in arrived. */
-async function wasCheckedIn(backend: HouseBackend, folder: string, copy: HouseCopy, part: HousePart) {
-  const saved = await versionOfCheckout(backend, copy.bookId, part, copy.held[part] ?? '')
-  if (!saved) return false
-  await markVersion(backend, copy, part, saved.version)
-  return isSavedAs(backend, folder, part, saved.path)
+/** What became of a part whose checkout has ended. The answer to its check-in may never have reached the copy. */
+async function endingOf(house: House, folder: string, copy: HouseCopy, part: HousePart, newest: number) {
+  const { backend } = house
+  const { bookId, held } = copy
+  const checkout = held[part] ?? ''
+  const saved = await versionOfCheckout(backend, bookId, part, checkout)
+  if (!saved) return 'lost'
+  const { version, path } = saved
+  await markVersion(backend, copy, part, version)
+  if (await isSavedAs(backend, folder, part, path)) return 'saved'
+  const stored = await fetchPart(backend, part, path)
+  const goesOn = await goOnFrom(house, folder, { bookId, part, checkout }, { version, stored }, newest)
+  return goesOn ? 'held again' : 'lost'
 }
 
 /** A copy before its refresh. It has no record when that is damaged. */
@@ -200,13 +208,21 @@ async function readOldCopy(folder: string, states: HousePartState[]): Promise<Ol
   return { folder, before, kept: states.filter(isKept).map(({ part }) => part) }
 }
 
-/** The parts with work that is in no version, and can no longer be checked in. */
-async function lostParts(backend: HouseBackend, { folder, before, kept }: OldCopy, givenUp: readonly HousePart[]) {
+/**
+ * The parts with work that is in no version, and can no longer be checked in. Undefined when a part is held again: then
+ * `states` and the copy's record have changed.
+ */
+async function lostParts(house: House, old: OldCopy, states: HousePartState[], givenUp: readonly HousePart[]) {
+  const { folder, before, kept } = old
   // A copy whose record is damaged was not guarded, and may have work in any part.
   if (!before) return HOUSE_PARTS.filter((part) => !kept.includes(part))
   const lost: HousePart[] = []
-  for (const part of heldParts(before).filter((part) => !kept.includes(part) && !givenUp.includes(part)))
-    if (!(await wasCheckedIn(backend, folder, before, part))) lost.push(part)
+  for (const { part, version } of states) {
+    if (!before.held[part] || kept.includes(part) || givenUp.includes(part)) continue
+    const ending = await endingOf(house, folder, before, part, version)
+    if (ending === 'held again') return undefined
+    if (ending === 'lost') lost.push(part)
+  }
   return lost
 }
 
@@ -321,7 +337,8 @@ async function updateCopy(
   givenUp: readonly HousePart[],
 ): Promise<void> {
   const { folder, before, kept } = old
-  const lost = await lostParts(house.backend, old, givenUp)
+  const lost = await lostParts(house, old, states, givenUp)
+  if (!lost) return void (await refreshCopy(house, onServer.bookId, givenUp))
   const fetched = await refreshedBook(house.backend, onServer.bookId, old, states)
   const project = await loadProject(folder)
   assertStaysPrivate(fetched, project)
