@@ -24,7 +24,17 @@ import { openProject } from '../book/openBook'
 
 const ONE = 'Chapters/One.md'
 const TWO = 'Chapters/Two.md'
-const isCheckIn = ({ path }: { path: string }) => path.endsWith('house_check_in')
+const callOf =
+  (name: string) =>
+  ({ path }: { path: string }) =>
+    path.endsWith(name)
+const isCheckIn = callOf('house_check_in')
+
+/** The connection breaks on the nth check-in, and on the question what became of it. */
+function breakCheckIn(backend: StubBackend, when: 'before' | 'after', n = 1): void {
+  backend.failCall(n, when, isCheckIn)
+  backend.failCall(1, 'before', callOf('house_part_versions'))
+}
 
 /** The editor has the text and the details checked out, and has written on the first page. */
 async function editing() {
@@ -103,7 +113,7 @@ describe('a picture that only private pages show', () => {
   test('stays out of a check-in unless the house has it, and outlasts a refresh and a setting aside', async () => {
     const { backend, maya, eli, id } = await editing()
     writeFiles(eli.folder(), PRIVATE)
-    backend.failCall(1, 'after', isCheckIn)
+    breakCheckIn(backend, 'after')
     await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow(UNREACHABLE)
     await eli.api.houseOpen(id)
     await maya.api.houseOpen(id)
@@ -165,6 +175,12 @@ test('a folder that cannot be read refuses the check-in, by its name', async () 
 })
 
 describe('a check-in that broke off', () => {
+  test('counts when only its answer was lost', async () => {
+    const { backend, eli } = await editing()
+    backend.failCall(1, 'after', isCheckIn)
+    expect(await eli.open().houseCheckIn('text', '')).toMatchObject({ version: 2 })
+  })
+
   test.each([
     ['before', false, 2],
     ['after', false, 2],
@@ -173,7 +189,7 @@ describe('a check-in that broke off', () => {
   ] as const)('%s it took effect is finished by the next (written since: %s)', async (when, wroteOn, version) => {
     const { backend, house, eli, savedText } = await editing()
     await markAiWork(eli.folder(), ['text'])
-    backend.failCall(1, when, isCheckIn)
+    breakCheckIn(backend, when)
     await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow(UNREACHABLE)
     if (wroteOn) await eli.write(TWO, 'And an evening’s.')
     const { project, ...answer } = await eli.open().houseCheckIn('text', '')
@@ -184,7 +200,7 @@ describe('a check-in that broke off', () => {
 
   test.each(['holds the part', 'has saved a version'])('sets later words aside when another %s', async (other) => {
     const { backend, maya, eli, id, savedText } = await editing()
-    backend.failCall(1, 'after', isCheckIn)
+    breakCheckIn(backend, 'after')
     await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow(UNREACHABLE)
     await eli.write(TWO, 'And an evening’s.')
     await maya.api.houseCheckOut(id, 'text')
@@ -199,7 +215,7 @@ describe('a check-in that broke off', () => {
 
   test.each(['to read', 'to edit'])('is followed by later words when the book is opened %s', async (how) => {
     const { backend, eli, id, savedText } = await editing()
-    backend.failCall(1, 'after', isCheckIn)
+    breakCheckIn(backend, 'after')
     await expect(eli.api.houseReturnBook(id, true, '', false)).rejects.toThrow(UNREACHABLE)
     await eli.write(TWO, 'And an evening’s.')
     await (how === 'to read' ? eli.api.houseOpen(id) : eli.api.houseOpenBook(id))
@@ -210,7 +226,7 @@ describe('a check-in that broke off', () => {
 
   test('sets nothing aside when it had arrived whole', async () => {
     const { backend, eli, id } = await editing()
-    backend.failCall(1, 'after', isCheckIn)
+    breakCheckIn(backend, 'after')
     await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow(UNREACHABLE)
     expect((await eli.api.houseOpen(id)).house?.held).not.toHaveProperty('text')
     expect(await eli.api.houseSetAside(id)).toBeNull()
@@ -383,26 +399,23 @@ test('wherever an import breaks off, the house has no book or one that can be op
 })
 
 test.each([
-  ['before', 1, 'house_import'],
-  ['before', 1, '.png'],
-  ['before', 1, 'house_check_in'],
-  ['after', 1, 'house_check_in'],
-  ['after', 4, 'house_check_in'],
-] as const)(
-  'an import that broke off %s call %i of %s is continued, with what was written since',
-  async (when, n, ending) => {
-    const house = stubbedHouse()
-    const [maya, own] = await Promise.all([computerOf(house, MANAGER), tempBook(LOW_WATER)])
-    await openProject(maya.host, own.root)
-    house.backend.failCall(n, when, ({ path }) => path.endsWith(ending))
-    await expect(maya.api.houseImport(AUTHOR, 'notes', HOUSE_ID)).rejects.toThrow(UNREACHABLE)
-    await maya.write(ONE, 'Written in between.')
-    const { bookId, held } = (await maya.api.houseImport(AUTHOR, 'suggest', HOUSE_ID)).house!
-    expect(house.state.books).toMatchObject([{ id: bookId, mode: 'suggest' }])
-    await maya.api.houseOpen(bookId)
-    expect([held, maya.read(ONE), readdirSync(dirname(maya.folder())).length]).toEqual([{}, 'Written in between.', 1])
-  },
-)
+  ['the import', (backend: StubBackend) => backend.failCall(1, 'before', callOf('house_import'))],
+  ['a picture', (backend: StubBackend) => backend.failCall(1, 'before', callOf('.png'))],
+  ['the first check-in', (backend: StubBackend) => breakCheckIn(backend, 'before')],
+  ['the answer to the first check-in', (backend: StubBackend) => breakCheckIn(backend, 'after')],
+  ['the answer to the last check-in', (backend: StubBackend) => breakCheckIn(backend, 'after', 4)],
+])('an import that broke off at %s is continued, with what was written since', async (_, breakOff) => {
+  const house = stubbedHouse()
+  const [maya, own] = await Promise.all([computerOf(house, MANAGER), tempBook(LOW_WATER)])
+  await openProject(maya.host, own.root)
+  breakOff(house.backend)
+  await expect(maya.api.houseImport(AUTHOR, 'notes', HOUSE_ID)).rejects.toThrow(UNREACHABLE)
+  await maya.write(ONE, 'Written in between.')
+  const { bookId, held } = (await maya.api.houseImport(AUTHOR, 'suggest', HOUSE_ID)).house!
+  expect(house.state.books).toMatchObject([{ id: bookId, mode: 'suggest' }])
+  await maya.api.houseOpen(bookId)
+  expect([held, maya.read(ONE), readdirSync(dirname(maya.folder())).length]).toEqual([{}, 'Written in between.', 1])
+})
 
 test('a book that was imported whole, or opened since, is imported again as a second book', async () => {
   const { backend, house, maya, own } = await importedBook()

@@ -52,7 +52,12 @@ async function saveNew(house: House, held: Held, local: SplitPart, onServer: str
   )
   const { title, author } = asTexts(part === 'details' && stored.json.meta)
   const pictures = picturesOf(stored).map((name) => picturePath(bookId, name))
-  return { version: await backend.checkIn(checkout, note, pictures, title, author), stored }
+  const version = await backend.checkIn(checkout, note, pictures, title, author).catch(async (failure) => {
+    // When only the answer was lost, the part would be free for others while this copy is still written in.
+    const saved = await versionOfCheckout(backend, bookId, part, checkout).catch(() => undefined)
+    return saved?.version ?? Promise.reject(failure)
+  })
+  return { version, stored }
 }
 
 /** For a checkout that has ended: in an earlier attempt whose answer was lost, or else by a project manager. */
