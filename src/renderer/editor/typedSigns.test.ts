@@ -6,6 +6,7 @@ const CASES = [
   ['2 * 3 * 4 ** 5 ** 6', '2 * 3 * 4 ** 5 ** 6'],
   ['a == b == c _ d _ ~~ e ~~ ` f `', 'a == b == c _ d _ ~~ e ~~ ` f `'],
   ['*a* **b c** _d_', '<em>a</em> <strong>b c</strong> <em>d</em>'],
+  ['She left.So did he.', 'She left.So did he.'],
   ['~~a~~ ==b== (`c`)', '<s>a</s> <mark>b</mark> (<code>c</code>)'],
 ]
 

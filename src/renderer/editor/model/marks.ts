@@ -3,7 +3,7 @@
 import type { Attributes } from '@tiptap/core'
 import { Code } from '@tiptap/extension-code'
 import { Highlight } from '@tiptap/extension-highlight'
-import { Link } from '@tiptap/extension-link'
+import { Link, type LinkOptions } from '@tiptap/extension-link'
 import { Color, FontFamily, FontSize } from '@tiptap/extension-text-style'
 import { styleAttribute, textAttribute } from './attributes'
 
@@ -27,6 +27,12 @@ export const highlight = Highlight.extend({
 export const code = Code.extend({ excludes: 'code' })
 
 export const link = Link.extend({
+  addOptions() {
+    const options = this.parent?.() as LinkOptions
+    // In "She left.So did he." only a space is missing, though .so is a domain.
+    const missesSpace = (address: string) => /^[^/:]*\.\p{Lu}[^.]*$/u.test(address)
+    return { ...options, shouldAutoLink: (address) => !missesSpace(address) && options.shouldAutoLink(address) }
+  },
   addAttributes() {
     // A page cannot hold these, so a pasted link does not bring its own.
     const fixed = (name: string) => ({ default: this.options.HTMLAttributes[name] ?? null, parseHTML: () => null })
