@@ -224,7 +224,7 @@ function PartsTable({ row: { id, book, record, closed }, parts, withActions, man
             ['Checked out', 116],
             !!record && ['Status', 150],
             !!record && ['Due', 96],
-            withActions && ['Actions', holding ? buttonsWidth(284, 160) : 120],
+            withActions && ['Actions', holding ? buttonsWidth(292, 160) : 120],
           ]}
         />
         <tbody>{parts.map(line)}</tbody>

@@ -209,7 +209,7 @@ function LibraryTable({ rows, passing, onClear, ...shared }: TableProps) {
           withWaiting && ['Waiting', managingView ? 120 : 100],
           [
             'Actions',
-            managingView ? 80 : buttonsWidth(rows.some(({ record }) => record?.mine.parts.length) ? 244 : 156, 132),
+            managingView ? 80 : buttonsWidth(rows.some(({ record }) => record?.mine.parts.length) ? 250 : 156, 132),
           ],
         ]}
       />
