@@ -41,10 +41,10 @@ export function OrderForm({ title, size }: { title: string; size: string }) {
         <b>{title}</b> as a {size} paperback on cream paper, printed and mailed to you by our print partner.{' '}
         {pages > 0 ? `${pages} pages (from the last proof).` : 'Open Proof Book once to learn the page count.'}{' '}
         {formatCents(one.copyCents + one.pageExtraCents)} a copy
-        {pages > PAGE_LIMIT && ` (${formatCents(one.pageExtraCents)} of it for the pages over ${PAGE_LIMIT})`}, plus
-        shipping and handling: {formatCents(one.shippingCents)} for one copy, and{' '}
-        {formatCents(EXTRA_COPY_SHIPPING_CENTS)} in additional shipping costs for each additional copy. Sales tax may be
-        added on the payment page.
+        {pages > PAGE_LIMIT && ` (${formatCents(one.pageExtraCents)} of it for the pages over ${PAGE_LIMIT})`}
+        {pages === 0 && ` (up to ${PAGE_LIMIT} pages)`}, plus shipping and handling: {formatCents(one.shippingCents)}{' '}
+        for one copy, and {formatCents(EXTRA_COPY_SHIPPING_CENTS)} in additional shipping costs for each additional
+        copy. Sales tax may be added on the payment page.
       </p>
       {waiting && <WaitingOrderCard {...waiting} />}
       {refusals.length > 0 && (
