@@ -65,6 +65,10 @@ test.each([
   ['It *came **very** late*, **too *late***.', 'It came very late, too late.'],
   ['She said \\[sic\\] \\*twice\\*.', 'said [sic] *twice*'],
   ['It came\nwith the `tide`\nin.', 'came with the tide in'],
+  ['> It _came_\n> late.', 'It came late'],
+  ['Name: ____ Date: ____', 'Name: ____ Date'],
+  ['Write to ada_marsh_books.', 'ada_marsh_books'],
+  ['<p style="text-align: center">Tom &amp; Ada</p>', 'Tom & Ada'],
 ])('in %j the words %j are found, as the author reads them', async (text, find) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
   expect(await suggest({ ...CHANGE, find })).toMatch(/^Sent to Folvane: 1 change/)
@@ -92,7 +96,7 @@ test('words that stand more than once need a change for each place, or more word
 })
 
 test('a long paragraph of marks that are never closed does not stall the search', async () => {
-  const { suggest } = await shelved({ files: { 'Chapters/One.md': `${'*a __a <u '.repeat(150_000)}*Nobody*.` } })
+  const { suggest } = await shelved({ files: { 'Chapters/One.md': `${'*a __a (_a <u '.repeat(120_000)}*Nobody*.` } })
   expect(await suggest({ ...CHANGE, find: 'Nobody.' })).toMatch(/^Sent to Folvane: 1 change/)
 })
 

@@ -21,17 +21,12 @@ import {
   withoutProposals,
 } from '../shared/ai/detailsSuggestion'
 import { fileStampNow, hourLimit, INBOX_DIR, inboxKindOf, OPENED_DIR, takenLately } from '../shared/ai/inbox'
-import { FIELD_RE } from '../shared/book/details/fields'
-import type { BookFormat } from '../shared/book/formats'
 import type { PageEntry } from '../shared/book/pages/pages'
 import { type ProjectRecord, titleOf } from '../shared/book/project'
-import { replaceComments } from '../shared/book/text/delimited'
-import { FOOTNOTE_MARK } from '../shared/book/text/footnoteMark'
 import { errorText, refuse } from '../shared/errors'
-import { OBJECT } from '../shared/reviews/locate'
 import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
-import { INLINE_TAG } from '../shared/translation/lines'
 import { asList, asRecord, asText, cutPlainText, groupsOf, onlyTrue, plainCountText } from '../shared/values'
+import { asRead } from './asRead'
 import { findPage, readInside } from './pages'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } from './tool'
 
@@ -74,37 +69,6 @@ async function send(call: BookCall, word: string, extension: string, content: Re
   await assertRoomInInbox(inbox, call)
   const name = `${fileStampNow(call.now)} ${word} ${randomUUID().slice(0, 8)}.${extension}`
   await writeAtomic(join(inbox, name), asJson(content))
-}
-
-/** Given up at the paragraph's end, and where the same mark opens again: unclosed marks would take quadratic time. */
-const EMPHASIS = /(?<!\\)(\*\*|__|\*|_|~~)(?=\S)((?:(?!\n\n|\s\1\S).)*?[^\s\\])\1/gs
-const INLINE_TAGS = new RegExp(INLINE_TAG, 'gi')
-const FOOTNOTE_MARKS = new RegExp(FOOTNOTE_MARK, 'g')
-const LINK = /(?<![!\\])\[([^[\]]*)\]\([^()]*\)/g
-const ESCAPE = /\\([!-/:-@[-`{-~])/g
-const CODE = /(?<![`\\])`([^`\n]+)`(?!`)/g
-const LINE_BREAK = /(\\|(?<! ) {2,})\n(?=.)/g
-const LINE_WRAP = /(?<=.)\n(?=.)/g
-
-/**
- * The words as the author's page has them: a field, a note, a footnote's mark or a line break is an `OBJECT` there, and
- * no change can be placed across it. Emphasis goes twice, since bold and italic nest.
- */
-function asRead(text: string, format: BookFormat): string {
-  const prose = replaceComments(text.replace(/\r\n/g, '\n'), OBJECT)
-  const unmarked = prose.replace(EMPHASIS, '$2').replace(EMPHASIS, '$2')
-  const words = unmarked
-    .replace(/^#{1,6}[ \t]*/gm, '')
-    .replace(INLINE_TAGS, '')
-    .replace(FIELD_RE, OBJECT)
-  if (format === 'classic') return words
-  return words
-    .replace(FOOTNOTE_MARKS, OBJECT)
-    .replace(LINE_BREAK, OBJECT)
-    .replace(LINE_WRAP, ' ')
-    .replace(CODE, '$1')
-    .replace(LINK, '$1')
-    .replace(ESCAPE, '$1')
 }
 
 const lineCount = (text: string) => text.split('\n').length

@@ -7,7 +7,7 @@ const NAME_END = /[\s/<>]|$/g
 const TAG_STOP = /["'<>]|$/g
 const ATTRIBUTE = /(?<=\s)([^\s=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 
-function decode(text: string): string {
+export function decodeReferences(text: string): string {
   return text.replace(REFERENCE, (reference, decimal, hex, name) => {
     if (name) return ENTITIES[name] ?? reference
     const code = decimal ? Number(decimal) : Number.parseInt(hex, 16)
@@ -60,7 +60,7 @@ export class XmlScanner {
     for (const [, key, double, single = ''] of this.xml
       .slice(this.attributesAt, this.attributesEnd)
       .matchAll(ATTRIBUTE))
-      if (key === name) return decode(double ?? single)
+      if (key === name) return decodeReferences(double ?? single)
     return undefined
   }
 
@@ -78,7 +78,7 @@ export class XmlScanner {
       return false
     }
     const start = this.find('<', this.at)
-    if (this.collected !== undefined) this.collected += decode(xml.slice(this.at, start))
+    if (this.collected !== undefined) this.collected += decodeReferences(xml.slice(this.at, start))
     const sign = xml[start + 1]
     if (sign === '/') {
       this.depth = Math.max(0, this.depth - 1)
