@@ -10,6 +10,7 @@ import type { OpenedHouseBook, ReturnedBook, SavedPart, SavedVersion } from '../
 import { errorText, refuse } from '../../shared/errors'
 import { type DetailsGap, detailsGaps, NO_DETAILS_SAVED } from '../../shared/house/detailsGaps'
 import { heldParts } from '../../shared/house/houseCopy'
+import { takenBackSaid } from '../../shared/house/refusals'
 import { type HousePart, PART_LABELS } from '../../shared/house/vocabulary'
 import { mapFew } from '../../shared/queue'
 import { asTexts } from '../../shared/values'
@@ -21,10 +22,6 @@ import { type House, placeOf } from './house'
 
 async function reloaded({ host }: House, folder: string): Promise<ProjectRecord> {
   return host.book.adoptIfCurrent(await loadProject(folder))
-}
-
-function takenBackSaid(part: HousePart, holder?: string): string {
-  return `A project manager took the ${part} of this book back${holder ? ` (${holder} has it now)` : ''}. Nothing you did is lost: when you next open the book from the House Library, your copy as it is now is set aside in a folder of its own.`
 }
 
 /** For changes that cannot follow the version in which their checkout ended. */

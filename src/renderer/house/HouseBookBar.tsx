@@ -5,7 +5,7 @@ import { errorText } from '../../shared/errors'
 import { type HouseCopy, heldParts, isSetAsideFolder } from '../../shared/house/houseCopy'
 import { houseSaid } from '../../shared/house/houseName'
 import { answerSaid, myRequestOpen, type PartAccess } from '../../shared/house/myWork'
-import { notHeld } from '../../shared/house/refusals'
+import { notHeld, takenBackSaid } from '../../shared/house/refusals'
 import { PART_LABELS } from '../../shared/house/vocabulary'
 import { clockOrDay, dueSaid, partsSaid, roleListText } from '../../shared/house/wording'
 import { Button } from '../design/Button'
@@ -99,11 +99,17 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
     if (newer) void bringUpToDate()
   }, [busy, newer])
 
-  // Otherwise "Still checked out to you" would show beside the name of the part's new holder.
+  // The page can still be written on, so that nothing is lost, but the house will not get that work from here.
   const lostPart = heldParts(copy).length > holding.length
-  const dropSaid = useEffectEvent(() => busy || setSaid(''))
+  const tellLost = useEffectEvent(async () => {
+    // Otherwise "Still checked out to you" would show beside the name of the part's new holder.
+    if (!busy) setSaid('')
+    const ended = await root().api.houseEnded()
+    const taken = ended.find(({ checkout, part }) => copy.held[part] === checkout)
+    if (taken) root().showNotice(takenBackSaid(taken.part))
+  })
   useEffect(() => {
-    if (lostPart) dropSaid()
+    if (lostPart) tellLost().catch(() => {})
   }, [lostPart])
 
   const flash = useRoot((root) => flashesOf(root).pending[bookId])

@@ -15,6 +15,10 @@ export function notHeld(part: HousePart): string {
   return `You are not editing the ${PART_LABELS[part]} of this house book, so it can’t be changed here. Press Start Editing on it in the House Library first (if your role allows it), or send your changes as a suggestion.`
 }
 
+export function takenBackSaid(part: HousePart, holder?: string): string {
+  return `A project manager took the ${part} of this book back${holder ? ` (${holder} has it now)` : ''}. Nothing you did is lost: when you next open the book from the House Library, your copy as it is now is set aside in a folder of its own.`
+}
+
 const REWORDED = new Map([
   ['a version is kept as it was checked in', 'A version is kept as it was saved.'],
   ['someone has that part checked out', 'Someone is editing that part now.'],
