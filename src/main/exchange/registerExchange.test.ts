@@ -226,6 +226,19 @@ describe('sending', () => {
     expect(await ed.api.exchangeCanReturn()).toBe(false)
   })
 
+  test('a quit waits for a version that is on its way', async () => {
+    const server = stubServer()
+    const { ada, book } = await sharedBook(server)
+    const upload = server.backend.hold('.kvbook')
+    const sent = ada.api.exchangeSend('')
+    await upload.arrived
+    ada.host.quit(() => {})
+    upload.letGo()
+    await sent
+    expect([ada.shell.ended, JSON.parse(read(book.root, 'book.json')).sentVersion]).toEqual([false, 1])
+    await vi.waitUntil(() => ada.shell.ended)
+  })
+
   test('a book over 50 MB is refused before anything is uploaded or recorded', async () => {
     const server = substituteServer()
     const { ada, book } = await sharedBook(server, { files: { 'Illustrations/map.png': randomBytes(50 * 1024 ** 2) } })

@@ -34,6 +34,14 @@ type Run = <T>(work: (exchange: Exchange) => T | Promise<T>) => Promise<T>
 export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void {
   const { book, handle } = host
   const run: Run = (work) => inExchange(host, work)
+  // An author who presses Send and closes the window means the book to go.
+  const sending = new Set<Promise<unknown>>()
+  host.beforeQuit(() => Promise.allSettled(sending))
+  const runSending: Run = (work) => {
+    const sent = run(work)
+    sending.add(sent)
+    return sent.finally(() => sending.delete(sent))
+  }
   // A dialog can be closed while it waits, and the same thing asked again. Side by side, two sends would take one
   // version number, and two openings would make two folders.
   const inTurn = makeQueues()
@@ -47,7 +55,7 @@ export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void
 
   handle('exchange-send', (note, publishers) => {
     const project = book.current()
-    return run((exchange) => inTurn(project.folder, () => send(exchange, project, note, publishers)))
+    return runSending((exchange) => inTurn(project.folder, () => send(exchange, project, note, publishers)))
   })
   handle('exchange-publisher', () => run((exchange) => bookPublisher(exchange, book.current())))
 
@@ -69,7 +77,7 @@ export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void
   handle('exchange-return', async (review) => {
     const project = book.current()
     if (project.handoff?.house) await returnToHouse(project, review)
-    else await run((exchange) => returnReview(exchange, project, review))
+    else await runSending((exchange) => returnReview(exchange, project, review))
   })
   handle('exchange-review-book', (id, title) => run((exchange) => openReviewBook(exchange, checkId(id), title)))
   handle('exchange-open-review', (id) => run((exchange) => openReview(exchange, checkId(id))))
@@ -77,7 +85,9 @@ export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void
   handle('exchange-lookup', (address) => run(({ backend }) => backend.lookup(checkAddress(address))))
   handle('exchange-send-check', (to) => run(({ backend }) => sendCheck(backend, book.current(), checkAddress(to))))
   handle('exchange-send-to-author', (to, note, mode) =>
-    run((exchange) => sendToAuthor(exchange, book.current(), { to: checkAddress(to), note, copy: mode === 'copy' })),
+    runSending((exchange) =>
+      sendToAuthor(exchange, book.current(), { to: checkAddress(to), note, copy: mode === 'copy' }),
+    ),
   )
   handle('exchange-open-sent-book', (id, replace) =>
     run((exchange) => inTurn(checkId(id), () => openSentBook(exchange, id, replace === true))),
