@@ -72,12 +72,12 @@ export function makeOrderSessions(host: Host, server: PrintBackend, cancel: (ord
     fail('The printer has not finished checking. Press Check Again in a few minutes.')
   }
 
-  async function send(mine: OrderSession, files: OrderFiles, fingerprint: string): Promise<void> {
+  async function send(mine: OrderSession, files: OrderFiles, version: object): Promise<void> {
     if (!isCurrent(mine)) return
     const orderId = await server.create(mine.order)
     mine.orderId = orderId
     if (!isCurrent(mine)) return removeDraft(mine)
-    const made = { bookId: mine.order.bookId, fingerprint, at: Date.now() }
+    const made = { ...version, bookId: mine.order.bookId }
     await host.settings.update(({ orderBooks }) => ({
       orderBooks: cleanOrderBooks({ ...orderBooks, [orderId]: made }),
     }))
@@ -133,8 +133,11 @@ export function makeOrderSessions(host: Host, server: PrintBackend, cancel: (ord
   })
 
   return {
-    /** Replaces the session. Resolves when the preview is open; the sending goes on after that. */
-    async start(order: NewOrder, files: OrderFiles, fingerprint: string): Promise<void> {
+    /**
+     * Replaces the session. Resolves when the preview is open; the sending goes on after that. `version` is cleaned only
+     * where it is kept.
+     */
+    async start(order: NewOrder, files: OrderFiles, version: object): Promise<void> {
       const printable = files.shown.findings.every(({ kind }) => kind !== 'problem')
       const status = { state: printable ? 'sending' : 'app-problems' } as const
       const mine: OrderSession = { order, accountEpoch: host.account.accountEpoch(), status, orderId: '', polls: 0 }
@@ -148,7 +151,7 @@ export function makeOrderSessions(host: Host, server: PrintBackend, cancel: (ord
       if (!preview && !mine.approved) refuse('The preview was closed.')
       if (printable)
         removed
-          .then(() => send(mine, files, fingerprint))
+          .then(() => send(mine, files, version))
           .catch((failure) => tell(mine, { state: 'error', text: errorText(failure) }))
     },
 

@@ -55,8 +55,8 @@ async function ordering(meta?: object) {
     status,
     page: () => makeOrderPreviewApi(preview().transport),
     async make(more?: Partial<OrderRequest>) {
-      const fingerprint = await app.api.printOrderFingerprint()
-      return app.api.printOrderMake({ quantity: 2, shipTo: ALBANY, interiorFile, pages: 40, fingerprint, ...more })
+      const version = await app.api.printOrderVersion()
+      return app.api.printOrderMake({ quantity: 2, shipTo: ALBANY, interiorFile, pages: 40, version, ...more })
     },
     reaches: (state: OrderPreviewStatus['state']) => vi.waitUntil(() => status().state === state, 10_000),
     told: () => app.window.events('print-order-preview-event'),
@@ -287,7 +287,13 @@ test.each([
   await api.accountVerify(ADA, DEVELOPMENT_CODE)
   host.book.set(book.project)
   const interiorFile = join(book.root, 'Publish/interior.pdf')
-  await api.printOrderMake({ quantity: 1, shipTo: ALBANY, interiorFile, pages: 40, fingerprint: '' })
+  await api.printOrderMake({
+    quantity: 1,
+    shipTo: ALBANY,
+    interiorFile,
+    pages: 40,
+    version: await api.printOrderVersion(),
+  })
   await vi.waitFor(() => expect(shell.windows[1]!.events('order-preview-status').at(-1)).toMatchObject({ state }))
   expect(await api.printOrders()).toMatchObject([{ id: 'a' }])
 })

@@ -9,7 +9,7 @@ import { cleanCopies, cleanPageCount, printPrice } from '../../shared/orders/pri
 import { cleanShipTo } from '../../shared/orders/shipTo'
 import { podSpec } from '../../shared/print/podSpec'
 import { luluChecks } from '../../shared/print/printerChecks'
-import { asRecord, asText } from '../../shared/values'
+import { asRecord } from '../../shared/values'
 import { designForPrint } from '../cover/outputs'
 import type { Host } from '../host'
 import { lastPageCount } from '../print/pageCount'
@@ -90,7 +90,10 @@ export function registerPrintOrders(host: Host): void {
     return { pages, price: printPrice(pages, quantity), problems, shipTo: (await settings.get()).printAddress ?? null }
   })
 
-  handle('print-order-fingerprint', () => bookFingerprint(book.current()))
+  handle('print-order-version', async () => {
+    const at = Date.now()
+    return { fingerprint: await bookFingerprint(book.current()), at }
+  })
 
   handle('print-order-make', async (given) => {
     const request = asRecord(given)
@@ -117,7 +120,7 @@ export function registerPrintOrders(host: Host): void {
     await sessions.start(
       { bookId: id, title, author, quantity, pageCount, size: pageSetup.size, address },
       files,
-      asText(request.fingerprint),
+      asRecord(request.version),
     )
     return verdictOf(files.shown.findings)
   })

@@ -89,12 +89,12 @@ export const orderingOf = areaState<Ordering>(
       if (!isLive()) return
       const project = root().project ?? refuse('Open the book first.')
       const { makeCopiesJob } = await import('../publish/jobs')
-      const fingerprint = await api.printOrderFingerprint()
+      const version = await api.printOrderVersion()
       const made = await api.publishPrint(await makeCopiesJob(root(), project))
       if (!made.ok) refuse(made.error || 'The interior could not be made.')
       if (!isLive()) return
       set({ pages: made.pages, step: { name: 'making', file: 'cover' } })
-      await api.printOrderMake({ quantity, shipTo, interiorFile: made.file, pages: made.pages, fingerprint })
+      await api.printOrderMake({ quantity, shipTo, interiorFile: made.file, pages: made.pages, version })
     }
 
     /** The list hides an order that was cancelled unpaid, but it is also empty once the sign-in has ended. */

@@ -31,7 +31,7 @@ async function open(script: Script = {}) {
     'print-specs': () => ({ ...BUILT_IN_POD, bleed: 0.25 }),
     'print-order-quote': () => ({ pages: 450, price: printPrice(450, 1), problems: [], shipTo: ALBANY }),
     'print-order-tidy': () => null,
-    'print-order-fingerprint': () => `before layout ${main.calls('publish-print').length + 1}`,
+    'print-order-version': () => ({ fingerprint: '', at: main.calls('publish-print').length }),
     'publish-print': () => ({ ok: true, file: '/books/Tides/Publish/Tides.pdf', pages: 120 }),
     'print-order-make': () => ({ problems: [], warnings: [] }),
     'print-order-pay': () => 'opened',
@@ -73,7 +73,7 @@ test('the price is told whole and follows the copies, and a double click makes t
     [{ printer: 'lulu', pod: { bleed: 0.25 }, css: expect.stringContaining('size: 6.5in 9.5in') }],
   ])
   expect(main.calls('print-order-make')).toMatchObject([
-    [{ quantity: 10, pages: 120, shipTo: { city: 'Troy' }, fingerprint: 'before layout 1' }],
+    [{ quantity: 10, pages: 120, shipTo: { city: 'Troy' }, version: { at: 0 } }],
   ])
 })
 

@@ -1,5 +1,6 @@
 import type { EditingRequest, EditingService, ReviewBookState } from '../orders/editingRequests'
 import type { Verdict } from '../orders/findings'
+import type { BookVersion } from '../orders/orderBooks'
 import type { OrderPreviewEvent, OrderRequest } from '../orders/preview'
 import type { OrderBookState, PrintOrder } from '../orders/printOrders'
 import type { PrintQuote } from '../orders/printPrice'
@@ -15,8 +16,8 @@ export const requests = {
         quantity?: number,
       ) => { pages: number; price: PrintQuote; problems: string[]; shipTo: ShipTo | null }
     >(),
-  /** Tells this version of the open book from others. */
-  'print-order-fingerprint': request<() => string>(),
+  /** Of the open book, for `print-order-make`. */
+  'print-order-version': request<() => BookVersion>(),
   /** Returns once the preview is open. The files go to the server after that. */
   'print-order-make': request<(request: OrderRequest) => Verdict>(),
   'print-order-cancel': request<(orderId: string) => void>(),

@@ -1,11 +1,15 @@
 import { asId } from '../ids'
 import { asRecord, asText, isNumber } from '../values'
 
-/** Which book, and which version of it, a print order was made from. */
-export interface OrderBook {
-  bookId: string
+/** A book as it was at a time. */
+export interface BookVersion {
   fingerprint: string
   at: number
+}
+
+/** Which book, and which version of it, a print order was made from. */
+export interface OrderBook extends BookVersion {
+  bookId: string
 }
 
 const ORDER_BOOKS_KEPT = 200

@@ -3,6 +3,7 @@
 import { decimal } from '../print/figures'
 import type { ProofFile } from '../print/proof'
 import type { PrintFinding } from './findings'
+import type { BookVersion } from './orderBooks'
 import type { ShipTo } from './shipTo'
 
 export const PREVIEW_TITLE = 'Preview the Printed Book'
@@ -19,8 +20,8 @@ export interface OrderRequest {
   /** The PDF that `publish-print` has just saved, and its page count. */
   interiorFile: string
   pages: number
-  /** Of the book as it was when its pages were read: the author may go on writing while they are laid out. */
-  fingerprint: string
+  /** The book when its pages were read: the author may go on writing while they are laid out. */
+  version: BookVersion
 }
 
 export interface OrderPreviewJob {
