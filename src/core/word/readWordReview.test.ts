@@ -129,6 +129,14 @@ describe('only what the editor changed is changed', () => {
   ])('%s', async (_, pieces, text, expected) => {
     expect(await review({ P: [pieces] }, [text])).toEqual(expected)
   })
+
+  test('never the field on the next line, which a review cannot tell from this one', async () => {
+    const titlePage = ['Ebb', 'Ada', 'Harbour Press'].map((word) => [object(word)])
+    expect(await review({ P: titlePage }, ['[-Ebb]-¶', 'Ada', '[-Harbour][+Quay] Press'])).toEqual([
+      'Eve changed “Ebb” to “”, and Folvane could not find those words on any page.',
+      'Eve changed “Harbour Press” to “Quay Press”, and Folvane could not find those words on any page.',
+    ])
+  })
 })
 
 describe('what a page cannot show is said', () => {

@@ -4,6 +4,7 @@ import { dayString } from '../days'
 import { plainCountText, squeeze } from '../values'
 import { structureSaid } from './arrangement'
 import type { OpenedReview } from './conversation'
+import { OBJECT } from './locate'
 import { clipText, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
 import { BREAK } from './suggestionEdits'
 
@@ -31,7 +32,7 @@ const listed = (lines: string[]) => lines.map((line) => `- ${line}`).join('\n')
 const section = (heading: string, intro: string, body: string) => body && paragraphs(heading, intro, body)
 
 function quote(text: string): string {
-  return `“${clipText(squeeze(text.replace(BREAK, ' ¶ ')), 120)}”`
+  return `“${clipText(squeeze(text.replace(BREAK, ' ¶ ').replaceAll(OBJECT, ' ')), 120)}”`
 }
 
 function asQuote(text: string): string {

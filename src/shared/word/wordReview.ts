@@ -237,6 +237,9 @@ class ReviewBuilder {
     const edits = change.edits.map((edit) => ({ ...edit, index: found.blocks[edit.block] ?? -1 }))
     // Another paragraph of the Word file has taken it.
     if (edits.some(({ index }) => wanted.has(index))) return false
+    // A review cannot tell the fields of a title page apart, and would cut the wrong one.
+    const hasTwin = (index: number, text: string) => [index - 1, index + 1].some((at) => blocks[at]?.text === text)
+    if (edits.some(({ index, find, replace }) => lacksObjectOf(find, replace) && hasTwin(index, find))) return false
     for (const { index, find, replace } of edits) {
       if (blocks[index]?.text === find) wanted.set(index, replace)
       else partEdits.push({ page, find, replace, reason: '' })
@@ -258,6 +261,10 @@ class ReviewBuilder {
         this.remarks.push({ page: found.page.name, find, replace: find, reason: piece, comment: true })
     else this.byHand.push(words ? `A comment on ${quote(words)}: ${reason}` : `A comment: ${reason}`)
   }
+}
+
+function lacksObjectOf(find: string, replace: string): boolean {
+  return replace.split(OBJECT).length < find.split(OBJECT).length
 }
 
 /** The words if they are unique on their page, else their whole paragraph: an ambiguous remark would get no Note. */
