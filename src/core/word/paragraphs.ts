@@ -121,7 +121,7 @@ class BodyReader {
   private paragraph = this.paragraphs[0] as WordParagraph
   private emphasis: Emphasis = {}
   private paragraphHasText = false
-  /** The paragraph's end was deleted with Track Changes, so the next one continues it. */
+  /** The next paragraph continues this one, whose end was deleted with Track Changes, say. */
   private runsOn = false
   private opensCell = false
   /** Counts texts and pictures, to tell whether an alternative gave anything. */
@@ -227,6 +227,8 @@ class BodyReader {
       // The list number 0 takes a paragraph out of its style's list.
       else if (name === 'w:numId') paragraph.list = xml.attr('w:val') !== '0'
       else if (name === 'w:del' || name === 'w:moveFrom') this.runsOn = true
+      // A drop cap is a paragraph of its own, and the next one has the rest of its word.
+      else if (name === 'w:framePr' && (xml.attr('w:dropCap') ?? 'none') !== 'none') this.runsOn = true
       // These are the properties of the paragraph's end mark.
       else if (name !== 'w:rPr') xml.skip()
     }

@@ -53,6 +53,11 @@ test.each([
   ['lists, and the list number 0', p('a', list(1)) + p('b', list(1)) + p('Out.', list(0)), '- a\n- b\n\nOut.'],
   ['a scene break', p('So.') + p('* * *'), 'So.\n\n---'],
   ['a short first line as the title', p(run('The Storm', BOLD)) + p('Rain'), '# The Storm\n\nRain'],
+  [
+    'a drop cap as a part of its word',
+    p('T', '<w:framePr w:dropCap="drop"/>') + p('he tide was out.'),
+    'The tide was out.',
+  ],
   ['dialogue as no title', p('“Where are you?”'), '“Where are you?”'],
   ['an outline level', p('Deep', '<w:outlineLvl w:val="2"/>'), '### Deep'],
   [
