@@ -1,6 +1,7 @@
 // How a review comes into the open book. Whatever its source, it goes through `applyArrivedReview`.
 
 import { fileAfter } from '../../shared/book/pages/pageRecords'
+import type { ProjectRecord } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { CurrentReview, OpenedReview } from '../../shared/reviews/conversation'
@@ -16,15 +17,18 @@ import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
 import { inBookOrder, placeWaiting } from './openPage'
 import { pageMarksOf } from './pageMarks'
-import { changesOfReview, fileOfEdit, fileOfPageName, owedRemarks, reviewsOf } from './state'
+import { changesOfReview, fileOfEdit, fileOfPageName, owedRemarks, pagesToReview, reviewsOf } from './state'
 
 /** Takes up the review that the book had when it was last open. */
 export async function resumeReview(root: Root, review: CurrentReview): Promise<void> {
   // A bold change goes in at once, and by then it must be known whether its page has changes of the author's.
   if (sameBookOpen(root)) await changedSinceSentOf(latest(root)).reload()
   if (!sameBookOpen(root)) return
-  reviewsOf(latest(root)).take(review, !!latest(root).settings.outsideBold)
-  placeWaiting(latest(root))
+  const now = latest(root)
+  reviewsOf(now).take(review, !!now.settings.outsideBold)
+  // A review that a later version's has replaced is not taken up again.
+  pageMarksOf(now).keepOnly(new Set([...pagesToReview(reviewsOf(now)), ...pagesByHand(review, now.project)]))
+  placeWaiting(now)
 }
 
 export function openReviewFile(root: Root): Promise<void> {
@@ -92,7 +96,7 @@ async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promi
   placeWaiting(latest(root), { quietly: !inFront })
   // The notice points to the review card, which stands in Behind the Book.
   if (inFront) setSectionsOpen(['working'], true)
-  const byHandPages = new Set(byHand.flatMap((sentence) => fileOfPageName(pageNamedIn(sentence), project) ?? []))
+  const byHandPages = pagesByHand(opened, project)
   for (const file of byHandPages) pageMarksOf(root).mark(file)
   void changedSinceSentOf(root).reload()
 
@@ -114,6 +118,10 @@ async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> 
 
 function pageNamedIn(sentence: string): string {
   return (/^On “(.+?)”[,:]/.exec(sentence) ?? /the page “(.+?)”/.exec(sentence))?.[1] ?? ''
+}
+
+function pagesByHand({ byHand = [] }: { byHand?: string[] }, project: ProjectRecord | null): Set<string> {
+  return new Set(byHand.flatMap((sentence) => (project && fileOfPageName(pageNamedIn(sentence), project)) ?? []))
 }
 
 function isNewsIn(folder: string, conversationId: string): boolean {

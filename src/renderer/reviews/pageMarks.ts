@@ -11,6 +11,8 @@ interface PageMarks {
   mark(file: string): void
   /** Marks the files that have come in since the last call, and unmarks those that have dropped out. */
   markOnly(files: ReadonlySet<string>): void
+  /** Unmarks the other pages that were marked before the book was last closed. */
+  keepOnly(files: ReadonlySet<string>): void
   followMoves(moves: PageMove[]): void
 }
 
@@ -35,7 +37,7 @@ export const pageMarksOf = areaState<PageMarks>(({ root }) => {
       const page = project && project.folder === folder && allPages(project).find((page) => page.file === file)
       if (!page || (on && page.status === 'review')) return
       const own = oneOf(PAGE_STATUSES, before[file]) ?? null
-      store({ ...before, [file]: on ? page.status : undefined })
+      store({ ...before, [file]: on ? (page.status ?? null) : undefined })
       if (on || page.status === 'review') await bookSession.setPageStatus(file, on ? 'review' : own)
     }).catch(() => {})
   }
@@ -47,6 +49,10 @@ export const pageMarksOf = areaState<PageMarks>(({ root }) => {
       for (const file of files) if (!marked.has(file)) setMark(file, true)
       for (const file of marked) if (!files.has(file)) setMark(file, false)
       marked = files
+    },
+
+    keepOnly(files) {
+      for (const file of Object.keys(before)) if (!files.has(file)) setMark(file, false)
     },
 
     followMoves(moves) {

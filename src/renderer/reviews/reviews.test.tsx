@@ -46,7 +46,7 @@ async function author({ files = FILES as FileTree, settings = {}, keys = {} } = 
       shell.openAnswers.push([join(tempFolder({ 'a.kvreview': JSON.stringify(review) }), 'a.kvreview')])
       act(() => root().showGoodNews(null))
       await app.menu('open-review')
-      await waitFor(() => expect(root().goodNews).toContain('Review of version 1 from Hugh'))
+      await waitFor(() => expect(root().goodNews).toContain(`Review of version ${review.bookVersion} from Hugh`))
     },
     async open(file: string) {
       await act(() => root().selectPage(file))
@@ -124,6 +124,22 @@ test('a second review does not end the first at a restart, and what was rejected
   await shows('2 changes accepted on 2 pages.')
   expect([app.book.read(EBB), app.book.read(FLOOD)]).toEqual([FILES[EBB], expect.stringContaining('So did he.')])
   await expect.poll(() => root().project?.chapters.flatMap(({ status }) => status ?? [])).toEqual([])
+})
+
+test('a page is unmarked at a restart when a later version’s review has replaced its own', async () => {
+  const app = await author()
+  await app.openReview(EDITS)
+  await expect.poll(app.statuses).toEqual(['review', 'review', undefined])
+  app.shell.saveAnswers.push(join(tempFolder(), 'Book.kvbook'))
+  await app.menu('send-to-editor')
+  await shows('This is version 2 of your book')
+  const handoffId = JSON.parse(app.book.read('.kvlettrow/handoff/sendings.json')).sendings[1].id
+  const notPlaceable = ['On “Slack”, a heading became larger.']
+  await app.openReview([EDITS[0]!], { handoffId, bookVersion: 2, notPlaceable })
+  await expect.poll(app.statuses).toEqual(['review', 'review', 'review'])
+  await act(() => app.root().pageSession.show(null))
+  const { root } = await windowOf(app)
+  await expect.poll(() => root().project?.chapters.map(({ status }) => status)).toEqual(['review', undefined, 'review'])
 })
 
 test('Accept All in Book makes each change once, however often the review is opened', async () => {

@@ -5,7 +5,7 @@ import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
-import { isUndecided, owedRemarks, reviewsOf } from './state'
+import { owedRemarks, pagesToReview, reviewsOf } from './state'
 
 /** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')
@@ -41,11 +41,6 @@ export function startReviews(store: RootStore) {
       void import('./openPage').then(({ placeWaiting }) => placeWaiting(root()))
   }
 
-  function markPages(): void {
-    const files = changes().flatMap((change) => (isUndecided(change) && change.file) || [])
-    pageMarksOf(root()).markOnly(new Set(files))
-  }
-
   return [
     ...startChangedSinceSent(store),
     follow(store, ({ project }) => project?.folder, loadCurrent),
@@ -55,7 +50,11 @@ export function startReviews(store: RootStore) {
       ({ loadedToken, takesInput, saveState }) => [loadedToken, takesInput, saveState === 'saved'],
       () => onPage(root()),
     ),
-    follow(store, (root) => [reviewsOf(root).changes], markPages),
+    follow(
+      store,
+      (root) => [reviewsOf(root).changes],
+      () => pageMarksOf(root()).markOnly(pagesToReview(reviews())),
+    ),
     follow(
       store,
       ({ project }) => [project],

@@ -59,6 +59,11 @@ export function changesOfReview({ changes, review }: Pick<Reviews, 'changes' | '
   return [...changes.values()].filter(({ record }) => record.conversationId === review?.conversationId)
 }
 
+/** The pages with changes that are still to decide. */
+export function pagesToReview({ changes }: Pick<Reviews, 'changes'>): Set<string> {
+  return new Set([...changes.values()].flatMap((change) => (isUndecided(change) && change.file) || []))
+}
+
 export function owedRemarks({ review, notesOwedBy }: Reviews): SuggestedEdit[] {
   return review?.conversationId === notesOwedBy ? review.edits.filter(({ comment }) => comment) : []
 }
