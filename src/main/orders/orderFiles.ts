@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { isWithin } from '../../core/files/insideFolder'
 import { readPlainFile } from '../../core/files/readPlainFile'
 import { withWorker, workerFile } from '../../core/workers'
+import { withoutIsbn } from '../../shared/book/details/isbn'
 import { PUBLISH_FOLDER } from '../../shared/book/folders'
 import { isRtl } from '../../shared/book/languages'
 import { type ProjectRecord, titleOf } from '../../shared/book/project'
@@ -89,7 +90,7 @@ export async function makeOrderFiles(
   return withWorker(workerFile(host.env.outFolder, 'pdfFacts'), async ({ readPdfFacts }: PdfReader) => {
     const [facts, { cover, notes, wrap, coverPreview }] = await Promise.all([
       readPdfFacts(interior),
-      makeWrap(host, project, pages),
+      makeWrap(host, { ...project, meta: withoutIsbn(meta) }, pages),
     ])
     const findings = [
       ...judgePrintFile(facts, { what: 'interior', ...sheet, minPages, maxPages }),

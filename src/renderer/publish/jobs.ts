@@ -1,5 +1,6 @@
 // The open book as the main process takes it, for print and for the e-book.
 
+import { withoutIsbn } from '../../shared/book/details/isbn'
 import { notLeftOut, type PageWithText } from '../../shared/book/pages/pages'
 import { bookAssetUrl, bookFileUrl, encodePath } from '../../shared/book/pictures/assetUrl'
 import { allPages, bookPage, type ProjectRecord, titleOf } from '../../shared/book/project'
@@ -104,7 +105,8 @@ export async function makePrintJob(root: Root, project: ProjectRecord): Promise<
 
 /** The interior of printed copies. The spec is the main process's, by which the file will be judged. */
 export async function makeCopiesJob(root: Root, project: ProjectRecord): Promise<PrintJob> {
-  const { pkg } = await buildBook(root, project, await readPages(root), FOR_PRINT)
+  const unsold = { ...project, meta: withoutIsbn(project.meta) }
+  const { pkg } = await buildBook(root, unsold, await readPages(root), FOR_PRINT)
   const pod = setPodSpec(await root.api.printSpecs())
   const css = printBookCss(project.pageSetup, project.meta, project.style, 'lulu')
   return { ...printJob(root, project, pkg, css), printer: 'lulu', pod }

@@ -1,8 +1,14 @@
 import { KDP_HOST } from '../../shell/site'
+import type { BookMeta } from './details'
 
 export const ISBN_HELP = `KDP gives a paperback a free ISBN when you set the book up at ${KDP_HOST}, and that number exists only once you have started the paperback there: get it first, put it here, then make the print file, or the copyright page goes out without it. An ISBN you buy yourself (Bowker in the US, Nielsen in the UK) stays yours at any printer. A Kindle eBook needs no ISBN: Amazon gives it an ASIN.`
 
 const NOT_REAL = 'The check digit does not add up: this is not a real ISBN.'
+
+/** For copies of the author's own, which are not for sale. */
+export function withoutIsbn(meta: BookMeta): BookMeta {
+  return { ...meta, isbn: '', ebookIsbn: '' }
+}
 
 function weightedSum(digits: string, weightAt: (place: number) => number): number {
   return [...digits].reduce((sum, digit, place) => sum + (digit === 'X' ? 10 : Number(digit)) * weightAt(place), 0)
