@@ -58,7 +58,7 @@ function translatedBookJson(stored: unknown, project: ProjectRecord, to: string)
 
 /** For a change of reading direction, after which the right edge has the opposite meaning. */
 function withoutRightAlignment(text: string, format: BookFormat): string {
-  if (format === 'classic') return text.replace(/^(:[a-z][a-z-]+: )?:r: /gm, '$1')
+  if (format === 'classic') return text.replace(/^(:[a-z][a-z_-]+: )?:r: /gm, '$1')
   return text.replace(/ style="([^"]*text-align:\s*right[^"]*)"/g, (_, rules: string) => {
     const left = rules.replace(/text-align:\s*right;?\s*/g, '').replace(/;\s*$/, '')
     return left.trim() ? ` style="${left}"` : ''

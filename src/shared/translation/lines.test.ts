@@ -8,10 +8,16 @@ test.each<[BookFormat, string, string]>([
   ['markdown', ' <P style="a">Rain</P>', ' <P style="a">X</P>'],
   ['markdown', '<!-- cut\nRain\n\nend -->\nSun', '<!-- cut\nRain\n\nend -->\nX'],
   ['markdown', '<!-- open\nRain', '<!-- open\nRain'],
+  [
+    'markdown',
+    '> <!-- NOTE: cut\n> Rain -->\n>\n> - Sun\n>\n>   Rain',
+    '> <!-- NOTE: cut\n> Rain -->\n>\n> - X\n>\n>   X',
+  ],
   ['markdown', 'Roses are red \\\nViolets', 'X \\\nX'],
   ['classic', '<!-- open\nRain', '<!-- open\nX'],
   ['classic', ':epigraph: :c: :1.5: > The Storm', ':epigraph: :c: :1.5: > X'],
   ['classic', ':c: # Rain', ':c: # X'],
+  ['classic', ':chapter_subtitle: :r: Rain', ':chapter_subtitle: :r: X'],
   ['classic', '<u>Rain</u> fell.', 'X'],
   ['markdown', '<span style="color: red">Rain</span> fell.\n![](rain.png)', 'X\n![](rain.png)'],
   [

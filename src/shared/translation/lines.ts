@@ -4,7 +4,7 @@ import { FOOTNOTE_MARK } from '../book/text/footnoteMark'
 import { asRecord, plainText } from '../values'
 
 // A role has two letters or more, or `:c: ` would be one.
-const CLASSIC_HEAD = /^[ \t]*(:[a-z][a-z-]+: )?(:[crj]: )?(:\d(\.\d\d?)?: )?([>:] )?(#{1,6} )?(([-*+•]|\d+[.)]) +)?/
+const CLASSIC_HEAD = /^[ \t]*(:[a-z][a-z_-]+: )?(:[crj]: )?(:\d(\.\d\d?)?: )?([>:] )?(#{1,6} )?(([-*+•]|\d+[.)]) +)?/
 const MARKDOWN_HEAD = /^[ \t]*(> )*(#{1,6} )?(([-*+]|\d+[.)]) +)?/
 const SIMPLE_HTML = /^(\s*<(p|h[1-6]|li|blockquote)(?:\s[^>]*)?>)(.*)(<\/\2>)\s*$/i
 const TABLE_ROW = /^(\s*\|\s*)(\S(?:.*\S)?)(\s*\|\s*)$/
@@ -23,10 +23,12 @@ const INLINE = new RegExp(
 )
 /** As at the end of a poem's line. */
 const LINE_BREAK = /(?<!\\)\\$/
+/** Also in a quotation. */
+const COMMENT_START = /^[\s>]*<!--/
 const COMMENT_ENDS = /<!--|-->/g
 const PIPES = /(?<!\\)\|/g
 /** What the page's reader would take for a heading, a quotation, a list or a prefix. */
-const LEAD = /^([>|<#]|---|```|~~~|[-*+•] |\d+[.)] |:[a-z\d.-]+: |: )/
+const LEAD = /^([>|<#]|---|```|~~~|[-*+•] |\d+[.)] |:[a-z\d._-]+: |: )/
 
 interface Part {
   head: string
@@ -44,8 +46,10 @@ export interface SplitPage {
 const hasWords = (text: string) => /\p{L}/u.test(text.replace(INLINE, ''))
 
 function around(line: string, head: string): Part {
-  const words = line.slice(head.length).trimEnd().replace(LINE_BREAK, '').trimEnd()
-  return { head, words, tail: line.slice(head.length + words.length) }
+  const rest = line.slice(head.length)
+  const words = rest.trim().replace(LINE_BREAK, '').trimEnd()
+  const start = line.length - rest.trimStart().length
+  return { head: line.slice(0, start), words, tail: line.slice(start + words.length) }
 }
 
 function partOf(line: string, format: BookFormat): Part | undefined {
@@ -73,7 +77,7 @@ export function splitPage(text: string, format: BookFormat): SplitPage {
   const parts = new Map<number, Part>()
   let inComment = false
   for (const [index, line] of lines.entries()) {
-    if (inComment || line.trimStart().startsWith('<!--')) {
+    if (inComment || COMMENT_START.test(line)) {
       // In a classic page a comment that is never closed is only its own line.
       inComment = !line.includes('-->') && (format !== 'classic' || index < lastCommentEnd)
       continue
