@@ -21,7 +21,10 @@ const LINE_BREAK = /(\\|(?<! ) {2,})\n(?=.)/g
 /** With the indent or the quotation's sign that the next line has too. */
 const LINE_WRAP = /(?<=.)\n[> \t]*(?=[^\s>])/g
 
-const withoutEmphasis = (text: string) => text.replace(STARS, '$2').replace(UNDERSCORES, '$2')
+function withoutEmphasis(text: string, format: BookFormat): string {
+  const words = text.replace(STARS, '$2')
+  return format === 'classic' ? words : words.replace(UNDERSCORES, '$2')
+}
 
 /**
  * A field, a note, a footnote's mark and a line break are one `OBJECT` each on the page, and no change can be placed
@@ -30,7 +33,7 @@ const withoutEmphasis = (text: string) => text.replace(STARS, '$2').replace(UNDE
 export function asRead(text: string, format: BookFormat): string {
   const prose = replaceComments(text.replace(/\r\n/g, '\n'), OBJECT)
   // Twice, since bold and italic nest.
-  const words = withoutEmphasis(withoutEmphasis(prose))
+  const words = withoutEmphasis(withoutEmphasis(prose, format), format)
     .replace(/^#{1,6}[ \t]*/gm, '')
     .replace(INLINE_TAGS, '')
     .replace(FIELD_RE, OBJECT)

@@ -85,6 +85,12 @@ test.each([
   await expect(suggest({ ...CHANGE, find })).rejects.toThrow('is not on the page as written')
 })
 
+test('in a classic book, underscores are words', async () => {
+  const files = { 'Chapters/One.md': 'It _never_ *came*.' }
+  const { suggest } = await shelved({ keys: { format: 'classic' }, files })
+  expect(await suggest({ ...CHANGE, find: 'It _never_ came' })).toMatch(/^Sent to Folvane: 1 change/)
+})
+
 test('words that stand more than once need a change for each place, or more words around them', async () => {
   const text = 'Just so. It was just dark, just cold.\n\n<!-- NOTE (Ada, editor): just? -->'
   const { suggest, sent } = await shelved({ files: { 'Chapters/One.md': text } })
