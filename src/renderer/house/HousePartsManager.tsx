@@ -69,7 +69,7 @@ export function HousePartsManager(props: Props) {
           ['Assigned', 168],
           ['Status', 150],
           ['Due', 144],
-          ['Actions', 104],
+          ['Actions', 108],
         ]}
       />
       <tbody>
