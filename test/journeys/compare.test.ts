@@ -36,6 +36,15 @@ test('a translation is made, and stands paragraph by paragraph beside its origin
   await page.getByText('This page is not translated yet').waitFor({ state: 'detached' })
   await expect.poll(() => gap('Paragraph 2.')).toBeLessThan(1)
 
+  await translation.getByText('Paragraph 3.').click()
+  await app.chooseMenu('Insert', 'Note (yours only)')
+  await page.locator(':focus').pressSequentially('Why?')
+  await translation.getByText('Paragraph 5.').click()
+  await original.locator('.is-partner', { hasText: 'Paragraph 5.' }).waitFor()
+  await expect.poll(() => gap('Paragraph 5.')).toBeLessThan(1)
+  await translation.getByText('Llovió').click({ clickCount: 3 })
+  await keyboard.press('ArrowRight')
+
   await mouse.wheel(0, 1500)
   await expect.poll(async () => (await original.getByText('Paragraph 2.').boundingBox())!.y).toBeLessThan(0)
   await expect.poll(() => gap('Paragraph 39.')).toBeLessThan(2)

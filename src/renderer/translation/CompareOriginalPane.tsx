@@ -1,4 +1,5 @@
 import { Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
 import { EditorContent } from '@tiptap/react'
 import { useEffect, useState } from 'react'
 import { languageLabel } from '../../shared/book/languages'
@@ -18,7 +19,7 @@ import { translationShown } from '../root/compare'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { zoomInForce } from '../root/zoom'
 import { startParagraphLining } from './paragraphLining'
-import { blockKinds, paragraphMismatchAt } from './paragraphMismatch'
+import { blockKinds, hasPartner, paragraphMismatchAt } from './paragraphMismatch'
 import { translateRequestText } from './requestText'
 import './compare.css'
 
@@ -152,6 +153,8 @@ function OriginalPageView({ page }: { page: FoundPage }) {
   )
 }
 
+const wordsOf = ({ children }: Node) => children.map((block) => (hasPartner(block) ? block.textContent : '')).join('')
+
 /** Lines the two pages up, and says under the original how they differ. Above it, that would move the page being typed in. */
 function Comparison({ original, isCopyright }: { original: Editor; isCopyright: boolean }) {
   const { editor, loadedToken } = useRoot(({ editor, loadedToken }) => ({ editor, loadedToken }))
@@ -171,8 +174,8 @@ function Comparison({ original, isCopyright }: { original: Editor; isCopyright: 
     }
   }, [editor, loadedToken])
 
-  const words = original.state.doc.textContent
-  if (words.trim() && words === doc.textContent) return <NotTranslated />
+  const words = wordsOf(original.state.doc)
+  if (words.trim() && words === wordsOf(doc)) return <NotTranslated />
   const [left, right] = [blockKinds(original.state.doc), blockKinds(doc)]
   // A translation's copyright page has lines of its own.
   const at = isCopyright ? undefined : paragraphMismatchAt(left, right)

@@ -4,13 +4,20 @@ import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { Timer } from '../editor/session/timer'
+import { hasPartner } from './paragraphMismatch'
 
 const LINING_DELAY_MS = 120
 
+/** For each block its place among those that have a partner. A Note shares the place of the block before it. */
+function placesIn(doc: Node): number[] {
+  let place = -1
+  return doc.children.map((block) => Math.max(0, hasPartner(block) ? ++place : place))
+}
+
 interface Lining {
-  /** How far down each block is moved, in the sheet's own pixels. */
+  /** How far down the block in each place is moved, in the sheet's own pixels. */
   shifts: number[]
-  /** The block that is marked as a partner. */
+  /** The place of the block that is marked as a partner. */
   pick?: number
   decorations: DecorationSet
 }
@@ -18,12 +25,15 @@ interface Lining {
 /** Blocks are moved, not padded: that leaves their margins, and the style's rules for neighbours, as they are. */
 function draw(doc: Node, shifts: number[], pick?: number): Lining {
   const decorations: Decoration[] = []
+  const places = placesIn(doc)
   doc.forEach((block, start, index) => {
-    const shift = shifts[index] ?? shifts.at(-1) ?? 0
+    const place = places[index] ?? 0
+    const shift = shifts[place] ?? shifts.at(-1) ?? 0
     const style = shift >= 0.5 ? `translate: 0 ${shift.toFixed(1)}px` : undefined
-    if (style || index === pick)
+    const isPicked = place === pick && hasPartner(block)
+    if (style || isPicked)
       decorations.push(
-        Decoration.node(start, start + block.nodeSize, { style, class: index === pick ? 'is-partner' : undefined }),
+        Decoration.node(start, start + block.nodeSize, { style, class: isPicked ? 'is-partner' : undefined }),
       )
   })
   return { shifts, pick, decorations: DecorationSet.create(doc, decorations) }
@@ -60,7 +70,9 @@ function sideOf(editor: Editor, paper: HTMLElement, desk: Element) {
 
   // Not `view.nodeDOM`, which walks the page anew for each block.
   const blocks = () =>
-    [...editor.view.dom.children].filter(({ classList }) => !classList.contains('ProseMirror-widget'))
+    [...editor.view.dom.children]
+      .filter(({ classList }) => !classList.contains('ProseMirror-widget'))
+      .filter((_, index) => hasPartner(editor.state.doc.maybeChild(index)))
 
   return {
     desk,
@@ -148,11 +160,12 @@ export function startParagraphLining(original: Editor, translation: Editor): (()
 
   let caretBlock: number | undefined
   function followCaret(): void {
-    const index = translation.state.selection.$head.index(0)
-    if (index === caretBlock || !translation.view.hasFocus()) return
-    caretBlock = index
+    const { doc, selection } = translation.state
+    const place = placesIn(doc)[selection.$head.index(0)] ?? 0
+    if (place === caretBlock || !translation.view.hasFocus()) return
+    caretBlock = place
     // Not inside the transaction that moved the caret.
-    queueMicrotask(() => pick(index, left))
+    queueMicrotask(() => pick(place, left))
   }
   function onFocus(): void {
     caretBlock = undefined

@@ -1,5 +1,6 @@
 // Guesses where a translation's paragraphs stop pairing with the original's, by their kinds and lengths alone.
 import type { Node } from '@tiptap/pm/model'
+import { isPrivate } from '../editor/model/nodeQueries'
 
 export interface BlockKind {
   kind: string
@@ -8,8 +9,11 @@ export interface BlockKind {
 
 const KIND_COST = 3
 
+/** A reviewer's Note is no paragraph too many. */
+export const hasPartner = (block: Node | null) => !!block && !isPrivate(block)
+
 export function blockKinds(doc: Node): BlockKind[] {
-  const kinds = doc.children.map(({ type, attrs, isTextblock, content, textContent }) => ({
+  const kinds = doc.children.filter(hasPartner).map(({ type, attrs, isTextblock, content, textContent }) => ({
     kind:
       type.name + (typeof attrs.level === 'number' ? attrs.level : '') + (isTextblock && !content.size ? '-empty' : ''),
     length: textContent.length,
