@@ -66,7 +66,7 @@ export function HousePartsManager(props: Props) {
           ['Part'],
           ['Version', 56, 'num'],
           ['Saved', 132],
-          ['Assigned', 168],
+          ['Assigned', 160],
           ['Status', 150],
           ['Due', 144],
           ['Actions', 108],
