@@ -17,7 +17,7 @@ test('a book goes to an editor as a file, and her changes come back to be decide
   const [author, editor] = await Promise.all([launchApp({ book: book.root }), launchApp()])
 
   await author.page.getByText('Nell sat').waitFor()
-  await author.page.getByRole('button', { name: 'Send to Editor' }).click()
+  await author.page.getByRole('button', { name: 'Send to Editor' }).dblclick()
   await author.answerBox('Save Anyway')
   await author.answerFileDialog(join(post, 'Tides.kvbook'))
   await author.page.getByText('This is version 1 of your book for an editor').waitFor()

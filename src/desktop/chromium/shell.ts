@@ -4,7 +4,7 @@ import { writeFile } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { errorText, refuse } from '../../shared/errors'
 import { platform, userFolder } from '../paths'
-import type { Shell, ShellWindow, ThemeSource, WindowLook, WindowOptions } from '../port'
+import type { Box, OpenDialog, SaveDialog, Shell, ShellWindow, ThemeSource, WindowLook, WindowOptions } from '../port'
 import { openAddress, openPath, showInFolder } from '../system/open'
 import { systemSecrets } from '../system/secrets'
 import { trash } from '../system/trash'
@@ -54,6 +54,8 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
   /** In the order of their making. */
   const windows = new Set<ChromiumWindow>()
   let focused: ChromiumWindow | undefined
+  /** The questions whose dialogs are up. */
+  const asked = new Set<string>()
 
   const requests = workUnderWay()
   const openings = workUnderWay()
@@ -133,6 +135,19 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
     return show(window.frame).catch(() => unanswered)
   }
 
+  /** Cancelled while the same is up: a double click asks twice before the first dialog covers the button. */
+  async function ask<T>(
+    question: Box | OpenDialog | SaveDialog,
+    wanted: ShellWindow | undefined,
+    show: (frame: FrameWindow) => Promise<T>,
+    cancelled: T,
+  ) {
+    const key = JSON.stringify(question)
+    if (asked.has(key)) return cancelled
+    asked.add(key)
+    return over(wanted, show, cancelled).finally(() => asked.delete(key))
+  }
+
   function changeDesk(changes: Partial<typeof desk>) {
     Object.assign(desk, changes)
     for (const window of windows) window.followDesk()
@@ -152,12 +167,12 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
     setThemeSource: (theme) => changeDesk({ theme }),
     showAbout: (about) => void over(undefined, (frame) => frame.ask('showAbout', about), undefined),
     showBox: (box, window) =>
-      over(window, (frame) => frame.ask('showBox', box), { button: box.cancelButton ?? -1, checked: false }),
+      ask(box, window, (frame) => frame.ask('showBox', box), { button: box.cancelButton ?? -1, checked: false }),
     showOpenDialog(dialog, window) {
       const startAt = nearestFolder(dialog.startAt ?? userFolder('Documents'))
-      return over(window, (frame) => frame.ask('showOpenDialog', { ...dialog, startAt }), [])
+      return ask(dialog, window, (frame) => frame.ask('showOpenDialog', { ...dialog, startAt }), [])
     },
-    showSaveDialog: (dialog, window) => over(window, (frame) => frame.ask('showSaveDialog', dialog), undefined),
+    showSaveDialog: (dialog, window) => ask(dialog, window, (frame) => frame.ask('showSaveDialog', dialog), undefined),
     openAddress,
     openPath,
     showInFolder,

@@ -3,14 +3,13 @@ import './club.css'
 import { Fragment } from 'react'
 import { CLUB_BOOKS_PLACE, type ClubEbook, clubEbookActions, clubEbookOf } from '../../shared/club/ebooks'
 import { CLUB_NAME, type ClubPrompt, clubMonthLabel, clubWorkTitle } from '../../shared/club/prompts'
-import { errorText } from '../../shared/errors'
 import { fileSizeSaid, paragraphsOf } from '../../shared/values'
 import { Button, IconButton, LinkButton } from '../design/Button'
 import { Icon } from '../design/Icon'
 import { bringIntoView } from '../design/Problem'
 import { forPlatform } from '../design/platform'
-import { useAttempt } from '../design/useAttempt'
 import type { Root } from '../root/store'
+import { useCommand } from '../root/useCommand'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { answerClubPrompt, clubEbooksOf, clubOpenMonthOf, downloadClubEbook } from './state'
 
@@ -22,11 +21,10 @@ const downloadTip = ({ title, sizeBytes }: ClubEbook) =>
 function useActions() {
   const getRoot = useGetRoot()
   const ebooks = useRoot((root) => clubEbooksOf(root).value?.ebooks ?? [])
-  const { busy, attempt } = useAttempt()
+  const { busy, run } = useCommand()
 
   function button(action: (root: Root) => Promise<unknown>, title?: string) {
-    const onClick = () => attempt(() => action(getRoot()).catch((failure) => getRoot().showNotice(errorText(failure))))
-    return { title, disabled: busy, onClick }
+    return { title, disabled: busy, onClick: () => run(action) }
   }
 
   /** When the file is gone, the fresh list offers the download again. */

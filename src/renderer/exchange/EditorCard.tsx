@@ -6,6 +6,7 @@ import { changedSinceSentOf } from '../reviews/changedSinceSent'
 import { reviewsOf } from '../reviews/state'
 import { bookTitle } from '../root/book'
 import type { Root } from '../root/store'
+import { useCommand } from '../root/useCommand'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { viewOf } from '../root/view'
 import { goToNextOf } from './nextChangedPage'
@@ -27,6 +28,7 @@ export function EditorCard() {
   const version = useRoot(({ project }) => project?.sentVersion ?? 0)
   const review = useRoot(newReviewOf)
   const changed = useRoot((root) => changedSinceSentOf(root).files)
+  const { busy, run } = useCommand()
   return (
     <div className="sb-card">
       {review ? (
@@ -43,7 +45,8 @@ export function EditorCard() {
           <Button
             look="primary"
             title="Open the review here: the changes go onto their pages, the letter under Production Notes"
-            onClick={() => openServerReview(root(), review.id, bookTitle(root()))}
+            disabled={busy}
+            onClick={() => run((root) => openServerReview(root, review.id, bookTitle(root)))}
           >
             Review New Changes
           </Button>

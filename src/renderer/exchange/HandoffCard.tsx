@@ -5,6 +5,7 @@ import { handedBackClosedSays } from '../../shared/house/houseName'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import { forPlatform } from '../design/platform'
+import { useCommand } from '../root/useCommand'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { goToNextOf } from './nextChangedPage'
 import { openSentVersion } from './receiving'
@@ -29,6 +30,7 @@ export default function HandoffCard({ handoff }: { handoff: Handoff }) {
   const newVersion = useRoot(newVersionOf)
   const showing = useRoot(myChangesShown)
   const changed = useRoot(changedByAuthor)
+  const { busy, run } = useCommand()
   return (
     <section className="sb-card" aria-label="Your editing copy">
       <p>
@@ -43,7 +45,8 @@ export default function HandoffCard({ handoff }: { handoff: Handoff }) {
           <Button
             look="primary"
             title={`The author has sent version ${newVersion.version}: open it (your copy of this version stays as it is)`}
-            onClick={() => openSentVersion(root(), newVersion.id)}
+            disabled={busy}
+            onClick={() => run((root) => openSentVersion(root, newVersion.id))}
           >
             Open Version {newVersion.version}
           </Button>

@@ -103,9 +103,10 @@ test('an editor’s changes and letter come back to the author’s card', async 
 
   const author = await windowOf(ada)
   await shows('Ed Quill has returned version 1 with their changes.')
-  await press('Review New Changes')
+  await userEvent.dblClick(screen.getByRole('button', { name: 'Review New Changes' }))
   await press('Accept All on Page')
   await shows('Version 1 has come back from your editor.')
+  expect(author.root().project?.notes).toHaveLength(1)
   await press('Editor’s Feedback')
   await shows('Nearly there.')
   await act(() => author.root().beforeLeave())

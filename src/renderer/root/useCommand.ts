@@ -1,0 +1,13 @@
+import { errorText } from '../../shared/errors'
+import { useAttempt } from '../design/useAttempt'
+import type { Root } from './store'
+import { useGetRoot } from './useRoot'
+
+/** For buttons without a problem line: one command runs at a time, and its failure is the window's notice. */
+export function useCommand() {
+  const root = useGetRoot()
+  const { busy, attempt } = useAttempt()
+  const run = (command: (root: Root) => Promise<unknown>) =>
+    attempt(() => command(root()).catch((failure) => root().showRefusal(errorText(failure))))
+  return { busy, run }
+}
