@@ -22,11 +22,12 @@ import { ownShelfBooks } from './InviteForm'
 import { peopleOf } from './loads'
 import { Section } from './parts'
 
-/** An action that changes the server's lists, and ends once the screen shows the change. */
-const changing = (request: (api: Api) => Promise<unknown>) => async (root: Root) => {
-  await request(root.api)
-  await Promise.all([reloadExchange(root), peopleOf(root).reload()])
-}
+/**
+ * An action that changes the server's lists, and ends once the screen shows the change. A request whose answer was lost
+ * has changed them too, and would be refused a second time.
+ */
+const changing = (request: (api: Api) => Promise<unknown>) => (root: Root) =>
+  request(root.api).finally(() => Promise.all([reloadExchange(root), peopleOf(root).reload()]))
 
 /** What waits for this account's answer. `empty` shows when nothing does. */
 export function OpenInvitations({ dashboard, empty }: { dashboard: ExchangeDashboard; empty?: string }) {
