@@ -88,7 +88,7 @@ export default function SendToEditorDialog({ initialNote, onAnswer }: Props) {
     setInvitation(undefined)
     // The button that was pressed goes away.
     addressField.current?.focus()
-    return run('people', () => request().then(reloadPeople))
+    return run('people', () => request().finally(reloadPeople))
   }
 
   const footer = (

@@ -73,6 +73,7 @@ test('a fellow author is invited to the chosen book, accepts, is confirmed and i
   await goTo(/^Dashboard/, /^Notices/)
   await shows('asks you to review “Tides”.')
   await press('Answer')
+  server.backend.failCall(1, 'after', ({ path }) => path.endsWith('answer_review_invite'))
   await press('Accept')
   await button('Withdraw')
 
