@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { chapterFiles, historyOf, tempBook } from '../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
@@ -107,6 +107,7 @@ test('a review copy knows what it is, and what the editor changed', async () => 
   const copy = await unpackBookData(data, parent)
   expect(copy.slice(parent.length)).toMatch(/^.Tides \(editor’s copies\).Tides v3 \(\d{4}-\d\d-\d\d \d{4}\)$/)
   expect(await unpackBookData(data, parent)).toBe(`${copy} 2`)
+  expect(await unpackBookData(data, dirname(copy))).toBe(`${copy} 3`)
   expect(await loadProject(copy)).toMatchObject({ handoff, chapters: [{ name: 'One' }] })
   expect(readFileSync(join(copy, REVIEW_COPY_NOTE), 'utf8')).toMatch(
     /Watermark: Ada\n\nThe author has let one person .*only\.$/,

@@ -75,7 +75,9 @@ export async function unpackPack(
   const { version, sentAt } = pack.handoff
   const title = safeFileName(pack.handoff.title)
   const short = cutToBytes(title, TITLE_BYTES)
-  const home = own ? parent : join(parent, `${short} (editor’s copies)`)
+  // The folder dialog opens where the last copy lies.
+  const beside = isCopiesHome(parent) ? dirname(parent) : parent
+  const home = own ? parent : join(beside, `${short} (editor’s copies)`)
   const tail = own ? suffix : ` v${version} (${fileStamp(sentAt)})`
   const folder = join(home, freeName(await namesIn(home), tail ? short + tail : title, ''))
   await mkdir(home, { recursive: true })
