@@ -1,5 +1,6 @@
 // An editor gives a whole book to its author. These steps are the same through the server and by file.
 
+import { rm } from 'node:fs/promises'
 import { loadProject } from '../../core/book/loadProject'
 import { readHandoff, readHouseCopy } from '../../core/book/readProject'
 import { bookId, knownBookId } from '../../core/book/settings/bookSettings'
@@ -74,9 +75,15 @@ export async function receiveBook(host: Host, pack: Pack, { replace, accept }: R
   if (!own) {
     const folder = await unpackPack(pack, await newBooksFolder(host), { own: true })
     await settlePrivateFolder(folder).catch(logFailure)
-    // Before `accept`, which may fail: the next try must find this book, not make a second one.
+    // Before `accept`, during which the application may end: the next try must find this book, not make a second one.
     if (id) await known.remember('books', id, folder).catch(logFailure)
-    await accept?.(true)
+    try {
+      await accept?.(true)
+    } catch (failure) {
+      // Or the next try would ask before it replaces pages that the author has never seen.
+      await rm(folder, { recursive: true, force: true }).catch(logFailure)
+      throw failure
+    }
     return { project: await openProject(host, folder), how: 'new', pages: 0 }
   }
 

@@ -434,6 +434,17 @@ describe.each(['before', 'after'] as const)('when one call fails %s it takes eff
         expect(await ada.api.exchangeOpenSentBook(sent[0]!.id)).toMatchObject({ how: 'new' })
       },
     ))
+
+  test('a given book is taken once, without a question', () =>
+    breakEachCall(
+      async (server) => {
+        const { ada, ed, given } = await bookToGive(server)
+        await ed.api.exchangeSendToAuthor(ADA, '')
+        return { ada, id: (await given())[0]!.id }
+      },
+      async ({ ada, id }) => expect(await ada.api.exchangeOpenSentBook(id)).toMatchObject({ how: 'new' }),
+      async ({ ada }) => expect(readdirSync(ada.host.env.paths.documents)).toEqual(['Tides']),
+    ))
 })
 
 describe('when a row’s answer is lost and the row cannot be read back', () => {
