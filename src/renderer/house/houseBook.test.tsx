@@ -252,6 +252,14 @@ test('the Dashboard tells of a book that one is put on, and Book Details know th
   await waitFor(() => expect([root().area, root().rowsByArea.managed]).toEqual(['managed', 'library']))
 })
 
+test('the Bookshelf leads back to the open copy, which stands on no shelf', async () => {
+  const { root } = await editorWith([])
+  await press('Bookshelf', 'tab')
+  expect(root().area).toBe('bookshelf')
+  await press('Low Water')
+  await waitFor(() => expect(root().area).toBeNull())
+})
+
 describe('a part that is not held', () => {
   test('leaves the private pages free', async () => {
     const { maya } = await importedBook({ ...LOW_WATER, 'Chapters/_ideas.md': 'Mine.' })

@@ -75,8 +75,16 @@ function Children({ className, ...props }: Props & { className?: string }) {
   return (
     <ul className={className}>
       {isUnlisted && (
-        <li className="row quiet" title={item.folder}>
-          <span className="name cut">{item.title}</span>
+        <li>
+          <button
+            type="button"
+            className="row"
+            title={item.folder}
+            aria-current
+            onClick={() => chooseItemPage(root(), 'book')}
+          >
+            <span className="name cut">{item.title}</span>
+          </button>
         </li>
       )}
       {children.map(({ id, label, current, tag }) => (
