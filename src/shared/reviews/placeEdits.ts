@@ -1,6 +1,7 @@
 // Which of a page's edits can be shown, and which are in the page already.
 
 import { groupBy } from '../values'
+import { alignedStretches, PARAGRAPH_BREAK } from './align'
 import { lcsPairs } from './lcs'
 import { type FindPlace, type FindResult, findPlaces, locateFind, locateParagraph, type TextBlock } from './locate'
 import { BREAK } from './suggestionEdits'
@@ -51,6 +52,32 @@ export function placeEdits(
     }
   }
   return searches.map(({ result }) => result)
+}
+
+/**
+ * The edit, taking in what the author has since written at the end of its last paragraph or the start of its first.
+ * Otherwise a paragraph that is added there would part her sentences. A replacement that ends in a break parts them.
+ */
+export function besideOwnWords<Wanted extends Edit>(blocks: readonly TextBlock[], edit: Wanted): Wanted {
+  const [before, after] = [edit.find.split(BREAK), edit.replace.split(BREAK)]
+  if (edit.style || after.length < 2 || !after[0] || !after.at(-1)) return edit
+  const stretches = alignedStretches(before, after).filter(({ gone, came }) => gone[0] < gone[1] && came[0] < came[1])
+  const start = stretches.find(({ gone }) => gone[0] === 0)?.came[0] ?? 0
+  const end = stretches.find(({ gone }) => gone[1] === before.length)?.came[1] ?? after.length
+  if (start === 0 && end === after.length) return edit
+
+  const [at, second] = findPlaces(blocks, edit.find)
+  if (!at || second) return edit
+  const partsAt = (position: number) => {
+    const block = blocks.find(({ pos, text }) => pos <= position && position <= pos + text.length)
+    return [block?.text.slice(0, position - block.pos) ?? '', block?.text.slice(position - block.pos) ?? ''] as const
+  }
+  const head = start > 0 ? partsAt(at.from)[0] : ''
+  const tail = end < after.length ? partsAt(at.to)[1] : ''
+  if (!head.trim() && !tail.trim()) return edit
+  after[start] = head + after[start]
+  after[end - 1] += tail
+  return { ...edit, find: head + edit.find + tail, replace: after.join(PARAGRAPH_BREAK) }
 }
 
 /** Whether an edit that quotes its page exactly would be `placed`. Asked thousands of times, so it searches little. */

@@ -8,7 +8,7 @@ import { Transform } from '@tiptap/pm/transform'
 import { formatNote, noteColor } from '../../../shared/book/text/notes'
 import { italicRanges } from '../../../shared/reviews/emphasis'
 import { type FindPlace, HEADING_MARKER, locateFind } from '../../../shared/reviews/locate'
-import { type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
+import { besideOwnWords, type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
 import { type SuggestedEdit, shortEditorName } from '../../../shared/reviews/review'
 import { suggestionEdits, withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
 import { onlyInserts } from '../../../shared/reviews/wordDiff'
@@ -27,13 +27,15 @@ type Status = Placement['status']
  */
 export function placeOnOpenPage(
   editor: Editor,
-  edits: readonly SuggestedEdit[],
+  suggested: readonly SuggestedEdit[],
   isBold: (id: string) => boolean = () => false,
 ): Record<string, Status> {
   const { doc } = editor.state
+  const blocks = textBlocksOf(doc)
+  const edits = suggested.map((edit) => besideOwnWords(blocks, edit))
   const liveIds = () => new Set(suggestionItems(editor.state).map(({ id }) => id))
   const live = liveIds()
-  const placements = placeEdits(textBlocksOf(doc), edits.map(asItWillStand))
+  const placements = placeEdits(blocks, edits.map(asItWillStand))
   const statuses: Record<string, Status> = {}
   const items: SuggestionItem[] = []
   for (const [index, edit] of edits.entries()) {
@@ -78,10 +80,12 @@ function acceptIn(tr: Transform, edits: readonly SuggestedEdit[]) {
   // An edit that overlaps another, or builds on it, is looked for again in the text that the other has left.
   while (waiting.length > 0) {
     const { doc } = tr
-    const placements = placeEdits(textBlocksOf(doc), waiting.map(asItWillStand), { pairDuplicates: false })
+    const blocks = textBlocksOf(doc)
+    const fitted = waiting.map((edit) => besideOwnWords(blocks, edit))
+    const placements = placeEdits(blocks, fitted.map(asItWillStand), { pairDuplicates: false })
     const items: SuggestionItem[] = []
     waiting = waiting.filter((edit, index) => {
-      const { status, item } = settle(doc, edit, placements[index])
+      const { status, item } = settle(doc, fitted[index] ?? edit, placements[index])
       if (item && items.some(({ from, to }) => item.from < to && from < item.to)) return true
       if (item) items.push(item)
       statuses[edit.id] = status === 'placed' ? 'accepted' : status
