@@ -2,7 +2,8 @@
 import { handedBackClosedSays } from '../../shared/house/houseName'
 import { cleanNumbering } from '../../shared/reviews/review'
 import { lazy } from '../design/lazy'
-import { type Root, sameBookOpen } from '../root/store'
+import { reviewsOf } from '../reviews/state'
+import { latest, type Root, sameBookOpen } from '../root/store'
 import { returnClosed } from './state'
 
 const ReturnToAuthorDialog = lazy(() => import('./ReturnToAuthorDialog'))
@@ -18,7 +19,7 @@ export async function startReturnToAuthor(root: Root): Promise<void> {
   const { api } = root.bookSession
   // Without input, or words typed while the draft is made would be missing from it.
   const draft = await root.leavePage(async () => {
-    const [{ reviewFromEditedCopy }, { readPagesNow }] = await Promise.all([
+    const [{ reviewFromEditedCopy }, { pagesToReturn, readPagesNow }] = await Promise.all([
       import('../editor/review/editedCopy'),
       import('./sinceArrival'),
     ])
@@ -28,10 +29,18 @@ export async function startReturnToAuthor(root: Root): Promise<void> {
       api.handoffBase(),
       readPagesNow(api, project),
       api.handoffArrived().catch(() => null),
+      reviewsOf(root).loading,
     ])
     const structure = arrived ? { arrived, numbering: cleanNumbering(project.style) } : undefined
     const { format, chapters, notes } = project
-    return reviewFromEditedCopy({ format, chapters, notes, base, now, structure })
+    return reviewFromEditedCopy({
+      format,
+      chapters,
+      notes,
+      base,
+      now: pagesToReturn(latest(root), base, now),
+      structure,
+    })
   })
   if (!draft || !sameBookOpen(root)) return
   root.closeDialog()

@@ -2,11 +2,16 @@
 import type { Node } from '@tiptap/pm/model'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
-import { withoutMine } from '../../shared/reviews/changeMarks'
+import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
+import { markMoved, withoutMine } from '../../shared/reviews/changeMarks'
+import { groupBy } from '../../shared/values'
 import { forPlatform } from '../design/platform'
-import { parsePageText } from '../editor/formats/pageText'
+import { parsePageText, serializePageText } from '../editor/formats/pageText'
+import { schemaFor } from '../editor/model/schema'
 import { changeMarksBy, replaceWholePage, setChangesView } from '../editor/review/changesView'
 import { pageOfPair, pairRenamedPages } from '../editor/review/editedCopy'
+import { acceptInDoc } from '../editor/review/placing'
+import { type Change, isUndecided, reviewsOf } from '../reviews/state'
 import { areaState } from '../root/areaState'
 import { latest, type Root } from '../root/store'
 import { authorChangesOf, changedByAuthor, copyViewOf, myChangesShown } from './reviewCopy'
@@ -16,6 +21,40 @@ export async function readPagesNow(api: BookApi, { notes }: ProjectRecord): Prom
   const readNote = async ({ file }: { file: string }) => ({ file, text: await api.readChapter(file, false) })
   const pages = await Promise.all([api.readAllChapters(), ...notes.map(readNote)])
   return Object.fromEntries(pages.flat().map(({ file, text }) => [file, text]))
+}
+
+/** The house's changes that its author has not decided yet, and any others that wait on her pages. */
+function openHouseChanges(root: Root): Change[] {
+  return isAuthorsHouseCopy(root.project) ? [...reviewsOf(root).changes.values()].filter(isUndecided) : []
+}
+
+/**
+ * The page as it will be with the house's changes accepted. What its author's copy is compared with has them, so those
+ * that still wait would look like changes of hers that undo them.
+ */
+function withHouseChanges(changes: Change[], doc: Node, arrived: Node | undefined) {
+  const edits = changes.map(({ edit }) => edit)
+  // The page as it arrived lacks only changes from elsewhere.
+  const others = arrived ? acceptInDoc(arrived, edits).applied : []
+  const fromHouse = edits.filter(({ id }) => !others.includes(id))
+  return acceptInDoc(doc, fromHouse)
+}
+
+/** The pages as a return compares them with `base`. */
+export function pagesToReturn(root: Root, base: Record<string, string>, now: Record<string, string>) {
+  const { format } = root.project ?? {}
+  const parsed = (text: string) => parsePageText(text, format, schemaFor(format))
+  const byFile = groupBy(openHouseChanges(root), ({ file }) => file ?? '')
+  if (byFile.size === 0) return now
+  const pairing = pairRenamedPages(format, base, now)
+  const pages = { ...now }
+  for (const [file, changes] of byFile) {
+    const arrived = base[pageOfPair(pairing, base, file) ?? '']
+    const text = now[file]
+    if (arrived === undefined || text === undefined) continue
+    pages[file] = serializePageText(withHouseChanges(changes, parsed(text), parsed(arrived)).doc, format)
+  }
+  return pages
 }
 
 interface Arrived {
@@ -78,7 +117,14 @@ export async function drawChanges(before: Root): Promise<void> {
     text === undefined ? undefined : parsePageText(text, project?.format, editor.schema)
 
   const earlier = copyViewOf(root).authorChangesShown && authorChangesOf(root).value?.pages
-  const mine = changeMarksBy(doc, parsed(arrived?.text))
+  const base = parsed(arrived?.text)
+  const compared = withHouseChanges(
+    openHouseChanges(root).filter(({ file }) => file === root.current),
+    doc,
+    base,
+  )
+  const onPage = compared.mapping.invert()
+  const mine = changeMarksBy(compared.doc, base).map((mark) => markMoved(mark, (position) => onPage.map(position)))
   const authors =
     earlier && arrived && changedByAuthor(root).includes(arrived.file)
       ? withoutMine(changeMarksBy(doc, parsed(earlier[arrived.file]), 'author'), mine)

@@ -1,6 +1,8 @@
 // What the window keeps loaded and drawn for the exchange.
 import type { Editor } from '@tiptap/core'
+import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { Timer } from '../editor/session/timer'
+import { reviewsOf } from '../reviews/state'
 import { pageShown } from '../root/book'
 import { follow, followEditor } from '../root/follow'
 import { keepLoaded } from '../root/keepLoaded'
@@ -17,7 +19,8 @@ export function startExchange(store: RootStore) {
 function marksTriggers(root: Root) {
   const { project, loadedToken, current } = root
   const shown = [myChangesShown(root), copyViewOf(root).authorChangesShown, authorChangesOf(root).value]
-  return !!project?.handoff && pageShown(root) && [loadedToken, current, project.handoff.id, ...shown]
+  const decided = isAuthorsHouseCopy(project) && reviewsOf(root).changes
+  return !!project?.handoff && pageShown(root) && [loadedToken, current, project.handoff.id, decided, ...shown]
 }
 
 function keepChangesDrawn(store: RootStore) {

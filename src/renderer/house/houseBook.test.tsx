@@ -338,6 +338,37 @@ test('the house’s changes since its last send make a review', async () => {
   })
 })
 
+test('an author returns her own words, and nothing of the changes that she has not decided yet', async () => {
+  const { house, maya, id } = await importedBook()
+  const ada = await computerOf(house, AUTHOR)
+  await maya.api.houseSend(id, 'built_in', null, '')
+  await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+  await maya.api.houseCheckOut(id, 'text')
+  await maya.write(ONE, 'The tide went far out.')
+  await maya.write(TWO, 'It came slowly back.')
+  await maya.api.houseReturnBook(id, true, '', false)
+  await maya.api.houseSend(id, 'suggestions', await houseChangesAsReview(maya.api, id, 'Gull Books'), '')
+  await ada.api.houseOpenSend(house.state.sends[1]!.id, id)
+
+  const { root, type, open } = await windowOn(ada)
+  await open(ONE)
+  const page = () => root().editor.view.dom
+  await waitFor(() => expect(page()).toHaveTextContent('far'))
+  type('Hers. ')
+  await waitFor(() => expect(page().querySelector('.chg-ins')).toHaveTextContent('Hers.'))
+  expect(page().querySelector('.chg-del')).toBeNull()
+
+  await press('Return to Gull Books…')
+  const dialog = await screen.findByRole('dialog')
+  await userEvent.click(await within(dialog).findByRole('button', { name: 'Return to Gull Books' }))
+  await waitFor(() => expect(house.state.suggestions).toHaveLength(1))
+  const { edits, pages } = cleanReview(house.state.suggestions[0]!.review)
+  expect([edits.map(({ find, replace }) => [find, replace]), pages]).toEqual([
+    [['The tide went far out.', 'Hers. The tide went far out.']],
+    undefined,
+  ])
+})
+
 test('nothing is returned from the author’s copy once the house has handed the book back', async () => {
   const { house, maya, id } = await importedBook()
   await maya.api.houseSend(id, 'built_in', null, '')

@@ -1,6 +1,7 @@
 // Ties the reviews to the open book and its editor. The engine is loaded only once a book has a review.
 import type { Editor } from '@tiptap/core'
 import { isReadOnly } from '../../shared/house/houseCopy'
+import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 import { startChangedSinceSent } from './changedSinceSent'
@@ -17,7 +18,7 @@ export function startReviews(store: RootStore) {
 
   function loadCurrent(): void {
     const { project, bookSession } = root()
-    if (!project || project.handoff || project.journalOnly) return
+    if (!project || (project.handoff && !isAuthorsHouseCopy(project)) || project.journalOnly) return
     const opened = root()
     const loading = bookSession.api
       .reviewCurrent()

@@ -16,6 +16,11 @@ export interface HandoffHouse {
   houseName?: string
 }
 
+/** The copy in which a house's author gets its versions. Unlike an editor's, it also gets suggestions. */
+export function isAuthorsHouseCopy(project: { handoff?: { house?: HandoffHouse } } | null): boolean {
+  return project?.handoff?.house?.as === 'author'
+}
+
 export function cleanHouseHandoff(value: unknown): HandoffHouse | undefined {
   const stored = asRecord(value)
   const bookId = asId(stored.bookId)

@@ -14,6 +14,10 @@ export type ChangeMark = (
   who?: 'author'
 }
 
+export function markMoved(mark: ChangeMark, move: (position: number) => number): ChangeMark {
+  return 'at' in mark ? { ...mark, at: move(mark.at) } : { ...mark, from: move(mark.from), to: move(mark.to) }
+}
+
 /** Leave Notes out on both sides. `docEnd` is where paragraphs cut from the page's end are shown. */
 export function changeMarks(now: readonly TextBlock[], earlierTexts: readonly string[], docEnd: number): ChangeMark[] {
   const earlier = earlierTexts.flatMap((text) => text.trim() || [])

@@ -5,6 +5,7 @@ import { fileNameOf, folderOf } from '../../../shared/book/folders'
 import type { BookFormat } from '../../../shared/book/formats'
 import { displayName } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
+import { isReviewLetterPage } from '../../../shared/reviews/conversation'
 import { lcsPairs } from '../../../shared/reviews/lcs'
 import { type PageParagraph, pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
 import { type ReviewDraft, type ReviewPage, withinLimit } from '../../../shared/reviews/review'
@@ -64,6 +65,8 @@ export function reviewFromEditedCopy({ format, chapters, notes, base, now, struc
   for (const [file, text] of Object.entries(now)) {
     if (pageOfPair(pairing, base, file) || !text.trim()) continue
     const isNote = notes.some((note) => note.file === file)
+    // The application wrote it, when a review was opened in the copy.
+    if (isNote && isReviewLetterPage(nameOf(file))) continue
     const section = isNote ? notes : chapters
     const index = section.findIndex((entry) => entry.file === file)
     const entry = isNote ? undefined : section[index]

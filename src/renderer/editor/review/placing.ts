@@ -95,7 +95,7 @@ function acceptIn(tr: Transform, edits: readonly SuggestedEdit[]) {
     applySuggestions(tr, items)
     applied.push(...items.map(({ id }) => id))
   }
-  return { doc: tr.doc, statuses, applied }
+  return { doc: tr.doc, statuses, applied, mapping: tr.mapping }
 }
 
 /** Selects the words and brings them to the middle of the view. Returns false unless they occur exactly once. */
