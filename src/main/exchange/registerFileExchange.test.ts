@@ -149,6 +149,8 @@ test('a given book becomes the author’s, and is laid over it only after the qu
 
   const file = willSave(ada, 'Given.kvbook')
   await ada.api.forBook(given.root).sendToAuthorFile()
+  marian.shell.openAnswers.push([file], [tempFolder()])
+  await expect(marian.api.openBookFromAuthor()).rejects.toThrow('use Editing > Open a Book from an Editor')
   expect(await take(file)).toMatchObject({ how: 'new' })
   const folder = marian.host.book.folder()
   const page = join(folder, 'Chapters/One.md')

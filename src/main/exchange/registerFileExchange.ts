@@ -10,7 +10,7 @@ import { originalGoing } from '../../core/exchange/packedOriginal'
 import { bookEntries } from '../../core/exchange/readPack'
 import { listSentCopies, openSentCopy, recordSending } from '../../core/exchange/sendings'
 import { changesSince, markChangedSeen } from '../../core/exchange/sentPages'
-import { unpackBookData } from '../../core/exchange/unpackBook'
+import { unpackPack } from '../../core/exchange/unpackBook'
 import { isFolder } from '../../core/files/folders'
 import { readPlainFile } from '../../core/files/readPlainFile'
 import { parseRecord } from '../../core/files/recordStore'
@@ -73,17 +73,25 @@ async function sendToEditor(host: Host): Promise<{ file: string; version: number
   return { file, version }
 }
 
+async function unpackForReview(file: string, parent: string): Promise<string> {
+  const pack = await bookEntries(await readPlainFile(file))
+  // Its author would go on writing in a copy that can be neither published nor sent.
+  if (pack.handoff.given)
+    refuse(
+      `It is “${pack.handoff.title}”, given to its author by an editor. If that is you, use Editing > Open a Book from an Editor.`,
+    )
+  return unpackPack(pack, parent)
+}
+
 async function openBookFromAuthor(host: Host): Promise<ProjectRecord | null> {
   const known = knownFolders(host)
   const file = await askForFile(host, 'Open a Book from an Author', VERSION_FILE)
   if (file && (await isFolder(file))) refuse('That is a folder. Choose the .kvbook file your author sent.')
   const parent = file && (await chooseFolder(host, 'Where should this author’s book be kept?', 'Keep It Here'))
   if (!file || !parent) return null
-  const folder = await readPlainFile(file)
-    .then((data) => unpackBookData(data, parent))
-    .catch((failure) =>
-      refuse(`This is not a book an author sent from Folvane (a .kvbook file): ${errorText(failure)}`),
-    )
+  const folder = await unpackForReview(file, parent).catch((failure) =>
+    refuse(`This is not a book an author sent from Folvane (a .kvbook file): ${errorText(failure)}`),
+  )
   await markHandoffChanges(folder)
   const project = await openProject(host, folder)
   if (project.handoff) await known.remember('versions', project.handoff.id, folder).catch(logFailure)
