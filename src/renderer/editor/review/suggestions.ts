@@ -202,14 +202,16 @@ function nextState(tr: Transaction, old: State, action: Action) {
 
   if (tr.docChanged) {
     rejected = []
+    const changed = tr.changedRange()
     const returning: SuggestionItem[] = []
     endings = endings.map((earlier) => {
       const { outcome, before, undone, unmarked } = earlier
       const ending = { ...earlier, ...widened(tr, earlier) }
       const { from, to } = ending
       // What was typed into a suggestion's words is often taken back with Backspace.
-      const mayReturn = outcome === 'gone' || isHistoryTransaction(tr)
-      if (!mayReturn || !tr.doc.slice(from, to, true).eq(undone ?? before)) return ending
+      const isRetyped = outcome === 'gone' && changed && changed.from <= to && from <= changed.to
+      if (!isRetyped && !isHistoryTransaction(tr)) return ending
+      if (!tr.doc.slice(from, to, true).eq(undone ?? before)) return ending
       if (undone) tell(take(new Set(ending.items.map(({ id }) => id))), outcome)
       else returning.push(...ending.items.map((item) => moved(item, from)))
       news.push(...unmarked.map(({ id, outcome }) => ({ id, outcome: undone ? outcome : 'placed' }) as const))
