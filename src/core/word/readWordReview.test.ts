@@ -132,7 +132,8 @@ describe('only what the editor changed is changed', () => {
 
   test('never the field on the next line, which a review cannot tell from this one', async () => {
     const titlePage = ['Ebb', 'Ada', 'Harbour Press'].map((word) => [object(word)])
-    expect(await review({ P: titlePage }, ['[-Ebb]-¶', 'Ada', '[-Harbour][+Quay] Press'])).toEqual([
+    expect(await review({ P: titlePage }, ['[-Ebb]-¶', 'Ada[+ Lane]', '[-Harbour][+Quay] Press'])).toEqual([
+      'P: §\n\n§\n\n§ → §\n\n§ Lane\n\n§',
       'Eve changed “Ebb” to “”, and Folvane could not find those words on any page.',
       'Eve changed “Harbour Press” to “Quay Press”, and Folvane could not find those words on any page.',
     ])

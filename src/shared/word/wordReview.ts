@@ -152,8 +152,8 @@ function paragraphFinder(paragraphs: readonly TrackedParagraph[], book: BookPara
     const nearest = (candidates: BookParagraph[]) => candidates.sort((a, b) => distance(a) - distance(b))[0]
     const equals = (inBook.get(key) ?? []).filter(isInside)
     // The book has fewer of these equal lines than the file, so this one's change may have been accepted already.
-    const rivals = fenced ? (inWord.get(key) ?? []).filter((other) => above[other]?.twin === top).length : 0
-    if (equals.length > 0 && equals.length < rivals) return undefined
+    const rivals = (inWord.get(key) ?? []).filter((other) => !fenced || above[other]?.twin === top).length
+    if (equals.length > 0 && equals.length < rivals && (fenced || key.length >= COMMON_LENGTH)) return undefined
     // A paragraph that contains the words is no match when the Word file has it in its own right.
     const isAnother = (text: string) => inWord.has(text) || (edited.has(text) && text !== keyOf(becomes))
     const found =
@@ -237,9 +237,7 @@ class ReviewBuilder {
     const edits = change.edits.map((edit) => ({ ...edit, index: found.blocks[edit.block] ?? -1 }))
     // Another paragraph of the Word file has taken it.
     if (edits.some(({ index }) => wanted.has(index))) return false
-    // A review cannot tell the fields of a title page apart, and would cut the wrong one.
-    const hasTwin = (index: number, text: string) => [index - 1, index + 1].some((at) => blocks[at]?.text === text)
-    if (edits.some(({ index, find, replace }) => lacksObjectOf(find, replace) && hasTwin(index, find))) return false
+    if (edits.some((edit) => mayTakeTwin(found.page, edit))) return false
     for (const { index, find, replace } of edits) {
       if (blocks[index]?.text === find) wanted.set(index, replace)
       else partEdits.push({ page, find, replace, reason: '' })
@@ -263,8 +261,14 @@ class ReviewBuilder {
   }
 }
 
-function lacksObjectOf(find: string, replace: string): boolean {
-  return replace.split(OBJECT).length < find.split(OBJECT).length
+/** On a title page, lines that hold only a field are all alike, and a cut or a second change could take the wrong one. */
+function mayTakeTwin(
+  { blocks, wanted }: BookPage,
+  { index, find, replace }: { index: number; find: string; replace: string },
+): boolean {
+  if (find.replaceAll(OBJECT, '').trim()) return false
+  const twins = [...blocks.keys()].filter((at) => at !== index && blocks[at]?.text === find)
+  return twins.length > 0 && (!replace || twins.some((at) => wanted.has(at)))
 }
 
 /** The words if they are unique on their page, else their whole paragraph: an ambiguous remark would get no Note. */
