@@ -1,5 +1,5 @@
 // The settings of the picked layer, under the list of layers.
-import { useState } from 'react'
+import { type InputEvent, useState } from 'react'
 import {
   type CoverLayer,
   FRONT_PHOTO,
@@ -100,9 +100,12 @@ export function useWordsField(layer: TextLayer) {
     placeholder: templateHint(layer),
     maxLength: MAX_WORDS_LENGTH,
     dir: 'auto',
-    onChange(text: string) {
+    onInput({ currentTarget, nativeEvent }: InputEvent<HTMLTextAreaElement>) {
+      const text = currentTarget.value
       setTyped(text)
-      designer.updateLayer(layer.id, { text })
+      // What the field's own Undo brings back is no step for the cover's Undo.
+      const isTravel = /^history/.test(nativeEvent.inputType)
+      designer.updateLayer(layer.id, { text }, !isTravel)
     },
   }
 }

@@ -228,13 +228,12 @@ function focusAtEnd(field: HTMLTextAreaElement | null): void {
 
 function TypingField({ layer }: { layer: TextLayer }) {
   const designer = useDesigner()
-  const { label, onChange, ...field } = useWordsField(layer)
+  const { label, ...field } = useWordsField(layer)
   return (
     <textarea
       ref={focusAtEnd}
       aria-label={label}
       {...field}
-      onChange={(event) => onChange(event.target.value)}
       onBlur={() => designer.set({ typingId: null })}
       onKeyDown={({ key, currentTarget }) =>
         key === 'Escape' && currentTarget.closest<HTMLElement>('.cover-canvas')?.focus()

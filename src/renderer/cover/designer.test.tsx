@@ -2,7 +2,7 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { COVER_META, coverOf, startingCover } from '../../../test/support/covers'
 import { renderApp } from '../../../test/support/renderApp'
 import { tempBook } from '../../../test/support/tempBook'
@@ -177,6 +177,18 @@ test('words that pass through a template’s hint stay in the field', async () =
   const { saved } = await openCover({ design: coverOf([textLayer('custom', 'front', { id: 'title' })]) })
   await typeTitle('Genre fiction')
   expect((await saved()).layers[0]).toMatchObject({ text: 'Genre fiction' })
+})
+
+test('what a field’s own Undo brings back is no step for the cover’s Undo', async () => {
+  const { designer } = await openCover()
+  let now = Date.now()
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => (now += 1000))
+  onTestFinished(() => clock.mockRestore())
+  await typeTitle('Ebb')
+  const field = screen.getByRole('textbox', { name: 'The words in this box' })
+  fireEvent.input(field, { target: { value: 'Eb' }, inputType: 'historyUndo' })
+  await press('Undo')
+  expect(designer().design.layers[0]).toMatchObject({ text: 'E' })
 })
 
 test.each([
