@@ -12,11 +12,14 @@ import type { HouseCopy } from '../../shared/house/houseCopy'
 import { notHeld } from '../../shared/house/refusals'
 import { exportCover, templateSpec } from './fileCommands'
 import { isSuggested } from './layoutCommands'
+import { measureText } from './measureText'
 import { coverOf as coverState } from './state'
 // Compiled now, not while a test waits for the lazy screens.
 import './CoverControls'
 import './CoverScreen'
 import './TemplatesPane'
+
+vi.mock('./measureText', () => ({ measureText: vi.fn(async () => 0) }))
 
 const FILE = 'Cover/cover-design.json'
 const TITLED = coverOf([textLayer('title', 'front', { id: 'title' })])
@@ -223,15 +226,22 @@ test('Undo takes back the bound side, but not the page count', async () => {
   expect([bound, pages]).toEqual([undefined, 300])
 })
 
-test('a published cover shows today’s spine, and changes only after Edit Anyway', async () => {
-  const { saved, idle } = await openCover({
+test('a published cover shows today’s spine and title, and changes only after Edit Anyway', async () => {
+  vi.mocked(measureText).mockResolvedValueOnce(9.6)
+  const { designer, saved, idle } = await openCover({
+    design: coverOf([textLayer('title', 'front', { id: 'title', size: 40, fit: true })]),
     pages: 400,
     keys: { shelf: { is: 'completed', at: 1 } },
   })
   expect(screen.getByText(/spine 0\.901 in$/)).toBeVisible()
+  await waitFor(() => expect(designer().design.layers[0]).toMatchObject({ fitted: 20 }))
   await press('Cream', 'radio')
   await press('Cancel')
-  expect(await saved()).toMatchObject({ pages: 200, paper: 'white' })
+  expect(await saved()).toMatchObject({
+    pages: 200,
+    paper: 'white',
+    layers: [expect.not.objectContaining({ fitted: 20 })],
+  })
 
   await press('Cream', 'radio')
   await press('Edit Anyway')

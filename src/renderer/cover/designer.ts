@@ -241,7 +241,6 @@ export class Designer {
     this.set({ design: this.withPageCount(design), history })
   }
 
-  /** A locked cover shows the new spine too, as its export will have it, but is not saved. */
   setPageCount(pageCount: number | null): void {
     this.set({ pageCount })
     const { design } = this.state
@@ -253,7 +252,8 @@ export class Designer {
     return pages === design.pages ? design : { ...design, pages }
   }
 
-  private show(given: CoverDesign, history = this.state.history): void {
+  /** Without a step, for what the designer does by itself. A locked cover only looks so: it is not saved. */
+  show(given: CoverDesign, history = this.state.history): void {
     const design = this.withPageCount(given)
     this.set({ design, history })
     if (!isLocked(this.state)) this.autosave.set(design)

@@ -3,8 +3,8 @@ import type { TextLayer } from '../../shared/cover/design'
 import { geometryOf, layerBox } from '../../shared/cover/geometry'
 import { shrinkToFit, sizeByHand, sizeToFill, textSize } from '../../shared/cover/textSizes'
 import { layerText } from '../../shared/cover/words'
-import { type Designer, type DesignerState, designOf, isLocked, sizeOf } from './designer'
-import { textLayers } from './edits'
+import { type Designer, type DesignerState, designOf, sizeOf } from './designer'
+import { changeLayer, textLayers } from './edits'
 import { measureText } from './measureText'
 
 /** In points: a smaller difference is no change. */
@@ -27,7 +27,7 @@ function fittingLayers({ design }: DesignerState): TextLayer[] {
 /** Changes whenever `fitTextBoxes` may have something to do. */
 export function fitKey(state: DesignerState): string {
   const boxes = fittingLayers(state).map((layer) => ({ ...layer, x: 0, y: 0, text: layerText(layer, state.meta) }))
-  return JSON.stringify([boxes, sizeOf(state), isLocked(state)])
+  return JSON.stringify([boxes, sizeOf(state)])
 }
 
 export async function fitTextBoxes(designer: Designer): Promise<void> {
@@ -40,6 +40,7 @@ export async function fitTextBoxes(designer: Designer): Promise<void> {
     if (!measured) continue
     const size = shrinkToFit(layer.size, measured, boxWidth(state, layer))
     const fitted = size < layer.size ? size : undefined
-    if (Math.abs((fitted ?? 0) - (layer.fitted ?? 0)) > SAME_SIZE) designer.updateLayer(layer.id, { fitted }, false)
+    if (Math.abs((fitted ?? 0) - (layer.fitted ?? 0)) > SAME_SIZE)
+      designer.show(changeLayer(designer.design, layer.id, { fitted }))
   }
 }
