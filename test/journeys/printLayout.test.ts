@@ -195,6 +195,12 @@ test('words are hyphenated only where the style asks for it', async () => {
   expect(await hyphens(false)).toBe(0)
 })
 
+test('headings and code are not stretched to the width of the text', async () => {
+  const long = 'Incomprehensibilities '.repeat(9)
+  const { printed } = await press().print(chapter('a', '', `<h2>${long}</h2><pre>${long}</pre>`))
+  expect(Math.max(...printed[0]!.runs.map(({ right }) => right))).toBeLessThan(5 * 72)
+})
+
 test.each(['', fontValue('Lora')])(
   'letters that no font has are found, with their pages (font “%s”)',
   async (fontFamily) => {

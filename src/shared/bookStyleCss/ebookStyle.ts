@@ -32,7 +32,8 @@ const HEADINGS = `h1, h2, h3, h4, h5, h6 { font-weight: bold; line-height: 1.25;
 h1 { font-size: ${HEADING_SIZES.medium}; text-align: center; margin: 1.5em 0 1.2em; }
 h2 { font-size: 1.3em; margin: 1.4em 0 0.7em; }
 h3 { font-size: 1.15em; margin: 1.2em 0 0.6em; }
-h4, h5, h6 { font-size: 1em; margin: 1em 0 0.5em; }`
+h4, h5, h6 { font-size: 1em; margin: 1em 0 0.5em; }
+h2, h3, h4, h5, h6, pre, ${tocList} { text-align: start; }`
 
 const BLOCKS = `.${CLASS.chapter} { page-break-before: always; break-before: page; }
 blockquote { margin: 1em 1.5em; }
@@ -68,7 +69,7 @@ const FRONT_MATTER = `.${CLASS.frontMatter} p { text-indent: 0; }
 .${CLASS.plainPage} p { text-indent: 0; }
 .${CLASS.partPage} { text-align: center; padding-top: 30%; }
 .${CLASS.partPage} h1 { margin: 0 0 0.6em; font-size: 2.2em; text-align: center; }
-.${CLASS.partPage} p { text-indent: 0; text-align: center; }
+.${CLASS.partPage} p, .${CLASS.partPage} h2, .${CLASS.partPage} h3 { text-indent: 0; text-align: center; }
 ${titlePageLine(CLASS.bookTitle)} { margin: 45% 0 0.5em; font-size: ${TITLE_SIZES.large}; font-weight: bold; line-height: 1.2; text-align: center; text-indent: 0; }
 ${ownTitlePage} .${CLASS.bookSubtitle} { margin-bottom: 0.4em; font-size: ${SUBTITLE_SIZES.medium}; line-height: 1.3; text-indent: 0; }
 ${titlePageLine(CLASS.bookAuthor)} { font-size: 1.2em; text-align: center; text-indent: 0; }

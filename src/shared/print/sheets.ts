@@ -156,7 +156,7 @@ ${copyright} { break-before: ${verso}; display: flex; flex-direction: column; ju
 // The number hangs beside the entry's last line and takes no room in it: writing the numbers in must not move a line.
 // Both are positioned so that the PDF has each number after its title.
 const CONTENTS = `.${CLASS.tocList} a, .${CLASS.tocPage} { position: relative; }
-.${CLASS.tocList} a { display: block; padding-inline-end: 3em; break-inside: avoid; color: inherit; text-decoration: none; text-align: start; }
+.${CLASS.tocList} a { display: block; padding-inline-end: 3em; break-inside: avoid; color: inherit; text-decoration: none; }
 .${CLASS.tocPage} { float: inline-end; width: 3em; margin-inline-end: -3em; text-align: end; white-space: nowrap; }`
 
 /** A shadow needs room of its own: what reaches over the edge of the text is printed on the neighbouring page. */
