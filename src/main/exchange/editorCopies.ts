@@ -17,6 +17,7 @@ import { asList, sum } from '../../shared/values'
 import { askToTrash, chooseFolder } from '../book/dialogs'
 import type { Host } from '../host'
 import type { Exchange } from './exchange'
+import type { KnownFolders } from './knownFolders'
 import { trashFolders } from './trashFolders'
 
 /** After a return, only copies beyond this many are offered for the Trash. */
@@ -68,10 +69,16 @@ export async function chooseEditingFolder({ host, assertSameAccount }: Exchange)
   return folder ?? null
 }
 
+/** The folder of the copy that was made of this version, unless it is gone. */
+export async function copyOfVersion(known: KnownFolders, handoffId: string): Promise<string | undefined> {
+  const folder = (await known.read()).versions[handoffId]
+  return folder && (await copyOf(folder)) ? folder : undefined
+}
+
 export async function openVersion(exchange: Exchange, id: string, anyway: boolean) {
   const { host, backend, known } = exchange
-  const here = (await known.read()).versions[id]
-  if (here && (await copyOf(here))) return exchange.open(here)
+  const here = await copyOfVersion(known, id)
+  if (here) return exchange.open(here)
 
   const { bookId, version, path, fileKept } =
     (await backend.handoff(id)) ?? refuse('This version is no longer on the server (the author may have withdrawn it).')

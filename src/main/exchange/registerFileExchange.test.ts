@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { developmentAccount } from '../../../test/support/fakeAccounts'
@@ -43,12 +43,15 @@ test('a version goes to an editor, and the review comes back', async () => {
   await marian.send()
   marian.write({ 'Chapters/B.md': 'new text of B', 'Chapters/A.md': 'text of A \r\n' })
   expect(await marian.api.changedSinceSent()).toMatchObject({ since: 1, changed: [{ name: 'B', kind: 'changed' }] })
-  ada.shell.openAnswers.push([await marian.send()], [tempFolder()])
+  const sent = await marian.send()
+  ada.shell.openAnswers.push([sent], [tempFolder()])
   expect(marian.shell.saveDialogs[1]?.title).toBe('Send to Editor (version 2)')
 
   const copy = (await ada.api.openBookFromAuthor())!
   expect(copy.chapters.map(({ status }) => status)).toEqual([undefined, 'work', undefined])
   writeFiles(copy.folder, { 'Chapters/B.md': 'edited' })
+  ada.shell.openAnswers.push([sent])
+  expect((await ada.api.openBookFromAuthor())?.folder).toBe(copy.folder)
   expect((await ada.api.handoffBase())['Chapters/B.md']).toBe('new text of B')
   expect((await ada.api.handoffArrived())?.order).toEqual(copy.chapters.map(({ file }) => file))
   await expect(ada.api.forBook(copy.folder).sendToEditor()).rejects.toThrow('is Marian’s book, sent to you for review')
@@ -126,11 +129,9 @@ test('what is no review of this book, or no pack, is named and leaves nothing', 
   await expect(openReview(join(folder, 'other'))).rejects.toThrow('This review is of “Dunes”, not of “Tides”.')
   expect(existsSync(join(root, '.kvlettrow/assistant'))).toBe(false)
 
-  const parent = tempFolder()
-  shell.openAnswers.push([folder], [join(folder, 'junk')], [parent])
+  shell.openAnswers.push([folder], [join(folder, 'junk')])
   await expect(api.openBookFromAuthor()).rejects.toThrow('That is a folder.')
   await expect(api.openBookFromAuthor()).rejects.toThrow('This is not a book an author sent from Folvane')
-  expect(readdirSync(parent)).toEqual([])
 })
 
 test('a given book becomes the author’s, and is laid over it only after the question', async () => {
@@ -149,7 +150,7 @@ test('a given book becomes the author’s, and is laid over it only after the qu
 
   const file = willSave(ada, 'Given.kvbook')
   await ada.api.forBook(given.root).sendToAuthorFile()
-  marian.shell.openAnswers.push([file], [tempFolder()])
+  marian.shell.openAnswers.push([file])
   await expect(marian.api.openBookFromAuthor()).rejects.toThrow('use Editing > Open a Book from an Editor')
   expect(await take(file)).toMatchObject({ how: 'new' })
   const folder = marian.host.book.folder()

@@ -7,7 +7,7 @@ import { bookId } from '../../core/book/settings/bookSettings'
 import { handoffBase, markHandoffChanges, markReturned, readArrived } from '../../core/exchange/arrival'
 import { packBook, zipPack } from '../../core/exchange/packBook'
 import { originalGoing } from '../../core/exchange/packedOriginal'
-import { bookEntries } from '../../core/exchange/readPack'
+import { bookEntries, type Pack } from '../../core/exchange/readPack'
 import { listSentCopies, openSentCopy, recordSending } from '../../core/exchange/sendings'
 import { changesSince, markChangedSeen } from '../../core/exchange/sentPages'
 import { unpackPack } from '../../core/exchange/unpackBook'
@@ -29,7 +29,7 @@ import { openProject } from '../book/openBook'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
-import { tidyOlderCopies } from './editorCopies'
+import { copyOfVersion, tidyOlderCopies } from './editorCopies'
 import { packForAuthor, receiveBook } from './givenBooks'
 import { knownFolders } from './knownFolders'
 import { askForFile, askWhereToSave, plainFileOk } from './plainFiles'
@@ -73,29 +73,33 @@ async function sendToEditor(host: Host): Promise<{ file: string; version: number
   return { file, version }
 }
 
-async function unpackForReview(file: string, parent: string): Promise<string> {
+async function readPackForReview(file: string): Promise<Pack> {
   const pack = await bookEntries(await readPlainFile(file))
   // Its author would go on writing in a copy that can be neither published nor sent.
   if (pack.handoff.given)
     refuse(
       `It is “${pack.handoff.title}”, given to its author by an editor. If that is you, use Editing > Open a Book from an Editor.`,
     )
-  return unpackPack(pack, parent)
+  return pack
 }
 
 async function openBookFromAuthor(host: Host): Promise<ProjectRecord | null> {
   const known = knownFolders(host)
   const file = await askForFile(host, 'Open a Book from an Author', VERSION_FILE)
-  if (file && (await isFolder(file))) refuse('That is a folder. Choose the .kvbook file your author sent.')
-  const parent = file && (await chooseFolder(host, 'Where should this author’s book be kept?', 'Keep It Here'))
-  if (!file || !parent) return null
-  const folder = await unpackForReview(file, parent).catch((failure) =>
+  if (!file) return null
+  if (await isFolder(file)) refuse('That is a folder. Choose the .kvbook file your author sent.')
+  const pack = await readPackForReview(file).catch((failure) =>
     refuse(`This is not a book an author sent from Folvane (a .kvbook file): ${errorText(failure)}`),
   )
+  // An editor may open the file again to go on with her work.
+  const here = await copyOfVersion(known, pack.handoff.id)
+  if (here) return openProject(host, here)
+  const parent = await chooseFolder(host, 'Where should this author’s book be kept?', 'Keep It Here')
+  if (!parent) return null
+  const folder = await unpackPack(pack, parent)
   await markHandoffChanges(folder)
-  const project = await openProject(host, folder)
-  if (project.handoff) await known.remember('versions', project.handoff.id, folder).catch(logFailure)
-  return project
+  await known.remember('versions', pack.handoff.id, folder).catch(logFailure)
+  return openProject(host, folder)
 }
 
 async function saveReview(host: Host, draft: unknown): Promise<string | null> {
