@@ -54,6 +54,7 @@ export type Omission = (typeof OMISSIONS)[number]
 interface Style extends Emphasis {
   heading?: number
   contents?: boolean
+  breakBefore?: boolean
   basedOn?: string
 }
 
@@ -97,6 +98,7 @@ function readStyles(text: string): Map<string | undefined, Style> {
         if (named) style.heading = Number(level)
         style.contents = /^toc \d$/i.test(xml.attr('w:val') ?? '')
       } else if (name === 'w:outlineLvl') style.heading ??= levelOfOutline(xml)
+      else if (name === 'w:pageBreakBefore') style.breakBefore = xml.toggled()
       else if (name === 'w:basedOn') style.basedOn = xml.attr('w:val')
       else if (name === 'w:b') style.bold = xml.toggled()
       else if (name === 'w:i') style.italic = xml.toggled()
@@ -221,6 +223,7 @@ class BodyReader {
         const style = this.styles.get(xml.attr('w:val'))
         paragraph.heading = style?.heading ?? paragraph.heading
         paragraph.contents = style?.contents
+        paragraph.breakBefore ||= style?.breakBefore ?? false
       } else if (name === 'w:outlineLvl') paragraph.heading ||= levelOfOutline(xml) ?? 0
       else if (name === 'w:pageBreakBefore') paragraph.breakBefore = xml.toggled()
       else if (name === 'w:numPr') paragraph.list = true

@@ -93,8 +93,8 @@ test.each([
   ['a break after the text', [p(run('a.') + PAGE_BREAK), p('B')], ['a.\n', '# B\n']],
   [
     'a break before the text',
-    [p('a.'), p(PAGE_BREAK + run('B')), p('C', '<w:pageBreakBefore/>')],
-    ['a.\n', '# B\n', '# C\n'],
+    [p('a.'), p(PAGE_BREAK + run('B')), p('C', '<w:pageBreakBefore/>'), p('D', '<w:pStyle w:val="Opening"/>')],
+    ['a.\n', '# B\n', '# C\n', '# D\n'],
   ],
   [
     'chapter lines, not prose like them',
