@@ -53,6 +53,7 @@ test.each<[string, string, string[], string?]>([
   ['A.\n\nB.', `A!\n\n${PAGE_BREAK}\n\nB.`, ['A!'], 'after “A!”, your editor added a page break'],
   [`${BOAT}\n\nB.`, 'B!', ['B!'], 'at the start, your editor removed a picture (“a.png: A boat”)'],
   [`A.\n\n${BOAT}`, `A!\n\n${BOAT.replace('boat', 'ship')}`, ['A!'], 'changed a picture (“a.png: A ship”)'],
+  ['A.\n\n---\n\nB.\n\n---\n\nC.', 'A!\n\n---\n\nB!\n\nC.', ['A!', 'B!'], 'after “B.”, your editor removed a rule'],
   ['A. ![](x.png)', 'A! ![](y.png)', ['A! \ufffc'], 'changed a picture (“y.png”)'],
   [`A.\n\n${BOAT}\n\nB.`, `A!\n\n${BOAT}\n\nB!`, ['A!', 'B!']],
 ])('%j edited to %j', (was, is, replacements, sentence) => {

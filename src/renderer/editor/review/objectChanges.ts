@@ -2,7 +2,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import { parseIllustration } from '../../../shared/book/text/illustrations'
-import { lcsPairs } from '../../../shared/reviews/lcs'
+import { alignedStretches } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { clipText } from '../../../shared/reviews/review'
 import { squeeze } from '../../../shared/values'
@@ -23,25 +23,22 @@ export function objectChanges(page: string, base: Node, returned: Node): string[
   if (!hasObjects(base) && !hasObjects(returned)) return []
   const [was, now] = [itemsOf(base), itemsOf(returned)]
   const keysOf = (items: Item[]) => items.map(({ key }) => key)
-  const pairs = lcsPairs(keysOf(was), keysOf(now))
   const sentences: string[] = []
   function tell({ object, after }: Item, did: string): void {
     const where = after ? `after “${clipText(squeeze(after.replaceAll(OBJECT, ' ')), 60)}”` : 'at the start'
     if (object) sentences.push(`On “${page}”, ${where}, your editor ${did} ${describe(object)}.`)
   }
 
-  let [i, j] = [0, 0]
-  for (const [nextI, nextJ] of [...pairs, [was.length, now.length] as const]) {
-    const gone = was.slice(i, nextI).filter(({ object }) => object)
-    for (const item of now.slice(j, nextJ).filter(({ object }) => object)) {
-      const old = gone.findIndex(({ object }) => object?.type === item.object?.type)
-      if (old >= 0) gone.splice(old, 1)
+  for (const { kind, gone, came } of alignedStretches(keysOf(was), keysOf(now))) {
+    if (kind === 'same') continue
+    const lost = was.slice(...gone).filter(({ object }) => object)
+    for (const item of now.slice(...came).filter(({ object }) => object)) {
+      const old = lost.findIndex(({ object }) => object?.type === item.object?.type)
+      if (old >= 0) lost.splice(old, 1)
       // A picture in a paragraph comes and goes with its words, and is told of with them.
       if (old >= 0 || item.object?.isBlock) tell(item, old >= 0 ? 'changed' : 'added')
     }
-    for (const item of gone) if (item.object?.isBlock) tell(item, 'removed')
-    i = nextI + 1
-    j = nextJ + 1
+    for (const item of lost) if (item.object?.isBlock) tell(item, 'removed')
   }
   return sentences
 }
