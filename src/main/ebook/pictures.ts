@@ -9,8 +9,8 @@ import { encodePath } from '../../shared/book/pictures/assetUrl'
 import { PICTURE_KINDS, type PictureKind, pictureKindOf, svgHasScript } from '../../shared/book/pictures/pictureKind'
 import { hasPictureName } from '../../shared/book/pictures/pictures'
 
-/** Characters that EPUB file names must not contain, and the spaces that the stores' validators warn about. */
-const UNFIT = /[\s"*:<>?\\|\p{Cc}\p{Co}]|\.(?=\/)/gu
+/** Characters that EPUB file names must not contain, and those that the stores' validators stumble over. */
+const UNFIT = /[\s"#%*:<>?\\|\p{Cc}\p{Co}]|\.(?=\/)/gu
 
 const PICTURE_TAG = /(<img [^>]*src="\.\.\/)([^"]+)("[^>]*>)/g
 const PICTURE_URL = /(url\("\.\.\/)([^"]+)("\))/g
