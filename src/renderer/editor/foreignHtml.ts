@@ -23,6 +23,7 @@ export function tidyForeignHtml(root: DocumentFragment): number {
   // Their addresses lead to a temporary folder or to the web, and a book shows only the files in its own folder.
   const pictures = root.querySelectorAll('img')
   for (const picture of pictures) picture.remove()
+  emptyTheEmptyLines(root)
   return pictures.length
 }
 
@@ -31,6 +32,16 @@ function dropInsaneSpans(table: HTMLTableElement): void {
   const attributesOf = (cell: Element): CellAttributes => cell.getAttribute.bind(cell)
   if (isSaneTable(rows.map((row) => row.map(attributesOf)))) return
   for (const cell of rows.flat()) for (const name of ['colspan', 'rowspan']) cell.removeAttribute(name)
+}
+
+/** Word puts a no-break space into an empty line, and Google Docs a bare break between the paragraphs. */
+function emptyTheEmptyLines(root: DocumentFragment): void {
+  for (const line of root.querySelectorAll('p')) if (!line.textContent.trim()) line.replaceChildren()
+  for (const end of root.querySelectorAll('br:not(.Apple-interchange-newline)')) {
+    const before = end.previousSibling
+    if (before instanceof Element && before.matches('p, h1, h2, h3, h4, h5, h6, ul, ol, table'))
+      end.replaceWith(end.ownerDocument.createElement('p'))
+  }
 }
 
 function styleOf(element: Element): string {

@@ -15,6 +15,8 @@ test.each([
   ['classic', '<ol start="4"><li>A<ul><li>B</li></ul></li><li><p>C</p></li></ol>', '4. A\n  - B\n5. C\n'],
   ['markdown', '<p>a *b* _c_ ==d== <del>e</del></p>', 'a \\*b\\* \\_c\\_ ==d== ~~e~~\n'],
   ['markdown', '<p>A</p><p style="text-align: left">B</p>', 'A\n\nB\n'],
+  ['markdown', '<p>A</p><p><o:p>&nbsp;</o:p></p><p>B</p><br><p>C</p>', 'A\n\n<p></p>\n\nB\n\n<p></p>\n\nC\n'],
+  ['classic', '<p>A</p><p><o:p>&nbsp;</o:p></p><p>B</p><br><p>C</p>', 'A\n\nB\n\nC\n'],
   ['classic', 'A<br>B', 'A\nB\n'],
   ['classic', '<pre>A\nB</pre>', 'A\nB\n'],
   ['classic', `<p style="line-height: 200%; margin-left: 1in"><span style='font-family: "A B"'>C</span></p>`, 'C\n'],

@@ -23,3 +23,18 @@ test('a dash still starts a list', () => {
   typeInto(editor, '- a')
   expect(editor.getHTML()).toContain('<ul><li><p>a</p></li></ul>')
 })
+
+test.each([
+  ['* * *', '<p style="text-align: center;">* * *</p><p>X</p>'],
+  ['***', '<p style="text-align: center;">***</p><p>X</p>'],
+  ['#', '<p style="text-align: center;">#</p><p>X</p>'],
+  ['1.', '<p>1.</p><p>X</p>'],
+  ['-', '<p>-</p><p>X</p>'],
+  ['---', '<hr><p></p><p>X</p>'],
+])('a line of %j between two scenes stays', (line, html) => {
+  const editor = editorWith('')
+  typeInto(editor, line)
+  editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13 }))
+  typeInto(editor, 'X')
+  expect(editor.getHTML()).toBe(html)
+})

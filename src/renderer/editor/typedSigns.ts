@@ -1,7 +1,15 @@
 // Markdown's signs as shortcuts: `*word*` turns italic as it is typed or pasted. Tiptap's own rules are too eager for
-// prose. They take the asterisks out of "2 * 3 * 4", and make a list of the scene break "* * *".
+// prose. They take the asterisks out of "2 * 3 * 4", and make a list of the scene break "* * *" and of a line "1.".
 
-import { type AnyExtension, type Mark, markInputRule, markPasteRule, type Node, wrappingInputRule } from '@tiptap/core'
+import {
+  type AnyExtension,
+  InputRule,
+  type Mark,
+  markInputRule,
+  markPasteRule,
+  type Node,
+  wrappingInputRule,
+} from '@tiptap/core'
 import { StarterKit } from '@tiptap/starter-kit'
 
 const SIGNS: Readonly<Record<string, string[]>> = {
@@ -39,13 +47,26 @@ export function withStrictSigns(mark: Mark): Mark {
 function withoutAsteriskRule(bulletList: Node): Node {
   return bulletList.extend({
     addInputRules() {
-      return [wrappingInputRule({ find: /^\s*[-+]\s$/, type: this.type })]
+      return [wrappingInputRule({ find: /^\s*[-+] $/, type: this.type })]
+    },
+  })
+}
+
+/** Enter ends a line like "1." or "#", as a section's number or a scene break, and does not begin a block with it. */
+function withoutEnterRule(block: Node): Node {
+  return block.extend({
+    addInputRules() {
+      const rules = this.parent?.() ?? []
+      return rules.map(
+        (rule) => new InputRule({ ...rule, find: new RegExp(`(?!.*\n)${(rule.find as RegExp).source}`) }),
+      )
     },
   })
 }
 
 function withOurRules(extension: AnyExtension): AnyExtension {
   if (extension.name === 'bulletList') return withoutAsteriskRule(extension as Node)
+  if (['heading', 'blockquote', 'orderedList'].includes(extension.name)) return withoutEnterRule(extension as Node)
   return extension.name in SIGNS ? withStrictSigns(extension as Mark) : extension
 }
 

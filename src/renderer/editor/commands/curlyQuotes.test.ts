@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { editorWith, typeInto } from '../../../../test/support/editorWith'
 
 test.each([
@@ -40,3 +40,15 @@ test.each(['markdown', 'classic'] as const)(
     expect(editor.state.doc.textContent).toBe(`6'2" o’c`)
   },
 )
+
+test.each([
+  ['don', "'t", 'don’t'],
+  ['', '"', '“'],
+])('after %j the dead key that gives %j is curled', async (before, composed, text) => {
+  const editor = editorWith(before)
+  editor.commands.setTextSelection(before.length + 1)
+  // The browser has put the composed text into the page by itself.
+  editor.view.dispatch(editor.state.tr.insertText(composed))
+  editor.view.dom.dispatchEvent(new CompositionEvent('compositionend', { data: composed }))
+  await vi.waitFor(() => expect(editor.state.doc.textContent).toBe(text))
+})

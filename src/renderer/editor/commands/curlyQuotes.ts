@@ -1,6 +1,6 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, type Mark, type Node, Slice } from '@tiptap/pm/model'
-import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
+import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { curlQuotes, typedQuote } from '../../../shared/book/text/quotes'
 
 const OBJECT = '\ufffc'
@@ -27,12 +27,23 @@ export const curlyQuotes = Extension.create<{ enabled(): boolean }>({
         props: {
           // Not an input rule of Tiptap, which would end the undo step at every apostrophe.
           handleTextInput(view, from, to, text) {
-            if ((text !== '"' && text !== "'") || view.composing || !curls(view.state)) return false
-            const { parent, parentOffset } = view.state.doc.resolve(from)
-            const previous = parent.textBetween(Math.max(0, parentOffset - 1), parentOffset, null, leafText)
-            const tr = view.state.tr.insertText(typedQuote(previous, text), from, to)
-            view.dispatch(tr.setMeta(key, text).scrollIntoView())
-            return true
+            const curled = !view.composing && curls(view.state) && curlTyped(view.state, text, from, to)
+            if (curled) view.dispatch(curled)
+            return !!curled
+          },
+          handleDOMEvents: {
+            // On many keyboards quotes are dead keys: "'" and "t" arrive together, when a composition ends.
+            compositionend(view, { data }) {
+              // ProseMirror reads the composed text right after this event.
+              setTimeout(() => {
+                const { doc, selection } = view.state
+                const from = selection.head - data.length
+                if (view.composing || !curls(view.state) || !(from > 0)) return
+                if (doc.textBetween(from, selection.head) !== data) return
+                const curled = curlTyped(view.state, data, from, selection.head)
+                if (curled) view.dispatch(curled)
+              })
+            },
           },
           transformPasted: (slice, { state }) => (curls(state) ? curlPastedSlice(slice) : slice),
         },
@@ -40,6 +51,16 @@ export const curlyQuotes = Extension.create<{ enabled(): boolean }>({
     ]
   },
 })
+
+/** What puts `text` there with curly quotes, or nothing if it has no quotes. */
+function curlTyped({ doc, tr }: EditorState, text: string, from: number, to: number): Transaction | undefined {
+  const { parent, parentOffset } = doc.resolve(from)
+  const before = parent.textBetween(Math.max(0, parentOffset - 1), parentOffset, null, leafText)
+  const curled = text.replace(/["']/g, (quote, at: number) => typedQuote(text[at - 1] ?? before, quote))
+  if (curled === text) return undefined
+  tr.insertText(curled, from, to).scrollIntoView()
+  return text.length === 1 ? tr.setMeta(key, text) : tr
+}
 
 /** The only way to a mark for feet or inches while quotes are curled. */
 function straightenTypedQuote({ editor: { state, view } }: { editor: Editor }): boolean {

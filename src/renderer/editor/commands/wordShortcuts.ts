@@ -1,4 +1,4 @@
-import { type Editor, Extension } from '@tiptap/core'
+import { type ChainedCommands, type Editor, Extension } from '@tiptap/core'
 import { indentBlock, outdentBlock } from './blockFormat'
 import { setLineSpacing, stepTextSize, toggleAlignment } from './formatByHand'
 
@@ -21,7 +21,7 @@ export const wordShortcuts = Extension.create<Options>({
       return true
     }
     const inBothFormats = {
-      Enter: () => leaveHeading(editor),
+      Enter: () => leaveHeading(editor) || centreSceneBreak(editor),
       'Mod-l': taking(() => toggleAlignment(editor, 'left')),
       'Mod-e': taking(() => toggleAlignment(editor, 'center')),
       'Mod-r': taking(() => toggleAlignment(editor, 'right')),
@@ -55,13 +55,29 @@ export const wordShortcuts = Extension.create<Options>({
 
 /** Tiptap would hand the heading's alignment and spacing on to the paragraph after it. */
 function leaveHeading(editor: Editor): boolean {
-  const { empty, $from } = editor.state.selection
-  if (!empty || $from.parent.type.name !== 'heading' || $from.pos < $from.end()) return false
-  const after = $from.after()
-  return editor
-    .chain()
-    .insertContentAt(after, { type: 'paragraph' })
-    .setTextSelection(after + 1)
+  return caretEnds(editor, 'heading') && goOnInPlainParagraph(editor.chain())
+}
+
+/** What writers type between two scenes. Left as it is, it would be indented in print like a line of prose. */
+const TYPED_SCENE_BREAK = /^(#|([*~] ?){3,})$/
+
+function centreSceneBreak(editor: Editor): boolean {
+  if (!caretEnds(editor, 'paragraph')) return false
+  if (!TYPED_SCENE_BREAK.test(editor.state.selection.$from.parent.textContent)) return false
+  return goOnInPlainParagraph(editor.chain().setTextAlign('center'))
+}
+
+function caretEnds({ state }: Editor, type: string): boolean {
+  const { empty, $from } = state.selection
+  return empty && $from.parent.type.name === type && $from.pos === $from.end()
+}
+
+function goOnInPlainParagraph(chain: ChainedCommands): boolean {
+  return chain
+    .command(({ tr, commands }) => {
+      const after = tr.selection.$from.after()
+      return commands.insertContentAt(after, { type: 'paragraph' }) && commands.setTextSelection(after + 1)
+    })
     .scrollIntoView()
     .run()
 }
