@@ -4,7 +4,7 @@ import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
 import { lcsPairs } from './lcs'
 import { type FindPlace, type FindResult, findPlaces, locateFind, locateParagraph, type TextBlock } from './locate'
-import { BREAK } from './suggestionEdits'
+import { BREAK, withoutNewObjects } from './suggestionEdits'
 
 interface Edit {
   find: string
@@ -67,7 +67,8 @@ export function besideOwnWords<Wanted extends Edit>(blocks: readonly TextBlock[]
   if (start === 0 && end === after.length) return edit
 
   const [at, second] = findPlaces(blocks, edit.find)
-  if (!at || second) return edit
+  const made = findPlaces(blocks, withoutNewObjects(edit.find, edit.replace))
+  if (!at || second || made.some((place) => holds(place, at))) return edit
   const partsAt = (position: number) => {
     const block = blocks.find(({ pos, text }) => pos <= position && position <= pos + text.length)
     return [block?.text.slice(0, position - block.pos) ?? '', block?.text.slice(position - block.pos) ?? ''] as const

@@ -54,6 +54,7 @@ describe('accepting', () => {
     ['a paragraph before a heading', '# The End', 'The End', 'The dog.|The End', 'The dog.|# The End'],
     ['a paragraph after a centred line', CENTRED, '~', '~|B', `${CENTRED}|B`],
     ['a paragraph after a Note', `A|${NOTE}`, 'A', 'A|B', `A|${NOTE}|B`],
+    ['a sentence and a paragraph', 'A.|C', 'A.', 'A. More.|B', 'A. More.|B|C'],
     ['a paragraph after one that the author has continued', 'A. More.|C', 'A.', 'A.|B', 'A. More.|B|C'],
     ['a paragraph before one that she begins otherwise', 'C|So A.', 'A.', 'X|B|A.', 'C|X|B|So A.'],
     ['an item in a list', '- A\n- B', 'A|B', 'A|X|B', '- A\n- X\n- B'],
