@@ -98,6 +98,13 @@ describe('a changed paragraph goes to its own page', () => {
     expect(await review({ P: page }, paragraphs)).toEqual([expect.stringContaining('could not find those words')])
   })
 
+  test('nor does a cut at the end of a chapter go to the next one', async () => {
+    const book = { One: ['First.', 'The end.'], Two: ['Second.', 'Yes.', 'Third.'] }
+    expect(await review(book, ['First.', 'The end.', '[-Yes.]-¶', 'Second.', 'Yes.', 'Third.'])).toEqual([
+      'Eve changed “Yes.” to “”, and Folvane could not find those words on any page.',
+    ])
+  })
+
   test('and not to another chapter when the author has rewritten it since', async () => {
     const book = { ...BOOK, Two: ['Second.', 'Indeed.', 'End of two.'] }
     expect(await review(book, ['Second.', 'Yes[+, sir].', 'End of two.'])).toEqual([

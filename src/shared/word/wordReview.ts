@@ -144,16 +144,15 @@ function paragraphFinder(paragraphs: readonly TrackedParagraph[], book: BookPara
     const around = [above[at], below[at]].flatMap((landmark) => landmark ?? [])
     const [top, bottom] = [above[at]?.twin, below[at]?.twin]
     // Short words are looked for only between their landmarks.
-    const fenced = key.length < COMMON_LENGTH && top && top.page === bottom?.page
-    const isInside = ({ page, index }: BookParagraph) =>
-      !fenced || (top.index < bottom.index ? top.index < index && index < bottom.index : page === top.page)
+    const isShort = key.length < COMMON_LENGTH
+    const isInside = (one: BookParagraph) => !isShort || mayBeBetween(one, top, bottom)
     const distance = ({ index }: BookParagraph) =>
       Math.min(book.length, ...around.map(({ expected }) => Math.abs(index - expected)))
     const nearest = (candidates: BookParagraph[]) => candidates.sort((a, b) => distance(a) - distance(b))[0]
     const equals = (inBook.get(key) ?? []).filter(isInside)
     // The book has fewer of these equal lines than the file, so this one's change may have been accepted already.
-    const rivals = (inWord.get(key) ?? []).filter((other) => !fenced || above[other]?.twin === top).length
-    if (equals.length > 0 && equals.length < rivals && (fenced || key.length >= COMMON_LENGTH)) return undefined
+    const rivals = (inWord.get(key) ?? []).filter((other) => !isShort || above[other]?.twin === top).length
+    if (equals.length > 0 && equals.length < rivals) return undefined
     // A paragraph that contains the words is no match when the Word file has it in its own right.
     const isAnother = (text: string) => inWord.has(text) || (edited.has(text) && text !== keyOf(becomes))
     const found =
@@ -162,6 +161,15 @@ function paragraphFinder(paragraphs: readonly TrackedParagraph[], book: BookPara
     const made = nearest((inBook.get(keyOf(becomes)) ?? []).filter(isInside))
     return found && made && distance(made) < distance(found) ? undefined : found
   }
+}
+
+/** Whether it may stand between two landmarks, although the author may have moved their chapters since. */
+function mayBeBetween({ page, index }: BookParagraph, top?: BookParagraph, bottom?: BookParagraph): boolean {
+  const [start, end] = [top?.index ?? -1, bottom?.index ?? Number.POSITIVE_INFINITY]
+  if (page === top?.page && page === bottom?.page) return start > end || (start < index && index < end)
+  if (page === top?.page) return start < index
+  if (page === bottom?.page) return index < end
+  return start < index && index < end
 }
 
 /** The paragraphs after `at` that formed one paragraph with it before the changes, or do after them. */
