@@ -30,8 +30,8 @@ test.each([
   ['#', '<p style="text-align: center;">#</p><p>X</p>'],
   ['1.', '<p>1.</p><p>X</p>'],
   ['-', '<p>-</p><p>X</p>'],
-  ['---', '<hr><p></p><p>X</p>'],
-])('a line of %j between two scenes stays', (line, html) => {
+  ['-----', '<hr><p>X</p>'],
+])('Enter after a line of %j', (line, html) => {
   const editor = editorWith('')
   typeInto(editor, line)
   editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13 }))

@@ -8,6 +8,7 @@ import {
   markInputRule,
   markPasteRule,
   type Node,
+  nodeInputRule,
   wrappingInputRule,
 } from '@tiptap/core'
 import { StarterKit } from '@tiptap/starter-kit'
@@ -64,8 +65,19 @@ function withoutEnterRule(block: Node): Node {
   })
 }
 
+/** Tiptap makes the rule at the third dash, so a longer row becomes several, and Enter adds an empty paragraph. */
+function ruledByEnter(horizontalRule: Node): Node {
+  return horizontalRule.extend({
+    addInputRules() {
+      // Backspace would put the row back with a line feed at its end.
+      return [nodeInputRule({ find: /^(?:-{3,}|_{3})\n$/, type: this.type, undoable: false })]
+    },
+  })
+}
+
 function withOurRules(extension: AnyExtension): AnyExtension {
   if (extension.name === 'bulletList') return withoutAsteriskRule(extension as Node)
+  if (extension.name === 'horizontalRule') return ruledByEnter(extension as Node)
   if (['heading', 'blockquote', 'orderedList'].includes(extension.name)) return withoutEnterRule(extension as Node)
   return extension.name in SIGNS ? withStrictSigns(extension as Mark) : extension
 }
