@@ -36,6 +36,7 @@ const STEPS = {
   bullets: (editor) => editor.commands.toggleClassicBullets(),
   numbers: (editor) => editor.commands.toggleClassicNumbers(),
   Enter: press('Enter'),
+  'Shift+Enter': (editor) => fireEvent.keyDown(editor.view.dom, { key: 'Enter', shiftKey: true }),
   Backspace: press('Backspace'),
 } satisfies Record<string, (editor: Editor) => unknown>
 
@@ -64,6 +65,7 @@ test.each<[BookFormat, keyof typeof STEPS, string, string]>([
   ['classic', 'bullets', '- ‸A\n2. B‸', 'A\n- B'],
   ['classic', 'Enter', '  9) A‸B', '  9) A\n  10) XB'],
   ['classic', 'Enter', '- A\n- ‸', '- A\nX'],
+  ['classic', 'Shift+Enter', 'A‸B', 'A\nXB'],
   ['classic', 'Backspace', '<!-- a -->\n- ‸B', '<!-- a -->\nXB'],
 ])('%s: %s at %j', (format, step, text, saved) => {
   expect(after(format, text, STEPS[step])).toBe(saved)

@@ -30,7 +30,13 @@ export const wordShortcuts = Extension.create<Options>({
     }
     if (options.classic) {
       const insertTab = () => editor.view.dispatch(editor.state.tr.insertText('\t').scrollIntoView())
-      return { ...inBothFormats, Tab: taking(insertTab), 'Shift-Tab': () => true }
+      return {
+        ...inBothFormats,
+        // A classic page has no line breaks within a paragraph.
+        'Shift-Enter': () => editor.commands.enter(),
+        Tab: taking(insertTab),
+        'Shift-Tab': () => true,
+      }
     }
     const outsideTable = (command: (editor: Editor) => void) => () =>
       !editor.isActive('table') && taking(() => command(editor))()
