@@ -31,10 +31,13 @@ async function withAuthor() {
 test('a built-in version replaces the author’s pages, keeps hers in History, and hides who wrote a Note', async () => {
   const { maya, ada, id, send } = await withAuthor()
   expect(await maya.api.houseSendSources(id)).toBeNull()
+  await maya.api.houseCheckOut(id, 'text')
+  writeFiles(maya.folder(), { 'Production Notes/2026-12-26 Review from eli - v1.md': 'From eli' })
   const first = await send('built_in', 'Ebb. <!-- NOTE (Maya, editor): Why? -->')
   const { project } = await ada.api.houseOpenSend(first, id)
   expect(project).toMatchObject({ title: 'Low Water (Gull Books)', handoff: { house: { as: 'author', basedOn: 2 } } })
   expect(ada.read(ONE)).toBe('Ebb. <!-- NOTE (Gull Books, editor): Why? -->')
+  expect(project.notes.map(({ name }) => name)).toEqual(['Style'])
 
   await ada.write(ONE, 'Her own words.')
 

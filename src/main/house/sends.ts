@@ -14,7 +14,8 @@ import { bookEntries, type Pack, pageTextsIn } from '../../core/exchange/readPac
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
 import { decodeText } from '../../core/files/decodeText'
 import { assembleBook, type WholeBook } from '../../core/house/partFiles'
-import { nameKey } from '../../shared/book/names'
+import { fileNameOf } from '../../shared/book/folders'
+import { displayName, nameKey } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { OpenedSend, SendSources } from '../../shared/channels/house'
 import { refuse } from '../../shared/errors'
@@ -24,7 +25,7 @@ import { houseSaid } from '../../shared/house/houseName'
 import type { HouseSend } from '../../shared/house/records'
 import { type Signing, signNotesAsHouse, signNotesAsHouseIn } from '../../shared/house/signNotes'
 import { type BookRole, maySendChanges, type SendHow, toAuthorMode } from '../../shared/house/vocabulary'
-import type { OpenedReview } from '../../shared/reviews/conversation'
+import { isReviewLetterPage, type OpenedReview } from '../../shared/reviews/conversation'
 import { cleanReview, type Review } from '../../shared/reviews/review'
 import { compact } from '../../shared/values'
 import { newBooksFolder } from '../book/dialogs'
@@ -53,9 +54,11 @@ async function inTempFolder<T>(book: WholeBook, work: (project: ProjectRecord) =
   }
 }
 
-function signed(book: WholeBook, signing: Signing): WholeBook {
-  const files = book.files.map((file) => {
+/** The book as its author gets it: staff's Notes bear the house's name, and the letters of their reviews stay behind. */
+function forAuthor(book: WholeBook, signing: Signing): WholeBook {
+  const files = book.files.flatMap((file) => {
     if (!/\.(md|txt)$/i.test(file.name)) return file
+    if (isReviewLetterPage(displayName(fileNameOf(file.name)))) return []
     const text = decodeText(file.data)
     const after = signNotesAsHouse(text, signing)
     return after === text ? file : { ...file, data: Buffer.from(after) }
@@ -63,10 +66,10 @@ function signed(book: WholeBook, signing: Signing): WholeBook {
   return { ...book, files }
 }
 
-/** The newest versions as a pack without a watermark. With `signing`, the staff's Notes bear the house's name. */
+/** The newest versions as a pack without a watermark. Give `signing` when it is for the author. */
 async function packMaster(backend: HouseBackend, id: string, block: Omit<HandoffHouse, 'basedOn'>, signing?: Signing) {
   const { book, versions } = await newestVersions(backend, block.bookId)
-  const { handoff, entries } = await inTempFolder(signing ? signed(book, signing) : book, (project) =>
+  const { handoff, entries } = await inTempFolder(signing ? forAuthor(book, signing) : book, (project) =>
     gatherPack(project, { version: Math.max(1, versions.text), given: true }),
   )
   return { pack: { handoff: { ...handoff, id, house: { ...block, basedOn: versions.text } }, entries }, versions }
