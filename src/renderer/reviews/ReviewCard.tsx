@@ -31,10 +31,10 @@ export function ReviewCard() {
     <div className="sb-card">
       <p>
         Review of <b>version {version}</b> from <b>{name || 'your editor'}</b>: {counts.filter(Boolean).join(', ')}
-        {changes.length > 0 && (open > 0 ? ` · ${open} still to decide` : ' · all decided')}
+        {changes.length > 0 && (open > 0 ? ` · ${open.toLocaleString()} still to decide` : ' · all decided')}
         {gone > 0 && (
           <span title="You have rewritten the words these changes were about since the version went, so they are not on the page to accept or reject. The editor’s letter still lists them.">
-            {` · ${gone} ${gone === 1 ? 'no longer applies' : 'no longer apply'}`}
+            {` · ${gone.toLocaleString()} ${gone === 1 ? 'no longer applies' : 'no longer apply'}`}
           </span>
         )}
       </p>
