@@ -123,7 +123,7 @@ export async function makeCoverImage(host: Host, project: ProjectRecord): Promis
     await realPathInBook(folder, meta.cover)
       .then(() => host.shell.trash(join(folder, meta.cover)))
       .catch(() => {})
-  const noTitle = titleCheck(design, meta)
+  const noTitle = !meta.printCover && titleCheck(design, meta)
   return { ...made, notes: noTitle ? [noTitle] : [] }
 }
 

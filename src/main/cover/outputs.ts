@@ -9,7 +9,7 @@ import type { Size } from '../../desktop/port'
 import { isSpiral } from '../../shared/book/paper/bindings'
 import type { ProjectRecord } from '../../shared/book/project'
 import { boundByLanguage } from '../../shared/cover/boundSide'
-import { coverChecks, printCoverDrift } from '../../shared/cover/checks'
+import { wrapNotes } from '../../shared/cover/checks'
 import type { CoverDesign } from '../../shared/cover/design'
 import { geometryOf } from '../../shared/cover/geometry'
 import { spreadFigures, spreadFor, uploadPictureOf } from '../../shared/cover/printedCover'
@@ -85,12 +85,6 @@ async function wrapSheet(host: Renderer, project: ProjectRecord, design: CoverDe
   return uploadedSheet(design, meta.printCover, pageSetup.size)
 }
 
-function wrapNotes({ meta, pageSetup }: ProjectRecord, design: CoverDesign): string[] {
-  if (!meta.printCover) return coverChecks(design, meta, pageSetup.size)
-  const drift = printCoverDrift(meta, design.pages, design.paper)
-  return drift ? [drift] : []
-}
-
 /** Without `pages`, the design's own size the spine. `design` is the design as it was printed. */
 export async function coverPdf(
   host: Renderer,
@@ -102,7 +96,7 @@ export async function coverPdf(
   if (isSpiral(project.pageSetup))
     refuse('A spiral-bound book has no wrap-around cover: its covers are printed as sheets with the pages.')
   const pdf = await sheetPdf(host, project, await wrapSheet(host, project, design))
-  return { pdf, notes: wrapNotes(project, design), design }
+  return { pdf, notes: wrapNotes(design, project.meta, project.pageSetup.size), design }
 }
 
 /** The figures are in inches. */

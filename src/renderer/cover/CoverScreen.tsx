@@ -11,7 +11,7 @@ import { shownDetails } from '../details/state'
 import { onCover } from '../root/panes'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { Stage } from './Canvas'
-import { Designer, designOf, hasWrap, printedDesign, sizeOf, viewOf } from './designer'
+import { Designer, designOf, hasWrap, isSetAside, printedDesign, sizeOf, viewOf } from './designer'
 import { countPages, createThumbnail, exportCover } from './fileCommands'
 import { fitKey, fitTextBoxes } from './fitText'
 import { ProofCoverDialog } from './ProofCoverDialog'
@@ -121,8 +121,8 @@ function TopBar() {
       wraps: hasWrap(state),
       busy: state.busy,
       counted: state.pageCount !== null,
-      canUndo: state.history.past.length > 0,
-      canRedo: state.history.future.length > 0,
+      canUndo: !isSetAside(state) && state.history.past.length > 0,
+      canRedo: !isSetAside(state) && state.history.future.length > 0,
       printer: targetOf(design).label,
       kind: design.target === 'kdp-hardcover' ? ('hardcover' as const) : ('paperback' as const),
       size:

@@ -300,7 +300,7 @@ export class Designer {
 
   // Not through `commit`: an earlier design without a bound side would take the present one.
   private travel(step: typeof undone): void {
-    if (!this.state.design) return
+    if (!this.state.design || isSetAside(this.state)) return
     this.closeColorEdit()
     const to = step(this.state.history, this.design)
     if (to) this.show(to.value, to.history)

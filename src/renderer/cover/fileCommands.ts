@@ -1,7 +1,7 @@
 // The commands that make the cover's files, and the checks that are shown beside them.
 import { fileNameOf } from '../../shared/book/folders'
 import { shelfOf } from '../../shared/book/shelves'
-import { coverChecks, frontChecks } from '../../shared/cover/checks'
+import { frontChecks, wrapNotes } from '../../shared/cover/checks'
 import { type CoverSpec, geometryOf, targetOf } from '../../shared/cover/geometry'
 import { type CoverKind, coverSizeSaid, printerOf, spreadFigures, spreadFor } from '../../shared/cover/printedCover'
 import { refuse } from '../../shared/errors'
@@ -13,6 +13,7 @@ import {
   type Format,
   isLocked,
   isNotHeld,
+  isSetAside,
   printedDesign,
   sizeOf,
 } from './designer'
@@ -28,10 +29,11 @@ export function formatOf(state: DesignerState): Format {
 export function formatWarnings(state: DesignerState): string[] {
   const { meta, pixelWidths } = state
   const [design, size] = [printedDesign(state), sizeOf(state)]
-  const warnings =
-    formatOf(state) === 'ebook'
-      ? [frontChecks(design, meta), ebookSharpnessWarnings(design, geometryOf(size, design, 'front'), pixelWidths)]
-      : [coverChecks(design, meta, size), printSharpnessWarnings(design, geometryOf(size, design, 'wrap'), pixelWidths)]
+  const isEbook = formatOf(state) === 'ebook'
+  if (isSetAside(state)) return isEbook ? [] : wrapNotes(design, meta, size)
+  const warnings = isEbook
+    ? [frontChecks(design, meta), ebookSharpnessWarnings(design, geometryOf(size, design, 'front'), pixelWidths)]
+    : [wrapNotes(design, meta, size), printSharpnessWarnings(design, geometryOf(size, design, 'wrap'), pixelWidths)]
   return [...new Set(warnings.flat())]
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { COVER_META, coverOf, startingCover } from '../../../test/support/covers'
 import { cleanCustom } from '../print/targets'
-import { coverChecks, frontChecks, printCoverDrift } from './checks'
+import { coverChecks, frontChecks, printCoverDrift, wrapNotes } from './checks'
 import type { CoverDesign, CoverLayer } from './design'
 import { imageLayer, textLayer } from './layers'
 
@@ -54,4 +54,7 @@ test('an uploaded cover drifts with the pages and the paper', () => {
   expect(printCoverDrift(meta, 200, 'white')).toBeUndefined()
   expect(printCoverDrift(meta, 200, 'cream')).toMatch('too narrow')
   expect(printCoverDrift(meta, 150, 'white')).toMatch('too wide')
+  // The design under it has no title, but is not what is printed.
+  expect(wrapNotes(coverOf(), meta, 'trade6x9')).toEqual([])
+  expect(wrapNotes(coverOf([], { pages: 150 }), meta, 'trade6x9')).toEqual([expect.stringMatching('too wide')])
 })

@@ -53,6 +53,13 @@ export function printCoverDrift(meta: BookMeta, pages: number, paper: Paper): st
   return `Your printed cover file was made for ${was.pages} pages on ${was.paper} paper; the book is now ${pages} on ${paper}, so its spine is ${judgement}. Replace the file with one sized for the book as it is, or set the pages and paper back.`
 }
 
+/** For the printed wrap, whoever made it: what lies in the design under a finished cover is not printed. */
+export function wrapNotes(design: CoverDesign, meta: BookMeta, size: string): string[] {
+  return meta.printCover
+    ? sentences(printCoverDrift(meta, design.pages, design.paper))
+    : coverChecks(design, meta, size)
+}
+
 function sentences(...checks: (string | false | undefined)[]): string[] {
   return checks.flatMap((check) => check || [])
 }
