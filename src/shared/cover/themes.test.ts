@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { COVER_META, coverOf, startingCover } from '../../../test/support/covers'
+import { PAGE_SIZES } from '../book/paper/pageSizes'
 import { cleanDesign } from './cleanDesign'
 import { type CoverDesign, FRONT_PHOTO, SERIES_PHOTO } from './design'
 import { fadeLayer, imageLayer, lineLayer, textLayer } from './layers'
@@ -24,6 +25,17 @@ test('type grows with the trim, and a thin spine has no words', () => {
   const spineOf = (pages: number) => startingCover('low', { pages }).layers.filter(({ panel }) => panel === 'spine')
   expect(spineOf(200)).toMatchObject([{ size: 14 }, { size: 11.5 }])
   expect(spineOf(24)).toMatchObject([{ hidden: true }, { hidden: true }])
+})
+
+test.each(['top', 'low', 'framed'])('the lines of "%s" stay apart on every trim', (theme) => {
+  for (const [size, { height }] of Object.entries(PAGE_SIZES)) {
+    const lines = startingCover(theme, { size }).layers.filter(
+      ({ panel, kind }) => panel === 'front' && kind !== 'border',
+    )
+    const baselines = lines.map((line) => line.y + (line.kind === 'text' ? (0.8 * line.size) / 72 / height : 0))
+    const hit = lines.slice(1).filter(({ y }, index) => y < baselines[index]!)
+    expect(hit, size).toEqual([])
+  }
 })
 
 test('a design in colours of its own is recoloured by role', () => {

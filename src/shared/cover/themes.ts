@@ -81,6 +81,8 @@ export interface ThemeStart {
 
 /** The tables give type sizes for a trim of this width, in inches. */
 const TABLE_WIDTH = 5
+/** In points, the least that KDP prints. Only a low, wide trim would have smaller. */
+const SMALLEST_TYPE = 7
 
 /** No words of Book Details are copied: the boxes follow them. */
 export function themeDesign(start: ThemeStart): CoverDesign {
@@ -114,6 +116,9 @@ function kitFor({ fonts, pages, size: trim, picture }: ThemeStart, palette: Pale
   const faces = { ...fonts, small: smallFontOf(fonts) }
   // White paper makes the thinner spine, so the words fit whichever is chosen later.
   const spineRoom = spineTextSize(pages, 'white')
+  // The lines lie at shares of the height, so type that only went by a square trim's width would run into them.
+  const { width, height } = trimOf(trim)
+  const typeWidth = Math.min(width, (height * 2) / 3)
   const textOn =
     (panel: Panel) =>
     (
@@ -124,7 +129,7 @@ function kitFor({ fonts, pages, size: trim, picture }: ThemeStart, palette: Pale
       role: keyof Palette,
       also?: Partial<TextLayer>,
     ) => {
-      const size = Math.round((2 * points * trimOf(trim).width) / TABLE_WIDTH) / 2
+      const size = Math.max(SMALLEST_TYPE, Math.round((2 * points * typeWidth) / TABLE_WIDTH) / 2)
       const box = { x, y, w, size, font: faces[face], color: palette[role], ...also }
       const layer = isThemeWord(words)
         ? textLayer('custom', panel, { ...box, text: THEME_WORDS[words] })
