@@ -81,6 +81,13 @@ test('a new section stands before the open chapter with its name ready to type, 
   expect(root().editor.getText()).toMatch(/^Slack/)
 })
 
+test('a page shows in its new place, also when that was folded', async () => {
+  const { root } = await arranging('{"book":false}')
+  await act(() => root().bookSession.setPageKind('Chapters/Ebb.md', 'prologue'))
+  await act(() => root().bookSession.movePage('Chapters/Flood.md', 'notes'))
+  expect(listed()).toEqual(['Flood', 'Title', 'Contents', 'Ebb', 'Part One', 'Part Two', 'Chapter 9'])
+})
+
 test('the front pages that are missing are offered, and only those', async () => {
   await arranging()
   await userEvent.click(button('Add a front-matter page'))

@@ -1,6 +1,6 @@
 // The open book in the sidebar: what stays behind the book, then what is printed.
 
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { FRONT_MATTER_LABELS } from '../../shared/book/pages/pageLabels'
 import { FRONT_ORDER, type FrontKind, isFrontKind, type PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -20,7 +20,6 @@ import {
   addProductionNote,
   addSection,
 } from '../pages/actions'
-import { namesOf } from '../pages/state'
 import { ReviewCard } from '../reviews/ReviewCard'
 import { setSectionsOpen, useSectionsOpen } from '../root/sidebarFolds'
 import type { Root } from '../root/store'
@@ -169,13 +168,14 @@ function Sections({ project }: { project: ProjectRecord }) {
   const sections = sectionsOf(project)
   const editorHint = useRoot(editorCardHint)
 
-  // A name can only be edited where it shows.
-  const renaming = useRoot((root) => namesOf(root).renaming)
-  const unfoldTo = useEffectEvent((file: string) => {
-    const section = sections.find(({ pages }) => pages.some((page) => page.file === file))
-    if (section) setSectionsOpen(section.group ? [section.group, section.id] : [section.id], true)
-  })
-  useEffect(() => void (renaming && unfoldTo(renaming)), [renaming])
+  // A page that was added, moved or given another kind must not seem to be gone.
+  const before = useRef(project)
+  useEffect(() => {
+    const sizes = new Map(sectionsOf(before.current).map(({ id, pages }) => [id, pages.length]))
+    for (const { id, group, pages } of sectionsOf(project))
+      if (pages.length > (sizes.get(id) ?? Infinity)) setSectionsOpen(group ? [group, id] : [id], true)
+    before.current = project
+  }, [project])
 
   const fold = (
     { id, title, hint }: Pick<Section, 'id' | 'title' | 'hint'>,
@@ -197,11 +197,8 @@ function Sections({ project }: { project: ProjectRecord }) {
 
   function drawSection(section: Section) {
     const { id, title, list, pages, empty, plus } = section
-    function add(action: Addition['add']): void {
-      setSectionsOpen([id], true)
-      void action(root())
-    }
-    return fold(section, { end: plus && <Plus {...plus} onAdd={add} /> }, () => (
+    const end = plus && <Plus {...plus} onAdd={(add) => void add(root())} />
+    return fold(section, { end }, () => (
       <>
         {id === 'front' && <MissingFrontMatterCallout project={project} />}
         {pages.length > 0 && <PageList label={title} kind={list} project={project} pages={pages} />}
