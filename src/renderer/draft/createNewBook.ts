@@ -5,7 +5,6 @@ import type { Api } from '../../shared/channels/mainWindow'
 import { bookNamed, firstLook, type NewBookAnswers, newBookMeta } from '../../shared/draft/newBook'
 import { draftPicturesMessage } from '../../shared/draft/pictures'
 import { errorText } from '../../shared/errors'
-import { caretNear } from '../editor/session/caret'
 import { bookPlanPage, chapterSkeleton, newBookFrontPages } from '../editor/templates'
 import { readBookAgain } from '../pages/actions'
 import type { Root } from '../root/store'
@@ -32,13 +31,6 @@ async function finishBook({ api, bookSession }: Root, answers: NewBookAnswers, m
   if (answers.draft) bookSession.adoptProject(await book.setBookNamed(bookNamed(answers, made.folder)))
 }
 
-/** The first chapter's title is written already, and the author's first keys must not go into it. */
-async function caretToEnd(root: Root): Promise<void> {
-  await root.pageSession.shown
-  const { editor } = root.pageSession.state
-  caretNear(editor, editor.state.doc.content.size)
-}
-
 /** Fails only while there is no book yet. Once there is, the dialog closes and what goes wrong becomes a notice. */
 export async function createNewBook(root: Root, answers: NewBookAnswers, presetFolder?: string): Promise<void> {
   const made = await root.bookSession.open(async () => {
@@ -50,7 +42,6 @@ export async function createNewBook(root: Root, answers: NewBookAnswers, presetF
     return project
   })
   if (!made) return
-  if (!answers.draft) void caretToEnd(root)
   const unfinished = await finishBook(root, answers, made).catch(
     (failure) => `The book was made, but its look may not be set: see Book Settings. ${errorText(failure)}`,
   )

@@ -37,11 +37,6 @@ function firstTextPosition(doc: Node): number | undefined {
   return found
 }
 
-/** Writing begins in the page's own words, not in a note that stands before them. */
-export function caretToFirstText(editor: Editor): void {
-  caretNear(editor, firstTextPosition(editor.state.doc) ?? 0)
-}
-
 /** On a new page whose title is written already, the author begins in the first empty line, or else at the end. */
 export function caretBelowTitle(editor: Editor): void {
   const { doc } = editor.state
@@ -56,4 +51,13 @@ export function caretToLastLine(editor: Editor): void {
   if (doc.lastChild?.type.name !== 'paragraph')
     editor.view.dispatch(tr.insert(doc.content.size, schema.node('paragraph')).setMeta('addToHistory', false))
   caretNear(editor, editor.state.doc.content.size)
+}
+
+/** Writing begins in the page's own words: not in a note before them, nor in a title that stands alone. */
+export function caretToFirstText(editor: Editor): void {
+  const { doc } = editor.state
+  const [title, ...below] = doc.children
+  const isTitleAlone = title?.type.name === 'heading' && below.every((block) => block.isTextblock && !block.childCount)
+  if (isTitleAlone) caretToLastLine(editor)
+  else caretNear(editor, firstTextPosition(doc) ?? 0)
 }

@@ -222,10 +222,15 @@ describe('going from page to page', () => {
     expect(onScreen()).toBe('New')
   })
 
-  test('writing begins after a leading note', async () => {
-    const { session } = await writing({ a: '<!-- NOTE: mind the tide -->\n\nAlpha\n' })
-    expect(session.state.editor.state.doc.firstChild?.type.name).toBe('note')
-    expect(session.state.editor.state.selection.$head.parent.textContent).toBe('Alpha')
+  test.each([
+    ['after a leading note', '<!-- NOTE: Cut? -->\n\nWind.', 'xWind.'],
+    ['below a title that stands alone', '# One', '# One\n\nx'],
+    ['at the start of a written page', '# One\n\nWind.', '# xOne'],
+  ])('writing begins %s', async (_, text, written) => {
+    const { main, session, type } = await writing({ a: text })
+    type('x')
+    await session.flush()
+    expect(main.disk.a).toContain(written)
   })
 
   test('while a step leads away, the page takes no input and its timers rest', async () => {
