@@ -1,7 +1,7 @@
 import { fireEvent } from '@testing-library/dom'
 import { expect, test } from 'vitest'
-import { editorWith } from '../../../../test/support/editorWith'
-import { serializePageText } from '../formats/pageText'
+import { editorWith, typeInto } from '../../../../test/support/editorWith'
+import { replaceEditorText, serializePageText } from '../formats/pageText'
 
 const FOOTNOTE = '<div data-md-raw="[^1]: Long"></div>'
 
@@ -20,4 +20,18 @@ test.each([
   expect(press()).toBe('A\n\n[^1]: Long\n\nB\n')
   expect(editor.view.dom.querySelector('.ProseMirror-selectednode')).toHaveClass('md-raw')
   expect(press()).toBe('A\n\nB\n')
+})
+
+test.each([
+  ['A![](b.png)C', 2, 'X', 'A![](b.png)XC'],
+  ['A![](b.png)C', 2, 'Enter', 'A![](b.png)\n\nXC'],
+  ['<!-- ILLUS: b.png -->\n\nC', 0, 'X', '<!-- ILLUS: b.png -->\n\nX\n\nC'],
+  ['<!-- ILLUS: b.png -->\n\n<p></p>\n\nC', 0, 'Enter', '<!-- ILLUS: b.png -->\n\nX\n\nC'],
+])('in %j what is typed while the picture is selected goes after it', (text, picture, key, saved) => {
+  const editor = editorWith('')
+  replaceEditorText(editor, text, 'markdown')
+  editor.commands.setNodeSelection(picture)
+  fireEvent.keyDown(editor.view.dom, { key })
+  typeInto(editor, 'X')
+  expect(serializePageText(editor.state.doc, 'markdown')).toBe(`${saved}\n`)
 })

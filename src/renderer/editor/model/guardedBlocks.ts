@@ -1,16 +1,23 @@
 import { Extension } from '@tiptap/core'
-import { NodeSelection, Plugin } from '@tiptap/pm/state'
+import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
 /** One of these can hold a whole footnote, the front matter or a table, and shows little of it. */
 const GUARDED = ['rawBlock', 'classicTable', 'illustration']
 
-/** Backspace or Delete beside such a block selects it, and only the next press removes it. */
+/**
+ * Backspace or Delete beside such a block selects it, and only the next press removes it. Typing goes on after whatever
+ * is selected.
+ */
 export const guardedBlocks = Extension.create({
   name: 'guardedBlocks',
   // Before Tiptap's keys, but after a classic list line has lost its marker.
   priority: 150,
-  addProseMirrorPlugins: () => [new Plugin({ props: { handleKeyDown: selectBeforeDeleting } })],
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: { handleKeyDown: (view, event) => selectBeforeDeleting(view, event) || typeAfterSelected(view, event) },
+    }),
+  ],
 })
 
 function selectBeforeDeleting(view: EditorView, { key }: KeyboardEvent): boolean {
@@ -31,4 +38,20 @@ function selectBeforeDeleting(view: EditorView, { key }: KeyboardEvent): boolean
     tr.delete($head.before(), $head.after())
   view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, tr.mapping.map(start))).scrollIntoView())
   return true
+}
+
+/** A picture is selected as soon as it is inserted, so the author's next words would replace it. */
+function typeAfterSelected(view: EditorView, { key, keyCode, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+  const { selection, tr, schema } = view.state
+  if (!view.editable || !(selection instanceof NodeSelection) || !selection.node.isAtom) return false
+  // An input method reports each of its keys as 229, and AltGr counts as Ctrl and Alt.
+  const types = key.length === 1 || key === 'Enter' || keyCode === 229
+  if (!types || metaKey || (ctrlKey && !altKey)) return false
+
+  const { node, to } = selection
+  const next = tr.doc.nodeAt(to)
+  const hasEmptyLine = next?.type.name === 'paragraph' && next.childCount === 0
+  if (node.isBlock && !hasEmptyLine) tr.insert(to, schema.node('paragraph'))
+  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, node.isBlock ? to + 1 : to)).scrollIntoView())
+  return node.isBlock && key === 'Enter'
 }
