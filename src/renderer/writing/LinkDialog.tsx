@@ -5,8 +5,12 @@ import { Field, Input } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
 import { useRoot } from '../root/useRoot'
 
+/** "example.com" would be a file beside the page, and a dead link in the e-book. "Sea.md" is such a file. */
+const WEBSITE = /^(?!.*\.md\b)[\w-]+(\.[\w-]+)+(?=[/?#]|$)/i
+
 /** An empty address removes the link. Not Tiptap's `setLink`, which silently refuses schemes it does not know. */
-function setLink(editor: Editor, href: string): void {
+function setLink(editor: Editor, address: string): void {
+  const href = address.replace(WEBSITE, 'https://$&')
   const chain = editor.chain().extendMarkRange('link').setMeta('preventAutolink', true)
   if (!href) chain.unsetLink()
   else if (!editor.state.selection.empty || editor.isActive('link')) chain.setMark('link', { href })
@@ -15,8 +19,8 @@ function setLink(editor: Editor, href: string): void {
       const { from } = tr.selection
       const link = editor.schema.mark('link', { href })
       // What is typed next is no part of the link.
-      tr.insertText(href)
-        .addMark(from, from + href.length, link)
+      tr.insertText(address)
+        .addMark(from, from + address.length, link)
         .removeStoredMark(link)
       return true
     })

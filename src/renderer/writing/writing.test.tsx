@@ -83,6 +83,8 @@ test('formatting by hand asks until the author agrees with the box ticked; going
 test.each([
   ['Low water', [1, 4], ' tide:tables ', '[Low](tide:tables) water'],
   ['Low', [4, 4], 'https://a.org', 'Low<https://a.org>'],
+  ['Low', [1, 4], 'a.org/b c', '[Low](<https://a.org/b c>)'],
+  ['Low', [1, 4], 'Sea.md#b', '[Low](Sea.md#b)'],
   ['[Low water](https://a.org)', [3, 3], 'https://b.org', '[Low water](https://b.org)'],
   ['[Low water](https://a.org)', [3, 3], ' ', 'Low water'],
 ] as const)('the Link dialog on %s at %j, given “%s”', async (page, [from, to], address, expected) => {
