@@ -16,6 +16,7 @@ test.each<[string, string, string | [number, string]]>([
   ['No.|at No. 7', 'No.', 'ambiguous'],
   ['a\ufffcb c', 'b c', [3, 'b c']],
   ['x it’s |mid| on’t y', "it's\n\nmid\non't", [3, 'it’s \n\nmid\n\n on’t']],
+  ['bread|salted', 'bread\n\nsalt', 'not_found'],
   ['a|b|a|b', 'a\n\nb', 'ambiguous'],
   ['a|mid|b', 'a\n\nmad\n\nb', 'not_found'],
   ['a|* * *|b|a|b', 'a\n\n* * *\n\nb', [1, 'a\n\n* * *\n\nb']],

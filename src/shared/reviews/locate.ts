@@ -225,10 +225,15 @@ function locateMultiParagraph(prose: Prose, texts: string[], anchor: Anchor): Fi
     const from = startOfEnding(paragraphs[index], first)
     if (from === undefined) continue
     const to = endOfBeginning(paragraphs[index + texts.length - 1], last)
-    if (to !== undefined && middle.every((line, k) => fills(paragraphs[index + 1 + k], line)))
-      places.push(placeIn(prose, from, to))
+    if (to === undefined || partsWord(prose, from) || partsWord(prose, to)) continue
+    if (middle.every((line, k) => fills(paragraphs[index + 1 + k], line))) places.push(placeIn(prose, from, to))
   }
   return places
+}
+
+/** As where a paragraph "salt" has become "salted": the rest of the word would be joined to the paragraph before. */
+function partsWord({ text }: Prose, position: number): boolean {
+  return /^[\p{L}\p{N}]{2}$/u.test(text.slice(position - 1, position + 1))
 }
 
 /** Stars that stand alone, as in `* * *`, match only as written, and are never skipped at a paragraph's edge. */
