@@ -154,6 +154,11 @@ describe('what a page cannot show is said', () => {
 
   test.each([
     ['a paragraph added after Enter', [`${RAIN}+¶`, '[+New.]', CLEAR], [ADDED]],
+    [
+      'a long one, to its last word',
+      [`[+${'On and on. '.repeat(99)}End.]`],
+      [expect.stringMatching(/On and on\. End\.”$/)],
+    ],
     ['a paragraph added before Enter', [RAIN, '', '[+New.]+¶', CLEAR], [ADDED]],
     ['a deleted paragraph is no join', [`[-${RAIN}]-¶`, CLEAR], [`P: ${RAIN} → `]],
     ['nor is one deleted backwards', [`${RAIN}-¶`, `[-${CLEAR}]`], [`P: ${CLEAR} → `]],

@@ -30,6 +30,8 @@ const MAX_TEXT = 40_000
 export const MAX_REASON = 4000
 const MAX_BY_HAND = 500
 const MAX_OWN_SENTENCES = 100
+/** Of words that the author must copy by hand. A sentence holds little more. */
+export const LONGEST_QUOTE = 1500
 
 export const AI_EDIT_OUTCOMES = ['accepted', 'rejected', 'gone'] as const
 export type EditOutcome = (typeof AI_EDIT_OUTCOMES)[number]

@@ -2,7 +2,7 @@
 
 import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
 import { blocksOf, editsOfParagraphs, newObjectSentence, reasonsOf, remarkFind } from '../reviews/pageEdits'
-import { clipText, type DraftEdit, REVIEW_FORMAT, type Review, withinLimit } from '../reviews/review'
+import { clipText, type DraftEdit, LONGEST_QUOTE, REVIEW_FORMAT, type Review, withinLimit } from '../reviews/review'
 import { countText, groupBy } from '../values'
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts, pageWords } from './asRead'
 
@@ -212,7 +212,7 @@ class ReviewBuilder {
     this.previous = now || previous
     if (!was) {
       const where = previous ? `After ${quote(previous)}` : 'At the start'
-      if (now) byHand.push(`${where}, ${who} added a paragraph: ${quote(now, 300)}`)
+      if (now) byHand.push(`${where}, ${who} added a paragraph: ${quote(now, LONGEST_QUOTE)}`)
       return
     }
     const splitOff = continuation(this.word.paragraphs, at, 'added').filter(({ was }) => was)

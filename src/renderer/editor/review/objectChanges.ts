@@ -4,7 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { parseIllustration } from '../../../shared/book/text/illustrations'
 import { alignedStretches } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
-import { clipText } from '../../../shared/reviews/review'
+import { clipText, LONGEST_QUOTE } from '../../../shared/reviews/review'
 import { squeeze } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
 import { textWithObjects } from './textBlocks'
@@ -16,8 +16,6 @@ interface Item {
   /** The words of the last paragraph before an object. */
   after?: string
 }
-
-const LONGEST_QUOTE = 1500
 
 export function objectChanges(page: string, base: Node, returned: Node): string[] {
   if (!hasObjects(base) && !hasObjects(returned)) return []
