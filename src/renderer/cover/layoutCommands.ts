@@ -40,6 +40,7 @@ export function isSuggested({ meta }: DesignerState, look: Look): boolean {
 function startingDesign(state: DesignerState, theme: CoverTheme, picture?: CoverPicture): CoverDesign {
   const { style, pageSetup } = state.project
   const design = themeDesign({
+    title: state.meta.title,
     theme,
     scheme: schemeInForce(state),
     fonts: coverFontsOf(style, pageSetup),

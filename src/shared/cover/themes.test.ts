@@ -27,6 +27,16 @@ test('type grows with the trim, and a thin spine has no words', () => {
   expect(spineOf(24)).toMatchObject([{ hidden: true }, { hidden: true }])
 })
 
+test('a framed title breaks no word, and stays above the picture', () => {
+  const sizeOf = (title: string) => {
+    const boxes = startingCover('framed', { title }).layers.filter((layer) => layer.kind === 'text')
+    return boxes.find(({ source }) => source === 'title')?.size
+  }
+  expect(['Low Tide', 'Low Tide Rising', 'The Lighthouse Keeper’s Daughter', 'Extraordinary'].map(sizeOf)).toEqual([
+    61, 53, 30, 32.5,
+  ])
+})
+
 test.each(['top', 'low', 'framed'])('the lines of "%s" stay apart on every trim', (theme) => {
   for (const [size, { height }] of Object.entries(PAGE_SIZES)) {
     const lines = startingCover(theme, { size }).layers.filter(

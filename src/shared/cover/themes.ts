@@ -76,6 +76,8 @@ export interface ThemeStart {
   fonts: CoverFonts
   pages: number
   size: string
+  /** It only decides how large a title of several lines can be. */
+  title?: string
   picture?: CoverPicture | null
 }
 
@@ -83,6 +85,27 @@ export interface ThemeStart {
 const TABLE_WIDTH = 5
 /** In points, the least that KDP prints. Only a low, wide trim would have smaller. */
 const SMALLEST_TYPE = 7
+
+/** How wide a bold capital is taken to be, in ems. */
+const CAPITAL_EM = 0.9
+
+/** Infinite when a word would be broken. */
+function linesOf(words: string, perLine: number): number {
+  let [lines, used] = [1, 0]
+  for (const { length } of words.trim().split(/\s+/)) {
+    if (length > perLine) return Infinity
+    if (used + length > perLine) [lines, used] = [lines + 1, 0]
+    used += length + 1
+  }
+  return lines
+}
+
+/** The largest type that breaks no word of a title in capitals and fits it into the room of two lines of `points`. */
+function titlePoints(title: string, points: number, width: number): number {
+  let size = points
+  while (size > SMALLEST_TYPE && size * linesOf(title, width / (size * CAPITAL_EM)) > 2 * points) size--
+  return size
+}
 
 /** No words of Book Details are copied: the boxes follow them. */
 export function themeDesign(start: ThemeStart): CoverDesign {
@@ -112,7 +135,7 @@ function isThemeWord(words: Words): words is keyof typeof THEME_WORDS {
 }
 
 /** What the tables are written with: layers in this start's fonts, colours and sizes. */
-function kitFor({ fonts, pages, size: trim, picture }: ThemeStart, palette: Palette) {
+function kitFor({ fonts, pages, size: trim, title = '', picture }: ThemeStart, palette: Palette) {
   const faces = { ...fonts, small: smallFontOf(fonts) }
   // White paper makes the thinner spine, so the words fit whichever is chosen later.
   const spineRoom = spineTextSize(pages, 'white')
@@ -141,6 +164,7 @@ function kitFor({ fonts, pages, size: trim, picture }: ThemeStart, palette: Pale
     front: textOn('front'),
     back: textOn('back'),
     spine: textOn('spine'),
+    titlePoints: (points: number, w: number) => titlePoints(title, points, (72 * w * width * TABLE_WIDTH) / typeWidth),
     line: (panel: 'front' | 'back', [x, y, w]: Place, weight: number, role: keyof Palette) =>
       lineLayer(panel, palette[role], { x, y, w, weight }),
     border: (panel: 'front' | 'back') => borderLayer(panel, palette.accent, { inset: 0.3 }),
@@ -175,13 +199,13 @@ function titleAtTop({ front, back, spine, line, picture }: Kit): (CoverLayer | C
   ]
 }
 
-function framed({ front, back, spine, line, border, picture }: Kit): (CoverLayer | CoverLayer[])[] {
+function framed({ front, back, spine, titlePoints, line, border, picture }: Kit): (CoverLayer | CoverLayer[])[] {
   return [
     border('front'),
     border('back'),
     front('author', [0.1, 0.11, 0.8], 17, 'small', 'ink', { caps }),
     line('front', [0.35, 0.165, 0.3], 1, 'accent'),
-    front('title', [0.05, 0.2, 0.9], 51, 'display', 'ink', { bold, caps, spacing: 0.94 }),
+    front('title', [0.05, 0.2, 0.9], titlePoints(51, 0.9), 'display', 'ink', { bold, caps, spacing: 0.94 }),
     picture({ x: 0.3, y: 0.4, w: 0.4, h: 0.3 }),
     front('year', [0.1, 0.73, 0.8], 59, 'display', 'accent', { bold, spacing: 1, fit }),
     front('tagline', [0.08, 0.83, 0.84], 12, 'small', 'ink', { caps }),
