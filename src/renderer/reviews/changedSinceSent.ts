@@ -28,6 +28,7 @@ export const changedSinceSentOf = areaState<ChangedSinceSent>(({ root, get, set 
   const { api } = root().bookSession
   const folder = root().project?.folder
   const inQueue = makeQueue()
+  let next: Promise<void> | undefined
   /** Each change is a new object, by which a reload tells whether it has covered the page's last one. */
   let recent = new Map<string, { by: Changer }>()
   const isReviews = (file: string) => recent.get(file)?.by === 'review'
@@ -52,7 +53,14 @@ export const changedSinceSentOf = areaState<ChangedSinceSent>(({ root, get, set 
   return {
     since: 0,
     files: new Set(),
-    reload: () => inQueue(load).catch(() => {}),
+    reload() {
+      // One that has not begun will cover this call too. Each reads the whole book.
+      next ??= inQueue(() => {
+        next = undefined
+        return load()
+      }).catch(() => {})
+      return next
+    },
 
     noteChange(file, by) {
       const hasOwn = get().files.has(file) || recent.get(file)?.by === 'author'
