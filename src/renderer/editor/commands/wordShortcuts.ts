@@ -53,6 +53,7 @@ export const wordShortcuts = Extension.create<Options>({
       'Mod-[': smaller,
       'Mod-Shift-,': smaller,
       'Mod-k': taking(options.onLink),
+      Backspace: () => takeBackIndent(editor),
       Tab: outsideTable(indentBlock),
       'Shift-Tab': outsideTable(outdentBlock),
     }
@@ -86,4 +87,10 @@ function goOnInPlainParagraph(chain: ChainedCommands): boolean {
     })
     .scrollIntoView()
     .run()
+}
+
+/** Before Backspace joins the paragraph to the one above. */
+function takeBackIndent(editor: Editor): boolean {
+  const { empty, $from } = editor.state.selection
+  return empty && $from.parentOffset === 0 && $from.parent.attrs.indent > 0 && editor.commands.outdent()
 }
