@@ -7,6 +7,7 @@ import { blockCommands, typedWriteLine } from './commands/blocks'
 import { curlyQuotes } from './commands/curlyQuotes'
 import { findReplace } from './commands/findReplace'
 import { wordShortcuts } from './commands/wordShortcuts'
+import { copying } from './copying'
 import { foreignAttributes } from './formats/markdown/foreignAttributes'
 import { blockClasses } from './look/blockClasses'
 import { chapterNumber } from './look/chapterNumber'
@@ -106,6 +107,7 @@ function sharedExtensions({ fieldValues }: EditorOptions): Extensions {
     pageBreak,
     writeLine,
     field.configure({ values: fieldValues }),
+    copying.configure({ fieldValues }),
     blockCommands,
     chapterNumber,
     dropCap,
