@@ -1,7 +1,7 @@
 import { ATTRIBUTE, CLASS, frontClass } from '../book/markup'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { numbersOn } from '../bookStyle/chapterNumbers'
-import { titlePageLine, titleSheetLine } from '../bookStyle/roles'
+import { roleParagraph, titlePageLine, titleSheetLine } from '../bookStyle/roles'
 import { HEADING_SIZES, headingWeightOf } from '../bookStyle/sizes'
 import { type Direction, fontFamily, lines, rule, SMALL_CAPS, startSide, type Target, UPPERCASE } from './rules'
 
@@ -21,12 +21,16 @@ export function headingFontCss({ headingFont }: BookStyle, target: Target): stri
 }
 
 export function chapterTitleCss(style: BookStyle): string {
-  return rule(
-    'h1',
-    style.headingAlign !== 'center' && `text-align: ${style.headingAlign}`,
-    style.headingSize !== 'medium' && `font-size: ${HEADING_SIZES[style.headingSize]}`,
-    letterCase(style, style.headingOrnament ? '0.08em' : '0.06em'),
-    headingWeightOf(style) !== 700 && titleWeight(style),
+  const place = style.headingAlign !== 'center' && `text-align: ${style.headingAlign}`
+  return lines(
+    rule(
+      'h1',
+      place,
+      style.headingSize !== 'medium' && `font-size: ${HEADING_SIZES[style.headingSize]}`,
+      letterCase(style, style.headingOrnament ? '0.08em' : '0.06em'),
+      headingWeightOf(style) !== 700 && titleWeight(style),
+    ),
+    rule(roleParagraph('chapter_subtitle'), place),
   )
 }
 
