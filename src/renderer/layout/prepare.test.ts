@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { hyphenate } from './hyphenate'
 import { breakLongUrls } from './longAddresses'
-import { groupFilledPages, unlinkForPaper } from './prepare'
+import { groupFilledPages, joinDashes, unlinkForPaper } from './prepare'
 
 const holding = (innerHTML: string) => Object.assign(document.createElement('div'), { innerHTML })
 
@@ -15,6 +15,13 @@ test.each([
   const root = holding(marked.replaceAll('|', ''))
   breakLongUrls(root)
   expect(root.innerHTML.replaceAll('<wbr>', '|')).toBe(marked)
+})
+
+test('a dash stays with the word before it, whatever that is set in', () => {
+  const marked = '<p>She was <em>right</em>|—and knew|— —dijo.</p><p>—Non.</p>'
+  const root = holding(marked.replaceAll('|', ''))
+  joinDashes(root)
+  expect(root.innerHTML.replaceAll('\u2060', '|')).toBe(marked)
 })
 
 const FILLING = '<p class="picture fills-page"></p>'

@@ -2,10 +2,23 @@
 
 import { CLASS } from '../../shared/book/markup'
 import { PAPER } from '../../shared/print/sheets'
-import { all, block } from './dom'
+import { all, block, textsIn } from './dom'
+
+const WORD_JOINER = '\u2060'
 
 const FILLING_PICTURE = `.${CLASS.picture}.${CLASS.fillsPage}`
 const FILLED_PAGE_STOPS = `.${CLASS.pageBreak}, ${FILLING_PICTURE}, .${CLASS.picture}.${CLASS.alone}, .${CLASS.illus}.${CLASS.full}`
+
+/** The browser breaks a line before a dash as readily as after it, and no book has lines that begin with one. */
+export function joinDashes(root: ParentNode): void {
+  for (const block of all(root, 'p, h1, h2, h3, h4, h5, h6')) {
+    let before = ''
+    for (const text of textsIn(block, 'code')) {
+      text.data = (before + text.data).replace(/(?<=\S)—/g, `${WORD_JOINER}—`).slice(before.length)
+      before = text.data.slice(-1)
+    }
+  }
+}
 
 /** No sheet fits inside a list, a quotation or a table, so such a picture comes after it. Returns those that moved. */
 function liftFillingPictures(root: ParentNode): Element[] {
