@@ -36,8 +36,9 @@ const NUDGE_STEP = 0.02
 const LEAST_ZOOM = 0.08
 /** These three in pixels. */
 const STAGE_MARGIN = 56
-const BESIDE_ONE_PAGE = 300
 const THUMBNAIL_WIDTH = 96
+/** Room for the thumbnail on both sides, so that the page stays in the middle. */
+const BESIDE_ONE_PAGE = 2 * THUMBNAIL_WIDTH + 20
 
 const VIEWS = [
   { value: 'both', children: 'Both Pages', title: 'Both pages, as they face each other in the printed book' },
