@@ -32,13 +32,13 @@ function OpenDesigner() {
   useEffect(() => {
     const { project } = root()
     if (!project) return
-    const { set } = coverOf(root())
-    const designer = new Designer(root, project)
+    const { designer = new Designer(root, project), set } = coverOf(root())
     const stop = designer.start()
     set({ designer })
     return () => {
       stop()
-      set({ designer: null })
+      // A running task ends in the designer that it began in. A second one beside it would undo the other's changes.
+      if (!designer.state.busy) set({ designer: undefined })
     }
   }, [root])
   return (

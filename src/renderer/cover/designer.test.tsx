@@ -140,6 +140,30 @@ test('a change is saved into its own book before another opens', async () => {
   expect(root().project).toMatchObject({ folder: other.root, meta: { cover: '' } })
 })
 
+test('a task that outlasts the screen takes back nothing that is changed after the return', async () => {
+  const { root, designer, saved } = await openCover()
+  const first = designer()
+  let end = () => {}
+  const counted = new Promise<void>((resolve) => (end = resolve))
+  const task = first.runTask('count', () => counted.then(() => first.setPageCount(300)))
+  await act(() => root().goToArea('details'))
+  await act(() => root().goToArea('cover'))
+  await typeTitle('Ebb')
+  end()
+  await act(() => task)
+  expect(await saved()).toMatchObject({ pages: 300, layers: [{ text: 'Ebb' }] })
+})
+
+test('a cover takes no page count from the next book while that is opening', async () => {
+  const { api, shell, designer } = await openCover({ pages: 200 })
+  const other = await tempBook({ 'Chapters/Two.md': 'Two', '.kvlettrow/pages.json': '{"pages":300}' })
+  shell.openAnswers.push([other.root])
+  await api.openFolder()
+  fireEvent.focus(window)
+  await act(() => api.coverLoad())
+  expect(designer().state.pageCount).toBe(200)
+})
+
 test('a design from outside replaces the shown one, unless a change waits', async () => {
   const { book, window, designer, saved } = await openCover()
   function changeOutside(background: string): void {

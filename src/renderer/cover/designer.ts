@@ -192,7 +192,7 @@ export class Designer {
   /** Loads the cover and follows it. Returns the function that stops that and saves what is pending. */
   start(): () => void {
     const { api, showNotice } = this.root()
-    void this.load()
+    void (this.state.loaded ? this.takeOutsideChange().catch(() => {}) : this.load())
     void this.reloadLooks()
     const stops = [
       listen('focus', () => void this.reloadPageCount().catch(() => {})),
@@ -210,7 +210,7 @@ export class Designer {
     // Left by the last visit to this screen, and newer than the file.
     const { pending } = this.autosave
     try {
-      const { design, pages, locked } = await this.root().api.coverLoad()
+      const { design, pages, locked } = await this.api.coverLoad()
       this.seen = boxTexts(design)
       this.set({ loaded: true, publishedLock: locked, design: this.asShown(pending ?? design) })
       this.setPageCount(pages)
@@ -224,14 +224,14 @@ export class Designer {
   }
 
   private async reloadPageCount(): Promise<void> {
-    this.setPageCount((await this.root().api.coverLoad()).pages)
+    this.setPageCount((await this.api.coverLoad()).pages)
   }
 
   /** Our own saves come back this way too, and must not overwrite what was typed since. */
   private async takeOutsideChange(): Promise<void> {
     const before = this.state.design
     if (this.autosave.pending) return
-    const design = this.asShown((await this.root().api.coverLoad()).design)
+    const design = this.asShown((await this.api.coverLoad()).design)
     if (!design || this.state.design !== before) return
     const json = (value: unknown) => JSON.stringify(cleanDesign(value))
     if (json(design) === json(before)) return
@@ -400,8 +400,7 @@ export class Designer {
   }
 
   async reloadKeptCopies(): Promise<void> {
-    const { api } = this.root()
-    this.set({ keptCopies: await api.coverHistory().catch(() => []) })
+    this.set({ keptCopies: await this.api.coverHistory().catch(() => []) })
   }
 
   async reloadLooks(): Promise<void> {

@@ -3,8 +3,8 @@ import { areaState, perBook } from '../root/areaState'
 import type { Designer } from './designer'
 
 interface CoverState {
-  designer: Designer | null
+  designer?: Designer
   set(change: Partial<CoverState>): void
 }
 
-export const coverOf = areaState<CoverState>(({ set }) => ({ designer: null, set }), perBook)
+export const coverOf = areaState<CoverState>(({ set }) => ({ set }), perBook)
