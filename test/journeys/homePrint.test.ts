@@ -58,6 +58,15 @@ describe('a reading copy', () => {
     expect(head).toMatch(/Many[a-zA-Z]{20,50}…/)
   })
 
+  test('breaks the words of a table only where it would leave the sheet', async () => {
+    const table = (...cells: string[]) => `<table><tr>${cells.map((cell) => `<td>${cell}</td>`).join('')}</tr></table>`
+    const html = chapter('a', 'A', table('Ingredient', 'sifted '.repeat(40)) + table(...Array(12).fill('Ingredient')))
+    const { printed } = await sheetsOf(html, { layout: 'reading', paper: 'a4' }, { css: cssFor('en', true) })
+    const { runs } = printed[0]!
+    expect(runs.filter(({ text }) => text === 'Ingredient')).toHaveLength(1)
+    expect(Math.max(...runs.map(({ right }) => right))).toBeLessThan((8.27 - 2.2) * 72)
+  })
+
   test.each([
     ['en', true, 0.9],
     ['he', true, 0.9],

@@ -7,7 +7,7 @@ import { hyphenate } from './hyphenate'
 import { fontsSettled, loadFonts, loadPictures } from './loading'
 import { breakLongUrls } from './longAddresses'
 import { markBook } from './marks'
-import { fitToPage } from './measure'
+import { fitToPage, squeezeWideTables } from './measure'
 import { pageGeometry } from './pageGeometry'
 import { groupFilledPages, joinDashes, movePageBreaks, unlinkForPaper } from './prepare'
 import { addStyle, hideForFirstPass, leaveScreen, settleBook } from './settle'
@@ -37,6 +37,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   if (!readingCopy) movePageBreaks(document.body)
   const missingPictures = await loadPictures(document.body, css)
   await fontsSettled()
+  if (readingCopy) squeezeWideTables()
   return { ...geometry, missingPictures }
 }
 

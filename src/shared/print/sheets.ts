@@ -253,7 +253,6 @@ img { max-height: ${inches(height - top - bottom - 0.5)}; object-fit: contain; }
 // The contents' numbers would be the book's, and the title page is not as tall as its sheet.
 const DRAFT_BLOCKS = `.${CLASS.keepNext} { break-after: avoid; }
 .${CLASS.keep} { break-inside: avoid; }
-td, th { overflow-wrap: anywhere; }
 .${CLASS.tocPage} { display: none; }
 .${CLASS.tocList} a { color: inherit; text-decoration: none; }
 .${CLASS.partPage}, .${CLASS.frontMatter} { padding-top: 0; }
