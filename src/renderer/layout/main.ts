@@ -9,7 +9,7 @@ import { breakLongUrls } from './longAddresses'
 import { markBook } from './marks'
 import { fitToPage, squeezeWideTables } from './measure'
 import { pageGeometry } from './pageGeometry'
-import { groupFilledPages, joinDashes, movePageBreaks, unlinkForPaper } from './prepare'
+import { groupFilledPages, joinMarks, movePageBreaks, unlinkForPaper } from './prepare'
 import { addStyle, hideForFirstPass, leaveScreen, settleBook } from './settle'
 import { laySpreads } from './spreads'
 
@@ -25,7 +25,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   const book = Object.assign(document.createElement('template'), { innerHTML: html }).content
   await hyphenate(book, document.body)
   breakLongUrls(book)
-  joinDashes(book)
+  joinMarks(book)
   if (!readingCopy) groupFilledPages(book)
   await laySpreads(book, job.pageSetup, job.printer)
   unlinkForPaper(book)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { hyphenate } from './hyphenate'
 import { breakLongUrls } from './longAddresses'
-import { groupFilledPages, joinDashes, unlinkForPaper } from './prepare'
+import { groupFilledPages, joinMarks, unlinkForPaper } from './prepare'
 
 const holding = (innerHTML: string) => Object.assign(document.createElement('div'), { innerHTML })
 
@@ -17,11 +17,14 @@ test.each([
   expect(root.innerHTML.replaceAll('<wbr>', '|')).toBe(marked)
 })
 
-test('a dash stays with the word before it, whatever that is set in', () => {
-  const marked = '<p>She was <em>right</em>|—and knew|— —dijo.</p><p>—Non.</p>'
-  const root = holding(marked.replaceAll('|', ''))
-  joinDashes(root)
-  expect(root.innerHTML.replaceAll('\u2060', '|')).toBe(marked)
+test.each([
+  ['\u2060', '<p>She was <em>right</em>|—and knew|— —dijo.</p><p>—Non.</p>'],
+  ['\u00a0', '<p>— Non|! «|Tu|?|» Si|; ou («|<em>non</em>|»).</p>'],
+  ['\u00a0', '<p>Er rief: »Nein!« und »Ja«, »Ja« (!)</p>'],
+])('no line begins with a mark that %j joins to its word: %s', (joiner, marked) => {
+  const root = holding(marked.replaceAll('|', joiner === '\u00a0' ? ' ' : ''))
+  joinMarks(root)
+  expect(root.innerHTML.replaceAll('&nbsp;', '\u00a0').replaceAll(joiner, '|')).toBe(marked)
 })
 
 const FILLING = '<p class="picture fills-page"></p>'

@@ -5,16 +5,21 @@ import { PAPER } from '../../shared/print/sheets'
 import { all, block, textsIn } from './dom'
 
 const WORD_JOINER = '\u2060'
+const NO_BREAK_SPACE = '\u00a0'
 
 const FILLING_PICTURE = `.${CLASS.picture}.${CLASS.fillsPage}`
 const FILLED_PAGE_STOPS = `.${CLASS.pageBreak}, ${FILLING_PICTURE}, .${CLASS.picture}.${CLASS.alone}, .${CLASS.illus}.${CLASS.full}`
 
-/** The browser breaks a line before a dash as readily as after it, and no book has lines that begin with one. */
-export function joinDashes(root: ParentNode): void {
+/** The spaces that French sets inside its quotation marks and before its other marks, not those around »German« ones. */
+const SPACE_AT_MARK = / (?=[!?:;]|»(?!\p{L}))|(?<=(?<![\p{L}.!?…])«) /gu
+
+/** The browser would also begin a line with a dash or, in French, with an exclamation mark. No book does. */
+export function joinMarks(root: ParentNode): void {
   for (const block of all(root, 'p, h1, h2, h3, h4, h5, h6')) {
     let before = ''
     for (const text of textsIn(block, 'code')) {
-      text.data = (before + text.data).replace(/(?<=\S)—/g, `${WORD_JOINER}—`).slice(before.length)
+      const joined = (before + text.data).replace(/(?<=\S)—/g, `${WORD_JOINER}—`).replace(SPACE_AT_MARK, NO_BREAK_SPACE)
+      text.data = joined.slice(before.length)
       before = text.data.slice(-1)
     }
   }
