@@ -1,4 +1,4 @@
-import { CLASS, depthClass, fieldClass, frontClass, NAV_ID, sizeClass } from '../book/markup'
+import { ATTRIBUTE, CLASS, depthClass, fieldClass, frontClass, NAV_ID, sizeClass } from '../book/markup'
 import { PICTURE_SIZES } from '../book/pictures/pictureSizes'
 import { roleParagraph, titlePageLine } from '../bookStyle/roles'
 import { HEADING_SIZES, SPACED_GAP, SUBTITLE_SIZES, TITLE_SIZES } from '../bookStyle/sizes'
@@ -8,6 +8,7 @@ const LIST_PADDINGS = ['2.7em', '4.1em', '5.5em', '6.9em']
 
 const listItem = `p.${CLASS.listItem}`
 const entry = `p.${CLASS.entry}`
+const plainParagraph = `p:not([${ATTRIBUTE.role}])`
 const illus = `.${CLASS.illus}`
 const ownTitlePage = `.${frontClass('title')}`
 const copyrightPage = `.${frontClass('copyright')}`
@@ -87,6 +88,7 @@ ${roleParagraph('chapter_subtitle')} + p { text-indent: 0; }
 ${roleParagraph('author')} { font-size: 1.2em; text-align: center; text-indent: 0; }
 ${roleParagraph('epigraph')}, ${roleParagraph('dedication')} { font-style: italic; text-align: center; text-indent: 0; }
 ${roleParagraph('attribution')} { margin-top: 0.4em; font-style: normal; text-align: right; text-indent: 0; }
+${roleParagraph('epigraph')} + ${plainParagraph}, ${roleParagraph('attribution')} + ${plainParagraph} { margin-top: 1.5em; }
 ${roleParagraph('copyright')} { font-size: 0.85em; line-height: 1.35; text-align: left; text-indent: 0; }
 ${copyrightPage} ${roleParagraph('copyright')} { font-size: 1em; }
 ${roleParagraph('contents_heading')} { margin-bottom: 1em; font-weight: bold; text-align: center; text-indent: 0; }`
