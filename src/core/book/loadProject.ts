@@ -4,6 +4,7 @@ import { refuse } from '../../shared/errors'
 import { assertBookFile, assertBookIsThere } from './bookPaths'
 import { inBookTurn, inPageTurn, withPagesLock } from './bookTurn'
 import { listerOf } from './listing'
+import { storeNamesOnDisk } from './namesOnDisk'
 import { finishMoves } from './pages/moveFiles'
 import { hasPlan } from './pages/movePlan'
 import { carryRenamedElsewhere } from './pages/pageMemory'
@@ -24,6 +25,7 @@ async function holdingPages<T>(root: string, operation: (project: ProjectRecord)
   await assertBookIsThere(root)
   return withPagesLock(root, async () => {
     await finishMoves(root)
+    await storeNamesOnDisk(root)
     return operation(await readEveryPage(root))
   })
 }

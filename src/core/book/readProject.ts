@@ -23,6 +23,7 @@ import { extraFolders, findPartFolders } from './findFolders'
 import { isJournalFolder } from './journals'
 import { lastPage } from './lastPage'
 import { type Lister, listerOf } from './listing'
+import { withNamesOnDisk } from './namesOnDisk'
 import { peekRecord, readRecord } from './recordsFolder'
 import { damagedCopyOf, readBookJson } from './settings/bookJsonFile'
 import { isSetUp, type SetUpBook, setUpBook } from './setUp'
@@ -122,7 +123,7 @@ export async function readProject(root: string, list = listerOf(root)): Promise<
     peekRecord(root, TEMPLATE_FILE),
     peekRecord(root, TRANSLATION_FILE),
   ])
-  const book = isSetUp(stored) ? stored : await setUpBook(root, stored, list)
+  const book = await withNamesOnDisk(isSetUp(stored) ? stored : await setUpBook(root, stored, list), list)
   const { chapters, journal, working, notes, extras } = await readPages(root, book, list)
   const { format, folders, pageSetup, style } = book
   const title = basename(resolve(root))

@@ -16,6 +16,7 @@ import { cleanTranslationLink, TRANSLATION_FILE } from '../../shared/translation
 import { asRecord, asText, compact, isWhole, onlyTrue, squeeze } from '../../shared/values'
 import { measurePages } from '../book/bookWords'
 import { listerOf } from '../book/listing'
+import { withNamesOnDisk } from '../book/namesOnDisk'
 import { bookName, readChapters } from '../book/readProject'
 import { peekRecord } from '../book/recordsFolder'
 import { readBookFile } from '../book/settings/bookJsonFile'
@@ -68,8 +69,9 @@ export async function translationOf(folder: string): Promise<ShelfTranslation | 
 }
 
 async function figuresOf(folder: string, book: SetUpBook): Promise<Pick<ShelfBook, 'words' | 'changed'>> {
+  const list = listerOf(folder)
   const [{ words, changed }, file] = await Promise.all([
-    readChapters(book, listerOf(folder)).then(({ chapters }) => measurePages({ folder, chapters })),
+    readChapters(await withNamesOnDisk(book, list), list).then(({ chapters }) => measurePages({ folder, chapters })),
     stat(join(folder, BOOK_FILE)).catch(() => undefined),
   ])
   return { words, changed: Math.max(changed, file?.mtimeMs ?? 0) || null }

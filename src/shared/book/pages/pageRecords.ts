@@ -42,7 +42,7 @@ function rekeyMarks(book: PageMarks, rekey: Rekey): PageMarks {
 }
 
 /** `rekey` speaks of paths from the book folder. */
-function rekeyPages(book: BookJson, rekey: Rekey): BookJson {
+export function withPagesRekeyed<Book extends BookJson>(book: Book, rekey: Rekey): Book {
   const chapters = book.folders?.chapters ?? ''
   const places = rekeyPlaces(book, (entry) => {
     const file = rekey(inFolder(chapters, entry))
@@ -57,12 +57,12 @@ export function fileAfter(moves: readonly PageMove[], file: string): string {
 
 export function withPagesRenamed(book: BookJson, moves: readonly PageMove[]): BookJson {
   const targets = new Map(moves.map(({ from, to }) => [from, to]))
-  return rekeyPages(book, (file) => targets.get(file) ?? file)
+  return withPagesRekeyed(book, (file) => targets.get(file) ?? file)
 }
 
 export function withoutPages(book: BookJson, files: readonly string[]): BookJson {
   const gone = new Set(files)
-  return rekeyPages(book, (file) => (gone.has(file) ? undefined : file))
+  return withPagesRekeyed(book, (file) => (gone.has(file) ? undefined : file))
 }
 
 /** A page that goes to the journal or the notes takes its status along and nothing else. */
