@@ -19,13 +19,14 @@ function cleanDraftLine(line: string): string {
     .trim()
 }
 
-/** Word chapters come with tags, escapes and picture lines, none of which print as they are written. */
+/** Word chapters come with tags, escapes and picture lines, none of which print as they are written. Pages of ours have spaces as signs. */
 function withoutMarkup(text: string): string {
   return text
     .replace(/!\[[^\]]*\]\([^)]*\)|<img\b[^>]*>/g, '[picture]')
     .replace(/(?<!\\)\[([^\]]*)\]\([^)]*\)/g, '$1')
     .replace(/<!--.*?-->|(?<!\\)<\/?[a-z][a-z\d]*(\s[^<>]*)?>/g, '')
     .replace(/\\([!-/:-@[-`{-~ ])/g, '$1')
+    .replace(/&#32;/g, '')
 }
 
 function specialBlock(line: string): PreviewBlock | undefined {
