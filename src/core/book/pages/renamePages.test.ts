@@ -161,6 +161,11 @@ test('pages renamed alike at the same time both survive', async () => {
   expect([read('Chapters/C.md'), read('Chapters/C 2.md')]).toEqual(['text of A', 'text of B'])
 })
 
+test('a page that book.json does not list yet keeps its place', async () => {
+  const { project } = await tempBook(chapterFiles('A', 'B', 'C'), { order: ['C.md'] })
+  expect(pageNames((await renameChapter(project, A, 'Z')).project)).toEqual(['C', 'Z', 'B'])
+})
+
 test('a page that takes the name of one that is gone gets its history, but not its marks', async () => {
   const snapshots = {
     '.kvlettrow/snapshots/Chapters - A/1.md': 'of A',

@@ -1,10 +1,10 @@
 import { join } from 'node:path'
-import { fileNameOf, folderOf } from '../../../shared/book/folders'
+import { entryOf, fileNameOf, folderOf } from '../../../shared/book/folders'
 import { cleanName } from '../../../shared/book/names'
 import { isNumberOnlyName } from '../../../shared/book/numbering/typedNumbers'
 import { fileAfter } from '../../../shared/book/pages/pageRecords'
 import { type PageKind, readsAsChapter } from '../../../shared/book/pages/pages'
-import { bookPage, type ProjectRecord } from '../../../shared/book/project'
+import { bookPage, orderOf, type ProjectRecord } from '../../../shared/book/project'
 import { firstH1, headingsOf, withHeadingAt, withTitleLine } from '../../../shared/book/text/headings'
 import { headingForName, renamedHeading } from '../../../shared/book/text/renamedHeading'
 import { numbersOn } from '../../../shared/bookStyle/chapterNumbers'
@@ -12,6 +12,7 @@ import type { PlacedPage } from '../../../shared/channels/book'
 import { assertBookFile } from '../bookPaths'
 import { changePages } from '../loadProject'
 import { readProject } from '../readProject'
+import { updateBookJson } from '../settings/bookJsonFile'
 import { moveFiles } from './moveFiles'
 import { uniqueName } from './pageNames'
 import { rewritePage } from './pageStore'
@@ -22,6 +23,10 @@ async function rename(project: ProjectRecord, file: string, newName: string): Pr
   const classic = project.format === 'classic'
   const current = fileNameOf(file)
   if ((await uniqueName(join(project.folder, folderOf(file)), stem, current, classic)) === current) return file
+  // A page missing from book.json's order is sorted by its name, so the new one could move it.
+  const [order, entry] = [orderOf(project), entryOf(project.folders.chapters, file)]
+  if (order.includes(entry))
+    await updateBookJson(project.folder, (book) => (book.order.includes(entry) ? book : { ...book, order }))
   return fileAfter(await moveFiles(project.folder, [{ file, stem }], { classic }), file)
 }
 
