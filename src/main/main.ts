@@ -38,6 +38,9 @@ async function main(): Promise<void> {
   await startApp(shell, env)
 }
 
+// Node keeps the time zone that it began in. A laptop that travels would log its words on another day than it shows.
+if (!process.env.TZ) setInterval(() => delete process.env.TZ, 60_000).unref()
+
 ignoreBrokenPipe(process.stdout)
 ignoreBrokenPipe(process.stderr)
 
