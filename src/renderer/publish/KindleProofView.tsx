@@ -182,9 +182,7 @@ function Reader({ book: { pkg, words }, onClose }: Props & { book: BuiltBook }) 
           <div className="device" style={{ ...deviceStyle, scale }}>
             <div style={PAGE_COLOURS[colour]}>
               <small>
-                <span className="cut" dir="auto">
-                  {title}
-                </span>
+                <span className="cut">{title}</span>
               </small>
               <div className="text">
                 <div ref={paging.shownRef} style={{ translate: `${shift}px` }} />

@@ -68,7 +68,7 @@ export default function CompareOriginalPane() {
 
 function BookTitle({ title }: { title?: string | null }) {
   return (
-    <b className="cut" dir="auto" title={title ?? undefined}>
+    <b className="cut" title={title ?? undefined}>
       {title}
     </b>
   )
