@@ -71,6 +71,21 @@ test('a damaged design opens the start screen, and a theme starts a cover for th
   expect(screen.getByRole('button', { name: 'Undo' })).toBeDisabled()
 })
 
+test('a Hebrew book’s cover starts aligned to the right, in faces that have its letters', async () => {
+  const { saved } = await openCover({ design: '{}', keys: { meta: { ...COVER_META, language: 'he' } } })
+  await press('Start from a Template…')
+  await press(/Theme 3/)
+  await screen.findByRole('application')
+  const { bound, layers } = await saved()
+  const boxes = layers.filter((layer) => layer.kind === 'text')
+  expect([bound, ...new Set(boxes.map(({ font }) => font.split(',')[0]))]).toEqual([
+    'right',
+    "'Rubik'",
+    "'Frank Ruhl Libre'",
+  ])
+  expect(boxes.find(({ source }) => source === 'description')).toMatchObject({ align: 'right' })
+})
+
 test('a book thicker than the canvas draws is told so, and its figures and its own cover file go by its true count', async () => {
   const meta = { ...COVER_META, printCover: 'Cover/own.png', printCoverFor: { pages: 900, paper: 'white' } }
   const { designer, saved } = await openCover({ design: { ...TITLED, paper: 'white' }, pages: 900, keys: { meta } })

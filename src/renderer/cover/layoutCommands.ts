@@ -2,6 +2,7 @@
 import { shelfOf } from '../../shared/book/shelves'
 import type { KeptCover } from '../../shared/channels/cover'
 import { turnedFromBarcode } from '../../shared/cover/barcode'
+import { coverForLanguage } from '../../shared/cover/boundSide'
 import { cleanDesign } from '../../shared/cover/cleanDesign'
 import { type CoverDesign, SERIES_PHOTO } from '../../shared/cover/design'
 import { type CoverPicture, photoLayerOf, photoPanels } from '../../shared/cover/photos'
@@ -39,8 +40,9 @@ export function isSuggested({ meta }: DesignerState, look: Look): boolean {
 
 function startingDesign(state: DesignerState, theme: CoverTheme, picture?: CoverPicture): CoverDesign {
   const { style, pageSetup } = state.project
+  const { title, language } = state.meta
   const design = themeDesign({
-    title: state.meta.title,
+    title,
     theme,
     scheme: schemeInForce(state),
     fonts: coverFontsOf(style, pageSetup),
@@ -48,7 +50,8 @@ function startingDesign(state: DesignerState, theme: CoverTheme, picture?: Cover
     size: sizeOf(state),
     picture,
   })
-  return cleanDesign(design) ?? design
+  // The themes are made for words that read from the left, in faces without Hebrew letters.
+  return coverForLanguage(cleanDesign(design) ?? design, 'en', language)
 }
 
 /** The design that this cover was laid out from, as it would be made now. */
