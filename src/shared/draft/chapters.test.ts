@@ -37,6 +37,21 @@ test.each([
   ],
   ['numbers that count up', book('3. Gate', '~', 'IV', '~', 'Five: Wall', '~'), ['3. Gate', 'IV', 'Five: Wall']],
   ['no numbers that skip', book('1. Gate', '~', '3. Wall', '~'), []],
+  [
+    'titled chapters between a prologue and an epilogue',
+    book('# Tides', 'by Ann', '# Prologue', '~', '# Gate', '~', '# Wall', '~', '# Epilogue', '~'),
+    ['Prologue', 'Gate', 'Wall', 'Epilogue'],
+  ],
+  [
+    'titled chapters one level below the parts',
+    book('# Prologue', '~', '# Part One', '## Gate', '~', '### Noon', '~', '# Part Two', '## Wall', '~'),
+    ['Prologue', '[Part One]', 'Gate', '[Part Two]', 'Wall'],
+  ],
+  [
+    'numbered chapters in parts, with a prologue and an epilogue',
+    book('PROLOGUE', '~', 'PART ONE\nThe Sea', 'I', '~', 'II', '~', 'PART TWO', 'I', '~', 'II', '~', 'EPILOGUE', '~'),
+    ['PROLOGUE', '[PART ONE: The Sea]', 'I', 'II', '[PART TWO]', 'I', 'II', 'EPILOGUE'],
+  ],
   ['headings before a single label', book('# Gate', '~', 'Chapter 9', '~', '# Wall', '~'), ['Gate', 'Wall']],
   [
     'what a contents list names',

@@ -13,7 +13,7 @@ import {
   plainTextOf,
   trimmedLines,
 } from './lines'
-import { afterNumber, BARE_LABEL_RE, labelOf, numberedHeading, ONCE_RE, readsLikeSubtitle } from './titles'
+import { ALONE_RE, afterNumber, BARE_LABEL_RE, labelOf, numberedHeading, ONCE_RE, readsLikeSubtitle } from './titles'
 
 type Kind = 'chapter' | 'part'
 
@@ -36,6 +36,7 @@ export interface DraftSplit {
 const MAX_HEADING_LINES = 3
 const MAX_HEADING_CHARS = 100
 const MAX_MATCH_CHARS = 200
+const OPENS_BOOK = /^(prologue|introduction|preface|foreword)\b/i
 export const CONTENTS_HEAD = /^(table of )?contents\.?$/i
 
 /** A text, read once for all the ways of finding its chapters. */
@@ -189,26 +190,66 @@ function withoutRepeated(starts: readonly ChapterStart[]): ChapterStart[] {
   return starts.filter((_, at) => !once[at] || once.indexOf(once[at]) === once.lastIndexOf(once[at]))
 }
 
+/** Whether these number chapters. In each part they may begin again at 1. */
+function countUp(numbers: readonly (number | 'part' | undefined)[]): boolean {
+  const chapters = numbers.filter((number) => typeof number === 'number')
+  const [first = 0] = chapters
+  let last = first - 1
+  let isNewPart = false
+  for (const number of numbers) {
+    if (number === 'part') isNewPart = true
+    if (typeof number !== 'number') continue
+    if (number !== last + 1 && !(isNewPart && number === 1)) return false
+    last = number
+    isNewPart = false
+  }
+  return chapters.length >= (first === 1 ? 2 : 3)
+}
+
+/** The headings of the level that "Prologue" or "Part One" has, and of the next when that level has only such words. */
+function headingsBeside(source: Source, blocks: readonly Block[], frame: readonly ChapterStart[]): ChapterStart[] {
+  const { lines, plain } = source
+  const [first] = frame
+  const level = first ? headingLevel(lines[first.line]) : 0
+  if (!first || level === 0) return []
+  const from = OPENS_BOOK.test(plain[first.line] ?? '') ? first.line : 0
+  const downTo = (deepest: number) =>
+    blockStarts(source, blocks, ({ at }) => {
+      const own = headingLevel(lines[at])
+      return at >= from && own >= level && own <= deepest ? (labelOf(plain[at] ?? '') ?? 'chapter') : undefined
+    })
+  const beside = downTo(level)
+  return beside.length > frame.length || !frame.some(({ kind }) => kind === 'part') ? beside : downTo(level + 1)
+}
+
 function startsByLook(source: Source): ChapterStart[] {
   const { lines, plain } = source
   const blocks = headingBlocks(source)
   const labelAt = (at: number) => labelOf(plain[at] ?? '')
   const numberAt = (at: number) => numberedHeading(plain[at] ?? '')
-  const hasChapters = (starts: ChapterStart[]) => starts.filter(({ kind }) => kind === 'chapter').length > 1
+  const chapterCount = (starts: ChapterStart[]) => starts.filter(({ kind }) => kind === 'chapter').length
 
   const labelled = withoutRepeated(blockStarts(source, blocks, ({ at }) => labelAt(at)))
-  if (hasChapters(labelled)) return labelled
+  const hasChapters = chapterCount(labelled) > 1
+  // A prologue, an epilogue and parts are only the frame of chapters that have a number or a title without a label.
+  const isFrame = labelled.every(({ line, kind }) => kind === 'part' || ALONE_RE.test(plain[line] ?? ''))
+  if (hasChapters && !isFrame) return labelled
+  const beside = isFrame ? headingsBeside(source, blocks, labelled) : []
+  if (chapterCount(beside) > Math.max(1, chapterCount(labelled))) return beside
 
-  const numbered = blockStarts(source, blocks, (block) =>
-    block.lines.length === 1 && numberAt(block.at) !== undefined ? 'chapter' : undefined,
+  const numbered = withoutRepeated(
+    blockStarts(source, blocks, ({ at, lines }) => {
+      const label = isFrame ? labelAt(at) : undefined
+      return label ?? (lines.length === 1 && numberAt(at) !== undefined ? 'chapter' : undefined)
+    }),
   )
-  const [first = 0, ...later] = numbered.map(({ line }) => numberAt(line))
-  if (later.length >= (first === 1 ? 1 : 2) && later.every((number, n) => number === first + n + 1)) return numbered
+  if (countUp(numbered.map(({ line, kind }) => (kind === 'part' ? kind : numberAt(line))))) return numbered
+  if (hasChapters) return labelled
 
   const titled = blockStarts(source, blocks, ({ at }) =>
     headingLevel(lines[at]) === 1 ? (labelAt(at) ?? 'chapter') : undefined,
   )
-  return hasChapters(titled) || labelled.length === 0 ? titled : labelled
+  return chapterCount(titled) > 1 || labelled.length === 0 ? titled : labelled
 }
 
 /** Takes masked lines. With `headings`, only those are looked for. */

@@ -29,7 +29,8 @@ const STOP_OR_NOTHING = /^(\s*([.:—–]|--|$)|\s+-|-(\s|$))/
 const THEN_NUMBER = pattern(String.raw`^\s+${NUMBER}${WORD_END}`)
 const CHAPTER_RE = pattern(String.raw`^(?:${CHAPTER})\s+${NUMBER}${WORD_END}`)
 const PART_RE = pattern(String.raw`^(?:${PART})\s+${NUMBER}${WORD_END}`)
-const ALONE_RE = pattern(`^(?:${ONCE}|interlude)[.:]?$`)
+/** A heading that is no more than such a word. */
+export const ALONE_RE = pattern(`^(?:${ONCE}|interlude)[.:]?$`)
 export const ONCE_RE = pattern(`^(?:${ONCE})[.:]?$`)
 export const BARE_LABEL_RE = pattern(String.raw`^(?:${CHAPTER}|${PART})\s+${NUMBER}[.:]?$`)
 const NUMBERED_RE = pattern(`^(${FIGURES_OR_ROMAN}|${CARDINAL})${WORD_END}`)
