@@ -29,6 +29,11 @@ test.each<Case>([
     `${OPENING}It ran on and further.\n\nNew.\n`,
   ],
   ['pageNumbers', `${OPENING}No stop\n\n12\n\nChapter Two\n\nText.`, `${OPENING}No stop\n\nChapter Two\n\nText.`],
+  [
+    'pageNumbers',
+    `${OPENING}It ran\n\n12\n\nThe Tide\n\non and\n\n13\n\nThe Tide\n\non.`,
+    `${OPENING}It ran\n\nThe Tide\n\non and\n\nThe Tide\n\non.`,
+  ],
   ['pageNumbers', `12\n\n${OPENING}CHAPTER 2\n\nLONDON, 1943\n\nYours,\n\nVic\n\nill\n\nPART 3\n\n4 Small Things`],
   ['pageNumbers', 'I\n\nOne.\n\nII\n\nTwo.\n\nIII\n\nThree.\n\nIV\n\nFour.'],
   ['pageNumbers', `${OPENING}* * *\n\nLONDON, 1943\n\nLater.\n\n1984\n\nLater still.`],

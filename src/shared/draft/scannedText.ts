@@ -92,11 +92,26 @@ export function looksLikePageNumber(line: string): boolean {
   return isRoman || PAGE_NUMBER.test(text) || RUNNING_HEAD.test(text)
 }
 
+/** Tells the short lines that stand in the text more than once and end no sentence. */
+function repeatedLines(lines: readonly string[]): (line: string) => boolean {
+  const once = new Set<string>()
+  const again = new Set<string>()
+  for (const text of lines.map((line) => line.trim())) {
+    if (text.length <= MAX_STRAY_CHARS && !endsSentence(text)) (once.has(text) ? again : once).add(text)
+  }
+  return (line) => again.has(line.trim())
+}
+
 export const pageNumbers: Rule = (lines, { format, isHeading }) => {
   const isStrayNumber = (line = '') => looksLikePageNumber(line) && !isHeading(line)
-  // A row of marks, a heading or another page number is no half of a sentence.
+  const isRunningHead = repeatedLines(lines)
+  // A row of marks, a heading, a running head or another page number is no half of a sentence.
   const isWords = (line: string) =>
-    isProseLine(line) && /[\p{L}\p{N}]/u.test(line) && !looksLikePageNumber(line) && !isHeading(line)
+    isProseLine(line) &&
+    /[\p{L}\p{N}]/u.test(line) &&
+    !looksLikePageNumber(line) &&
+    !isHeading(line) &&
+    !isRunningHead(line)
   const runsOn = (line: string, next: string) =>
     isWords(line) && isWords(next) && !endsSentence(line) && !endsInHardBreak(line, format)
 
