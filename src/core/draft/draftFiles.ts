@@ -7,6 +7,7 @@ import { BOOK_FILE, inFolder, safeFolder } from '../../shared/book/folders'
 import { AI_GUIDE_FILES } from '../../shared/book/names'
 import { type AgreedDetails, agreedDetails } from '../../shared/draft/details'
 import { draftOrder, folderOrder } from '../../shared/draft/readingOrder'
+import { withHashHeadings } from '../../shared/draft/titles'
 import { asRecord, isRecord, parseJson } from '../../shared/values'
 import { readBookJson } from '../book/settings/bookJsonFile'
 import { decodeText } from '../files/decodeText'
@@ -22,9 +23,9 @@ const NOT_DRAFT_DIRS = /^(\..*|images|illustrations|cover|publish|node_modules)$
 const MAX_DEPTH = 2
 const DRAFT_BOOK_JSON_MAX = 1024 ** 2
 
-/** Its lines end in "\n", whatever wrote it. */
+/** Its lines end in "\n" and its headings begin with "#", whatever wrote it. */
 export async function readDraftText(path: string): Promise<string> {
-  return decodeText(await readPlainFile(path)).replace(/\r\n?/g, '\n')
+  return withHashHeadings(decodeText(await readPlainFile(path)).replace(/\r\n?/g, '\n'))
 }
 
 export function entriesOf(folder: string): Promise<Dirent[]> {

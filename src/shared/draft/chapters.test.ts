@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { missingHeadings, splitBook } from './chapters'
 import { agreedDetails, frontInfo } from './details'
 import { draftOrder, folderOrder } from './readingOrder'
-import { headingNumber } from './titles'
+import { headingNumber, withHashHeadings } from './titles'
 
 /** "~" stands for a paragraph of the story. */
 const book = (...blocks: string[]) => blocks.map((block) => (block === '~' ? 'It went on.' : block)).join('\n\n')
@@ -114,6 +114,12 @@ test('cutting replaces the lines of a heading and nothing else', () => {
       ],
     },
   )
+})
+
+test('headings that another program underlined or closed are written as ours', () => {
+  const text = 'Tides\n=====\nIt began.\n\nThe Gate\n--------\n\n### Noon ###\n\nShe left.\n---\n\n```\nCode\n====\n```'
+  const marked = '# Tides\nIt began.\n\n## The Gate\n\n### Noon\n\nShe left.\n---\n\n```\nCode\n====\n```'
+  expect(withHashHeadings(text)).toBe(marked)
 })
 
 test.each<readonly [string, unknown]>([

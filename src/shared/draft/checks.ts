@@ -35,8 +35,8 @@ export function unmarkedTitle(lines: readonly string[]): { line: number; title: 
   const line = lines.findIndex(hasContent)
   const text = withoutComments(lines[line] ?? '')
   if (headingLevel(text) || /^\s*<h1/.test(text) || !readsLikeTitle(text)) return undefined
-  // The first line of a paragraph that was wrapped or broken by hand
-  if (endsInBackslash(text) || /^\p{Ll}(?!y \p{Lu})/u.test(lines[line + 1] ?? '')) return undefined
+  // An underlined heading, or the first line of a paragraph that was wrapped or broken by hand
+  if (endsInBackslash(text) || /^(=+$|--+$|\p{Ll}(?!y \p{Lu}))/u.test(lines[line + 1] ?? '')) return undefined
   return { line, title: plainLineText(text) }
 }
 

@@ -59,6 +59,9 @@ test.each<Case>([
     '<!-- a\n\nb -->\n:c: **CHAPTER 1.** <!-- c -->\n\nText.',
     '<!-- a\n\nb -->\n# CHAPTER 1.\n<!-- c -->\n\nText.',
   ],
+  ['titles', 'Chapter 1\n=========\n\nText.'],
+  ['titles', '---\ntitle: Tides\n---\n\nChapter 1\n\nText.', '---\ntitle: Tides\n---\n\n# Chapter 1\n\nText.'],
+  ['quotes', '---\ntitle: "Tides: one"\n---\n\n"Yes."', '---\ntitle: "Tides: one"\n---\n\n“Yes.”'],
   ...[
     'Part of him wanted to stay.',
     'Book two rooms, she said.',

@@ -1,6 +1,7 @@
 // A draft's text as lines. Lines end at "\n"; a "\r" before it counts as white space.
 
 import { plainLineText } from '../book/text/classicLines'
+import { frontMatterOf } from '../book/text/markdownFrontMatter'
 import { PARAGRAPH_ROLES } from '../book/text/paragraphRoles'
 
 const PREFIX = String.raw`:(?:[crj]|\d(?:\.\d+)?):`
@@ -92,7 +93,8 @@ export function blocksOf(lines: readonly string[]): Block[] {
   return blocks
 }
 
-// Comments and fenced code are masked while a text is worked on, so no rule can take them for prose or change them.
+// Comments, fenced code and the keys that other programs put at the top are masked while a text is worked on, so no
+// rule can take them for prose or change them.
 // Each of their lines becomes a numbered stand-in that looks like a tag, and every line keeps its position.
 
 const COMMENT_MASK = /<!--\d+-->/g
@@ -122,6 +124,16 @@ export function maskText(text: string): MaskedText {
   const opening = /<!--|^[ \t]*(`{3,}|~{3,})([^\n]*)/gm
   let masked = ''
   let done = 0
+  function hide(from: number, end: number, isCode: boolean): void {
+    const masks = text
+      .slice(from, end)
+      .split('\n')
+      .map((line) => (isCode ? `<\0${hidden.push(line) - 1}>` : `<!--${hidden.push(line) - 1}-->`))
+    masked += text.slice(done, from) + masks.join('\n')
+    done = opening.lastIndex = end
+  }
+  const matter = frontMatterOf(text)
+  if (matter) hide(0, matter.length, false)
   for (let found = opening.exec(text); found; found = opening.exec(text)) {
     const [, fence, info = ''] = found
     const commentEnd = () => (opening.lastIndex <= lastClosing ? text.indexOf('-->', opening.lastIndex) + 3 : undefined)
@@ -130,12 +142,7 @@ export function maskText(text: string): MaskedText {
       opening.lastIndex -= info.length
       continue
     }
-    const masks = text
-      .slice(found.index, end)
-      .split('\n')
-      .map((line) => (fence ? `<\0${hidden.push(line) - 1}>` : `<!--${hidden.push(line) - 1}-->`))
-    masked += text.slice(done, found.index) + masks.join('\n')
-    done = opening.lastIndex = end
+    hide(found.index, end, fence !== undefined)
   }
   return {
     lines: (masked + text.slice(done)).split('\n'),

@@ -3,7 +3,7 @@
 import { fromRoman, numberFromWords } from '../book/numbering/numerals'
 import { isTimeOrInitials } from '../book/numbering/typedNumbers'
 import { plainLineText } from '../book/text/classicLines'
-import { hasRoleOrEntryMark, plainTextOf } from './lines'
+import { hasRoleOrEntryMark, isBlank, isProseLine, maskText, plainTextOf } from './lines'
 
 const MAX_TITLE_CHARS = 80
 const MAX_TITLE_WORDS = 12
@@ -121,4 +121,21 @@ export function headingNumber(title: string): (TypedForm & { rest: string }) | u
   const roman = fromRoman(token) !== undefined
   const rest = plain.slice(match.length).replace(/^[\s.:)—–-]+/, '')
   return { rest, roman, word: label !== undefined, spelled: !roman && !/^\d/.test(token) }
+}
+
+/**
+ * Writes as "# Title" the headings that are underlined or end in "#" too, as some programs export them. Hyphens under a
+ * sentence are a scene break.
+ */
+export function withHashHeadings(text: string): string {
+  const { lines, unmask } = maskText(text)
+  const marked: string[] = []
+  for (const line of lines) {
+    const [, underline] = /^ {0,3}(=|-)\1+\s*$/.exec(line) ?? []
+    const above = marked.at(-1) ?? ''
+    const isTitle = underline && isProseLine(above) && isBlank(marked.at(-2)) && readsLikeTitle(above)
+    if (isTitle) marked.splice(-1, 1, `${underline === '=' ? '#' : '##'} ${above.trim()}`)
+    else marked.push(line.replace(/^(#{1,6}\s.*\S)\s+#+\s*$/, '$1'))
+  }
+  return unmask(marked)
 }
