@@ -36,6 +36,7 @@ test.each([
     ['A', 'D'],
   ],
   ['numbers that count up', book('3. Gate', '~', 'IV', '~', 'Five: Wall', '~'), ['3. Gate', 'IV', 'Five: Wall']],
+  ['escaped numbers', book('1\\. Gate', '~', '2\\. Wall', '~'), ['1. Gate', '2. Wall']],
   ['no numbers that skip', book('1. Gate', '~', '3. Wall', '~'), []],
   [
     'titled chapters between a prologue and an epilogue',

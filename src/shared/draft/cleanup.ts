@@ -57,10 +57,12 @@ const reindent: Rule = (lines, { format }) => {
 const sceneBreaks: Rule = (lines, { format }) => {
   const sceneBreak = format === 'classic' ? ':c: * * *' : '---'
   const found: string[] = []
+  const top = lines.findIndex((line) => !isBlank(withoutComments(line)))
   const result = lines.flatMap((line, at) => {
     const row = unmarked(line)
-    if (row.length > 24 || !ORNAMENT_RE.test(row) || line.trimEnd() === sceneBreak || isWriteIn(line, format))
-      return line
+    // Manuscripts are typed with a single "#". At the top of a page that is an empty title.
+    const isBreak = row.length <= 24 && (ORNAMENT_RE.test(row) || (row === '#' && at > top))
+    if (!isBreak || line.trimEnd() === sceneBreak || isWriteIn(line, format)) return line
     const underText = format === 'markdown' && !isBlank(lines[at - 1])
     if (underText && !isBlank(lines[at + 1])) return line
     found.push(row)

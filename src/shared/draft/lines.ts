@@ -17,14 +17,20 @@ export function isBlank(line = ''): boolean {
   return !/\S/.test(line)
 }
 
-/** Trimmed, and without the classic format's alignment and line height. */
-export function unmarked(line: string): string {
+function withoutPrefixes(line: string): string {
   return line.trim().replace(PREFIXES, '')
+}
+
+/** Trimmed, without the classic format's alignment and line height, and without the backslashes before signs. */
+export function unmarked(line: string): string {
+  return withoutPrefixes(line).replace(/\\([!-/:-@[-`{-~])/g, '$1')
 }
 
 /** The line's words, without prefixes, heading marks, comments and emphasis round the whole. */
 export function plainTextOf(line: string): string {
-  return plainLineText(plainLineText(withoutComments(line)).replace(/^#{1,6}\s+/, ''))
+  const text = plainLineText(plainLineText(withoutComments(line)).replace(/^#{1,6}\s+/, ''))
+  // Markdown writes "1\. The Storm" where no list begins.
+  return text.replace(/^(\d+)\\(?=[.)])/, '$1')
 }
 
 export function hasRoleOrEntryMark(line: string): boolean {
@@ -38,7 +44,7 @@ export function isProseLine(line = ''): boolean {
 
 /** 0 for a line that is no heading. */
 export function headingLevel(line = ''): number {
-  return /^(#{1,6})\s+\S/.exec(unmarked(line))?.[1]?.length ?? 0
+  return /^(#{1,6})\s+\S/.exec(withoutPrefixes(line))?.[1]?.length ?? 0
 }
 
 export function endsSentence(line: string): boolean {

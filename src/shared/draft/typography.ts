@@ -75,10 +75,10 @@ function curlQuotes(pieces: string[]): number {
 }
 
 const closeDashes = replacing(/(?:^|(?<=\S)\s*)(?<!-)-{2,3}(?!-)\s*(?=\S)/g, () => '—')
-// A dash counts as a word's edge: `closeDashes` has just taken the spaces round it.
-const starItalics = replacing(
-  /(?<=^|[\s([“"‘'—])_(?!\s)[^_]+(?<![\s\\])_(?=$|[\s.,;:!?)\]”"’'—])/g,
-  (span) => `*${span.slice(1, -1)}*`,
+// A dash counts as a word's edge: `closeDashes` has just taken the spaces round it. Underscores that were typed into Word
+// or on a page are escaped.
+const starItalics = replacing(/(?<=^|[\s([“"‘'—])(\\?)_(?!\s)[^_]+(?<![\s\\])\1_(?=$|[\s.,;:!?)\]”"’'—])/g, (span) =>
+  span.replace(/^\\?_|\\?_$/g, '*'),
 )
 
 export const quotes = inText(/["']/, curlQuotes)
