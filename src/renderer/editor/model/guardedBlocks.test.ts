@@ -25,12 +25,13 @@ test.each([
 test.each([
   ['A![](b.png)C', 2, 'X', 'A![](b.png)XC'],
   ['A![](b.png)C', 2, 'Enter', 'A![](b.png)\n\nXC'],
+  ['A{{title}}C', 2, 'X', 'AXC'],
   ['<!-- ILLUS: b.png -->\n\nC', 0, 'X', '<!-- ILLUS: b.png -->\n\nX\n\nC'],
   ['<!-- ILLUS: b.png -->\n\n<p></p>\n\nC', 0, 'Enter', '<!-- ILLUS: b.png -->\n\nX\n\nC'],
-])('in %j what is typed while the picture is selected goes after it', (text, picture, key, saved) => {
+])('in %j what is typed while the object at %i is selected replaces only a field', (text, object, key, saved) => {
   const editor = editorWith('')
   replaceEditorText(editor, text, 'markdown')
-  editor.commands.setNodeSelection(picture)
+  editor.commands.setNodeSelection(object)
   fireEvent.keyDown(editor.view.dom, { key })
   typeInto(editor, 'X')
   expect(serializePageText(editor.state.doc, 'markdown')).toBe(`${saved}\n`)

@@ -6,8 +6,8 @@ import type { EditorView } from '@tiptap/pm/view'
 const GUARDED = ['rawBlock', 'classicTable', 'illustration']
 
 /**
- * Backspace or Delete beside such a block selects it, and only the next press removes it. Typing goes on after whatever
- * is selected.
+ * Backspace or Delete beside such a block selects it, and only the next press removes it. Typing goes on after a
+ * selected block or picture.
  */
 export const guardedBlocks = Extension.create({
   name: 'guardedBlocks',
@@ -44,6 +44,8 @@ function selectBeforeDeleting(view: EditorView, { key }: KeyboardEvent): boolean
 function typeAfterSelected(view: EditorView, { key, keyCode, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
   const { selection, tr, schema } = view.state
   if (!view.editable || !(selection instanceof NodeSelection) || !selection.node.isAtom) return false
+  // A field reads like words, such as "[Subtitle]", which an author means to overwrite.
+  if (selection.node.type.name === 'field') return false
   // An input method reports each of its keys as 229, and AltGr counts as Ctrl and Alt.
   const types = key.length === 1 || key === 'Enter' || keyCode === 229
   if (!types || metaKey || (ctrlKey && !altKey)) return false
