@@ -1,7 +1,7 @@
 import { dayText } from '../../shared/days'
 import { wholeNumber } from '../../shared/shelf/progress'
 import type { WritingLog } from '../../shared/shelf/shelf'
-import { dotted } from '../../shared/values'
+import { countText, dotted } from '../../shared/values'
 import { useLocal } from '../design/localStorage'
 import { Choices } from '../design/OneOf'
 import { Ring } from '../design/Ring'
@@ -68,7 +68,7 @@ function Figures({ logs, timeframe }: { logs: WritingLog[]; timeframe: Timeframe
     <>
       <div className="inline">
         <Ring
-          label={`${wholeNumber(words)} words written ${when} in all your books, of a goal of ${wholeNumber(goal)}`}
+          label={`${countText(words, 'word')} written ${when} in all your books, of a goal of ${wholeNumber(goal)}`}
           done={words}
           of={goal}
           figure={wholeNumber(words)}
@@ -120,7 +120,7 @@ function DayBars({ days, goal }: { days: DayWords[]; goal: number }) {
           return (
             words > 0 && (
               <rect key={day} className={words >= goal ? 'met' : undefined} {...bar}>
-                <title>{`${dayText(day)}: ${wholeNumber(words)} words`}</title>
+                <title>{`${dayText(day)}: ${countText(words, 'word')}`}</title>
               </rect>
             )
           )

@@ -3,6 +3,7 @@ import type { WritingChallenge } from '../../shared/book/challenge'
 import { dayText } from '../../shared/days'
 import { type ChallengeStats, dailyShare } from '../../shared/shelf/challengeStats'
 import { wholeNumber } from '../../shared/shelf/progress'
+import { countText } from '../../shared/values'
 import { Ring } from '../design/Ring'
 
 /** Where the marks go in a chart of 560 by 190. The rest is for the labels. */
@@ -25,14 +26,14 @@ export function ChallengeCharts(props: Props) {
           done={dayNumber}
           of={days}
           left={over ? 0 : daysLeft}
-          unit="days"
+          unit="day"
           caption={dayNumber === 0 ? `Starts ${dayText(start, { dateStyle: 'medium' })}` : running}
         />
         <CountdownRing
           done={total}
           of={goal}
           left={Math.max(0, goal - total)}
-          unit="words"
+          unit="word"
           caption={`${wholeNumber(total)} of ${wholeNumber(goal)} written`}
         />
         <dl className="figures num">
@@ -51,7 +52,7 @@ export function ChallengeCharts(props: Props) {
 
 function CountdownRing(props: { done: number; of: number; left: number; unit: string; caption: string }) {
   const { done, of, left, unit, caption } = props
-  const [figure, under] = [wholeNumber(left), `${unit} left`]
+  const [figure, under] = [wholeNumber(left), `${left === 1 ? unit : `${unit}s`} left`]
   return (
     <figure>
       <Ring label={`${figure} ${under}. ${caption}`} done={done} of={of} figure={figure} under={under} />
@@ -158,7 +159,7 @@ function DailyChart({ challenge, stats: { cells } }: Props) {
           const height = Math.max(1, y(0) - y(words))
           return (
             <rect key={day} className={state} x={x(number) - width / 2} y={y(0) - height} width={width} height={height}>
-              <title>{`Day ${number} (${day}): ${wholeNumber(words)} words`}</title>
+              <title>{`Day ${number} (${day}): ${countText(words, 'word')}`}</title>
             </rect>
           )
         })}

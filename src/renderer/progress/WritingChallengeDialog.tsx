@@ -13,7 +13,7 @@ import {
   dailyShare,
 } from '../../shared/shelf/challengeStats'
 import { wholeNumber } from '../../shared/shelf/progress'
-import { clamp } from '../../shared/values'
+import { clamp, countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import { Field, Input } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
@@ -118,8 +118,8 @@ function ChallengeForm({ onBack, onClose }: { onBack(): void; onClose(): void })
         </div>
       </form>
       <p>
-        That is about <b>{wholeNumber(dailyShare({ words, days, baseline }))} words a day</b>
-        {!challenge && wordsNow > 0 && `, counting the ${wholeNumber(wordsNow)} words the book already has`}. Miss a day
+        That is about <b>{countText(dailyShare({ words, days, baseline }), 'word')} a day</b>
+        {!challenge && wordsNow > 0 && `, counting the ${countText(wordsNow, 'word')} the book already has`}. Miss a day
         and the days after it share the difference; nothing is lost.
       </p>
       <Problem says={problem} />
@@ -152,7 +152,7 @@ function Calendar({ challenge, stats }: { challenge: WritingChallenge; stats: Ch
             key={number}
             type="button"
             className={state}
-            title={`Day ${number} · ${day}${state === 'ahead' ? '' : ` · ${wholeNumber(words)} words`}`}
+            title={`Day ${number} · ${day}${state === 'ahead' ? '' : ` · ${countText(words, 'word')}`}`}
             tabIndex={number === (pickedNumber ?? dayNumber) ? 0 : -1}
             aria-current={number === stats.dayNumber ? 'date' : undefined}
             aria-pressed={number === pickedNumber}
@@ -186,5 +186,5 @@ function Calendar({ challenge, stats }: { challenge: WritingChallenge; stats: Ch
 function dayFigures({ state, words }: ChallengeDay): string {
   if (state === 'ahead') return 'still to come'
   if (state === 'none') return 'no writing'
-  return `${wholeNumber(words)} words${state === 'met' ? ', the day’s goal met' : ''}`
+  return `${countText(words, 'word')}${state === 'met' ? ', the day’s goal met' : ''}`
 }

@@ -22,6 +22,7 @@ test('a missed day is shared over the days left, and words of a gap count on the
 test.each([
   ['2026-03-04', 1000, 0, 'The challenge has not started yet.'],
   ['2026-03-05', 1000, 1, '100 words to go today.'],
+  ['2026-03-05', 1099, 1, '1 word to go today.'],
   ['2026-03-05', 1130, 1, 'Today’s goal is met. You are 30 words ahead.'],
   ['2026-03-07', 1100, 3, '113 words to go today: a little extra each day catches up on the days missed.'],
   ['2026-03-07', 1220, 3, 'Today’s goal is met.'],

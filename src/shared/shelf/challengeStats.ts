@@ -2,8 +2,8 @@
 
 import type { WritingChallenge } from '../book/challenge'
 import { addDays, daysBetween } from '../days'
-import { clamp } from '../values'
-import { type Progress, totalsOf, wholeNumber } from './progress'
+import { clamp, countText } from '../values'
+import { type Progress, totalsOf } from './progress'
 
 /** A day with fewer words is not a writing day. */
 const STREAK_MIN_WORDS = 50
@@ -97,12 +97,12 @@ export function challengeStatusLine(stats: ChallengeStats, { days, words: goal }
   if (finished) return 'You reached your goal. The book has its words.'
   if (dayNumber === 0) return 'The challenge has not started yet.'
   if (dayNumber > days)
-    return `The ${days} days are over; ${wholeNumber(goal - total)} words to go. Keep going, or set a new challenge.`
+    return `The ${days} days are over; ${countText(goal - total, 'word')} to go. Keep going, or set a new challenge.`
   if (goalMet)
-    return pace >= 0 ? `Today’s goal is met. You are ${wholeNumber(pace)} words ahead.` : 'Today’s goal is met.'
-  if (pace >= 0) return `You are ${wholeNumber(pace)} words ahead of an even pace.`
+    return pace >= 0 ? `Today’s goal is met. You are ${countText(pace, 'word')} ahead.` : 'Today’s goal is met.'
+  if (pace >= 0) return `You are ${countText(pace, 'word')} ahead of an even pace.`
   const toGo = Math.max(0, todayGoal - todayWords)
   return -pace <= toGo + 1
-    ? `${wholeNumber(toGo)} words to go today.`
-    : `${wholeNumber(toGo)} words to go today: a little extra each day catches up on the days missed.`
+    ? `${countText(toGo, 'word')} to go today.`
+    : `${countText(toGo, 'word')} to go today: a little extra each day catches up on the days missed.`
 }
