@@ -9,6 +9,7 @@ import {
   cleanTemplate,
   cleanTemplateDraft,
   cleanTemplates,
+  NO_TEMPLATE_SERVER,
   NOT_THE_HOUSE,
   TEMPLATE_LIMITS,
   type TemplateList,
@@ -37,8 +38,7 @@ export function registerTemplates(host: Host): void {
   const cache = templateCache(env.dataFolder)
   const hosted = env.accountsOn ? hostedTemplates(account) : undefined
   const backend = account.fakeAccount() ? developmentTemplates(host) : hosted
-  const server = () =>
-    backend ?? refuse('Guided books come from Pellow Press’s server, which this copy of the app does not use.')
+  const server = () => backend ?? refuse(NO_TEMPLATE_SERVER)
   const started = async () => startedBooks((await settings.get()).shelf)
   /** Two publishings at once would take the same version. */
   const oneAtATime = makeQueue()

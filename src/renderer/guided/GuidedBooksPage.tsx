@@ -1,7 +1,7 @@
 import './guided.css'
 import { type ReactNode, useEffect, useState } from 'react'
 import { localShortDate } from '../../shared/days'
-import { type BookTemplate, TEMPLATE_LIMITS } from '../../shared/guided/templates'
+import { type BookTemplate, NO_TEMPLATE_SERVER, TEMPLATE_LIMITS } from '../../shared/guided/templates'
 import type { StartedFrom } from '../../shared/shelf/startedFrom'
 import { countText, dotted, fileSizeSaid, paragraphsOf } from '../../shared/values'
 import { BookCover } from '../design/BookCover'
@@ -24,7 +24,7 @@ const templatesOf = loadedState(({ api }) => api.templatesList(), perAccount)
 type Actions = ReturnType<typeof useAttempt>
 
 export function GuidedBooksPage() {
-  const signedIn = useRoot(({ account }) => account.signedIn)
+  const { on, signedIn } = useRoot(({ account }) => account)
   const { problem, reload } = useRoot(templatesOf)
   const actions = useAttempt()
   useEffect(() => void reload(), [reload])
@@ -53,7 +53,13 @@ export function GuidedBooksPage() {
           <Templates actions={actions} />
         </>
       ) : (
-        <Empty says="Sign in (click your name at the top of the sidebar) to see the guided journals and workbooks Pellow Press offers." />
+        <Empty
+          says={
+            on
+              ? 'Sign in (click your name at the top of the sidebar) to see the guided journals and workbooks Pellow Press offers.'
+              : NO_TEMPLATE_SERVER
+          }
+        />
       )}
     </div>
   )

@@ -10,6 +10,8 @@ export const TEMPLATE_LIMITS = { title: 120, description: 600, category: 40 }
 /** Suggested to the publisher. The first is the default. */
 export const TEMPLATE_KINDS = ['Guided Journal', 'Workbook', 'Learning'] as const
 
+export const NO_TEMPLATE_SERVER =
+  'Guided books come from Pellow Press’s server, which this copy of the app does not use.'
 export const NOT_THE_HOUSE = 'Publish as Template is for Pellow Press’s own account.'
 export const NOT_YOURS_TO_PUBLISH =
   'This is a copy of someone else’s book, sent to you to review. Only a book of your own can be published as a template.'
