@@ -148,6 +148,7 @@ test.each([
       'a2.md',
       'A10.md',
       'Epilogue.md',
+      'About the Author.md',
     ],
   ],
   [folderOrder, ['Prologue', 'Maps', 'Part One', 'Part Two', 'Part Three', 'Epilogue']],

@@ -17,8 +17,8 @@ const FRONT_MATTER = [
   /(?<!of[ -])contents/i,
 ]
 const OPENING = /^(prologue|preface|foreword|introduction|intro|author['’]?s note|a note)\b/i
-const CLOSING =
-  /^(epilogue|afterword|postscript|coda|acknowledg|about the author|appendix|glossary|bibliography|reading group|discussion|notes?$)/i
+const ENDING = /^(epilogue|afterword|postscript|coda)/i
+const BACK_MATTER = /^(acknowledg|about the author|appendix|glossary|bibliography|reading group|discussion|notes?$)/i
 const SPELLED = new RegExp(String.raw`\b(${CARDINAL}|${ORDINALS.join('|')})\b`, 'i')
 const ROMAN = /(?<=\b(?:part|book|act|volume|section) )[ivxlc]+\b/i
 
@@ -28,10 +28,11 @@ function placeOf(file: string, name: string): [group: number, rank: number] {
   if (OPENING.test(name)) return [1, 0]
   const number = draftNumber(file)
   if (number !== undefined) return [2, number]
-  return [CLOSING.test(name) ? 4 : 3, 0]
+  if (ENDING.test(name)) return [4, 0]
+  return [BACK_MATTER.test(name) ? 5 : 3, 0]
 }
 
-/** Front matter, opening pieces, numbered chapters, the rest, closing pieces. */
+/** Front matter, opening pieces, numbered chapters, the rest, the story's end, back matter. */
 export function draftOrder(files: readonly string[]): string[] {
   return files
     .map((file) => {
@@ -58,7 +59,7 @@ function folderNumber(name: string): number | undefined {
 export function folderOrder(folders: readonly string[]): string[] {
   const named = folders.toSorted().map((folder) => {
     const name = spacedName(folder)
-    const end = OPENING.test(name) ? -1 : CLOSING.test(name) ? 1 : 0
+    const end = OPENING.test(name) ? -1 : ENDING.test(name) || BACK_MATTER.test(name) ? 1 : 0
     return { folder, end, number: folderNumber(name) }
   })
   const numbered = named.filter(({ number }) => number !== undefined).sort((a, b) => (a.number ?? 0) - (b.number ?? 0))
