@@ -18,6 +18,11 @@ test.each([TEXT, 'Low water\r\n', 'בראשית ברא אלהים את השמי�
   expect(decodeText(Buffer.from(text, 'utf16le').swap16())).toBe(text)
 })
 
+test('reads Hebrew from Windows-1255', () => {
+  const bytes = Buffer.from('\x93\xf9\xec\xe5\xed\x94, Tom', 'latin1')
+  expect(decodeText(bytes)).toBe('“שלום”, Tom')
+})
+
 test.each(['Ebbed\0', 'Ebb.\n\0\0\0', `Ebb.${'\0'.repeat(512)}`, `a\0b\0${'Low water '.repeat(20)}`])(
   'does not take damaged UTF-8 for UTF-16 (%#)',
   (text) => expect(decodeText(Buffer.from(text))).toBe(text),

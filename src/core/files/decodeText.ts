@@ -25,6 +25,12 @@ function fromWindows1252(latin1: string): string {
   return latin1.replace(/[\x80-\x9f]/g, (char) => WINDOWS_1252.charAt(char.charCodeAt(0) - 0x80))
 }
 
+/** Hebrew in Windows-1255 would read as words of "à" to "ú" alone. Greek and Russian also have the letters after them. */
+function isHebrew(latin1: string): boolean {
+  const count = (letters: RegExp) => latin1.match(letters)?.length ?? 0
+  return !/[ûüÿ]/.test(latin1) && count(/[à-ú]/g) > count(/[A-Za-zÀ-ß]/g)
+}
+
 /**
  * Bytes that are not valid UTF-8 are Windows-1252, unless most of their runs outside ASCII are UTF-8: a file that was
  * cut off or added to must not have all its quotes and accents garbled for one stray byte.
@@ -32,11 +38,12 @@ function fromWindows1252(latin1: string): string {
 function fromMixed(latin1: string): string {
   const bytesOf = (run: string) => Buffer.from(run, 'latin1')
   const runs = latin1.match(NOT_ASCII) ?? []
-  if (2 * runs.filter((run) => isUtf8(bytesOf(run))).length <= runs.length) return fromWindows1252(latin1)
+  if (2 * runs.filter((run) => isUtf8(bytesOf(run))).length <= runs.length)
+    return isHebrew(latin1) ? new TextDecoder('windows-1255').decode(bytesOf(latin1)) : fromWindows1252(latin1)
   return latin1.replace(NOT_ASCII, (run) => (isUtf8(bytesOf(run)) ? bytesOf(run).toString() : fromWindows1252(run)))
 }
 
-/** UTF-16 if the bytes look like it, else UTF-8 or Windows-1252. The BOM is stripped. */
+/** UTF-16 if the bytes look like it, else UTF-8, Windows-1252 or Hebrew's Windows-1255. The BOM is stripped. */
 export function decodeText(content: Uint8Array): string {
   const bytes = Buffer.from(content.buffer, content.byteOffset, content.length)
   const utf16 = utf16Of(bytes)
