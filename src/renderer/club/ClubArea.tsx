@@ -32,15 +32,23 @@ export default function ClubArea({ row }: { row: string }) {
 }
 
 function ClubNote() {
-  const { hidden, storeLayout } = useRoot(({ settings, storeLayout }) => ({ hidden: settings.clubHidden, storeLayout }))
+  const root = useGetRoot()
+  const hidden = useRoot(({ settings }) => settings.clubHidden)
   const { value, problem } = useRoot(clubPromptsOf)
+
+  function show(): void {
+    // It may still say that the prompt is hidden.
+    root().showGoodNews(null)
+    void root().storeLayout({ clubHidden: false })
+  }
+
   if (hidden)
     return (
       <Empty
         icon="club"
         says="The club's monthly prompt is hidden. Settings > App Settings shows it again, and so does this:"
       >
-        <Button onClick={() => storeLayout({ clubHidden: false })}>Show the Monthly Prompt</Button>
+        <Button onClick={show}>Show the Monthly Prompt</Button>
       </Empty>
     )
   if (!value && !problem) return <Waiting says="Loading the club’s months…" />
