@@ -36,3 +36,10 @@ test.each([
   typeInto(editor, 'X')
   expect(serializePageText(editor.state.doc, 'markdown')).toBe(`${saved}\n`)
 })
+
+test('what is pasted while a picture is selected goes after it', () => {
+  const editor = editorWith('<p>A<img src="b.png">C</p>')
+  editor.commands.setNodeSelection(2)
+  editor.view.pasteText('X', new Event('paste') as ClipboardEvent)
+  expect(serializePageText(editor.state.doc, 'markdown')).toBe('A![](b.png)XC\n')
+})

@@ -6,8 +6,8 @@ import type { EditorView } from '@tiptap/pm/view'
 const GUARDED = ['rawBlock', 'classicTable', 'illustration']
 
 /**
- * Backspace or Delete beside such a block selects it, and only the next press removes it. Typing goes on after a
- * selected block or picture.
+ * Backspace or Delete beside such a block selects it, and only the next press removes it. What is typed or pasted while
+ * a block or picture is selected goes after it.
  */
 export const guardedBlocks = Extension.create({
   name: 'guardedBlocks',
@@ -15,7 +15,10 @@ export const guardedBlocks = Extension.create({
   priority: 150,
   addProseMirrorPlugins: () => [
     new Plugin({
-      props: { handleKeyDown: (view, event) => selectBeforeDeleting(view, event) || typeAfterSelected(view, event) },
+      props: {
+        handleKeyDown: (view, event) => selectBeforeDeleting(view, event) || typeAfterSelected(view, event),
+        handlePaste: (view) => void goOnAfterSelected(view),
+      },
     }),
   ],
 })
@@ -40,20 +43,27 @@ function selectBeforeDeleting(view: EditorView, { key }: KeyboardEvent): boolean
   return true
 }
 
-/** A picture is selected as soon as it is inserted, so the author's next words would replace it. */
 function typeAfterSelected(view: EditorView, { key, keyCode, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
-  const { selection, tr, schema } = view.state
-  if (!view.editable || !(selection instanceof NodeSelection) || !selection.node.isAtom) return false
-  // A field reads like words, such as "[Subtitle]", which an author means to overwrite.
-  if (selection.node.type.name === 'field') return false
   // An input method reports each of its keys as 229, and AltGr counts as Ctrl and Alt.
   const types = key.length === 1 || key === 'Enter' || keyCode === 229
   if (!types || metaKey || (ctrlKey && !altKey)) return false
+  const hasNewLine = goOnAfterSelected(view)
+  return hasNewLine && key === 'Enter'
+}
 
+/**
+ * A picture is selected as soon as it is inserted, so the author's next words would replace it. Returns whether the
+ * caret has gone into an empty line.
+ */
+function goOnAfterSelected(view: EditorView): boolean {
+  const { selection, tr, schema } = view.state
+  if (!view.editable || !(selection instanceof NodeSelection) || !selection.node.isAtom) return false
   const { node, to } = selection
+  // A field reads like words, such as "[Subtitle]", which an author means to overwrite.
+  if (node.type.name === 'field') return false
   const next = tr.doc.nodeAt(to)
   const hasEmptyLine = next?.type.name === 'paragraph' && next.childCount === 0
   if (node.isBlock && !hasEmptyLine) tr.insert(to, schema.node('paragraph'))
   view.dispatch(tr.setSelection(TextSelection.create(tr.doc, node.isBlock ? to + 1 : to)).scrollIntoView())
-  return node.isBlock && key === 'Enter'
+  return node.isBlock
 }
