@@ -208,13 +208,6 @@ describe('a whole book in one file', () => {
     )
   })
 
-  test('keeps words in angle brackets from passing for a tag, when it is plain text', async () => {
-    const { choose, create } = await withDraft({ 'a.txt': '<I hear you> she <i>thought</i> <a href=x>at</a> <Tom>.' })
-    expect(read(await create(await choose()), 'Chapters/a.md')).toBe(
-      '\\<I hear you> she <i>thought</i> <a href=x>at</a> \\<Tom>.',
-    )
-  })
-
   test('is previewed as far as its fourth paragraph', async () => {
     const { api, choose } = await withDraft({ 'a.md': `\n\n# T\n\n${'x'.repeat(700)}\n\n${'Line.\n\n'.repeat(40)}` })
     const { lines } = await api.importPreview((await choose()).files[0]!, null, false, [], 'notes')

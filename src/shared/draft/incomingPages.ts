@@ -9,7 +9,8 @@ import { applyCleanup } from './cleanup'
 import type { CleanupRuleId } from './cleanupRules'
 import { type DraftFixes, frontKindOfName, isFrontMatterFile, stemOf } from './draft'
 import type { FileRole, PlanFile } from './importPlan'
-import { isBlank, maskText } from './lines'
+import { blocksOf, endsInBackslash, isBlank, isProseLine, maskText } from './lines'
+import { fillPage } from './scannedText'
 import { headingNumber, labelOf, type TypedForm } from './titles'
 
 export interface IncomingPage {
@@ -71,11 +72,24 @@ function splitAsShown(
   return { ...shown, front: fixedDraft(shown.front, file, format, others) }
 }
 
-/** Markdown takes "<Can you hear me>" for a tag, and would leave it out of the printed book. */
-function withBracketsEscaped(text: string): string {
-  if (!text.includes('<')) return text
+/** Markdown takes "<Can you hear me>" for a tag and `this' for code, and would leave them out of the printed book. */
+function withSignsEscaped(text: string): string {
+  if (!/[<`]/.test(text)) return text
   const { lines, unmask } = maskText(text)
-  return unmask(lines.map((line) => line.replace(WORDS_IN_BRACKETS, '\\<')))
+  return unmask(lines.map((line) => line.replace(WORDS_IN_BRACKETS, '\\<').replace(/(?<!\\)`/g, '\\`')))
+}
+
+/** Markdown runs lines together. Those of a poem or an address are too short to have been wrapped. */
+function withLineBreaks(text: string): string {
+  const { lines, unmask } = maskText(text)
+  for (const { at, lines: block } of blocksOf(lines)) {
+    if (fillPage(block.slice(0, -1))) continue
+    for (const [n, line] of block.entries()) {
+      if (isProseLine(line) && isProseLine(block[n + 1]) && !endsInBackslash(line))
+        lines[at + n] = `${line.trimEnd()}\\`
+    }
+  }
+  return unmask(lines)
 }
 
 /** Word makes a file of every Heading 1, also of a "Part One" that has no more than a subtitle under it. */
@@ -100,19 +114,18 @@ function titledPage(title: string, text: string, takeNumber: boolean): IncomingP
   return { name: number.rest, text: `# ${number.rest}\n${body}`, number }
 }
 
-export function incomingPages(
+function pagesOf(
   source: string,
   file: PlanFile,
   format: BookFormat,
   fixes: DraftFixes | null,
-  role: FileRole = 'book',
+  role: FileRole,
 ): Incoming {
-  const plain = format === 'markdown' && /\.txt$/i.test(file.path) ? withBracketsEscaped(source) : source
-  const text = fixedDraft(plain, file, format, fixes)
+  const text = fixedDraft(source, file, format, fixes)
   const name = stemOf(file.path)
   const isChapter = role === 'book' && !frontKindOfName(file.path)
   const takeNumbers = isChapter && fixes?.numbers === true
-  const { front = '', pages = [] } = isChapter && file.split ? splitAsShown(plain, text, file, format, fixes) : {}
+  const { front = '', pages = [] } = isChapter && file.split ? splitAsShown(source, text, file, format, fixes) : {}
   if (pages.length < 2) {
     const page = isChapter && isPartTitle(text) ? { name, text, isPart: true } : wholePage(name, text, takeNumbers)
     return { pages: [page], isSplit: false }
@@ -125,6 +138,22 @@ export function incomingPages(
   if (file.frontTo === 'notes') return { pages: chapters, isSplit: true, frontNotes: front }
   const title = frontOpening(front)
   return { pages: [title ? titledPage(title, front, takeNumbers) : { name, text: front }, ...chapters], isSplit: true }
+}
+
+export function incomingPages(
+  source: string,
+  file: PlanFile,
+  format: BookFormat,
+  fixes: DraftFixes | null,
+  role: FileRole = 'book',
+): Incoming {
+  if (format !== 'markdown' || !/\.txt$/i.test(file.path)) return pagesOf(source, file, format, fixes, role)
+  const { pages, frontNotes, isSplit } = pagesOf(withSignsEscaped(source), file, format, fixes, role)
+  return {
+    pages: pages.map((page) => ({ ...page, text: withLineBreaks(page.text) })),
+    isSplit,
+    frontNotes: frontNotes && withLineBreaks(frontNotes),
+  }
 }
 
 /** The first few paragraphs of a page. */

@@ -169,11 +169,15 @@ export const pageNumbers: Rule = (lines, { format, isHeading }) => {
   return { lines: linesOf(joined, lines), count, samples }
 }
 
-/** Its lines are as long as a printed page's, and most end in mid-sentence. */
-function isWrapped(inner: readonly string[]): boolean {
+/** Most of a paragraph's lines, without its last, are as long as a printed page's. */
+export function fillPage(inner: readonly string[]): boolean {
   const full = inner.map((line) => line.trim().length).filter((length) => length >= 45 && length <= 100)
-  const open = inner.filter((line) => !endsSentence(line))
-  return full.length * 10 >= inner.length * 7 && open.length * 10 >= inner.length * 6
+  return full.length * 10 >= inner.length * 7
+}
+
+/** They also end in mid-sentence. */
+function isWrapped(inner: readonly string[]): boolean {
+  return fillPage(inner) && inner.filter((line) => !endsSentence(line)).length * 10 >= inner.length * 6
 }
 
 function isBrokenParagraph(lines: readonly string[]): boolean {

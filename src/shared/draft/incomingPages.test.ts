@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { incomingPages } from './incomingPages'
+
+const WRAPPED = 'The tide came in over the flats, and there was nobody\nto see it but Tom.\n'
+
+test.each([
+  [
+    '<I hear you> she <i>thought</i> <a href=x>at</a> <Tom>.',
+    '\\<I hear you> she <i>thought</i> <a href=x>at</a> \\<Tom>.',
+  ],
+  ["The `old' way, and `again'.", "The \\`old' way, and \\`again'."],
+  [
+    '# Song\nO the wind\nAnd the rain,  \nAnd the road.\n\n- milk\n- bread',
+    '# Song\nO the wind\\\nAnd the rain,\\\nAnd the road.\n\n- milk\n- bread',
+  ],
+  [WRAPPED, WRAPPED],
+])('plain text reads in Markdown as it was typed (%#)', (text, page) => {
+  const file = { path: 'a.txt', split: false, frontTo: 'notes' } as const
+  expect(incomingPages(text, file, 'markdown', null).pages).toEqual([{ name: 'a', text: page }])
+})
