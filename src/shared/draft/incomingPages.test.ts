@@ -14,6 +14,10 @@ test.each([
     '# Song\nO the wind\\\nAnd the rain,\\\nAnd the road.\n\n- milk\n- bread',
   ],
   [WRAPPED, WRAPPED],
+  [
+    '- Hello, she said.\n\n1918. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.',
+    '\\- Hello, she said.\n\n1918\\. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.',
+  ],
 ])('plain text reads in Markdown as it was typed (%#)', (text, page) => {
   const file = { path: 'a.txt', split: false, frontTo: 'notes' } as const
   expect(incomingPages(text, file, 'markdown', null).pages).toEqual([{ name: 'a', text: page }])

@@ -9,7 +9,7 @@ import { applyCleanup } from './cleanup'
 import type { CleanupRuleId } from './cleanupRules'
 import { type DraftFixes, frontKindOfName, isFrontMatterFile, stemOf } from './draft'
 import type { FileRole, PlanFile } from './importPlan'
-import { blocksOf, endsInBackslash, isBlank, isProseLine, maskText } from './lines'
+import { blocksOf, endsInBackslash, endsSentence, isBlank, isProseLine, maskText } from './lines'
 import { fillPage } from './scannedText'
 import { headingNumber, labelOf, type TypedForm } from './titles'
 
@@ -31,6 +31,8 @@ export interface Incoming {
 
 const USUAL_TAG = String.raw`(?:em|strong|[ibusp]|su[bp]|[bh]r|h\d|div|span|center|small|blockquote)\s*/?>`
 const WORDS_IN_BRACKETS = new RegExp(String.raw`(?<!\\)<(?=[a-z][a-z\d-]*[\s>])(?!${USUAL_TAG}|[^<>=]*=)`, 'gi')
+
+const SPEECH = /(?<=^\s*)[-*](?=\s.*\p{L})/u
 
 const MAX_PART_PAGE_CHARS = 120
 const MAX_PREVIEW_LINES = 24
@@ -72,11 +74,21 @@ function splitAsShown(
   return { ...shown, front: fixedDraft(shown.front, file, format, others) }
 }
 
-/** Markdown takes "<Can you hear me>" for a tag and `this' for code, and would leave them out of the printed book. */
+/** Markdown takes "<Can you hear me>" for a tag, `this' for code, and "- Hello, she said." and "1918. It rained." for lists. */
 function withSignsEscaped(text: string): string {
-  if (!/[<`]/.test(text)) return text
   const { lines, unmask } = maskText(text)
-  return unmask(lines.map((line) => line.replace(WORDS_IN_BRACKETS, '\\<').replace(/(?<!\\)`/g, '\\`')))
+  const escaped = lines.map((line) =>
+    line
+      .replace(WORDS_IN_BRACKETS, '\\<')
+      .replace(/(?<!\\)`/g, '\\`')
+      .replace(/^(\s*\d{3,})(?=[.)]\s)/, '$1\\'),
+  )
+  for (const { at, lines: block } of blocksOf(escaped)) {
+    const [first = '', ...others] = block
+    const isSpeech = SPEECH.test(first) && endsSentence(others.at(-1) ?? first) && others.every(isProseLine)
+    if (isSpeech) escaped[at] = first.replace(SPEECH, '\\$&')
+  }
+  return unmask(escaped)
 }
 
 /** Markdown runs lines together. Those of a poem or an address are too short to have been wrapped. */
