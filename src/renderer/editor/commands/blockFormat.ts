@@ -1,5 +1,7 @@
 // The toolbar's commands on whole blocks: paragraph style, indent, tables.
 import type { Editor } from '@tiptap/core'
+import type { Transaction } from '@tiptap/pm/state'
+import { liftTarget } from '@tiptap/pm/transform'
 import type { ParagraphRole } from '../../../shared/book/text/paragraphRoles'
 
 export type ParagraphStyle = 'paragraph' | 'quote' | 'entry' | `heading:${number}` | `role:${ParagraphRole}`
@@ -16,12 +18,29 @@ export function setParagraphStyle(editor: Editor, style: ParagraphStyle): void {
   const [kind, detail = null] = style.split(':')
   const quoted = editor.isActive('blockquote')
   const chain = editor.chain()
-  if (quoted && kind !== 'quote') chain.lift('blockquote')
+  if (!quoted || kind !== 'quote') chain.command(liftFromQuotes)
   chain.setEntry(kind === 'entry')
   if (kind === 'heading') chain.setNode('heading', { level: Number(detail) })
   else chain.setParagraphRole(detail)
   if (!quoted && kind === 'quote') chain.setBlockquote()
   chain.run()
+}
+
+/** Also where only some of the selected paragraphs are quoted, which Tiptap's `lift` leaves alone. */
+function liftFromQuotes({ tr }: { tr: Transaction }): boolean {
+  const { from, to } = tr.selection
+  const quotes: { start: number; end: number }[] = []
+  tr.doc.nodesBetween(from, to, (node, at) => {
+    const isQuote = node.type.name === 'blockquote'
+    if (isQuote) quotes.push({ start: Math.max(from, at + 1), end: Math.min(to, at + node.nodeSize - 1) })
+    return !isQuote
+  })
+  for (const { start, end } of quotes.toReversed()) {
+    const range = tr.doc.resolve(start).blockRange(tr.doc.resolve(end), (node) => node.type.name === 'blockquote')
+    const depth = range && liftTarget(range)
+    if (range && depth !== null) tr.lift(range, depth)
+  }
+  return true
 }
 
 export function clearFormatting(editor: Editor): void {

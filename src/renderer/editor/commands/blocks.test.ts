@@ -6,6 +6,7 @@ import type { BookFormat } from '../../../shared/book/formats'
 import { replaceEditorText, serializePageText } from '../formats/pageText'
 import '../model/classicListLines'
 import { noteAuthor, setNoteAuthor } from '../noteAuthor'
+import { setParagraphStyle } from './blockFormat'
 import { insertSceneBreak } from './blocks'
 
 /** Runs the step on a page whose selection stands between the carets, types an X, and returns the saved page. */
@@ -35,6 +36,8 @@ const STEPS = {
   underscores: (editor) => typeInto(editor, '_____'),
   bullets: (editor) => editor.commands.toggleClassicBullets(),
   numbers: (editor) => editor.commands.toggleClassicNumbers(),
+  plain: (editor) => setParagraphStyle(editor, 'paragraph'),
+  quote: (editor) => setParagraphStyle(editor, 'quote'),
   Enter: press('Enter'),
   'Shift+Enter': (editor) => fireEvent.keyDown(editor.view.dom, { key: 'Enter', shiftKey: true }),
   Backspace: press('Backspace'),
@@ -63,6 +66,9 @@ test.each<[BookFormat, keyof typeof STEPS, string, string]>([
   ['classic', 'underscores', '‸', '_____X'],
   ['classic', 'numbers', '4. Salt\n‸A\n- B\nC‸', '4. Salt\n5. A\n6. B\n7. C'],
   ['classic', 'bullets', '- ‸A\n2. B‸', 'A\n- B'],
+  ['markdown', 'plain', '> A‸\n>\n> B\n\nC‸', 'A\n\nB\n\nC'],
+  ['markdown', 'plain', '> A\n>\n> B‸', '> A\n\nBX'],
+  ['markdown', 'quote', '> A‸\n\nB‸', '> A\n>\n> B'],
   ['classic', 'Enter', '  9) A‸B', '  9) A\n  10) XB'],
   ['classic', 'Enter', '- A\n- ‸', '- A\nX'],
   ['classic', 'Shift+Enter', 'A‸B', 'A\nXB'],
