@@ -1,8 +1,9 @@
 import { useMemo } from 'react'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'
 import { chapterTitleEm } from '../../shared/bookStyle/chapterDrop'
+import { chapterTitleLook } from '../../shared/bookStyle/chapterTitle'
 import { type RoleStyle, withRoleStyle } from '../../shared/bookStyle/roles'
-import { HEADING_SIZES, headingWeightOf, SPACING_STEPS } from '../../shared/bookStyle/sizes'
+import { HEADING_SIZES, SPACING_STEPS } from '../../shared/bookStyle/sizes'
 import { fontLabel } from '../../shared/fonts/fontGroups'
 import { fontWeightsOf } from '../../shared/fonts/userFonts'
 import { capitalized, clamp } from '../../shared/values'
@@ -96,9 +97,8 @@ function useChapterTitle() {
 
 function TitleTypeRows() {
   const { style, setup, theme } = useBookSettings()
-  const { own, setTitle } = useChapterTitle()
-  const font = own.font === 'book' ? '' : own.font && own.font !== 'heading' ? own.font : style.headingFont
-  const weight = own.bold === undefined ? headingWeightOf(style) : own.bold ? 700 : 400
+  const { setTitle } = useChapterTitle()
+  const { font, weight, align, letters } = chapterTitleLook(style)
   const userFonts = useRoot((root) => root.userFonts)
   const weights = withValue(fontWeightsOf(font || setup.fontFamily, userFonts), weight)
   return (
@@ -115,7 +115,7 @@ function TitleTypeRows() {
       <SettingsRow label="Position">
         <ChoiceButtons
           label="Title position"
-          value={own.align ?? style.headingAlign}
+          value={align}
           options={[
             ['left', <Icon name="align-left" />, 'Left'],
             ['center', <Icon name="align-center" />, 'Centered'],
@@ -131,7 +131,7 @@ function TitleTypeRows() {
       <SettingsRow label="Letters">
         <ChoiceButtons
           label="Title letters"
-          value={own.caps ?? style.headingCase}
+          value={letters}
           options={[
             ['normal', 'Ab cd', 'As typed'],
             ['uppercase', 'AB CD', 'ALL CAPS'],

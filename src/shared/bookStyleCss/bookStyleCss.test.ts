@@ -60,6 +60,20 @@ test('an ornament of the author’s own cannot end its string, and its picture i
   expect(rules(picture, 'screen')[0]).toContain('url("book-asset://book/Art/leaf%20%231%2520.png?')
 })
 
+test('a number, a subtitle and an ornament go where the author moved the titles, and the number looks like them', () => {
+  const chapterTitle = { size: 2.5, bold: false, italic: true, caps: 'smallcaps', align: 'left' } as const
+  const style = { chapterNumbers: 'roman', headingOrnament: true, styles: { chapterTitle } } as const
+  const all = rules({ ...style, chapterNumberStyle: 'title' }, 'print')
+  const ruleOf = (selector: string) => all.find((rule) => rule.startsWith(`${selector} {`))
+  for (const line of ['p.chapter-number', 'p[data-role="chapter_subtitle"]'])
+    expect(ruleOf(line)).toContain('text-align: left')
+  expect(ruleOf('h1::after')).toContain('margin-left: 0;')
+  for (const look of ['font-size: 2.5em', 'font-weight: normal', 'font-style: italic', 'small-caps'])
+    expect(ruleOf('p.chapter-number')).toContain(look)
+  // On screen a quiet number stands inside the title, and must not grow with it.
+  expect(rules(style, 'screen').find((rule) => rule.includes('::before'))).toContain('font-size: 0.36em')
+})
+
 test('section capitals come before the workbook, and the author’s overrides last', () => {
   const all = rules({ sectionCaps: true, workbook: true, styles: { sectionHeading: { size: 2 } } }, 'print')
   const sizes = all.filter((rule) => /^h2\b/.test(rule)).flatMap((rule) => rule.match(/font-size: [^;]+/) ?? [])

@@ -1,8 +1,11 @@
 import { ATTRIBUTE, CLASS, frontClass } from '../book/markup'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { numbersOn } from '../bookStyle/chapterNumbers'
+import { chapterTitleLook } from '../bookStyle/chapterTitle'
 import { roleParagraph, titlePageLine, titleSheetLine } from '../bookStyle/roles'
 import { HEADING_SIZES, headingWeightOf } from '../bookStyle/sizes'
+import { twoDecimals } from '../bookStyle/styleValues'
+import { titleAlign } from './roleStylesCss'
 import { type Direction, fontFamily, lines, rule, SMALL_CAPS, startSide, type Target, UPPERCASE } from './rules'
 
 const SHEET_TITLE_LINES = ['title', 'subtitle', 'author'].map(titleSheetLine).join(', ')
@@ -20,31 +23,33 @@ export function headingFontCss({ headingFont }: BookStyle, target: Target): stri
   )
 }
 
-export function chapterTitleCss(style: BookStyle): string {
-  const place = style.headingAlign !== 'center' && `text-align: ${style.headingAlign}`
+export function chapterTitleCss(style: BookStyle, direction: Direction): string {
+  const align = titleAlign(style, direction)
+  const place = align !== 'center' && `text-align: ${align}`
   return lines(
     rule(
       'h1',
       place,
       style.headingSize !== 'medium' && `font-size: ${HEADING_SIZES[style.headingSize]}`,
-      letterCase(style, style.headingOrnament ? '0.08em' : '0.06em'),
-      headingWeightOf(style) !== 700 && titleWeight(style),
+      letterCase(style.headingCase, style.headingOrnament ? '0.08em' : '0.06em'),
+      headingWeightOf(style) !== 700 && fontWeight(headingWeightOf(style)),
     ),
     rule(roleParagraph('chapter_subtitle'), place),
   )
 }
 
-export function chapterNumberCss(style: BookStyle, target: Target): string {
+export function chapterNumberCss(style: BookStyle, target: Target, direction: Direction): string {
   if (!numbersOn(style)) return ''
-  if (target === 'screen') return rule(`h1[${ATTRIBUTE.chapterNumber}]::before`, numberOnScreen(style))
+  const align = titleAlign(style, direction)
+  if (target === 'screen') return rule(`h1[${ATTRIBUTE.chapterNumber}]::before`, numberOnScreen(style, align))
   // On the title's line the number is a part of the title, and has its look.
   if (style.chapterNumberPlace === 'inline') return ''
   const number = `p.${CLASS.chapterNumber}`
   return lines(
     rule(
       number,
-      style.chapterNumberStyle === 'title' ? titleLook(style) : labelLook(style, '1.5em', '0.9em'),
-      fontFamily(style.headingFont),
+      style.chapterNumberStyle === 'title' ? titleLook(style, align) : labelLook(align, '1.5em', LABEL_SIZE),
+      fontFamily(chapterTitleLook(style).font),
       'page-break-after: avoid; break-after: avoid',
     ),
     rule(`${number} + h1`, 'margin-top: 0'),
@@ -63,39 +68,43 @@ export function sectionCapsCss(direction: Direction): string {
 }
 
 /** Here the number stands inside the title, and inherits its size, weight and case. */
-function numberOnScreen(style: BookStyle): string {
+function numberOnScreen(style: BookStyle, align: string): string {
   const content = `content: attr(${ATTRIBUTE.chapterNumber})`
   if (style.chapterNumberPlace === 'inline') return `${content} " "`
   if (style.chapterNumberStyle === 'title') {
-    return `${content}; display: block; margin: 0 0 0.3em; text-indent: 0; text-align: ${style.headingAlign}`
+    return `${content}; display: block; margin: 0 0 0.3em; text-indent: 0; text-align: ${align}`
   }
-  return `${content}; ${labelLook(style, '0', '0.55em')}; font-variant: normal`
+  const size = twoDecimals(LABEL_SIZE / chapterTitleLook(style).size)
+  return `${content}; ${labelLook(align, '0', size)}; font-variant: normal`
 }
 
-function labelLook(style: BookStyle, above: string, size: string): string {
+/** In em of the text. */
+const LABEL_SIZE = 0.9
+
+function labelLook(align: string, above: string, size: number): string {
   return (
-    `display: block; margin: ${above} 0 0.7em; font-size: ${size}; font-weight: normal; font-style: normal; ` +
-    `line-height: 1.3; letter-spacing: 0.14em; ${UPPERCASE}; text-indent: 0; text-align: ${style.headingAlign}`
+    `display: block; margin: ${above} 0 0.7em; font-size: ${size}em; font-weight: normal; font-style: normal; ` +
+    `line-height: 1.3; letter-spacing: 0.14em; ${UPPERCASE}; text-indent: 0; text-align: ${align}`
   )
 }
 
-function titleLook(style: BookStyle): string {
+function titleLook(style: BookStyle, align: string): string {
+  const { size, weight, italic, letters } = chapterTitleLook(style)
   const look =
-    `display: block; margin: 1.5em 0 0.3em; font-size: ${HEADING_SIZES[style.headingSize]}; ${titleWeight(style)}; ` +
-    `font-style: normal; line-height: 1.25; text-indent: 0; text-align: ${style.headingAlign}`
-  return style.headingCase === 'normal' ? look : `${look}; ${letterCase(style, '0.06em')}`
+    `display: block; margin: 1.5em 0 0.3em; font-size: ${size}em; ${fontWeight(weight)}; ` +
+    `font-style: ${italic ? 'italic' : 'normal'}; line-height: 1.25; text-indent: 0; text-align: ${align}`
+  return letters === 'normal' ? look : `${look}; ${letterCase(letters, '0.06em')}`
 }
 
-function titleWeight(style: BookStyle): string {
-  const weight = headingWeightOf(style)
+function fontWeight(weight: number): string {
   return `font-weight: ${{ 400: 'normal', 700: 'bold' }[weight] ?? weight}`
 }
 
-function letterCase({ headingCase }: BookStyle, capitalsSpacing: string): string {
+function letterCase(letters: BookStyle['headingCase'], capitalsSpacing: string): string {
   return {
     normal: '',
     uppercase: `${UPPERCASE}; letter-spacing: ${capitalsSpacing}`,
     smallcaps: SMALL_CAPS,
     titlecase: 'text-transform: capitalize',
-  }[headingCase]
+  }[letters]
 }

@@ -2,7 +2,8 @@ import { CLASS, sheetClass } from '../book/markup'
 import { bookAssetUrl, encodePath } from '../book/pictures/assetUrl'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { TITLE_SHEET } from '../bookStyle/roles'
-import { cssString, lines, rule, type Target } from './rules'
+import { titleAlign } from './roleStylesCss'
+import { cssString, type Direction, lines, rule, type Target } from './rules'
 
 const NO_BREAK_SPACE = '\u00a0'
 
@@ -24,14 +25,14 @@ const DRAWINGS = {
 }
 
 /** The ornament under every chapter's title. The book's title and a part's carry none. */
-export function ornamentCss(style: BookStyle, target: Target): string {
+export function ornamentCss(style: BookStyle, target: Target, direction: Direction): string {
   const bare = [`h1.${CLASS.bookTitle}`, `.${CLASS.titlePage} h1`, `.${CLASS.partPage} h1`]
   if (target === 'screen') bare.push(`${TITLE_SHEET} h1`, `.${CLASS.sheet}.${sheetClass('part')} & h1`)
   return lines(
     rule(
       'h1::after',
       style.ornament === 'own' ? ownDrawing(style, target) : DRAWINGS[style.ornament],
-      `display: block; width: 1.62in; margin-top: 0.55em; margin-bottom: 0; ${SIDE_MARGINS[style.headingAlign]}`,
+      `display: block; width: 1.62in; margin-top: 0.55em; margin-bottom: 0; ${SIDE_MARGINS[titleAlign(style, direction)]}`,
       'font-size: 0.85em; font-weight: normal; font-style: normal; line-height: 1',
       `letter-spacing: ${style.ornament === 'asterisks' ? '0.1em' : '0'}`,
       'text-align: center; text-indent: 0; text-transform: none',

@@ -1,4 +1,5 @@
-import { type RoleId, type RoleStyle, type RoleStyles, STYLES } from '../bookStyle/roles'
+import type { BookStyle } from '../bookStyle/bookStyle'
+import { type RoleId, type RoleStyles, STYLES } from '../bookStyle/roles'
 import {
   type Direction,
   endSide,
@@ -10,6 +11,8 @@ import {
   type Target,
   UPPERCASE,
 } from './rules'
+
+type Alignment = BookStyle['headingAlign']
 
 const CAPS = {
   uppercase: `${UPPERCASE}; font-variant: normal; letter-spacing: 0.06em`,
@@ -76,7 +79,13 @@ function fontOf(font: string, headingFont: string): string {
   return font === 'heading' ? headingFont || 'inherit' : font
 }
 
-function mirrored(align: Required<RoleStyle>['align'], direction: Direction): string {
+function mirrored(align: Alignment, direction: Direction): Alignment {
   if (align === 'left') return startSide(direction)
   return align === 'right' ? endSide(direction) : align
+}
+
+/** Where a chapter's title stands, and with it its number, its subtitle and its ornament. */
+export function titleAlign({ styles, headingAlign }: BookStyle, direction: Direction): Alignment {
+  const own = styles?.chapterTitle?.align
+  return own ? mirrored(own, direction) : headingAlign
 }
