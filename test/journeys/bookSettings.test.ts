@@ -37,7 +37,7 @@ test('the open page follows the pane, while the window’s sample follows a draf
     return (await dialog.locator('option:checked').allTextContents()).join(', ').replaceAll(' (default)', '')
   }
   expect(await defaultsOf('Quote')).toBe(
-    'EB Garamond, the text’s size, Regular, Upright, As typed, Left, 1 line, 1 line',
+    'EB Garamond, the text’s size, Regular, Upright, As typed, Justified, 1 line, 1 line',
   )
   expect(await defaultsOf('Author line')).toBe(
     'EB Garamond, 1.2 × the text, Regular, Upright, As typed, Centred, none, none',

@@ -59,6 +59,8 @@ export function roleDefaultsFor(style: BookStyle, fontFamily: string, id: RoleId
   const probe = document.createElement('div')
   probe.style.cssText = `position: absolute; left: -10000px; top: 0; width: 400px; visibility: hidden; font-size: ${PROBE_TYPE_SIZE}px`
   probe.style.fontFamily = closedFontList(fontFamily) || FONT_STACKS.georgia
+  // The page and the printed book justify their text outside the e-book's stylesheet.
+  probe.style.textAlign = style.justify ? 'justify' : 'start'
   const sheet = document.createElement('style')
   sheet.textContent = EBOOK_STYLE + bookStyleCss({ ...style, styles: { ...style.styles, [id]: undefined } }, 'ebook')
   const chapter = elementFor(`section.${CLASS.chapter}`)
