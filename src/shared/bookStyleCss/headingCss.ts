@@ -48,7 +48,7 @@ export function chapterNumberCss(style: BookStyle, target: Target, direction: Di
   return lines(
     rule(
       number,
-      style.chapterNumberStyle === 'title' ? titleLook(style, align) : labelLook(align, '1.5em', LABEL_SIZE),
+      style.chapterNumberStyle === 'title' ? titleLook(style, align) : quietNumber(style, align),
       fontFamily(chapterTitleLook(style).font),
       'page-break-after: avoid; break-after: avoid',
     ),
@@ -75,23 +75,29 @@ function numberOnScreen(style: BookStyle, align: string): string {
     return `${content}; display: block; margin: 0 0 0.3em; text-indent: 0; text-align: ${align}`
   }
   const size = twoDecimals(LABEL_SIZE / chapterTitleLook(style).size)
-  return `${content}; ${labelLook(align, '0', size)}; font-variant: normal`
+  return `${content}; ${labelLook(align, 0, size)}; font-variant: normal`
+}
+
+/** With as much room above as the title has on screen, where the number stands inside it. */
+function quietNumber(style: BookStyle, align: string): string {
+  const { size, above } = chapterTitleLook(style)
+  return labelLook(align, twoDecimals((above * size) / LABEL_SIZE), LABEL_SIZE)
 }
 
 /** In em of the text. */
 const LABEL_SIZE = 0.9
 
-function labelLook(align: string, above: string, size: number): string {
+function labelLook(align: string, above: number, size: number): string {
   return (
-    `display: block; margin: ${above} 0 0.7em; font-size: ${size}em; font-weight: normal; font-style: normal; ` +
+    `display: block; margin: ${above}em 0 0.7em; font-size: ${size}em; font-weight: normal; font-style: normal; ` +
     `line-height: 1.3; letter-spacing: 0.14em; ${UPPERCASE}; text-indent: 0; text-align: ${align}`
   )
 }
 
 function titleLook(style: BookStyle, align: string): string {
-  const { size, weight, italic, letters } = chapterTitleLook(style)
+  const { size, above, weight, italic, letters } = chapterTitleLook(style)
   const look =
-    `display: block; margin: 1.5em 0 0.3em; font-size: ${size}em; ${fontWeight(weight)}; ` +
+    `display: block; margin: ${above}em 0 0.3em; font-size: ${size}em; ${fontWeight(weight)}; ` +
     `font-style: ${italic ? 'italic' : 'normal'}; line-height: 1.25; text-indent: 0; text-align: ${align}`
   return letters === 'normal' ? look : `${look}; ${letterCase(letters, '0.06em')}`
 }
