@@ -6,7 +6,7 @@ import { textLayer } from '../../src/shared/cover/layers'
 import { axeFaults } from '../support/axe'
 import { COVER_META, coverOf } from '../support/covers'
 import { PATIENCE } from '../support/drivenWindow'
-import { zipOf } from '../support/fontZips'
+import { fontBytes, zipOf } from '../support/fontZips'
 import { launchApp } from '../support/launchApp'
 import { tempBook } from '../support/tempBook'
 
@@ -36,8 +36,13 @@ test('a font from a zip sets the page, and is embedded in the printed book and i
   await page.getByRole('dialog', { name: 'Manage Fonts' }).waitFor()
   expect(await axeFaults(page)).toEqual([])
   await press('Add Fonts from Google Fonts…')
-  await press('Add Font from Zip…')
-  await app.answerFileDialog(await zipOf({ 'OFL.txt': 'Free', 'a.ttf': lighthouseSans() }))
+  const addFont = async (file: Buffer) => {
+    await press('Add Font from Zip…')
+    await app.answerFileDialog(await zipOf({ 'OFL.txt': 'Free', 'a.ttf': file }))
+  }
+  await addFont(fontBytes('Hollow Sans'))
+  await page.getByText('The font files of Hollow Sans are damaged').waitFor()
+  await addFont(lighthouseSans())
   await press('Use for the Book Text')
   await press('OK')
 

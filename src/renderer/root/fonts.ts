@@ -1,7 +1,13 @@
 // The fonts that the author has added to this computer, and the one list that every font box offers.
 import { useMemo } from 'react'
 import { type FontGroup, fontGroups } from '../../shared/fonts/fontGroups'
-import { type AddFontResult, type UserFont, type UserFontKind, userFontFaces } from '../../shared/fonts/userFonts'
+import {
+  type AddFontResult,
+  cssName,
+  type UserFont,
+  type UserFontKind,
+  userFontFaces,
+} from '../../shared/fonts/userFonts'
 import type { SliceTools } from './store'
 import { useRoot } from './useRoot'
 
@@ -20,11 +26,25 @@ export function fontsSlice({ api, get, set }: SliceTools): FontsSlice {
     loadUserFonts: async () => set({ userFonts: await api.userFonts().catch(() => get().userFonts ?? []) }),
     async addFontsFromZip(kind) {
       const result = await api.addFontZip(kind)
-      if (result?.ok) await get().loadUserFonts()
-      return result
+      if (!result?.ok) return result
+      await get().loadUserFonts()
+      const { family } = result.font
+      if (await drawsLetters(family)) return result
+      await get().removeAddedFont(family)
+      return {
+        ok: false,
+        error: `The font files of ${family} are damaged, so it was not added. Download the zip again.`,
+      }
     },
     removeAddedFont: async (family) => set({ userFonts: await api.removeUserFont(family) }),
   }
+}
+
+/** A damaged file may still name its family and weight. Only the browser can tell whether it draws letters. */
+async function drawsLetters(family: string): Promise<boolean> {
+  const faces = [...(document.fonts ?? [])].filter((face) => face.family.replaceAll('"', '') === cssName(family))
+  const loads = await Promise.allSettled(faces.map((face) => face.load()))
+  return loads.every(({ status }) => status === 'fulfilled')
 }
 
 /** Bundled fonts, the computer's own, then the added ones. */
