@@ -6,6 +6,7 @@ import { SearchInput } from '../design/fields'
 import { Icon } from '../design/Icon'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { Modal } from '../design/Modal'
+import { bringIntoView } from '../design/Problem'
 import { editingRequestsOn } from '../orders/editingRequests'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { pictureBooksShown } from '../root/view'
@@ -120,7 +121,7 @@ function Contents({ topics, shown, onShow }: ListProps & { topics: ManualTopic[]
           <button
             key={topic.id}
             id={topic.id}
-            ref={topic === shown ? keepInSight : undefined}
+            ref={topic === shown ? bringIntoView : undefined}
             type="button"
             className="row"
             aria-current={topic === shown || undefined}
@@ -132,8 +133,6 @@ function Contents({ topics, shown, onShow }: ListProps & { topics: ManualTopic[]
     </section>
   ))
 }
-
-const keepInSight = (row: HTMLElement | null) => void row?.scrollIntoView({ block: 'nearest' })
 
 function Hits({ hits, query, shown, onShow }: ListProps & { hits: ManualHit[]; query: string }) {
   return (

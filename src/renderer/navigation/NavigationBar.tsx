@@ -4,6 +4,7 @@ import { isOwnerAccount, mayChooseView, VIEW_LABELS, VIEW_TITLES, viewsOffered }
 import { Icon } from '../design/Icon'
 import { Choices } from '../design/OneOf'
 import { Menu } from '../design/Popover'
+import { bringIntoView } from '../design/Problem'
 import { forPlatform } from '../design/platform'
 import { useFirstFit } from '../design/useFirstFit'
 import { chooseItemPage, chooseRow, type Navigation, type OpenItem } from '../root/navigation'
@@ -249,6 +250,16 @@ function TabList(props: ComponentProps<'div'>) {
   return <div role="tablist" onKeyDown={onKeyDown} {...props} />
 }
 
+/** In a narrow window the row scrolls. A tab can be chosen elsewhere, and counts that arrive later push it out of sight. */
 function Tab({ selected, ...rest }: ComponentProps<'button'> & { selected: boolean }) {
-  return <button type="button" role="tab" aria-selected={selected} tabIndex={selected ? 0 : -1} {...rest} />
+  return (
+    <button
+      ref={(tab) => (selected ? bringIntoView(tab) : undefined)}
+      type="button"
+      role="tab"
+      aria-selected={selected}
+      tabIndex={selected ? 0 : -1}
+      {...rest}
+    />
+  )
 }
