@@ -142,7 +142,7 @@ test('pictures are listed once by their paths in the book, and one from the inte
   const sources = ['../Illustrations/a%20b.png', './x/../c.png', 'c.png', '../../d.png', 'https://example.com/e.png']
   const style = { headingOrnament: true, ornament: 'own', ornamentImage: 'Cover/o.png' } as const
   const { pkg, warnings } = await builtBook([{ text: sources.map((src) => `![](${src})`).join('\n\n') }], { style })
-  expect(pkg.images).toEqual(['Cover/o.png', 'Illustrations/a b.png', 'Chapters/c.png', 'Chapters/../../d.png'])
+  expect(pkg.images).toEqual(['Cover/o.png', 'Illustrations/a b.png', 'Chapters/c.png', 'd.png'])
   expect(pkg.chapters[0]!.xhtml).not.toContain('example.com')
   expect(warnings).toEqual([
     '“Page”: a picture from the internet was left out (https://example.com/e.png). Insert it from a file instead.',

@@ -41,7 +41,7 @@ test('folders that were declined are not offered or adopted', async () => {
   expect(await adoptPartFolders(declined)).toEqual(declined)
 })
 
-test('a chapters folder that was one of the parts keeps its order, its kinds and its pictures', async () => {
+test('a chapters folder that was one of the parts keeps its order and its kinds, and each part its pictures', async () => {
   const { project, read } = await tempBook(
     {
       '1 One/A.md':
@@ -50,7 +50,9 @@ test('a chapters folder that was one of the parts keeps its order, its kinds and
       '1 One/images/sea.png': 'sea',
       '1 One/images/my map.png': 'map of part one',
       '1 One/images/same.png': 'same',
-      '2 Two/B.md': '',
+      '2 Two/B.md': '![](images/sea.png) ![](images/two.png) ![](images/my%20map.png)',
+      '2 Two/images/sea.png': 'sea of part two',
+      '2 Two/images/two.png': 'two',
       'images/my map.png': 'another map',
       'images/same.png': 'same',
     },
@@ -70,8 +72,11 @@ test('a chapters folder that was one of the parts keeps its order, its kinds and
   expect(read('1 One/A.md')).toBe(
     '![](images/sea.png) ![](images/my%20map-2.png "Map") <img src="images/my map-2.png"> ![](images/same.png)',
   )
-  expect(['sea', 'my map', 'my map-2'].map((name) => read(`images/${name}.png`))).toEqual([
+  expect(read('2 Two/B.md')).toBe('![](images/sea-2.png) ![](images/two.png) ![](images/my%20map-2.png)')
+  expect(['sea', 'sea-2', 'two', 'my map', 'my map-2'].map((name) => read(`images/${name}.png`))).toEqual([
     'sea',
+    'sea of part two',
+    'two',
     'another map',
     'map of part one',
   ])

@@ -5,7 +5,7 @@ import { entryOf, fileNameOf, inFolder } from '../../../shared/book/folders'
 import { nameForDisk } from '../../../shared/book/names'
 import { frontMatterKindOf } from '../../../shared/book/pages/frontMatter'
 import { inOrder, rekeyPlaces, withKind, withListed } from '../../../shared/book/pages/pageRecords'
-import type { FoundPartFolder, ProjectRecord } from '../../../shared/book/project'
+import { allPages, type FoundPartFolder, type ProjectRecord } from '../../../shared/book/project'
 import { withTitleLine } from '../../../shared/book/text/headings'
 import { findPartFolders } from '../findFolders'
 import { bookPagesIn, listerOf } from '../listing'
@@ -74,7 +74,9 @@ export function adoptPartFolders({ folder: root }: ProjectRecord): Promise<Proje
         heading: needsHeading ? await headingFor(root, chapters, part, entries) : undefined,
       })
     }
-    if (chapters !== folders.chapters) await bringImagesAlong(project, chapters)
+    const parts = found.map((part) => inFolder(chapters, part.folder))
+    const pages = groups.flatMap(({ entries }) => entries.map((entry) => inFolder(chapters, entry)))
+    await bringImagesAlong(project, chapters, parts, new Set([...allPages(project).map(({ file }) => file), ...pages]))
 
     await updateBookJson(root, (book) => ({
       format,

@@ -2,11 +2,11 @@
 
 import { readdir, readFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
-import { inFolder } from '../../../shared/book/folders'
-import { nameKey } from '../../../shared/book/names'
+import { fileNameOf, folderOf, inFolder } from '../../../shared/book/folders'
+import { displayName, nameKey } from '../../../shared/book/names'
 import { encodePath } from '../../../shared/book/pictures/assetUrl'
 import { IMAGES_FOLDER } from '../../../shared/book/pictures/pictures'
-import { allPages, type ProjectRecord } from '../../../shared/book/project'
+import type { ProjectRecord } from '../../../shared/book/project'
 import { ifThere } from '../../files/errorCode'
 import { freeName, namesIn } from '../../files/freeName'
 import { createAtomic } from '../../files/writeAtomic'
@@ -31,22 +31,19 @@ async function copyFolder(root: string, from: string, to: string, folder: string
     const bytes = await readFile(join(source, entry.name))
     const there = await namesIn(target)
     let name = entry.name
-    if (there.some((other) => nameKey(other) === nameKey(name))) {
-      if ((await readFile(join(target, name)).catch(() => undefined))?.equals(bytes)) continue
+    const isTaken = there.some((other) => nameKey(other) === nameKey(name))
+    const isThere = isTaken && (await readFile(join(target, name)).catch(() => undefined))?.equals(bytes)
+    if (isTaken && !isThere) {
       const extension = extname(name)
-      name = freeName(
-        [...there, ...entries.map(({ name }) => name)],
-        name.slice(0, name.length - extension.length),
-        extension,
-        '-',
-      )
-      newPaths.set(inFolder(folder, entry.name), inFolder(folder, name))
+      const others = [...there, ...entries.map(({ name }) => name)]
+      name = freeName(others, name.slice(0, name.length - extension.length), extension, '-')
     }
-    await createAtomic(join(target, name), bytes)
+    newPaths.set(inFolder(folder, entry.name), inFolder(folder, name))
+    if (!isThere) await createAtomic(join(target, name), bytes)
   }
 }
 
-function withNewPaths(text: string, newPaths: NewPaths): string {
+function withNewPaths(text: string, newPaths: [string, string][]): string {
   let changed = text
   for (const [from, to] of newPaths) {
     for (const spell of [String, encodeURI, encodePath]) {
@@ -57,12 +54,27 @@ function withNewPaths(text: string, newPaths: NewPaths): string {
   return changed
 }
 
-/** File names stay; where one clashes with another picture, the pages are rewritten to the new name. */
-export async function bringImagesAlong(project: ProjectRecord, newChapters: string): Promise<void> {
-  const newPaths: NewPaths = new Map()
-  await copyFolder(project.folder, project.folders.chapters, newChapters, IMAGES_FOLDER, newPaths)
-  if (newPaths.size === 0) return
-  for (const { file, name } of allPages(project)) {
-    await rewritePage(project.folder, file, (text) => withNewPaths(text, newPaths), notChanged(name))
+/**
+ * `pages` are all that may show these pictures. File names stay; where one clashes with another picture, the pages are
+ * rewritten to the new name.
+ */
+export async function bringImagesAlong(
+  { folder: root, folders: { chapters } }: ProjectRecord,
+  newChapters: string,
+  partFolders: string[],
+  pages: Iterable<string>,
+): Promise<void> {
+  const brought = new Map<string, NewPaths>()
+  for (const folder of new Set([chapters, ...partFolders])) {
+    const newPaths: NewPaths = new Map()
+    if (folder !== newChapters) await copyFolder(root, folder, newChapters, IMAGES_FOLDER, newPaths)
+    brought.set(folder, newPaths)
+  }
+  for (const file of pages) {
+    // A page shows the pictures beside it. Those inserted here stood in the old chapters folder.
+    const newPaths = new Map([...(brought.get(chapters) ?? []), ...(brought.get(folderOf(file)) ?? [])])
+    const changed = [...newPaths].filter(([from, to]) => from !== to)
+    const lead = notChanged(displayName(fileNameOf(file)))
+    if (changed.length > 0) await rewritePage(root, file, (text) => withNewPaths(text, changed), lead)
   }
 }

@@ -1,14 +1,15 @@
 import { decoded } from '../../values'
 import { inFolder } from '../folders'
 
-/** The path from the book folder of a picture that a page names. One that leaves the book stays as it was written. */
+/**
+ * The path from the book folder of a picture that a page names. A ".." too many counts for nothing, as in an address,
+ * so that the book prints what the page shows.
+ */
 export function bookPath(base: string, path: string): string {
-  const joined = inFolder(base, path)
   const segments: string[] = []
-  for (const segment of joined.split('/').map(decoded)) {
-    if (segment === '..') {
-      if (segments.pop() === undefined) return joined
-    } else if (segment && segment !== '.') segments.push(segment)
+  for (const segment of inFolder(base, path).split('/').map(decoded)) {
+    if (segment === '..') segments.pop()
+    else if (segment && segment !== '.') segments.push(segment)
   }
   return segments.join('/')
 }
