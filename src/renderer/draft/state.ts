@@ -3,7 +3,7 @@ import { viewOf } from '../root/view'
 
 export async function openPrepare(root: Root): Promise<void> {
   if (viewOf(root) === 'author')
-    return root.showNotice('Prepare Manuscript is for Editor view, which editor and publisher accounts have.')
+    return root.showRefusal('Prepare Manuscript is for Editor view, which editor and publisher accounts have.')
   await root.beforeLeave()
   root.openDialog('prepare')
 }

@@ -11,10 +11,10 @@ const ReturnToAuthorDialog = lazy(() => import('./ReturnToAuthorDialog'))
 export async function startReturnToAuthor(root: Root): Promise<void> {
   const handoff = root.project?.handoff
   if (!handoff)
-    return root.showNotice(
+    return root.showRefusal(
       'This book was not sent to you by an author, so there is nothing to return. (Open one with Editing > Open a Book from an Author.)',
     )
-  if (returnClosed(root)) return root.showNotice(handedBackClosedSays(handoff.house?.houseName))
+  if (returnClosed(root)) return root.showRefusal(handedBackClosedSays(handoff.house?.houseName))
 
   const { api } = root.bookSession
   // Without input, or words typed while the draft is made would be missing from it.

@@ -20,7 +20,7 @@ async function saveBook(root: Root): Promise<void> {
 /** `note` is what the line to the editor starts as. */
 export async function sendOpenBookToEditor(root: Root, note = ''): Promise<void> {
   const { project, account, bookSession } = root
-  if (project?.handoff) return root.showNotice(notYoursToSend(project.handoff))
+  if (project?.handoff) return root.showRefusal(notYoursToSend(project.handoff))
   const { api } = bookSession
   await saveBook(root)
   const way = account.signedIn ? await root.ask(SendToEditorDialog, { initialNote: note }) : 'file'
@@ -38,7 +38,7 @@ export async function sendToEditorFromShelf(root: Root, folder: string): Promise
   if (!(await openShelfBook(root, folder))) return
   const now = latest(root)
   if (now.project?.handoff)
-    now.showNotice(
+    now.showRefusal(
       'This is your editing copy of someone else’s book. Only its author can send it to an editor; you return it with Return to Author.',
     )
   else await sendOpenBookToEditor(now)
@@ -47,7 +47,7 @@ export async function sendToEditorFromShelf(root: Root, folder: string): Promise
 export async function sendOpenBookToAuthor(root: Root): Promise<void> {
   const { account, bookSession } = root
   if (account.on && account.kind === 'author')
-    return root.showNotice(
+    return root.showRefusal(
       'Send to Author is for editor accounts, arranged with Pellow Press. An author sends a book the other way: Editing > Send to Editor.',
     )
   const { api } = bookSession
@@ -65,7 +65,7 @@ export async function shareWithAuthor(root: Root, folder: string): Promise<void>
 }
 
 export async function showSentVersions(root: Root): Promise<void> {
-  if (root.project?.handoff) return root.showNotice(notYoursToSend(root.project.handoff))
+  if (root.project?.handoff) return root.showRefusal(notYoursToSend(root.project.handoff))
   root.closeDialog()
   await root.ask(SentVersionsDialog, {})
 }

@@ -20,9 +20,9 @@ export async function startBookFromTemplate(root: Root, templateId: string, name
 
 export async function openPublishTemplate(root: Root): Promise<void> {
   const { project, account } = root
-  if (!project) return root.showNotice('Open the book to publish as a template first (File > Open Book…).')
-  if (!account.signedIn || account.kind !== 'publisher') return root.showNotice(NOT_THE_HOUSE)
-  if (project.handoff) return root.showNotice(NOT_YOURS_TO_PUBLISH)
+  if (!project) return root.showRefusal('Open the book to publish as a template first (File > Open Book…).')
+  if (!account.signedIn || account.kind !== 'publisher') return root.showRefusal(NOT_THE_HOUSE)
+  if (project.handoff) return root.showRefusal(NOT_YOURS_TO_PUBLISH)
   // The pack is made from the disk, so the cover and the details must be saved too.
   await root.leaveBook(async () => root.openDialog('publish-template'))
 }

@@ -54,5 +54,5 @@ export const CHALLENGE_NEEDS_BOOK =
 
 export function openChallenge(root: Root): void {
   if (mayHaveChallenge(root)) root.openDialog('challenge')
-  else root.showNotice(CHALLENGE_NEEDS_BOOK)
+  else root.showRefusal(CHALLENGE_NEEDS_BOOK)
 }

@@ -5,7 +5,7 @@ export interface NoticesSlice {
   notice: string | null
   goodNews: string | null
   showNotice(text: string | null): void
-  /** A warning that a command failed. It gives way to the next good news, which it would hide. */
+  /** A warning that a command failed or cannot run. It gives way to the next good news, and to another book. */
   showRefusal(text: string): void
   showGoodNews(text: string | null): void
   /** Before a step that will say how it ended: an earlier warning would hide its good news. */

@@ -19,10 +19,10 @@ export function viewSlice({ api, get, set }: SliceTools): ViewSlice {
     loadSwitches: async (fresh) => set({ switches: await api.appSwitches(fresh).catch(() => get().switches) }),
 
     async chooseView(view, quiet = false) {
-      const { account, showNotice, storeView } = get()
+      const { account, showRefusal, storeView } = get()
       if (!fixedView(account)) return storeView(view)
       if (quiet) return
-      showNotice(
+      showRefusal(
         account.signedIn
           ? 'The views are for publisher accounts: this account has the view its kind of account gives.'
           : 'Sign in first (click your name at the top of the sidebar).',

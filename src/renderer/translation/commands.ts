@@ -9,16 +9,16 @@ function whyNoTranslation(root: Root): string | undefined {
 
 export function openMakeTranslation(root: Root): void {
   const why = whyNoTranslation(root)
-  if (why) root.showNotice(why)
+  if (why) root.showRefusal(why)
   else root.openDialog('make-translation')
 }
 
 export async function toggleCompare(root: Root): Promise<void> {
   if (!root.project?.translation)
-    return root.showNotice(
+    return root.showRefusal(
       'Compare with Original is for a translation: it shows the book it was made from beside it. Make one with File > Make a Translation….',
     )
-  if (!compareAllowed(root)) return root.showNotice(TRANSLATOR_ONLY)
+  if (!compareAllowed(root)) return root.showRefusal(TRANSLATOR_ONLY)
   const on = !comparing(root)
   root.setComparing(on)
   if (on && root.area) await root.showBookPage()

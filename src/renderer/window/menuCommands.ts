@@ -110,12 +110,12 @@ const COMMANDS: Record<MenuCommand, Command> = {
 const FIND_COMMANDS: MenuCommand[] = ['find', 'replace', 'find-next', 'find-previous']
 
 function withBook(command: Command) {
-  return (root: Root) => (root.project ? command(root) : root.showNotice('Open a book first (File > Open Book…).'))
+  return (root: Root) => (root.project ? command(root) : root.showRefusal('Open a book first (File > Open Book…).'))
 }
 
 /** The main process would refuse too, but only after a dialog had promised to send the journal somewhere. */
 function notInJournal(command: Command) {
-  return (root: Root) => (root.project?.journalOnly ? root.showNotice(JOURNAL_PRIVATE) : command(root))
+  return (root: Root) => (root.project?.journalOnly ? root.showRefusal(JOURNAL_PRIVATE) : command(root))
 }
 
 /** Nothing may change a page that the author cannot see, or that takes no input. */
@@ -125,7 +125,7 @@ function onPage(command: (editor: Editor, root: Root) => unknown) {
 
 function notOnSpread(command: Command) {
   return (root: Root) =>
-    spreadShown(root) ? root.showNotice('A spread’s words are found and changed in Writing.') : command(root)
+    spreadShown(root) ? root.showRefusal('A spread’s words are found and changed in Writing.') : command(root)
 }
 
 function inText(command: (editor: Editor, root: Root) => unknown) {
