@@ -3,6 +3,7 @@ import { TextStyle } from '@tiptap/extension-text-style'
 import { Placeholder } from '@tiptap/extensions'
 import type { BookFormat } from '../../shared/book/formats'
 import type { FieldValues } from './bookFieldValues'
+import { wholePageFormat } from './commands/blockFormat'
 import { blockCommands, typedWriteLine } from './commands/blocks'
 import { curlyQuotes } from './commands/curlyQuotes'
 import { findReplace } from './commands/findReplace'
@@ -109,6 +110,7 @@ function sharedExtensions({ fieldValues }: EditorOptions): Extensions {
     field.configure({ values: fieldValues }),
     copying.configure({ fieldValues }),
     blockCommands,
+    wholePageFormat,
     chapterNumber,
     dropCap,
     blockClasses,

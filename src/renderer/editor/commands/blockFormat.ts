@@ -1,8 +1,28 @@
 // The toolbar's commands on whole blocks: paragraph style, indent, tables.
-import type { Editor } from '@tiptap/core'
-import type { Transaction } from '@tiptap/pm/state'
+import { type Editor, Extension } from '@tiptap/core'
+import { AllSelection, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { liftTarget } from '@tiptap/pm/transform'
 import type { ParagraphRole } from '../../../shared/book/text/paragraphRoles'
+
+/**
+ * A list or quotation made of the whole page has Tiptap's empty line below it. Were that selected too, the next press
+ * of the button would not take the list off, but take in the line.
+ */
+export const wholePageFormat = Extension.create({
+  name: 'wholePageFormat',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      appendTransaction(transactions, _, { selection, doc, tr }) {
+        if (!(selection instanceof AllSelection) || !transactions.some(({ docChanged }) => docChanged)) return null
+        let end = 0
+        doc.descendants((node, at) => {
+          if (node.isTextblock && node.childCount > 0) end = at + node.nodeSize - 1
+        })
+        return end > 0 ? tr.setSelection(TextSelection.between(doc.resolve(0), doc.resolve(end))) : null
+      },
+    }),
+  ],
+})
 
 export type ParagraphStyle = 'paragraph' | 'quote' | 'entry' | `heading:${number}` | `role:${ParagraphRole}`
 

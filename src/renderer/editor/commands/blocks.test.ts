@@ -89,3 +89,14 @@ test.each([
   editor.commands.insertNote()
   expect(editor.state.doc.child(0).attrs).toEqual({ by: 'Ada', role, color })
 })
+
+test.each(['toggleBulletList', 'toggleOrderedList', 'toggleBlockquote'] as const)(
+  'after Select All, %s twice changes nothing',
+  (toggle) => {
+    const editor = editorWith('<p>A</p><p>B</p>')
+    editor.commands.selectAll()
+    editor.commands[toggle]()
+    editor.commands[toggle]()
+    expect(serializePageText(editor.state.doc, 'markdown')).toBe('A\n\nB\n')
+  },
+)
