@@ -25,3 +25,16 @@ test('a link may lead anywhere inside the folder, but not out of it', async () =
     expect(await realPathInside(book, path), path).toBeUndefined()
   }
 })
+
+test('a name is found in whichever Unicode form the disk has it, and no link hides behind the other', async () => {
+  const inForm = (form: string) => (path: string) => path.normalize(form)
+  const [nfc, nfd] = [inForm('NFC'), inForm('NFD')]
+  const book = tempFolder({ [nfd('Été/Capture d’écran.png')]: '', [nfc('Été.png')]: '' })
+  symlinkSync('/etc/hostname', join(book, nfd('Été/café.png')))
+  symlinkSync('/nowhere', join(book, nfd('Été/b.png')))
+
+  expect(await realPathInside(book, nfc('Été/Capture d’écran.png'))).toBe(join(book, nfd('Été/Capture d’écran.png')))
+  expect(await realPathInside(book, nfd('Été.png'))).toBe(join(book, nfc('Été.png')))
+  expect(await realPathInside(book, nfc('Été/new.png'))).toBe(join(book, nfd('Été/new.png')))
+  for (const link of ['Été/café.png', 'Été/b.png']) expect(await realPathInside(book, nfc(link)), link).toBeUndefined()
+})

@@ -27,13 +27,22 @@ export function resolveInside(folder: string, path: unknown): string | undefined
   return isWithin(folder, full) ? full : undefined
 }
 
-/** Like `realpath`, but the last segments need not exist. Undefined for a dangling symlink. */
+/**
+ * Like `realpath`, but the last segments need not exist. Undefined for a dangling symlink. A name that is not there may
+ * be there in another Unicode form, in which the "é" of a file that came from a Mac is two characters.
+ */
 async function leadsTo(path: string): Promise<string | undefined> {
   const real = await ifThere(realpath(path))
   if (real) return real
-  if ((await ifThere(lstat(path)))?.isSymbolicLink() || dirname(path) === path) return undefined
+  if (dirname(path) === path) return undefined
   const above = await leadsTo(dirname(path))
-  return above && join(above, basename(path))
+  if (!above) return undefined
+  const name = basename(path)
+  for (const form of new Set([name, name.normalize('NFC'), name.normalize('NFD')])) {
+    const there = join(above, form)
+    if (await ifThere(lstat(there))) return ifThere(realpath(there))
+  }
+  return join(above, name)
 }
 
 /**
