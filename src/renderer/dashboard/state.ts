@@ -3,6 +3,7 @@ import { editingRequestsRow } from '../orders/editingRequests'
 import { ordersRow } from '../orders/state'
 import { progressOf } from '../progress/state'
 import { perAccount } from '../root/areaState'
+import { bookTitle } from '../root/book'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
 import type { AreaNav } from '../root/navigation'
 import type { RootStore } from '../root/store'
@@ -12,7 +13,8 @@ export const writingLogsOf = loadedState(({ api }) => api.writingLogs(), perAcco
 export function startDashboard(store: RootStore) {
   return [
     keepLoaded(store, writingLogsOf, {
-      when: (root) => root.area === 'dashboard' && [root.today, root.project?.folder, progressOf(root).value?.total],
+      when: (root) =>
+        root.area === 'dashboard' && [root.today, root.project?.folder, bookTitle(root), progressOf(root).value?.total],
     }),
   ]
 }

@@ -13,7 +13,9 @@ export function startShelf(store: RootStore) {
   return [
     store.getState().api.onShelfChanged(() => void shelfListOf(store.getState()).reload()),
     keepLoaded(store, shelfListOf, {
-      when: ({ area, project }) => (area === 'bookshelf' || area === 'editing') && [area, project?.folder],
+      // Book Details are saved a moment after the author has left them.
+      when: ({ area, project }) =>
+        (area === 'bookshelf' || area === 'editing') && [area, project?.folder, project?.meta],
       onFocusAfterMs: RELOAD_ON_FOCUS_MS,
     }),
   ]

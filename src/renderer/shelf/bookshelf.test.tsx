@@ -9,6 +9,7 @@ import { press } from '../../../test/support/screenSteps'
 import { type BookFiles, editorsCopy, writeBooks } from '../../../test/support/shelvedBooks'
 import { writeFiles } from '../../../test/support/tempFolder'
 import { cleanDesign } from '../../shared/cover/cleanDesign'
+import { detailsOf } from '../details/state'
 import { editingOffered } from '../orders/editingRequests'
 import { openSettingsAt } from '../style/state'
 
@@ -65,6 +66,14 @@ describe('a shelf', () => {
     await userEvent.click(screen.getByTitle('Open “Salt”'))
     expect(await screen.findByRole('alert')).toHaveTextContent('folder is not where it was')
     await screen.findByText('Folder not found')
+  })
+
+  test('shows what was typed into Book Details just before', async () => {
+    const { root, menu } = await openShelf({})
+    await settling(() => root().goToArea('details'))
+    detailsOf(root()).updateDetails({ title: 'Tides' })
+    await menu('bookshelf')
+    await button('Options for Tides')
   })
 
   test('saves the open book before it goes to the Trash, and shows it closed even when that fails', async () => {
