@@ -168,12 +168,13 @@ function Sections({ project }: { project: ProjectRecord }) {
   const sections = sectionsOf(project)
   const editorHint = useRoot(editorCardHint)
 
-  // A page that was added, moved or given another kind must not seem to be gone.
+  // A page that was added, moved or given another kind must not seem to be gone. Only other programs add to the extra
+  // folders, which have no +.
   const before = useRef(project)
   useEffect(() => {
     const sizes = new Map(sectionsOf(before.current).map(({ id, pages }) => [id, pages.length]))
-    for (const { id, group, pages } of sectionsOf(project))
-      if (pages.length > (sizes.get(id) ?? Infinity)) setSectionsOpen(group ? [group, id] : [id], true)
+    for (const { id, group, pages, plus } of sectionsOf(project))
+      if (plus && pages.length > (sizes.get(id) ?? Infinity)) setSectionsOpen(group ? [group, id] : [id], true)
     before.current = project
   }, [project])
 
