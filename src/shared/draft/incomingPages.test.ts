@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { incomingPages } from './incomingPages'
+import { incomingPages, previewLines } from './incomingPages'
 
 const WRAPPED = 'The tide came in over the flats, and there was nobody\nto see it but Tom.\n'
 
@@ -21,4 +21,8 @@ test.each([
 ])('plain text reads in Markdown as it was typed (%#)', (text, page) => {
   const file = { path: 'a.txt', split: false, frontTo: 'notes' } as const
   expect(incomingPages(text, file, 'markdown', null).pages).toEqual([{ name: 'a', text: page }])
+})
+
+test('the preview begins below the keys of another program', () => {
+  expect(previewLines('---\ntitle: Tides\n---\n\n# Ebb\n', 'markdown')).toEqual(['# Ebb'])
 })

@@ -3,6 +3,7 @@
 
 import type { BookFormat } from '../book/formats'
 import { withoutTextNumber } from '../book/numbering/typedNumbers'
+import { frontMatterOf } from '../book/text/markdownFrontMatter'
 import { type DraftSplit, frontOpening, splitBook } from './chapters'
 import { fixDraftText } from './checks'
 import { applyCleanup } from './cleanup'
@@ -170,7 +171,10 @@ export function incomingPages(
 
 /** The first few paragraphs of a page. */
 export function previewLines(text: string, format: BookFormat): string[] {
-  const lines = text.replace(/^\s*\n/, '').split('\n', MAX_PREVIEW_LINES + 1)
+  const lines = text
+    .slice(frontMatterOf(text)?.length ?? 0)
+    .replace(/^\s*\n/, '')
+    .split('\n', MAX_PREVIEW_LINES + 1)
   const shown: string[] = []
   let paragraphs = 0
   for (const [at, line] of lines.entries()) {
