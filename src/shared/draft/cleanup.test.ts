@@ -133,6 +133,10 @@ test('a page is cut at labels, headings and titles that count up, but not inside
   ])
 })
 
+test.each(['---\ntitle: Ebb\n---', '<!-- A note -->'])('a page is not cut between %j and its title', (top) => {
+  expect(splitChapters(`${top}\n\n# Ebb\n\nText.\n`)).toHaveLength(1)
+})
+
 test.each([
   ['<!-- only\nthis -->\n', [{ issue: 'empty' }]],
   ['# Title\n\nText.', []],

@@ -108,6 +108,8 @@ const titles: Rule = (lines) => {
 /** Where a page of an open book can be cut. A draft's file is searched more thoroughly, by `findChapters`. */
 function chapterStarts(lines: readonly string[]): { at: number; title: string }[] {
   const alone = blocksOf(lines)
+    // What stands above the page's title is no chapter before it.
+    .filter((block) => block.lines.some((line) => !isBlank(withoutComments(line))))
     .filter((block, index) => index > 0 && block.lines.length === 1)
     .map(({ at, gap, lines: [line = ''] }) => ({ at, gap, line }))
     .filter(({ line }) => !/^\s*<!--/.test(line))

@@ -91,6 +91,8 @@ describe('in a text', () => {
     ['# **Chapter 3** — Dusk', '# **Chapter 7** — Dusk', '# Dusk'],
     ['# **3. Dusk**', '# **7. Dusk**', '# **Dusk**'],
     ['<h1 class="c">Chapter 03: Dusk</h1>', '<h1 class="c">Chapter 07: Dusk</h1>', '<h1 class="c">Dusk</h1>'],
+    ['Chapter 3\n=====\n\nText', 'Chapter 7\n=====\n\nText', 'Text'],
+    ['---\nid: 1\n---\n# 3. Dusk', '---\nid: 1\n---\n# 7. Dusk', '---\nid: 1\n---\n# Dusk'],
     ['# 3\r\n\r\nText\r\n', '# 7\r\n\r\nText\r\n', 'Text\r\n'],
   ])('%j', (text, seventh, without) => {
     expect(chapterNumberOfText(text)).toBe(3)

@@ -2,6 +2,7 @@
 
 import { displayName, spacedName } from '../names'
 import { closesComment, opensComment } from '../text/headings'
+import { frontMatterOf } from '../text/markdownFrontMatter'
 import { fromRoman, isNumberWord, numberFromWords, toRoman } from './numerals'
 
 /** A name or a line, cut around its number. */
@@ -105,8 +106,10 @@ export function withoutNameNumber(name: string): NameNumberRemoval | undefined {
 
 /** Only the first line that says anything is looked at. */
 function numberedLine(text: string): (TypedNumber & { line: number }) | undefined {
+  const start = frontMatterOf(text)?.split('\n').length ?? 0
   let inComment = false
   for (const [index, line] of text.split('\n').entries()) {
+    if (index < start) continue
     if (inComment || opensComment(line)) inComment = !closesComment(line)
     else if (line.trim()) {
       const found = LINE_NUMBER.map((pattern) => typedNumber(pattern, line)).find(Boolean)
@@ -144,8 +147,11 @@ export function withoutTextNumber(text: string): TextNumberRemoval | undefined {
   const lines = text.split('\n')
   const kept = lineWithout(found)
   const alone = kept.replace(/^\ufeff?(:[crj]: )?#*|<[^<>]*>|[*_\s]/gi, '') === ''
-  if (alone) lines.splice(found.line, lines[found.line + 1]?.trim() === '' ? 2 : 1)
-  else lines[found.line] = kept
+  if (alone) {
+    // With the underline that made a heading of it
+    const below = /^(=+|--+)$/.test(lines[found.line + 1]?.trim() ?? '') ? found.line + 2 : found.line + 1
+    lines.splice(found.line, below - found.line + Number(lines[below]?.trim() === ''))
+  } else lines[found.line] = kept
   return { text: lines.join('\n'), alone, ...formOf(found, alone) }
 }
 
