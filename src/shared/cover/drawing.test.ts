@@ -3,6 +3,7 @@ import { COVER_META, coverOf } from '../../../test/support/covers'
 import { backShade, fadeStops } from './colors'
 import { FRONT_PHOTO, type ImageLayer } from './design'
 import { imageFrame, steadyFocus } from './imageFrame'
+import { imageStyle } from './layerStyle'
 import { fadeLayer, imageLayer, textLayer } from './layers'
 import { coverHtml, designSheet } from './sheet'
 import { nextSize, shrinkToFit, sizeToFill } from './textSizes'
@@ -47,6 +48,17 @@ test.each<[Partial<ImageLayer>, number]>([
   const layer = imageLayer('a.png', 1, 'front', { fill: true, ...placing })
   expect(imageFrame(layer, box)?.left).toBe(left)
   expect(imageFrame({ ...layer, steady: true, ...steadyFocus(layer, box) }, box)?.left).toBeCloseTo(left)
+})
+
+test('a softened picture covers its box to the edge, unless it is smaller', () => {
+  const scaleOf = (placing: Partial<ImageLayer>) =>
+    imageStyle(imageLayer('a.png', 1, 'front', { fill: true, ...placing }), { w: 4, h: 4 }).scale
+  expect([{ blur: 0.1 }, { blur: 0.1, zoom: 2 }, { blur: 0.1, zoom: 0.5 }, {}].map(scaleOf)).toEqual([
+    '1.1000',
+    undefined,
+    undefined,
+    undefined,
+  ])
 })
 
 test('sizes step, shrink and grow within their range', () => {

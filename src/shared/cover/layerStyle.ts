@@ -4,7 +4,7 @@ import { decimal } from '../print/figures'
 import { fadeStops, readableOn } from './colors'
 import type { BorderLayer, CoverLayer, ImageLayer, TextLayer } from './design'
 import { type Box, type CoverGeometry, type LayerBox, layerBox } from './geometry'
-import { imageFrame, isFramed } from './imageFrame'
+import { type ImageFrame, imageFrame, isFramed } from './imageFrame'
 import { textSize } from './textSizes'
 
 export type Style = Record<string, string | number>
@@ -60,10 +60,15 @@ export function gradientStyle(gradient: string): Style {
   return { background: gradient, filter: 'brightness(100.1%)' }
 }
 
+/** In inches. As a picture of whole pixels a fade would leave a hairline of the photo under it along the spine. */
+const FADE_OVERLAP = 0.005
+
 /** `color` is the layer's `layerColor`. */
 export function layerStyle(layer: CoverLayer, geometry: CoverGeometry, color: string): Style {
   const box = layerBox(layer, geometry)
-  return box ? { ...boxStyle(box), ...paint(layer, box, color) } : { display: 'none' }
+  if (!box) return { display: 'none' }
+  const drawn = layer.kind === 'fade' ? { ...box, x: box.x - FADE_OVERLAP, w: box.w + 2 * FADE_OVERLAP } : box
+  return { ...boxStyle(drawn), ...paint(layer, box, color) }
 }
 
 function paint(layer: CoverLayer, box: LayerBox, color: string): Style {
@@ -120,10 +125,17 @@ function textStyle(layer: TextLayer, { turned }: LayerBox, ground: string): Styl
   }
 }
 
+/** A blur turns a picture's own edges pale. This much larger, they lie outside a box that the picture covers. */
+function scaleForBlur({ left, top, w, h }: ImageFrame, box: Pick<Box, 'w' | 'h'>, blur = 0): number {
+  const beyond = Math.min(-left, -top, left + w - box.w, top + h - box.h)
+  return beyond < -0.001 ? 1 : 1 + Math.max(0, 2 * (2 * blur - beyond)) / Math.min(w, h)
+}
+
 /** The picture inside its layer's block. */
 export function imageStyle(layer: ImageLayer, box: Pick<Box, 'w' | 'h'>): Style {
   const frame = imageFrame(layer, box)
   const { rotate, brightness = 100, contrast = 100, blur } = layer
+  const scale = frame ? scaleForBlur(frame, box, blur) : 1
   const filters = [
     brightness !== 100 && `brightness(${brightness}%)`,
     contrast !== 100 && `contrast(${contrast}%)`,
@@ -135,6 +147,7 @@ export function imageStyle(layer: ImageLayer, box: Pick<Box, 'w' | 'h'>): Style 
     ...(frame
       ? boxStyle({ x: frame.left, y: frame.top, w: frame.w, h: frame.h })
       : { width: '100%', height: '100%', objectFit: 'contain' }),
+    ...(scale > 1 && { scale: scale.toFixed(4) }),
     ...(rotate ? { transform: `rotate(${rotate}deg)` } : {}),
     ...(filters.some(Boolean) && { filter: filters.filter(Boolean).join(' ') }),
   }
