@@ -9,6 +9,8 @@ import { BREAK, withoutNewObjects } from './suggestionEdits'
 export interface PageParagraph {
   /** Trimmed and not empty, with `OBJECT` for each inline object. */
   text: string
+  /** What a line without words holds, such as “{{author}}”. As texts, two such lines are alike. */
+  holds?: string
   note?: boolean
   heading?: boolean
   /** A picture, page break or rule stands before it, or a list, quotation or table begins or ends there. */
@@ -41,7 +43,7 @@ export function pageEditsFromCopy(page: string, base: PageParagraph[], returned:
   const [was, now] = [proseOf(base), proseOf(returned)]
   const steps = stepsBetween(was, now)
   const blocks = blocksOf(textsOf(was))
-  const result = editsOfSteps(page, blocks, now, steps)
+  const result = editsOfSteps(page, blocks, now, steps, was)
   for (const { text, about } of newNotes(base, returned, steps)) {
     const find = remarkFind(blocks, about)
     if (!find) result.notPlaceable.push(`On “${page}”, a remark from your editor: “${text}”`)
@@ -70,7 +72,13 @@ export function editsOfParagraphs(page: string, blocks: TextBlock[], wanted: Rea
   return editsOfSteps(page, blocks, now, steps)
 }
 
-function editsOfSteps(page: string, blocks: TextBlock[], now: PageParagraph[], steps: Step[]): PageEdits {
+function editsOfSteps(
+  page: string,
+  blocks: TextBlock[],
+  now: PageParagraph[],
+  steps: Step[],
+  paragraphs: PageParagraph[] = [],
+): PageEdits {
   const [was, texts] = [textsOf(blocks), textsOf(now)]
   const pages = { was: blocks, now: blocksOf(texts) }
   const stillThere = new Set(texts)
@@ -86,7 +94,7 @@ function editsOfSteps(page: string, blocks: TextBlock[], now: PageParagraph[], s
 
   function fitOf(span: Span): Fit {
     const edit = editOf(span)
-    if (!wouldBePlaced(pages.was, edit)) return undefined
+    if (!wouldBePlaced(pages.was, edit) || couldCutTwin(edit)) return undefined
     // Skips the slow loose search: a long paragraph that was reworded or cut does not reappear by chance.
     if (span[1] - span[0] === 1 && edit.find.length >= LONG_PARAGRAPH) {
       const isBack = edit.replace ? stillThere.has(edit.find) : standsAsWritten(pages.now, edit.find)
@@ -97,12 +105,19 @@ function editsOfSteps(page: string, blocks: TextBlock[], now: PageParagraph[], s
 
   for (const span of editSpans(steps, now, fitOf)) {
     const { find, wanted, replace, reason } = editOf(span)
+    const line = replace ? undefined : paragraphs[steps[span[0]]?.gone[0] ?? -1]?.holds
+    if (line && !fitOf(span)) {
+      result.notPlaceable.push(`On “${page}”, your editor cut the line “${line}”.`)
+      continue
+    }
     if (!find) {
       for (const { came } of steps.slice(...span))
         for (let index = came[0]; index < came[1]; index++) {
           const before = texts[index - 1]
           const where = before === undefined ? 'at the start' : `after “${clipText(quoted(before), 60)}”`
-          result.notPlaceable.push(`On “${page}”, ${where}, your editor added a paragraph: “${quoted(texts[index])}”`)
+          result.notPlaceable.push(
+            `On “${page}”, ${where}, your editor added a paragraph: “${now[index]?.holds ?? quoted(texts[index])}”`,
+          )
         }
       continue
     }
@@ -110,6 +125,17 @@ function editsOfSteps(page: string, blocks: TextBlock[], now: PageParagraph[], s
     if (replace !== wanted) result.notPlaceable.push(newObjectSentence(page, wanted))
   }
   return result
+}
+
+/** Of the equal lines without words that the find holds, accepting it might remove another than the editor did. */
+function couldCutTwin({ find, replace }: { find: string; replace: string }): boolean {
+  const lines = find.split(PARAGRAPH_BREAK)
+  const hasTwins = lines.some((line, index) => line === lines[index + 1] && isWordless(line))
+  return hasTwins && replace.split(PARAGRAPH_BREAK).length < lines.length
+}
+
+export function isWordless(text: string): boolean {
+  return !text.replaceAll(OBJECT, '').trim()
 }
 
 export function newObjectSentence(page: string, words: string): string {
@@ -157,8 +183,9 @@ function newTitle(was: PageParagraph[], now: PageParagraph[]): string | undefine
 /** The steps cover both pages from start to end. */
 function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[] {
   const title = newTitle(was, now)
-  const base = title ? textsOf(was).with(0, title) : textsOf(was)
-  return alignedStretches(base, textsOf(now), { pairLone: true }).flatMap(({ kind, gone, came }): Step[] => {
+  const keysOf = (paragraphs: PageParagraph[]) => paragraphs.map(({ holds, text }) => holds ?? text)
+  const base = title ? keysOf(was).with(0, title) : keysOf(was)
+  return alignedStretches(base, keysOf(now), { pairLone: true }).flatMap(({ kind, gone, came }): Step[] => {
     if (kind === 'same') return [{ kind: title && gone[0] === 0 ? 'change' : 'same', gone, came }]
     if (kind === 'changed') return [{ kind: 'change', gone, came }]
     const [[i, nextI], [j, nextJ]] = [gone, came]

@@ -56,6 +56,8 @@ test.each<[string, string, string[], string?]>([
   ['A.\n\n---\n\nB.\n\n---\n\nC.', 'A!\n\n---\n\nB!\n\nC.', ['A!', 'B!'], 'after “B.”, your editor removed a rule'],
   ['A. ![](x.png)', 'A! ![](y.png)', ['A! \ufffc'], 'changed a picture (“y.png”)'],
   [`A.\n\n${BOAT}\n\nB.`, `A!\n\n${BOAT}\n\nB!`, ['A!', 'B!']],
+  ['{{title}}\n\n{{author}}\n\n{{isbn}}', '{{title}}\n\n{{isbn}}', [], 'your editor cut the line “{{author}}”'],
+  ['{{title}}\n\n{{author}}\n\nA.', '{{title}}\n\nA.', ['A.']],
 ])('%j edited to %j', (was, is, replacements, sentence) => {
   const { edits, notPlaceable } = draftOf({ 'C/P.md': is }, { base: { 'C/P.md': was } })
   expect(edits.map(({ replace }) => replace)).toEqual(replacements)

@@ -1,7 +1,8 @@
 // A page's document as the paragraphs that a review compares.
 
 import type { Node } from '@tiptap/pm/model'
-import type { PageParagraph } from '../../../shared/reviews/pageEdits'
+import { fieldText } from '../../../shared/book/details/fields'
+import { isWordless, type PageParagraph } from '../../../shared/reviews/pageEdits'
 import { is } from '../model/nodeQueries'
 import { textWithObjects } from './textBlocks'
 
@@ -21,7 +22,8 @@ export function pageParagraphs(doc: Node, struckBefore?: ReadonlySet<string>): P
         // A classic page's list is only a run of paragraphs that have markers.
         const here = { holder: node.attrs.marker ? 'list' : node.type.spec.code ? node : holder, cell }
         const apart = afterPicture || here.holder !== last.holder
-        paragraphs.push({ text, heading: is(node, 'heading'), apart, walled: cell !== last.cell })
+        const holds = isWordless(text) ? objectsIn(node) : undefined
+        paragraphs.push({ text, holds, heading: is(node, 'heading'), apart, walled: cell !== last.cell })
         afterPicture = false
         last = here
       } else if (node.isAtom) afterPicture = true
@@ -30,6 +32,10 @@ export function pageParagraphs(doc: Node, struckBefore?: ReadonlySet<string>): P
   }
   walk(doc, doc)
   return paragraphs
+}
+
+function objectsIn(block: Node): string {
+  return block.children.map(({ type, attrs }) => (type.name === 'field' ? fieldText(attrs.name) : attrs.src)).join('')
 }
 
 export function struckTexts(doc: Node): Set<string> {
