@@ -26,3 +26,9 @@ test.each([
 test('the preview begins below the keys of another program', () => {
   expect(previewLines('---\ntitle: Tides\n---\n\n# Ebb\n', 'markdown')).toEqual(['# Ebb'])
 })
+
+test('a chapter cut from a classic draft has no empty lines under its title', () => {
+  const file = { path: 'a.txt', split: true, frontTo: 'notes' } as const
+  const { pages } = incomingPages('Chapter 1\n\n\n\tEbb.\n\nChapter 2\n\n\tFlood.\n', file, 'classic', null)
+  expect(pages.map(({ text }) => text)).toEqual(['# Chapter 1\n\tEbb.\n', '# Chapter 2\n\tFlood.\n'])
+})

@@ -144,9 +144,11 @@ function pagesOf(
     return { pages: [page], isSplit: false }
   }
 
-  const chapters = pages.map(({ title, kind, text }) =>
-    kind === 'part' ? { name: title, text, isPart: true } : titledPage(title, text, takeNumbers),
-  )
+  const chapters = pages.map(({ title, kind, text: whole }) => {
+    // In the classic format, empty lines under the title would be printed.
+    const text = format === 'classic' ? whole.replace(/^(.*\n)\s*\n/, '$1') : whole
+    return kind === 'part' ? { name: title, text, isPart: true } : titledPage(title, text, takeNumbers)
+  })
   if (isBlank(front) || file.frontTo === 'skip') return { pages: chapters, isSplit: true }
   if (file.frontTo === 'notes') return { pages: chapters, isSplit: true, frontNotes: front }
   const title = frontOpening(front)
