@@ -93,6 +93,7 @@ test.each<Case>([
   ['reindent', 'a\n\tb\n:c: c\n:epigraph: d\n: e\n<!-- f\ng -->', '\ta\n\tb\n:c: c\n:epigraph: d\n: e\n<!-- f\ng -->'],
   ['indents', '\ta\n\tb\n\tc'],
   ['sceneBreaks', 'a\n~ ~ ~\nb', 'a\n:c: * * *\nb'],
+  ['sceneBreaks', `a\n${'       *'.repeat(5)}\nb`, 'a\n:c: * * *\nb'],
   ['sceneBreaks', 'a\n:c: * * *\nb'],
 ])('%s in the classic format: %j', (rule, text, cleaned = text) => {
   expect(applyCleanup(text, 'classic', [rule]).text).toBe(cleaned)

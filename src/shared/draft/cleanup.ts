@@ -59,7 +59,8 @@ const sceneBreaks: Rule = (lines, { format }) => {
   const found: string[] = []
   const top = lines.findIndex((line) => !isBlank(withoutComments(line)))
   const result = lines.flatMap((line, at) => {
-    const row = unmarked(line)
+    // Some e-texts type them as wide as the page.
+    const row = unmarked(line).replace(/\s+/g, ' ')
     // Manuscripts are typed with a single "#". At the top of a page that is an empty title.
     const isBreak = row.length <= 24 && (ORNAMENT_RE.test(row) || (row === '#' && at > top))
     if (!isBreak || line.trimEnd() === sceneBreak || isWriteIn(line, format)) return line
