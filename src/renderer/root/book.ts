@@ -115,11 +115,11 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     api.bookDrawn()
   }
 
-  function tellDamage({ folder, damagedCopy }: ProjectRecord): void {
+  function tellDamage({ folder, title, damagedCopy }: ProjectRecord): void {
     if (!damagedCopy || damageTold.has(folder + damagedCopy)) return
     damageTold.add(folder + damagedCopy)
     get().showNotice(
-      `This book’s ${BOOK_FILE} was damaged, so its page order, details and settings were reset. Your pages are untouched. The damaged file is kept in the book’s folder as “${damagedCopy}”.`,
+      `The ${BOOK_FILE} of “${title}” was damaged, so its page order, details and settings were reset. Its pages are untouched. The damaged file is kept in its folder as “${damagedCopy}”.`,
     )
   }
 
