@@ -105,7 +105,6 @@ function KindleCover({ project }: Props) {
           <Field label="Tagline">
             <Input
               value={tagline}
-              dir="auto"
               readOnly={readOnly}
               maxLength={MAX_LENGTHS.tagline}
               placeholder="A line for the cover"
@@ -115,7 +114,6 @@ function KindleCover({ project }: Props) {
           <Field label="Back cover line">
             <Input
               value={backLine}
-              dir="auto"
               readOnly={readOnly}
               maxLength={MAX_LENGTHS.backLine}
               placeholder="A short line at the foot of the back cover, apart from the back cover description"

@@ -55,6 +55,7 @@ export function Input({ label, onChange, ...rest }: Control<'input', string>) {
   return (
     <input
       className={rest.inputMode === 'numeric' || rest.inputMode === 'decimal' ? 'input num' : 'input'}
+      dir="auto"
       aria-label={label}
       onChange={(event) => onChange?.(event.target.value)}
       {...useContext(FieldContext)}
@@ -67,6 +68,7 @@ export function TextArea({ label, onChange, ...rest }: Control<'textarea', strin
   return (
     <textarea
       className="input"
+      dir="auto"
       aria-label={label}
       onChange={(event) => onChange?.(event.target.value)}
       {...useContext(FieldContext)}

@@ -275,7 +275,6 @@ function ListRow({ field, label, item, check }: ListRowProps) {
               label={`${item} ${at + 1}`}
               value={text}
               readOnly={readOnly}
-              dir="auto"
               maxLength={MAX_LIST_ITEM}
               aria-invalid={!!problems[at]}
               aria-describedby={problems[at] && id + at}

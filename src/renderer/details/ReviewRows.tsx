@@ -56,7 +56,6 @@ export function BookWatermarkControl() {
         <Input
           label="The watermark’s words"
           placeholder={meta.author.trim() || 'Your name, as the author'}
-          dir="auto"
           maxLength={WORDS_MAX}
           value={typed}
           onChange={(words) => store(mark.style, words)}

@@ -73,7 +73,6 @@ export function WatermarkSettings() {
           <Input
             label="The watermark’s words"
             placeholder="Each book’s author name, as on its cover"
-            dir="auto"
             maxLength={WORDS_MAX}
             value={typed ?? choice.words}
             onChange={setTyped}
