@@ -14,6 +14,11 @@ test.each([
   expect(draftPreviewBlocks([line], 'markdown')).toEqual([{ kind, text }])
 })
 
+test('the lines of a poem stay apart', () => {
+  const [verse] = draftPreviewBlocks(['O the wind\\', 'And the rain<br>And', 'the road.'], 'markdown')
+  expect(verse?.text).toBe('O the wind\nAnd the rain\nAnd the road.')
+})
+
 test('the same lines are paragraphs and gaps in the classic format, and run together in Markdown', () => {
   const lines = ['One', '> two', '', '\tThree', '']
   const [classic, markdown] = [draftPreviewBlocks(lines, 'classic'), draftPreviewBlocks(lines, 'markdown')]

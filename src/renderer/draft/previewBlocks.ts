@@ -4,6 +4,7 @@ import type { BookFormat } from '../../shared/book/formats'
 
 export interface PreviewBlock {
   kind: 'heading' | 'center' | 'right' | 'quote' | 'para' | 'gap'
+  /** With "\n" where a line is broken on purpose. */
   text: string
   /** Of a paragraph: it has no indent, or one that is typed in on top of the theme's. */
   indent?: 'none' | 'typed'
@@ -22,6 +23,7 @@ function cleanDraftLine(line: string): string {
 /** Word chapters come with tags, escapes and picture lines, none of which print as they are written. Pages of ours have spaces as signs. */
 function withoutMarkup(text: string): string {
   return text
+    .replace(/<br\s*\/?>/gi, '\n')
     .replace(/!\[[^\]]*\]\([^)]*\)|<img\b[^>]*>/g, '[picture]')
     .replace(/(?<!\\)\[([^\]]*)\]\([^)]*\)/g, '$1')
     .replace(/<!--.*?-->|(?<!\\)<\/?[a-z][a-z\d]*(\s[^<>]*)?>/g, '')
@@ -51,7 +53,8 @@ function markdownBlocks(lines: readonly string[]): PreviewBlock[] {
     if (special) blocks.push(special)
     else if (line.trim()) gathered.push(line)
     else if (gathered[0]) {
-      const text = cleanDraftLine(gathered.map((line) => line.trim()).join(' '))
+      const whole = gathered.map((line) => line.trim()).join('\n')
+      const text = cleanDraftLine(whole.replace(/(\\?)\n/g, (_, hardBreak) => (hardBreak ? '\n' : ' ')))
       blocks.push({ kind: 'para', text, indent: /^(\t| {2})/.test(gathered[0]) ? 'typed' : undefined })
       gathered = []
     }
