@@ -49,6 +49,11 @@ test.each([
     ['Prologue', '[Part One]', 'Gate', '[Part Two]', 'Wall'],
   ],
   [
+    'no sections of a chapter',
+    book('# Gate', '## Introduction', '~', '## Rules', '~', '## Ends', '~', '# Wall', '~'),
+    ['Gate', 'Wall'],
+  ],
+  [
     'numbered chapters in parts, with a prologue and an epilogue',
     book('PROLOGUE', '~', 'PART ONE\nThe Sea', 'I', '~', 'II', '~', 'PART TWO', 'I', '~', 'II', '~', 'EPILOGUE', '~'),
     ['PROLOGUE', '[PART ONE: The Sea]', 'I', 'II', '[PART TWO]', 'I', 'II', 'EPILOGUE'],

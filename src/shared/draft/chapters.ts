@@ -211,7 +211,9 @@ function headingsBeside(source: Source, blocks: readonly Block[], frame: readonl
   const { lines, plain } = source
   const [first] = frame
   const level = first ? headingLevel(lines[first.line]) : 0
-  if (!first || level === 0) return []
+  // Above them stands the book's title at most. Else "Introduction" is a section of a chapter.
+  const isSection = lines.filter((line) => headingLevel(line) > 0 && headingLevel(line) < level).length > 1
+  if (!first || level === 0 || isSection) return []
   const from = OPENS_BOOK.test(plain[first.line] ?? '') ? first.line : 0
   const downTo = (deepest: number) =>
     blockStarts(source, blocks, ({ at }) => {
