@@ -44,10 +44,11 @@ export function ThemeTab() {
         </p>
       )}
       <p className="note">
-        Each of the five is yours to change: its pencil opens it, with its fonts and every paragraph’s Style. #1 to #4
-        start as {theme.tab}’s ready-made looks (Restore Original puts one back); #5 starts empty. Kept on this
-        computer, for every book; a book keeps its own copy of its settings, and is told when its style has changed
-        since.
+        Each of the five is yours to change: its pencil opens it, with its fonts and every paragraph’s Style.{' '}
+        {!isOwn(theme) &&
+          `#1 to #4 start as ${theme.tab}’s ready-made looks (Restore Original puts one back); #5 starts empty. `}
+        Kept on this computer, for every book; a book keeps its own copy of its settings, and is told when its style has
+        changed since.
       </p>
       {theme.tip && <p className="note">{theme.tip}</p>}
     </>

@@ -55,8 +55,16 @@ function SlotTiles({ width }: { width: number }) {
       >
         <SampleSheet look={look} page="plain" size={setup.size} width={width} />
         {!look && <Icon name="plus" />}
-        <span className="cut strong">{asPane ? n : label}</span>{' '}
-        {!asPane && <span className="cut note">{caption}</span>}
+        {asPane ? (
+          <span className="strong">{n}</span>
+        ) : (
+          <>
+            <span className="strong slot-name">
+              <span className="cut">{theme.tab}</span> #{n}
+            </span>{' '}
+            <span className="cut note">{caption}</span>
+          </>
+        )}
       </Tile>
     )
   }
