@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { bringIntoView } from '../design/Problem'
 import { chooseItemPage, chooseRow, type Navigation, type NavRow } from '../root/navigation'
 import { useGetRoot } from '../root/useRoot'
 
@@ -90,6 +91,7 @@ function Children({ className, ...props }: Props & { className?: string }) {
       {children.map(({ id, label, current, tag }) => (
         <li key={id}>
           <button
+            ref={current ? bringIntoView : undefined}
             type="button"
             className="row"
             title={tag ? `${label}: ${tag}` : label}

@@ -119,6 +119,12 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
     setMenuPlace(undefined)
   }, [menuPlace, busy, asked])
 
+  const isLoaded = list.value !== undefined
+  // An author who comes back from a book far down looks for the next one there.
+  useEffect(() => {
+    if (isLoaded) bringIntoView(page.current?.querySelector<HTMLElement>('[aria-current]') ?? null)
+  }, [isLoaded])
+
   const shelf = list.value ?? []
   const filters = {
     whose: ownerFilter(shelf, standings, choices.whose),
