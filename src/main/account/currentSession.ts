@@ -2,7 +2,7 @@ import { answerWithin } from '../answerWithin'
 import { logFailure } from '../logFailure'
 import { type Backend, type BackendClient, makeClient, type SessionStorage } from './backendClient'
 import type { SecretFile } from './secretFile'
-import { isEmpty, isMap, type SessionItems, type SessionUser, userOfSession } from './sessionItems'
+import { isEmpty, isMap, isRefreshOf, type SessionItems, type SessionUser, userOfSession } from './sessionItems'
 
 const REFRESH_WAIT_MS = 4000
 const FIRST_LOOK_MS = 1000
@@ -53,6 +53,13 @@ export function makeCurrentSession(backend: Backend, file: SecretFile): CurrentS
 
   const written = () => writing.catch(() => store(session))
 
+  /** Another running copy may have refreshed this session. Then our tokens are spent, and the file has the new ones. */
+  async function takeRefreshed(): Promise<void> {
+    const own = session
+    const stored = await file.read()
+    if (session === own && isMap(stored) && isRefreshOf(own, stored)) session = stored
+  }
+
   function storageOf(isClosed: () => boolean): SessionStorage {
     async function change(name: string, text: string | undefined): Promise<void> {
       await items()
@@ -64,6 +71,7 @@ export function makeCurrentSession(backend: Backend, file: SecretFile): CurrentS
     return {
       async getItem(name) {
         await items()
+        await takeRefreshed()
         return isClosed() ? null : (session[name] ?? null)
       },
       setItem: change,

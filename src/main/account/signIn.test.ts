@@ -151,6 +151,23 @@ describe('the session', () => {
     }
   })
 
+  test('two running copies take up each other’s new tokens', async () => {
+    fastForwardTimers()
+    const first = await onlineHost()
+    const { backend, home } = first
+    await first.signIn(ADA)
+    const second = await onlineHost({ home, backend })
+    await second.api.accountStatus()
+    for (const [refreshing, other] of [
+      [first, second],
+      [second, first],
+    ] as const) {
+      vi.setSystemTime(Date.now() + 2 * HOUR)
+      for (const { api } of [refreshing, other]) expect(await api.accountStatus()).toMatchObject({ email: ADA })
+    }
+    expect(backend.calls('token')).toHaveLength(2)
+  })
+
   test('without the internet an author with old tokens is still signed in, and soon', async () => {
     fastForwardTimers()
     const { backend, home, signIn } = await onlineHost()
