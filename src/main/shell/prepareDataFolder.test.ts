@@ -82,6 +82,14 @@ test('a copy that breaks off does not count as done', () => {
   expect(entries()).toEqual(['fonts', 'fonts/a.otf', 'settings.json'])
 })
 
+test('of two starts at once, the slower leaves the folder of the other alone', () => {
+  const { env, settings, folders } = machine({ 'Folvane/settings.json': 'old' }, PACKAGED)
+  vi.mocked(files.cpSync).mockImplementationOnce(() => writeFiles(env.dataFolder, { 'settings.json': 'in use' }))
+  prepareDataFolder(env)
+  expect(settings()).toBe('in use')
+  expect(folders()).toEqual(['Folvane', 'Folvane Penmark'])
+})
+
 test('a data folder that cannot be made gets a sentence', () => {
   const { env } = machine({ 'Folvane Penmark': 'a file' }, PACKAGED)
   expect(() => prepareDataFolder(env)).toThrow(`Your settings cannot be kept in ${env.dataFolder}`)

@@ -35,14 +35,17 @@ function fill(target: string, source: string, { merge = false, leaveOut = [] as 
     mkdirSync(temp, { mode: 0o700 })
     if (merge && existsSync(target)) copy(target, temp, [])
     copy(source, temp, leaveOut)
+    // Another copy of the application, started meanwhile, has filled it and works in it.
+    if (hasSettings(target)) return
     if (existsSync(target)) renameSync(target, `${target}.unused-${Date.now()}`)
     renameSync(temp, target)
   } catch {
-    rmSync(temp, { recursive: true, force: true })
     // Continuing would write new settings, and the old ones would never be copied.
     refuse(
       `Your settings could not be copied from ${source} to ${target}: check that the disk is not full and that both can be opened, then start again.`,
     )
+  } finally {
+    rmSync(temp, { recursive: true, force: true })
   }
 }
 
