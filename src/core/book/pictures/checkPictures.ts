@@ -2,21 +2,24 @@
 
 import { stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { META_PICTURES } from '../../../shared/book/cleanBookJson'
+import type { BookJson } from '../../../shared/book/bookJson'
+import { cleanBookJson, META_PICTURES } from '../../../shared/book/cleanBookJson'
 import { SIDE_FOLDER_NAMES } from '../../../shared/book/folderNames'
 import { BOOK_FILE, type BookFolders, inFolder, NOT_SET_UP } from '../../../shared/book/folders'
+import { rekeyMarks } from '../../../shared/book/pages/pageRecords'
 import type { PictureCheck } from '../../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../../shared/book/project'
 import { commentsIn } from '../../../shared/book/text/delimited'
 import { isIllustration, parseIllustration } from '../../../shared/book/text/illustrations'
 import { refuse } from '../../../shared/errors'
-import { asRecord, isRecord } from '../../../shared/values'
+import { asText } from '../../../shared/values'
 import { recordText } from '../../files/recordStore'
 import { exists } from '../../files/rename'
 import { createAtomic } from '../../files/writeAtomic'
 import { listerOf } from '../listing'
 import { readPageText } from '../pages/pageStore'
-import { readBookFile } from '../settings/bookJsonFile'
+import { readBookJson } from '../settings/bookJsonFile'
+import { isSetUp } from '../setUp'
 
 const MAX_MISSING = 200
 const LEAVES_FOLDER = /\\|^\/|\.\.(\/|$)/
@@ -66,23 +69,15 @@ export async function checkPictures(project: ProjectRecord): Promise<PictureChec
   }
 }
 
-/** A stored book.json, with every path that starts at the book folder put into the folder of that name. */
-function withPathsIn(name: string, stored: Record<string, unknown>): Record<string, unknown> {
-  const book = structuredClone(stored)
-  const moved = (path: unknown) => (typeof path === 'string' && path ? inFolder(name, path) : path)
-  for (const key of ['status', 'starts', 'sides']) {
-    const map = book[key]
-    if (isRecord(map)) book[key] = Object.fromEntries(Object.entries(map).map(([file, mark]) => [moved(file), mark]))
+/** The book with every path that starts at its folder put into the folder of that name. */
+function withPathsIn(name: string, { meta, style, ...book }: BookJson): BookJson {
+  const moved = (path: unknown) => asText(path) && inFolder(name, asText(path))
+  return {
+    ...book,
+    ...rekeyMarks(book, moved),
+    meta: { ...meta, ...Object.fromEntries(META_PICTURES.map((key) => [key, moved(meta[key])])) },
+    style: { ...style, ornamentImage: moved(style.ornamentImage), sceneBreakImage: moved(style.sceneBreakImage) },
   }
-  for (const key of ['leftOut', 'unnumbered', 'spaced']) {
-    const list = book[key]
-    if (Array.isArray(list)) book[key] = list.map(moved)
-  }
-  const meta = asRecord(book.meta)
-  for (const key of META_PICTURES) meta[key] = moved(meta[key])
-  const style = asRecord(book.style)
-  for (const key of ['ornamentImage', 'sceneBreakImage']) style[key] = moved(style[key])
-  return book
 }
 
 /** Makes the folder above open as this same book, unless it is a book already. No file moves. Returns that folder. */
@@ -90,7 +85,8 @@ export async function bookAbove(project: ProjectRecord): Promise<string | undefi
   const { above } = await look(project)
   if (!above || (await exists(join(above.path, BOOK_FILE)))) return above?.path
 
-  const stored = asRecord(JSON.parse((await readBookFile(project.folder))?.toString() ?? refuse(NOT_SET_UP)))
+  const stored = await readBookJson(project.folder)
+  if (!isSetUp(stored)) refuse(NOT_SET_UP)
   const name = basename(project.folder)
   const own = project.folders
   const theirsOrOwn = async (side: 'journal' | 'notes' | 'cover') =>
@@ -103,6 +99,6 @@ export async function bookAbove(project: ProjectRecord): Promise<string | undefi
     cover: await theirsOrOwn('cover'),
     parts: own.parts,
   }
-  await createAtomic(join(above.path, BOOK_FILE), recordText({ ...withPathsIn(name, stored), folders }))
+  await createAtomic(join(above.path, BOOK_FILE), recordText(cleanBookJson({ ...withPathsIn(name, stored), folders })))
   return above.path
 }

@@ -30,7 +30,7 @@ export function rekeyPlaces(book: PagePlaces, rekey: Rekey): PagePlaces {
   }
 }
 
-function rekeyMarks(book: PageMarks, rekey: Rekey): PageMarks {
+export function rekeyMarks(book: PageMarks, rekey: Rekey): PageMarks {
   return {
     starts: rekeyMap(book.starts, rekey),
     sides: rekeyMap(book.sides, rekey),
