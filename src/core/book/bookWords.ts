@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { type PageEntry, readsAsChapter } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { replaceComments } from '../../shared/book/text/delimited'
+import { sum } from '../../shared/values'
 import { readPageText } from './pages/pageStore'
 
 const withoutComments = (text: string) => replaceComments(text, ' ')
@@ -54,7 +55,7 @@ export async function measurePages({ folder, chapters }: Pages): Promise<Measure
 
   const results = await Promise.allSettled(chapters.map(measure))
   cache.set(folder, counts)
-  const words = [...counts.values()].reduce((sum, { words }) => sum + words, 0)
+  const words = sum([...counts.values()].map(({ words }) => words))
   return { words, changed, complete: results.every(({ status }) => status === 'fulfilled') }
 }
 

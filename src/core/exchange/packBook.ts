@@ -9,7 +9,7 @@ import { refuse } from '../../shared/errors'
 import { cleanHandoff, HANDOFF_FILE, type Handoff, type Person } from '../../shared/exchange/handoff'
 import { isPageEntry, REAL_GUIDE } from '../../shared/exchange/pack'
 import { copyWatermark, type WatermarkChoice, watermarkFor } from '../../shared/exchange/watermark'
-import { asRecord, isRecord } from '../../shared/values'
+import { asRecord, isRecord, sum } from '../../shared/values'
 import { createZip } from '../archive/createZip'
 import { ZIP_LIMITS } from '../archive/readZip'
 import type { ZipEntry } from '../archive/zipFormat'
@@ -143,7 +143,7 @@ export function packDigest({ handoff, entries }: Pack, note: string): string {
 export async function zipPack({ handoff, entries }: Pack): Promise<Buffer> {
   const all = [{ name: HANDOFF_FILE, data: Buffer.from(JSON.stringify(handoff, null, 2)) }, ...entries]
   checkNames(all.map(({ name }) => name))
-  if (all.length > ZIP_LIMITS.entries || all.reduce((sum, { data }) => sum + data.length, 0) > ZIP_LIMITS.bytes)
+  if (all.length > ZIP_LIMITS.entries || sum(all.map(({ data }) => data.length)) > ZIP_LIMITS.bytes)
     refuse('This book has too many files, or too large ones, to go into one book file.')
   return createZip(all.map((entry) => ({ ...entry, store: COMPRESSED_ALREADY.test(entry.name) })))
 }

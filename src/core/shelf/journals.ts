@@ -3,7 +3,7 @@
 import { constants, copyFile, mkdir, readdir, stat } from 'node:fs/promises'
 import { dirname, join, posix } from 'node:path'
 import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
-import { nameOrUntitled } from '../../shared/book/names'
+import { nameForDisk, nameOrUntitled } from '../../shared/book/names'
 import { hasPictureName } from '../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
 import { CLUB_NAME } from '../../shared/club/prompts'
@@ -12,17 +12,19 @@ import { refuse } from '../../shared/errors'
 import { makeQueue } from '../../shared/queue'
 import { cleanJournalName, type JournalSummary, sameJournalName } from '../../shared/shelf/journals'
 import { wordsInText } from '../book/bookWords'
-import { folderNameFor, isJournalFolder, journalsRoot } from '../book/journals'
+import { isJournalFolder, journalsRoot } from '../book/journals'
 import { loadProject } from '../book/loadProject'
 import { readPageText } from '../book/pages/pageStore'
 import { readBookJson, updateBookJson } from '../book/settings/bookJsonFile'
 import { createBookIn } from '../draft/createBook'
 import { draftWork } from '../draft/draftWork'
-import { freeName, namesIn } from '../files/freeName'
+import { freeName, MAX_NEW_NAME_BYTES, namesIn } from '../files/freeName'
 import { realPathInside } from '../files/insideFolder'
 import { exists } from '../files/rename'
+import { cutToBytes } from '../files/writeAtomic'
 
 const MY_JOURNAL_TITLE = 'My Journal'
+const MAX_FOLDER_NAME = 100
 
 /** From the check of a name to its use, so that two requests at once cannot make two journals of one name. */
 const oneAtATime = makeQueue()
@@ -45,6 +47,12 @@ async function summaryOf(folder: string): Promise<JournalSummary> {
     summary.changedAt = Math.max(summary.changedAt, stats?.mtimeMs ?? 0)
   }
   return summary
+}
+
+/** May be empty. It has no dot in front, where it would hide the folder, nor at the end, which Windows cannot open. */
+function folderNameFor(name: string): string {
+  const cut = [...nameForDisk(name)].slice(0, MAX_FOLDER_NAME).join('')
+  return cutToBytes(cut, MAX_NEW_NAME_BYTES).replace(/[.\s]+$/, '')
 }
 
 /** The one that was written in last comes first. A folder that does not load is left out. */
