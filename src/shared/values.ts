@@ -156,7 +156,7 @@ export function firstFew(texts: readonly string[], most: number, separator = ', 
 }
 
 /** The first `most` characters of the text, with an ellipsis when there are more. */
-export function shortened(text: string, most: number): string {
+export function clipText(text: string, most = 80): string {
   const characters = [...text]
   return characters.length > most ? `${characters.slice(0, most).join('').trimEnd()}…` : text
 }

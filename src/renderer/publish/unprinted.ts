@@ -3,7 +3,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { replaceComments } from '../../shared/book/text/delimited'
 import { isFrontMatter } from '../../shared/book/text/markdownFrontMatter'
-import { shortened, squeeze } from '../../shared/values'
+import { clipText, squeeze } from '../../shared/values'
 import { isFootnote } from '../editor/formats/markdown/blockRules'
 
 const SCRIPT_OR_STYLE = /<(script|style)\b.*?(?:<\/\1>|$)/gis
@@ -38,6 +38,6 @@ function visiblePart(html: string, gap: string): string {
 }
 
 function quoted([first = '', ...others]: string[]): string {
-  const start = shortened(squeeze(first), QUOTED_LENGTH)
+  const start = clipText(squeeze(first), QUOTED_LENGTH)
   return `“${start}”${others.length > 0 ? ` and ${others.length} more` : ''}`
 }

@@ -1,14 +1,14 @@
 // What the designer calls a spread's places and boxes.
 import { fileNameOf } from '../../shared/book/folders'
 import { type SpreadLayer, type SpreadPlace, spreadParagraphs } from '../../shared/spread/design'
-import { shortened, squeeze } from '../../shared/values'
+import { clipText, squeeze } from '../../shared/values'
 
 export const PLACE_LABELS = { left: 'Left page', right: 'Right page', spread: 'Across both pages' }
 export const SPREAD_PANELS: SpreadPlace[] = ['left', 'right', 'spread']
 export const KIND_LABELS = { image: 'Picture', line: 'Line', text: 'Words' }
 
 export function shortLabel(text: string, length = 34): string {
-  return shortened(squeeze(text), length)
+  return clipText(squeeze(text), length)
 }
 
 export function boxName(layer: SpreadLayer, paras: string[]): string {

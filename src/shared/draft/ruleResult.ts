@@ -1,6 +1,7 @@
 // What every clean-up rule takes and returns.
 
 import type { BookFormat } from '../book/formats'
+import { clipText } from '../values'
 import { withoutComments } from './lines'
 
 export interface RuleContext {
@@ -22,8 +23,7 @@ export type Rule = (lines: readonly string[], context: RuleContext) => RuleResul
 export const MAX_SAMPLES = 4
 
 export function excerpt(line: string, most = 70): string {
-  const text = withoutComments(line).trim()
-  return text.length > most ? `${text.slice(0, most).trimEnd()}…` : text
+  return clipText(withoutComments(line).trim(), most)
 }
 
 /** The result of a rule that changed one place for each of `found`. */

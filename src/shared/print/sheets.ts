@@ -14,7 +14,7 @@ import { bookStyleCss } from '../bookStyleCss/bookStyleCss'
 import { EBOOK_STYLE } from '../bookStyleCss/ebookStyle'
 import { cssString, fontFamily, lines } from '../bookStyleCss/rules'
 import { FONT_STACKS } from '../fonts/fontList'
-import { clamp, shortened } from '../values'
+import { clamp, clipText } from '../values'
 import { bleedCuts, decimal, leftAndRight, oversizePage, textHeightOf, textWidthOf } from './figures'
 import type { HomePaper } from './homePrint'
 import type { Printer } from './job'
@@ -227,7 +227,7 @@ const READING_TEXT = { lineSpacing: 1.8, justify: false, hyphenate: false }
 const DRAFT_TITLE_LETTERS = 48
 
 function draftHead(title: string): string {
-  return `${shortened(headText(title), DRAFT_TITLE_LETTERS)} · draft`
+  return `${clipText(headText(title), DRAFT_TITLE_LETTERS)} · draft`
 }
 
 function draftPages(paper: HomePaper, title: string, date: string, [left, right]: [number, number]): string {

@@ -1,11 +1,11 @@
 // What the author reads of a review: the letter among the production notes, and the message of its conversation.
 
 import { dayString } from '../days'
-import { plainCountText, squeeze } from '../values'
+import { clipText, plainCountText, squeeze } from '../values'
 import { structureSaid } from './arrangement'
 import type { OpenedReview } from './conversation'
 import { OBJECT } from './locate'
-import { clipText, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
+import type { RenamedPage, Review, ReviewPage, SuggestedEdit } from './review'
 import { BREAK } from './suggestionEdits'
 
 /** What the letter lists although it was not done. */

@@ -1,9 +1,10 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
+import { clipText } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
 import { findPlaces, LONG_PARAGRAPH, OBJECT, standsAsWritten, type TextBlock } from './locate'
 import { wouldBePlaced } from './placeEdits'
-import { clipText, MAX_REASON, type ReviewDraft } from './review'
+import { MAX_REASON, type ReviewDraft } from './review'
 import { BREAK, withoutNewObjects } from './suggestionEdits'
 
 export interface PageParagraph {

@@ -9,6 +9,7 @@ import {
   asRecord,
   asRecords,
   asText,
+  clipText,
   compact,
   cutPlainText,
   isNumber,
@@ -157,11 +158,6 @@ export function cleanNumbering(value: unknown): Numbering {
     chapterNumberWords: stored.chapterNumberWords === true,
     chapterNumberLabel: stored.chapterNumberLabel !== false,
   }
-}
-
-/** The start of a text, for quoting it in a sentence. */
-export function clipText(text: string, most = 80): string {
-  return text.length > most ? `${text.slice(0, most).trimEnd()}…` : text
 }
 
 /** `cleanReview` would drop the sentences past its limit without a word. */

@@ -2,8 +2,8 @@
 
 import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
 import { blocksOf, editsOfParagraphs, newObjectSentence, reasonsOf, remarkFind } from '../reviews/pageEdits'
-import { clipText, type DraftEdit, LONGEST_QUOTE, REVIEW_FORMAT, type Review, withinLimit } from '../reviews/review'
-import { countText, groupBy } from '../values'
+import { type DraftEdit, LONGEST_QUOTE, REVIEW_FORMAT, type Review, withinLimit } from '../reviews/review'
+import { clipText, countText, groupBy } from '../values'
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts, pageWords } from './asRead'
 
 export interface TrackedParagraph {
