@@ -25,7 +25,7 @@ const DRAFT_BOOK_JSON_MAX = 1024 ** 2
 
 /** Its lines end in "\n" and its headings begin with "#", whatever wrote it. */
 export async function readDraftText(path: string): Promise<string> {
-  return withHashHeadings(decodeText(await readPlainFile(path)).replace(/\r\n?/g, '\n'))
+  return withHashHeadings(decodeText(await readPlainFile(path)).replace(/\r\n?|[\v\u2028\u2029]/g, '\n'))
 }
 
 export function entriesOf(folder: string): Promise<Dirent[]> {

@@ -55,7 +55,7 @@ async function withDraft(files: FileTree) {
 describe('a folder of files', () => {
   test('becomes a book of front matter, parts and chapters in reading order', async () => {
     const { choose, create } = await withDraft({
-      'Part Three/a.txt': Buffer.from('Caf\xe9\r\n\r\n"Yes."\r\n', 'latin1'),
+      'Part Three/a.txt': Buffer.from('Caf\xe9\r\n\r\n"Yes."\v', 'latin1'),
       'Part Two/b.md': '# B',
       'Part Two/_scraps.md': '# Scraps',
       'Prelims/Prologue.md': '# Prologue',
