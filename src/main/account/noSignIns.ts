@@ -1,3 +1,4 @@
+import { ACCOUNTS_OFF } from '../../shared/account/accountError'
 import { SIGNED_OUT_STATUS } from '../../shared/account/status'
 import { refuse } from '../../shared/errors'
 import type { SettingsStore } from '../settings/settingsStore'
@@ -5,7 +6,7 @@ import { LOCAL_SLOT } from '../settings/slots'
 import { enterSlot, type SignIns } from './signIns'
 
 export async function refuseAccountsOff(): Promise<never> {
-  refuse('Accounts are not switched on in this copy of the app.')
+  refuse(ACCOUNTS_OFF)
 }
 
 /** For a build without a backend. */

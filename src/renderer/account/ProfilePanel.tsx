@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { ACCOUNTS_OFF } from '../../shared/account/accountError'
 import { accountSiteLink } from '../../shared/account/accountSite'
 import { mayKeepSeveral, profileRoleLabel } from '../../shared/account/profile'
 import { ACCOUNT_SITE, hostOf } from '../../shared/shell/site'
@@ -96,8 +97,7 @@ function AccountKind() {
 function SignInState() {
   const { on, signedIn, email } = useRoot((root) => root.account)
   const signOut = useRoot((root) => root.signOut)
-  if (!on)
-    return <p className="note">Accounts are not switched on in this copy of the app. Books go to an editor as files.</p>
+  if (!on) return <p className="note">{ACCOUNTS_OFF} Books go to an editor as files.</p>
   if (!signedIn) return <p>Not signed in.</p>
   return (
     <AccountStep

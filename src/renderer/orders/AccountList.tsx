@@ -1,5 +1,6 @@
 // The frame of the Dashboard's pages of orders and of editing requests. Each reads its list afresh when it is shown.
 import { type ReactNode, useEffect } from 'react'
+import { ACCOUNTS_OFF } from '../../shared/account/accountError'
 import { Button } from '../design/Button'
 import { Empty, Waiting } from '../design/messages'
 import { Problem } from '../design/Problem'
@@ -18,11 +19,11 @@ interface Props<Item> {
 
 export function AccountList<Item>({ heading, note, signedOut, waiting, list, children }: Props<Item>) {
   const { value, problem, reload } = list
-  const signedIn = useRoot(({ account }) => account.signedIn)
+  const { on, signedIn } = useRoot(({ account }) => account)
   useEffect(() => void (signedIn && reload()), [signedIn, reload])
 
   function content(): ReactNode {
-    if (!signedIn) return <Empty says={signedOut} />
+    if (!signedIn) return <Empty says={on ? signedOut : ACCOUNTS_OFF} />
     if (value)
       return (
         <div className="stack">

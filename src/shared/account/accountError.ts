@@ -6,6 +6,7 @@ export const WRONG_CODE =
   'That code is not right, or it has run out (codes work for 15 minutes). Check it, or ask for a new one.'
 export const EMAIL_NOT_SENT = `The sign-in email could not be sent just now. Please try again in a little while. If it keeps happening, write to ${SUPPORT_EMAIL}.`
 export const NOT_AN_EMAIL = 'That does not look like an email address.'
+export const ACCOUNTS_OFF = 'Accounts are not switched on in this copy of the app.'
 export const SIGN_IN_FIRST = 'Sign in first (click your name at the top of the sidebar).'
 
 /** The server could not be asked, so this says nothing about what it would have answered. */

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
+import { ACCOUNTS_OFF } from '../../../shared/account/accountError'
 import type { ExchangeDashboard } from '../../../shared/exchange/dashboard'
 import { Button } from '../../design/Button'
 import { Empty, Waiting } from '../../design/messages'
@@ -38,8 +39,7 @@ export default function EditingArea({ row }: { row: string }) {
 
 function SignInNote() {
   const root = useGetRoot()
-  if (!useRoot(({ account }) => account.on))
-    return <Empty says="Accounts are not switched on in this copy of the app." />
+  if (!useRoot(({ account }) => account.on)) return <Empty says={ACCOUNTS_OFF} />
   return (
     <Empty
       icon="exchange"
