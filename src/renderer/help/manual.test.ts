@@ -44,6 +44,12 @@ test('no Mac key and no mark of Markdown is left in what Windows shows', () => {
   expect(prose.match(/.*(?:[⌘⌥⇧↩*|]|\b_|_\b|Finder|&lt;|<blockquote>).*/g)).toBeNull()
 })
 
+test('the messages that it explains are the application’s own', () => {
+  const troubles = topics.find(({ id }) => id === 'when-something-looks-wrong')!
+  const quoted = [...troubles.body.matchAll(/“(?:… )?([^”]+)”/g)].map(([, words = '']) => squeeze(words))
+  expect(quoted.filter((words) => ![...labels].some((label) => label.includes(words)))).toEqual([])
+})
+
 test.each([
   ['page break', 'the-toolbar-and-formatting'],
   ['spelling', 'the-toolbar-and-formatting'],
@@ -55,6 +61,9 @@ test.each([
   ['change font', 'the-books-look-text-and-titles'],
   ['page numbers', 'the-page-size-binding-and-margins'],
   ['epub', 'publishing'],
+  ['print my book', 'printing-a-chapter-on-ordinary-paper'],
+  ['open a Word document', 'starting-a-new-book'],
+  ['poem', 'the-toolbar-and-formatting'],
   ["can't type", 'when-something-looks-wrong'],
 ])('a search for %j opens %s', (query, id) => {
   expect(searchManual(topics, query)[0]?.topic.id).toBe(id)

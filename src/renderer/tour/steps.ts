@@ -204,11 +204,11 @@ function areaTourParts({ id, label }: TourArea, { cards, editorView }: AppTourFa
           {
             rows: 'month',
             title: 'This Month',
-            body: 'The month’s card: her name and work, a few lines about her, and the question. Read it opens the text in your web browser; Answer in Your Club Journal starts the month’s entry.',
+            body: 'The month’s card: her name and work, a few lines about her, and the question. Read it opens the work in your web browser, or Download the ebook saves it on this computer; Answer in Your Club Journal starts the month’s entry.',
           },
           {
             rows: {
-              earlier: 'Every month before, with Read on each, and its question to answer any time.',
+              earlier: 'Every month before, with its work to read and its question to answer any time.',
               meetings: 'The club’s meetings, when and where, as each month has one.',
             },
             title: 'Earlier Months and Meetings',
@@ -344,7 +344,7 @@ export function appTourSteps(facts: AppTourFacts): TourStep[] {
       '.nav-check',
       'below',
       'Check for updates',
-      'The round arrows ask the server for news now: versions, reviews, invitations, orders and a new version of the app. The app also checks by itself when you sign in, when its window comes to the front, and every five minutes.',
+      'The round arrow asks the server for news now: versions, reviews, invitations, orders and a new version of the app. The app also checks by itself when you sign in, when its window comes to the front, and every five minutes.',
     ),
     step(
       'profile',
