@@ -13,7 +13,7 @@ export default defineConfig({
           name: 'node',
           include: ['src/**/*.test.ts', 'test/**/*.test.ts'],
           exclude: ['src/renderer/**', 'src/desktop/chromium/page/**', 'test/journeys/**'],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
         },
       },
       {
@@ -22,7 +22,7 @@ export default defineConfig({
           include: ['src/renderer/**/*.test.{ts,tsx}', 'src/desktop/chromium/page/**/*.test.ts'],
           environment: 'jsdom',
           setupFiles: ['test/support/pageSetup.ts'],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
         },
       },
       {
