@@ -113,7 +113,11 @@ function isPartTitle(text: string): boolean {
 function wholePage(name: string, text: string, takeNumber: boolean): IncomingPage {
   const removal = takeNumber ? withoutTextNumber(text) : undefined
   if (!removal?.sure) return { name, text }
-  return { name, text: removal.text, number: { roman: removal.roman, word: removal.word, spelled: false } }
+  return {
+    name,
+    text: removal.text,
+    number: { roman: removal.roman, word: removal.word, spelled: removal.spelled ?? false },
+  }
 }
 
 /** The text begins with the title's line. */

@@ -119,7 +119,12 @@ export async function numberChaptersAutomatically(
       unnumbered: [...new Set([...unnumbered, ...plan.unnumbered])],
       style: numbersOn(style)
         ? style
-        : { ...style, chapterNumbers: plan.roman ? 'roman' : 'number', chapterNumberLabel: plan.word },
+        : {
+            ...style,
+            chapterNumbers: plan.roman ? 'roman' : 'number',
+            chapterNumberLabel: plan.word,
+            chapterNumberWords: plan.spelled ?? style.chapterNumberWords,
+          },
     }))
     return {
       plan,

@@ -27,6 +27,8 @@ export interface AutoNumberPlan {
   roman: boolean
   /** The numbers will carry the label "Chapter". */
   word: boolean
+  /** They will be spelled out. */
+  spelled?: true
 }
 
 function removalSaid({ alone, text }: TextNumberRemoval): string {
@@ -64,6 +66,7 @@ export function planAutoNumbers(chapters: readonly { file: string; name: string;
     typed: forms.length,
     roman: forms.filter(({ roman }) => roman).length > forms.length / 2,
     word: forms.filter(({ word }) => word).length >= forms.length / 2,
+    ...(forms.filter(({ spelled }) => spelled).length > forms.length / 2 && { spelled: true }),
   }
 }
 

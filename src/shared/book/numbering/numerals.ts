@@ -51,6 +51,9 @@ const WORDS = new Map(
     .map((n) => [numberInWords(n).toLowerCase(), n]),
 )
 
+/** For patterns that ignore case. */
+export const NUMBER_WORD = `(?:${[...WORDS.keys(), 'hundred'].join('|')})`
+
 /** Whether the word can stand in a number that is spelled out. */
 export function isNumberWord(word: string): boolean {
   return WORDS.has(word.toLowerCase()) || /^(hundred|and)$/i.test(word)

@@ -100,6 +100,16 @@ describe('in a text', () => {
     expect(withoutTextNumber(text)?.text).toBe(without)
   })
 
+  test.each([
+    ['# CHAPTER ONE\n\nText', 'Text'],
+    ['# Chapter Twenty-One: Home', '# Home'],
+    ['# **Chapter One Hundred and Two**\nText', 'Text'],
+    ['# Chapter Onerous', undefined],
+    ['Chapter one was over.', undefined],
+  ])('the number spelled out in %j can only be taken out', (text, without) => {
+    expect([chapterNumberOfText(text), withoutTextNumber(text)?.text]).toEqual([undefined, without])
+  })
+
   test('half of a section’s number is not taken out', () => {
     expect(withoutTextNumber('# 3.1 Methods')).toBeUndefined()
   })
@@ -113,6 +123,12 @@ describe('in a text', () => {
 describe('going over to automatic numbers', () => {
   const plan = (...pages: [name: string, text?: string][]) =>
     planAutoNumbers(pages.map(([name, text = '']) => ({ file: `${name}.md`, name, text })))
+
+  test('numbers that were spelled out will be spelled out again', () => {
+    const { changes, ...form } = plan(['A', '# Chapter One\n\nText'], ['B', '# Chapter Two: Dusk'])
+    expect(changes.map(({ text }) => text)).toEqual(['Text', '# Dusk'])
+    expect(form).toMatchObject({ typed: 2, roman: false, word: true, spelled: true })
+  })
 
   test('where the texts carry numbers they are taken out, and a chapter without one takes none', () => {
     expect(plan(['1 A', '# I. Dawn\n'], ['2 B', '# II\n\nText'], ['3 Interlude', '# Interlude'])).toEqual({

@@ -3,7 +3,7 @@
 import { displayName, spacedName } from '../names'
 import { closesComment, opensComment } from '../text/headings'
 import { frontMatterOf } from '../text/markdownFrontMatter'
-import { fromRoman, isNumberWord, numberFromWords, toRoman } from './numerals'
+import { fromRoman, isNumberWord, NUMBER_WORD, numberFromWords, toRoman } from './numerals'
 
 /** A name or a line, cut around its number. */
 interface TypedNumber {
@@ -20,6 +20,8 @@ export interface NumberForm {
   word: boolean
   /** Certainly a chapter's number, which the 3 of "3 Wishes" is not. */
   sure: boolean
+  /** In words. */
+  spelled?: true
 }
 
 export interface NameNumberRemoval extends NumberForm {
@@ -47,6 +49,12 @@ const LINE_NUMBER = [
   numberBetween(String.raw`\ufeff?<h1(?:\s[^>]*)?>\s*(?:${CHAPTER})?`, '.:)<_-'),
 ]
 
+/** "# Chapter Twenty-One". It can be taken out, but not counted on. */
+const SPELLED_HEADING = new RegExp(
+  String.raw`^(${ALIGNED}#{1,3}[ \t]+(?:\*\*)?${CHAPTER})(${NUMBER_WORD}(?:(?: and)?[ -]${NUMBER_WORD})*)(?=$|[\s.:)_*-])`,
+  'i',
+)
+
 function saysChapter(before: string): boolean {
   return /chapter\s+$/i.test(before)
 }
@@ -60,6 +68,8 @@ export function isTimeOrInitials(token: string, after: string): boolean {
 function numberOf(before: string, token: string, after: string): number | undefined {
   if (!saysChapter(before) && isTimeOrInitials(token, after)) return undefined
   if (/^\d/.test(token)) return Number(token)
+  const spelled = numberFromWords(token)
+  if (spelled !== undefined) return spelled
   const mixedCase = token !== token.toUpperCase() && token !== token.toLowerCase()
   const looseLetter = token.length === 1 && !/^(\r?$|[.:)])/.test(after)
   return saysChapter(before) || !(mixedCase || looseLetter) ? fromRoman(token) : undefined
@@ -75,7 +85,13 @@ function typedNumber(pattern: RegExp, text: string): TypedNumber | undefined {
 
 function formOf({ before, token, after }: TypedNumber, alone: boolean): NumberForm {
   const word = saysChapter(before)
-  return { roman: !/^\d/.test(token), word, sure: word || alone || /^[.:)]/.test(after) || /^0\d/.test(token) }
+  const spelled = numberFromWords(token) !== undefined
+  return {
+    roman: !spelled && !/^\d/.test(token),
+    word,
+    sure: word || alone || /^[.:)]/.test(after) || /^0\d/.test(token),
+    ...(spelled && { spelled }),
+  }
 }
 
 /** The number, written like the token that it replaces. */
@@ -105,14 +121,14 @@ export function withoutNameNumber(name: string): NameNumberRemoval | undefined {
 }
 
 /** Only the first line that says anything is looked at. */
-function numberedLine(text: string): (TypedNumber & { line: number }) | undefined {
+function numberedLine(text: string, patterns = LINE_NUMBER): (TypedNumber & { line: number }) | undefined {
   const start = frontMatterOf(text)?.split('\n').length ?? 0
   let inComment = false
   for (const [index, line] of text.split('\n').entries()) {
     if (index < start) continue
     if (inComment || opensComment(line)) inComment = !closesComment(line)
     else if (line.trim()) {
-      const found = LINE_NUMBER.map((pattern) => typedNumber(pattern, line)).find(Boolean)
+      const found = patterns.map((pattern) => typedNumber(pattern, line)).find(Boolean)
       return found && { ...found, line: index }
     }
   }
@@ -141,7 +157,7 @@ function lineWithout({ before, after }: TypedNumber): string {
 }
 
 export function withoutTextNumber(text: string): TextNumberRemoval | undefined {
-  const found = numberedLine(text)
+  const found = numberedLine(text, [...LINE_NUMBER, SPELLED_HEADING])
   // Of "3.1 Methods" the "1" would be left.
   if (!found || /^\d+\.\d/.test(found.token + found.after)) return undefined
   const lines = text.split('\n')
