@@ -4,7 +4,7 @@ import type { BookJson } from '../../shared/book/bookJson'
 import { isFrontFolder, looksLikePart, NOT_EXTRA_DIRS, partTitle } from '../../shared/book/folderNames'
 import { type BookFolders, fileNameOf, folderOf, inFolder, partFolders } from '../../shared/book/folders'
 import type { FoundPartFolder } from '../../shared/book/project'
-import { bookPagesIn, type Lister, listerOf } from './listing'
+import { bookPagesIn, type Lister } from './listing'
 
 export interface PartFoldersOffer {
   /** The folder that holds them, which would become the chapters folder. */
@@ -30,9 +30,8 @@ export async function partFoldersIn(list: Lister, parent: string, taken: string[
 }
 
 export async function findPartFolders(
-  root: string,
+  list: Lister,
   { folders, partsDeclined }: Pick<BookJson, 'folders' | 'partsDeclined'>,
-  list = listerOf(root),
 ): Promise<PartFoldersOffer | undefined> {
   if (!folders || partsDeclined || folders.parts?.length) return undefined
   const inside = await partFoldersIn(list, folders.chapters, sideFolders(folders))
@@ -46,11 +45,7 @@ export async function findPartFolders(
   return beside.length >= 2 && beside.some((part) => part.folder === own) ? { parent, found: beside } : undefined
 }
 
-export async function extraFolders(
-  root: string,
-  folders: BookFolders,
-  list = listerOf(root),
-): Promise<{ folder: string; pages: string[] }[]> {
+export async function extraFolders(list: Lister, folders: BookFolders): Promise<{ folder: string; pages: string[] }[]> {
   const known = [folders.chapters, ...sideFolders(folders), ...partFolders(folders)]
   const candidates: string[] = []
   for (const parent of new Set(['', folders.chapters])) {

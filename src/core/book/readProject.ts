@@ -94,7 +94,7 @@ export async function readChapters(
   }
 }
 
-async function readPages(root: string, book: SetUpBook, list: Lister) {
+async function readPages(book: SetUpBook, list: Lister) {
   const { chapters, journal, notes } = book.folders
   const pagesOf = (folder: string, names: string[]) => names.map((name) => pageEntry(book, inFolder(folder, name)))
   const pagesIn = async (folder: string, isShared: boolean) =>
@@ -103,7 +103,7 @@ async function readPages(root: string, book: SetUpBook, list: Lister) {
     readChapters(book, list),
     pagesIn(journal, journal === chapters),
     pagesIn(notes, notes === chapters || notes === journal),
-    extraFolders(root, book.folders, list),
+    extraFolders(list, book.folders),
   ])
   return {
     ...bookPages,
@@ -124,7 +124,7 @@ export async function readProject(root: string, list = listerOf(root)): Promise<
     peekRecord(root, TRANSLATION_FILE),
   ])
   const book = await withNamesOnDisk(isSetUp(stored) ? stored : await setUpBook(root, stored, list), list)
-  const { chapters, journal, working, notes, extras } = await readPages(root, book, list)
+  const { chapters, journal, working, notes, extras } = await readPages(book, list)
   const { format, folders, pageSetup, style } = book
   const title = basename(resolve(root))
   const head = { folder: root, title, format, folders, damagedCopy: damagedCopyOf(root) }
@@ -142,7 +142,7 @@ export async function readProject(root: string, list = listerOf(root)): Promise<
     journal: [...journal, ...working],
     notes,
     extras,
-    partFoldersFound: handoff ? undefined : (await findPartFolders(root, book, list))?.found,
+    partFoldersFound: handoff ? undefined : (await findPartFolders(list, book))?.found,
     pageSetup,
     style,
     meta: metaWithDefaults(book.meta, bookName(root)),

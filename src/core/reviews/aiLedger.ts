@@ -52,8 +52,8 @@ export function appendToLedger(root: string, entries: LedgerEntry[]): Promise<vo
   })
 }
 
-export function recordWritten(root: string, kind: string, page: string, words: number, at = Date.now()): Promise<void> {
-  return appendToLedger(root, [{ at, kind, page, words }])
+export function recordWritten(root: string, kind: string, page: string, words: number): Promise<void> {
+  return appendToLedger(root, [{ at: Date.now(), kind, page, words }])
 }
 
 function bareWords(text: string): string[] {

@@ -169,8 +169,8 @@ function settingsXml(): string {
   )
 }
 
-function coreXml({ title, author }: DocxBook, time: Date): string {
-  const stamp = time.toISOString().replace(/\.\d+Z$/, 'Z')
+function coreXml({ title, author }: DocxBook): string {
+  const stamp = new Date().toISOString().replace(/\.\d+Z$/, 'Z')
   return join(
     `<cp:coreProperties xmlns:cp="${OOXML}/package/2006/metadata/core-properties"`,
     ' xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:dcterms="http://purl.org/dc/terms/"',
@@ -202,7 +202,7 @@ function relationshipsXml(...list: [id: string, type: string, target: string][])
   return `<Relationships xmlns="${OOXML}/package/2006/relationships">${entries.join('')}</Relationships>`
 }
 
-export function writeDocx(book: DocxBook, time = new Date()): Promise<Buffer> {
+export function writeDocx(book: DocxBook): Promise<Buffer> {
   const parts = {
     '[Content_Types].xml': contentTypesXml(),
     '_rels/.rels': relationshipsXml(
@@ -214,14 +214,11 @@ export function writeDocx(book: DocxBook, time = new Date()): Promise<Buffer> {
       ['rIdHeader', `${RELATIONSHIP}/header`, 'header1.xml'],
       ['rIdSettings', `${RELATIONSHIP}/settings`, 'settings.xml'],
     ),
-    'docProps/core.xml': coreXml(book, time),
+    'docProps/core.xml': coreXml(book),
     'word/settings.xml': settingsXml(),
     'word/styles.xml': stylesXml(),
     'word/header1.xml': headerXml(book),
     'word/document.xml': documentXml(book),
   }
-  return createZip(
-    Object.entries(parts).map(([name, xml]) => ({ name, data: Buffer.from(DECLARATION + xml) })),
-    time,
-  )
+  return createZip(Object.entries(parts).map(([name, xml]) => ({ name, data: Buffer.from(DECLARATION + xml) })))
 }

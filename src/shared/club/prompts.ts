@@ -52,8 +52,8 @@ function cleanPrompt(value: unknown): ClubPrompt {
 }
 
 /** Newest first, one a month, and none before its month has begun on this computer's clock. */
-export function cleanPrompts(rows: unknown, now = new Date()): ClubPrompt[] {
-  const thisMonth = monthOf(dayString(now))
+export function cleanPrompts(rows: unknown): ClubPrompt[] {
+  const thisMonth = monthOf(dayString())
   const prompts = asList(rows)
     .slice(0, 2 * MAX_PROMPTS)
     .map(cleanPrompt)

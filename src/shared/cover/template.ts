@@ -48,7 +48,7 @@ function notesFor(spec: CoverSpec, figures: SpreadFigures): string[] {
   ]
 }
 
-export function templateSheet(title: string, size: string, spec: CoverSpec, made = new Date()): Sheet {
+export function templateSheet(title: string, size: string, spec: CoverSpec): Sheet {
   const geometry = geometryOf(size, spec, 'wrap')
   const figures = spreadFigures(size, spec)
   const { width, height, bleed, panels } = geometry
@@ -83,7 +83,7 @@ export function templateSheet(title: string, size: string, spec: CoverSpec, made
       textOverflow: 'ellipsis',
     }),
     inPanel(
-      `Made ${stamp(made).day} for ${figures.printer} ${figures.binding}: ${spec.pages} pages on ${spec.paper} paper`,
+      `Made ${stamp(new Date()).day} for ${figures.printer} ${figures.binding}: ${spec.pages} pages on ${spec.paper} paper`,
       front,
       0.5,
       SMALL,

@@ -35,8 +35,8 @@ export function sizeToFill(size: number, measured: number, room: number, slack =
   return held(Math.floor(((size * room * (1 - slack)) / measured) * 10 + 1e-9) / 10)
 }
 
-export function shrinkToFit(size: number, measured: number, room: number, slack = 0): number {
-  return Math.min(size, sizeToFill(size, measured, room, slack))
+export function shrinkToFit(size: number, measured: number, room: number): number {
+  return Math.min(size, sizeToFill(size, measured, room, 0))
 }
 
 /** The change to a box whose size the author sets herself: it no longer fits itself. */

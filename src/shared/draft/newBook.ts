@@ -33,7 +33,7 @@ export interface NewBookAnswers {
   draftTitle: string
 }
 
-export function newBookMeta(answers: NewBookAnswers, now = new Date()): BookMeta {
+export function newBookMeta(answers: NewBookAnswers): BookMeta {
   const { title, subtitle, author, tagline, plan, publicDomain, firstPublished } = answers
   const category = plan.genre.trim() || BOOK_TYPES.find(({ id }) => id === plan.type)?.label
   return {
@@ -43,7 +43,7 @@ export function newBookMeta(answers: NewBookAnswers, now = new Date()): BookMeta
     author,
     tagline,
     publisher: DEFAULT_PUBLISHER,
-    year: String(now.getFullYear()),
+    year: String(new Date().getFullYear()),
     description: plan.summary.trim(),
     categories: category ? [category] : [],
     audience: plan.audience.trim(),

@@ -97,19 +97,19 @@ export function isUnderWay({ status }: PrintOrder): boolean {
 }
 
 /** Not every carrier reports a delivery, so a parcel would be on its way for ever. */
-function shippedLongAgo({ status, shippedAt }: PrintOrder, now: number): boolean {
-  return status === 'shipped' && !!shippedAt && now - Date.parse(shippedAt) > PAST_AFTER_DAYS * DAY_MS
+function shippedLongAgo({ status, shippedAt }: PrintOrder): boolean {
+  return status === 'shipped' && !!shippedAt && Date.now() - Date.parse(shippedAt) > PAST_AFTER_DAYS * DAY_MS
 }
 
 /** Both newest first. */
-export function splitOrders(orders: PrintOrder[], now = Date.now()): { current: PrintOrder[]; past: PrintOrder[] } {
+export function splitOrders(orders: PrintOrder[]): { current: PrintOrder[]; past: PrintOrder[] } {
   const time = ({ createdAt }: PrintOrder) => Date.parse(createdAt) || 0
   const sorted = orders.toSorted((a, b) => time(b) - time(a))
-  const isCurrent = (order: PrintOrder) => isUnderWay(order) && !shippedLongAgo(order, now)
+  const isCurrent = (order: PrintOrder) => isUnderWay(order) && !shippedLongAgo(order)
   return { current: sorted.filter(isCurrent), past: sorted.filter((order) => !isCurrent(order)) }
 }
 
-export function orderExpectation(order: PrintOrder, now = Date.now()): string | undefined {
+export function orderExpectation(order: PrintOrder): string | undefined {
   switch (order.status) {
     case 'awaiting_payment':
       return 'By mail. The payment page says when to expect it.'
@@ -118,7 +118,7 @@ export function orderExpectation(order: PrintOrder, now = Date.now()): string | 
     case 'printing':
       return 'Being printed. Your order email says when to expect it; the tracking number comes by email when it ships.'
     case 'shipped':
-      return shippedLongAgo(order, now)
+      return shippedLongAgo(order)
         ? `Shipped over a month ago. If it never arrived, write to ${SUPPORT_EMAIL}.`
         : 'On its way by mail: the tracking page has the day it is expected.'
     case 'rejected':

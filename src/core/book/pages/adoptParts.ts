@@ -56,7 +56,7 @@ export function adoptPartFolders({ folder: root }: ProjectRecord): Promise<Proje
     const { folders, format } = project
     const stored = await readBookJson(root)
     const list = listerOf(root)
-    const offer = await findPartFolders(root, { ...stored, folders }, list)
+    const offer = await findPartFolders(list, { ...stored, folders })
     if (!offer) return project
 
     const { parent: chapters, found } = offer
