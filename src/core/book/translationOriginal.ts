@@ -1,7 +1,7 @@
 // Reads the book that a translation was made from. Nothing here writes to it.
 import { join } from 'node:path'
 import type { DetailsValues } from '../../shared/ai/detailsSuggestion'
-import { settledBookJson } from '../../shared/book/cleanBookJson'
+import { cleanBookJson } from '../../shared/book/cleanBookJson'
 import { fieldText } from '../../shared/book/details/fields'
 import { fieldValues } from '../../shared/book/details/fieldValues'
 import { BOOK_FILE } from '../../shared/book/folders'
@@ -18,6 +18,7 @@ import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
 import { parseRecord } from '../files/recordStore'
 import { loadProject } from './loadProject'
+import { isSetUp } from './setUp'
 import { readLink, sealed } from './translationLink'
 
 const MAX_BOOK_JSON = 20 * 1024 ** 2
@@ -37,7 +38,7 @@ export const originalTitle = ({ translation }: ProjectRecord) => translation?.ti
 async function load(folder: string): Promise<Pick<Original, 'original' | 'bookJson'> | undefined> {
   const bookJson = asRecord(parseRecord(await readPlainFile(join(folder, BOOK_FILE), MAX_BOOK_JSON)))
   // Loading would set up a folder that is no book yet, and the link may name any folder.
-  return settledBookJson(bookJson) ? { bookJson, original: await loadProject(folder) } : undefined
+  return isSetUp(cleanBookJson(bookJson)) ? { bookJson, original: await loadProject(folder) } : undefined
 }
 
 /** `toDo` ends the sentence that asks for a moved original back. */

@@ -19,7 +19,7 @@ import { listerOf } from '../book/listing'
 import { withNamesOnDisk } from '../book/namesOnDisk'
 import { bookName, readChapters } from '../book/readProject'
 import { peekRecord } from '../book/recordsFolder'
-import { readBookFile } from '../book/settings/bookJsonFile'
+import { peekBookJson } from '../book/settings/bookJsonFile'
 import { isSetUp, type SetUpBook } from '../book/setUp'
 import { isFolder } from '../files/folders'
 import { readRecordFile } from '../files/readPlainFile'
@@ -27,11 +27,6 @@ import { parseRecord } from '../files/recordStore'
 
 const line = (value: unknown, most = 200) => squeeze(asText(value)).slice(0, most)
 const metaOf = (stored: unknown) => asRecord(asRecord(stored).meta)
-
-/** The parsed book.json, or undefined. */
-export function peekBookJson(folder: string): Promise<unknown> {
-  return readBookFile(folder).then(parseRecord, () => undefined)
-}
 
 export function titleOf(folder: string, stored: unknown): string {
   return line(metaOf(stored).title) || bookName(folder)

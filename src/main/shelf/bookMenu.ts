@@ -1,4 +1,5 @@
-import { peekBookJson, titleOf } from '../../core/shelf/summary'
+import { peekBookJson } from '../../core/book/settings/bookJsonFile'
+import { titleOf } from '../../core/shelf/summary'
 import type { MenuEntry } from '../../desktop/menu'
 import { BOOK_SHELVES } from '../../shared/book/shelves'
 import type { BookMenuChoice, BookMenuOffer } from '../../shared/channels/shelf'

@@ -1,7 +1,8 @@
 // Reads every book of the shelf, for the Bookshelf and the Dashboard.
 
+import { peekBookJson } from '../../core/book/settings/bookJsonFile'
 import { readLog } from '../../core/shelf/progressLog'
-import { type Copy, copyOf, peekBookJson, summary, type Thumbnailer, titleOf } from '../../core/shelf/summary'
+import { type Copy, copyOf, summary, type Thumbnailer, titleOf } from '../../core/shelf/summary'
 import { mapFew } from '../../shared/queue'
 import type { ShelfBook, WritingLog } from '../../shared/shelf/shelf'
 import type { Host } from '../host'

@@ -1,8 +1,9 @@
 import { bookWords } from '../../core/book/bookWords'
 import { loadProject } from '../../core/book/loadProject'
+import { peekBookJson } from '../../core/book/settings/bookJsonFile'
+import { isSetUp } from '../../core/book/setUp'
 import { readLog } from '../../core/shelf/progressLog'
-import { peekBookJson } from '../../core/shelf/summary'
-import { settledBookJson } from '../../shared/book/cleanBookJson'
+import { cleanBookJson } from '../../shared/book/cleanBookJson'
 import { NOT_SET_UP } from '../../shared/book/folders'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
@@ -12,7 +13,7 @@ import { assertOnShelf } from '../settings/shelfList'
 
 /** Ask before loading a book that is not open: loading would set the folder up, and only opening may do that. */
 async function isSetUpFolder(folder: string): Promise<boolean> {
-  return settledBookJson(await peekBookJson(folder))
+  return isSetUp(cleanBookJson(await peekBookJson(folder)))
 }
 
 export async function assertSetUpOnShelf(settings: SettingsStore, folder: string): Promise<void> {

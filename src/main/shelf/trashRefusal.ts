@@ -1,7 +1,7 @@
 import { readdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
+import { peekBookJson } from '../../core/book/settings/bookJsonFile'
 import { findBooks } from '../../core/shelf/findBooks'
-import { peekBookJson } from '../../core/shelf/summary'
 import { cleanBookJson } from '../../shared/book/cleanBookJson'
 import { refuse } from '../../shared/errors'
 import type { Platform } from '../../shared/platformWords'

@@ -90,9 +90,3 @@ export function cleanBookJson(value: unknown): BookJson {
     meta: withPicturesInside(raw.meta),
   })
 }
-
-/** Whether a parsed book.json is that of a book that has been set up. */
-export function settledBookJson(raw: unknown): boolean {
-  const { folders, format } = cleanBookJson(raw)
-  return folders !== undefined && format !== undefined
-}

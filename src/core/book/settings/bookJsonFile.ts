@@ -10,7 +10,7 @@ import { isRecord, parseJson } from '../../../shared/values'
 import { withFileLock } from '../../files/fileLock'
 import { isFolder } from '../../files/folders'
 import { readRecordFile } from '../../files/readPlainFile'
-import { keepDamaged, keepUnreadable, recordText } from '../../files/recordStore'
+import { keepDamaged, keepUnreadable, parseRecord, recordText } from '../../files/recordStore'
 import { writeAtomic } from '../../files/writeAtomic'
 
 const LOOK_AGAIN_MS = 150
@@ -49,6 +49,11 @@ export function onOwnChange(listener: (change: OwnChange) => void): () => void {
 /** The bytes of book.json, or undefined when there is none. */
 export function readBookFile(root: string): Promise<Buffer | undefined> {
   return readRecordFile(root, join(root, BOOK_FILE))
+}
+
+/** The parsed book.json. Undefined also when it cannot be read, so never write what follows from it. */
+export function peekBookJson(root: string): Promise<unknown> {
+  return readBookFile(root).then(parseRecord, () => undefined)
 }
 
 /** Other programs write in place, so a blank or malformed file is read again until it stops changing. */

@@ -1,5 +1,5 @@
 import { cleanBookWatermark } from '../../exchange/watermark'
-import { asList, asRecord, asText, compact, isWhole, oneOf, plainText } from '../../values'
+import { asList, asRecord, asText, compact, isWhole, oneOf, plainText, squeeze } from '../../values'
 import { isLanguageTag } from '../languages'
 import { BOOK_TYPES, type BookMeta, EMPTY_META } from './details'
 
@@ -33,12 +33,11 @@ export const MAX_LENGTHS = {
 export type TextField = keyof typeof MAX_LENGTHS
 
 const cut = (value: unknown, most: number) => plainText(value).trim().slice(0, most)
-const oneLine = (text: string) => text.replace(/\s+/g, ' ')
 
 function lines(value: unknown, most: number): string[] {
   return asList(value)
     .slice(0, most)
-    .map((entry) => oneLine(cut(entry, MAX_LIST_ITEM)))
+    .map((entry) => squeeze(cut(entry, MAX_LIST_ITEM)))
 }
 
 function picturePath(value: unknown): string {
@@ -56,7 +55,7 @@ function cleanCoverFor(value: unknown): BookMeta['printCoverFor'] {
 export function cleanMeta(value: unknown): BookMeta {
   const meta = asRecord(value)
   const text = (field: TextField) => cut(meta[field], MAX_LENGTHS[field])
-  const line = (field: TextField) => oneLine(text(field))
+  const line = (field: TextField) => squeeze(text(field))
   const printCover = picturePath(meta.printCover)
   return {
     language: isLanguageTag(meta.language) ? meta.language : EMPTY_META.language,
