@@ -13,6 +13,7 @@ import { commentsIn } from '../../../shared/book/text/delimited'
 import { isIllustration, parseIllustration } from '../../../shared/book/text/illustrations'
 import { refuse } from '../../../shared/errors'
 import { asText } from '../../../shared/values'
+import { realPathInside } from '../../files/insideFolder'
 import { recordText } from '../../files/recordStore'
 import { exists } from '../../files/rename'
 import { createAtomic } from '../../files/writeAtomic'
@@ -31,9 +32,14 @@ async function wanted({ folder, chapters, notes }: ProjectRecord): Promise<strin
   return [...new Set(names)].filter((name) => name && !LEAVES_FOLDER.test(name))
 }
 
+async function holdsFile(folder: string, name: string): Promise<boolean> {
+  const path = await realPathInside(folder, name).catch(() => undefined)
+  return (await stat(path ?? join(folder, name)).catch(() => undefined))?.isFile() ?? false
+}
+
 async function missingIn(folder: string, names: string[]): Promise<string[]> {
-  const found = await Promise.all(names.map((name) => stat(join(folder, name)).catch(() => undefined)))
-  return names.filter((_, index) => !found[index]?.isFile())
+  const found = await Promise.all(names.map((name) => holdsFile(folder, name)))
+  return names.filter((_, index) => !found[index])
 }
 
 async function subfolderNamed(folder: string, pattern: RegExp): Promise<string | undefined> {

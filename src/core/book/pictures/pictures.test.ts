@@ -134,14 +134,22 @@ describe('missing illustrations', () => {
 
   test('the pages of the book and the notes are checked, each name once', async () => {
     const { project } = await tempBook({
-      'Chapters/One.md': naming('here.png | A caption', 'maps/b.png', '../out.png', '/out.png', ''),
+      'Chapters/One.md': naming(
+        'here.png | A caption',
+        'maps/b.png',
+        '../out.png',
+        '/out.png',
+        '',
+        'é.png'.normalize('NFC'),
+      ),
       'Production Notes/Note.md': `${naming('maps/b.png')}\n<!-- illus: c.png -->`,
       'Journal/Private.md': naming('private.png'),
       'Illustrations/here.png': '',
+      ['Illustrations/é.png'.normalize('NFD')]: '',
       '../ILLUSTRATIONS/other.png': '',
     })
     const missing = ['maps/b.png', 'c.png']
-    expect(await checkPictures(project)).toEqual({ total: 3, missing, lookedIn: 'Book/Illustrations', above: null })
+    expect(await checkPictures(project)).toEqual({ total: 4, missing, lookedIn: 'Book/Illustrations', above: null })
     expect(await bookAbove(project)).toBeUndefined()
   })
 
