@@ -112,7 +112,11 @@ export function makeAccount(backend: Backend, secrets: SecretStore, settings: Se
         if (!email || code.length < CODE_LENGTH) refuse(`Enter the ${CODE_LENGTH}-digit code from the email.`)
         return signIns.verifyCode(email, code)
       }),
-    sessionWritten: session.written,
+    async sessionWritten() {
+      await session.written()
+      if (hosted && !(await secrets.canEncrypt()))
+        refuse('No key ring answers on this computer, and without one no sign-in is kept.')
+    },
     signOut: () => change(signIns.signOut),
     keptAccounts: () => oneAtATime(keptNow),
     switchTo: (email) => change(() => signIns.switchTo(cleanEmail(email))),

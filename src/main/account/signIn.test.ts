@@ -230,9 +230,10 @@ describe('the session', () => {
     expect(readFileSync(join(dataFolder, 'account.session'), 'utf8')).toBe('of another computer')
   })
 
-  test('without a secret store it holds for this run only', async () => {
-    const { api, dataFolder, signIn } = await onlineHost({ shell: shellWithoutSecrets() })
+  test('without a secret store it holds for this run only, and that is told', async () => {
+    const { api, shell, dataFolder, signIn } = await onlineHost({ shell: shellWithoutSecrets() })
     await signIn(ADA)
+    await expect.poll(() => shell.boxes).toMatchObject([{ detail: expect.stringContaining('No key ring answers') }])
     expect(await api.accountStatus()).toMatchObject({ email: ADA })
     expect(readdirSync(dataFolder).filter((name) => name.startsWith('account'))).toEqual([])
   })
