@@ -1,6 +1,6 @@
 // Which books the AI app may reach. No other folder can be named in a call.
 
-import { lstat, realpath } from 'node:fs/promises'
+import { lstat } from 'node:fs/promises'
 import { basename, isAbsolute, join } from 'node:path'
 import { type ConnectorPrefs, connectorPrefs } from '../core/ai/connectorFile'
 import { madeFolders } from '../core/ai/madeTranslations'
@@ -9,6 +9,7 @@ import { bookName } from '../core/book/readProject'
 import { peekBookJson } from '../core/book/settings/bookJsonFile'
 import { isSetUp } from '../core/book/setUp'
 import { setTranslationKeyDirs } from '../core/book/translationLink'
+import { realOf } from '../core/files/insideFolder'
 import { translationOf } from '../core/shelf/summary'
 import { cleanBookJson } from '../shared/book/cleanBookJson'
 import { metaWithDefaults } from '../shared/book/details/cleanMeta'
@@ -59,8 +60,6 @@ export function languageOf({ language }: ProjectRecord['meta'] | TranslatedFrom)
 export function quoted(name: string): string {
   return `“${name.slice(0, 200)}”`
 }
-
-export const realOf = (path: string) => realpath(path).catch(() => undefined)
 
 /** Reads book.json alone: loading a folder that is not set up would make a book of it. */
 async function candidateAt(path: string, admits: Candidate['admits']): Promise<Candidate | undefined> {

@@ -9,7 +9,7 @@ import { type DraftPicturesReport, type PictureRefusal, partsOf } from '../../sh
 import { uniqueBy } from '../../shared/values'
 import { RECIPE_MAX } from '../book/pictures/pictureEdits'
 import { errorCode } from '../files/errorCode'
-import { isWithin, realPathInside } from '../files/insideFolder'
+import { isWithin, realOf, realPathInside } from '../files/insideFolder'
 import { entriesOf } from './draftFiles'
 
 export interface PictureSource {
@@ -41,7 +41,6 @@ const PICTURES_MAX = 5000
 const BYTES_MAX = 1024 ** 3
 const DEPTH_MAX = 3
 
-const realOrNone = (path: string) => realpath(path).catch(() => undefined)
 const statOrNone = (path: string) => stat(path).catch(() => undefined)
 
 function leave({ refused, report }: Run, name: string, why: PictureRefusal): void {
@@ -88,7 +87,7 @@ async function whyNotCopied(run: Run, real: string, size: number, to: string): P
 
 /** Returns whether there is a file at `from`. One that is not brought goes into the report under `name`. */
 async function copyPicture(run: Run, from: string, to: string, name: string, limit: string): Promise<boolean> {
-  const real = await realOrNone(from)
+  const real = await realOf(from)
   if (!real) return false
   let why: PictureRefusal | undefined = 'link'
   if (isWithin(limit, real)) {
@@ -110,7 +109,7 @@ async function copyPictureFolder(
   const entries = (await entriesOf(folder)).filter(({ name }) => !name.startsWith('.'))
   for (const entry of entries.sort((a, b) => (a.name < b.name ? -1 : 1))) {
     const [from, target, name] = [join(folder, entry.name), join(to, entry.name), prefix + entry.name]
-    const real = await realOrNone(from)
+    const real = await realOf(from)
     const kind = real && (await statOrNone(real))
     if (!real || !kind) continue
     if (!isWithin(limit, real)) leave(run, name, 'link')
@@ -128,7 +127,7 @@ async function copyPictureFolder(
 }
 
 async function subfolder({ folder, limit }: Place, path: string | undefined): Promise<Place[]> {
-  const real = path && (await realOrNone(join(folder, path)))
+  const real = path && (await realOf(join(folder, path)))
   return real && isWithin(limit, real) ? [{ folder: real, limit }] : []
 }
 
@@ -147,11 +146,11 @@ export async function bringDraftPictures(source: PictureSource, root: string): P
   const run: Run = { root: await realpath(root), report, bytes: 0, refused: new Set() }
   const chapters = join(run.root, NEW_BOOK_FOLDERS.chapters)
   const illustrations = join(run.root, NEW_BOOK_FOLDERS.illustrations)
-  const top = source.folder && (await realOrNone(source.folder))
+  const top = source.folder && (await realOf(source.folder))
 
   const pages: (Place & PictureSource['pages'][number])[] = []
   for (const page of source.pages) {
-    const folder = await realOrNone(dirname(page.file))
+    const folder = await realOf(dirname(page.file))
     if (folder) pages.push({ ...page, folder, limit: top && isWithin(top, folder) ? top : folder })
   }
 

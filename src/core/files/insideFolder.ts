@@ -27,6 +27,9 @@ export function resolveInside(folder: string, path: unknown): string | undefined
   return isWithin(folder, full) ? full : undefined
 }
 
+/** Where the path leads through its links, or undefined when that cannot be told. */
+export const realOf = (path: string) => realpath(path).catch(() => undefined)
+
 /**
  * Like `realpath`, but the last segments need not exist. Undefined for a dangling symlink. A name that is not there may
  * be there in another Unicode form, in which the "é" of a file that came from a Mac is two characters.

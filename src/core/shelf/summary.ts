@@ -10,8 +10,8 @@ import { isPageSizeId } from '../../shared/book/paper/pageSizes'
 import { COVER_FILE } from '../../shared/cover/design'
 import { HANDOFF_FILE } from '../../shared/exchange/handoff'
 import { cleanHouseHandoff } from '../../shared/house/houseHandoff'
+import { cleanUuid } from '../../shared/ids'
 import type { ShelfBook, ShelfTranslation } from '../../shared/shelf/shelf'
-import { cleanBookId } from '../../shared/shelf/standing'
 import { cleanTranslationLink, TRANSLATION_FILE } from '../../shared/translation/link'
 import { asRecord, asText, compact, isWhole, onlyTrue, squeeze } from '../../shared/values'
 import { measurePages } from '../book/bookWords'
@@ -107,7 +107,7 @@ export async function summary(folder: string, thumbnail: Thumbnailer): Promise<S
     series: line(meta.seriesName, MAX_META_LINE),
     seriesNumber: line(meta.seriesNumber, MAX_SERIES_NUMBER),
     size: isPageSizeId(size) ? size : undefined,
-    bookId: cleanBookId(meta.id),
+    bookId: cleanUuid(meta.id),
     publicDomain: onlyTrue(meta.publicDomain),
     bookType: BOOK_TYPES.find(({ id }) => id === meta.bookType)?.id,
     translation,

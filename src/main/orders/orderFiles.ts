@@ -1,8 +1,7 @@
 // The two files of an order: takes the interior that was just published, makes the cover for it, and judges both.
 
-import { realpath } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isWithin } from '../../core/files/insideFolder'
+import { isWithin, realOf } from '../../core/files/insideFolder'
 import { readPlainFile } from '../../core/files/readPlainFile'
 import { withWorker, workerFile } from '../../core/workers'
 import { withoutIsbn } from '../../shared/book/details/isbn'
@@ -38,7 +37,7 @@ export interface OrderFiles {
 /** The file goes to the server, so the window must not be able to name just any. */
 async function readInterior(bookFolder: string, file: unknown): Promise<Buffer> {
   const paths = [join(bookFolder, PUBLISH_FOLDER), asText(file)]
-  const [publish, real] = await Promise.all(paths.map((path) => realpath(path).catch(() => undefined)))
+  const [publish, real] = await Promise.all(paths.map(realOf))
   if (!publish || !real || !isWithin(publish, real) || !/\.pdf$/i.test(real)) refuse(NO_INTERIOR)
   const bytes = await readPlainFile(real)
   return bytes.toString('latin1', 0, 5) === '%PDF-' ? bytes : refuse(NO_INTERIOR)

@@ -3,13 +3,8 @@ import { bookId } from '../../core/book/settings/bookSettings'
 import { type ProjectRecord, titleOf } from '../../shared/book/project'
 import { dayString } from '../../shared/days'
 import { refuse } from '../../shared/errors'
-import {
-  cleanRequestAsk,
-  cleanRequestId,
-  cleanRequests,
-  cleanServices,
-  servicesForApp,
-} from '../../shared/orders/editingRequests'
+import { cleanUuid } from '../../shared/ids'
+import { cleanRequestAsk, cleanRequests, cleanServices, servicesForApp } from '../../shared/orders/editingRequests'
 import { asRecord, isWhole, keyOf } from '../../shared/values'
 import { answerWithin } from '../answerWithin'
 import type { Host } from '../host'
@@ -47,7 +42,7 @@ export function registerEditingRequests(host: Host): void {
 
   /** A server that is slow or does not know the book refuses nothing. */
   async function standingSays(book: ProjectRecord): Promise<string> {
-    const id = cleanRequestId(book.bookId)
+    const id = cleanUuid(book.bookId)
     const standing = id && keyOf(STANDING_SAYS, await answerWithin(STANDING_LIMIT_MS, backend.standing(id)))
     return standing ? `On Pellow Press’s server, “${titleOf(book) || 'This book'}” ${STANDING_SAYS[standing]}` : ''
   }
@@ -93,16 +88,14 @@ export function registerEditingRequests(host: Host): void {
 
   host.handle('review-request-accept', async (request, version) => {
     await assertSignedIn()
-    const id = cleanRequestId(request)
+    const id = cleanUuid(request)
     if (!id || !isWhole(version, 1)) refuse('That quote could not be found. Look at your requests again.')
     await backend.accept(id, version)
   })
 
   host.handle('review-request-pay', async (request) => {
     await assertSignedIn()
-    await backend.pay(
-      cleanRequestId(request) ?? refuse('That request could not be found. Look at your requests again.'),
-    )
+    await backend.pay(cleanUuid(request) ?? refuse('That request could not be found. Look at your requests again.'))
     return { opened: true } as const
   })
 }

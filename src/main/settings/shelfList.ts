@@ -1,8 +1,9 @@
 // The books on the account's shelf, as its settings keep them. Entries are compared as exact strings.
 
-import { realpath, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { MADE_FILE, madeFolders } from '../../core/ai/madeTranslations'
+import { realOf } from '../../core/files/insideFolder'
 import { findBooks } from '../../core/shelf/findBooks'
 import { copyOf, translationOf } from '../../core/shelf/summary'
 import { refuse } from '../../shared/errors'
@@ -78,8 +79,6 @@ export async function loadFoundBooks({ env, settings }: Shelf): Promise<number> 
   })
   return added.length
 }
-
-const realOf = (path: string) => realpath(path).catch(() => undefined)
 
 /** Shelves the translations that the AI connector has made of shelf books. It runs apart, and leaves a list of them. */
 export async function shelveConnectorMade(host: Shelf): Promise<void> {

@@ -8,8 +8,9 @@ import { BOOK_FILE, folderGoneOnOpen } from '../../shared/book/folders'
 import { isBookShelf } from '../../shared/book/shelves'
 import { refuse } from '../../shared/errors'
 import { houseGuard } from '../../shared/house/houseCopy'
+import { cleanUuid } from '../../shared/ids'
 import { NOT_ON_SHELF } from '../../shared/shelf/shelf'
-import { cleanBookId, cleanShelfStanding, MAX_STANDINGS } from '../../shared/shelf/standing'
+import { cleanShelfStanding, MAX_STANDINGS } from '../../shared/shelf/standing'
 import { asList, asRecord, asText, parseJson } from '../../shared/values'
 import { answerWithin } from '../answerWithin'
 import { chooseFolder } from '../book/dialogs'
@@ -124,7 +125,7 @@ function registerShelfStanding({ account, env, handle }: Host): void {
   }
 
   handle('shelf-standing', async (ids) => {
-    const books = [...new Set(asList(ids).flatMap((id) => cleanBookId(id) ?? []))].slice(0, MAX_STANDINGS)
+    const books = [...new Set(asList(ids).flatMap((id) => cleanUuid(id) ?? []))].slice(0, MAX_STANDINGS)
     if (books.length === 0) return {}
     const epoch = account.accountEpoch()
     const rows = await answerWithin(STANDING_LIMIT_MS, standingRows(books))

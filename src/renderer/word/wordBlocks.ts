@@ -3,10 +3,11 @@
 
 import type { Node } from '@tiptap/pm/model'
 import { CAPTION_LINE_BREAK, parseIllustration } from '../../shared/book/text/illustrations'
+import { ALIGNMENTS } from '../../shared/bookStyle/alignments'
 import { OBJECT } from '../../shared/reviews/locate'
 import { compact, oneOf } from '../../shared/values'
 import { BLOCK_END, type Piece } from '../../shared/word/asRead'
-import { DOCX_ALIGNMENTS, type DocxBlock, type DocxRun, type DocxStyle } from '../../shared/word/docxBook'
+import type { DocxBlock, DocxRun, DocxStyle } from '../../shared/word/docxBook'
 import { classicTableHtml } from '../editor/formats/classic/classicTableHtml'
 import { is, isPrivate } from '../editor/model/nodeQueries'
 
@@ -92,7 +93,7 @@ function classicTableRows({ attrs }: Node): Paragraph[] {
 }
 
 function layoutOf(block: Node, { quoted, nextMarker }: Surroundings): DocxBlock {
-  const align = oneOf(DOCX_ALIGNMENTS, block.attrs.textAlign)
+  const align = oneOf(ALIGNMENTS, block.attrs.textAlign)
   if (is(block, 'heading')) return { style: HEADINGS[(block.attrs.level ?? 1) - 1] ?? 'h3', align, runs: [] }
   if (nextMarker) return { style: 'list', runs: [{ text: nextMarker() }] }
   if (align === 'center') return { style: quoted ? 'quote' : 'center', runs: [] }

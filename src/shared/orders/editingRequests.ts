@@ -1,7 +1,7 @@
 // The maker's editing services, and an author's requests for them: the records, their cleaners and the estimate.
 import { daysBetween, isDay } from '../days'
 import { refuse } from '../errors'
-import { isUuid } from '../ids'
+import { cleanUuid } from '../ids'
 import { asDateText, asList, asRecord, asText, isNumber, isRecord, isWhole, oneOf, squeeze, uniqueBy } from '../values'
 import { compareVersions, VERSION } from '../versions'
 
@@ -105,12 +105,6 @@ const line = (value: unknown, most: number) => squeeze(text(value, 2 * most)).sl
 const wholePart = (value: unknown) => (isNumber(value) ? Math.max(0, Math.trunc(value)) : 0)
 const centsIn = (value: unknown) => (isWhole(value, 0, QUOTE_MAX_CENTS) ? value : null)
 
-/** A UUID of either case, in lower case. */
-export function cleanRequestId(value: unknown): string | undefined {
-  const id = asText(value).toLowerCase()
-  return isUuid(id) ? id : undefined
-}
-
 function serviceOf(row: Record<string, unknown>): EditingService[] {
   const id = asText(row.id)
   const kind = oneOf(['pay', 'request'] as const, row.kind)
@@ -162,7 +156,7 @@ function quoteOf(row: Record<string, unknown>): EditingQuote | null {
 }
 
 function requestOf(row: Record<string, unknown>): EditingRequest[] {
-  const id = cleanRequestId(row.id)
+  const id = cleanUuid(row.id)
   const status = oneOf(REQUEST_STATUSES, row.status)
   const createdAt = asDateText(row.created_at)
   if (!id || !status || !createdAt) return []
@@ -172,7 +166,7 @@ function requestOf(row: Record<string, unknown>): EditingRequest[] {
     {
       id,
       serviceName: line(row.service_name, 80),
-      bookId: cleanRequestId(row.book_id) ?? '',
+      bookId: cleanUuid(row.book_id) ?? '',
       title: line(row.title, 300),
       words: wholePart(row.words),
       wants: text(row.wants, WANTS_MAX),
@@ -213,7 +207,7 @@ export function cleanRequestAsk(ask: unknown, today: string): EditingRequestAsk 
   if (!isRecord(ask)) refuse('Nothing was asked for.')
   const serviceId = asText(ask.serviceId)
   if (!SERVICE_ID.test(serviceId)) refuse('Choose a service first.')
-  const bookId = cleanRequestId(ask.bookId) ?? refuse('Open the book first.')
+  const bookId = cleanUuid(ask.bookId) ?? refuse('Open the book first.')
   const wants = text(ask.wants, WANTS_MAX + 1)
   if (!wants) refuse('Say what you would like from the editor.')
   if (wants.length > WANTS_MAX) refuse(WANTS_TOO_LONG)

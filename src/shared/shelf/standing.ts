@@ -1,6 +1,6 @@
 // Whose each book is, according to the backend.
 
-import { isUuid } from '../ids'
+import { cleanUuid } from '../ids'
 import { asList, asRecord, asText, oneOf } from '../values'
 
 const STANDINGS = ['own', 'unknown', 'house', 'editor', 'other'] as const
@@ -20,15 +20,10 @@ export function isOwnStanding(known: Standing | undefined): boolean {
   return !known || known.standing === 'own' || known.standing === 'unknown'
 }
 
-export function cleanBookId(value: unknown): string | undefined {
-  const id = asText(value).toLowerCase()
-  return isUuid(id) ? id : undefined
-}
-
 export function cleanShelfStanding(rows: unknown): ShelfStanding {
   const standings: ShelfStanding = {}
   for (const row of asList(rows).slice(0, MAX_STANDINGS).map(asRecord)) {
-    const id = cleanBookId(row.book_id)
+    const id = cleanUuid(row.book_id)
     const standing = oneOf(STANDINGS, row.standing)
     const email = asText(row.owner_email).trim().toLowerCase().slice(0, 254)
     const hasOwner = standing === 'editor' && /^[^\s@]{1,64}@[^\s@]+\.[^\s@]+$/.test(email)

@@ -1,10 +1,10 @@
 // A book as plain blocks and runs: what the window sends to be written as a Word manuscript.
 
+import { ALIGNMENTS } from '../bookStyle/alignments'
 import { asRecord, asRecords, asText, oneOf, onlyTrue } from '../values'
 
 const STYLES = ['h1', 'h2', 'h3', 'normal', 'center', 'quote', 'list'] as const
 export type DocxStyle = (typeof STYLES)[number]
-export const DOCX_ALIGNMENTS = ['left', 'center', 'right', 'justify'] as const
 
 export interface DocxRun {
   text: string
@@ -18,7 +18,7 @@ export interface DocxRun {
 
 export interface DocxBlock {
   style: DocxStyle
-  align?: (typeof DOCX_ALIGNMENTS)[number]
+  align?: (typeof ALIGNMENTS)[number]
   pageBreakBefore?: true
   runs: DocxRun[]
 }
@@ -48,7 +48,7 @@ function cleanRun({ text, b, i, u, s, br }: Record<string, unknown>): DocxRun {
 function cleanBlock({ style, align, pageBreakBefore, runs }: Record<string, unknown>): DocxBlock {
   return {
     style: oneOf(STYLES, style) ?? 'normal',
-    align: oneOf(DOCX_ALIGNMENTS, align),
+    align: oneOf(ALIGNMENTS, align),
     pageBreakBefore: onlyTrue(pageBreakBefore),
     runs: asRecords(runs, 5000).map(cleanRun),
   }
