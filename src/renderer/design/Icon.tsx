@@ -8,9 +8,9 @@ export function Icon({ name, className }: { name: IconName; className?: string }
   )
 }
 
-export function AppMark({ size = 44 }: { size?: number }) {
+export function AppMark() {
   return (
-    <svg width={size} height={size} viewBox="0 0 44 44" aria-hidden="true">
+    <svg width={44} height={44} viewBox="0 0 44 44" aria-hidden="true">
       {APP_MARK.map((shape) => (
         <path key={shape.d} {...shape} />
       ))}

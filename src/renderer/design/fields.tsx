@@ -179,16 +179,13 @@ type SliderProps = Control<'input', number> & {
   max: number
   /** The figure beside it, such as "40%". */
   shows?: string
-  /** Called once when a drag or a key press has changed the value: the moment for an undo step. */
-  onCommit?(value: number): void
 }
 
-export function Slider({ label, shows, onChange, onCommit, ...rest }: SliderProps) {
+export function Slider({ label, shows, onChange, ...rest }: SliderProps) {
   const { value, min, max } = rest
   return (
     <span className="inline slider-line">
       <input
-        ref={(input) => onNativeChange(input, (text) => onCommit?.(Number(text)))}
         type="range"
         className="slider"
         style={{ '--at': `${((value - min) / (max - min || 1)) * 100}%` } as CSSProperties}
@@ -202,12 +199,10 @@ export function Slider({ label, shows, onChange, onCommit, ...rest }: SliderProp
   )
 }
 
-/** A colour as "#rrggbb", chosen in the browser's picker. `onChange` follows the pointer; `onCommit` comes once. */
-export function ColorField(props: Control<'input', string> & { label: string; onCommit?(value: string): void }) {
-  const { label, onChange, onCommit, ...rest } = props
+/** A colour as "#rrggbb", chosen in the browser's picker. `onChange` follows the pointer. */
+export function ColorField({ label, onChange, ...rest }: Control<'input', string> & { label: string }) {
   return (
     <input
-      ref={(input) => onNativeChange(input, (color) => onCommit?.(color))}
       type="color"
       className="well"
       style={{ '--picked': rest.value } as CSSProperties}
@@ -217,11 +212,6 @@ export function ColorField(props: Control<'input', string> & { label: string; on
       {...rest}
     />
   )
-}
-
-/** React's `onChange` is the DOM's `input` event; the DOM's own `change`, at the end of a drag, has no prop. */
-function onNativeChange(input: HTMLInputElement | null, listener: (value: string) => void): void {
-  if (input) input.onchange = () => listener(input.value)
 }
 
 /** Looks like a `ColorField`, but is a button: for a screen that opens a picker of its own. */

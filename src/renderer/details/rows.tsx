@@ -88,7 +88,6 @@ export function TextRow({ field, label, hint, copy, rows, width, children, ...re
     label,
     value,
     readOnly,
-    dir: 'auto',
     maxLength: MAX_LENGTHS[field],
     onChange: (text: string) => updateDetails({ [field]: text }),
   }

@@ -27,7 +27,7 @@ function WebinarCard({ item }: { item: NewsItem }) {
   const toCome = isToCome(item, Date.now())
   return (
     <>
-      <div className="webinar-picture" data-empty={!shown || undefined}>
+      <div className="webinar-picture">
         {shown ? <img src={shown} alt="" /> : <Icon name={toCome ? 'calendar' : 'play'} />}
       </div>
       <div className="say">

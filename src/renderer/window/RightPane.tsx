@@ -105,7 +105,7 @@ function Inspector({ tabs, tab }: { tabs: PaneTab[]; tab: PaneTab }) {
   const style = { '--right-pane-width': `${width}px` } as CSSProperties
   return (
     <aside className="side inspector" aria-label="Right sidebar" data-region="pane" style={style}>
-      <div className="side-head" data-tabs={tabs.length}>
+      <div className="side-head">
         <div className="pane-tabs">
           <Tabs major={Boolean(Strip)} label="The sidebar shows" options={options} value={tab} onChange={setPaneTab} />
           <IconButton

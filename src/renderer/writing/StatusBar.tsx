@@ -62,7 +62,7 @@ function Saving() {
   return (
     // A tooltip outlives the removal of its title, so the elements go with the error.
     <Fragment key={saveError}>
-      <span className="save" data-save={saveState} title={saveError ?? undefined}>
+      <span className="save" title={saveError ?? undefined}>
         <i className={`dot ${dot}`} />
         {label}
       </span>
