@@ -3,7 +3,8 @@ import type { CoverLayer, ImageLayer } from '../../shared/cover/design'
 import { type Box, type CoverGeometry, layerBox } from '../../shared/cover/geometry'
 import { imageFrame, steadyFocus } from '../../shared/cover/imageFrame'
 import { clamp } from '../../shared/values'
-import { ARROWS, type DragMode, type Movement } from '../design/Board'
+import { ARROWS } from '../design/arrows'
+import type { DragMode, Movement } from '../design/Board'
 import type { LayerChanges } from './edits'
 
 /** These four are shares of the panel. */

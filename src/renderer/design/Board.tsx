@@ -19,14 +19,6 @@ export interface Movement {
   free?: boolean
 }
 
-/** The direction of each arrow key. */
-export const ARROWS: Record<string, [x: number, y: number]> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-}
-
 /** The largest scale at which a sheet, in inches, fits a room, in pixels. */
 export function scaleToFit(sheet: Size, room: Size): number {
   return Math.min(room.width / sheet.width, room.height / sheet.height) / PX_PER_INCH

@@ -8,18 +8,13 @@ import {
   useState,
 } from 'react'
 import { clamp } from '../../shared/values'
+import { ARROWS } from './arrows'
 import { Button, IconButton } from './Button'
 import { Input, Slider } from './fields'
 import { topModal } from './Modal'
 import { textFieldFocused } from './textFieldFocused'
 
 const HEX_COLOR = /^#[0-9a-f]{6}$/i
-const ARROWS: Record<string, [number, number]> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, 1],
-  ArrowDown: [0, -1],
-}
 
 /** Not in every browser. */
 declare const EyeDropper: new () => { open(): Promise<{ sRGBHex: string }> }
@@ -90,7 +85,7 @@ export function ColorPicker({ title, value, onPreview, onSave, onReset, onCancel
     if (!arrow) return
     event.preventDefault()
     const step = event.shiftKey ? 0.1 : 0.02
-    change({ ...hsv, s: hsv.s + arrow[0] * step, v: hsv.v + arrow[1] * step })
+    change({ ...hsv, s: hsv.s + arrow[0] * step, v: hsv.v - arrow[1] * step })
   }
 
   async function pickFromScreen(): Promise<void> {

@@ -2,6 +2,7 @@ import { type ComponentProps, type KeyboardEvent, type Ref, useState } from 'rea
 import { flushSync } from 'react-dom'
 import { isOwnerAccount, mayChooseView, VIEW_LABELS, VIEW_TITLES, viewsOffered } from '../../shared/account/views'
 import { Icon } from '../design/Icon'
+import { focusByArrow } from '../design/nextFocus'
 import { Choices } from '../design/OneOf'
 import { Menu } from '../design/Popover'
 import { bringIntoView } from '../design/Problem'
@@ -239,14 +240,8 @@ function BookStrip(navigation: Navigation & { item: OpenItem }) {
 
 /** Unlike `OneOf`, the arrows only move the focus: choosing a tab here saves the page and loads a screen. */
 function TabList(props: ComponentProps<'div'>) {
-  function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
-    const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]:not([hidden])')]
-    const at = tabs.indexOf(event.target as HTMLElement)
-    const to = { ArrowRight: (at + 1) % tabs.length, ArrowLeft: at - 1, Home: 0, End: -1 }[event.key]
-    if (to === undefined || event.altKey || event.ctrlKey || event.metaKey) return
-    event.preventDefault()
-    tabs.at(to)?.focus()
-  }
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) =>
+    focusByArrow(event, [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]:not([hidden])')])
   return <div role="tablist" onKeyDown={onKeyDown} {...props} />
 }
 

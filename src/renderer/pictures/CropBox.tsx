@@ -1,4 +1,5 @@
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useLayoutEffect, useRef } from 'react'
+import { ARROWS } from '../design/arrows'
 import { useDrag } from '../design/useDrag'
 import { CROP_HANDLES, type CropHandle, moveCrop, sizeCrop } from './crop'
 import {
@@ -19,13 +20,6 @@ interface Props {
   /** Of the preview, in pixels. */
   largestSide?: number
   onTrim(trim: Trim): void
-}
-
-const ARROWS: Record<string, [number, number]> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
 }
 
 /** The whole picture with its crop over it. Arrow keys move the crop, and with Shift they size it. */

@@ -8,8 +8,8 @@ import { PX_PER_INCH } from '../../shared/cover/layerStyle'
 import { isPicture, otherSide, type SpreadDesign, type SpreadSide } from '../../shared/spread/design'
 import { isFreeBox, layerOf, moveSpreadBox, removeSpreadLayer, resizeSpreadBox } from '../../shared/spread/edits'
 import { type SpreadGeometry, type SpreadPrintBox, spreadGeometry, spreadPrintBoxes } from '../../shared/spread/sheet'
+import { ARROWS } from '../design/arrows'
 import {
-  ARROWS,
   Board,
   type DragMode,
   Guide,
