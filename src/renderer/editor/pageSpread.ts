@@ -4,7 +4,7 @@
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
-import { fieldText, isBookField } from '../../shared/book/details/fields'
+import { fieldText } from '../../shared/book/details/fields'
 import type { BookValues } from '../../shared/book/details/fieldValues'
 import { isRtl } from '../../shared/book/languages'
 import type { PageKind } from '../../shared/book/pages/pages'
@@ -21,6 +21,7 @@ import {
   spreadComment,
 } from '../../shared/spread/design'
 import { addSpreadPicture, addSpreadText, wordsPlace } from '../../shared/spread/edits'
+import { is, isField, isPictureLine, valueOfField } from './model/nodeQueries'
 import { hasScheme } from './pictureAddresses'
 
 const SPREAD_WORD_LIMIT = 150
@@ -68,30 +69,25 @@ export function blocksOf(doc: Node): BlockAt[] {
   return blocks
 }
 
-const isParagraph = (block: Node) => block.type.name === 'paragraph'
-const rawOf = (block: Node): string => (block.type.name === 'rawBlock' ? block.attrs.raw : '')
-
-function isPictureParagraph(block: Node): boolean {
-  return isParagraph(block) && block.childCount === 1 && block.firstChild?.type.name === 'image'
-}
+const isParagraph = (block: Node) => is(block, 'paragraph')
+const rawOf = (block: Node): string => (is(block, 'rawBlock') ? block.attrs.raw : '')
 
 /** What is no text, and so cannot stand in a words box. */
-function isFigure({ type, attrs }: Node): boolean {
-  return type.name === 'image' || (type.name === 'field' && ['contents', 'publisherMark'].includes(attrs.name))
+function isFigure(node: Node): boolean {
+  return is(node, 'image') || isField(node, 'contents', 'publisherMark')
 }
 
 /** Whether a words box could show all that the book would print of this block. */
 export function fitsWordsBox(block: Node): boolean {
-  if (['rawBlock', 'note', 'pageBreak'].includes(block.type.name)) return true
+  if (is(block, 'rawBlock', 'note', 'pageBreak')) return true
   return block.isTextblock && (isParagraph(block) ? !block.children.some(isFigure) : block.childCount === 0)
 }
 
 function textOf(paragraph: Node, values?: BookValues): string {
   const leafText = (leaf: Node) => {
-    const { name } = leaf.attrs
-    if (leaf.type.name === 'hardBreak') return '\n'
-    if (leaf.type.name !== 'field' || isFigure(leaf)) return ''
-    return values && isBookField(name) ? (values[name] ?? '') : fieldText(name)
+    if (is(leaf, 'hardBreak')) return '\n'
+    if (!is(leaf, 'field') || isFigure(leaf)) return ''
+    return values ? valueOfField(leaf, values) : fieldText(leaf.attrs.name)
   }
   return paragraph.textBetween(0, paragraph.content.size, '', leafText).trim()
 }
@@ -128,10 +124,10 @@ export function defaultSpreadFromPage(doc: Node, book: SpreadBookInfo): DefaultS
   let beforeBreak: number | undefined
   for (const found of blocksOf(doc)) {
     const { block } = found
-    if (block.type.name === 'pageBreak') {
+    if (is(block, 'pageBreak')) {
       beforeBreak ??= paragraphs
       gone.push(found)
-    } else if (isPictureParagraph(block)) {
+    } else if (isPictureLine(block)) {
       const { src, size } = block.child(0).attrs
       if (!src || hasScheme(src)) continue
       const [page, file] = [beforeBreak === undefined ? 0 : 1, bookPath(book.chapters, src)]

@@ -4,6 +4,7 @@ import { PluginKey } from '@tiptap/pm/state'
 import { Decoration } from '@tiptap/pm/view'
 import { ATTRIBUTE, CLASS } from '../../../shared/book/markup'
 import { firstTitleHeading } from '../model/firstTitleHeading'
+import { element } from './element'
 import { settingPlugin, startOf, storeSetting } from './settingPlugin'
 
 declare module '@tiptap/core' {
@@ -14,16 +15,10 @@ declare module '@tiptap/core' {
 
 function numberDecorations(doc: Node, label: string): Decoration[] {
   const title = firstTitleHeading(doc)
-  if (!title) return [Decoration.widget(0, () => numberOnly(label), { side: -1, key: label })]
+  const numberOnly = () => element('h1', { className: CLASS.chapterNumberOnly, textContent: label })
+  if (!title) return [Decoration.widget(0, numberOnly, { side: -1, key: label })]
   const start = startOf(title, doc)
   return [Decoration.node(start, start + title.nodeSize, { [ATTRIBUTE.chapterNumber]: label })]
-}
-
-function numberOnly(label: string): HTMLElement {
-  const heading = document.createElement('h1')
-  heading.className = CLASS.chapterNumberOnly
-  heading.textContent = label
-  return heading
 }
 
 const key = new PluginKey<string | null>('chapterNumber')

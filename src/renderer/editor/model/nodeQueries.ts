@@ -1,4 +1,4 @@
-// What the package asks about the blocks of a page.
+// Questions about the nodes of a page.
 
 import type { Node } from '@tiptap/pm/model'
 import { type BookField, fieldText, isBookField } from '../../../shared/book/details/fields'
