@@ -65,6 +65,8 @@ test('an author’s override wins wherever its line stands, and an entry hangs o
       <p class="book-author" data-role="author">a</p>
     </section>
     <section class="chapter front-matter front-copyright"><p data-role="copyright">a</p></section>
+    <section class="chapter front-matter front-dedication"><p data-role="dedication">a</p></section>
+    <section class="chapter front-matter front-epigraph"><p data-role="epigraph">a</p></section>
     <section class="chapter"><h1>a</h1><p data-role="chapter_subtitle">a</p><h2>a</h2><h3>a</h3></section>
     <section class="chapter plain-page"><p class="entry">a</p></section>`
   for (const direction of ['ltr', 'rtl'] as const) {
@@ -81,7 +83,7 @@ test('an author’s override wins wherever its line stands, and an entry hangs o
       },
       { book, css, direction },
     )
-    expect(lines.map((line) => line.set)).toEqual(Array(9).fill('Overridden 48px justify 96px 192px'))
+    expect(lines.map((line) => line.set)).toEqual(Array(11).fill('Overridden 48px justify 96px 192px'))
     expect(lines.at(-1)!.textIndent).toBe('-76.8px')
   }
 })

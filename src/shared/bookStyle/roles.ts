@@ -131,9 +131,9 @@ export const STYLES: readonly StyleRole[] = [
   },
   role('subtitle', 'Subtitle', 'Front matter', 'Under the book’s title, on the title page', wherever('subtitle')),
   role('author', 'Author line', 'Front matter', 'The author’s name on the title page', wherever('author')),
-  role('epigraph', 'Epigraph', 'Front matter', 'An opening quotation'),
+  role('epigraph', 'Epigraph', 'Front matter', 'An opening quotation', wherever('epigraph')),
   role('attribution', 'Attribution', 'Front matter', 'Who said the epigraph'),
-  role('dedication', 'Dedication', 'Front matter', 'For whom the book is'),
+  role('dedication', 'Dedication', 'Front matter', 'For whom the book is', wherever('dedication')),
   role('copyright', 'Copyright', 'Front matter', 'The copyright page’s lines', wherever('copyright')),
   role('contents_heading', 'Contents heading', 'Front matter', 'The heading of the contents page'),
 ]

@@ -65,19 +65,19 @@ ${entry} { padding-left: 1.6em; text-indent: -1.6em; }
 .${CLASS.chapter} ${entry} { text-indent: -1.6em; }
 p.${CLASS.spaced} { text-indent: 0; margin: 0 0 ${SPACED_GAP}; }`
 
-// 45% of the width is about a third of a reader's height. An e-book's body has its section's class too, and a size
-// given to both would apply twice.
+// 45% of the width is about a third of a reader's height. As padding it adds to the author's space above. An e-book's
+// body has its section's class too, and a size given to both would apply twice.
 const FRONT_MATTER = `.${CLASS.frontMatter} p { text-indent: 0; }
 .${CLASS.plainPage} p { text-indent: 0; }
 .${CLASS.partPage} { text-align: center; padding-top: 30%; }
 .${CLASS.partPage} h1 { margin: 0 0 0.6em; font-size: 2.2em; text-align: center; }
 .${CLASS.partPage} p, .${CLASS.partPage} h2, .${CLASS.partPage} h3 { text-indent: 0; text-align: center; }
-${titlePageLine(CLASS.bookTitle)} { margin: 45% 0 0.5em; font-size: ${TITLE_SIZES.large}; font-weight: bold; line-height: 1.2; text-align: center; text-indent: 0; }
+${titlePageLine(CLASS.bookTitle)} { margin: 0 0 0.5em; padding-top: 45%; font-size: ${TITLE_SIZES.large}; font-weight: bold; line-height: 1.2; text-align: center; text-indent: 0; }
 ${ownTitlePage} .${CLASS.bookSubtitle} { margin-bottom: 0.4em; font-size: ${SUBTITLE_SIZES.medium}; line-height: 1.3; text-indent: 0; }
 ${titlePageLine(CLASS.bookAuthor)} { font-size: 1.2em; text-align: center; text-indent: 0; }
 img.${CLASS.bookMark}, .${fieldClass('publisherMark')} img { display: inline-block; height: 2.6em; max-height: 0.5in; width: auto; vertical-align: middle; }
 ${ownTitlePage} .${CLASS.bookPublisher}, .${CLASS.bookColophon} p { text-align: center; text-indent: 0; }
-.${frontClass('dedication')} > :first-child, .${frontClass('epigraph')} > :first-child { margin-top: 45%; }
+.${frontClass('dedication')} > :first-child, .${frontClass('epigraph')} > :first-child { padding-top: 45%; }
 section${copyrightPage} { font-size: 0.85em; }
 ${copyrightPage} p { text-align: left; }`
 

@@ -141,7 +141,7 @@ function starts(m: Measures, style: BookStyle, oneSided: boolean): string {
   return `.${CLASS.titlePage}, ${title}, ${dedication}, ${epigraph}, ${contents} { break-before: ${recto}; }
 .${CLASS.titlePage}, ${title} { box-sizing: border-box; min-height: ${m.blockHeight}; padding-top: ${m.titleDrop}; }
 ${dedication}, ${epigraph} { padding-top: ${m.startDepth}; }
-${titlePageLine(CLASS.bookTitle)}, ${dedication} > :first-child, ${epigraph} > :first-child { margin-top: 0; }
+${titlePageLine(CLASS.bookTitle)}, ${dedication} > :first-child, ${epigraph} > :first-child { margin-top: 0; padding-top: 0; }
 ${copyright} { break-before: ${verso}; display: flex; flex-direction: column; justify-content: flex-end; min-height: ${m.textHeight}; }
 .${CLASS.bodyPage} { break-before: ${style.chapterStart === 'right' ? recto : 'page'}; padding-top: ${inches(style.chapterDrop)}; }
 .${CLASS.partPage} { break-before: ${recto}; break-after: page; padding-top: ${m.startDepth}; }
