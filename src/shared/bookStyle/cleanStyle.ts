@@ -1,4 +1,4 @@
-import { asFlag, asRecord, compact, isNumber, oneOf } from '../values'
+import { asFlag, asRecord, compact, isNumber, isWhole, oneOf } from '../values'
 import {
   type BookStyle,
   DEFAULT_BOOK_STYLE,
@@ -72,8 +72,7 @@ export function cleanStyle(value: unknown): BookStyle {
 function cleanSlotMark(value: unknown): SlotMark | undefined {
   const { theme: givenTheme, n, at } = asRecord(value)
   const theme = cleanId(givenTheme)
-  const isSlot = isNumber(n) && Number.isInteger(n) && n >= 1 && n <= STYLE_SLOTS
-  return theme && isSlot && isNumber(at) ? { theme, n, at } : undefined
+  return theme && isWhole(n, 1, STYLE_SLOTS) && isNumber(at) ? { theme, n, at } : undefined
 }
 
 /** A form's field sends its number as a text. */

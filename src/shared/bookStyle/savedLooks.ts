@@ -1,6 +1,6 @@
 // The looks that an account keeps in its settings, apart from any book.
 
-import { asList, asRecord, asText, isNumber } from '../values'
+import { asList, asRecord, asText, isNumber, squeeze } from '../values'
 import { type BookStyle, STYLE_SLOTS } from './bookStyle'
 import { cleanStyle } from './cleanStyle'
 import { cleanFont, cleanFontSize, cleanId } from './styleValues'
@@ -78,5 +78,5 @@ function cleanBookLook({ fontFamily, fontSize, style }: Record<string, unknown>)
 }
 
 function cleanName(value: unknown, most: number): string {
-  return asText(value).replace(/\s+/g, ' ').trim().slice(0, most)
+  return squeeze(asText(value)).slice(0, most)
 }

@@ -82,8 +82,7 @@ export const requests = {
   'set-page-setup': bookChange<(setup: PageSetup) => ProjectRecord>(),
   'set-book-settings': bookChange<(setup: PageSetup, style: BookStyle) => ProjectRecord>(),
   'set-format': bookChange<(format: BookFormat) => ProjectRecord>(),
-  /** Takes the whole of the Book Details: a field that is left out is cleared. */
-  /** With `edited`, the other fields stay as they are stored. */
+  /** A field that is left out is cleared. With `edited`, the fields that it does not name stay as they are stored. */
   'set-book-meta': bookChange<(meta: BookMeta, edited?: string[]) => ProjectRecord>(),
   'set-challenge': bookChange<(challenge: Omit<WritingChallenge, 'baseline'> | null) => ProjectRecord>(),
 

@@ -2,6 +2,7 @@
 
 import type { BookMeta } from '../book/details/details'
 import { PAGE_SIZES, sizeName } from '../book/paper/pageSizes'
+import { sentences } from '../print/printerChecks'
 import { type Paper, SPINE_INK, SPINE_SAFE, SPINE_SHIFT, spineWidth } from '../print/targets'
 import { coversBarcode } from './barcode'
 import { boundFor, boundOf, spineSide } from './boundSide'
@@ -58,10 +59,6 @@ export function wrapNotes(design: CoverDesign, meta: BookMeta, size: string): st
   return meta.printCover
     ? sentences(printCoverDrift(meta, design.pages, design.paper))
     : coverChecks(design, meta, size)
-}
-
-function sentences(...checks: (string | false | undefined)[]): string[] {
-  return checks.flatMap((check) => check || [])
 }
 
 function printedOn(panel: Panel, design: CoverDesign, meta: BookMeta): TextLayer[] {

@@ -15,7 +15,7 @@ const OFFICE_PRINTER_EDGE = 0.3
 
 /** The sentences whose test held. */
 export function sentences(...found: (string | false | undefined)[]): string[] {
-  return found.filter((sentence) => typeof sentence === 'string')
+  return found.flatMap((sentence) => sentence || [])
 }
 
 /** How near to the trim anything may be printed at the top, the bottom and the outside. */

@@ -74,13 +74,12 @@ export function isAbsolutePath(value: unknown): value is string {
   return typeof value === 'string' && /^(\/|[a-z]:[\\/]|\\\\)/i.test(value)
 }
 
-function isShelfFolder(value: unknown): value is string {
-  return typeof value === 'string' && value.length < MAX_PATH && /^([a-z]:)?[\\/]/i.test(value)
-}
-
 /** The folders of the books on the shelf, in its order. */
 export function cleanShelf(value: unknown): string[] {
-  return [...new Set(asList(value).filter(isShelfFolder))].slice(0, MAX_SHELF)
+  const folders = asList(value)
+    .filter(isAbsolutePath)
+    .filter((folder) => folder.length < MAX_PATH)
+  return [...new Set(folders)].slice(0, MAX_SHELF)
 }
 
 /** When each folder was last opened. */
