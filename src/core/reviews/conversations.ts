@@ -3,7 +3,6 @@
 import { join } from 'node:path'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
-import type { AiDisclosure } from '../../shared/exchange/aiDisclosure'
 import { asId } from '../../shared/ids'
 import {
   type AssistantConversation,
@@ -16,13 +15,12 @@ import {
 } from '../../shared/reviews/conversation'
 import { looseText } from '../../shared/reviews/locate'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
-import { compact, isNumber, isRecord, oneOf, sum } from '../../shared/values'
-import { bookWords } from '../book/bookWords'
+import { compact, isRecord, oneOf } from '../../shared/values'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { namesIn } from '../files/freeName'
 import { amendRecord, recordText } from '../files/recordStore'
 import { createAtomic } from '../files/writeAtomic'
-import { appendToLedger, readLedger, wordsWritten } from './aiLedger'
+import { appendToLedger, wordsWritten } from './aiLedger'
 
 const INVALID = 'Invalid conversation'
 
@@ -85,7 +83,7 @@ export async function recordEditOutcomes(root: string, id: string, outcomes: unk
 type ReviewConversation = AssistantConversation & { fromEditor: FromEditor }
 
 /** Newest return first; of a review that was opened twice, the later opening. */
-async function listEditorReviews(root: string): Promise<ReviewConversation[]> {
+export async function listEditorReviews(root: string): Promise<ReviewConversation[]> {
   const folder = await ownDirIfThere(root, CONVERSATIONS_DIR)
   const reviews: ReviewConversation[] = []
   for (const name of folder ? await namesIn(folder) : []) {
@@ -146,33 +144,4 @@ function leftOpen(reviews: ReviewConversation[]): CurrentReview['earlier'] {
     for (const edit of changes) known.add(twinKey(edit))
   }
   return [...open].reverse().map(([{ id }, edits]) => ({ conversationId: id, edits }))
-}
-
-/** The ids of a person's edits, which earlier versions put into the ledger too. */
-async function editorsChanges({ folder, sentVersion = 0 }: ProjectRecord): Promise<Set<string | undefined>> {
-  const reviews = await listEditorReviews(folder)
-  const sent = reviews.filter(({ fromEditor }) => fromEditor.sent ?? fromEditor.version <= sentVersion)
-  return new Set(sent.flatMap(editsOf).map(({ id }) => id))
-}
-
-export async function disclosureOf(project: ProjectRecord): Promise<AiDisclosure> {
-  const { folder, meta, chapters, translation } = project
-  const [ledger, editors, total] = await Promise.all([readLedger(folder), editorsChanges(project), bookWords(project)])
-  const entries = ledger.filter(({ kind, editId }) => kind !== 'edit' || !editors.has(editId))
-  const byPage = new Map<string, number>()
-  for (const { page, words } of entries) byPage.set(page, (byPage.get(page) ?? 0) + words)
-  const times = entries.map(({ at }) => at).filter(isNumber)
-  return compact({
-    generated: sum(entries.map(({ words }) => words)),
-    total,
-    byPage: [...byPage].map(([page, words]) => ({ page, words })).sort((a, b) => b.words - a.words),
-    entries: entries.length,
-    since: times.length > 0 ? times.reduce((first, at) => Math.min(first, at)) : null,
-    translation: translation && {
-      into: meta.language || 'en',
-      from: translation.language,
-      checked: chapters.filter(({ file }) => translation.checked?.includes(file)).length,
-      pages: chapters.length,
-    },
-  })
 }

@@ -1,6 +1,7 @@
 // Reviews in the author's open book, however they came.
 
-import { currentEditorReview, disclosureOf, recordEditOutcomes } from '../../core/reviews/conversations'
+import { disclosureOf } from '../../core/reviews/aiDisclosure'
+import { currentEditorReview, recordEditOutcomes } from '../../core/reviews/conversations'
 import { applyStructure, openEditorReview, type ReviewArrival } from '../../core/reviews/openReview'
 import { addReviewPage } from '../../core/reviews/reviewPages'
 import type { ProjectRecord } from '../../shared/book/project'
