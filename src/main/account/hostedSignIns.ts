@@ -75,13 +75,14 @@ export function hostedSignIns(
     const previous = await putCurrentAside()
     const trial = session.takeOn(entry.session).then(() => confirm(email))
     const status = await answerWithin(SWITCH_LIMIT_MS, trial)
-    if (status) {
+    const tried = await session.items()
+    // With nobody to go back to, an author without the internet is signed in as at a start, or she would lose her books.
+    if (status || (isEmpty(previous) && !isEmpty(tried))) {
       await tidyKept()
-      return status
+      return status ?? statusNow()
     }
 
     // The attempt may have rotated the tokens, and the old ones soon expire.
-    const tried = await session.items()
     const kept = await others.read()
     await others.write(isEmpty(tried) ? without(kept, email) : putAside(kept, tried, entry.at)).catch(logFailure)
     await session.takeOn(previous).then(tidyKept, logFailure)

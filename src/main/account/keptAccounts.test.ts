@@ -126,6 +126,21 @@ test('a switch without a network changes nothing', async () => {
   expect(await accounts(await onlineHost({ home: app.home, backend: app.backend }))).toEqual([BO, ADA])
 })
 
+test.each([
+  ['fresh', 0],
+  ['old', 7_200_000],
+])('without a network a kept account with %s tokens still leads out of the sign-in screen', async (_, age) => {
+  fastForwardTimers()
+  const app = await signedInAs([ADA])
+  await app.api.accountAdd()
+  app.backend.offline = true
+  vi.setSystemTime(Date.now() + age)
+  const switched = app.api.accountSwitch(ADA)
+  await vi.advanceTimersByTimeAsync(12_000)
+  expect(await switched).toMatchObject({ email: ADA, kind: 'publisher' })
+  expect(await accounts(app)).toEqual([ADA])
+})
+
 test('a switch that takes too long goes back, keeps the refreshed tokens, and is not finished late', async () => {
   fastForwardTimers()
   const app = await signedInAs([ADA, BO])
