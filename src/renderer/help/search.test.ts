@@ -30,6 +30,7 @@ test.each([
   ['age-break', 'pages'],
   ["won't", 'paper'],
   ['page nowhere', ''],
+  ['“notes”, asides?', 'cafe-notes'],
   ['(', ''],
   [' ', ''],
 ])('%j finds %j', (query, ids) => {

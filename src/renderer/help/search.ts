@@ -12,7 +12,8 @@ export interface ManualHit {
 
 const foldForSearch = (text: string) => withoutAccents(text).normalize('NFC').toLowerCase()
 
-export const searchWords = (query: string) => query.toLowerCase().match(/\S+/g) ?? []
+/** Without the marks of a quotation or a question, which no word of the manual has in it. */
+export const searchWords = (query: string) => query.toLowerCase().match(/[^\s"“”?!,;]+/g) ?? []
 
 /** A plain word matches the start of a word, and one of two letters only a whole word. Any other matches anywhere. */
 function searchWordPattern(word: string): string {
