@@ -13,20 +13,6 @@ import { reloadExchange } from './state'
 const UnreturnedQuestion = lazy(() => import('./UnreturnedQuestion'))
 const ReplacePagesQuestion = lazy(() => import('./ReplacePagesQuestion'))
 
-/** Like `bookSession.open`, for a request whose answer is not always a book. */
-async function openWith<Answer>(
-  { bookSession }: Root,
-  request: () => Promise<Answer>,
-  bookOf: (answer: Answer) => ProjectRecord | null,
-): Promise<Answer | undefined> {
-  let answer: Answer | undefined
-  await bookSession.open(async () => {
-    answer = await request()
-    return bookOf(answer)
-  })
-  return answer
-}
-
 function welcomeToCopy(root: Root, { handoff, title }: ProjectRecord, returnWith: string): void {
   root.leaveArea()
   if (viewOf(latest(root)) === 'author') void root.chooseView('editor', true)
@@ -42,8 +28,7 @@ export async function openAuthorBook(root: Root): Promise<void> {
 
 /** Opens a version on the server as this account's copy. It asks first when an older copy holds unreturned work. */
 export async function openSentVersion(root: Root, handoffId: string, anyway = false): Promise<void> {
-  const answer = await openWith(
-    root,
+  const answer = await root.bookSession.openWith(
     () => root.api.exchangeOpenVersion(handoffId, anyway),
     (answer) => (answer && 'unreturned' in answer ? null : answer),
   )
@@ -80,8 +65,7 @@ type Take = (replace: boolean) => Promise<TakingAnswer | null>
 async function adoptBookFromEditor(root: Root, take: Take, replace = false): Promise<void> {
   const { pageSession } = root
   const answer = await root.leavePage(async () => {
-    const answer = await openWith(
-      root,
+    const answer = await root.bookSession.openWith(
       () => take(replace),
       (answer) => (answer && 'project' in answer ? answer.project : null),
     )

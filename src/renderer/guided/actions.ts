@@ -3,12 +3,10 @@ import { bookTitle } from '../root/book'
 import { latest, type Root } from '../root/store'
 
 export async function startBookFromTemplate(root: Root, templateId: string, name: string): Promise<void> {
-  let from = { title: '', copies: 1 }
-  await root.bookSession.open(async () => {
-    const { project, ...rest } = await root.api.templatesStart(templateId, name)
-    from = rest
-    return project
-  })
+  const from = await root.bookSession.openWith(
+    () => root.api.templatesStart(templateId, name),
+    ({ project }) => project,
+  )
   root.leaveArea()
   const title = bookTitle(latest(root))
   root.showGoodNews(

@@ -133,12 +133,8 @@ export async function openHouseBook<Answer extends ProjectRecord | { project: Pr
   root: Root,
   request: () => Promise<Answer>,
 ): Promise<Answer> {
-  let answer!: Answer
-  await root.bookSession.open(async () => {
-    answer = await request()
-    const opened: ProjectRecord | { project: ProjectRecord } = answer
-    return 'project' in opened ? opened.project : opened
-  })
+  const bookOf = (answer: ProjectRecord | { project: ProjectRecord }) => ('project' in answer ? answer.project : answer)
+  const answer = await root.bookSession.openWith(request, bookOf)
   // The copy may have been the open book already, with older texts in the editor and in its cache.
   const { project } = root.bookSession.state
   for (const { file } of project ? allPages(project) : [])

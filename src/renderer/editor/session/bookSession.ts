@@ -63,23 +63,26 @@ export class BookSession {
    * the book that it returns, if any.
    */
   open(request: () => Promise<Answer>): Promise<Answer> {
+    return this.openWith(request, (project) => project)
+  }
+
+  /** As `open`, for a request whose answer is more than a book, or something else instead. */
+  openWith<T>(request: () => Promise<T>, bookOf: (answer: T) => Answer): Promise<T> {
     return this.page.leaveBook(async () => {
-      const project = await this.expecting(request())
+      const answer = await this.expecting(request())
+      const project = bookOf(answer)
       if (project) this.opened(project)
-      return project
+      return answer
     })
   }
 
   /** Returns the draft when the chosen folder holds one instead of a book. The open book then stays. */
   async openFolder(): Promise<DraftInspection | undefined> {
-    let draft: DraftInspection | undefined
-    await this.open(async () => {
-      const answer = await this.needs.api.openFolder()
-      if (!answer || !('importDraft' in answer)) return answer
-      draft = answer.importDraft
-      return null
-    })
-    return draft
+    const answer = await this.openWith(
+      () => this.needs.api.openFolder(),
+      (answer) => (answer && 'importDraft' in answer ? null : answer),
+    )
+    return answer && 'importDraft' in answer ? answer.importDraft : undefined
   }
 
   /** Only the window's copy: the caller sends `close-book`. */
@@ -269,7 +272,7 @@ export class BookSession {
     )
   }
 
-  private expecting(answer: Promise<Answer>): Promise<Answer> {
+  private expecting<T>(answer: Promise<T>): Promise<T> {
     this.opening = Promise.allSettled([this.opening, answer]).then(() => {})
     return answer
   }
