@@ -5,8 +5,14 @@ import { baseName } from '../../shared/draft/draft'
 import type { Handoff } from '../../shared/exchange/handoff'
 import { returnLabel } from '../../shared/exchange/reviewCopy'
 import { houseSaid } from '../../shared/house/houseName'
-import type { Review, ReviewDraft, ReviewStructure } from '../../shared/reviews/review'
-import { countText } from '../../shared/values'
+import {
+  type Review,
+  type ReviewDraft,
+  type ReviewStructure,
+  rearranges,
+  reviewOfDraft,
+} from '../../shared/reviews/review'
+import { clipText, countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import { Field, Input, TextArea } from '../design/fields'
 import { readLocal, writeLocal } from '../design/localStorage'
@@ -61,26 +67,21 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
   const canSend = !!useAwaited(() => signedIn && api.exchangeCanReturn(), [api, signedIn]).value
 
   const { edits, notPlaceable, pages, renamed, structure } = draft
-  const rearranges = pages.length > 0 || renamed.length > 0 || !!structure
-  const isEmpty = !rearranges && edits.length === 0 && notPlaceable.length === 0 && !letter.trim()
+  const isEmpty = !rearranges(draft) && edits.length === 0 && notPlaceable.length === 0 && !letter.trim()
 
   async function signedReview(): Promise<Review> {
     const { profile, saveProfile } = root()
     const editor = name.trim()
     rememberEditorName(editor, email)
     if (!profile.name && isOwnName(editor, email)) await saveProfile({ ...profile, name: editor }).catch(() => {})
-    return {
-      ...draft,
-      format: rearranges ? 2 : 1,
+    return reviewOfDraft(draft, {
       handoffId: handoff.id,
       bookVersion: handoff.version,
       title: handoff.title,
       editor,
       editorColor: editColorOf(profile),
       letter: letter.trim(),
-      returnedAt: Date.now(),
-      edits: edits.map((edit) => ({ ...edit, id: '' })),
-    }
+    })
   }
 
   async function send(): Promise<void> {
@@ -137,9 +138,7 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
       <Listed
         title={`${countText(notPlaceable.length, 'thing')} the author will do by hand`}
         says="New paragraphs, pages removed or renamed, and formatting cannot be shown as tracked changes. They go to the author in words:"
-        lines={firstLines(
-          notPlaceable.map((line) => (line.length > MOST_CHARACTERS ? `${line.slice(0, MOST_CHARACTERS)}…` : line)),
-        )}
+        lines={firstLines(notPlaceable.map((line) => clipText(line, MOST_CHARACTERS)))}
       />
       <Field
         label="Your name"

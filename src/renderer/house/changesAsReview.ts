@@ -1,6 +1,6 @@
 import type { Api } from '../../shared/channels/mainWindow'
 import { houseSaid } from '../../shared/house/houseName'
-import type { Review } from '../../shared/reviews/review'
+import { type Review, reviewOfDraft } from '../../shared/reviews/review'
 import { reviewFromEditedCopy } from '../editor/review/editedCopy'
 
 /** What the house has changed since its last send to the author, to send as suggestions. Null before the first send. */
@@ -19,15 +19,5 @@ export async function houseChangesAsReview(
     base,
     now: current,
   })
-  return {
-    ...draft,
-    format: draft.pages.length + draft.renamed.length > 0 ? 2 : 1,
-    bookVersion: 0,
-    handoffId: '',
-    title: '',
-    editor: houseSaid(houseName),
-    letter: '',
-    returnedAt: Date.now(),
-    edits: draft.edits.map((edit) => ({ ...edit, id: '' })),
-  }
+  return reviewOfDraft(draft, { bookVersion: 0, handoffId: '', title: '', editor: houseSaid(houseName), letter: '' })
 }

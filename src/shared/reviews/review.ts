@@ -270,6 +270,20 @@ export interface ReviewDraft {
   structure?: ReviewStructure
 }
 
+/** The draft holds more than edits, for which a review needs format 2. */
+export function rearranges({ pages, renamed, structure }: ReviewDraft): boolean {
+  return pages.length > 0 || renamed.length > 0 || !!structure
+}
+
+/** The edits get their ids from `cleanReview`. */
+export function reviewOfDraft(
+  draft: ReviewDraft,
+  signed: Omit<Review, 'format' | 'returnedAt' | keyof ReviewDraft>,
+): Review {
+  const edits = draft.edits.map((edit) => ({ ...edit, id: '' }))
+  return { ...draft, ...signed, format: rearranges(draft) ? 2 : 1, returnedAt: Date.now(), edits }
+}
+
 const MAX_SHORT_NAME = 28
 
 /** Short enough to stand beside a change: without a trailing "(...)", and cut at a word. */
