@@ -16,9 +16,10 @@ import { mapFew } from '../../shared/queue'
 import { asTexts } from '../../shared/values'
 import { logFailure } from '../logFailure'
 import { ALREADY_STORED, type HouseBackend, partPath, picturePath } from './backend'
-import { fetchPart, isSamePart, markVersion, outgoingPart, reopen, statesOf, versionOfCheckout } from './copies'
+import { reopen } from './copies'
 import { goOnFrom, type Held, hold, holdAgain, type Saved, stateOf, takePart, uploadsOf } from './holding'
 import { type House, placeOf } from './house'
+import { fetchPart, isSamePart, markVersion, outgoingPart, statesOf, versionOfCheckout } from './versions'
 
 async function reloaded({ host }: House, folder: string): Promise<ProjectRecord> {
   return host.book.adoptIfCurrent(await loadProject(folder))

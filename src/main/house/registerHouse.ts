@@ -41,6 +41,7 @@ const WEEK_MS = 7 * DAY_MS
 
 const copies = () => import('./copies')
 const checkouts = () => import('./checkouts')
+const handBack = () => import('./handBack')
 const importing = () => import('./importing')
 const sends = () => import('./sends')
 
@@ -212,7 +213,7 @@ function registerEditing(host: Host, run: InHouse): void {
       return (await importing()).importIntoHouse(house, project, { into, authorEmail, mode: toAuthorMode(mode) })
     })
   })
-  handle('house-take-hand-back', (id) => locked(async (house) => (await copies()).takeHandBack(house, uuid(id))))
+  handle('house-take-hand-back', (id) => locked(async (house) => (await handBack()).takeHandBack(house, uuid(id))))
 
   handle('house-set-aside', (id) =>
     run(async ({ places }) => {

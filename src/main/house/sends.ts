@@ -33,8 +33,8 @@ import { reviewDigest } from '../exchange/delivery'
 import { logFailure } from '../logFailure'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
 import { type HouseBackend, sendPath } from './backend'
-import { fetchMaster, statesOf, versionsOf } from './copies'
 import { bookOf, type House, houseFolder, houseOf, placeOf } from './house'
+import { fetchMaster, statesOf, versionsOf } from './versions'
 
 const GONE = 'This version is no longer on the server.'
 const FROM_HOUSE = { throughServer: true }
