@@ -17,7 +17,7 @@ test.each(['The Sea', 'BOOK'])(
   async (name) => {
     const { root } = await tempBook(chapterFiles('A'), { named: { folder: 'Book' } })
     await readChapterFile(root, 'Chapters/A.md')
-    const renamed = await renameBookFolder(root, `${name}?`)
+    const renamed = await renameBookFolder(root, `${name}...?`)
     expect([readdirSync(dirname(root)), (await loadProject(renamed)).named]).toEqual([[name], undefined])
     writeFileSync(join(renamed, 'Chapters/A.md'), 'theirs')
     expect(await changedOnDisk(renamed, 'Chapters/A.md')).toBe(true)

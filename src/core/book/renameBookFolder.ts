@@ -1,5 +1,5 @@
 import { basename, dirname, join, resolve } from 'node:path'
-import { cleanName, nameKey } from '../../shared/book/names'
+import { cleanName, nameKey, nameOrUntitled } from '../../shared/book/names'
 import { errorText, refuse } from '../../shared/errors'
 import { errorCode } from '../files/errorCode'
 import { namesIn } from '../files/freeName'
@@ -49,7 +49,7 @@ async function renameFolder(from: string, to: string): Promise<void> {
 /** Returns the folder's new path. Any failure but a `FailedAfterRename` leaves the book where it was. */
 export async function renameBookFolder(root: string, name: string): Promise<string> {
   const from = resolve(root)
-  const to = join(dirname(from), cutToBytes(cleanName(name), MAX_NAME_BYTES))
+  const to = join(dirname(from), cutToBytes(nameOrUntitled(cleanName(name)), MAX_NAME_BYTES))
   if (to === from) return root
   return inBookTurn(root, async () => {
     await assertBookIsThere(root)

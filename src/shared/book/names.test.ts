@@ -9,6 +9,7 @@ test.each([
   ['a\ud800b🌊', 'ab🌊'],
   ['x'.repeat(200), 'x'.repeat(120)],
   [`${'x'.repeat(119)}🌊`, 'x'.repeat(119)],
+  [`${'x'.repeat(119)} y`, 'x'.repeat(119)],
 ])('%s is made fit for the disk', (name, fit) => {
   expect(nameForDisk(name)).toBe(fit)
 })

@@ -13,10 +13,10 @@ export function nameForDisk(name: string): string {
     name
       .replace(/[\\/:*?"<>|\x00-\x1f]/g, '')
       .replace(/^[\s.]+/, '')
-      .trimEnd()
       .slice(0, MAX_NAME_LENGTH)
       // Removes lone surrogates, also one left by the cut: the disk would store another name.
       .replace(/\p{Cs}/gu, '')
+      .trimEnd()
   )
 }
 

@@ -5,6 +5,7 @@ test.each([
   [{ folder: 'ms', draft: 'Tides' }, 'River', { draftTitle: 'Tides' }],
   [{ folder: 'ms', draft: 'Tides' }, ' Tides ', { folderName: 'Tides' }],
   [{ folder: 'ms' }, 'River: A Story?', { folderName: 'River A Story' }],
+  [{ folder: 'ms' }, 'What If...?', { folderName: 'What If' }],
   [{ folder: 'ms' }, 'Drafts', undefined],
   [{ folder: 'ms' }, 'New Folder (2)', undefined],
   [{ folder: 'ms' }, 'ms', undefined],

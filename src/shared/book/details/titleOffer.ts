@@ -1,6 +1,6 @@
 // What to offer when a new book's title, its draft's title and its folder's name have come apart.
 import { isVagueFolderName } from '../folderNames'
-import { nameForDisk } from '../names'
+import { nameForDisk, nameOrUntitled } from '../names'
 import type { ProjectRecord } from '../project'
 
 type TitleOffer = { draftTitle: string } | { folderName: string }
@@ -10,7 +10,7 @@ export function titleOffer(
   title: string,
 ): TitleOffer | undefined {
   if (named?.draft && named.draft !== title.trim()) return { draftTitle: named.draft }
-  const folderName = nameForDisk(title)
+  const folderName = nameForDisk(title) && nameOrUntitled(title)
   // A folder that the author has renamed herself is left alone.
   if (named?.folder === folder && folderName && folderName !== folder && !isVagueFolderName(title))
     return { folderName }
