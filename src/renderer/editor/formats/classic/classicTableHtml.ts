@@ -10,9 +10,12 @@ export function classicTableHtml(raw: string): string {
   return `<table>${rows.join('')}</table>`
 }
 
-/** An italic span may only contain whole bold ones: overlapping tags would make the e-book invalid. */
+/**
+ * An italic span may only contain whole bold ones: overlapping tags would make the e-book invalid. So no asterisk stays
+ * inside a bold one, where an italic span could begin or end.
+ */
 function cellHtml(text: string): string {
-  const italics = (part: string) => part.replace(/\*((?:[^*<]|<strong>.*?<\/strong>)+?)\*/g, '<em>$1</em>')
+  const italics = (part: string) => part.replace(/\*([^*]+)\*/g, '<em>$1</em>')
   const bold = escapeHtml(text).replace(
     /\*\*(.+?\*?)\*\*/g,
     (_, inner: string) => `<strong>${italics(inner).replaceAll('*', '&#42;')}</strong>`,

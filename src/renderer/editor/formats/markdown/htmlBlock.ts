@@ -8,10 +8,25 @@ import { isKnownBlockTag, isKnownInlineTag, readableTags, readTag, TAG, type Tag
 
 export const LINE_WRAP_HTML = '<span data-md-wrap> </span>'
 
-const PIECES = new RegExp(`<!--.*?-->|<[!?][^>]*>|${TAG.source}|${FOOTNOTE_MARK.source}|[^<[]+|.`, 'gis')
+const PIECE = new RegExp(`<[!?][^>]*>|${TAG.source}|${FOOTNOTE_MARK.source}|[^<[]+|.`, 'isy')
+const COMMENT_OR_PIECE = new RegExp(`<!--.*?-->|${PIECE.source}`, 'isy')
 const RAW_PIECE = /^(<.|\[\^)/s
 const TEXT_BLOCK = /^(p|h[1-6])$/
 const LITERAL_BLOCK = /^(pre|div)$/
+
+function piecesOf(html: string): string[] {
+  const pieces: string[] = []
+  const lastCommentEnd = html.lastIndexOf('-->')
+  let at = 0
+  while (at < html.length) {
+    // Behind the last comment, each of many "<!--" would search all the rest for its end.
+    const pattern = at < lastCommentEnd ? COMMENT_OR_PIECE : PIECE
+    pattern.lastIndex = at
+    pieces.push(pattern.exec(html)?.[0] ?? '')
+    at = pattern.lastIndex
+  }
+  return pieces
+}
 
 export function rawInlineHtml(raw: string): string {
   return domSpecHtml(['span', { 'data-md-inline': raw }])
@@ -20,7 +35,7 @@ export function rawInlineHtml(raw: string): string {
 /** A raw piece for a block that is written as HTML: as it was, unless it would be text there, or end the block. */
 export function rawInsideHtml(raw: string): string {
   const tag = readTag(raw)
-  const staysRaw = RAW_PIECE.test(raw) && raw.match(PIECES)?.length === 1 && !(tag?.closes && TEXT_BLOCK.test(tag.name))
+  const staysRaw = RAW_PIECE.test(raw) && piecesOf(raw).length === 1 && !(tag?.closes && TEXT_BLOCK.test(tag.name))
   // On one line a tag would have a reference in the place of its line feed, and be no tag.
   return staysRaw && !(tag && raw.includes('\n')) ? raw : rawInlineHtml(raw)
 }
@@ -30,22 +45,24 @@ export function readableTagHtml(html: string): string {
   return html === '<span>' ? '<span style="">' : html
 }
 
-/** The block as the schema can read it. Undefined when that would lose a part of it. */
+/** The block, trimmed, as the schema can read it. Undefined when that would lose a part of it. */
 export function readHtmlBlock(source: string): string | undefined {
-  const pieces: string[] = source.match(PIECES) ?? []
+  // What opens behind the last ">" never closes, and each of many "<!" there would search all the rest too.
+  if (!source.endsWith('>')) return undefined
+  const pieces = piecesOf(source)
   const tags = pieces.map(readTag)
   if (!tablesIn(tags).every(isSaneTable)) return undefined
-  const open: string[] = []
+  const open: { name: string; isLiteral: boolean }[] = []
   let html = ''
   for (let index = 0; index < pieces.length; index++) {
     const piece = pieces[index] ?? ''
     const tag = tags[index]
+    const isLiteral = open.at(-1)?.isLiteral === true
     if (!tag) {
-      const isLiteral = open.some((name) => LITERAL_BLOCK.test(name))
       if (RAW_PIECE.test(piece) || (open.length === 0 && piece.trim())) return undefined
       html += isLiteral ? piece : looseText(piece, tags[index - 1], tags[index + 1])
     } else if (tag.closes) {
-      if (open.pop() !== tag.name) return undefined
+      if (open.pop()?.name !== tag.name) return undefined
       html += piece
     } else if (TEXT_BLOCK.test(tag.name)) {
       const end = closingOf(tags, index)
@@ -55,7 +72,7 @@ export function readHtmlBlock(source: string): string | undefined {
       index = end
     } else {
       if (!isKnownBlockTag(tag) && !(open.length > 0 && isKnownInlineTag(tag))) return undefined
-      if (!isVoidTag(tag.name)) open.push(tag.name)
+      if (!isVoidTag(tag.name)) open.push({ name: tag.name, isLiteral: isLiteral || LITERAL_BLOCK.test(tag.name) })
       html += piece
     }
   }
