@@ -22,8 +22,15 @@ test.each([
   ['<svg><a href=" java&#x73;cri&#10;pt:go()"/></svg>', true],
   ['<svg><animate attributeName="href" values="#a;javascript:go()"/></svg>', true],
   ['<!DOCTYPE svg [<!ENTITY a "&#60;script>go()&#60;/script>">]><svg>&a;</svg>', true],
+  ['<!DOCTYPE svg [<!ENTITY a "javascript:go()">]><svg><a xlink:href="&a;"/></svg>', true],
+  ['<?xml-stylesheet title=">" type="text/xsl" href="#a"?><svg/>', true],
   ['<!DOCTYPE svg [<!ENTITY ns "http://example.com/">]><svg xmlns:x="&ns;"/>', false],
   ['<svg><text font="a one=\'1\'">Let one = "1" in javascript: a script</text></svg>', false],
 ])('a script in %j: %s', (svg, found) => {
   expect(svgHasScript(svg)).toBe(found)
+})
+
+test('a drawing of stylesheets that never end is judged at once', () => {
+  // The main process judges it, and saves nothing meanwhile. Anything quadratic runs into the test's time limit.
+  expect(svgHasScript(`<svg>${'<?xml-stylesheet'.repeat(200_000)}`)).toBe(false)
 })

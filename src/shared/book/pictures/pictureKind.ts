@@ -32,7 +32,10 @@ export function pictureKindOf(bytes: Uint8Array): PictureKind | undefined {
 
 const ACTIVE_ELEMENT = /<([^\s<>:]+:)?(script|handler|iframe|embed|object)[\s/>]/i
 /** Declarations with which a file could spell out a script that no search of its text finds. */
-const ACTIVE_DECLARATION = /<!ATTLIST|<!ENTITY\s+(%|\S+\s+("[^"]*&|'[^']*&))|<\?xml-stylesheet[^>]*(xsl|\/xml)/
+const ACTIVE_DECLARATION =
+  /<!ATTLIST|<!ENTITY\s+(%|\S+\s+("[^"]*&|'[^']*&))|<\?xml-stylesheet((?!\?>|<\?xml-stylesheet).)*(xsl|\/xml)/s
+/** An address made of entities. Drawing programs use those elsewhere: for namespaces and styles. */
+const SPELT_ADDRESS = /\s([\w-]+:)?(href|values|to|from|by)\s*=\s*["'][^"'<]*&(?!#|(amp|lt|gt|quot|apos);)/
 const TAG = /<[^\s<>!?/]+(?:\s+[^\s<>=]+\s*=\s*(?:"[^"<]*"|'[^'<]*'))+/g
 const ATTRIBUTE = /\s([^\s=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 
@@ -45,7 +48,7 @@ function isScriptAddress(value: string): boolean {
 
 /** Whether an SVG has a script, an event handler or a `javascript:` address. Words in its text do not count. */
 export function svgHasScript(svg: string): boolean {
-  if (ACTIVE_ELEMENT.test(svg) || ACTIVE_DECLARATION.test(svg)) return true
+  if ([ACTIVE_ELEMENT, ACTIVE_DECLARATION, SPELT_ADDRESS].some((active) => active.test(svg))) return true
   return (svg.match(TAG) ?? []).some((tag) =>
     [...tag.matchAll(ATTRIBUTE)].some(
       ([, name = '', double, single]) => /^on/i.test(name) || isScriptAddress(double ?? single ?? ''),
