@@ -41,6 +41,13 @@ describe('opening', () => {
     expect(await (await testHost({ home })).api.reopenLastFolder()).toMatchObject({ folder: root })
   })
 
+  test('a book that another running copy is just opening opens here too', async () => {
+    const { root } = await tempBook(chapterFiles('One'))
+    const data = { 'reopening-book': `${process.ppid} ${root}` }
+    const { api } = await testHost({ data, settings: { lastFolder: root } })
+    expect(await api.reopenLastFolder()).toMatchObject({ folder: root })
+  })
+
   test('a last book that is gone opens nothing, and is tried again next time', async () => {
     const lastFolder = join(tempFolder(), 'Gone')
     const { api, host } = await testHost({ settings: { lastFolder } })

@@ -5,6 +5,7 @@ import { clearLeftovers } from '../../core/book/leftovers'
 import { loadProject } from '../../core/book/loadProject'
 import { bookAbove } from '../../core/book/pictures/checkPictures'
 import { bookName } from '../../core/book/readProject'
+import { isRunning } from '../../core/files/fileLock'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { DraftInspection } from '../../shared/draft/draft'
 import { refuse } from '../../shared/errors'
@@ -39,11 +40,17 @@ function registerReopening(host: Host): void {
   /** Synchronous, since the process ends right after its window. */
   function mark(folder: string | undefined): void {
     try {
-      if (folder) writeFileSync(file, folder)
+      if (folder) writeFileSync(file, `${process.pid} ${folder}`)
       else rmSync(file, { force: true })
     } catch (failure) {
       logFailure(failure)
     }
+  }
+
+  /** Another running copy may be opening the same book at this moment, after a double click on the application. */
+  async function hungLastTime(folder: string): Promise<boolean> {
+    const [, pid, marked] = /^(\d+) (.*)$/s.exec(await readFile(file, 'utf8').catch(() => '')) ?? []
+    return marked === folder && (Number(pid) === process.pid || !isRunning(Number(pid)))
   }
 
   host.handle('reopen-last-folder', async () => {
@@ -51,7 +58,7 @@ function registerReopening(host: Host): void {
     await host.accountStatus()
     const { lastFolder } = await host.settings.get()
     if (!lastFolder) return null
-    if ((await readFile(file, 'utf8').catch(() => '')) === lastFolder)
+    if (await hungLastTime(lastFolder))
       refuse(
         `“${bookName(lastFolder)}” did not finish opening last time, so it was left closed. File > Open Book… tries again.`,
       )
