@@ -2,6 +2,7 @@
 
 import { join } from 'node:path'
 import { makeQueues } from '../../shared/queue'
+import type { SuggestedEdit } from '../../shared/reviews/review'
 import { asList, asRecord, isNumber } from '../../shared/values'
 import { ownDir, peekRecord } from '../book/recordsFolder'
 import { withFileLock } from '../files/fileLock'
@@ -34,33 +35,43 @@ export async function readLedger(root: string): Promise<LedgerEntry[]> {
   return cleanLedger(await peekRecord(root, LEDGER_FILE)).entries
 }
 
-function notYetIn(ledger: LedgerEntry[], entries: LedgerEntry[]): LedgerEntry[] {
-  const counted = new Set(ledger.map(({ editId }) => editId))
-  return entries.filter(({ words, editId }) => words > 0 && (!editId || (!counted.has(editId) && counted.add(editId))))
-}
-
 /** Fails rather than replace a ledger that cannot be read just now. */
-export function appendToLedger(root: string, entries: LedgerEntry[]): Promise<void> {
+function append(root: string, newTo: (ledger: LedgerEntry[]) => LedgerEntry[]): Promise<void> {
   return inTurn(root, async () => {
-    if (notYetIn(await readLedger(root), entries).length === 0) return
+    if (newTo(await readLedger(root)).length === 0) return
     const path = join(await ownDir(root), LEDGER_FILE)
     await withFileLock(path, () =>
-      recordStore(path, { clean: cleanLedger }).update((ledger) => ({
-        entries: [...ledger.entries, ...notYetIn(ledger.entries, entries)],
-      })),
+      recordStore(path, { clean: cleanLedger }).update(({ entries }) => ({ entries: [...entries, ...newTo(entries)] })),
     )
   })
 }
 
 export function recordWritten(root: string, kind: string, page: string, words: number): Promise<void> {
-  return appendToLedger(root, [{ at: Date.now(), kind, page, words }])
+  const entry = { at: Date.now(), kind, page, words }
+  return append(root, () => [entry].filter(isEntry))
 }
 
+/** Counts those of these accepted edits that are not in the ledger yet. */
+export function recordAccepted(root: string, edits: SuggestedEdit[]): Promise<void> {
+  const at = Date.now()
+  return append(root, (ledger) => {
+    const counted = new Set(ledger.map(({ editId }) => editId))
+    return edits
+      .filter(({ id }) => !counted.has(id))
+      .map(({ id, page, find, replace }) => ({
+        at,
+        kind: 'edit',
+        page,
+        words: wordsWritten(find, replace),
+        editId: id,
+      }))
+      .filter(isEntry)
+  })
+}
+
+/** Without the signs around them. */
 function bareWords(text: string): string[] {
-  return text
-    .toLowerCase()
-    .split(/\s+/)
-    .flatMap((piece) => /[\p{L}\p{N}](?:.*[\p{L}\p{N}])?/u.exec(piece)?.[0] ?? [])
+  return text.toLowerCase().match(/[\p{L}\p{N}](?:\S*[\p{L}\p{N}])?/gu) ?? []
 }
 
 /** How many words of `after` are not in `before`. Order, case and punctuation do not count. */

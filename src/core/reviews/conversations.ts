@@ -1,9 +1,11 @@
 // Every review that was opened in a book is stored as a conversation, with the author's decision on each edit.
 
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { asId } from '../../shared/ids'
+import { makeQueues } from '../../shared/queue'
 import {
   type AssistantConversation,
   CONVERSATIONS_DIR,
@@ -20,7 +22,7 @@ import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { namesIn } from '../files/freeName'
 import { amendRecord, recordText } from '../files/recordStore'
 import { createAtomic } from '../files/writeAtomic'
-import { appendToLedger, wordsWritten } from './aiLedger'
+import { recordAccepted } from './aiLedger'
 
 const INVALID = 'Invalid conversation'
 
@@ -66,18 +68,41 @@ export async function changeConversation(
   return changed
 }
 
-/** Anything but an outcome takes the decision on that edit back. */
+/** From one write of a conversation to the next. */
+const REST_MS = 1000
+
+const inTurn = makeQueues()
+
+/** By conversation, the write that has not begun. It will hold every decision that is made until it does. */
+const nextWrites = new Map<string, Promise<void>>()
+
+/**
+ * Anything but an outcome takes the decision on that edit back. Accept All in Book calls this for each page, and to
+ * write a long review takes longer than the page: so the calls of a second share one write.
+ */
 export async function recordEditOutcomes(root: string, id: string, outcomes: unknown): Promise<void> {
   if (!asId(id) || !isRecord(outcomes)) refuse(INVALID)
   for (const [editId, outcome] of Object.entries(outcomes))
     if (asId(editId)) decisions.set(editId, oneOf(AI_EDIT_OUTCOMES, outcome))
+  const key = join(root, id)
+  const waiting = nextWrites.get(key)
+  if (waiting) return waiting
+  const written = inTurn(key, () => {
+    nextWrites.delete(key)
+    return writeDecisions(root, id)
+  })
+  nextWrites.set(key, written)
+  void inTurn(key, () => pause(REST_MS))
+  return written
+}
+
+async function writeDecisions(root: string, id: string): Promise<void> {
   const conversation = await changeConversation(root, id, (withDecisions) => withDecisions)
   if (!conversation || conversation.fromEditor?.sent) return
-  const at = Date.now()
-  const entries = editsOf(conversation)
-    .filter((edit) => edit.outcome === 'accepted' && !edit.comment && !edit.mark && !edit.style)
-    .map(({ id, page, find, replace }) => ({ at, kind: 'edit', page, words: wordsWritten(find, replace), editId: id }))
-  await appendToLedger(root, entries)
+  const accepted = editsOf(conversation).filter(
+    ({ outcome, comment, mark, style }) => outcome === 'accepted' && !comment && !mark && !style,
+  )
+  await recordAccepted(root, accepted)
 }
 
 type ReviewConversation = AssistantConversation & { fromEditor: FromEditor }
