@@ -1,10 +1,10 @@
 import type { BookStyle } from '../bookStyle/bookStyle'
-import type { ShelfMark } from '../shelf/shelfMark'
 import type { WritingChallenge } from './challenge'
 import type { BookFolders } from './folders'
 import type { BookFormat } from './formats'
 import type { FrontKind, PageSide, PageStatus } from './pages/pages'
 import type { PageSetup } from './paper/pageSetup'
+import type { ShelfMark } from './shelves'
 
 /** The name of the folder that the book was made with, and the title of its draft when that was another. */
 export interface BookNamed {

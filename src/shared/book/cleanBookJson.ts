@@ -1,5 +1,4 @@
 import { cleanStyle } from '../bookStyle/cleanStyle'
-import { cleanShelfMark } from '../shelf/shelfMark'
 import { asList, asRecord, asText, asTextList, compact, isWhole, oneOf, plainText } from '../values'
 import type { BookJson, BookNamed } from './bookJson'
 import { cleanChallenge } from './challenge'
@@ -7,6 +6,7 @@ import { type BookFolders, NEW_BOOK_FOLDERS, safeFolder } from './folders'
 import { BOOK_FORMATS } from './formats'
 import { cleanPageStart, FRONT_ORDER, PAGE_SIDES, PAGE_STATUSES } from './pages/pages'
 import { cleanPageSetup } from './paper/pageSetup'
+import { cleanShelfMark } from './shelves'
 
 const MAX_SENT_VERSION = 9999
 /** The Book Details that are paths from the book folder. */

@@ -1,7 +1,6 @@
 import type { BookStyle } from '../bookStyle/bookStyle'
 import type { Handoff } from '../exchange/handoff'
 import type { HouseCopy } from '../house/houseCopy'
-import type { ShelfMark } from '../shelf/shelfMark'
 import type { BookNamed } from './bookJson'
 import type { WritingChallenge } from './challenge'
 import type { BookMeta } from './details/details'
@@ -10,6 +9,7 @@ import type { BookFormat } from './formats'
 import { isMd } from './names'
 import type { PageEntry, PageMove } from './pages/pages'
 import type { PageSetup } from './paper/pageSetup'
+import type { ShelfMark } from './shelves'
 
 /** Another folder of pages, shown as a group of its own. */
 export interface ExtraSection {

@@ -1,9 +1,9 @@
 import type { WritingChallenge } from '../book/challenge'
 import type { BookType } from '../book/details/details'
 import type { PageSizeId } from '../book/paper/pageSizes'
+import type { ShelfMark } from '../book/shelves'
 import { asList, isNumber, isRecord } from '../values'
 import type { ProgressLog } from './progress'
-import type { ShelfMark } from './shelfMark'
 
 /** A book as the shelf lists it. What could not be read is empty. */
 export interface ShelfBook {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanShelfMark } from './shelfMark'
+import { cleanShelfMark } from './shelves'
 
 test.each([
   [{ is: 'proof', at: 1, other: 0 }, { at: 2 }, { is: 'proof', at: 1 }],
