@@ -8,6 +8,8 @@ const CARET_ROOM = { top: 24, bottom: 48, left: 0, right: 0 }
 export function makePageEditor(options: EditorOptions): Editor {
   return new Editor({
     extensions: editorExtensions(options),
+    // Nothing listens to it, and it compares each change with all others: seconds after Replace All.
+    enableCoreExtensions: { delete: false },
     editable: false,
     editorProps: {
       attributes: { spellcheck: 'true', 'aria-label': 'Page text' },

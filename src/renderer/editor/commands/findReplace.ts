@@ -178,7 +178,8 @@ export const findReplace = Extension.create({
       (text) =>
       ({ state, tr }) => {
         const { matches } = findState(state)
-        closeHistory(tr)
+        // Looking for addresses to link takes the square of the time.
+        closeHistory(tr).setMeta('preventAutolink', true)
         for (const match of matches.toReversed()) replace(tr, match, text)
         return matches.length > 0
       },
