@@ -51,6 +51,32 @@ function useBookOnServer({ bookId, house = '' }: HouseCopy) {
   return { record: record.value, ai: ai.value ?? null, reload }
 }
 
+/** Shows the notices that have waited for the book's bar. */
+function useFlashes(bookId: string): void {
+  const root = useGetRoot()
+  const flash = useRoot((root) => flashesOf(root).pending[bookId])
+  useEffect(() => {
+    const text = flash && flashesOf(root()).take(bookId)
+    if (text) root().showNotice(text)
+  }, [root, bookId, flash])
+}
+
+/** A read-only page takes no keys, so whoever starts typing is told why. */
+function useReadOnlyHint(holdsText: boolean): void {
+  const root = useGetRoot()
+  useEffect(
+    () =>
+      listen('keydown', ({ key, ctrlKey, metaKey, altKey }) => {
+        const isTyping = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey && !textFieldFocused()
+        if (isTyping && pageReadOnly(root()) && !topModal()) root().showNotice(notHeld('text'))
+      }),
+    [root],
+  )
+  useEffect(() => {
+    if (holdsText && root().notice === notHeld('text')) root().showNotice(null)
+  }, [root, holdsText])
+}
+
 /** Mount it afresh for each folder. Its warnings go to the window's notice, which stands right under it. */
 export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder: string }) {
   const root = useGetRoot()
@@ -112,25 +138,8 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
     if (lostPart) tellLost().catch(() => {})
   }, [lostPart])
 
-  const flash = useRoot((root) => flashesOf(root).pending[bookId])
-  useEffect(() => {
-    const text = flash && flashesOf(root()).take(bookId)
-    if (text) root().showNotice(text)
-  }, [root, bookId, flash])
-
-  // A read-only page takes no keys, so whoever starts typing is told why.
-  useEffect(
-    () =>
-      listen('keydown', ({ key, ctrlKey, metaKey, altKey }) => {
-        const isTyping = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey && !textFieldFocused()
-        if (isTyping && pageReadOnly(root()) && !topModal()) root().showNotice(notHeld('text'))
-      }),
-    [root],
-  )
-  const holdsText = !!copy.held.text
-  useEffect(() => {
-    if (holdsText && root().notice === notHeld('text')) root().showNotice(null)
-  }, [root, holdsText])
+  useFlashes(bookId)
+  useReadOnlyHint(!!copy.held.text)
 
   const request = accessRequestOf(heldByOthers)
   const opens = (form: Form) => ({ disabled: busy, onClick: () => setForm(form) })

@@ -1,8 +1,9 @@
 // The e-book as a reader will see it, before the file is made.
-import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { isRtl } from '../../shared/book/languages'
 import { titleOrUntitled } from '../../shared/publish/bookPackage'
 import { capitalized, clamp, isWhole } from '../../shared/values'
+import { useStageSize } from '../design/Board'
 import { Button, IconButton } from '../design/Button'
 import { Select } from '../design/fields'
 import { Icon } from '../design/Icon'
@@ -80,7 +81,7 @@ function Reader({ book: { pkg, words }, onClose }: Props & { book: BuiltBook }) 
   const [size, setSize] = useState(() =>
     clamp(Math.round(Number(readLocal('proof.size'))) || 0, 0, PREVIEW_TEXT_SIZES.length - 1),
   )
-  const [stage, setStage] = useState<{ width: number; height: number }>()
+  const { stage, room } = useStageSize()
   const { width, height, side, bezel, corner } = PREVIEW_DEVICES[deviceName]
   const area = useMemo(
     () => ({ width: width - 2 * side, height: height - BARS, gap: 2 * side, fontSize: PREVIEW_TEXT_SIZES[size] ?? 0 }),
@@ -114,15 +115,6 @@ function Reader({ book: { pkg, words }, onClose }: Props & { book: BuiltBook }) 
     return () => removeEventListener('keydown', listener, true)
   }, [])
 
-  const watchStage = useCallback((element: HTMLElement | null) => {
-    if (!element) return
-    const measure = () => setStage({ width: element.clientWidth, height: element.clientHeight })
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    measure()
-    return () => observer.disconnect()
-  }, [])
-
   function changeSize(size: number): void {
     setSize(size)
     writeLocal('proof.size', String(size))
@@ -134,7 +126,7 @@ function Reader({ book: { pkg, words }, onClose }: Props & { book: BuiltBook }) 
   }
 
   const outer = { width: width + 2 * bezel, height: height + 2 * bezel }
-  const scale = stage ? clamp(Math.min((stage.height - 16) / outer.height, (stage.width - 120) / outer.width), 0, 1) : 1
+  const scale = clamp(Math.min((room.height - 16) / outer.height, (room.width - 120) / outer.width), 0, 1)
   const sizes = { '--w': width, '--h': height, '--side': side, '--bezel': bezel, '--corner': corner }
   const deviceStyle = Object.fromEntries(Object.entries(sizes).map(([name, pixels]) => [name, `${pixels}px`]))
   const shift = paging.column * (area.width + area.gap) * (rtl ? 1 : -1)
@@ -176,7 +168,7 @@ function Reader({ book: { pkg, words }, onClose }: Props & { book: BuiltBook }) 
         </Button>
         <ExitButton onClose={onClose} />
       </div>
-      <div className="stage" ref={watchStage} dir={rtl ? 'rtl' : undefined}>
+      <div className="stage" ref={stage} dir={rtl ? 'rtl' : undefined}>
         <IconButton icon="back" label="Previous page" aria-disabled={page === 0} onClick={() => turnTo(page - 1)} />
         <div dir="ltr" style={{ width: outer.width * scale, height: outer.height * scale }}>
           <div className="device" style={{ ...deviceStyle, scale }}>
