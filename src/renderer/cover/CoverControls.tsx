@@ -224,15 +224,13 @@ function UploadPage() {
             {fileNameOf(file)}
           </LinkButton>
         ) : (
-          <button
-            type="button"
-            className="btn primary icon-only"
-            aria-label="Upload a whole cover"
+          <IconButton
+            icon="publish"
+            look="primary"
+            label="Upload a whole cover"
             title="Upload a whole cover: back, spine and front in one PDF (or a picture of it), sized for this book. It goes to the printer in place of the designer's cover."
             {...upload}
-          >
-            <Icon name="publish" />
-          </button>
+          />
         )}
       </SettingsRow>
       {file && (

@@ -4,7 +4,6 @@ import { sizeName } from '../../shared/book/paper/pageSizes'
 import { geometryOf, targetOf, trimSizeId } from '../../shared/cover/geometry'
 import { REVIEW_COPY_NO_COVER } from '../../shared/exchange/reviewCopy'
 import { Button, IconButton, LinkButton } from '../design/Button'
-import { Icon } from '../design/Icon'
 import { Bar, Empty, Waiting } from '../design/messages'
 import { Choices } from '../design/OneOf'
 import { shownDetails } from '../details/state'
@@ -178,16 +177,14 @@ function TopBar() {
             {busy === 'count' ? 'Counting…' : 'Count Pages'}
           </Button>
         )}
-        <button
-          type="button"
-          className="btn primary icon-only"
-          aria-label="Export for KDP"
+        <IconButton
+          icon="download"
+          look="primary"
+          label="Export for KDP"
           title={wraps ? exportTitle : NO_WRAP}
           disabled={busy !== null || !wraps || !counted}
           onClick={() => exportCover(designer, `kdp-${kind}`, false)}
-        >
-          <Icon name="download" />
-        </button>
+        />
       </div>
     </div>
   )

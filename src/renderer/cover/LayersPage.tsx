@@ -203,16 +203,14 @@ const LayerRow = memo(function LayerRow({ id, name, hidden, onFront, isTop, isBo
     edit: (design: CoverDesign) => CoverDesign,
     disabled = false,
   ) => (
-    <button
-      type="button"
-      className="btn icon-only more"
-      aria-label={label}
+    <IconButton
+      icon={icon}
+      look="more"
+      label={label}
       title={title}
       disabled={disabled}
       onClick={() => designer.commit(edit(designer.design))}
-    >
-      <Icon name={icon} />
-    </button>
+    />
   )
 
   return (

@@ -12,17 +12,21 @@ export function Button({ look, ...rest }: ButtonProps & { look?: Look }) {
   return <button type="button" className={look ? `btn ${look}` : 'btn'} {...rest} />
 }
 
-/** A tool without words. Its tip is its label, and then its keys (written as on a Mac) in brackets. */
-export function IconButton({
-  icon,
-  label,
-  keys,
-  ...rest
-}: ButtonProps & { icon: IconName; label: string; keys?: string }) {
+interface IconButtonProps extends ButtonProps {
+  icon: IconName
+  label: string
+  /** Written as on a Mac. */
+  keys?: string
+  /** `more` shows only while its row or cover is pointed at. */
+  look?: 'primary' | 'more'
+}
+
+/** A tool without words. Its tip is its label, and then its keys in brackets. */
+export function IconButton({ icon, label, keys, look, ...rest }: IconButtonProps) {
   return (
     <button
       type="button"
-      className="btn icon-only"
+      className={look ? `btn icon-only ${look}` : 'btn icon-only'}
       title={keys ? `${label} (${forPlatform(keys)})` : label}
       aria-label={label}
       {...rest}

@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react'
 import { localShortDate } from '../../shared/days'
 import type { JournalSummary } from '../../shared/shelf/journals'
 import { countText } from '../../shared/values'
-import { Button } from '../design/Button'
+import { Button, IconButton } from '../design/Button'
 import { Icon } from '../design/Icon'
 import { Empty, Waiting } from '../design/messages'
 import { Problem } from '../design/Problem'
@@ -99,17 +99,15 @@ function JournalSlot({ journal, place, actions: { busy, running, attempt } }: Sl
           <span className="note">{running === folder ? 'Opening…' : stateLine(journal, isOpen)}</span>
         </span>
       </button>
-      <button
-        type="button"
-        className="btn icon-only more"
+      <IconButton
+        icon="dots"
+        look="more"
         title="Rename, Make It a Book, or Move to Trash"
-        aria-label={`Options for ${title}`}
+        label={`Options for ${title}`}
         aria-haspopup="menu"
         disabled={busy}
         onClick={() => attempt(() => runJournalMenu(root(), journal))}
-      >
-        <Icon name="dots" />
-      </button>
+      />
     </li>
   )
 }

@@ -5,7 +5,6 @@ import type { SavePdfResult } from '../../shared/print/homePrint'
 import { type Proof, showsSingle } from '../../shared/print/proof'
 import { clamp } from '../../shared/values'
 import { Button } from '../design/Button'
-import { Icon } from '../design/Icon'
 import { Bar, Waiting } from '../design/messages'
 import { PageJump } from '../design/PageJump'
 import { useAttempt } from '../design/useAttempt'
@@ -161,10 +160,7 @@ export function ProofScreen() {
         </Button>
       </div>
       {checks.sentences.length > 0 && (
-        <div className={checks.grave ? 'bar failed' : 'bar warning'} role="alert">
-          <Icon name="warning" />
-          <p className="say">{checks.sentences.join('  ')}</p>
-        </div>
+        <Bar tone={checks.grave ? 'failed' : 'warning'} says={checks.sentences.join('  ')} />
       )}
       {saved?.ok === false && <Bar tone="failed" says={`The PDF could not be saved: ${saved.error}`} />}
       {saved?.ok && saved.file && <Bar tone="good" says={`Saved: ${saved.file}`} />}

@@ -16,7 +16,6 @@ import type { ShelfStanding } from '../../shared/shelf/standing'
 import { countText, dotted } from '../../shared/values'
 import { BookCover } from '../design/BookCover'
 import { Button, IconButton } from '../design/Button'
-import { Icon } from '../design/Icon'
 
 export interface ShelfContext {
   shelf: ShelfBook[]
@@ -59,15 +58,13 @@ export function Covers({ name, books, context }: GroupProps) {
               </span>
             </button>
             <ReviewBackButton book={book} context={context} />
-            <button
-              type="button"
-              className="btn icon-only more"
-              aria-label={`Options for ${book.title}`}
+            <IconButton
+              icon="dots"
+              look="more"
+              label={`Options for ${book.title}`}
               disabled={context.busy}
               onClick={() => context.onMenu(book)}
-            >
-              <Icon name="dots" />
-            </button>
+            />
           </li>
         )
       })}

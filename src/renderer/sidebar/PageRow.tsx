@@ -3,6 +3,7 @@ import { PAGE_STATUS_LABELS } from '../../shared/book/pages/pageLabels'
 import { isFrontKind, PAGE_STATUSES, type PageEntry, type PageStatus } from '../../shared/book/pages/pages'
 import type { IconName } from '../../shared/icons'
 import { countText } from '../../shared/values'
+import { IconButton } from '../design/Button'
 import { Icon } from '../design/Icon'
 import { FloatingMenu } from '../design/Popover'
 import { focusPage } from '../editor/session/caret'
@@ -112,16 +113,14 @@ export const PageRow = memo(function PageRow(props: Props) {
               {pagesUnder}
             </span>
           )}
-          <button
-            type="button"
-            className="btn icon-only more"
+          <IconButton
+            icon="dots"
+            look="more"
             tabIndex={-1}
             title="Rename, History, Move to Trash… (or right-click the page)"
-            aria-label={`Options for ${name}`}
+            label={`Options for ${name}`}
             onClick={() => showPageMenu(root(), file)}
-          >
-            <Icon name="dots" />
-          </button>
+          />
           <PageStatusMenu file={file} name={name} status={status} changedSince={changedSince} />
         </>
       )}
