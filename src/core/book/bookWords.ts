@@ -1,10 +1,10 @@
-import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type PageEntry, readsAsChapter } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { replaceComments } from '../../shared/book/text/delimited'
 import { sum } from '../../shared/values'
+import { fileStamp } from '../files/fileStamp'
 import { readPageText } from './pages/pageStore'
 
 const withoutComments = (text: string) => replaceComments(text, ' ')
@@ -19,11 +19,6 @@ export function wordsInText(text: string): number {
 const TAG = /(?<!\\)<\/?[a-z][a-z\d]*(?:\s[^<>\n=]*=[^<>\n]*| ?\/)?>/gi
 
 const wordsIn = (page: string) => wordsInText(withoutComments(page).replace(TAG, ' '))
-
-/** Differs after any write of the file, also one that puts the old modification time back. */
-export function fileStamp({ ino, size, mtimeMs, ctimeMs }: Stats): string {
-  return `${ino} ${size} ${mtimeMs} ${ctimeMs}`
-}
 
 type Pages = Pick<ProjectRecord, 'folder' | 'chapters'>
 type Counts = Map<string, { stamp: string; words: number }>

@@ -28,7 +28,7 @@ import { parseRecord } from '../files/recordStore'
 const line = (value: unknown, most = 200) => squeeze(asText(value)).slice(0, most)
 const metaOf = (stored: unknown) => asRecord(asRecord(stored).meta)
 
-export function titleOf(folder: string, stored: unknown): string {
+export function storedTitle(folder: string, stored: unknown): string {
   return line(metaOf(stored).title) || bookName(folder)
 }
 
@@ -97,7 +97,7 @@ export async function summary(folder: string, thumbnail: Thumbnailer): Promise<S
   return compact<Summary>({
     folder,
     found,
-    title: titleOf(folder, stored),
+    title: storedTitle(folder, stored),
     author: line(meta.author),
     ...figures,
     cover,

@@ -2,6 +2,7 @@ import { mkdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { SETTINGS_FILE } from '../../core/files/dataFolder'
 import { ifThere } from '../../core/files/errorCode'
+import { fileStamp } from '../../core/files/fileStamp'
 import { keepUnreadable } from '../../core/files/recordStore'
 import { shortDigest, writeAtomic } from '../../core/files/writeAtomic'
 import { refuse } from '../../shared/errors'
@@ -23,10 +24,9 @@ export function settingsFile(dataFolder: string): SettingsFile {
   const path = join(dataFolder, SETTINGS_FILE)
   let knownStamp: string | undefined
 
-  /** More than the mtime, since two writes can fall into one tick of the file system's clock. */
   async function stampNow(): Promise<string> {
     const status = await ifThere(stat(path))
-    return status ? `${status.mtimeMs} ${status.size} ${status.ino}` : 'none'
+    return status ? fileStamp(status) : 'none'
   }
 
   async function read(): Promise<Keys> {

@@ -1,5 +1,5 @@
 import { peekBookJson } from '../../core/book/settings/bookJsonFile'
-import { titleOf } from '../../core/shelf/summary'
+import { storedTitle } from '../../core/shelf/summary'
 import type { MenuEntry } from '../../desktop/menu'
 import { BOOK_SHELVES } from '../../shared/book/shelves'
 import type { BookMenuChoice, BookMenuOffer } from '../../shared/channels/shelf'
@@ -40,7 +40,7 @@ function menuGroups(offer: BookMenuOffer, isPublisher: boolean): Item[][] {
 }
 
 async function emailOwner(host: Host, folder: string, offer: BookMenuOffer): Promise<void> {
-  const title = titleOf(folder, await peekBookJson(folder))
+  const title = storedTitle(folder, await peekBookJson(folder))
   // By code points: half a surrogate pair cannot be encoded.
   const short = [...title.replace(/[\p{Cc}\p{Cs}]/gu, ' ')].slice(0, 150).join('')
   const subject = encodeURIComponent(`About “${short}”`)

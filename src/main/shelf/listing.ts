@@ -2,7 +2,7 @@
 
 import { peekBookJson } from '../../core/book/settings/bookJsonFile'
 import { readLog } from '../../core/shelf/progressLog'
-import { type Copy, copyOf, summary, type Thumbnailer, titleOf } from '../../core/shelf/summary'
+import { type Copy, copyOf, storedTitle, summary, type Thumbnailer } from '../../core/shelf/summary'
 import { mapFew } from '../../shared/queue'
 import type { ShelfBook, WritingLog } from '../../shared/shelf/shelf'
 import type { Host } from '../host'
@@ -47,13 +47,13 @@ export async function writingLogs(settings: SettingsStore): Promise<WritingLog[]
   const logs = await mapFew((await settings.get()).shelf, BOOKS_AT_ONCE, async (folder) => {
     const [copy, stored, log] = await Promise.all([copyOf(folder), peekBookJson(folder), readLog(folder)])
     const isListed = !copy && stored !== undefined && Object.keys(log.days).length > 0
-    return isListed ? [{ folder, title: titleOf(folder, stored), log }] : []
+    return isListed ? [{ folder, title: storedTitle(folder, stored), log }] : []
   })
   return logs.flat()
 }
 
 export async function shelfTitles(settings: SettingsStore): Promise<string[]> {
   return mapFew((await settings.get()).shelf, BOOKS_AT_ONCE, async (folder) =>
-    titleOf(folder, await peekBookJson(folder)),
+    storedTitle(folder, await peekBookJson(folder)),
   )
 }

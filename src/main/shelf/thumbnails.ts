@@ -2,7 +2,7 @@
 
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { fileStamp } from '../../core/book/bookWords'
+import { fileStamp } from '../../core/files/fileStamp'
 import { realPathInside, resolveInside } from '../../core/files/insideFolder'
 import { readPlainFile } from '../../core/files/readPlainFile'
 import { shortDigest } from '../../core/files/writeAtomic'

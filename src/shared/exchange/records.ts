@@ -1,6 +1,6 @@
 // What a book knows of its sendings and its arrival.
 
-import type { Numbering } from '../reviews/review'
+import type { Numbering } from '../bookStyle/chapterNumbers'
 import type { ChangedPage } from './handoff'
 
 export type PageChange = Omit<ChangedPage, 'kind'> & { kind: ChangedPage['kind'] | 'renamed' }

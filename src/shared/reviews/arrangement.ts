@@ -2,9 +2,10 @@
 
 import { numberingSaid } from '../book/numbering/autoNumbers'
 import { bookPage, type ProjectRecord } from '../book/project'
+import type { Numbering } from '../bookStyle/chapterNumbers'
 import { compact } from '../values'
 import type { StructureProposal } from './conversation'
-import type { Numbering, ReviewStructure } from './review'
+import type { ReviewStructure } from './review'
 
 function movesSaid({ moved }: ReviewStructure): string[] {
   return moved?.map((sentence) => `Moved: ${sentence}`) ?? ['The chapters are in another order']

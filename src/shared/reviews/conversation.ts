@@ -2,8 +2,9 @@
 
 import type { PageMove } from '../book/pages/pages'
 import type { ProjectRecord } from '../book/project'
+import type { Numbering } from '../bookStyle/chapterNumbers'
 import { asFlag, asRecord, asText, asTextList, asTime, compact, isRecord, isWhole, oneOf } from '../values'
-import { AI_EDIT_OUTCOMES, cleanEditorColor, type Numbering, type ReviewPage, type SuggestedEdit } from './review'
+import { AI_EDIT_OUTCOMES, cleanEditorColor, type ReviewPage, type SuggestedEdit } from './review'
 
 /** In the records folder. */
 export const CONVERSATIONS_DIR = 'assistant'

@@ -3,6 +3,7 @@
 import { connectorEditorName } from '../ai/aiApps'
 import { PAGE_KINDS, type PageKind } from '../book/pages/pages'
 import { noteColor } from '../book/text/notes'
+import type { Numbering } from '../bookStyle/chapterNumbers'
 import { refuse } from '../errors'
 import {
   asList,
@@ -77,12 +78,6 @@ export interface RenamedPage {
   file: string
   from: string
   to: string
-}
-
-export interface Numbering {
-  chapterNumbers: 'none' | 'number' | 'roman'
-  chapterNumberWords: boolean
-  chapterNumberLabel: boolean
 }
 
 export interface ReviewStructure {

@@ -1,10 +1,11 @@
 // How an editor rearranged and renumbered the chapters of a copy.
 
 import type { PageEntry } from '../book/pages/pages'
+import type { Numbering } from '../bookStyle/chapterNumbers'
 import type { Arrival } from '../exchange/records'
 import { numberingDiffers } from './arrangement'
 import { lcsPairs } from './lcs'
-import { cleanNumbering, type Numbering, type ReviewStructure } from './review'
+import { cleanNumbering, type ReviewStructure } from './review'
 
 export interface StructureInput {
   arrived: Arrival
