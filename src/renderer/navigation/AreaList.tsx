@@ -73,6 +73,7 @@ function Children({ className, ...props }: Props & { className?: string }) {
   const { area, rows, row = '', children = [], item, bookPanel, onPick } = props
   const root = useGetRoot()
   const isUnlisted = item?.home === area.id && item.row === row && !children.some(({ current }) => current)
+  if (!isUnlisted && children.length === 0) return null
   return (
     <ul className={className}>
       {isUnlisted && (
