@@ -146,7 +146,9 @@ function TopBar() {
         value={view}
         onChange={(view) => designer.set({ view })}
       />
-      <p className="say note num">{size}</p>
+      <p className="say note num" title={size}>
+        {size}
+      </p>
       <div className="group">
         <IconButton icon="undo" label="Undo" keys="⌘Z" disabled={!canUndo} onClick={() => designer.undo()} />
         <IconButton icon="redo" label="Redo" keys="⌘⇧Z" disabled={!canRedo} onClick={() => designer.redo()} />

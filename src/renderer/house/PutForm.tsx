@@ -69,6 +69,7 @@ export function PutForm({ open, setOpen, reload }: Props) {
   }
 
   if (!open) return null
+  const step = book ? `Put “${book.title || 'Untitled'}” in the House Library` : 'Put in the House Library'
   const noChoice = books.length > 0 ? 'Choose a book…' : 'No book of your own on the Bookshelf yet'
   return (
     <Form className="card stack house-put" aria-label="Put a book in the House Library" onSubmit={put}>
@@ -124,10 +125,8 @@ export function PutForm({ open, setOpen, reload }: Props) {
         )}
       </div>
       <div className="inline">
-        <Button type="submit" look="primary" disabled={!book} title={book ? undefined : 'Choose a book first'}>
-          <span className="cut">
-            {book ? `Put “${book.title || 'Untitled'}” in the House Library` : 'Put in the House Library'}
-          </span>
+        <Button type="submit" look="primary" disabled={!book} title={book ? step : 'Choose a book first'}>
+          <span className="cut">{step}</span>
         </Button>
         <p className="note">
           {whose === 'author' && address && (

@@ -23,7 +23,9 @@ export function StatusBar() {
     <footer className="statusbar num">
       {name && (
         <>
-          <span className="cut">{name}</span>
+          <span className="cut" title={name}>
+            {name}
+          </span>
           <Length />
           <Saving />
           <Zoom />
