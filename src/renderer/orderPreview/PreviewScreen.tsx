@@ -166,13 +166,14 @@ export function PreviewScreen({ job, status, onCheckAgain }: Props) {
       />
       <div className="turning" hidden={thumbnails}>
         <IconButton icon="chevron-right" label="Previous (←)" {...turn(view - 1)} />
-        <div ref={stage} className="stage">
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: in a small window the sheet scrolls */}
+        <section ref={stage} className="stage" aria-label="Pages" tabIndex={0}>
           {spread ? (
             <Spread job={job} room={room} interior={interior} pages={spread} found={place.found} />
           ) : (
             <CoverSheet job={job} room={room} />
           )}
-        </div>
+        </section>
         <IconButton icon="chevron-right" label="Next (→)" {...turn(view + 1)} />
       </div>
       {thumbnails && <Thumbnails job={job} interior={interior} onPick={goToPage} />}
