@@ -35,6 +35,7 @@ test.each<[string, Partial<ShelfBook>, string[]]>([
 test.each<[string, Partial<ShelfBook>, Record<string, number>, string[]]>([
   ['Mine', {}, {}, ['draft', 'shared']],
   ['Renamed', { bookId: 'mine' }, {}, ['draft', 'shared']],
+  ['Mine', { bookId: 'translated', ...into('es', 'Mine') }, {}, ['translations']],
   ['Mine', {}, { mine: 0 }, ['draft']],
   ['Mine', on('archived'), {}, ['archived']],
   ['Theirs', {}, {}, ['draft']],

@@ -27,10 +27,10 @@ export interface Sharing {
   archived: ArchivedSends
 }
 
-/** The id comes first: a book may have been renamed since it was sent. */
+/** The title counts only for a book without an id: a translation may still have its original's. */
 function dashboardBookOf(book: ShelfBook, dashboard: Sharing['dashboard']): ExchangeBook | undefined {
   const books = dashboard?.books.filter(({ mine }) => mine !== isReceivedCopy(book)) ?? []
-  return books.find(({ id }) => id === book.bookId) ?? books.find(({ title }) => title === book.title)
+  return books.find(({ id, title }) => (book.bookId ? id === book.bookId : title === book.title))
 }
 
 export function partsOf(book: ShelfBook, shelf: ShelfBook[], { dashboard, archived }: Sharing): ShelfPart[] {

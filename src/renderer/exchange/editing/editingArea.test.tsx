@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { type ExchangeServer, stubServer, substituteServer } from '../../../../test/support/exchangeServer'
 import { windowOf } from '../../../../test/support/renderApp'
 import { settling } from '../../../../test/support/renderWindow'
-import { press, shows } from '../../../../test/support/screenSteps'
+import { enabled, press, shows } from '../../../../test/support/screenSteps'
 import { tempBook } from '../../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../../test/support/tempFolder'
 import type { TestHost } from '../../../../test/support/testHost'
@@ -62,7 +62,7 @@ test('a fellow author is invited to the chosen book, accepts, is confirmed and i
   await shows('No answer yet: no account signs in with this address.')
   await press('Cancel Invitation')
   await lacks('People you have invited')
-  await userEvent.selectOptions(await screen.findByLabelText('The book to invite them to'), 'Tides')
+  await userEvent.selectOptions(await enabled(() => screen.getByLabelText('The book to invite them to')), 'Tides')
   await shows('To read “Tides” and suggest changes')
   await userEvent.type(screen.getByLabelText('Fellow author’s email address'), 'Bo@Books.example{Enter}')
   await shows('bo@books.example sees your invitation on their Dashboard.')
