@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { clearOfBarcode } from '../../shared/cover/barcode'
+import { barcodeCheck } from '../../shared/cover/checks'
 import { type CoverSpec, targetOf } from '../../shared/cover/geometry'
 import { COVER_EXPORT_KINDS, coverNameParts, KINDLE_EXPORT_NOTE, printerOf } from '../../shared/cover/printedCover'
 import { exportName, fileAuthor } from '../../shared/exportName'
@@ -109,6 +110,7 @@ function SendForReview() {
 function Warnings() {
   const designer = useDesigner()
   const warnings = useCover(formatWarnings)
+  const barcode = useCover((state) => barcodeCheck(printedDesign(state), state.meta, sizeOf(state)))
   const disabled = useCover(cannotChange)
   const spineIsBare = useCover((state) => viewOf(state) === 'wrap' && designOf(state).pages < SPINE_TEXT_MIN_PAGES)
   if (!warnings.length)
@@ -128,7 +130,7 @@ function Warnings() {
       tone="warning"
       says={
         <>
-          {warning} {warning.includes('prints its barcode. Move it clear') && clearCorner}
+          {warning} {warning === barcode && clearCorner}
         </>
       }
     />

@@ -384,6 +384,15 @@ test('the Export page follows the format and the printer, and its eBook becomes 
   expect(book.read(root().project!.meta.cover)).toBe('jpeg')
 })
 
+test('boxes in the barcode’s corner are cut short from their warning', async () => {
+  const corner = textLayer('publisher', 'back', { x: 0.3, y: 0.9, w: 0.6, align: 'right' })
+  const { saved } = await openCover({ design: coverOf([...TITLED.layers, corner]), pages: 200 })
+  await press('Export', 'tab')
+  await press('Clear the corner for me')
+  expect(screen.queryByText(/prints its barcode/)).toBeNull()
+  expect((await saved()).layers[1]!.w).toBe(0.305)
+})
+
 test('a spiral-bound book has only a front', async () => {
   await openCover({ pages: 200, keys: { pageSetup: { size: 'letter', binding: 'spiral' } } })
   expect(screen.getByRole('radio', { name: 'Whole Cover' })).toBeDisabled()

@@ -6,7 +6,7 @@ test.each([
   ['With J.R. Hartley and É. Zola! Come along.', 'With J.R. Hartley and É. Zola!'],
   ['Making a PDF. It is easy.', 'Making a PDF.'],
   ['Is version 2.0 for me? Yes.', 'Is version 2.0 for me?'],
-  [' No end\nin sight \n\nBut here.', 'No end\nin sight'],
+  [' No end\nin sight \n\nBut here.', 'No end in sight'],
   ['', ''],
   [`${'a'.repeat(299)}.`, `${'a'.repeat(159)}…`],
   [`${'a'.repeat(158)} and more.`, `${'a'.repeat(158)}…`],

@@ -1,4 +1,5 @@
 import type { NewsItem, NewsKind } from '../../shared/news/news'
+import { paragraphsOf } from '../../shared/values'
 
 export const NEWS_KINDS: readonly { kind: NewsKind; label: string; empty?: string }[] = [
   { kind: 'news', label: 'What’s New', empty: 'No news just now.' },
@@ -20,15 +21,11 @@ export function newsLinkLabel(item: NewsItem, now: number): string {
   return isToCome(item, now) ? 'Register' : 'Watch'
 }
 
-export function paragraphsOf(body: string): string[] {
-  return body.split(/\n\s*\n/).filter(Boolean)
-}
-
 /** The point after an initial, as in “J. R. Hartley”, ends no sentence. */
 const SENTENCE = /^.*?(?:[!?]|(?<!(?:^|[\s.])\p{Lu})\.)(?=\s|$)/su
 
 export function firstSentence(body: string, most = 160): string {
-  const paragraph = paragraphsOf(body)[0]?.trim() ?? ''
+  const [paragraph = ''] = paragraphsOf(body)
   const sentence = SENTENCE.exec(paragraph)?.[0] ?? paragraph
   return sentence.length > most ? `${sentence.slice(0, most - 1).trimEnd()}…` : sentence
 }

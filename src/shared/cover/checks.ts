@@ -22,8 +22,7 @@ export function coverChecks(design: CoverDesign, meta: BookMeta, size: string): 
   const samples = sampleWords(visibleText(design))
   return sentences(
     spineCheck(design, meta),
-    coversBarcode(design, size, meta) &&
-      `Something on the back cover reaches into the lower ${spineSide('back', boundOf(design))} corner, where ${printerOf(design)} prints its barcode. Move it clear of the marked box.`,
+    barcodeCheck(design, meta, size),
     languageCheck(design, meta),
     boundOf(design) === 'right' && rightBoundCheck(design),
     edgeCheck(design, size),
@@ -71,6 +70,11 @@ function sampleWords(boxes: TextLayer[]): string {
 
 function isKdpHardcover(design: CoverDesign): boolean {
   return design.target === 'kdp-hardcover'
+}
+
+export function barcodeCheck(design: CoverDesign, meta: BookMeta, size: string): string | undefined {
+  if (!coversBarcode(design, size, meta)) return undefined
+  return `Something on the back cover reaches into the lower ${spineSide('back', boundOf(design))} corner, where ${printerOf(design)} prints its barcode. Move it clear of the marked box.`
 }
 
 export function titleCheck(design: CoverDesign, meta: BookMeta): string | undefined {
