@@ -96,11 +96,17 @@ test('a renamed folder stays open on the same page', async () => {
 
 test('a new order shows at once, and the old one comes back when it is refused', async () => {
   const { main, session, order } = await reading()
-  main.answer({ 'reorder-chapters': () => refuse('Invalid page order') })
+  main.answer({
+    'reorder-chapters': () => refuse('Invalid page order'),
+    'create-page': () => ({ project: projectRecord(['a', 'b', 'c', 'new']), file: 'new' }),
+  })
+  const letGo = main.hold('reorder-chapters')
   const asked = session.reorder(['c', 'unknown', 'a'])
   expect(order()).toBe('cab')
+  await session.createPage({ section: 'book', name: 'new', kind: 'chapter', text: '' })
+  letGo()
   await expect(asked).rejects.toThrow('Invalid page order')
-  expect(order()).toBe('abc')
+  expect([order(), session.state.current]).toEqual(['abcnew', 'new'])
 })
 
 test('a refresh that finds nothing new changes nothing, and one that misses the open page saves it first', async () => {

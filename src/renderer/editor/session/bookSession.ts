@@ -186,14 +186,21 @@ export class BookSession {
   async reorder(files: string[]): Promise<void> {
     const before = this.state.project
     if (!before) return
-    const place = (file: string) => (files.includes(file) ? files.indexOf(file) : files.length)
-    this.adoptProject({ ...before, chapters: before.chapters.toSorted((a, b) => place(a.file) - place(b.file)) })
+    this.showOrder(files)
     try {
       this.adoptProject(await this.api.reorderChapters(files))
     } catch (failure) {
-      this.adoptProject(before)
+      // Only the order: the book may have changed otherwise since.
+      if (this.isOpen(before)) this.showOrder(before.chapters.map(({ file }) => file))
       throw failure
     }
+  }
+
+  private showOrder(files: string[]): void {
+    const { project } = this.state
+    if (!project) return
+    const place = (file: string) => (files.includes(file) ? files.indexOf(file) : files.length)
+    this.adoptProject({ ...project, chapters: project.chapters.toSorted((a, b) => place(a.file) - place(b.file)) })
   }
 
   renameBookFolder(name: string): Promise<void> {
