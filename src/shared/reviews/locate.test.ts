@@ -56,3 +56,9 @@ test.each<[string, string, string[], (string | number)[]]>([
   const results = placeEdits(page(text), edits)
   expect(results.map((result) => (result.status === 'placed' ? result.at.from : result.status))).toEqual(expected)
 })
+
+test('a stranger’s change of a letter that stands everywhere is judged', () => {
+  // Trying each place of the old words against each of the new takes minutes, and the window would hang.
+  const everywhere = page('er e '.repeat(200_000))
+  expect(placeEdits(everywhere, [{ find: 'e', replace: 'er' }])).toMatchObject([{ status: 'ambiguous' }])
+})

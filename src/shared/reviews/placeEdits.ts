@@ -45,7 +45,7 @@ export function placeEdits(
   for (const made of settled) {
     for (const other of searches) {
       const { edit, result } = other
-      if (edit.style || result.status !== 'placed' || !made.standing.some((place) => holds(place, result.at))) continue
+      if (edit.style || result.status !== 'placed' || !holderOf(made.standing, result.at)) continue
       if (edit.replace && other.standing.length === 0) continue
       other.result = { status: made.result.status === 'accepted' ? 'accepted' : 'ambiguous' }
       settled.push(other)
@@ -105,7 +105,10 @@ function search(blocks: readonly TextBlock[], edit: Edit, pairedPlace?: FindPlac
     return { edit, result: standing.length === 1 ? { status: 'accepted' } : result, standing }
 
   const found = result.status === 'placed' ? [result.at] : findPlaces(blocks, edit.find)
-  const around = standing.filter((place) => found.some((at) => isMade(edit, at, place)))
+  const around = found.flatMap((at) => {
+    const place = holderOf(standing, at)
+    return place && isMade(edit, at, place) ? place : []
+  })
   if (result.status === 'ambiguous') return { edit, result, standing: around }
   return around.length > 0 ? { edit, result: { status: 'accepted' }, standing: around } : { edit, result, standing }
 }
@@ -117,8 +120,20 @@ function onlyCutsParagraphs({ find, replace }: Edit): boolean {
 }
 
 /** An equally long place counts only as written: loosely, a change of quotes or italics would always look made. */
-function isMade(edit: Edit, at: FindPlace, standing: FindPlace): boolean {
-  return holds(standing, at) && (standing.to - standing.from > at.to - at.from || at.original === edit.replace)
+function isMade(edit: Edit, at: FindPlace, around: FindPlace): boolean {
+  return around.to - around.from > at.to - at.from || at.original === edit.replace
+}
+
+/** Of places in document order, the last that holds this one. A find of one letter has thousands, so none is tried twice. */
+function holderOf(places: readonly FindPlace[], at: FindPlace): FindPlace | undefined {
+  let before = 0
+  for (let end = places.length; before < end; ) {
+    const middle = (before + end) >> 1
+    if ((places[middle]?.from ?? 0) <= at.from) before = middle + 1
+    else end = middle
+  }
+  const place = places[before - 1]
+  return place && holds(place, at) ? place : undefined
 }
 
 function holds(outer: FindPlace, inner: FindPlace): boolean {
