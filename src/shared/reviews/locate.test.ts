@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { locateFind, locateParagraph } from './locate'
 import { blocksOf } from './pageEdits'
-import { placeEdits } from './placeEdits'
+import { besideOwnWords, placeEdits } from './placeEdits'
 
 const page = (text: string) => blocksOf(text.split('|'))
 
@@ -57,8 +57,11 @@ test.each<[string, string, string[], (string | number)[]]>([
   expect(results.map((result) => (result.status === 'placed' ? result.at.from : result.status))).toEqual(expected)
 })
 
-test('a stranger’s change of a letter that stands everywhere is judged', () => {
-  // Trying each place of the old words against each of the new takes minutes, and the window would hang.
-  const everywhere = page('er e '.repeat(200_000))
-  expect(placeEdits(everywhere, [{ find: 'e', replace: 'er' }])).toMatchObject([{ status: 'ambiguous' }])
+// Whatever compares each place, or each paragraph, of the old words with each of the new takes minutes on these.
+test.each([
+  ['a letter that stands everywhere', 'er e '.repeat(200_000), 'e', 'er', 'ambiguous'],
+  ['very many short paragraphs', 'a', 'a\nb\n'.repeat(150_000), `${'b\na\na\n'.repeat(90_000)}b`, 'not_found'],
+])('a stranger’s change of %s is judged', (_, text, find, replace, status) => {
+  const blocks = page(text)
+  expect(placeEdits(blocks, [besideOwnWords(blocks, { find, replace })])).toMatchObject([{ status }])
 })

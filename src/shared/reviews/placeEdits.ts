@@ -2,7 +2,6 @@
 
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
-import { lcsPairs } from './lcs'
 import { type FindPlace, type FindResult, findPlaces, locateFind, locateParagraph, type TextBlock } from './locate'
 import { BREAK, withoutNewObjects } from './suggestionEdits'
 
@@ -61,14 +60,15 @@ export function placeEdits(
 export function besideOwnWords<Wanted extends Edit>(blocks: readonly TextBlock[], edit: Wanted): Wanted {
   const [before, after] = [edit.find.split(BREAK), edit.replace.split(BREAK)]
   if (edit.style || after.length < 2 || !after[0] || !after.at(-1)) return edit
+  const [at, second] = findPlaces(blocks, edit.find)
+  if (!at || second) return edit
   const stretches = alignedStretches(before, after).filter(({ gone, came }) => gone[0] < gone[1] && came[0] < came[1])
   const start = stretches.find(({ gone }) => gone[0] === 0)?.came[0] ?? 0
   const end = stretches.find(({ gone }) => gone[1] === before.length)?.came[1] ?? after.length
   if (start === 0 && end === after.length) return edit
 
-  const [at, second] = findPlaces(blocks, edit.find)
   const made = findPlaces(blocks, withoutNewObjects(edit.find, edit.replace))
-  if (!at || second || made.some((place) => holds(place, at))) return edit
+  if (made.some((place) => holds(place, at))) return edit
   const partsAt = (position: number) => {
     const block = blocks.find(({ pos, text }) => pos <= position && position <= pos + text.length)
     return [block?.text.slice(0, position - block.pos) ?? '', block?.text.slice(position - block.pos) ?? ''] as const
@@ -116,7 +116,9 @@ function search(blocks: readonly TextBlock[], edit: Edit, pairedPlace?: FindPlac
 /** The replacement of such an edit is on the page both before and after, so finding it proves nothing. */
 function onlyCutsParagraphs({ find, replace }: Edit): boolean {
   const [before, after] = [find.split(BREAK), replace.split(BREAK)]
-  return after.length <= before.length && lcsPairs(before, after).length === after.length
+  let kept = 0
+  for (const paragraph of before) if (paragraph === after[kept]) kept++
+  return kept === after.length
 }
 
 /** An equally long place counts only as written: loosely, a change of quotes or italics would always look made. */
