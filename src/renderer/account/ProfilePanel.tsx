@@ -83,7 +83,6 @@ function AccountKind() {
       <span className="spacer">{account.on ? label : 'No accounts server in this copy'}</span>
       {account.on && (
         <OutsideLink
-          className="inline"
           href={accountSiteLink(account, SERVER.name)}
           title={`Opens in your web browser: ${hostOf(ACCOUNT_SITE)}. Sign in there with the same email address.`}
         >
