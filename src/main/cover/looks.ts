@@ -11,6 +11,7 @@ import {
 import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
 import { type ProjectRecord, titleOf } from '../../shared/book/project'
 import { turnedFromBarcode } from '../../shared/cover/barcode'
+import { withLettersFor } from '../../shared/cover/boundSide'
 import { cleanDesign } from '../../shared/cover/cleanDesign'
 import { isBookPath } from '../../shared/cover/cleanLayer'
 import type { CoverDesign } from '../../shared/cover/design'
@@ -126,8 +127,9 @@ export async function layLook(
     (await loadDesign(project)) ?? { pages: (await lastPageCount(project.folder)) ?? 200, paper: 'white' }
   const laid = cleanDesign(fromLook(withFilesMoved(look.design, places), spec, photoOf(picture), current))
   if (!laid) return refuse(LOOK_GONE)
+  const design = withLettersFor(laid, project.meta.language)
   // A look is laid out bound on the left.
-  return laid.bound === 'right' ? turnedFromBarcode(laid, project.pageSetup.size, project.meta) : laid
+  return design.bound === 'right' ? turnedFromBarcode(design, project.pageSetup.size, project.meta) : design
 }
 
 function photoOf(picture: unknown): CoverPicture | undefined {

@@ -226,6 +226,17 @@ describe('the author’s own templates', () => {
     expect(filesOf(await api.coverUseSeriesLook('sea')).map(read)).toEqual(['mine'])
   })
 
+  test('on a Hebrew book its words get a face that has their letters', async () => {
+    const { api, open } = await studio()
+    await api.coverSaveSeriesLook(
+      'Sea',
+      coverOf([textLayer('title', 'front', { font: "'EB Garamond', serif", caps: true })]),
+    )
+    const hebrew = await open({}, withMeta({ language: 'he' }))
+    const { layers } = await hebrew.api.coverUseSeriesLook('Sea')
+    expect(layers).toMatchObject([{ font: expect.stringContaining('Frank Ruhl Libre'), caps: false }])
+  })
+
   test('the folder of older templates is read, never moved or removed', async () => {
     const settings = { seriesLooks: { 'sea?': { design: LOGO }, 'sea!': { design: LOGO }, lost: { design: LOGO } } }
     const { api, read, dataFolder } = await studio({}, {}, { settings, data: { 'series-looks/sea-/logo.png': 'old' } })

@@ -61,8 +61,13 @@ export function coverForLanguage(design: CoverDesign, from: string, to: string):
     const layers = design.layers.map((layer) => (moves(layer) ? mirrored(layer, (x) => clamp(x, 0, 1)) : layer))
     turned = withBound({ ...design, layers }, boundFor(to))
   }
-  if (!['he', 'yi'].includes(languageBase(to))) return turned
-  return { ...turned, layers: turned.layers.map((layer) => (layer.kind === 'text' ? inHebrew(layer) : layer)) }
+  return withLettersFor(turned, to)
+}
+
+/** Gives the words of a Hebrew cover faces that have its letters. */
+export function withLettersFor(design: CoverDesign, language?: string | null): CoverDesign {
+  if (!['he', 'yi'].includes(languageBase(language))) return design
+  return { ...design, layers: design.layers.map((layer) => (layer.kind === 'text' ? inHebrew(layer) : layer)) }
 }
 
 function inHebrew(layer: TextLayer): TextLayer {
