@@ -3,10 +3,10 @@ import { errorText } from '../../shared/errors'
 
 /** Runs an action whose failure is shown inline: tracks whether it is busy, and its error message. */
 export function useAttempt() {
-  const [busy, setBusy] = useState(false)
-  const [running, setRunning] = useState<string>()
+  const [running, setRunning] = useState<{ id?: string }>()
   const [problem, setProblem] = useState<string | null>(null)
   const pressed = useRef<Element | null>(null)
+  const busy = !!running
 
   // A button loses the focus while it is disabled. Scrolling back to it could hide the problem line.
   useEffect(() => {
@@ -19,17 +19,15 @@ export function useAttempt() {
   /** Of several buttons, the one whose `id` is `running` shows its working label. */
   async function attempt(step: () => Promise<unknown>, id?: string): Promise<void> {
     pressed.current = document.activeElement
-    setBusy(true)
-    setRunning(id)
+    setRunning({ id })
     setProblem(null)
     try {
       await step()
     } catch (failure) {
       setProblem(errorText(failure))
     }
-    setBusy(false)
     setRunning(undefined)
   }
 
-  return { busy, running, problem, attempt, clearProblem: () => setProblem(null) }
+  return { busy, running: running?.id, problem, attempt, clearProblem: () => setProblem(null) }
 }

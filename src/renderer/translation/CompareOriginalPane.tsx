@@ -193,14 +193,7 @@ function NotTranslated() {
   return (
     <Bar says="This page is not translated yet: it still holds the original’s words. Folvane does not translate by itself: your AI app (Claude, with the Folvane connector) fills the pages in, or you type the translation over the words on the right.">
       {book && (
-        <Button
-          onClick={() =>
-            navigator.clipboard.writeText(translateRequestText(book)).then(
-              () => setCopied(true),
-              () => {},
-            )
-          }
-        >
+        <Button onClick={() => navigator.clipboard.writeText(translateRequestText(book)).then(() => setCopied(true))}>
           {copied ? 'Copied: paste it into Claude' : 'Copy the Request for Your AI App'}
         </Button>
       )}
