@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { openedBook } from '../../../test/support/openedBook'
@@ -153,6 +153,14 @@ describe('showing files', () => {
     write({ 'Publish/Tides.epub': '' })
     api.showPublished()
     await expect.poll(() => shell.shownInFolder).toEqual([join(root, 'Publish/Tides.epub')])
+  })
+
+  test('a link in the place of that folder is not opened', async () => {
+    const { api, shell, root } = await openedBook()
+    symlinkSync(join(tempFolder({ 'Game.app/Contents/Info.plist': '' }), 'Game.app'), join(root, 'Publish'))
+    api.showPublished()
+    await expect.poll(() => shell.boxes).toMatchObject([{ message: 'Nothing has been published yet.' }])
+    expect(shell.openedPaths).toEqual([])
   })
 
   test('without a file manager, a box tells where the file is', async () => {

@@ -2,7 +2,7 @@
 
 import { join, resolve, sep } from 'node:path'
 import { latestPublished } from '../../core/book/published'
-import { isFolder } from '../../core/files/folders'
+import { realFolder } from '../../core/files/folders'
 import { PUBLISH_FOLDER } from '../../shared/book/folders'
 import type { Host } from '../host'
 import { tell } from './dialogs'
@@ -17,7 +17,8 @@ export async function showPublished(host: Host): Promise<void> {
   if (!folder) return
   const latest = await latestPublished(folder)
   if (latest) return show(host, 'showInFolder', latest)
-  if (await isFolder(join(folder, PUBLISH_FOLDER))) return show(host, 'openPath', join(folder, PUBLISH_FOLDER))
+  // A stranger's book may have a link there, and a Mac would start the program to which it leads.
+  if (realFolder(folder, PUBLISH_FOLDER)) return show(host, 'openPath', join(folder, PUBLISH_FOLDER))
   const detail =
     'Publish… makes the Kindle file or the print interior; they go into the Publish folder inside the book folder, and this command shows the newest one.'
   return tell(host, 'Nothing has been published yet.', detail)
