@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { pdfOf } from '../../../test/support/pdfs'
 import { readPlaces } from './places'
 
 const PDF = `%PDF-1.4
@@ -12,10 +13,11 @@ endstream endobj
 6 0 obj <</Type /Pages /Kids [5 0 R 3 0 R]>> endobj
 8 0 obj <</a#2520b#2F#25C3#25A9 [12 0 R /XYZ 36 576 0]\n/ch002 [3 0 R /XYZ -.75 648 0]>> endobj
 9 0 obj <</Type /Catalog /Pages 6 0 R /Dests 8 0 R>> endobj
-trailer <</Root 9 0 R>>`
+`
+const TRAILER = 'trailer <</Root 9 0 R>>'
 
 test('each mark gets its page by the order of the page tree, whatever a picture holds', () => {
-  expect(readPlaces(Buffer.from(PDF))).toEqual({
+  expect(readPlaces(pdfOf(PDF, TRAILER))).toEqual({
     pages: 3,
     marks: new Map([
       ['a b/é', { page: 2, left: 0.5, top: 1 }],
@@ -25,5 +27,5 @@ test('each mark gets its page by the order of the page tree, whatever a picture 
 })
 
 test.each(['trailer', '/Dests', '6 0 obj', ' 12 0 R]'])('a file without “%s” is refused', (part) => {
-  expect(() => readPlaces(Buffer.from(PDF.replace(part, ']')))).toThrow('cannot finish')
+  expect(() => readPlaces(pdfOf(PDF.replace(part, ']'), TRAILER.replace(part, ']')))).toThrow('cannot finish')
 })

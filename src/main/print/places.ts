@@ -22,27 +22,29 @@ function found(pattern: RegExp, text: string): string {
   return pattern.exec(text)?.[1] ?? unknownForm()
 }
 
-/** Searches from the end, where these objects are written: an image stream before them may contain any bytes. */
-function lastText(pdf: Buffer, opening: string, closing: string): string {
-  const start = pdf.lastIndexOf(opening)
-  return start < 0 ? unknownForm() : pdf.toString('latin1', start, pdf.indexOf(closing, start))
-}
-
 /** An id is escaped twice: as a URL fragment, and then as a PDF name. */
 function idOf(name: string): string {
   return decoded(decoded(name.replaceAll('#', '%')))
 }
 
+/** The file ends with a table of where each object begins, and its trailer. */
 function openPdf(bytes: Uint8Array) {
   const pdf = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
-  const object = (number = '') => lastText(pdf, `\n${number} 0 obj`, 'endobj')
+  const table = pdf.lastIndexOf('\nxref\n')
+  const end = table < 0 ? unknownForm() : pdf.toString('latin1', table)
+  const starts = end.match(/\d{10}(?= \d{5} [fn])/g)?.map(Number) ?? []
+  const startOf = (number: string) => starts[Number(number)] ?? unknownForm()
+  const object = (number: string) => {
+    const start = startOf(number)
+    return pdf.toString('latin1', start, pdf.indexOf('endobj', start))
+  }
   const pagesUnder = (node: string): string[] => {
     const kids = /\/Kids \[(.*?)\]/s.exec(object(node))?.[1]
     return kids?.match(/\d+(?= 0 R)/g)?.flatMap(pagesUnder) ?? [node]
   }
 
-  const catalog = object(found(/\/Root (\d+)/, lastText(pdf, '\ntrailer', '>>')))
-  return { pdf, object, catalog, pages: pagesUnder(found(/\/Pages (\d+)/, catalog)) }
+  const catalog = object(found(/\ntrailer.*\/Root (\d+)/s, end))
+  return { pdf, startOf, object, catalog, pages: pagesUnder(found(/\/Pages (\d+)/, catalog)) }
 }
 
 export function readPlaces(bytes: Uint8Array): Places {
@@ -61,15 +63,13 @@ export function readPlaces(bytes: Uint8Array): Places {
 
 /** The pages on which a letter is printed as an empty box, or as a gap, because no font has it. */
 export async function pagesMissingLetters(bytes: Uint8Array): Promise<number[]> {
-  const { pdf, object, pages } = openPdf(bytes)
+  const { pdf, startOf, object, pages } = openPdf(bytes)
   const missing: number[] = []
-  // The pages' contents stand in their order, with the pictures between them.
-  let from = 0
   for (const [place, page] of pages.entries()) {
     const contents = /\/Contents (\d+)/.exec(object(page))?.[1]
-    const at = contents ? pdf.indexOf(`\n${contents} 0 obj`, from) : -1
-    if (at < 0) continue
-    from = pdf.indexOf('stream\n', at) + 'stream\n'.length
+    if (!contents) continue
+    const at = startOf(contents)
+    const from = pdf.indexOf('stream\n', at) + 'stream\n'.length
     const head = pdf.toString('latin1', at, from)
     const stream = pdf.subarray(from, from + Number(found(/\/Length (\d+)/, head)))
     const drawing = head.includes('/FlateDecode') ? await promisify(inflate)(stream) : stream

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { pdfOf } from '../../../test/support/pdfs'
 import { printJob } from '../../../test/support/printedBook'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import { testHost } from '../../../test/support/testHost'
@@ -17,12 +18,15 @@ import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
 import { LAYOUT_LIMIT } from './layout'
 import { lastPageCount } from './pageCount'
 
-const ONE_PAGE = `%PDF-1.4
+const ONE_PAGE = pdfOf(
+  `%PDF-1.4
 1 0 obj <</Type /Catalog /Pages 2 0 R\n/Dests 4 0 R>> endobj
 2 0 obj <</Type /Pages /Count 1 /Kids [3 0 R]>> endobj
 3 0 obj <</Type /Page /Parent 2 0 R\n/MediaBox [0 0 432 648]>> endobj
 4 0 obj <</gauge [3 0 R /XYZ 0 378 0] /wide [3 0 R /XYZ 0 0 0]>> endobj
-trailer <</Root 1 0 R>>`
+`,
+  'trailer <</Root 1 0 R>>',
+)
 
 const SURVEY: Survey = {
   sheet: { width: 6, height: 9 },
@@ -43,7 +47,7 @@ async function printShop(record: Partial<ProjectRecord> = {}) {
     pages.push(page)
     return {
       call: () => survey as never,
-      printToPdf: async () => new TextEncoder().encode(ONE_PAGE),
+      printToPdf: async () => new Uint8Array(ONE_PAGE),
       captureJpeg: async () => new Uint8Array(),
       close: async () => void Object.assign(page, { closed: true }),
     }
