@@ -3,6 +3,7 @@ import type { PageEntry } from '../../../shared/book/pages/pages'
 import { formatIllustration } from '../../../shared/book/text/illustrations'
 import { PAGE_BREAK } from '../../../shared/book/text/pageBreaks'
 import { cleanNumbering, cleanReview } from '../../../shared/reviews/review'
+import { EMPTY_SPREAD, spreadComment } from '../../../shared/spread/design'
 import { reviewFromEditedCopy } from './editedCopy'
 
 type Pages = Record<string, string>
@@ -11,6 +12,7 @@ const page = (title: string, ...more: string[]) =>
   [`# ${title}`, ...[1, 2, 3].map((n) => `Paragraph ${n} of ${title[0]}.`), ...more].join('\n\n')
 const BASE = { 'C/Ash.md': page('Ash'), 'C/Birch.md': page('Birch'), 'C/Cedar.md': page('Cedar') }
 const BOAT = formatIllustration({ file: 'a.png', caption: 'A boat', full: false })
+const SPREAD = spreadComment(EMPTY_SPREAD)
 const NOTHING = { edits: [], notPlaceable: [], pages: [], renamed: [] }
 
 function draftOf(now: Pages, { base = BASE as Pages, unnumbered = '', numbering = {} } = {}) {
@@ -58,6 +60,7 @@ test.each<[string, string, string[], string?]>([
   [`A.\n\n${BOAT}\n\nB.`, `A!\n\n${BOAT}\n\nB!`, ['A!', 'B!']],
   ['{{title}}\n\n{{author}}\n\n{{isbn}}', '{{title}}\n\n{{isbn}}', [], 'your editor cut the line “{{author}}”'],
   ['{{title}}\n\n{{author}}\n\nA.', '{{title}}\n\nA.', ['A.']],
+  ['![](x.png)\n\n{{title}}\n\nB.', `${SPREAD}\n\n{{title}}\n\nB!`, ['B!'], 'added the layout of a spread'],
 ])('%j edited to %j', (was, is, replacements, sentence) => {
   const { edits, notPlaceable } = draftOf({ 'C/P.md': is }, { base: { 'C/P.md': was } })
   expect(edits.map(({ replace }) => replace)).toEqual(replacements)

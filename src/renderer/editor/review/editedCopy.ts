@@ -12,6 +12,7 @@ import { type ReviewDraft, type ReviewPage, withinLimit } from '../../../shared/
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { parsePageText } from '../formats/pageText'
 import { schemaFor } from '../model/schema'
+import { spreadDesignBlock } from '../pageSpread'
 import { objectChanges } from './objectChanges'
 import { pageParagraphs, struckTexts } from './pageParagraphs'
 
@@ -91,13 +92,20 @@ export function reviewFromEditedCopy({ format, chapters, notes, base, now, struc
 function pageChanges(page: string, was: ReadPage, is: ReadPage): Pick<ReviewDraft, 'edits' | 'notPlaceable'> {
   if (was.doc.eq(is.doc)) return { edits: [], notPlaceable: [] }
   const returned = struckTexts(is.doc).size > 0 ? pageParagraphs(is.doc, struckTexts(was.doc)) : is.paragraphs
-  const { edits, notPlaceable } = pageEditsFromCopy(page, was.paragraphs, returned)
+  const { edits, notPlaceable } = pageEditsFromCopy(page, paragraphsToCompare(was, is), returned)
   notPlaceable.push(...objectChanges(page, was.doc, is.doc))
   if (edits.length + notPlaceable.length === 0)
     notPlaceable.push(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask your editor what they had in mind.`,
     )
   return { edits, notPlaceable }
+}
+
+/** The layout of a spread takes the page's pictures over. To the author, who gets no layout, they are not cut. */
+function paragraphsToCompare(was: ReadPage, is: ReadPage): PageParagraph[] {
+  if (!spreadDesignBlock(is.doc)) return was.paragraphs
+  const held = new Set(is.paragraphs.map(({ holds }) => holds))
+  return was.paragraphs.filter(({ holds }) => !holds || held.has(holds))
 }
 
 /** Finds by their words the pages whose file is another now. A page that moved to another folder is not paired. */
