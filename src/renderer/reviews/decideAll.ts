@@ -99,7 +99,7 @@ export async function decideAllInBook(root: Root, decision: Decision): Promise<v
   if (!sameBookOpen(root)) return
   const summary = `${countText(done, 'change')} ${decision} on ${countText(pages, 'page')}.`
   const undo = decision === 'accepted' && onOpenPage ? forPlatform(' On this page, ⌘Z puts them back.') : ''
-  if (notDone.length > 0) root.showNotice(`${summary} Not done: ${notDone.join('; ')}.`)
-  else if (notPlaced > 0) root.showNotice(`${summary} ${notPlaced} could not be placed: the words have changed since.`)
+  if (notDone.length > 0) root.showRefusal(`${summary} Not done: ${notDone.join('; ')}.`)
+  else if (notPlaced > 0) root.showRefusal(`${summary} ${notPlaced} could not be placed: the words have changed since.`)
   else root.showGoodNews(summary + undo)
 }

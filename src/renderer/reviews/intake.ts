@@ -92,11 +92,14 @@ async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promi
 
   const { newPages } = summary
   const review = { conversationId, name, version, returnedAt: Date.now(), letterFile, newPages, byHand, sent, edits }
+  const byHandPages = pagesByHand(opened, project)
+  // Before the changes are placed, which may have something to warn of.
+  if (inFront && isNewsIn(project.folder, conversationId))
+    root.showGoodNews(arrivalSays(opened, { bold, notes, byHandPages: byHandPages.size }))
   reviewsOf(latest(root)).take(review, bold)
   placeWaiting(latest(root), { quietly: !inFront })
   // The notice points to the review card, which stands in Behind the Book.
   if (inFront) setSectionsOpen(['working'], true)
-  const byHandPages = pagesByHand(opened, project)
   for (const file of byHandPages) pageMarksOf(root).mark(file)
   void changedSinceSentOf(root).reload()
 
@@ -105,8 +108,7 @@ async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promi
     await decideChanges(latest(root), taken(), 'accepted')
     const missed = taken().filter(({ status }) => status !== 'accepted').length
     if (sameBookOpen(root)) root.showGoodNews(directReviewSays(opened, missed))
-  } else if (inFront && isNewsIn(project.folder, conversationId))
-    root.showGoodNews(arrivalSays(opened, { bold, notes, byHandPages: byHandPages.size }))
+  }
 }
 
 async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> {

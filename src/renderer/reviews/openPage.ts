@@ -21,14 +21,14 @@ export function placeChanges(root: Root, changes: Change[]): EditStatus[] {
 }
 
 export function placeWaiting(root: Root, { quietly = false } = {}): void {
-  const { takesInput, pageSession, showNotice } = root
+  const { takesInput, pageSession, showRefusal } = root
   const waiting = [...reviewsOf(root).changes.values()].filter(
     ({ file, status }) => status === 'waiting' && file === pageSession.openFile,
   )
   if (!takesInput || waiting.length === 0) return
   const missed = placeChanges(root, waiting).filter((status) => status !== 'placed' && status !== 'accepted')
   if (missed.length > 0 && !quietly)
-    showNotice(
+    showRefusal(
       `${countText(missed.length, 'proposed change')} could not be placed on this page (the words have changed since).`,
     )
 }
@@ -51,7 +51,7 @@ async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void>
     // Otherwise Next Change would never get past them.
     const lost = [...reviews.changes.values()].filter((change) => change.file === file && isUndecided(change))
     reviews.setStatuses(withStatus(lost, 'not_found'))
-    return root.showNotice(`There is no page called “${edit.page}” in this book now.`)
+    return root.showRefusal(`There is no page called “${edit.page}” in this book now.`)
   }
   await root.selectPage(file)
   await pageSession.shown
@@ -62,7 +62,7 @@ async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void>
 }
 
 function showReviewItem(root: Root, change: Change): void {
-  const { editor, showNotice } = root
+  const { editor, showRefusal } = root
   const { id, find, replace } = change.edit
   if (showSuggestion(editor, id)) return
   const [status] = isUndecided(change) ? placeChanges(root, [change]) : [change.status]
@@ -70,9 +70,9 @@ function showReviewItem(root: Root, change: Change): void {
     // It has no mark while another change overlaps it.
     if (!showSuggestion(editor, id)) showWords(editor, find)
   } else if (status === 'ambiguous')
-    showNotice('Those words now appear more than once on this page, so the change cannot be placed.')
-  else if (status !== 'accepted') showNotice('Those words are no longer on this page, so the change cannot be placed.')
-  else if (!replace.trim()) showNotice('This change removed words, so there is nothing left on the page to point to.')
+    showRefusal('Those words now appear more than once on this page, so the change cannot be placed.')
+  else if (status !== 'accepted') showRefusal('Those words are no longer on this page, so the change cannot be placed.')
+  else if (!replace.trim()) showRefusal('This change removed words, so there is nothing left on the page to point to.')
   else if (!showWords(editor, replace))
-    showNotice('Those words are no longer on this page as they were, so the exact place cannot be shown.')
+    showRefusal('Those words are no longer on this page as they were, so the exact place cannot be shown.')
 }

@@ -159,6 +159,11 @@ test('Accept All in Book makes each change once, however often the review is ope
   expect(app.root().editor.state.doc.lastChild?.textContent).toBe('She ran. So did he.')
   expect(app.book.read(EBB)).toBe('# Ebb\n\nThe tide went out at once.\n\nAnn waited.\n')
   expect(await app.changedSinceSent()).toEqual([])
+
+  app.shell.openAnswers.push([(await tempBook({ [EBB]: 'Low.' })).root])
+  await app.menu('open-folder')
+  await shows('Low.')
+  expect(app.root().notice).toBeNull()
 })
 
 test('a page that was changed outside is not written, and its changes wait for it', async () => {
