@@ -43,6 +43,12 @@ test('pages that stand in name order keep their places under their new names', a
   expect(pageNames(after)).toEqual(['1 Sea', 'Chapter 2', 'Dusk', 'III. Shore'])
 })
 
+test('among names with leading zeros, a number that loses a digit gets one too', async () => {
+  const { project } = await tempBook(chapterFiles('01 Ebb', '10 Flood', 'XI Slack'))
+  const { project: after } = await renumberChapters(project, true)
+  expect(pageNames(after)).toEqual(['01 Ebb', '02 Flood', 'III Slack'])
+})
+
 test('renumbering and titling keep words that were written into a later page meanwhile', async () => {
   const numbered = await tempBook({ 'Chapters/A.md': '# Chapter 5', 'Chapters/B.md': '# Chapter 6' })
   meanwhile(() => numbered.write({ 'Chapters/B.md': '# Chapter 6\n\nNew words.' }))

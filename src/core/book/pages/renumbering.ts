@@ -7,6 +7,7 @@ import { type AutoNumberPlan, planAutoNumbers } from '../../../shared/book/numbe
 import {
   chapterNumberOfName,
   chapterNumberOfText,
+  paddedDigits,
   withNameNumber,
   withTextNumber,
 } from '../../../shared/book/numbering/typedNumbers'
@@ -58,7 +59,9 @@ const isWrong = (typed: number | undefined, number: number) => typed !== undefin
 async function planRenumbering(project: ProjectRecord): Promise<{ plan: RenumberPlan; names: WantedName[] }> {
   const plan: RenumberPlan = { changes: [], numbered: 0, unnumbered: 0 }
   const names: WantedName[] = []
-  for (const { file, name, text } of await readChapters(project, () => true)) {
+  const pages = await readChapters(project, () => true)
+  const digits = paddedDigits(pages.map(({ name }) => name))
+  for (const { file, name, text } of pages) {
     const [inName, inText] = [chapterNumberOfName(fileNameOf(file)), chapterNumberOfText(text)]
     if (inName === undefined && inText === undefined) {
       plan.unnumbered++
@@ -66,7 +69,7 @@ async function planRenumbering(project: ProjectRecord): Promise<{ plan: Renumber
     }
     const number = ++plan.numbered
     const oldStem = withoutMd(fileNameOf(file))
-    const stem = isWrong(inName, number) ? withNameNumber(oldStem, number) : oldStem
+    const stem = isWrong(inName, number) ? withNameNumber(oldStem, number, digits) : oldStem
     if (stem !== oldStem) names.push({ file, stem })
     if (stem !== oldStem || isWrong(inText, number))
       plan.changes.push({ file, from: name, to: displayName(`${stem}.md`), number })

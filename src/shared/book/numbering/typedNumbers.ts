@@ -105,12 +105,18 @@ export function chapterNumberOfName(fileName: string): number | undefined {
   return typedNumber(NAME_NUMBER, displayName(fileName))?.value
 }
 
+/** How many digits the numbers of these names have by their leading zeros: 2 for "01 Ebb" and "12 Flood". */
+export function paddedDigits(names: string[]): number {
+  return Math.max(0, ...names.map((name) => /^\s*(?:chapter\s+)?(0\d+)/i.exec(name)?.[1]?.length ?? 0))
+}
+
 /** Takes and gives a file's name without its extension. Underscores count as spaces, and stay. */
-export function withNameNumber(baseName: string, n: number): string {
+export function withNameNumber(baseName: string, n: number, digits = 0): string {
   const found = typedNumber(NAME_NUMBER, baseName.replaceAll('_', ' ').trimEnd())
   if (!found) return baseName
   const start = found.before.length
-  return baseName.slice(0, start) + padded(n, found.token) + baseName.slice(start + found.token.length)
+  const number = padded(n, found.token).padStart(/^\d/.test(found.token) ? digits : 0, '0')
+  return baseName.slice(0, start) + number + baseName.slice(start + found.token.length)
 }
 
 export function withoutNameNumber(name: string): NameNumberRemoval | undefined {
