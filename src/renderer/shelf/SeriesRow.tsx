@@ -60,7 +60,7 @@ export function SeriesRow(props: RowProps) {
         />
       ) : (
         <header>
-          <h2 className="heading cut">
+          <h2 className="heading">
             {unfolded === undefined ? (
               name
             ) : (
