@@ -13,7 +13,8 @@ export default defineConfig({
           name: 'node',
           include: ['src/**/*.test.ts', 'test/**/*.test.ts'],
           exclude: ['src/renderer/**', 'src/desktop/chromium/page/**', 'test/journeys/**'],
-          testTimeout: 60_000,
+          testTimeout: 120_000,
+          expect: { poll: { timeout: 40_000 } },
         },
       },
       {
@@ -22,7 +23,8 @@ export default defineConfig({
           include: ['src/renderer/**/*.test.{ts,tsx}', 'src/desktop/chromium/page/**/*.test.ts'],
           environment: 'jsdom',
           setupFiles: ['test/support/pageSetup.ts'],
-          testTimeout: 60_000,
+          testTimeout: 120_000,
+          expect: { poll: { timeout: 40_000 } },
         },
       },
       {

@@ -255,7 +255,7 @@ test('the Dashboard tells of a book that one is put on, and Book Details know th
 test('the Bookshelf leads back to the open copy, which stands on no shelf', async () => {
   const { root } = await editorWith([])
   await press('Bookshelf', 'tab')
-  expect(root().area).toBe('bookshelf')
+  await waitFor(() => expect(root().area).toBe('bookshelf'))
   await press('Low Water')
   await waitFor(() => expect(root().area).toBeNull())
 })

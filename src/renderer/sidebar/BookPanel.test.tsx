@@ -66,6 +66,7 @@ test.each([
 ])('typing “%s” over a name leaves “%s”', async (typed, name) => {
   const { root } = await arranging()
   await userEvent.dblClick(button('Ebb'))
+  await waitFor(() => expect(screen.getByLabelText('Page name')).toHaveFocus())
   await userEvent.keyboard(typed)
   await screen.findByRole('button', { name })
   await act(root().beforeLeave)
