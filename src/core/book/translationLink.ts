@@ -2,6 +2,8 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { mkdir, realpath, writeFile } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join } from 'node:path'
+import { fileAfter } from '../../shared/book/pages/pageRecords'
+import type { PageMove } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { cleanTranslationLink, TRANSLATION_FILE, type TranslationLink } from '../../shared/translation/link'
@@ -54,16 +56,32 @@ export async function sealed(link: TranslationLink): Promise<boolean> {
   return false
 }
 
+/** The connector names an original by its real path. */
+async function namesFolder({ of }: TranslationLink, folder: string): Promise<boolean> {
+  return of.folder === folder || of.folder === join(await realpath(dirname(folder)), basename(folder))
+}
+
+/** For the translation in `root`, when pages of the book in `original` were renamed. */
+export async function followOriginalPages(root: string, original: string, moves: readonly PageMove[]): Promise<void> {
+  const link = await readLink(root)
+  const sources = new Set(Object.values(link?.pages ?? {}))
+  if (!link || !moves.some(({ from }) => sources.has(from)) || !(await namesFolder(link, original))) return
+  await changePages(root, async () =>
+    amendRecord(join(await ownDir(root), TRANSLATION_FILE), (stored) => {
+      const now = cleanTranslationLink(stored)
+      const follow = ([page, source]: [string, string]) => [page, fileAfter(moves, source)]
+      return now && { ...now, pages: Object.fromEntries(Object.entries(now.pages).map(follow)) }
+    }),
+  )
+}
+
 /**
  * Points the translation in `root` at its original's new folder, which lies beside the old one. Does nothing unless its
  * link names the old folder and is sealed: sealing any other would vouch for a stranger's link.
  */
 export async function followOriginal(root: string, from: string, to: string): Promise<void> {
   const link = await readLink(root)
-  if (!link) return
-  // The connector names an original by its real path.
-  const names = [from, join(await realpath(dirname(from)), basename(from))]
-  if (!names.includes(link.of.folder) || !(await sealed(link))) return
+  if (!link || !(await namesFolder(link, from)) || !(await sealed(link))) return
   const of = { ...link.of, folder: to }
   const seal = await sealOf({ ...link, of })
   if (!seal) return

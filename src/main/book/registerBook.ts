@@ -9,10 +9,12 @@ import { renameOpenBook } from './renameOpenBook'
 import { registerSettingCommands } from './settingCommands'
 import { showInFolder, showPublished } from './showFiles'
 import { registerTextCommands } from './textCommands'
+import { keepPagesLinked } from './translations'
 
 /** Returns the way to hear that a suggestion file in the open book's inbox has changed. */
 export function registerBook(host: Host, importOffer: ImportOffer): (follower: () => void) => void {
   const marks = makeKeptMarks(host)
+  keepPagesLinked(host)
   let onInbox = () => {}
   const watchBook = makeBookWatcher(host, marks.marksSoon, () => onInbox())
   host.book.onChange((book) => watchBook(book?.folder))

@@ -1,24 +1,15 @@
-import { basename, dirname, join } from 'node:path'
+import { basename } from 'node:path'
 import { FailedAfterRename, renameBookFolder } from '../../core/book/renameBookFolder'
-import { followOriginal } from '../../core/book/translationLink'
-import { namesIn } from '../../core/files/freeName'
 import { BOOK_FILE } from '../../shared/book/folders'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
-import { mapFew } from '../../shared/queue'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { moveOnShelf } from '../settings/shelfList'
 import type { WatchBook } from './bookWatcher'
 import type { KeptMarks } from './keptMarks'
 import { openProject } from './openBook'
-
-/** A translation is made beside its original. One that the author has moved since is known from the shelf. */
-async function relinkTranslations({ settings }: Host, from: string, to: string): Promise<void> {
-  const beside = (await namesIn(dirname(to))).map((name) => join(dirname(to), name))
-  const folders = [...new Set([...beside, ...(await settings.get()).shelf])]
-  await mapFew(folders, 8, (folder) => followOriginal(folder, from, to).catch(logFailure))
-}
+import { relinkTranslations } from './translations'
 
 /** Renames the open book's folder. Even after a failure, the open book points at where the folder really is. */
 export async function renameOpenBook(
