@@ -1,4 +1,5 @@
-import english from 'dictionary-en'
+import american from 'dictionary-en'
+import british from 'dictionary-en-gb'
 import nspell from 'nspell'
 
 export interface Dictionary {
@@ -20,8 +21,10 @@ function slipsMended(word: string): string[] {
   return [...withApostrophe, ...swapped.map(inSameCase)]
 }
 
-export function englishDictionary(): Dictionary {
-  const checker = nspell(Buffer.from(english.aff), Buffer.from(english.dic))
+/** Of the English that this computer is set to: everywhere but in the United States it is spelled much as in Britain. */
+export function englishDictionary(locale = Intl.DateTimeFormat().resolvedOptions().locale): Dictionary {
+  const { aff, dic } = /^en-(?!US)/.test(locale) ? british : american
+  const checker = nspell(Buffer.from(aff), Buffer.from(dic))
   // The word list has "cafe" and "naive" only without their accents.
   const isListed = (word: string) =>
     checker.correct(word) || checker.correct(word.normalize('NFD').replace(/\p{M}/gu, ''))
