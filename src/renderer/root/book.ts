@@ -23,6 +23,9 @@ const STAYS_OPEN = 'This page could not be saved, so it stays open.'
 const pageGoneSays = (file: string) =>
   `The page “${displayName(fileNameOf(file))}” is gone: its file was moved, renamed or deleted outside the app.`
 
+const pageMadeAgainSays = (file: string) =>
+  `The page “${displayName(fileNameOf(file))}” was moved, renamed or deleted outside the app while you were writing in it, so it was saved again under that name. If it was renamed, your book now has it twice.`
+
 /** What the New Book dialog starts from. */
 export interface NewBookStart {
   /** Found in a folder that was to be opened as a book. */
@@ -79,6 +82,7 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     onMoved(moves) {
       for (const listener of moveListeners) listener(moves)
     },
+    onMadeAgain: (file) => get().showNotice(pageMadeAgainSays(file)),
   })
 
   const bookSession = new BookSession({

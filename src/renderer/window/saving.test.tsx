@@ -1,4 +1,4 @@
-import { readdirSync, rmSync } from 'node:fs'
+import { readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
@@ -72,6 +72,17 @@ test.each(['open', 'parked'])(
     expect(await historyOf(book.root, ONE)).toEqual(history)
   },
 )
+
+test('an author who writes in a page that another computer renames is told that the book has it twice', async () => {
+  const { root, book, type } = await renderApp({ files })
+  type('Mine. ')
+  renameSync(join(book.root, ONE), join(book.root, TWO))
+  await act(() => root().bookSession.refresh())
+  expect([book.read(ONE), book.read(TWO)]).toEqual(['Mine. Alpha\n', 'Alpha\n'])
+  expect(root().notice).toMatch(
+    /^The page “One” was moved, renamed or deleted outside .* your book now has it twice\.$/,
+  )
+})
 
 test('a damaged book.json is told once, with the name of its copy', async () => {
   const { root, book } = await renderApp({ files })

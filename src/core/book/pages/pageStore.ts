@@ -148,7 +148,7 @@ async function replacePage(root: string, file: string, path: string, replacement
   await replaced
 }
 
-async function save(root: string, file: string, content: string, keepMine: boolean): Promise<void> {
+async function save(root: string, file: string, content: string, keepMine: boolean): Promise<SaveResult> {
   const path = await realPathInBook(root, file)
   const memory = memoryOf(root, file)
   const bytes = Buffer.from(content)
@@ -166,8 +166,10 @@ async function save(root: string, file: string, content: string, keepMine: boole
     const isDue = memory.lastSnapshotAt === undefined || Date.now() - memory.lastSnapshotAt > SNAPSHOT_EVERY_MS
     await replacePage(root, file, path, { old, content: bytes, snapshot: changedElsewhere || isDue || !isUtf8(old) })
   }
+  const madeAgain = !old && memory.lastWritten !== undefined
   memory.lastWritten = text
   memory.savedHere = true
+  return { ok: true, savedAt: Date.now(), ...(madeAgain && { madeAgain }) }
 }
 
 async function failureText(root: string, failure: unknown): Promise<string> {
@@ -178,12 +180,11 @@ async function failureText(root: string, failure: unknown): Promise<string> {
 export function saveChapterFile(root: string, file: string, content: string, keepMine = false): Promise<SaveResult> {
   return inPageTurn(root, file, async (file) => {
     try {
-      await save(root, file, content, keepMine).catch((failure) => {
+      return await save(root, file, content, keepMine).catch((failure) => {
         if (!(failure instanceof RenamedElsewhere)) throw failure
         carryRenamedElsewhere(root, failure.move)
         return save(root, failure.move.to, content, keepMine)
       })
-      return { ok: true, savedAt: Date.now() }
     } catch (failure) {
       if (failure instanceof ChangedElsewhere) return { ok: false, changedElsewhere: true, error: failure.message }
       return { ok: false, error: await failureText(root, failure) }

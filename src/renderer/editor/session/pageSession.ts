@@ -50,6 +50,8 @@ interface Needs {
   makeEditor(format: BookFormat): Editor
   onChange(state: PageSessionState): void
   onMoved?(moves: PageMove[]): void
+  /** See `SaveResult`. */
+  onMadeAgain?(file: string): void
 }
 
 const SAVED = { saveState: 'saved', saveError: null } as const
@@ -399,6 +401,7 @@ export class PageSession {
       this.retryFailedSave()
       return { ok: false, error }
     }
+    if (result.madeAgain) this.needs.onMadeAgain?.(page.file)
     page.saved = doc
     page.text = this.view.textOf(doc)
     page.unguarded = undefined

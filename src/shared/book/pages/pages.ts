@@ -68,7 +68,9 @@ export interface NewPage {
 
 export const CHANGED_ELSEWHERE = 'This page was changed outside the app while you had it open.'
 
-export type SaveResult = { ok: true; savedAt: number } | { ok: false; error: string; changedElsewhere?: true }
+/** `madeAgain`: another program had taken the page's file away since it was read. */
+export type SaveResult =
+  { ok: true; savedAt: number; madeAgain?: true } | { ok: false; error: string; changedElsewhere?: true }
 
 export interface SnapshotEntry {
   id: string
