@@ -35,6 +35,8 @@ export interface WordParagraph {
   cell: boolean
   breakBefore: boolean
   breakAfter: boolean
+  /** A line is drawn under it, which is what Word makes of a typed "***". */
+  lineBelow?: boolean
   pictures: WordPicture[]
 }
 
@@ -226,6 +228,7 @@ class BodyReader {
         paragraph.breakBefore ||= style?.breakBefore ?? false
       } else if (name === 'w:outlineLvl') paragraph.heading ||= levelOfOutline(xml) ?? 0
       else if (name === 'w:pageBreakBefore') paragraph.breakBefore = xml.toggled()
+      else if (name === 'w:pBdr') paragraph.lineBelow = this.isLineBelow()
       else if (name === 'w:numPr') paragraph.list = true
       // The list number 0 takes a paragraph out of its style's list.
       else if (name === 'w:numId') paragraph.list = xml.attr('w:val') !== '0'
@@ -235,6 +238,13 @@ class BodyReader {
       // These are the properties of the paragraph's end mark.
       else if (name !== 'w:rPr') xml.skip()
     }
+  }
+
+  /** Other borders make a box. */
+  private isLineBelow(): boolean {
+    const sides: string[] = []
+    for (const side of this.xml.inside()) if (!/^(nil|none)$/.test(this.xml.attr('w:val') ?? '')) sides.push(side)
+    return sides.join() === 'w:bottom'
   }
 
   private readRunProperties(): void {
@@ -275,6 +285,7 @@ class BodyReader {
       else if (name === 'v:textpath') hasWords ||= Boolean(xml.attr('string'))
       else if (/^(c|cx):chart$|^dgm:relIds$/.test(name)) omitted.push('chart')
       else if (name === 'mc:Fallback') xml.skip()
+      else if (/^(t|true|1)$/.test(xml.attr('o:hr') ?? '')) this.paragraph.lineBelow = true
       else if (name.startsWith('v:'))
         inches ??= Number(/(?<![\w-])width:\s*([\d.]+)pt/.exec(xml.attr('style') ?? '')?.[1]) / 72 || undefined
     }

@@ -5,6 +5,7 @@ import { readDocx } from './readDocx'
 
 const [BOLD, ITALIC] = ['<w:b/>', '<w:i/>']
 const BREAK = '<w:r><w:br/></w:r>'
+const LINE_BELOW = '<w:pBdr><w:top w:val="nil"/><w:bottom w:val="dotted" w:sz="24"/></w:pBdr>'
 const DELETED_END = '<w:rPr><w:del w:id="1"/></w:rPr>'
 const list = (id: number) => `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="${id}"/></w:numPr>`
 const alternatives = (choice: string, fallback: string) =>
@@ -52,6 +53,24 @@ test.each([
   ['a page break between words', p(run('end') + PAGE_BREAK + run('start.')), 'end start.'],
   ['lists, and the list number 0', p('a', list(1)) + p('b', list(1)) + p('Out.', list(0)), '- a\n- b\n\nOut.'],
   ['a scene break', p('So.') + p('* * *'), 'So.\n\n---'],
+  [
+    'a typed scene break that Word has made a line',
+    p('So.', LINE_BELOW) +
+      p('Then.', '<w:pBdr><w:top w:val="single"/><w:bottom w:val="single"/></w:pBdr>') +
+      p('<w:r><w:pict><v:rect o:hr="t"/></w:pict></w:r>') +
+      p('Late.'),
+    'So.\n\n---\n\nThen.\n\n---\n\nLate.',
+  ],
+  [
+    'an empty line where there are few of them',
+    ['A', 'a.', '', 'b.', 'c.', 'd.', '', '', 'e.', 'f.'].map((text) => p(text)).join(''),
+    '# A\n\na.\n\n<p></p>\n\nb.\n\nc.\n\nd.\n\n<p></p>\n\ne.\n\nf.',
+  ],
+  [
+    'empty lines that stand between all paragraphs as none',
+    ['a.', '', 'b.', '', 'c.', '', '', 'd.'].map((text) => p(text)).join(''),
+    'a.\n\nb.\n\nc.\n\n<p></p>\n\nd.',
+  ],
   ['a short first line as the title', p(run('The Storm', BOLD)) + p('Rain'), '# The Storm\n\nRain'],
   [
     'a drop cap as a part of its word',

@@ -40,6 +40,8 @@ const MAX_NAME_CHARS = 60
 const MAX_CHAPTER_LINE_CHARS = 60
 const MAX_TITLE_CHARS = 80
 const MAX_SCENE_BREAK_MARKS = 7
+const SCENE_BREAK = '---'
+const EMPTY_LINE = '<p></p>'
 const CONTENTS_FIELD = fieldText('contents')
 const CHAPTER_LINE =
   /^((chapter|part|book) [\p{L}\p{N}_-]|(prologue|epilogue|introduction|preface|foreword|afterword|acknowledgments)\b)/iu
@@ -116,26 +118,64 @@ function blockOf(paragraph: WordParagraph, isFirst: boolean): string {
   if (paragraph.contents) return CONTENTS_FIELD
   const plain = plainOf(paragraph)
   const marks = marksInRow(plain)
-  if (marks > 0 && marks <= MAX_SCENE_BREAK_MARKS) return '---'
+  if (marks > 0 && marks <= MAX_SCENE_BREAK_MARKS) return SCENE_BREAK
   if (paragraph.heading) return headingMarkdown(paragraph.heading, plain)
   if (paragraph.list) return `- ${spansToMarkdown(paragraph.spans)}`
   const isTitle = isFirst && plain.length <= MAX_TITLE_CHARS && !endsLikeProse(plain)
   return isTitle ? headingMarkdown(1, plain) : spansToMarkdown(paragraph.spans)
 }
 
-function toMarkdown(paragraphs: readonly WordParagraph[], fileOf: (picture: WordPicture) => string): string {
+function isBody(paragraph: WordParagraph | undefined): boolean {
+  if (!paragraph || !hasText(paragraph)) return false
+  const { heading, list, cell, contents } = paragraph
+  return !heading && !list && !cell && !contents && marksInRow(plainOf(paragraph)) === 0
+}
+
+function isEmptyLine(paragraph: WordParagraph): boolean {
+  const { pictures, lineBelow, breakBefore, breakAfter } = paragraph
+  return !hasText(paragraph) && pictures.length === 0 && !lineBelow && !breakBefore && !breakAfter
+}
+
+/** The empty lines between each two paragraphs of body text, by the position of the second. */
+function gapsIn(paragraphs: readonly WordParagraph[]): Map<WordParagraph, number> {
+  const gaps = new Map<WordParagraph, number>()
+  let last = -1
+  for (const [at, paragraph] of paragraphs.entries()) {
+    if (isEmptyLine(paragraph)) continue
+    if (isBody(paragraph) && isBody(paragraphs[last])) gaps.set(paragraph, at - last - 1)
+    last = at
+  }
+  return gaps
+}
+
+/** Where paragraphs have more empty lines above them than most, one stays: many an author sets scenes apart so. */
+function setApart(paragraphs: readonly WordParagraph[]): Set<WordParagraph> {
+  const gaps = gapsIn(paragraphs)
+  const usual = [...gaps.values()].sort((a, b) => a - b)[gaps.size >> 1] ?? 0
+  return new Set([...gaps].flatMap(([paragraph, gap]) => (gap > usual ? paragraph : [])))
+}
+
+function toMarkdown(
+  paragraphs: readonly WordParagraph[],
+  apart: ReadonlySet<WordParagraph>,
+  fileOf: (picture: WordPicture) => string,
+): string {
   const first = paragraphs.find(hasText)
   let text = ''
-  let inList = false
+  let last = ''
   function add(block: string): void {
-    if (block === CONTENTS_FIELD && text.endsWith(`${block}\n`)) return
-    const isItem = block.startsWith('- ')
-    text += `${text === '' || (inList && isItem) ? '' : '\n'}${block}\n`
-    inList = isItem
+    if (block === last && [CONTENTS_FIELD, SCENE_BREAK].includes(block)) return
+    const isInList = last.startsWith('- ') && block.startsWith('- ')
+    text += `${text === '' || isInList ? '' : '\n'}${block}\n`
+    last = block
   }
-  for (const paragraph of paragraphs) {
+  const isUnderText = () => last !== '' && !last.startsWith('#')
+  for (const [at, paragraph] of paragraphs.entries()) {
+    if (apart.has(paragraph) && isUnderText()) add(EMPTY_LINE)
     for (const picture of paragraph.pictures) add(pictureLine(picture, fileOf(picture)))
     if (hasText(paragraph)) add(blockOf(paragraph, paragraph === first))
+    // Word draws one line under neighbours that all have it.
+    if (paragraph.lineBelow && !paragraphs[at + 1]?.lineBelow && isUnderText()) add(SCENE_BREAK)
   }
   return text
 }
@@ -162,12 +202,13 @@ export async function readDocx(bytes: Uint8Array, prefix = ''): Promise<WordDraf
     return file
   }
 
+  const apart = setApart(paragraphs)
   const chapters: WordChapter[] = []
   for (const [place, chapter] of chaptersOf(paragraphs).entries()) {
     const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
     chapters.push({
       name: nameOf(chapter, place),
-      text: toMarkdown(chapter, fileOf),
+      text: toMarkdown(chapter, apart, fileOf),
       pictures: { count: pictures.length, soft: pictures.filter(isSoft).length },
       hasTable: chapter.some(({ cell }) => cell),
     })
