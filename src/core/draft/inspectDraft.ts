@@ -42,6 +42,8 @@ interface Choice extends Pick<DraftInspection, 'folder' | 'wholeFolder' | 'isBoo
 }
 
 const FORMAT_SAMPLE = 12
+const OTHER_DOCUMENT = /\.(docm?|dotx?|odt|rtf|pages|wpd|pdf)$/i
+const SAVE_AS_DOCX = 'Open it in the program that made it, save it as a Word document (.docx), and choose that.'
 
 async function chosenFolder(folder: string): Promise<Choice> {
   const { folders } = await readBookJson(folder)
@@ -180,8 +182,11 @@ export async function inspectDraft(paths: readonly string[]): Promise<InspectedD
   const conversion = await convertDocx(choice.groups.flatMap(({ files }) => files))
   try {
     const inspection = await describe(choice, conversion)
-    if (conversion.folder && inspection.groups.length === 0)
-      refuse(`Nothing in ${paths.map((path) => basename(path)).join(', ')} could be brought in as a chapter.`)
+    if ((conversion.folder || !choice.wholeFolder) && inspection.groups.length === 0) {
+      const names = paths.map((path) => basename(path))
+      const hint = names.some((name) => OTHER_DOCUMENT.test(name)) ? ` ${SAVE_AS_DOCX}` : ''
+      refuse(`Nothing in ${names.join(', ')} could be brought in as a chapter.${hint}`)
+    }
     return { inspection, conversion: conversion.folder }
   } catch (failure) {
     await removeConversion(conversion.folder)

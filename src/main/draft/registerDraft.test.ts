@@ -278,10 +278,12 @@ describe('Word files', () => {
       'The_Book.docx': await docx(heading('One')),
       'bad.docx': 'no archive',
       'empty.docx': await docx(paragraph('')),
+      'old.odt': 'Text.',
       'a.md': 'Text.',
     })
     const draft = await choose('The_Book.docx')
     await expect(choose('bad.docx')).rejects.toThrow('This Word file could not be opened.')
+    await expect(choose('old.odt')).rejects.toThrow('save it as a Word document (.docx)')
     await expect(choose('empty.docx')).rejects.toThrow('Nothing in empty.docx could be brought in as a chapter.')
     expect([draft.title, pageNames(await create(draft))]).toEqual(['The Book', ['One']])
 
