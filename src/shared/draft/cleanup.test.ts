@@ -42,6 +42,8 @@ test.each<Case>([
   ['brokenLines', `${LINE}\\\n${LINE}  \n${LINE}\nend.`, `${LINE}\\\n${LINE}  \n${LINE} end.`],
   ['brokenLines', `${'Short.\n\n'.repeat(8)}${LINE}.\nEnd.`, `${'Short.\n\n'.repeat(8)}${LINE}. End.`],
   ['brokenLines', 'A short verse\nand another\nand a third'],
+  ['brokenLines', 'A short verse\n    and another\nand a third'],
+  ['brokenLines', `    ${LINE}\nhim.\n    No.\n    ${LINE}\nher.`, `${LINE} him.\n\nNo.\n\n${LINE} her.`],
   ['blankLines', 'a\n\nb\n\nc\n\nd'],
   ['indents', '\tOne.\n\n    Two.\n\n\tThree.\n\n    - item', 'One.\n\nTwo.\n\nThree.\n\n    - item'],
   ['indents', '\tOne.\n\n\tTwo.'],

@@ -14,6 +14,7 @@ test.each([
     '# Song\nO the wind\\\nAnd the rain,\\\nAnd the road.\n\n- milk\n- bread',
   ],
   [WRAPPED, WRAPPED],
+  ['    Low water.\n\n\tHigh water.', 'Low water.\n\nHigh water.'],
   [
     '- Hello, she said.\n\n1918. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.',
     '\\- Hello, she said.\n\n1918\\. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.',

@@ -5,7 +5,7 @@ import type { BookFormat } from '../book/formats'
 import { withoutTextNumber } from '../book/numbering/typedNumbers'
 import { frontMatterOf } from '../book/text/markdownFrontMatter'
 import { type DraftSplit, frontOpening, splitBook } from './chapters'
-import { fixDraftText } from './checks'
+import { fixDraftText, unindented } from './checks'
 import { applyCleanup } from './cleanup'
 import type { CleanupRuleId } from './cleanupRules'
 import { type DraftFixes, frontKindOfName, isFrontMatterFile, stemOf } from './draft'
@@ -94,7 +94,9 @@ function withSignsEscaped(text: string): string {
 
 /** Markdown runs lines together. Those of a poem or an address are too short to have been wrapped. */
 function withLineBreaks(text: string): string {
-  const { lines, unmask } = maskText(text)
+  const { lines: typed, unmask } = maskText(text)
+  // Markdown takes a typed indent for code.
+  const lines = unindented(typed)
   for (const { at, lines: block } of blocksOf(lines)) {
     if (fillPage(block.slice(0, -1))) continue
     for (const [n, line] of block.entries()) {

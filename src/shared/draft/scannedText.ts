@@ -2,6 +2,7 @@
 
 import type { BookFormat } from '../book/formats'
 import { fromRoman } from '../book/numbering/numerals'
+import { isIndented } from './checks'
 import {
   type Block,
   blocksOf,
@@ -185,8 +186,23 @@ function isBrokenParagraph(lines: readonly string[]): boolean {
   return lines.length <= 12 && !indented && lines.slice(0, -1).every((line) => line.trim().length >= 40)
 }
 
+/** Where lines were wrapped and no blank line parts the paragraphs, an indent begins each. */
+function paragraphsOf(block: Block, format: BookFormat): Block[] {
+  const { at, gap, lines } = block
+  const isWrappedText = lines.every((line, n) => n === 0 || isIndented(line) || fillPage(lines.slice(n - 1, n)))
+  const starts = lines.flatMap((line, n) => (n === 0 || isIndented(line) ? n : []))
+  if (!isWrappedText || starts.length === 1 || starts.length === lines.length) return [block]
+  const isMarkdown = format === 'markdown'
+  return starts.map((from, n) => ({
+    at: at + from,
+    gap: n === 0 ? gap : Number(isMarkdown),
+    // There the indent would now mean code.
+    lines: lines.slice(from, starts[n + 1]).map((line) => (isMarkdown ? line.trimStart() : line)),
+  }))
+}
+
 export const brokenLines: Rule = (lines, { format }) => {
-  const blocks = blocksOf(lines)
+  const blocks = blocksOf(lines).flatMap((block) => paragraphsOf(block, format))
   const prose = blocks.filter((block) => block.lines.every(isProseLine))
   const longer = prose.filter((block) => block.lines.length > 1)
   const oneLinePerParagraph =
