@@ -95,12 +95,13 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
   const aiSays = houseAiLine(ai, isHolding)
 
   function run(action: Action, step: () => Promise<string>): Promise<void> {
+    root().dropRefusal()
     return attempt(async () => {
       try {
         setSaid(await step())
         closeForm()
       } catch (failure) {
-        root().showNotice(errorText(failure))
+        root().showRefusal(errorText(failure))
         // It may have broken off after one part was checked in.
         await root().bookSession.refresh()
       } finally {

@@ -91,7 +91,7 @@ describe('the bar', () => {
   })
 
   test('a check-in that fails keeps its form, and can be sent again', async () => {
-    const { backend, type, savedText } = await editorWith(['text'])
+    const { backend, root, type, savedText } = await editorWith(['text'])
     type('Kept. ')
     await press('Check In')
     backend.failCall(1, 'before', ({ path }) => path.endsWith('house_check_in'))
@@ -100,6 +100,7 @@ describe('the bar', () => {
     expect(screen.getByLabelText('What changed')).toHaveValue('A line')
     await press('Check In')
     await shows('Checked in: Text version 2.')
+    expect(root().notice).toBeNull()
     expect((await savedText())[ONE]).toContain('Kept.')
   })
 

@@ -7,6 +7,8 @@ export interface NoticesSlice {
   showNotice(text: string | null): void
   /** A warning that a command failed or cannot run. It gives way to the next good news, and to another book. */
   showRefusal(text: string): void
+  /** Before the next try. */
+  dropRefusal(): void
   showGoodNews(text: string | null): void
   /** Before a step that will say how it ended: an earlier warning would hide its good news. */
   clearNotices(): void
@@ -22,9 +24,10 @@ export function noticesSlice({ get, set }: SliceTools): NoticesSlice {
       refusal = notice
       set({ notice })
     },
+    dropRefusal: () => void (get().notice === refusal && set({ notice: null })),
     showGoodNews(goodNews) {
-      const { notice } = get()
-      set({ goodNews, notice: notice === refusal ? null : notice })
+      get().dropRefusal()
+      set({ goodNews })
     },
     clearNotices: () => set({ notice: null, goodNews: null }),
   }

@@ -7,7 +7,9 @@ import { useGetRoot } from './useRoot'
 export function useCommand() {
   const root = useGetRoot()
   const { busy, attempt } = useAttempt()
-  const run = (command: (root: Root) => Promise<unknown>) =>
-    attempt(() => command(root()).catch((failure) => root().showRefusal(errorText(failure))))
+  function run(command: (root: Root) => Promise<unknown>): Promise<void> {
+    root().dropRefusal()
+    return attempt(() => command(root()).catch((failure) => root().showRefusal(errorText(failure))))
+  }
   return { busy, run }
 }
