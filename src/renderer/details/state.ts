@@ -42,7 +42,7 @@ export const detailsOf = areaState<Details>(({ root, get, set }) => {
         await rewriteCopyrightPage(root(), true).catch((failure) => showNotice(errorText(failure)))
     },
     onChange({ pending, error }) {
-      const { area, notice, showNotice } = root()
+      const { area, showNotice, dropNotice } = root()
       // No retry would get past the guard, and a pending change keeps the book from being checked out.
       if (HOUSE_PARTS.some((part) => error === notHeld(part))) {
         showNotice(error)
@@ -51,7 +51,7 @@ export const detailsOf = areaState<Details>(({ root, get, set }) => {
       const before = get().saveProblem
       // The sheet shows the failure itself.
       if (error && error !== before && area !== 'details') showNotice(notSavedSays(error))
-      if (!error && before && notice === notSavedSays(before)) showNotice(null)
+      if (!error && before) dropNotice(notSavedSays(before))
       set({ pending, saveProblem: error })
     },
   })

@@ -73,7 +73,7 @@ function useReadOnlyHint(holdsText: boolean): void {
     [root],
   )
   useEffect(() => {
-    if (holdsText && root().notice === notHeld('text')) root().showNotice(null)
+    if (holdsText) root().dropNotice(notHeld('text'))
   }, [root, holdsText])
 }
 
@@ -95,7 +95,7 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
   const aiSays = houseAiLine(ai, isHolding)
 
   function run(action: Action, step: () => Promise<string>): Promise<void> {
-    root().dropRefusal()
+    root().dropNotice()
     return attempt(async () => {
       try {
         setSaid(await step())

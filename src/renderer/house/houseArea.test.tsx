@@ -1,6 +1,6 @@
 import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import {
   AUTHOR,
   DESIGNER,
@@ -282,7 +282,11 @@ test('a publisher has a team, and each house keeps its own choices', async () =>
   await waitFor(() => expect(titles()).toEqual(['Anchor', 'Bells', 'Cove']))
 
   await press('Show the parts and people of “Cove”')
+  const team = vi.spyOn(root().api, 'houseTeam').mockRejectedValue(new Error('No connection.'))
   await choose('Graphic designer on the Layout', 'Add someone under Team…')
+  await shows('No connection.')
+  team.mockRestore()
+  await press('Try Again')
   await shows('The Gull Books team')
   await shows(DESIGNER)
   expect(root().notice).toBeNull()

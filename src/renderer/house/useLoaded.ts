@@ -31,12 +31,15 @@ export function useLoaded<T>(load: (root: Root) => Promise<T>): Loaded<T> {
   return loaded
 }
 
-/** As `useLoaded`, and each failure becomes the window's notice. */
+/** As `useLoaded`, and a failure is the window's notice until the next answer. */
 export function useReading<T>(load: (root: Root) => Promise<T>): Loaded<T> {
   const root = useGetRoot()
   const loaded = useLoaded(load)
   useEffect(() => {
-    if (loaded.problem) root().showNotice(loaded.problem)
+    const { problem } = loaded
+    if (!problem) return
+    root().showNotice(problem)
+    return () => root().dropNotice(problem)
   }, [root, loaded])
   return loaded
 }

@@ -7,8 +7,8 @@ export interface NoticesSlice {
   showNotice(text: string | null): void
   /** A warning that a command failed or cannot run. It gives way to the next good news, and to another book. */
   showRefusal(text: string): void
-  /** Before the next try. */
-  dropRefusal(): void
+  /** Takes this warning back if it still shows, or the last refusal before the next try. */
+  dropNotice(text?: string): void
   showGoodNews(text: string | null): void
   /** Before a step that will say how it ended: an earlier warning would hide its good news. */
   clearNotices(): void
@@ -24,9 +24,11 @@ export function noticesSlice({ get, set }: SliceTools): NoticesSlice {
       refusal = notice
       set({ notice })
     },
-    dropRefusal: () => void (get().notice === refusal && set({ notice: null })),
+    dropNotice(text = refusal) {
+      if (get().notice === text) set({ notice: null })
+    },
     showGoodNews(goodNews) {
-      get().dropRefusal()
+      get().dropNotice()
       set({ goodNews })
     },
     clearNotices: () => set({ notice: null, goodNews: null }),

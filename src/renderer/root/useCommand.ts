@@ -8,7 +8,7 @@ export function useCommand() {
   const root = useGetRoot()
   const { busy, attempt } = useAttempt()
   function run(command: (root: Root) => Promise<unknown>): Promise<void> {
-    root().dropRefusal()
+    root().dropNotice()
     return attempt(() => command(root()).catch((failure) => root().showRefusal(errorText(failure))))
   }
   return { busy, run }
