@@ -7,7 +7,9 @@ import { tempBook } from '../../test/support/tempBook'
 import { loadProject } from '../core/book/loadProject'
 import { followTranslation } from '../core/book/pages/followRecords'
 import { readChapterFile, saveChapterFile } from '../core/book/pages/pageStore'
+import { renamePageFiles } from '../core/book/pages/renamePages'
 import { setBookMeta } from '../core/book/settings/bookSettings'
+import { followOriginalPages } from '../core/book/translationLink'
 import { listCopies, loadDesign, saveDesign } from '../core/cover/coverFile'
 import { readLedger } from '../core/reviews/aiLedger'
 import { LANGUAGES } from '../shared/book/languages'
@@ -90,6 +92,21 @@ test('a page stays to translate when its original is edited or moved away meanwh
   await call('write_translation_page', { page: '01 The Storm', lines: LINES })
   expect(readFileSync(storm, 'utf8')).toContain('La tormenta')
   expect(await status()).toMatchObject({ left: 1 })
+})
+
+test('a page renamed in the original stays done, or to translate', async () => {
+  const { call, status, Rain, book } = await spanish()
+  await call('write_translation_page', { page: '02 Paris', lines: [{ n: 1, text: 'Paris' }] })
+  const files = ['Chapters/01 The Storm.md', 'Chapters/02 Paris.md']
+  const requests = files.map((file, at) => ({ file, to: `New ${at}` }))
+  const renamed = await renamePageFiles(await loadProject(Rain), requests)
+  await followOriginalPages(
+    book,
+    Rain,
+    files.map((from, at) => ({ from, to: renamed.files[at]! })),
+  )
+  writeFileSync(join(Rain, renamed.files[0]!), STORM.replace('It', 'Again it'))
+  expect(await status()).toMatchObject({ pages: [{ state: 'to translate' }, { state: 'done' }] })
 })
 
 test('what is the same in both languages is not offered again, so the work ends', async () => {

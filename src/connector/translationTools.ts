@@ -11,7 +11,7 @@ import { originalPageText, readOriginal } from '../core/book/translationOriginal
 import { namesIn } from '../core/files/freeName'
 import { realOf } from '../core/files/insideFolder'
 import { recordWritten } from '../core/reviews/aiLedger'
-import { readCopied } from '../core/translation/copiedWords'
+import { readCopied, wordsDigest } from '../core/translation/copiedWords'
 import { makeTranslation } from '../core/translation/makeTranslation'
 import { detailsToTranslate, noteUnchanged, readUnchanged } from '../core/translation/untranslated'
 import { fileNameOf } from '../shared/book/folders'
@@ -20,7 +20,7 @@ import { nameForDisk, spacedName, withoutMd } from '../shared/book/names'
 import type { PageEntry } from '../shared/book/pages/pages'
 import { bookPage, type ProjectRecord, type TranslatedFrom, titleOf } from '../shared/book/project'
 import { errorText, refuse } from '../shared/errors'
-import { checkTranslation, joinPage, linesToTranslate, splitPage, stillOriginal } from '../shared/translation/lines'
+import { checkTranslation, joinPage, linesToTranslate, splitPage } from '../shared/translation/lines'
 import { cannotTranslate } from '../shared/translation/original'
 import { asRecords, asText, plainCountText, plainText } from '../shared/values'
 import { languageOf, quoted, sameName } from './books'
@@ -59,24 +59,27 @@ function onTranslation(run: (call: TranslationCall) => Promise<string>): Tool['r
 
 const refuseWith = (lead: string, problems: string[]) => refuse([lead, ...problems.slice(0, MAX_PROBLEMS)].join('\n'))
 
-/** Opens the original once. The result gives a page's path there, and `waits`: whether a text is still untranslated. */
-async function sourcesOf(book: ProjectRecord) {
-  const [link, original, copiedAs, unchanged] = await Promise.all([
+/**
+ * Opens the original once. The result gives a test whether a text of the page is still untranslated, or undefined for a
+ * page that has nothing to translate from.
+ */
+async function untranslatedIn(book: ProjectRecord) {
+  const [link, original, copied, unchanged] = await Promise.all([
     readLink(book.folder),
     readOriginal(book),
-    readCopied(book),
+    readCopied(book.folder),
     readUnchanged(book.folder),
   ])
   return async ({ file }: PageEntry) => {
     const path = link?.pages[file]
-    if (path === undefined) return undefined
-    const isAsCopied = copiedAs(path)
     const source = original && (await originalPageText(original, path))
-    if (source === undefined && !isAsCopied) return undefined
-    const isOriginal = (text: string) => source !== undefined && stillOriginal(text, source, book.format)
-    return {
-      path,
-      waits: (text: string) => !unchanged.pages.includes(path) && (isOriginal(text) || isAsCopied?.(text) === true),
+    if (path === undefined || (source === undefined && copied.length === 0)) return undefined
+    const untranslated = [...copied, wordsDigest(source ?? '', book.format)]
+    return (text: string) => {
+      const digest = wordsDigest(text, book.format)
+      return (
+        digest !== '' && untranslated.includes(digest) && ![path, digest].some((key) => unchanged.pages.includes(key))
+      )
     }
   }
 }
@@ -93,12 +96,12 @@ async function pagesToName({ folder, chapters }: ProjectRecord): Promise<PageEnt
 }
 
 async function translationStatus({ books, book, original }: TranslationCall): Promise<string> {
-  const sourceOf = await sourcesOf(book)
+  const untranslated = await untranslatedIn(book)
   const pages = []
   for (const page of book.chapters) {
     const text = readInside(book, page) ?? ''
     const lines = splitPage(text, book.format).parts.size
-    const state = (await sourceOf(page))?.waits(text) ? 'to translate' : 'done'
+    const state = (await untranslated(page))?.(text) ? 'to translate' : 'done'
     if (lines > 0) pages.push({ page: page.name, kind: page.kind, lines, state })
   }
   const { details, coverWords } = await detailsToTranslate(book)
@@ -129,10 +132,11 @@ async function pageToTranslate({ book, args }: BookCall) {
   const page = findPage(book, args.page, false)
   if (!bookPage(book, page.file)) refuse('Only the book’s own pages are translated here (not its production notes).')
   const text = readOrRefuse(book, page)
-  const sourceOf = await sourcesOf(book)
-  const source = (await sourceOf(page)) ?? refuse(`“${page.name}” has no page in the original to translate from.`)
-  if (!source.waits(text)) refuseWorkedOn(page)
-  return { page, text, source, split: splitPage(text, book.format) }
+  const waits =
+    (await (await untranslatedIn(book))(page)) ??
+    refuse(`“${page.name}” has no page in the original to translate from.`)
+  if (!waits(text)) refuseWorkedOn(page)
+  return { page, text, waits, split: splitPage(text, book.format) }
 }
 
 async function readTranslationPage(call: TranslationCall): Promise<string> {
@@ -143,7 +147,7 @@ async function readTranslationPage(call: TranslationCall): Promise<string> {
 
 async function writeTranslationPage(call: TranslationCall): Promise<string> {
   const { book, args } = call
-  const { page, text, source, split } = await pageToTranslate(call)
+  const { page, text, waits, split } = await pageToTranslate(call)
   // Checked before the pages' lock is taken, since the author's saves wait for that lock.
   const checked = checkTranslation(split, args.lines)
   if (!checked.ok)
@@ -154,7 +158,7 @@ async function writeTranslationPage(call: TranslationCall): Promise<string> {
   const unlessSavedSince = (now: string) => (now === text ? joined : refuseWorkedOn(page))
   await changePage(book.folder, page.file, ({ folder }, file) => rewritePage(folder, file, unlessSavedSince, ''))
   const lines = [...checked.texts.values()]
-  if (source.waits(joined)) await noteUnchanged(book.folder, 'pages', [source.path])
+  if (waits(joined)) await noteUnchanged(book.folder, 'pages', [wordsDigest(joined, book.format)])
   else await recordWritten(book.folder, 'draft', page.name, wordsInText(lines.join(' '))).catch(() => {})
   return `Written: “${page.name}”, ${plainCountText(lines.length, 'line')}, every heading, quotation and mark kept. translation_status says what is left.`
 }

@@ -30,7 +30,7 @@ const MAX_WAITING_BYTES = 1024 ** 2
 
 /**
  * What an AI app sent back as it was, like a page that only says "Paris". It counts as translated, or it would be
- * offered again without end. Pages go by their paths in the original, which a rename does not change.
+ * offered again without end. Pages go by the digest of their words. Earlier versions stored their paths in the original.
  */
 type Unchanged = Record<'pages' | 'details' | 'cover', string[]>
 

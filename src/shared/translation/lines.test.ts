@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BookFormat } from '../book/formats'
-import { checkTranslation, joinPage, linesToTranslate, splitPage, stillOriginal } from './lines'
+import { checkTranslation, joinPage, linesToTranslate, pageWords, splitPage } from './lines'
 
 test.each<[BookFormat, string, string]>([
   ['markdown', '## The Storm  \r', '## X  \r'],
@@ -64,12 +64,10 @@ test('every line must come back once, in any order', () => {
   })
 })
 
-test('a page is the original’s while its words are, whatever its form', () => {
-  expect(stillOriginal('# Rain\n\nIt fell.\n', '<p style="text-align: right">Rain</p>\nIt fell.', 'markdown')).toBe(
-    true,
-  )
-  expect(stillOriginal('# Lluvia\n\nIt fell.', '# Rain\n\nIt fell.', 'markdown')).toBe(false)
-  expect(stillOriginal('* * *', '* * *', 'markdown')).toBe(false)
+test('a page’s words are the same whatever its form', () => {
+  const form = '<p style="text-align: right">Rain</p>\nIt fell.\n\n* * *'
+  expect(pageWords(form, 'markdown')).toBe(pageWords('# Rain\n\nIt fell.\n', 'markdown'))
+  expect(pageWords('* * *', 'markdown')).toBe('')
 })
 
 // A pattern that is quadratic in any of these takes many minutes.

@@ -147,13 +147,7 @@ export function joinPage({ lines, parts }: SplitPage, texts: Map<number, string>
   return joined.join('\n')
 }
 
-/** All that there is to translate, without the page's form. */
+/** All that there is to translate, without the page's form. While a page has the original's, it is untranslated. */
 export function pageWords(text: string, format: BookFormat): string {
   return [...splitPage(text, format).parts.values()].map(({ words }) => words.trim()).join('\n')
-}
-
-/** One changed line is enough for a page to count as translated. */
-export function stillOriginal(text: string, originalText: string, format: BookFormat): boolean {
-  const words = pageWords(text, format)
-  return words !== '' && words === pageWords(originalText, format)
 }
