@@ -172,14 +172,17 @@ describe('renaming the folder', () => {
   })
 
   test('its translations know its pages by their new names', async () => {
-    const { api, host } = await openedBook(chapterFiles('One', 'Two'))
+    const { api, host, shell } = await openedBook(chapterFiles('One', 'Two'))
     const translation = await makeTranslation(host.book.current(), 'es')
     await host.settings.update({ shelf: [translation] })
     await api.renameChapter('Chapters/One.md', 'Uno')
     await api.renameChapter('Chapters/Two.md', 'One')
-    await expect
-      .poll(async () => (await readLink(translation))?.pages)
-      .toEqual({ 'Chapters/One.md': 'Chapters/Uno.md', 'Chapters/Two.md': 'Chapters/One.md' })
+    host.quit(() => {})
+    await vi.waitUntil(() => shell.ended, { interval: 1 })
+    expect((await readLink(translation))?.pages).toEqual({
+      'Chapters/One.md': 'Chapters/Uno.md',
+      'Chapters/Two.md': 'Chapters/One.md',
+    })
   })
 
   test.each(['Book', 'Taken'])('after the name %s has changed nothing, the book is watched again', async (name) => {

@@ -19,8 +19,9 @@ export async function relinkTranslations({ settings }: Host, from: string, to: s
 }
 
 /** Pages are renamed by way of temporary names, so each step must be followed after the one before it. */
-export function keepPagesLinked({ settings }: Host): void {
+export function keepPagesLinked({ settings, beforeQuit }: Host): void {
   const inQueue = makeQueue()
+  beforeQuit(() => inQueue(() => {}))
   onOwnChange(({ folder, renamed }) => {
     if (renamed.length === 0) return
     // Only the shelf: an edited heading renames its page, and the folder around the book may be large.
