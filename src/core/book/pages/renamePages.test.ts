@@ -162,8 +162,12 @@ test('pages renamed alike at the same time both survive', async () => {
 })
 
 test('a page that book.json does not list yet keeps its place', async () => {
-  const { project } = await tempBook(chapterFiles('A', 'B', 'C'), { order: ['C.md'] })
-  expect(pageNames((await renameChapter(project, A, 'Z')).project)).toEqual(['C', 'Z', 'B'])
+  const unlisted = async () => (await tempBook(chapterFiles('A', 'B', 'C'), { order: ['C.md'] })).project
+  const renamed = [
+    await renameChapter(await unlisted(), A, 'Z'),
+    await renamePageFiles(await unlisted(), [{ file: A, to: 'Z' }]),
+  ]
+  for (const { project } of renamed) expect(pageNames(project)).toEqual(['C', 'Z', 'B'])
 })
 
 test('a page that takes the name of one that is gone gets its history, but not its marks', async () => {

@@ -3,7 +3,7 @@ import { entryOf, fileNameOf, folderOf } from '../../../shared/book/folders'
 import { cleanName } from '../../../shared/book/names'
 import { isNumberOnlyName } from '../../../shared/book/numbering/typedNumbers'
 import { fileAfter } from '../../../shared/book/pages/pageRecords'
-import { type PageKind, readsAsChapter } from '../../../shared/book/pages/pages'
+import { type PageKind, type PageMove, readsAsChapter } from '../../../shared/book/pages/pages'
 import { bookPage, orderOf, type ProjectRecord } from '../../../shared/book/project'
 import { firstH1, headingsOf, withHeadingAt, withTitleLine } from '../../../shared/book/text/headings'
 import { headingForName, renamedHeading } from '../../../shared/book/text/renamedHeading'
@@ -14,8 +14,21 @@ import { changePages } from '../loadProject'
 import { readProject } from '../readProject'
 import { updateBookJson } from '../settings/bookJsonFile'
 import { moveFiles } from './moveFiles'
+import type { Naming, WantedName } from './movePlan'
 import { uniqueName } from './pageNames'
 import { rewritePage } from './pageStore'
+
+/** Call inside `changePages`. Returns the moves that were made. */
+export async function renameInPlace(project: ProjectRecord, wanted: WantedName[], naming: Naming): Promise<PageMove[]> {
+  const { folder: root, folders } = project
+  // Pages missing from book.json's order are sorted by name, so renaming them could reorder the book.
+  const order = orderOf(project)
+  const chapters = wanted.map(({ file }) => entryOf(folders.chapters, file)).filter((entry) => order.includes(entry))
+  await updateBookJson(root, (book) =>
+    chapters.every((entry) => book.order.includes(entry)) ? book : { ...book, order },
+  )
+  return moveFiles(root, wanted, naming)
+}
 
 async function rename(project: ProjectRecord, file: string, newName: string): Promise<string> {
   assertBookFile(project, file)
@@ -23,11 +36,7 @@ async function rename(project: ProjectRecord, file: string, newName: string): Pr
   const classic = project.format === 'classic'
   const current = fileNameOf(file)
   if ((await uniqueName(join(project.folder, folderOf(file)), stem, current, classic)) === current) return file
-  // A page missing from book.json's order is sorted by its name, so the new one could move it.
-  const [order, entry] = [orderOf(project), entryOf(project.folders.chapters, file)]
-  if (order.includes(entry))
-    await updateBookJson(project.folder, (book) => (book.order.includes(entry) ? book : { ...book, order }))
-  return fileAfter(await moveFiles(project.folder, [{ file, stem }], { classic }), file)
+  return fileAfter(await renameInPlace(project, [{ file, stem }], { classic }), file)
 }
 
 /** Changes the name only; `renameChapter` lets the heading follow. */
@@ -50,7 +59,7 @@ export function renamePageFiles(
       stems.set(file, cleanName(to))
     }
     const wanted = [...stems].map(([file, stem]) => ({ file, stem }))
-    const moves = await moveFiles(root, wanted, { classic: project.format === 'classic' })
+    const moves = await renameInPlace(project, wanted, { classic: project.format === 'classic' })
     return { project: await readProject(root), files: requests.map(({ file }) => fileAfter(moves, file)) }
   })
 }

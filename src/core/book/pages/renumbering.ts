@@ -13,16 +13,16 @@ import {
 } from '../../../shared/book/numbering/typedNumbers'
 import { fileAfter } from '../../../shared/book/pages/pageRecords'
 import type { PageEntry, PageMove, PageWithText } from '../../../shared/book/pages/pages'
-import { orderOf, type ProjectRecord } from '../../../shared/book/project'
+import type { ProjectRecord } from '../../../shared/book/project'
 import { firstH1, withTitleLine } from '../../../shared/book/text/headings'
 import { headingForName } from '../../../shared/book/text/renamedHeading'
 import { numbersOn } from '../../../shared/bookStyle/chapterNumbers'
 import { changePages } from '../loadProject'
 import { readProject } from '../readProject'
 import { updateBookJson } from '../settings/bookJsonFile'
-import { moveFiles } from './moveFiles'
 import type { WantedName } from './movePlan'
 import { ChangedElsewhere, notChanged, readPageText, rewritePage } from './pageStore'
+import { renameInPlace } from './renamePages'
 
 export interface RenumberChange {
   file: string
@@ -88,9 +88,7 @@ export async function renumberChapters(project: ProjectRecord, go: boolean): Pro
         isWrong(chapterNumberOfText(text), number) ? withTextNumber(text, number) : text
       await rewritePage(root, file, renumber, notChanged(from))
     }
-    // Pages missing from book.json's order are sorted by name, so renaming them could reorder the book.
-    if (names.length > 0) await updateBookJson(root, (book) => ({ ...book, order: orderOf(project) }))
-    const moves = await moveFiles(root, names, { tempPrefix: '~renumbering-' })
+    const moves = await renameInPlace(project, names, { tempPrefix: '~renumbering-' })
     const touched = plan.changes.map(({ file }) => ({ from: file, to: fileAfter(moves, file) }))
     return { plan, project: await readProject(root), touched }
   })
