@@ -33,8 +33,9 @@ import {
   fetchMaster,
   fetchNewest,
   fetchPart,
-  isSavedAs,
+  isSamePart,
   markVersion,
+  outgoingPart,
   pictureFetcher,
   statesOf,
   versionOfCheckout,
@@ -87,8 +88,8 @@ async function endingOf(house: House, folder: string, copy: HouseCopy, part: Hou
   if (!saved) return 'lost'
   const { version, path } = saved
   await markVersion(backend, copy, part, version)
-  if (await isSavedAs(backend, folder, part, path)) return 'saved'
   const stored = await fetchPart(backend, part, path)
+  if (isSamePart(stored, await outgoingPart(backend, folder, part, path))) return 'saved'
   const goesOn = await goOnFrom(house, folder, { bookId, part, checkout }, { version, stored }, newest)
   return goesOn ? 'held again' : 'lost'
 }
