@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { incomingPages, previewLines } from './incomingPages'
 
 const WRAPPED = 'The tide came in over the flats, and there was nobody\nto see it but Tom.\n'
+const WRAPPED_WIDE = `${'The tide came in over the flats, and there was nobody '.repeat(2)}there\nto see it but Tom.\n`
 
 test.each([
   [
@@ -15,6 +16,7 @@ test.each([
   ],
   [WRAPPED, WRAPPED],
   ['    Low water.\n\n\tHigh water.', 'Low water.\n\nHigh water.'],
+  [WRAPPED_WIDE, WRAPPED_WIDE],
   [
     '- Hello, she said.\n\n1918. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.',
     '\\- Hello, she said.\n\n1918\\. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.',

@@ -170,9 +170,12 @@ export const pageNumbers: Rule = (lines, { format, isHeading }) => {
   return { lines: linesOf(joined, lines), count, samples }
 }
 
-/** Most of a paragraph's lines, without its last, are as long as a printed page's. */
+/** Most of a paragraph's lines, without its last, are as long as a page's. A longer one may be a whole paragraph. */
 export function fillPage(inner: readonly string[]): boolean {
-  const full = inner.map((line) => line.trim().length).filter((length) => length >= 45 && length <= 100)
+  const full = inner.filter((line) => {
+    const { length } = line.trim()
+    return length >= 45 && (length <= 100 || !endsSentence(line))
+  })
   return full.length * 10 >= inner.length * 7
 }
 
