@@ -1,7 +1,7 @@
 // Turns the tracked changes and comments of a Word file into a review. What no page can show becomes a sentence.
 
 import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
-import { blocksOf, editsOfParagraphs, newObjectSentence, reasonsOf, remarkFind } from '../reviews/pageEdits'
+import { blocksOf, editsOfParagraphs, isWordless, newObjectSentence, reasonsOf, remarkFind } from '../reviews/pageEdits'
 import { type DraftEdit, LONGEST_QUOTE, REVIEW_FORMAT, type Review, withinLimit } from '../reviews/review'
 import { clipText, countText, groupBy } from '../values'
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts, pageWords } from './asRead'
@@ -274,7 +274,7 @@ function mayTakeTwin(
   { blocks, wanted }: BookPage,
   { index, find, replace }: { index: number; find: string; replace: string },
 ): boolean {
-  if (find.replaceAll(OBJECT, '').trim()) return false
+  if (!isWordless(find)) return false
   const twins = [...blocks.keys()].filter((at) => at !== index && blocks[at]?.text === find)
   return twins.length > 0 && (!replace || twins.some((at) => wanted.has(at)))
 }
