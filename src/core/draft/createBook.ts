@@ -8,6 +8,7 @@ import { type BookMeta, EMPTY_META } from '../../shared/book/details/details'
 import { entryOf, fileNameOf, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
 import type { BookFormat } from '../../shared/book/formats'
 import { cleanName, isWorkingName, nameKey, nameOrUntitled } from '../../shared/book/names'
+import { numberingAfter, usualForm } from '../../shared/book/numbering/autoNumbers'
 import { cleanPage } from '../../shared/book/pages/newPage'
 import { FRONT_ORDER, type FrontKind, isFrontKind, type NewPage, type PageSection } from '../../shared/book/pages/pages'
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
@@ -17,7 +18,6 @@ import { type ImportPlan, inBookOrder, isSection, roleOfFile } from '../../share
 import type { IncomingPage } from '../../shared/draft/incomingPages'
 import type { DraftPicturesReport } from '../../shared/draft/pictures'
 import { draftOrder } from '../../shared/draft/readingOrder'
-import type { TypedForm } from '../../shared/draft/titles'
 import { errorText, refuse } from '../../shared/errors'
 import { asList, compact } from '../../shared/values'
 import { makeBookFolder } from '../book/bookPaths'
@@ -122,14 +122,8 @@ function numberingOf(
 ): Pick<BookJson, 'style' | 'unnumbered'> | undefined {
   const numbers = chapters.flatMap(({ number }) => number ?? [])
   if (numbers.length === 0) return undefined
-  const share = (form: keyof TypedForm) => numbers.filter((number) => number[form]).length / numbers.length
   return {
-    style: {
-      ...DEFAULT_BOOK_STYLE,
-      chapterNumbers: share('roman') > 0.5 ? 'roman' : 'number',
-      chapterNumberLabel: share('word') >= 0.5,
-      chapterNumberWords: share('spelled') > 0.5,
-    },
+    style: { ...DEFAULT_BOOK_STYLE, ...numberingAfter(usualForm(numbers), DEFAULT_BOOK_STYLE) },
     unnumbered: chapters.filter(({ number }) => !number).map(({ file }) => file),
   }
 }

@@ -72,6 +72,14 @@ describe('automatic numbers', () => {
     expect((await api.autoNumberChapters()).said).toMatch('This book numbers its chapters already')
   })
 
+  test('numbers that were spelled out are promised, and drawn, in words', async () => {
+    const { api, shell, host } = await openedBook({ 'Chapters/Dawn.md': '# Chapter One: Dawn' })
+    shell.boxAnswers.push('Number Automatically')
+    await api.autoNumberChapters()
+    expect(shell.boxes[0]?.detail).toContain('The numbers will read Chapter One, Chapter Two…')
+    expect(host.book.current().style).toMatchObject({ chapterNumbers: 'number', chapterNumberWords: true })
+  })
+
   test('a book without chapters is not asked about', async () => {
     const { api } = await openedBook()
     expect(await api.autoNumberChapters()).toEqual({ done: false, said: 'This book has no chapters to number yet.' })

@@ -3,9 +3,9 @@
 import type { RenumberPlan } from '../../core/book/pages/renumbering'
 import { fileNameOf } from '../../shared/book/folders'
 import { displayName } from '../../shared/book/names'
-import type { AutoNumberPlan } from '../../shared/book/numbering/autoNumbers'
+import { type AutoNumberPlan, numberingAfter } from '../../shared/book/numbering/autoNumbers'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
-import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
+import { chapterLabel, numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { countText } from '../../shared/values'
 import type { Question } from './dialogs'
 
@@ -58,7 +58,7 @@ export function autoNumberQuestion(plan: AutoNumberPlan, project: ProjectRecord)
   const byPlace = `the ${numbered} chapters by their place in the book?`
   const withoutNumber = unnumbered.length === 1 ? 'One chapter carries' : `${unnumbered.length} chapters carry`
   const names = unnumbered.map((file) => bookPage(project, file)?.name ?? file).join(', ')
-  const sample = (plan.roman ? ['I', 'II'] : ['1', '2']).map((number) => (plan.word ? `Chapter ${number}` : number))
+  const sample = [1, 2].map((n) => chapterLabel(n, numberingAfter(plan, project.style)))
   const willRead = numbersOn(project.style)
     ? ''
     : ` The numbers will read ${sample.join(', ')}…; Book Settings > Titles changes how.`

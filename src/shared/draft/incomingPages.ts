@@ -2,7 +2,7 @@
 // that what is shown is what comes.
 
 import type { BookFormat } from '../book/formats'
-import { withoutTextNumber } from '../book/numbering/typedNumbers'
+import { type TypedForm, withoutTextNumber } from '../book/numbering/typedNumbers'
 import { frontMatterOf } from '../book/text/markdownFrontMatter'
 import { type DraftSplit, frontOpening, splitBook } from './chapters'
 import { fixDraftText, unindented } from './checks'
@@ -12,7 +12,7 @@ import { type DraftFixes, frontKindOfName, isFrontMatterFile, stemOf } from './d
 import type { FileRole, PlanFile } from './importPlan'
 import { blocksOf, endsInBackslash, endsSentence, isBlank, isProseLine, maskText } from './lines'
 import { fillPage } from './scannedText'
-import { headingNumber, labelOf, type TypedForm } from './titles'
+import { headingNumber, labelOf } from './titles'
 
 export interface IncomingPage {
   name: string
@@ -115,11 +115,8 @@ function isPartTitle(text: string): boolean {
 function wholePage(name: string, text: string, takeNumber: boolean): IncomingPage {
   const removal = takeNumber ? withoutTextNumber(text) : undefined
   if (!removal?.sure) return { name, text }
-  return {
-    name,
-    text: removal.text,
-    number: { roman: removal.roman, word: removal.word, spelled: removal.spelled ?? false },
-  }
+  const { roman, word, spelled } = removal
+  return { name, text: removal.text, number: { roman, word, spelled } }
 }
 
 /** The text begins with the title's line. */

@@ -1,7 +1,7 @@
 // Telling a title from prose, and reading the number that was typed into it.
 
 import { fromRoman, numberFromWords } from '../book/numbering/numerals'
-import { isTimeOrInitials } from '../book/numbering/typedNumbers'
+import { isTimeOrInitials, type TypedForm } from '../book/numbering/typedNumbers'
 import { plainLineText } from '../book/text/classicLines'
 import { hasRoleOrEntryMark, isBlank, isProseLine, maskText, plainTextOf } from './lines'
 
@@ -103,14 +103,6 @@ export function numberedHeading(plain: string): number | undefined {
   if (/^\d/.test(token)) return hasTitle && !/^[.:]\d/.test(rest) ? Number(token) : undefined
   if (/^-\p{L}/u.test(rest) || isTimeOrInitials(token, rest)) return undefined
   return numberFromWords(token) ?? (token === token.toUpperCase() ? fromRoman(token) : undefined)
-}
-
-/** How a chapter's number was typed. */
-export interface TypedForm {
-  roman: boolean
-  /** After the word "Chapter". */
-  word: boolean
-  spelled: boolean
 }
 
 /** `rest` is the title without its label and number, and may be empty. */

@@ -3,7 +3,7 @@
 
 import { fileNameOf } from '../../../shared/book/folders'
 import { displayName, withoutMd } from '../../../shared/book/names'
-import { type AutoNumberPlan, planAutoNumbers } from '../../../shared/book/numbering/autoNumbers'
+import { type AutoNumberPlan, numberingAfter, planAutoNumbers } from '../../../shared/book/numbering/autoNumbers'
 import {
   chapterNumberOfName,
   chapterNumberOfText,
@@ -16,7 +16,6 @@ import type { PageEntry, PageMove, PageWithText } from '../../../shared/book/pag
 import type { ProjectRecord } from '../../../shared/book/project'
 import { firstH1, withTitleLine } from '../../../shared/book/text/headings'
 import { headingForName } from '../../../shared/book/text/renamedHeading'
-import { numbersOn } from '../../../shared/bookStyle/chapterNumbers'
 import { changePages } from '../loadProject'
 import { readProject } from '../readProject'
 import { updateBookJson } from '../settings/bookJsonFile'
@@ -118,14 +117,7 @@ export async function numberChaptersAutomatically(
     await updateBookJson(root, ({ style, unnumbered = [], ...book }) => ({
       ...book,
       unnumbered: [...new Set([...unnumbered, ...plan.unnumbered])],
-      style: numbersOn(style)
-        ? style
-        : {
-            ...style,
-            chapterNumbers: plan.roman ? 'roman' : 'number',
-            chapterNumberLabel: plan.word,
-            chapterNumberWords: plan.spelled ?? style.chapterNumberWords,
-          },
+      style: { ...style, ...numberingAfter(plan, style) },
     }))
     return {
       plan,

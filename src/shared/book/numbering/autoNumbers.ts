@@ -2,7 +2,13 @@
 
 import { chapterLabel, type Numbering, numbersOn } from '../../bookStyle/chapterNumbers'
 import { firstH1 } from '../text/headings'
-import { type NumberForm, type TextNumberRemoval, withoutNameNumber, withoutTextNumber } from './typedNumbers'
+import {
+  type NumberForm,
+  type TextNumberRemoval,
+  type TypedForm,
+  withoutNameNumber,
+  withoutTextNumber,
+} from './typedNumbers'
 
 /** When this share of the chapters begins with a number, "3 Wishes" is taken for chapter three too. */
 const HABIT = 0.6
@@ -17,18 +23,29 @@ export interface AutoNumberChange {
   said: string
 }
 
-export interface AutoNumberPlan {
+export interface AutoNumberPlan extends TypedForm {
   changes: AutoNumberChange[]
   /** The files of the chapters that will take no number. */
   unnumbered: string[]
   numbered: number
   /** How many chapters carry a typed number that counts. */
   typed: number
-  roman: boolean
-  /** The numbers will carry the label "Chapter". */
-  word: boolean
-  /** They will be spelled out. */
-  spelled?: true
+}
+
+/** How most of these numbers were typed. */
+export function usualForm(forms: readonly TypedForm[]): TypedForm {
+  const lead = (is: keyof TypedForm) => 2 * forms.filter((form) => form[is]).length - forms.length
+  return { roman: lead('roman') > 0, word: lead('word') >= 0, spelled: lead('spelled') > 0 }
+}
+
+/** A book that does not number its chapters yet will write the numbers as they were typed. */
+export function numberingAfter({ roman, word, spelled }: TypedForm, now: Numbering): Numbering {
+  if (numbersOn(now)) return now
+  return {
+    chapterNumbers: roman ? 'roman' : 'number',
+    chapterNumberLabel: word,
+    chapterNumberWords: spelled || now.chapterNumberWords,
+  }
 }
 
 function removalSaid({ alone, text }: TextNumberRemoval): string {
@@ -64,9 +81,7 @@ export function planAutoNumbers(chapters: readonly { file: string; name: string;
     unnumbered,
     numbered: chapters.length - unnumbered.length,
     typed: forms.length,
-    roman: forms.filter(({ roman }) => roman).length > forms.length / 2,
-    word: forms.filter(({ word }) => word).length >= forms.length / 2,
-    ...(forms.filter(({ spelled }) => spelled).length > forms.length / 2 && { spelled: true }),
+    ...usualForm(forms),
   }
 }
 

@@ -54,9 +54,9 @@ describe('in a name', () => {
   })
 
   test.each([
-    ['03 The Sea', { name: 'The Sea', sure: true, word: false, roman: false }],
-    ['3 Wishes', { name: 'Wishes', sure: false, word: false, roman: false }],
-    ['Chapter XII', { name: '', sure: true, word: true, roman: true }],
+    ['03 The Sea', { name: 'The Sea', sure: true, word: false, roman: false, spelled: false }],
+    ['3 Wishes', { name: 'Wishes', sure: false, word: false, roman: false, spelled: false }],
+    ['Chapter XII', { name: '', sure: true, word: true, roman: true, spelled: false }],
   ])('%s without its number', (name, removal) => {
     expect(withoutNameNumber(name)).toEqual(removal)
   })
@@ -141,6 +141,7 @@ describe('going over to automatic numbers', () => {
       typed: 2,
       roman: true,
       word: false,
+      spelled: false,
     })
   })
 

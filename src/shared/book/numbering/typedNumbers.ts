@@ -13,15 +13,17 @@ interface TypedNumber {
   value: number
 }
 
-/** How a number that was taken out had been written. */
-export interface NumberForm {
+/** How a chapter's number was typed. */
+export interface TypedForm {
   roman: boolean
-  /** With the word "Chapter". */
+  /** After the word "Chapter". */
   word: boolean
+  spelled: boolean
+}
+
+export interface NumberForm extends TypedForm {
   /** Certainly a chapter's number, which the 3 of "3 Wishes" is not. */
   sure: boolean
-  /** In words. */
-  spelled?: true
 }
 
 export interface NameNumberRemoval extends NumberForm {
@@ -89,8 +91,8 @@ function formOf({ before, token, after }: TypedNumber, alone: boolean): NumberFo
   return {
     roman: !spelled && !/^\d/.test(token),
     word,
+    spelled,
     sure: word || alone || /^[.:)]/.test(after) || /^0\d/.test(token),
-    ...(spelled && { spelled }),
   }
 }
 
