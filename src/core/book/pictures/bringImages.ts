@@ -43,15 +43,13 @@ async function copyFolder(root: string, from: string, to: string, folder: string
   }
 }
 
+/** In one pass, since a picture may take a name that another one has given up. */
 function withNewPaths(text: string, newPaths: [string, string][]): string {
-  let changed = text
-  for (const [from, to] of newPaths) {
-    for (const spell of [String, encodeURI, encodePath]) {
-      const literal = spell(from).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-      changed = changed.replace(new RegExp(`(?<=[("'<](\\./)?)${literal}(?=[)"'>\\s])`, 'g'), () => spell(to))
-    }
-  }
-  return changed
+  const spellings = [String, encodeURI, encodePath]
+  const spelled = new Map(newPaths.flatMap(([from, to]) => spellings.map((spell) => [spell(from), spell(to)] as const)))
+  const old = Array.from(spelled.keys(), (path) => path.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|')
+  const named = new RegExp(`(?<=[("'<](\\./)?)(?:${old})(?=[)"'>\\s])`, 'g')
+  return text.replace(named, (path) => spelled.get(path) ?? path)
 }
 
 /**
