@@ -3,6 +3,7 @@ import { type Editor, Extension } from '@tiptap/core'
 import { AllSelection, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { liftTarget } from '@tiptap/pm/transform'
 import type { ParagraphRole } from '../../../shared/book/text/paragraphRoles'
+import { is, isEmptyTextblock } from '../model/nodeQueries'
 
 /**
  * A list or quotation made of the whole page has Tiptap's empty line below it. Were that selected too, the next press
@@ -14,11 +15,10 @@ export const wholePageFormat = Extension.create({
     new Plugin({
       appendTransaction(transactions, _, { selection, doc, tr }) {
         if (!(selection instanceof AllSelection) || !transactions.some(({ docChanged }) => docChanged)) return null
-        let end = 0
-        doc.descendants((node, at) => {
-          if (node.isTextblock && node.childCount > 0) end = at + node.nodeSize - 1
-        })
-        return end > 0 ? tr.setSelection(TextSelection.between(doc.resolve(0), doc.resolve(end))) : null
+        const [whole, ...below] = doc.children
+        if (!whole || !is(whole, 'bulletList', 'orderedList', 'blockquote') || !below.every(isEmptyTextblock))
+          return null
+        return tr.setSelection(TextSelection.between(doc.resolve(0), doc.resolve(whole.nodeSize)))
       },
     }),
   ],

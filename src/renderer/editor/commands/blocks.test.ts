@@ -100,3 +100,11 @@ test.each(['toggleBulletList', 'toggleOrderedList', 'toggleBlockquote'] as const
     expect(serializePageText(editor.state.doc, 'markdown')).toBe('A\n\nB\n')
   },
 )
+
+test('after Select All, a format leaves the pictures at the ends selected', () => {
+  const editor = editorWith('')
+  replaceEditorText(editor, '<!-- ILLUS: a.png -->\n\nA\n\n<!-- ILLUS: b.png -->', 'markdown')
+  editor.chain().selectAll().toggleBold().run()
+  editor.commands.deleteSelection()
+  expect(serializePageText(editor.state.doc, 'markdown').trim()).toBe('')
+})
