@@ -31,6 +31,7 @@ test.each([
   ['1.', '<p>1.</p><p>X</p>'],
   ['-', '<p>-</p><p>X</p>'],
   ['-----', '<hr><p>X</p>'],
+  ['- ***', '<ul><li><p>***</p></li><li><p>X</p></li></ul><p></p>'],
 ])('Enter after a line of %j', (line, html) => {
   const editor = editorWith('')
   typeInto(editor, line)

@@ -69,7 +69,7 @@ function leaveHeading(editor: Editor): boolean {
 const TYPED_SCENE_BREAK = /^(#|([*~] ?){3,})$/
 
 function centreSceneBreak(editor: Editor): boolean {
-  if (!caretEnds(editor, 'paragraph')) return false
+  if (!caretEnds(editor, 'paragraph') || editor.isActive('listItem') || editor.isActive('table')) return false
   if (!TYPED_SCENE_BREAK.test(editor.state.selection.$from.parent.textContent)) return false
   return goOnInPlainParagraph(editor.chain().setTextAlign('center'))
 }
