@@ -43,3 +43,11 @@ test('what is pasted while a picture is selected goes after it', () => {
   editor.view.pasteText('X', new Event('paste') as ClipboardEvent)
   expect(serializePageText(editor.state.doc, 'markdown')).toBe('A![](b.png)XC\n')
 })
+
+test('opening a menu by Alt and its letter leaves a selected picture as it is', () => {
+  const editor = editorWith('')
+  replaceEditorText(editor, '<!-- ILLUS: b.png -->\n\nC', 'markdown')
+  editor.commands.setNodeSelection(0)
+  fireEvent.keyDown(editor.view.dom, { key: 'f', altKey: true })
+  expect(editor.state.selection.from).toBe(0)
+})

@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { ON_MAC } from '../../design/platform'
 
 /** One of these can hold a whole footnote, the front matter or a table, and shows little of it. */
 const GUARDED = ['rawBlock', 'classicTable', 'illustration']
@@ -43,12 +44,18 @@ function selectBeforeDeleting(view: EditorView, { key }: KeyboardEvent): boolean
   return true
 }
 
-function typeAfterSelected(view: EditorView, { key, keyCode, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
-  // An input method reports each of its keys as 229, and AltGr counts as Ctrl and Alt.
-  const types = key.length === 1 || key === 'Enter' || keyCode === 229
-  if (!types || metaKey || (ctrlKey && !altKey)) return false
+function typeAfterSelected(view: EditorView, event: KeyboardEvent): boolean {
+  if (!isTyping(event)) return false
   const hasNewLine = goOnAfterSelected(view)
-  return hasNewLine && key === 'Enter'
+  return hasNewLine && event.key === 'Enter'
+}
+
+function isTyping(event: KeyboardEvent): boolean {
+  const { key, keyCode, ctrlKey, altKey, metaKey } = event
+  // An input method reports each of its keys as 229.
+  if (key.length !== 1 && key !== 'Enter' && keyCode !== 229) return false
+  // AltGr reports Control and Alt on Windows, and on macOS Option makes letters. Elsewhere Alt opens a menu.
+  return event.getModifierState('AltGraph') || !(metaKey || ctrlKey || (altKey && !ON_MAC))
 }
 
 /**
