@@ -3,7 +3,7 @@
 import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Node } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
-import { fieldText, isBookField } from '../../shared/book/details/fields'
+import { BOOK_FIELD_LABELS, fieldText, isBookField } from '../../shared/book/details/fields'
 import { bookFieldValues, type FieldValues } from './bookFieldValues'
 
 export const copying = Extension.create<{ fieldValues?: FieldValues }>({
@@ -32,6 +32,7 @@ export const copying = Extension.create<{ fieldValues?: FieldValues }>({
 
 /** A field's words as they stand on the page, not the name by which only we know it. */
 function shownText(name: string, { values, contents }: FieldValues): string {
+  if (!isBookField(name)) return fieldText(name)
   if (name === 'contents') return contents.map(({ title }) => title).join('\n')
-  return (name !== 'publisherMark' && isBookField(name) && values[name]) || fieldText(name)
+  return (name !== 'publisherMark' && values[name]) || `[${BOOK_FIELD_LABELS[name]}]`
 }
