@@ -31,12 +31,13 @@ function OpenDesigner() {
   useEffect(() => {
     const { project } = root()
     if (!project) return
-    const { designer = new Designer(root, project), set } = coverOf(root())
+    const { designer: last, set } = coverOf(root())
+    // A running task ends in the designer that it began in. A second one beside it would undo the other's changes.
+    const designer = last?.state.busy ? last : new Designer(root, project)
     const stop = designer.start()
     set({ designer })
     return () => {
       stop()
-      // A running task ends in the designer that it began in. A second one beside it would undo the other's changes.
       if (!designer.state.busy) set({ designer: undefined })
     }
   }, [root])
