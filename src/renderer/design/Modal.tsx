@@ -54,11 +54,11 @@ export function Modal({ onClose, whole = false, below, ...box }: Props) {
     <div
       className={whole ? 'overlay whole' : 'overlay'}
       onMouseDown={(event) => {
-        // The second press of a double click was meant for a button of the box, which has just grown smaller.
-        if (event.target !== event.currentTarget || event.detail > 1) return
-        // The press would take the focus from where closing has just put it back.
+        if (event.target !== event.currentTarget) return
+        // The press would take the focus from the box, or from where closing has just put it back.
         event.preventDefault()
-        onClose?.()
+        // The second press of a double click was meant for a button of the box, which has just grown smaller.
+        if (event.detail < 2) onClose?.()
       }}
     >
       <div ref={boxRef} role="dialog" aria-modal="true" tabIndex={-1} {...box} />

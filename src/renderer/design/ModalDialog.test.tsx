@@ -78,8 +78,8 @@ test('a dialog with nothing to press keeps the focus, and only a press outside c
   expect(box).toHaveFocus()
 
   await userEvent.pointer([{ keys: '[MouseLeft>]', target: box }, { target: box.parentElement! }, '[/MouseLeft]'])
-  // A double click on a button, after whose first press the box has grown smaller.
-  fireEvent.mouseDown(box.parentElement!, { detail: 2 })
+  // A double click on a button, after whose first press the box has grown smaller. The focus stays too.
+  expect(fireEvent.mouseDown(box.parentElement!, { detail: 2 })).toBe(false)
   expect(openTitles()).toEqual(['Words'])
   await userEvent.click(box.parentElement!)
   expect(openTitles()).toEqual([])
