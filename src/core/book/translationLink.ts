@@ -27,6 +27,14 @@ export async function readLink(root: string): Promise<TranslationLink | undefine
   return cleanTranslationLink(await peekRecord(root, TRANSLATION_FILE))
 }
 
+/** Call it under the pages' lock: the connector's renames rewrite the link too. */
+async function amendLink(root: string, change: (link: TranslationLink) => TranslationLink): Promise<void> {
+  await amendRecord(join(await ownDir(root), TRANSLATION_FILE), (stored) => {
+    const link = cleanTranslationLink(stored)
+    return link && cleanTranslationLink(change(link))
+  })
+}
+
 async function signature(keyDir: string, { version, of, language, madeAt }: TranslationLink) {
   const stored = await readPlainFile(join(keyDir, KEY_FILE), 1024).catch(() => '')
   const key = Buffer.from(stored.toString().trim(), 'hex')
@@ -66,12 +74,9 @@ export async function followOriginalPages(root: string, original: string, moves:
   const link = await readLink(root)
   const sources = new Set(Object.values(link?.pages ?? {}))
   if (!link || !moves.some(({ from }) => sources.has(from)) || !(await namesFolder(link, original))) return
-  await changePages(root, async () =>
-    amendRecord(join(await ownDir(root), TRANSLATION_FILE), (stored) => {
-      const now = cleanTranslationLink(stored)
-      const follow = ([page, source]: [string, string]) => [page, fileAfter(moves, source)]
-      return now && { ...now, pages: Object.fromEntries(Object.entries(now.pages).map(follow)) }
-    }),
+  const follow = ([page, source]: [string, string]) => [page, fileAfter(moves, source)]
+  await changePages(root, () =>
+    amendLink(root, (link) => ({ ...link, pages: Object.fromEntries(Object.entries(link.pages).map(follow)) })),
   )
 }
 
@@ -85,20 +90,11 @@ export async function followOriginal(root: string, from: string, to: string): Pr
   const of = { ...link.of, folder: to }
   const seal = await sealOf({ ...link, of })
   if (!seal) return
-  await changePages(root, async () =>
-    amendRecord(join(await ownDir(root), TRANSLATION_FILE), (stored) => {
-      const now = cleanTranslationLink(stored)
-      return now && { ...now, of, seal }
-    }),
-  )
+  await changePages(root, () => amendLink(root, (link) => ({ ...link, of, seal })))
 }
 
-/** Call it under the pages' lock: the connector's renames rewrite the link too. */
-async function changeMarks(root: string, change: (link: TranslationLink) => TranslationLink['checked']): Promise<void> {
-  await amendRecord(join(await ownDir(root), TRANSLATION_FILE), (stored) => {
-    const link = cleanTranslationLink(stored)
-    return link && cleanTranslationLink({ ...link, checked: change(link) })
-  })
+function changeMarks(root: string, change: (link: TranslationLink) => TranslationLink['checked']): Promise<void> {
+  return amendLink(root, (link) => ({ ...link, checked: change(link) }))
 }
 
 export async function setChecked(project: ProjectRecord, page: string, on: unknown, by: unknown): Promise<void> {
