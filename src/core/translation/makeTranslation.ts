@@ -12,8 +12,8 @@ import {
   textDirection,
 } from '../../shared/book/languages'
 import { bookPage, type ProjectRecord, titleOf } from '../../shared/book/project'
-import { coverForLanguage } from '../../shared/cover/boundSide'
 import { cleanDesign } from '../../shared/cover/cleanDesign'
+import { coverForLanguage } from '../../shared/cover/coverLanguage'
 import { COVER_FILE } from '../../shared/cover/design'
 import { refuse } from '../../shared/errors'
 import { isUnder } from '../../shared/exchange/pack'

@@ -11,9 +11,9 @@ import {
 import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
 import { type ProjectRecord, titleOf } from '../../shared/book/project'
 import { turnedFromBarcode } from '../../shared/cover/barcode'
-import { withLettersFor } from '../../shared/cover/boundSide'
 import { cleanDesign } from '../../shared/cover/cleanDesign'
 import { isBookPath } from '../../shared/cover/cleanLayer'
+import { withLettersFor } from '../../shared/cover/coverLanguage'
 import type { CoverDesign } from '../../shared/cover/design'
 import type { CoverPicture } from '../../shared/cover/photos'
 import {

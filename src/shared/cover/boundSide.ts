@@ -1,9 +1,8 @@
 // The side on which a book is bound, and the turning of a design for a book that reads the other way.
 
-import { isRtl, languageBase } from '../book/languages'
-import { bundledFont, fontValue } from '../fonts/fontList'
-import { capitalized, clamp } from '../values'
-import type { BoundSide, CoverDesign, CoverLayer, FadeEdge, TextLayer } from './design'
+import { isRtl } from '../book/languages'
+import { capitalized } from '../values'
+import type { BoundSide, CoverDesign, CoverLayer, FadeEdge } from './design'
 
 type AnyPanel = CoverLayer['panel']
 
@@ -51,28 +50,4 @@ export function boundByLanguage(design: CoverDesign, language?: string | null): 
 export function mirrored(layer: CoverLayer, settle: (x: number) => number): CoverLayer {
   const x = settle(1 - layer.x - layer.w)
   return layer.kind === 'text' ? { ...layer, x, align: opposite(layer.align) } : { ...layer, x }
-}
-
-/** The design for a copy of the book in another language. */
-export function coverForLanguage(design: CoverDesign, from: string, to: string): CoverDesign {
-  let turned = design
-  if (isRtl(from) !== isRtl(to)) {
-    const moves = ({ panel, kind }: CoverLayer) => (panel === 'front' || panel === 'back') && kind !== 'fade'
-    const layers = design.layers.map((layer) => (moves(layer) ? mirrored(layer, (x) => clamp(x, 0, 1)) : layer))
-    turned = withBound({ ...design, layers }, boundFor(to))
-  }
-  return withLettersFor(turned, to)
-}
-
-/** Gives the words of a Hebrew cover faces that have its letters. */
-export function withLettersFor(design: CoverDesign, language?: string | null): CoverDesign {
-  if (!['he', 'yi'].includes(languageBase(language))) return design
-  return { ...design, layers: design.layers.map((layer) => (layer.kind === 'text' ? inHebrew(layer) : layer)) }
-}
-
-function inHebrew(layer: TextLayer): TextLayer {
-  const bundled = bundledFont(layer.font)
-  if (bundled?.script === 'hebrew') return { ...layer, caps: false }
-  const serif = bundled ? bundled.kind === 'serif' : /(^|,)\s*serif\s*$/i.test(layer.font)
-  return { ...layer, font: fontValue(serif ? 'Frank Ruhl Libre' : 'Rubik'), caps: false }
 }
