@@ -4,7 +4,8 @@ import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { namesOf } from '../pages/state'
-import type { Root } from '../root/store'
+import { reviewsOf } from '../reviews/state'
+import { latest, type Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 
 const TAKEN = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
@@ -24,6 +25,8 @@ async function restorePageCopy(root: Root, file: string, id: string): Promise<vo
   await root.selectPage(file)
   // The restored text may have another heading.
   await namesOf(root).syncNameToHeading()
+  const now = latest(root)
+  if (reviewsOf(now).changes.size > 0) (await import('../reviews/openPage')).placeAgain(now)
 }
 
 export default function PageHistoryDialog({ onClose }: { onClose: () => void }) {

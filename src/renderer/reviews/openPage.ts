@@ -33,6 +33,18 @@ export function placeWaiting(root: Root, { quietly = false } = {}): void {
     )
 }
 
+/** An earlier text of the open page is back. The changes that it does not have can be decided once more. */
+export function placeAgain(root: Root): void {
+  placeWaiting(root)
+  const ended = [...reviewsOf(root).changes.values()].filter(
+    (change) => change.file === root.pageSession.openFile && !isUndecided(change) && change.status !== 'rejected',
+  )
+  const edits = ended.map(({ edit }) => edit)
+  const found = placeOnOpenPage(root.editor, edits)
+  const open = ended.filter(({ edit }) => found[edit.id] === 'placed')
+  reviewsOf(root).setStatuses(withStatus(open, 'placed'))
+}
+
 /** Those whose page is gone come first; those of one page stay in their order. */
 export function inBookOrder<Item extends { file?: string }>({ project }: Root, items: Item[]): Item[] {
   const places = new Map<unknown, number>(project && allPages(project).map(({ file }, index) => [file, index]))

@@ -14,7 +14,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { cleanUpBook } from '../draft/prepare'
 import { suggestionItems } from '../editor/review/liveSuggestions'
-import { acceptSuggestions } from '../editor/review/suggestions'
+import { acceptSuggestions, rejectSuggestions } from '../editor/review/suggestions'
 import { changedSinceSentOf } from './changedSinceSent'
 import { reviewsOf } from './state'
 
@@ -107,6 +107,27 @@ test('a Word file’s tracked change comes in on its page', async () => {
   await shows('all decided')
   await app.save()
   expect(app.book.read(SLACK)).toBe('# Slack\n\nNothing stirred.\n')
+})
+
+test('a text from History brings back the changes that had been made or lost since', async () => {
+  const app = await author()
+  await app.openReview([EDITS[0]!, edit('Ebb', 'Nell waited.', 'Nell sang.'), edit('Ebb', 'The tide', 'A tide')])
+  await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(3))
+  const { editor } = app.root()
+  const [slowly, , tide] = suggestionItems(editor.state)
+  act(() => void rejectSuggestions(editor, [tide!.id]))
+  act(() => void acceptSuggestions(editor, [slowly!.id]))
+  act(() => void (editor.commands.setFindTerm('Nell') && editor.commands.replaceAll('Ann')))
+  await shows('all decided')
+  await app.save()
+
+  await app.menu('history')
+  await press('Restore')
+  await shows('2 still to decide')
+  await press('Accept All on Page')
+  await app.save()
+  expect(app.book.read(EBB)).toBe('# Ebb\n\nThe tide went out at once.\n\nNell sang.\n')
+  expect(await app.outcomes()).toEqual(['accepted', 'accepted', 'rejected'])
 })
 
 test('a second review does not end the first at a restart, and what was rejected stays so', async () => {
