@@ -4,7 +4,7 @@ import { type PageEntry, readsAsChapter } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { replaceComments } from '../../shared/book/text/delimited'
 import { sum } from '../../shared/values'
-import { fileStamp } from '../files/fileStamp'
+import { statStamp } from '../files/statStamp'
 import { readPageText } from './pages/pageStore'
 
 const withoutComments = (text: string) => replaceComments(text, ' ')
@@ -43,7 +43,7 @@ export async function measurePages({ folder, chapters }: Pages): Promise<Measure
     const stats = await stat(join(folder, file))
     changed = Math.max(changed, stats.mtimeMs)
     if (!readsAsChapter(kind)) return
-    const stamp = fileStamp(stats)
+    const stamp = statStamp(stats)
     const known = before?.get(file)
     counts.set(file, known?.stamp === stamp ? known : { stamp, words: wordsIn(await readPageText(folder, file)) })
   }

@@ -2,7 +2,7 @@
 // unpacked, at ten times its size, so the layout is served an upright RGB copy of it.
 
 import { readFile, stat } from 'node:fs/promises'
-import { fileStamp } from '../../core/files/fileStamp'
+import { statStamp } from '../../core/files/statStamp'
 import { LARGEST_RESOURCE, type Pictures, type SchemeHandler, type Size } from '../../desktop/port'
 import { ASSET_SCHEME } from '../../shared/book/pictures/assetUrl'
 import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
@@ -70,7 +70,7 @@ export async function withUprightPictures(
     if (!('file' in resource)) continue
     const found = await stat(resource.file).catch(() => undefined)
     if (!found?.isFile() || found.size > LARGEST_RESOURCE) continue
-    const key = `${fileStamp(found)} ${resource.file}`
+    const key = `${statStamp(found)} ${resource.file}`
     const copy = cache.get(key) ?? uprightCopy(pictures, resource.file)
     cache.set(key, copy)
     try {

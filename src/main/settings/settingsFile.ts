@@ -2,8 +2,8 @@ import { mkdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { SETTINGS_FILE } from '../../core/files/dataFolder'
 import { ifThere } from '../../core/files/errorCode'
-import { fileStamp } from '../../core/files/fileStamp'
 import { keepUnreadable } from '../../core/files/recordStore'
+import { statStamp } from '../../core/files/statStamp'
 import { shortDigest, writeAtomic } from '../../core/files/writeAtomic'
 import { refuse } from '../../shared/errors'
 import { isRecord, parseJson } from '../../shared/values'
@@ -26,7 +26,7 @@ export function settingsFile(dataFolder: string): SettingsFile {
 
   async function stampNow(): Promise<string> {
     const status = await ifThere(stat(path))
-    return status ? fileStamp(status) : 'none'
+    return status ? statStamp(status) : 'none'
   }
 
   async function read(): Promise<Keys> {

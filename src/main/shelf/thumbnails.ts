@@ -2,9 +2,9 @@
 
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { fileStamp } from '../../core/files/fileStamp'
 import { realPathInside, resolveInside } from '../../core/files/insideFolder'
 import { readPlainFile } from '../../core/files/readPlainFile'
+import { statStamp } from '../../core/files/statStamp'
 import { shortDigest } from '../../core/files/writeAtomic'
 import type { Thumbnailer } from '../../core/shelf/summary'
 import { LARGEST_RESOURCE } from '../../desktop/port'
@@ -57,7 +57,7 @@ export function makeThumbnailer({ shell, env, window }: Host): Thumbnailer {
     const path = resolveInside(folder, file)
     const stats = path && (await stat(path).catch(() => undefined))
     if (!stats) return null
-    const stamp = fileStamp(stats)
+    const stamp = statStamp(stats)
     const known = cache.get(folder)
     if (known?.stamp === stamp) return known.url
     const url = storedOrScaled(folder, file, stamp)
