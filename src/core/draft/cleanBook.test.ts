@@ -49,3 +49,23 @@ test('a page that cannot be rewritten stops the work under its name, and keeps e
   await expect(cleanBook(draftWork, book.project, ['quotes', 'split'])).rejects.toThrow('“a” could not be changed: ')
   expect([book.read('Chapters/a.md'), book.read('Chapters/b.md')]).toEqual([THREE, '"B."'])
 })
+
+test('the first words of a spread do not become a title, which would take them off its pages', async () => {
+  const files = {
+    'Chapters/a.md': '<!-- SPREAD: {"layers":[]} -->\n\nOne "red" fish\n\n7\n\nTwo\n',
+    'Chapters/b.md': 'Goodnight "moon"\n\n![](../moon.png)\n',
+    'Chapters/c.md': 'For Grown-Ups\n\nThe moon is far away.\n',
+  }
+  const { project, read } = await tempBook(files, { meta: { bookType: 'children' } })
+  const scan = await scanBook(draftWork, project)
+  expect([scan.rules.titles?.samples, scan.rules.pageNumbers]).toEqual([
+    [{ page: 'c', text: 'For Grown-Ups' }],
+    undefined,
+  ])
+  await cleanBook(draftWork, project, ['pageNumbers', 'titles', 'quotes'])
+  expect(Object.keys(files).map(read)).toEqual([
+    files['Chapters/a.md'].replace('"red"', '“red”'),
+    'Goodnight “moon”\n\n![](../moon.png)\n',
+    '# For Grown-Ups\n\nThe moon is far away.\n',
+  ])
+})

@@ -10,7 +10,9 @@ import {
   type PrepareScan,
   ruleEntries,
 } from '../../shared/draft/cleanupRules'
+import { namedPictures } from '../../shared/draft/pictures'
 import { errorText, refuse } from '../../shared/errors'
+import { hasSpreadComment } from '../../shared/spread/design'
 import { loadProject } from '../book/loadProject'
 import { createPage } from '../book/pages/pageOperations'
 import { notChanged, readPageText, replacePageText } from '../book/pages/pageStore'
@@ -21,6 +23,22 @@ const MAX_SAMPLES = 6
 
 function isChapter({ kind }: PageEntry): boolean {
   return kind === 'chapter' || kind === 'part'
+}
+
+/** A spread's boxes count the page's paragraphs. A title would not be printed, and would put the rest into wrong boxes. */
+const FOR_SPREADS: readonly CleanupRuleId[] = ['quotes', 'dashes', 'underscores']
+
+/** Also a picture book's page that is laid out as a spread by itself. */
+function isSpread(text: string, { meta }: ProjectRecord): boolean {
+  if (hasSpreadComment(text)) return true
+  if (meta.bookType !== 'children' || /^#{1,6} /m.test(text)) return false
+  const { illus, images } = namedPictures(text)
+  return illus.length + images.length > 0
+}
+
+function rulesFor(text: string, project: ProjectRecord): (id: CleanupRuleId) => boolean {
+  const spread = isSpread(text, project)
+  return (id) => !spread || FOR_SPREADS.includes(id)
 }
 
 /** Reads each page when its turn comes, and passes over one that cannot be read. */
@@ -35,7 +53,9 @@ export async function scanBook(work: DraftWork, project: ProjectRecord): Promise
   const scan: PrepareScan = { pages: 0, rules: {} }
   for await (const [page, text] of pagesOf(project)) {
     scan.pages++
+    const mayApply = rulesFor(text, project)
     for (const [id, found] of ruleEntries(await work.scanCleanup(text, project.format, isChapter(page)))) {
+      if (!mayApply(id)) continue
       const { count = 0, pages = 0, samples = [] } = scan.rules[id] ?? {}
       const more = found.samples.map((text) => ({ page: page.name, text }))
       scan.rules[id] = {
@@ -60,7 +80,8 @@ export async function cleanBook(
   let movedEdits: PrepareOutcome['movedEdits']
 
   for await (const [page, text] of pagesOf(project)) {
-    const cleaned = await work.cleanedPieces(text, format, rules, isChapter(page))
+    const asked = rules.filter(rulesFor(text, project))
+    const cleaned = await work.cleanedPieces(text, format, asked, isChapter(page))
     for (const [id, count] of ruleEntries(cleaned.counts)) counts[id] = (counts[id] ?? 0) + count
     const [first = { text }, ...extras] = cleaned.pieces
     const lead = notChanged(page.name)
