@@ -1,6 +1,6 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../test/support/randomPages'
+import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../test/support/propertyRun'
 import { BOOK_FORMATS } from '../book/formats'
 import { splitBook } from './chapters'
 import { checkDraftFile } from './checks'

@@ -1,13 +1,8 @@
 import type { Node } from '@tiptap/pm/model'
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import {
-  classicPages,
-  markdownPages,
-  PROPERTY_RUN,
-  PROPERTY_TIMEOUT,
-  withBareSpaces,
-} from '../../../../test/support/randomPages'
+import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../../test/support/propertyRun'
+import { classicPages, markdownPages, withBareSpaces } from '../../../../test/support/randomPages'
 import type { BookFormat } from '../../../shared/book/formats'
 import { parsePageText, serializePageText } from './pageText'
 

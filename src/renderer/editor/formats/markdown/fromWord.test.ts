@@ -1,6 +1,6 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../../../test/support/randomPages'
+import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../../../test/support/propertyRun'
 import type { Span } from '../../../../core/word/paragraphs'
 import { headingMarkdown, spansToMarkdown } from '../../../../core/word/spansToMarkdown'
 import { squeeze } from '../../../../shared/values'
