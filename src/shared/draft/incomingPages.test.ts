@@ -17,6 +17,7 @@ test.each([
   [WRAPPED, WRAPPED],
   ['    Low water.\n\n\tHigh water.', 'Low water.\n\nHigh water.'],
   [WRAPPED_WIDE, WRAPPED_WIDE],
+  ['She left.\n---\nLater.\n~~~\nOn.\n~~~ 3 ~~~', 'She left.\n\n---\n\nLater.\n\n\\~~~\n\nOn.\\\n\\~~~ 3 ~~~'],
   [
     '- Hello, she said.\n\n1918. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.',
     '\\- Hello, she said.\n\n1918\\. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.',

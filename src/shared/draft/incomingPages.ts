@@ -10,7 +10,7 @@ import { applyCleanup } from './cleanup'
 import type { CleanupRuleId } from './cleanupRules'
 import { type DraftFixes, frontKindOfName, isFrontMatterFile, stemOf } from './draft'
 import type { FileRole, PlanFile } from './importPlan'
-import { blocksOf, endsInBackslash, endsSentence, isBlank, isProseLine, maskText } from './lines'
+import { blocksOf, endsInBackslash, endsSentence, isBlank, isProseLine, maskText, unmarked } from './lines'
 import { fillPage } from './scannedText'
 import { headingNumber, labelOf } from './titles'
 
@@ -75,9 +75,12 @@ function splitAsShown(
   return { ...shown, front: fixedDraft(shown.front, file, format, others) }
 }
 
-/** Markdown takes "<Can you hear me>" for a tag, `this' for code, and "- Hello, she said." and "1918. It rained." for lists. */
+/**
+ * Markdown takes "<Can you hear me>" for a tag, `this' and whatever follows "~~~" for code, and "- Hello, she said." and
+ * "1918. It rained." for lists.
+ */
 function withSignsEscaped(text: string): string {
-  const { lines, unmask } = maskText(text)
+  const { lines, unmask } = maskText(text.replace(/^[^\S\n]*(?=~{3})/gm, '$&\\'))
   const escaped = lines.map((line) =>
     line
       .replace(WORDS_IN_BRACKETS, '\\<')
@@ -89,7 +92,16 @@ function withSignsEscaped(text: string): string {
     const isSpeech = SPEECH.test(first) && endsSentence(others.at(-1) ?? first) && others.every(isProseLine)
     if (isSpeech) escaped[at] = first.replace(SPEECH, '\\$&')
   }
-  return unmask(escaped)
+  return unmask(withRowsApart(escaped))
+}
+
+/** Right under a paragraph, Markdown would take a scene break for the line that makes a heading of it. */
+function withRowsApart(lines: readonly string[]): string[] {
+  return lines.flatMap((line, at) => {
+    if (!/^([-*=~])(\s*\1){2,}$/.test(unmarked(line))) return line
+    const gap = (neighbour?: string) => (isBlank(neighbour) ? [] : [''])
+    return [...gap(lines[at - 1]), line, ...gap(lines[at + 1])]
+  })
 }
 
 /** Markdown runs lines together. Those of a poem or an address are too short to have been wrapped. */
