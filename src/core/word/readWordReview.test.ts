@@ -162,6 +162,11 @@ describe('what a page cannot show is said', () => {
     ['a paragraph added before Enter', [RAIN, '', '[+New.]+¶', CLEAR], [ADDED]],
     ['a deleted paragraph is no join', [`[-${RAIN}]-¶`, CLEAR], [`P: ${RAIN} → `]],
     ['nor is one deleted backwards', [`${RAIN}-¶`, `[-${CLEAR}]`], [`P: ${CLEAR} → `]],
+    [
+      'a move, whose cut alone would lose the words',
+      [`[-${RAIN}]-¶`, `${CLEAR}+¶`, `[+${RAIN}]`],
+      [`After “${CLEAR}”, Eve put a paragraph from elsewhere: “${RAIN}”. Move it yourself if you agree.`],
+    ],
     ['a join', [`${RAIN}-¶`, CLEAR], [`Eve joined the paragraph ending “…${RAIN}” to the one after it.`]],
     [
       'a split, whose changes are one edit',

@@ -179,6 +179,19 @@ function continuation(paragraphs: readonly TrackedParagraph[], at: number, mark:
   return paragraphs.slice(at + 1, last + 1)
 }
 
+/** The texts of which one paragraph was cut and an equal one added. */
+function movedTexts(paragraphs: readonly TrackedParagraph[]): Set<string> {
+  const cut = groupBy(
+    paragraphs.filter(({ was, now }) => was && !now),
+    ({ was }) => oneLine(was),
+  )
+  const added = groupBy(
+    paragraphs.filter(({ was, now }) => now && !was),
+    ({ now }) => oneLine(now),
+  )
+  return new Set([...cut].flatMap(([text, { length }]) => (length === 1 && added.get(text)?.length === 1 ? text : [])))
+}
+
 class ReviewBuilder {
   private readonly remarks: DraftEdit[] = []
   private readonly changedPages = new Set<BookPage>()
@@ -188,6 +201,7 @@ class ReviewBuilder {
   /** Pieces of a split paragraph that are dealt with, and the book's paragraph that they came from. */
   private readonly splitFrom = new Map<TrackedParagraph | undefined, BookParagraph>()
   private previous = ''
+  private readonly moved
 
   constructor(
     private readonly word: WordReview,
@@ -195,6 +209,7 @@ class ReviewBuilder {
   ) {
     this.who = word.authors[0] ?? 'Your editor'
     this.find = paragraphFinder(word.paragraphs, bookParagraphs(pages))
+    this.moved = movedTexts(word.paragraphs)
   }
 
   /** Made for a whole page at once, since the find of a repeated line such as "Yes." must include its neighbours. */
@@ -210,11 +225,16 @@ class ReviewBuilder {
     const { who, byHand, previous } = this
     const { was, now, added, joined } = paragraph
     this.previous = now || previous
+    const isMoved = this.moved.has(oneLine(was || now))
     if (!was) {
       const where = previous ? `After ${quote(previous)}` : 'At the start'
-      if (now) byHand.push(`${where}, ${who} added a paragraph: ${quote(now, LONGEST_QUOTE)}`)
+      if (isMoved)
+        byHand.push(`${where}, ${who} put a paragraph from elsewhere: ${quote(now)}. Move it yourself if you agree.`)
+      else if (now) byHand.push(`${where}, ${who} added a paragraph: ${quote(now, LONGEST_QUOTE)}`)
       return
     }
+    // To accept its cut would lose it, since the other half of the move is left to the author.
+    if (isMoved && !now) return
     const splitOff = continuation(this.word.paragraphs, at, 'added').filter(({ was }) => was)
     if (!joined && splitOff.length > 0) byHand.push(`${who} split a paragraph after ${ending(now || was)}.`)
     if (!added && now && continuation(this.word.paragraphs, at, 'joined').some(({ now }) => now))
