@@ -13,7 +13,7 @@ import { type StructureInput, structureChangesFromCopy } from '../../../shared/r
 import { parsePageText } from '../formats/pageText'
 import { schemaFor } from '../model/schema'
 import { spreadDesignBlock } from '../pageSpread'
-import { objectChanges } from './objectChanges'
+import { formattingChange, objectChanges } from './objectChanges'
 import { pageParagraphs, struckTexts } from './pageParagraphs'
 
 /** The texts of pages, by file. */
@@ -98,6 +98,7 @@ function pageChanges(page: string, was: ReadPage, is: ReadPage): Pick<ReviewDraf
     notPlaceable.push(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask your editor what they had in mind.`,
     )
+  else notPlaceable.push(...formattingChange(page, was.doc, is.doc))
   return { edits, notPlaceable }
 }
 

@@ -1,13 +1,13 @@
-// A review carries only words. What else the editor did on a page (pictures, page breaks and the like) is told.
+// A review carries only words. What else the editor did on a page (pictures, formatting and the like) is told.
 
 import type { Node } from '@tiptap/pm/model'
 import { parseIllustration } from '../../../shared/book/text/illustrations'
 import { alignedStretches } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { LONGEST_QUOTE } from '../../../shared/reviews/review'
-import { clipText, squeeze } from '../../../shared/values'
+import { clipText, groupBy, plainCountText, squeeze } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
-import { textWithObjects } from './textBlocks'
+import { textBlocksOf, textWithObjects } from './textBlocks'
 
 /** A paragraph or an object, in the order of reading. */
 interface Item {
@@ -39,6 +39,22 @@ export function objectChanges(page: string, base: Node, returned: Node): string[
     for (const item of lost) if (item.object?.isBlock) tell(item, 'removed')
   }
   return sentences
+}
+
+/** Only where the words stayed. What was struck through counts as cut. */
+export function formattingChange(page: string, base: Node, returned: Node): string[] {
+  const byText = groupBy(textBlocksOf(base), ({ text }) => text)
+  const [first, ...others] = textBlocksOf(returned).filter(({ node, text }) => {
+    const before = byText.get(text) ?? []
+    const isStruck = node.children.some(({ marks }) => marks.some(({ type }) => type.name === 'strike'))
+    return text.trim() && !isStruck && before.length > 0 && !before.some((block) => block.node.eq(node))
+  })
+  if (!first) return []
+  const where = `“${clipText(squeeze(first.text.replaceAll(OBJECT, ' ')), 60)}”`
+  const more = others.length > 0 ? ` and ${plainCountText(others.length, 'other paragraph')}` : ''
+  return [
+    `On “${page}”, the formatting of ${where}${more} was changed too (bold, italics, headings or layout). Ask your editor what they had in mind.`,
+  ]
 }
 
 function isObject(node: Node): boolean {
