@@ -10,9 +10,8 @@ import {
   type PrepareScan,
   ruleEntries,
 } from '../../shared/draft/cleanupRules'
-import { namedPictures } from '../../shared/draft/pictures'
 import { errorText, refuse } from '../../shared/errors'
-import { hasSpreadComment } from '../../shared/spread/design'
+import { readsAsSpread } from '../../shared/spread/spreadText'
 import { loadProject } from '../book/loadProject'
 import { createPage } from '../book/pages/pageOperations'
 import { notChanged, readPageText, replacePageText } from '../book/pages/pageStore'
@@ -25,19 +24,11 @@ function isChapter({ kind }: PageEntry): boolean {
   return kind === 'chapter' || kind === 'part'
 }
 
-/** A spread's boxes count the page's paragraphs. A title would not be printed, and would put the rest into wrong boxes. */
+/** A spread's boxes count the page's paragraphs, so on its page only the letters change. */
 const FOR_SPREADS: readonly CleanupRuleId[] = ['quotes', 'dashes', 'underscores']
 
-/** Also a picture book's page that is laid out as a spread by itself. */
-function isSpread(text: string, { meta }: ProjectRecord): boolean {
-  if (hasSpreadComment(text)) return true
-  if (meta.bookType !== 'children' || /^#{1,6} /m.test(text)) return false
-  const { illus, images } = namedPictures(text)
-  return illus.length + images.length > 0
-}
-
-function rulesFor(text: string, project: ProjectRecord): (id: CleanupRuleId) => boolean {
-  const spread = isSpread(text, project)
+function rulesFor(text: string, { meta }: ProjectRecord): (id: CleanupRuleId) => boolean {
+  const spread = readsAsSpread(text, meta)
   return (id) => !spread || FOR_SPREADS.includes(id)
 }
 

@@ -97,9 +97,6 @@ function cleanSpreadLayer(stored: Record<string, unknown>, id: string, panel: Sp
 
 const COMMENT = /^\s*<!--\s*SPREAD:(.*)-->\s*$/s
 
-/** For a page's whole text. */
-export const hasSpreadComment = (text: string) => /<!--\s*SPREAD:/.test(text)
-
 /** Null for any other text, and for a spread comment that is damaged. */
 export function readSpreadComment(raw: string): SpreadDesign | null {
   return cleanSpread(parseJson(COMMENT.exec(raw)?.[1] ?? ''))

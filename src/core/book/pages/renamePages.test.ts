@@ -192,8 +192,12 @@ test.each([
   ['Words.', 'A', 'number', '# A\n\nWords.'],
   ['Words.', 'Chapter 12', 'number', 'Words.'],
   ['Words.', 'The Sea', 'none', 'Words.'],
+  ['Words on a spread.\n\n![](a.png)', 'The Sea', 'number', 'Words on a spread.\n\n![](a.png)'],
 ])('the chapter %j renamed to %s with numbers %s reads %j', async (before, name, chapterNumbers, after) => {
-  const { root, project, read } = await tempBook({ [A]: before }, { style: { chapterNumbers } })
+  const { root, project, read } = await tempBook(
+    { [A]: before },
+    { style: { chapterNumbers }, meta: { bookType: 'children' } },
+  )
   const { file, retitled } = await renameChapter(project, A, name)
   expect([read(file), retitled, await historyOf(root, file)]).toEqual([
     after,

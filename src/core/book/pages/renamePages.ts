@@ -9,6 +9,7 @@ import { firstH1, headingsOf, withHeadingAt, withTitleLine } from '../../../shar
 import { headingForName, renamedHeading } from '../../../shared/book/text/renamedHeading'
 import { numbersOn } from '../../../shared/bookStyle/chapterNumbers'
 import type { PlacedPage } from '../../../shared/channels/book'
+import { readsAsSpread } from '../../../shared/spread/spreadText'
 import { assertBookFile } from '../bookPaths'
 import { changePages } from '../loadProject'
 import { readProject } from '../readProject'
@@ -74,8 +75,9 @@ function retitle(project: ProjectRecord, kind: PageKind, text: string, oldName: 
   const line = change && lines[change.index]?.line
   if (change && line !== undefined) return withHeadingAt(text, line, change.heading, project.format)
   // Where the book draws the numbers, a chapter may have had no heading so far.
-  const isUntitled = kind === 'chapter' && numbersOn(project.style) && project.format !== 'classic' && !firstH1(text)
-  return isUntitled && !isNumberOnlyName(newName) ? withTitleLine(text, headingForName(newName, oldName)) : text
+  const mayLackTitle = kind === 'chapter' && numbersOn(project.style) && project.format !== 'classic'
+  if (!mayLackTitle || isNumberOnlyName(newName) || firstH1(text) || readsAsSpread(text, project.meta)) return text
+  return withTitleLine(text, headingForName(newName, oldName))
 }
 
 export function renameChapter(

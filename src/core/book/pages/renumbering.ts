@@ -16,6 +16,7 @@ import type { PageEntry, PageMove, PageWithText } from '../../../shared/book/pag
 import type { ProjectRecord } from '../../../shared/book/project'
 import { firstH1, withTitleLine } from '../../../shared/book/text/headings'
 import { headingForName } from '../../../shared/book/text/renamedHeading'
+import { readsAsSpread } from '../../../shared/spread/spreadText'
 import { changePages } from '../loadProject'
 import { readProject } from '../readProject'
 import { updateBookJson } from '../settings/bookJsonFile'
@@ -129,13 +130,13 @@ export async function numberChaptersAutomatically(
 
 type NamedPage = Pick<PageEntry, 'file' | 'name'>
 
-async function untitledChapters({ folder, format, chapters }: ProjectRecord): Promise<NamedPage[]> {
+async function untitledChapters({ folder, format, chapters, meta }: ProjectRecord): Promise<NamedPage[]> {
   if (format === 'classic') return []
   const named = chapters.filter((page) => page.kind === 'chapter' && !page.leftOut && !/^untitled\b/i.test(page.name))
   const lacksTitle = await Promise.all(
     named.map(({ file }) =>
       readPageText(folder, file).then(
-        (text) => !firstH1(text),
+        (text) => !firstH1(text) && !readsAsSpread(text, meta),
         () => false,
       ),
     ),

@@ -1,0 +1,13 @@
+// Tells by its text that a page prints as a spread. The editor's document tells it exactly (`spreadStateOf`).
+
+import type { BookMeta } from '../book/details/details'
+import { headingsOf } from '../book/text/headings'
+import { namedPictures } from '../draft/pictures'
+
+/** A spread prints no heading. One that is put on a page without a design of its own even ends its spread. */
+export function readsAsSpread(text: string, { bookType }: BookMeta): boolean {
+  if (/<!--\s*SPREAD:/.test(text)) return true
+  if (bookType !== 'children' || headingsOf(text).length > 0) return false
+  const { illus, images } = namedPictures(text)
+  return illus.length + images.length > 0
+}
