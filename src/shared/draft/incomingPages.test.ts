@@ -9,6 +9,7 @@ test.each([
     '<I hear you> she <i>thought</i> <a href=x>at</a> <Tom>.',
     '\\<I hear you> she <i>thought</i> <a href=x>at</a> \\<Tom>.',
   ],
+  ['[TOM]: Yes.[^1]\n\n[^1]: No.', '\\[TOM]: Yes.[^1]\n\n[^1]: No.'],
   ["The `old' way, and `again'.", "The \\`old' way, and \\`again'."],
   [
     '# Song\nO the wind\nAnd the rain,  \nAnd the road.\n\n- milk\n- bread',

@@ -76,8 +76,8 @@ function splitAsShown(
 }
 
 /**
- * Markdown takes "<Can you hear me>" for a tag, `this' and whatever follows "~~~" for code, and "- Hello, she said." and
- * "1918. It rained." for lists.
+ * Markdown takes "<Can you hear me>" for a tag, `this' and whatever follows "~~~" for code, "[TOM]: Yes." for the address
+ * of a link, and "- Hello, she said." and "1918. It rained." for lists.
  */
 function withSignsEscaped(text: string): string {
   const { lines, unmask } = maskText(text.replace(/^[^\S\n]*(?=~{3})/gm, '$&\\'))
@@ -85,7 +85,8 @@ function withSignsEscaped(text: string): string {
     line
       .replace(WORDS_IN_BRACKETS, '\\<')
       .replace(/(?<!\\)`/g, '\\`')
-      .replace(/^(\s*\d{3,})(?=[.)]\s)/, '$1\\'),
+      .replace(/^(\s*\d{3,})(?=[.)]\s)/, '$1\\')
+      .replace(/^\s*(?=\[[^\]^][^\]]*\]:)/, '$&\\'),
   )
   for (const { at, lines: block } of blocksOf(escaped)) {
     const [first = '', ...others] = block
