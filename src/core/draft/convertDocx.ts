@@ -6,13 +6,14 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { spacedName } from '../../shared/book/names'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
+import { isTitlePage } from '../../shared/draft/details'
 import { type DraftFile, stemOf } from '../../shared/draft/draft'
 import { freeName } from '../files/freeName'
 import { readPlainFile } from '../files/readPlainFile'
 import { OMISSIONS, type Omission } from '../word/paragraphs'
 import { readDocx, type WordDraft } from '../word/readDocx'
 
-export type SourceFile = Pick<DraftFile, 'path' | 'from' | 'pictures' | 'hasTable'>
+export type SourceFile = Pick<DraftFile, 'path' | 'from' | 'pictures' | 'hasTable' | 'titlePage'>
 
 export interface DocxConversion {
   /** The temporary folder, for `removeConversion`. There is none without a Word file. */
@@ -32,7 +33,11 @@ export async function removeConversion(folder: string | undefined): Promise<void
   if (folder) await rm(folder, { recursive: true, force: true }).catch(() => {})
 }
 
-async function writeChapters(folder: string, from: string, { chapters, media }: WordDraft): Promise<SourceFile[]> {
+async function writeChapters(
+  folder: string,
+  from: string,
+  { title, chapters, media }: WordDraft,
+): Promise<SourceFile[]> {
   await mkdir(join(folder, IMAGES_FOLDER))
   for (const { file, data } of media) await writeFile(join(folder, IMAGES_FOLDER, file), data, { flag: 'wx' })
   const names: string[] = []
@@ -46,6 +51,7 @@ async function writeChapters(folder: string, from: string, { chapters, media }: 
       from,
       ...(pictures.count > 0 && { pictures }),
       ...(hasTable && { hasTable }),
+      ...(files.length === 0 && chapters.length > 1 && isTitlePage(text, title) && { titlePage: true }),
     })
   }
   return files

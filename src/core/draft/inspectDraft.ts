@@ -101,7 +101,7 @@ function describeFile(source: SourceFile, text: string, format: BookFormat): Dra
     words: countWords(text),
     chapters: [],
     frontWords: 0,
-    front: author ? { author } : undefined,
+    front: source.titlePage ? frontInfo(text) : author ? { author } : undefined,
     ...(isChapter && chaptersOf(text, format)),
     typedNumber: onlyTrue(isChapter && withoutTextNumber(text)?.sure),
     cleanup: Object.fromEntries(ruleEntries(found).map(([id, { count }]) => [id, count])),

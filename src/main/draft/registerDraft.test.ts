@@ -251,6 +251,21 @@ describe('Word files', () => {
     expect(await api.draftPicturesReport()).toEqual({ copied: 2, missing: [], left: [] })
   })
 
+  test('keep their title page out of the book, which has its own, and tell the author from it', async () => {
+    const [front, chapters] = [
+      ['THE LAST FERRY', 'A Novel', '', 'by', '', 'Rosa Delgado'],
+      ['Ebb', 'Flood'],
+    ]
+    const body = [...front, ...chapters.flatMap((title) => [title, 'It began.'])].map((text) =>
+      chapters.includes(text) ? heading(text) : paragraph(text),
+    )
+    const { choose, create } = await withDraft({ 'a.docx': await docx(body) })
+    const draft = await choose('a.docx')
+    expect(draft.groups[0]?.files[0]?.front).toMatchObject({ author: 'Rosa Delgado', subtitle: 'A Novel' })
+    const book = await create(draft)
+    expect([pageNames(book), book.notes.map(({ name }) => name)]).toEqual([chapters, ['THE LAST FERRY']])
+  })
+
   test('have parts, chapters of any title, and every number of their tables', async () => {
     const cells = ['Boats', '12', 'Hull'].map((text) => `<w:tc>${paragraph(text)}</w:tc>`)
     const opening = paragraph('It began.')

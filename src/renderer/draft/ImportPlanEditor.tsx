@@ -164,6 +164,11 @@ function FileRow({ file, role, first, onRole, children }: FileRowProps) {
         {onRole && <Select label={`Where ${file.name} goes`} options={FILE_ROLES} value={role} onChange={onRole} />}
       </div>
       {!!file.pictures?.count && <PicturesNote {...file.pictures} />}
+      {file.titlePage && role === 'notes' && (
+        <p className="note">
+          Your draft’s title page: the book gets one of its own. Choose “In the book” to keep both.
+        </p>
+      )}
       {kind && first && (
         <p className="note">
           {role === 'skip'

@@ -1,9 +1,11 @@
 // What a draft says about its book: on its first page, and in the book.json files that lie in its folders.
 
 import { BOOK_TYPES, type BookType } from '../book/details/details'
+import { loose } from '../book/text/renamedHeading'
 import { asText, compact, oneOf, onlyTrue } from '../values'
 import { CONTENTS_HEAD } from './chapters'
-import { maskText, plainTextOf } from './lines'
+import { countWords, maskText, plainTextOf } from './lines'
+import { labelOf } from './titles'
 
 export interface FrontInfo {
   title?: string
@@ -23,7 +25,8 @@ export interface AgreedDetails {
 
 const MAX_LINE = 120
 const MAX_BY_LINE = 80
-const NOT_THE_BOOKS = /project gutenberg|^\[.*\]$|^\{\{\w+\}\}$|^<[^<>]*>$/i
+const MAX_TITLE_PAGE_WORDS = 60
+const NOT_THE_BOOKS = /project gutenberg|^\[.*\]$|^\{\{\w+\}\}$|^(<[^<>]*>)+$/i
 
 function authorByRole(lines: readonly string[]): string | undefined {
   return lines
@@ -49,6 +52,13 @@ export function frontInfo(front: string): FrontInfo {
     subtitle: byLine === 2 ? short(lines[1]) : undefined,
     dedication: lines.slice(1).find((line) => short(line) && /^(to|for|dedicated to|in memory of) /i.test(line)),
   })
+}
+
+/** Whether the page above a manuscript's first chapter only names the book, as the book's own title page does. */
+export function isTitlePage(text: string, bookTitle: string): boolean {
+  const { title = '', author } = frontInfo(text)
+  const namesBook = author !== undefined || (title !== '' && loose(title) === loose(bookTitle))
+  return namesBook && !labelOf(title) && countWords(text) <= MAX_TITLE_PAGE_WORDS
 }
 
 /** The Book Details on which all of these records agree. */

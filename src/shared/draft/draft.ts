@@ -41,6 +41,8 @@ export interface DraftFile {
   pictures?: { count: number; soft: number }
   /** Word had a table here. Its cells are paragraphs now, and those with a number look like page numbers. */
   hasTable?: true
+  /** A Word manuscript's own. The new book has one already. */
+  titlePage?: true
   typedNumber?: true
   cleanup: ByRule<number>
 }

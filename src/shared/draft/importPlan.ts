@@ -109,7 +109,7 @@ export function defaultPlan(groups: readonly DraftGroup[]): ImportPlan {
   const planFile = (file: DraftFile) =>
     compact<PlanFile>({
       path: file.path,
-      role: repeated.has(file.path) ? 'skip' : undefined,
+      role: repeated.has(file.path) ? 'skip' : file.titlePage && 'notes',
       split: file.chapters.length > 1 && !(file.frontTitle && file.subheadings),
       frontTo: usualFrontTo(file),
     })
