@@ -40,6 +40,17 @@ test('a save keeps the text before it, and a snapshot the first time and then ev
   expect([read(A), read(RECOVERY), await historyOf(root, A)]).toEqual(['three', 'two', ['two', 'text of A']])
 })
 
+test('History goes on after a clock that was a year ahead is set right', async () => {
+  const { root } = await tempBook(chapterFiles('A'))
+  const now = Date.now()
+  vi.useFakeTimers({ toFake: ['Date'], now: now + 365 * 86_400_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  await saveChapterFile(root, A, 'one')
+  vi.setSystemTime(now)
+  await saveChapterFile(root, A, 'two')
+  expect((await historyOf(root, A)).toSorted()).toEqual(['one', 'text of A'])
+})
+
 test('a page changed outside is refused, and both texts survive keeping mine', async () => {
   const { root, read, write } = await tempBook(chapterFiles('A'))
   await saveChapterFile(root, A, 'first')

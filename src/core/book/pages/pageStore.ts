@@ -163,7 +163,8 @@ async function save(root: string, file: string, content: string, keepMine: boole
       await keepRecoveryCopy(root, file, old)
       throw new ChangedElsewhere()
     }
-    const isDue = memory.lastSnapshotAt === undefined || Date.now() - memory.lastSnapshotAt > SNAPSHOT_EVERY_MS
+    // Absolute, or a clock that is set back would stop History for as long as it was ahead.
+    const isDue = Math.abs(Date.now() - (memory.lastSnapshotAt ?? -Infinity)) > SNAPSHOT_EVERY_MS
     await replacePage(root, file, path, { old, content: bytes, snapshot: changedElsewhere || isDue || !isUtf8(old) })
   }
   const madeAgain = !old && memory.lastWritten !== undefined
