@@ -18,9 +18,12 @@ test.each([TEXT, 'Low water\r\n', 'בראשית ברא אלהים את השמי�
   expect(decodeText(Buffer.from(text, 'utf16le').swap16())).toBe(text)
 })
 
-test('reads Hebrew from Windows-1255', () => {
-  const bytes = Buffer.from('\x93\xf9\xec\xe5\xed\x94, Tom', 'latin1')
-  expect(decodeText(bytes)).toBe('“שלום”, Tom')
+test.each([
+  ['“שלום”, Tom', '\x93\xf9\xec\xe5\xed\x94, Tom'],
+  ['שָׁלוֹם', '\xf9\xc8\xd1\xec\xe5\xc9\xed'],
+  ['réélu', 'r\xe9\xe9lu'],
+])('reads “%s” from the Windows code page of its language', (text, latin1) => {
+  expect(decodeText(Buffer.from(latin1, 'latin1'))).toBe(text)
 })
 
 test.each(['Ebbed\0', 'Ebb.\n\0\0\0', `Ebb.${'\0'.repeat(512)}`, `a\0b\0${'Low water '.repeat(20)}`])(

@@ -25,10 +25,14 @@ function fromWindows1252(latin1: string): string {
   return latin1.replace(/[\x80-\x9f]/g, (char) => WINDOWS_1252.charAt(char.charCodeAt(0) - 0x80))
 }
 
-/** Hebrew in Windows-1255 would read as words of "à" to "ú" alone. Greek and Russian also have the letters after them. */
-function isHebrew(latin1: string): boolean {
-  const count = (letters: RegExp) => latin1.match(letters)?.length ?? 0
-  return !/[ûüÿ]/.test(latin1) && count(/[à-ú]/g) > count(/[A-Za-zÀ-ß]/g)
+/**
+ * Hebrew in Windows-1255 would read as words of "à" to "ú" alone, with capitals for its vowel points. Greek and Russian
+ * also have the letters after "ú". Only `runs` outside ASCII are given, since a book has very many letters.
+ */
+function isHebrew(runs: readonly string[]): boolean {
+  const words = runs.filter((run) => /[à-ÿ]/.test(run))
+  const hebrew = words.filter((run) => /[à-ú][À-Óà-ú]{2}/.test(run))
+  return 2 * hebrew.length > words.length && !words.some((run) => /[ûüÿ]/.test(run))
 }
 
 /**
@@ -39,7 +43,7 @@ function fromMixed(latin1: string): string {
   const bytesOf = (run: string) => Buffer.from(run, 'latin1')
   const runs = latin1.match(NOT_ASCII) ?? []
   if (2 * runs.filter((run) => isUtf8(bytesOf(run))).length <= runs.length)
-    return isHebrew(latin1) ? new TextDecoder('windows-1255').decode(bytesOf(latin1)) : fromWindows1252(latin1)
+    return isHebrew(runs) ? new TextDecoder('windows-1255').decode(bytesOf(latin1)) : fromWindows1252(latin1)
   return latin1.replace(NOT_ASCII, (run) => (isUtf8(bytesOf(run)) ? bytesOf(run).toString() : fromWindows1252(run)))
 }
 
