@@ -1,10 +1,14 @@
 import { useEffect, useState } from 'react'
 
-/** `copied` is the text that was last put on the clipboard, for `showMs`. `copy` rejects when the clipboard refuses. */
-export function useCopy(showMs: number) {
+/**
+ * `copied` is the text that was last put on the clipboard, for `showMs` where that is given. `copy` rejects when the
+ * clipboard refuses.
+ */
+export function useCopy(showMs?: number) {
   const [last, setLast] = useState<{ text: string }>()
   useEffect(() => {
-    const timer = last && setTimeout(() => setLast(undefined), showMs)
+    if (!last || !showMs) return
+    const timer = setTimeout(() => setLast(undefined), showMs)
     return () => clearTimeout(timer)
   }, [last, showMs])
 

@@ -19,6 +19,7 @@ import { Empty } from '../design/messages'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
+import { useCopy } from '../design/useCopy'
 import { chooseRow } from '../root/navigation'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { AccountList } from './AccountList'
@@ -125,7 +126,7 @@ function OrderRow({ order }: { order: PrintOrder }) {
   const api = useRoot((root) => root.api)
   const reload = useRoot((root) => placedOrdersOf(root).reload)
   const { busy, problem, attempt } = useAttempt()
-  const [copied, setCopied] = useState(false)
+  const { copied, copy } = useCopy()
   const waits = status === 'awaiting_payment'
   const { value: made } = useAwaited(() => (waits ? api.printOrderBookState(id) : undefined), [api, id, waits])
   const earlier = made?.state === 'changed'
@@ -134,11 +135,8 @@ function OrderRow({ order }: { order: PrintOrder }) {
   const dates = { Ordered: order.createdAt, paid: order.paidAt, shipped: order.shippedAt, delivered: order.deliveredAt }
 
   const act = (call: () => Promise<unknown>) => () => attempt(() => call().then(reload))
-  const copy = (text: string) =>
-    navigator.clipboard.writeText(text).then(
-      () => setCopied(true),
-      () => refuse('The tracking number could not be copied.'),
-    )
+  const copyNumber = (number: string) =>
+    attempt(() => copy(number).catch(() => refuse('The tracking number could not be copied.')))
 
   return (
     <li>
@@ -162,7 +160,7 @@ function OrderRow({ order }: { order: PrintOrder }) {
             {tracking.carrier ? `By ${tracking.carrier}` : 'Tracked'}
             {tracking.id && ' · '}
             {tracking.id && (
-              <LinkButton title={tracking.id} onClick={() => attempt(() => copy(tracking.id))}>
+              <LinkButton title={tracking.id} onClick={() => copyNumber(tracking.id)}>
                 {copied ? 'Tracking number copied' : 'Copy the tracking number'}
               </LinkButton>
             )}

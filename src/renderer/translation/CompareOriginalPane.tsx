@@ -8,6 +8,7 @@ import type { OriginalPage } from '../../shared/translation/original'
 import { Button, IconButton } from '../design/Button'
 import { Bar, Empty, Waiting } from '../design/messages'
 import { useAwaited } from '../design/useAwaited'
+import { useCopy } from '../design/useCopy'
 import type { FieldValues } from '../editor/bookFieldValues'
 import { editorExtensions } from '../editor/editorExtensions'
 import { replaceEditorText } from '../editor/formats/pageText'
@@ -189,12 +190,13 @@ function Comparison({ original, isCopyright }: { original: Editor; isCopyright: 
 
 function NotTranslated() {
   const book = useRoot((root) => translationShown(root).ai && !root.project?.handoff && root.project)
-  const [copied, setCopied] = useState(false)
+  const request = book && translateRequestText(book)
+  const { copied, copy } = useCopy()
   return (
     <Bar says="This page is not translated yet: it still holds the original’s words. Folvane does not translate by itself: your AI app (Claude, with the Folvane connector) fills the pages in, or you type the translation over the words on the right.">
-      {book && (
-        <Button onClick={() => navigator.clipboard.writeText(translateRequestText(book)).then(() => setCopied(true))}>
-          {copied ? 'Copied: paste it into Claude' : 'Copy the Request for Your AI App'}
+      {request && (
+        <Button onClick={() => copy(request)}>
+          {copied === request ? 'Copied: paste it into Claude' : 'Copy the Request for Your AI App'}
         </Button>
       )}
     </Bar>
