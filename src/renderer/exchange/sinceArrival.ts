@@ -116,7 +116,9 @@ export async function drawChanges(before: Root): Promise<void> {
   const parsed = (text?: string): Node | undefined =>
     text === undefined ? undefined : parsePageText(text, project?.format, editor.schema)
 
+  const mineShown = myChangesShown(root)
   const earlier = copyViewOf(root).authorChangesShown && authorChangesOf(root).value?.pages
+  if (!mineShown && !earlier) return setChangesView(editor, null)
   const base = parsed(arrived?.text)
   const compared = withHouseChanges(
     openHouseChanges(root).filter(({ file }) => file === root.current),
@@ -129,7 +131,7 @@ export async function drawChanges(before: Root): Promise<void> {
     earlier && arrived && changedByAuthor(root).includes(arrived.file)
       ? withoutMine(changeMarksBy(doc, parsed(earlier[arrived.file]), 'author'), mine)
       : []
-  setChangesView(editor, [...(myChangesShown(root) ? mine : []), ...authors])
+  setChangesView(editor, [...(mineShown ? mine : []), ...authors])
 }
 
 export async function putPageBackAsArrived(root: Root): Promise<void> {
