@@ -16,6 +16,7 @@ import { useAttempt } from '../design/useAttempt'
 import { focusPage } from '../editor/session/caret'
 import { pageReadOnly } from '../root/book'
 import { listen } from '../root/follow'
+import { sameBookOpen } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import * as actions from './barActions'
 import { CheckInForm, RequestAnswerForm, ReturnForm } from './barForms'
@@ -131,9 +132,10 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
   const tellLost = useEffectEvent(async () => {
     // Otherwise "Still checked out to you" would show beside the name of the part's new holder.
     if (!busy) setSaid('')
-    const ended = await root().api.houseEnded()
+    const asked = root()
+    const ended = await asked.api.houseEnded()
     const taken = ended.find(({ checkout, part }) => copy.held[part] === checkout)
-    if (taken) root().showNotice(takenBackSaid(taken.part))
+    if (taken && sameBookOpen(asked)) asked.showRefusal(takenBackSaid(taken.part))
   })
   useEffect(() => {
     if (lostPart) tellLost().catch(() => {})

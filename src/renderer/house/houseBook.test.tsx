@@ -215,6 +215,17 @@ describe('the bar', () => {
     expect([root().project?.folder, text()]).toEqual([aside, 'An afternoon. The tide went out.'])
   })
 
+  test('says that a part was taken back only while its book is open', async () => {
+    const { maya, eli, id, window, root } = await editorWith(['text'])
+    await maya.api.houseTakeBack(id, 'text')
+    await checkNow(window)
+    await shows('A project manager took the text of this book back.')
+    eli.shell.openAnswers.push([(await tempBook({ 'Chapters/A.md': 'Another book.' })).root])
+    await settling(() => root().openFolder())
+    await shows('Another book.')
+    expect(root().notice).toBeNull()
+  })
+
   test('follows the AI permission, and tells what the AI app changed', async () => {
     const { maya, eli, id, window } = await editorWith(['details'])
     await shows('AI: waits for the author’s OK')
