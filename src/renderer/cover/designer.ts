@@ -361,7 +361,7 @@ export class Designer {
   /** Resolves to whether the cover is unlocked afterwards. */
   async askToUnlock(): Promise<boolean> {
     if (isNotHeld(this.state)) {
-      this.root().showNotice(notHeld('cover'))
+      this.root().showRefusal(notHeld('cover'))
       return false
     }
     const copy = this.state.design

@@ -10,7 +10,7 @@ import { useGetRoot, useRoot } from '../root/useRoot'
 
 export default function SentVersionsDialog({ onAnswer }: { onAnswer(answer: null): void }) {
   const root = useGetRoot()
-  const { api, bookSession, leaveArea, showGoodNews, showNotice } = root()
+  const { api, bookSession, leaveArea, showGoodNews, showRefusal } = root()
   const title = useRoot(bookTitle)
   const copies = useAwaited(() => api.sentCopies().catch(() => []), [api]).value
   const { busy, running, attempt } = useAttempt()
@@ -24,7 +24,7 @@ export default function SentVersionsDialog({ onAnswer }: { onAnswer(answer: null
         `This is “${project?.title}”, a book of its own: the manuscript as you sent it then. Your book is just as you left it, on your shelf.`,
       )
     } catch (failure) {
-      showNotice(errorText(failure))
+      showRefusal(errorText(failure))
     }
   }
 

@@ -135,11 +135,11 @@ export async function drawChanges(before: Root): Promise<void> {
 }
 
 export async function putPageBackAsArrived(root: Root): Promise<void> {
-  const { editor, project, showNotice, showGoodNews } = root
+  const { editor, project, showRefusal, showGoodNews } = root
   const arrived = await openPageAsArrived(root)
   if (arrived === null || !project || !editor.isEditable) return
   if (!arrived)
-    return showNotice(
+    return showRefusal(
       'This page was not in the book as it arrived (you added it), so there is nothing to put back. Take the page off from its … menu if you do not want it.',
     )
   root.leaveArea()

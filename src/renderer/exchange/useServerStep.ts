@@ -23,7 +23,7 @@ export function useServerStep(close: () => void) {
     ...state,
     run(id: string, step: () => Promise<unknown>): Promise<void> {
       const tell = (failure: unknown) =>
-        isOpen.current ? Promise.reject(failure) : root().showNotice(errorText(failure))
+        isOpen.current ? Promise.reject(failure) : root().showRefusal(errorText(failure))
       const guarded = () => root().forThisAccount(step(), () => {})
       return attempt(() => guarded().catch(tell), id)
     },

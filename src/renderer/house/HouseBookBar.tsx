@@ -69,7 +69,7 @@ function useReadOnlyHint(holdsText: boolean): void {
     () =>
       listen('keydown', ({ key, ctrlKey, metaKey, altKey }) => {
         const isTyping = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey && !textFieldFocused()
-        if (isTyping && pageReadOnly(root()) && !topModal()) root().showNotice(notHeld('text'))
+        if (isTyping && pageReadOnly(root()) && !topModal()) root().showRefusal(notHeld('text'))
       }),
     [root],
   )

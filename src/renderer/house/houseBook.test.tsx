@@ -215,11 +215,21 @@ describe('the bar', () => {
     expect([root().project?.folder, text()]).toEqual([aside, 'An afternoon. The tide went out.'])
   })
 
-  test('says that a part was taken back only while its book is open', async () => {
-    const { maya, eli, id, window, root } = await editorWith(['text'])
-    await maya.api.houseTakeBack(id, 'text')
-    await checkNow(window)
-    await shows('A project manager took the text of this book back.')
+  test.each<[string, HousePart[], (book: Awaited<ReturnType<typeof editorWith>>) => Promise<unknown>]>([
+    [
+      'A project manager took the text of this book back.',
+      ['text'],
+      async ({ maya, id, window }) => {
+        await maya.api.houseTakeBack(id, 'text')
+        await checkNow(window)
+      },
+    ],
+    [notHeld('text'), [], () => userEvent.keyboard('a')],
+  ])('says “%s” only while its book is open', async (says, parts, cause) => {
+    const book = await editorWith(parts)
+    const { eli, root } = book
+    await cause(book)
+    await shows(says)
     eli.shell.openAnswers.push([(await tempBook({ 'Chapters/A.md': 'Another book.' })).root])
     await settling(() => root().openFolder())
     await shows('Another book.')

@@ -148,7 +148,7 @@ export const orderingOf = areaState<Ordering>(
           const error = errorText(failure)
           // The earlier preview may have been approved meanwhile.
           set(get().step.name === 'making' ? { error, step: FORM } : { error })
-          if (isLive() && root().dialog !== 'print-order') root().showNotice(error)
+          if (isLive() && root().dialog !== 'print-order') root().showRefusal(error)
         }
       },
 

@@ -98,15 +98,22 @@ test('a Kindle file that failed can be tried again', async () => {
   expect(screen.getByText('Tides.epub')).toBeVisible()
 })
 
-test('a failure is still told after the dialog was closed', async () => {
+test('a failure is still told after the dialog was closed, and then the next try’s success', async () => {
   const { main, menu, root } = await open()
+  async function createUnseen(): Promise<void> {
+    const letGo = main.hold('publish-print')
+    await menu('publish')
+    await press('Create Book PDF')
+    await press('Cancel')
+    letGo()
+  }
   main.answer({ 'publish-print': () => ({ ok: false, error: 'MISSING FONT' }) })
-  const letGo = main.hold('publish-print')
-  await menu('publish')
-  await press('Create Book PDF')
-  await press('Cancel')
-  letGo()
+  await createUnseen()
   await waitFor(() => expect(root().notice).toBe('Could not create the file: MISSING FONT'))
+  main.answer({ 'publish-print': () => ({ ok: true, file: PDF, pages: 300, warnings: [] }) })
+  await createUnseen()
+  await waitFor(() => expect(root().goodNews).toMatch(/^“Tides.pdf” is in the Publish folder/))
+  expect(root().notice).toBeNull()
 })
 
 test('a page that cannot be saved stops the publishing', async () => {

@@ -7,7 +7,7 @@ import { changesOfReview, isUndecided, owedRemarks, reviewsOf } from './state'
 
 async function openReviewLetter(root: Root, file: string): Promise<void> {
   if (root.project && hasPage(root.project, file)) await root.selectPage(file)
-  else root.showNotice('The letter page is no longer in Production Notes.')
+  else root.showRefusal('The letter page is no longer in Production Notes.')
 }
 
 /** In the sidebar: how far the author is with the book's newest review. */

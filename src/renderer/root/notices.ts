@@ -4,6 +4,7 @@ import type { SliceTools } from './store'
 export interface NoticesSlice {
   notice: string | null
   goodNews: string | null
+  /** A warning that outlasts good news and its book, such as of words in danger. Most are refusals. */
   showNotice(text: string | null): void
   /** A warning that a command failed or cannot run. It gives way to the next good news, and to another book. */
   showRefusal(text: string): void

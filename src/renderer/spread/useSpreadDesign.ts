@@ -80,7 +80,7 @@ function add(root: Root, book: SpreadBookInfo, { id, design }: { id: string; des
 /** Tells the author when there is none. */
 function hasRoom(root: Root): boolean {
   const full = designOf(root)?.layers.length === MAX_SPREAD_LAYERS
-  if (full) root.showNotice(`A spread holds at most ${MAX_SPREAD_LAYERS} boxes. Remove one to add another.`)
+  if (full) root.showRefusal(`A spread holds at most ${MAX_SPREAD_LAYERS} boxes. Remove one to add another.`)
   return !full
 }
 
@@ -133,7 +133,7 @@ export function useSpreadDesign() {
     commit,
     addWords(para: number) {
       if (para > MAX_SPREAD_PARAGRAPH)
-        root().showNotice(
+        root().showRefusal(
           `A spread shows only the first ${MAX_SPREAD_PARAGRAPH} paragraphs of its page. Move the others to another page in Writing.`,
         )
       else if (hasRoom(root())) add(root(), book, addTextLayer(design, para, book))

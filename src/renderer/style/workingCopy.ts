@@ -97,7 +97,7 @@ export function operationsOn(copy: WorkingCopy, root: () => Root) {
   function edit(change: Parameters<typeof put>[0]): void {
     // The book would refuse the change, but the slot would keep it.
     if (isReadOnly(root().project, 'look')) {
-      root().showNotice(notHeld('look'))
+      root().showRefusal(notHeld('look'))
       return
     }
     const before = lookKey(lookOf(copy.get()))
