@@ -17,8 +17,3 @@ export function Problem({ says, tone, ...rest }: Props) {
     </p>
   )
 }
-
-/** A `ref` for a line that may appear outside the visible part of a body that scrolls. */
-export function bringIntoView(line: HTMLElement | null): void {
-  line?.scrollIntoView({ block: 'nearest' })
-}

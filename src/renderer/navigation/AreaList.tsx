@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { bringIntoView } from '../design/Problem'
+import { bringIntoView } from '../design/bringIntoView'
 import { chooseItemPage, chooseRow, type Navigation, type NavRow } from '../root/navigation'
 import { useGetRoot } from '../root/useRoot'
 
