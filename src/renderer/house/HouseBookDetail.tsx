@@ -106,78 +106,11 @@ interface TableProps {
 }
 
 function PartsTable({ row: { id, book, record, closed }, parts, withActions, managing, act }: TableProps) {
-  const copyOpen = useRoot(({ project }) => project?.house?.bookId === id)
   const [note, setNote] = useState('')
 
   const maySetStatus = (part: HousePart) =>
     !closed &&
     book.myRoles.some((role) => role === 'project_manager' || (role !== 'author' && ROLE_PARTS[role].includes(part)))
-
-  function save(part: HousePart): void {
-    act(`in-${part}`, async (root) => {
-      const { version } = await openHouseBook(root, () => root.bookSession.api.houseCheckIn(part, note))
-      root.leaveArea()
-      root.showGoodNews(
-        `The ${PART_LABELS[part]} is saved: version ${version}. It is free for someone else to edit now.`,
-      )
-      setNote('')
-    })
-  }
-
-  function stop(part: HousePart): void {
-    act(`go-${part}`, async (root) => {
-      await openHouseBook(root, () => root.bookSession.api.houseLetGo(part))
-      await showCopy(root, id)
-    })
-  }
-
-  function actionOf({ part, myCheckout, heldBy, heldByName, mayEdit }: HousePartState, locked = false) {
-    const label = PART_LABELS[part]
-    if (myCheckout)
-      return (
-        <>
-          <Button
-            look="primary"
-            aria-label={`Save the ${label} as a new version`}
-            title={copyOpen ? undefined : 'Open your copy first'}
-            disabled={!copyOpen}
-            onClick={() => save(part)}
-          >
-            Save as New Version
-          </Button>
-          <Button
-            aria-label={`Stop editing the ${label} without saving`}
-            disabled={!copyOpen}
-            onClick={() => stop(part)}
-          >
-            Stop Without Saving
-          </Button>
-        </>
-      )
-    if (heldBy)
-      return (
-        managing && (
-          <Button
-            aria-label={`Take the ${label} back from ${heldByName}`}
-            onClick={() => act(`back-${part}`, ({ api }) => api.houseTakeBack(id, part))}
-          >
-            Take It Back
-          </Button>
-        )
-      )
-    return (
-      mayEdit && (
-        <Button
-          aria-label={`Start editing the ${label}`}
-          title={locked ? 'Locked by a project manager: nobody can start editing it for now' : undefined}
-          disabled={locked}
-          onClick={() => act(`out-${part}`, (root) => startEditing(root, id, part))}
-        >
-          Start Editing
-        </Button>
-      )
-    )
-  }
 
   function line(state: HousePartState) {
     const { part, version, versionBy, versionAt, myCheckout, heldBy, heldByName, heldSince } = state
@@ -207,7 +140,21 @@ function PartsTable({ row: { id, book, record, closed }, parts, withActions, man
           </td>
         )}
         {record && <DueCell of={plan} />}
-        {withActions && <td className="end">{!closed && actionOf(state, plan?.locked)}</td>}
+        {withActions && (
+          <td className="end">
+            {!closed && (
+              <PartActions
+                id={id}
+                state={state}
+                locked={plan?.locked}
+                managing={managing}
+                note={note}
+                onSaved={() => setNote('')}
+                act={act}
+              />
+            )}
+          </td>
+        )}
       </tr>
     )
   }
@@ -238,5 +185,76 @@ function PartsTable({ row: { id, book, record, closed }, parts, withActions, man
         />
       )}
     </>
+  )
+}
+
+interface ActionsProps extends Pick<TableProps, 'managing' | 'act'> {
+  /** The book's. */
+  id: string
+  state: HousePartState
+  locked?: boolean
+  /** Is kept with the version that Save as New Version makes. */
+  note: string
+  onSaved(): void
+}
+
+function PartActions({ id, state, locked = false, managing, note, onSaved, act }: ActionsProps) {
+  const { part, myCheckout, heldBy, heldByName, mayEdit } = state
+  const copyOpen = useRoot(({ project }) => project?.house?.bookId === id)
+  const label = PART_LABELS[part]
+
+  const save = () =>
+    act(`in-${part}`, async (root) => {
+      const { version } = await openHouseBook(root, () => root.bookSession.api.houseCheckIn(part, note))
+      root.leaveArea()
+      root.showGoodNews(`The ${label} is saved: version ${version}. It is free for someone else to edit now.`)
+      onSaved()
+    })
+
+  const stop = () =>
+    act(`go-${part}`, async (root) => {
+      await openHouseBook(root, () => root.bookSession.api.houseLetGo(part))
+      await showCopy(root, id)
+    })
+
+  if (myCheckout)
+    return (
+      <>
+        <Button
+          look="primary"
+          aria-label={`Save the ${label} as a new version`}
+          title={copyOpen ? undefined : 'Open your copy first'}
+          disabled={!copyOpen}
+          onClick={save}
+        >
+          Save as New Version
+        </Button>
+        <Button aria-label={`Stop editing the ${label} without saving`} disabled={!copyOpen} onClick={stop}>
+          Stop Without Saving
+        </Button>
+      </>
+    )
+  if (heldBy)
+    return (
+      managing && (
+        <Button
+          aria-label={`Take the ${label} back from ${heldByName}`}
+          onClick={() => act(`back-${part}`, ({ api }) => api.houseTakeBack(id, part))}
+        >
+          Take It Back
+        </Button>
+      )
+    )
+  return (
+    mayEdit && (
+      <Button
+        aria-label={`Start editing the ${label}`}
+        title={locked ? 'Locked by a project manager: nobody can start editing it for now' : undefined}
+        disabled={locked}
+        onClick={() => act(`out-${part}`, (root) => startEditing(root, id, part))}
+      >
+        Start Editing
+      </Button>
+    )
   )
 }
