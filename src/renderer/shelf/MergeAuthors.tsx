@@ -97,36 +97,13 @@ export default function MergeAuthors({ onClose }: { onClose(): void }) {
         <>
           <Names spellings={spellings} names={names} onTick={tick} />
           {ticked.length > 0 && (
-            <fieldset>
-              <legend className="label">The spelling to keep</legend>
-              {ticked.map(({ name, books }) => (
-                <Check
-                  key={name}
-                  kind="radio"
-                  name="spelling"
-                  checked={chosen !== 'typed' && name === keep}
-                  onChange={() => setChosen({ name })}
-                >
-                  {name} <span className="count">{countText(books, 'book')}</span>
-                </Check>
-              ))}
-              <div className="inline">
-                <Check kind="radio" name="spelling" checked={chosen === 'typed'} onChange={() => setChosen('typed')}>
-                  Another spelling:
-                </Check>
-                <Input
-                  label="Another spelling to keep"
-                  placeholder="As it should appear on the books"
-                  maxLength={MAX_META_LINE}
-                  value={typed}
-                  onClick={() => setChosen('typed')}
-                  onChange={(text) => {
-                    setTyped(text)
-                    setChosen('typed')
-                  }}
-                />
-              </div>
-            </fieldset>
+            <SpellingToKeep
+              spellings={ticked}
+              keep={chosen === 'typed' ? null : keep}
+              typed={typed}
+              onChoose={setChosen}
+              onType={setTyped}
+            />
           )}
         </>
       ),
@@ -199,6 +176,45 @@ function Names(props: { spellings: Spelling[]; names: string[]; onTick(name: str
         ))}
       </fieldset>
     </>
+  )
+}
+
+interface KeepProps {
+  spellings: Spelling[]
+  /** Null for the typed one. */
+  keep: string | null
+  typed: string
+  onChoose(chosen: Chosen): void
+  onType(text: string): void
+}
+
+function SpellingToKeep({ spellings, keep, typed, onChoose, onType }: KeepProps) {
+  const chooseTyped = () => onChoose('typed')
+  return (
+    <fieldset>
+      <legend className="label">The spelling to keep</legend>
+      {spellings.map(({ name, books }) => (
+        <Check key={name} kind="radio" name="spelling" checked={name === keep} onChange={() => onChoose({ name })}>
+          {name} <span className="count">{countText(books, 'book')}</span>
+        </Check>
+      ))}
+      <div className="inline">
+        <Check kind="radio" name="spelling" checked={keep === null} onChange={chooseTyped}>
+          Another spelling:
+        </Check>
+        <Input
+          label="Another spelling to keep"
+          placeholder="As it should appear on the books"
+          maxLength={MAX_META_LINE}
+          value={typed}
+          onClick={chooseTyped}
+          onChange={(text) => {
+            onType(text)
+            chooseTyped()
+          }}
+        />
+      </div>
+    </fieldset>
   )
 }
 
