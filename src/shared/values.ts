@@ -157,7 +157,8 @@ export function firstFew(texts: readonly string[], most: number, separator = ', 
 
 /** The first `most` characters of the text, with an ellipsis when there are more. */
 export function clipText(text: string, most = 80): string {
-  const characters = [...text]
+  // A character takes two places at most, and the text may be a whole page.
+  const characters = [...text.slice(0, 2 * most + 1)]
   return characters.length > most ? `${characters.slice(0, most).join('').trimEnd()}…` : text
 }
 
