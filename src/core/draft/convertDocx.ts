@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { spacedName } from '../../shared/book/names'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
-import { isTitlePage } from '../../shared/draft/details'
+import { frontInfo, isTitlePage } from '../../shared/draft/details'
 import { type DraftFile, stemOf } from '../../shared/draft/draft'
 import { freeName } from '../files/freeName'
 import { readPlainFile } from '../files/readPlainFile'
@@ -57,6 +57,14 @@ async function writeChapters(
   return files
 }
 
+/** Its own title, else what its title page calls it, else its name. */
+function titleOf(file: string, draft: WordDraft): string {
+  const [first, second] = draft.chapters
+  const front = first && second && isTitlePage(first.text, '') ? frontInfo(first.text) : {}
+  const onPage = front.title === front.author ? '' : front.title
+  return draft.title || onPage || spacedName(stemOf(file))
+}
+
 function notBroughtIn(omitted: readonly Omission[], unread: readonly string[]): string | undefined {
   const counted = OMISSIONS.flatMap((kind) => {
     const count = omitted.filter((omission) => omission === kind).length
@@ -86,7 +94,7 @@ export async function convertDocx(files: readonly string[]): Promise<DocxConvers
       prefixes.push(prefix)
       const draft = await readDocx(await readPlainFile(file), prefix)
       chapters.set(file, await writeChapters(await mkdtemp(join(folder, 'doc-')), basename(file), draft))
-      title ??= draft.title || spacedName(stemOf(file))
+      title ??= titleOf(file, draft)
       omitted.push(draft.omitted)
       if (draft.chapters.length === 0) unread.push(basename(file))
     }

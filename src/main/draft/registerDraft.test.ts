@@ -251,7 +251,7 @@ describe('Word files', () => {
     expect(await api.draftPicturesReport()).toEqual({ copied: 2, missing: [], left: [] })
   })
 
-  test('keep their title page out of the book, which has its own, and tell the author from it', async () => {
+  test('keep their title page out of the book, which has its own, and are named and signed from it', async () => {
     const [front, chapters] = [
       ['THE LAST FERRY', 'A Novel', '', 'by', '', 'Rosa Delgado'],
       ['Ebb', 'Flood'],
@@ -261,6 +261,7 @@ describe('Word files', () => {
     )
     const { choose, create } = await withDraft({ 'a.docx': await docx(body) })
     const draft = await choose('a.docx')
+    expect(draft.title).toBe('THE LAST FERRY')
     expect(draft.groups[0]?.files[0]?.front).toMatchObject({ author: 'Rosa Delgado', subtitle: 'A Novel' })
     const book = await create(draft)
     expect([pageNames(book), book.notes.map(({ name }) => name)]).toEqual([chapters, ['THE LAST FERRY']])
