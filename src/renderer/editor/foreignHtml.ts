@@ -17,6 +17,7 @@ const SHIFTED_SIGNS = { super: '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾', 
 export function tidyForeignHtml(root: DocumentFragment): number {
   dropWhatIsNotTheText(root)
   rebuildWordLists(root)
+  keepDrawnLines(root)
   shiftDigits(root)
   dropInk(root)
   for (const table of root.querySelectorAll('table')) dropInsaneSpans(table)
@@ -79,6 +80,13 @@ function rebuildWordLists(root: DocumentFragment): void {
     paragraph.removeAttribute('style')
     list.appendChild(paragraph.ownerDocument.createElement('li')).append(paragraph)
   }
+}
+
+/** Of a typed "***" Word makes a border under the paragraph before. */
+function keepDrawnLines(root: DocumentFragment): void {
+  for (const box of root.querySelectorAll('div'))
+    if (/mso-element:\s*para-border-div;\s*border:\s*none;\s*border-bottom:/i.test(styleOf(box)))
+      box.after(box.ownerDocument.createElement('hr'))
 }
 
 function listFor(marker: string, owner: Document): HTMLElement {

@@ -4,6 +4,7 @@ import { editorWith } from '../../../test/support/editorWith'
 import { parsePageText, serializePageText } from './formats/pageText'
 
 const paste = new Event('paste') as ClipboardEvent
+const LINE_BELOW = "<div style='mso-element:para-border-div;border:none;border-bottom:dotted windowtext 3.0pt'>"
 
 test.each([
   ['classic', '<table><caption>A</caption><tr><th>B</th><td>C<p>D</p></td></tr></table>', 'A\nB\nC\nD\n'],
@@ -17,6 +18,8 @@ test.each([
   ['markdown', '<p>A</p><p style="text-align: left">B</p>', 'A\n\nB\n'],
   ['markdown', '<p>A</p><p><o:p>&nbsp;</o:p></p><p>B</p><br><p>C</p>', 'A\n\n<p></p>\n\nB\n\n<p></p>\n\nC\n'],
   ['classic', '<p>A</p><p><o:p>&nbsp;</o:p></p><p>B</p><br><p>C</p>', 'A\n\nB\n\nC\n'],
+  ['markdown', `${LINE_BELOW}<p style='border:none'>A</p></div><p>B</p>`, 'A\n\n---\n\nB\n'],
+  ['classic', `${LINE_BELOW}<p style='border:none'>A</p></div><p>B</p>`, 'A\n:c: * * *\nB\n'],
   ['classic', 'A<br>B', 'A\nB\n'],
   ['classic', '<pre>A\nB</pre>', 'A\nB\n'],
   ['classic', `<p style="line-height: 200%; margin-left: 1in"><span style='font-family: "A B"'>C</span></p>`, 'C\n'],

@@ -104,6 +104,7 @@ function doesSomething({ type, attrs }: Mark): boolean {
 function flatten(root: DocumentFragment): void {
   for (const item of root.querySelectorAll('li')) markAsListLine(item)
   for (const cell of root.querySelectorAll('td, th, caption')) cell.innerHTML = `<div>${cell.innerHTML}</div>`
+  for (const rule of root.querySelectorAll('hr')) rule.outerHTML = '<p style="text-align: center">* * *</p>'
   for (const code of root.querySelectorAll('pre')) code.innerHTML = code.innerHTML.replaceAll('\n', '<br>')
   for (const end of root.querySelectorAll('br:not(.Apple-interchange-newline)')) end.replaceWith(LINE_SEPARATOR)
 }
