@@ -42,6 +42,7 @@ interface Choice extends Pick<DraftInspection, 'folder' | 'wholeFolder' | 'isBoo
 }
 
 const FORMAT_SAMPLE = 12
+const LANGUAGE_SAMPLE = 2000
 const OTHER_DOCUMENT = /\.(docm?|dotx?|odt|rtf|pages|wpd|pdf)$/i
 const SAVE_AS_DOCX = 'Open it in the program that made it, save it as a Word document (.docx), and choose that.'
 
@@ -122,6 +123,12 @@ function cleanupTotals(files: readonly DraftFile[]): DraftInspection['cleanup'] 
   return totals
 }
 
+/** Else a Hebrew book would run from left to right until its author found the setting. */
+function isHebrew(texts: readonly string[]): boolean {
+  const letters = texts.flatMap((text) => text.slice(0, LANGUAGE_SAMPLE).match(/\p{L}/gu) ?? [])
+  return 2 * letters.filter((letter) => /\p{Script=Hebrew}/u.test(letter)).length > letters.length
+}
+
 async function describe({ chapters, ...choice }: Choice, conversion: DocxConversion): Promise<DraftInspection> {
   const converted = choice.groups
     .map(({ folder, files }) => ({
@@ -142,6 +149,8 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   const plain = bookSources.filter(({ from }) => !from)
   const sample = 2 * plain.length > bookSources.length ? plain.slice(0, FORMAT_SAMPLE) : []
   const format = looksClassic(await Promise.all(sample.map(read))) ? 'classic' : 'markdown'
+
+  const openings = await Promise.all(bookSources.slice(0, FORMAT_SAMPLE).map(read))
 
   const findings: DraftFinding[] = []
   const groups: DraftGroup[] = []
@@ -168,6 +177,7 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     inPlace:
       !other && only?.role === 'book' && only.folder === chapters && only.found.every((path) => /\.md$/i.test(path)),
     title: conversion.title || undefined,
+    language: !choice.isBook && isHebrew(openings) ? 'he' : undefined,
     findings,
     cleanup: cleanupTotals(filesOf(groups.filter(({ role }) => inBookRole(role)))),
     groups,

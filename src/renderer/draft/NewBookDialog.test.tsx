@@ -154,3 +154,15 @@ test('a Word file says what it leaves out, and survives a second choice that is 
   await press('Next')
   expect((await create()).read('Ebb')).toContain('Out it went.')
 })
+
+test('a Hebrew draft becomes a book that runs from right to left', async () => {
+  const { choose, create } = await withFolder('Draft', { 'a.md': '# פרק ראשון\n\nהסירה של Nell הגיעה מאוחר.\n' })
+  await press('New Book…')
+  await press(/I have a draft/)
+  await choose('Choose Folder or Files…', 'a.md')
+  await screen.findByText('New Book: Import')
+  await enter('Book title', 'הים')
+  await press('Fiction (novel)', 'radio')
+  await press('Next')
+  expect((await create()).meta.language).toBe('he')
+})

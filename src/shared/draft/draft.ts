@@ -68,6 +68,8 @@ export interface DraftInspection {
   inPlace: boolean
   /** Of the first Word file. */
   title?: string
+  /** Only when it surely is not English. */
+  language?: 'he'
   details?: AgreedDetails
   findings: DraftFinding[]
   cleanup: ByRule<{ count: number; files: number }>

@@ -34,7 +34,7 @@ export interface NewBookAnswers {
 }
 
 export function newBookMeta(answers: NewBookAnswers): BookMeta {
-  const { title, subtitle, author, tagline, plan, publicDomain, firstPublished } = answers
+  const { title, subtitle, author, tagline, plan, draft, publicDomain, firstPublished } = answers
   const category = plan.genre.trim() || BOOK_TYPES.find(({ id }) => id === plan.type)?.label
   return {
     ...EMPTY_META,
@@ -42,6 +42,7 @@ export function newBookMeta(answers: NewBookAnswers): BookMeta {
     subtitle,
     author,
     tagline,
+    language: draft?.language ?? EMPTY_META.language,
     publisher: DEFAULT_PUBLISHER,
     year: String(new Date().getFullYear()),
     description: plan.summary.trim(),
