@@ -33,7 +33,7 @@ test('a framed title breaks no word, and stays above the picture', () => {
     return boxes.find(({ source }) => source === 'title')?.size
   }
   expect(['Low Tide', 'Low Tide Rising', 'The Lighthouse Keeper’s Daughter', 'Extraordinary'].map(sizeOf)).toEqual([
-    61, 53, 30, 32.5,
+    61, 50.5, 30, 30,
   ])
 })
 

@@ -205,7 +205,7 @@ function framed({ front, back, spine, titlePoints, line, border, picture }: Kit)
     border('back'),
     front('author', [0.1, 0.11, 0.8], 17, 'small', 'ink', { caps }),
     line('front', [0.35, 0.165, 0.3], 1, 'accent'),
-    front('title', [0.05, 0.2, 0.9], titlePoints(51, 0.9), 'display', 'ink', { bold, caps, spacing: 0.94 }),
+    front('title', [0.05, 0.2, 0.9], titlePoints(51, 0.84), 'display', 'ink', { bold, caps, spacing: 0.94 }),
     picture({ x: 0.3, y: 0.4, w: 0.4, h: 0.3 }),
     front('year', [0.1, 0.73, 0.8], 59, 'display', 'accent', { bold, spacing: 1, fit }),
     front('tagline', [0.08, 0.83, 0.84], 12, 'small', 'ink', { caps }),
