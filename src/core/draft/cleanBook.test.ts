@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
+import { loadProject } from '../book/loadProject'
 import { cleanBook, scanBook } from './cleanBook'
 import { draftWork } from './draftWork'
 
@@ -43,11 +44,12 @@ test('a classic page is split although its blank lines go', async () => {
   expect(project.chapters.map(({ file }) => book.read(file))).toEqual(['a.\nb.\nc.\nd.\n', '# Chapter 2\ne.\n'])
 })
 
-test('a page that cannot be rewritten stops the work under its name, and keeps every word', async () => {
+test('a page that cannot be rewritten stops the work under its name, and keeps every word once', async () => {
   const book = await tempBook({ 'Chapters/a.md': THREE, 'Chapters/b.md': '"B."' })
   book.write({ '.kvlettrow/snapshots': 'a file where History should be' })
   await expect(cleanBook(draftWork, book.project, ['quotes', 'split'])).rejects.toThrow('“a” could not be changed: ')
   expect([book.read('Chapters/a.md'), book.read('Chapters/b.md')]).toEqual([THREE, '"B."'])
+  expect(pageNames(await loadProject(book.root))).toEqual(['a', 'b'])
 })
 
 test('the first words of a spread do not become a title, which would take them off its pages', async () => {

@@ -13,7 +13,7 @@ import {
 import { errorText, refuse } from '../../shared/errors'
 import { readsAsSpread } from '../../shared/spread/spreadText'
 import { loadProject } from '../book/loadProject'
-import { createPage } from '../book/pages/pageOperations'
+import { createPage, takeBackPage } from '../book/pages/pageOperations'
 import { notChanged, readPageText, replacePageText } from '../book/pages/pageStore'
 import { followSplit } from '../reviews/conversations'
 import type { DraftWork } from './draftWork'
@@ -59,6 +59,36 @@ export async function scanBook(work: DraftWork, project: ProjectRecord): Promise
   return scan
 }
 
+/** Returns the new pages that `extras` became, which follow the page. */
+async function replaceByPieces(
+  project: ProjectRecord,
+  page: PageEntry,
+  old: string,
+  text: string,
+  extras: { title: string; text: string }[],
+) {
+  const lead = notChanged(page.name)
+  const made: { file: string; text: string }[] = []
+  try {
+    // The new pages first: whatever fails, every word is still in the book.
+    for (const { title, text } of extras) {
+      const name = nameForDisk(title.replace(/^[_.\s]+/, '')) || 'Untitled'
+      const after = made.at(-1)?.file ?? page.file
+      const { file } = await createPage(project, { section: 'book', kind: 'chapter', name, text, after }).catch(
+        (failure) => refuse(lead + errorText(failure)),
+      )
+      made.push({ file, text })
+    }
+    if (text !== old) await replacePageText(project.folder, page.file, old, text, lead)
+    return made
+  } catch (failure) {
+    const now = await readPageText(project.folder, page.file).catch(() => undefined)
+    // The page still has these chapters. With each further try the book would have them once more.
+    if (now === old) for (const { file, text } of made) await takeBackPage(project, file, text).catch(() => {})
+    throw failure
+  }
+}
+
 export async function cleanBook(
   work: DraftWork,
   project: ProjectRecord,
@@ -75,25 +105,13 @@ export async function cleanBook(
     const cleaned = await work.cleanedPieces(text, format, asked, isChapter(page))
     for (const [id, count] of ruleEntries(cleaned.counts)) counts[id] = (counts[id] ?? 0) + count
     const [first = { text }, ...extras] = cleaned.pieces
-    const lead = notChanged(page.name)
-    // The new pages first: whatever fails, every word is still in the book.
-    let after = page.file
-    const pieces = [{ file: page.file, text: first.text }]
-    for (const extra of extras) {
-      const name = nameForDisk(extra.title.replace(/^[_.\s]+/, '')) || 'Untitled'
-      const made = await createPage(project, { section: 'book', kind: 'chapter', name, text: extra.text, after }).catch(
-        (failure) => refuse(lead + errorText(failure)),
-      )
-      after = made.file
-      created.push(made.file)
-      pieces.push({ file: made.file, text: extra.text })
-    }
+    const made = await replaceByPieces(project, page, text, first.text, extras)
     if (first.text === text) continue
-    await replacePageText(root, page.file, text, first.text, lead)
     changed.push(page.file)
-    if (extras.length === 0) continue
+    if (made.length === 0) continue
+    created.push(...made.map(({ file }) => file))
     // A review that cannot be rewritten must not stop the clean-up half-way.
-    const moved = await followSplit(root, page.file, pieces).catch(() => ({}))
+    const moved = await followSplit(root, page.file, [{ file: page.file, text: first.text }, ...made]).catch(() => ({}))
     if (Object.keys(moved).length > 0) movedEdits = { ...movedEdits, ...moved }
   }
   if (created.length > 0) counts.split = created.length

@@ -1,5 +1,6 @@
 // Operations that change which pages a book has, and in what order.
 
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { entryOf, fileNameOf, folderOf, inFolder } from '../../../shared/book/folders'
 import { cleanName, withoutMd } from '../../../shared/book/names'
@@ -16,7 +17,7 @@ import { updateBookJson } from '../settings/bookJsonFile'
 import { moveFiles } from './moveFiles'
 import { forgetPage } from './pageMemory'
 import { uniqueName } from './pageNames'
-import { readPageBytes } from './pageStore'
+import { readPageBytes, readPageText } from './pageStore'
 import { takeSnapshot } from './snapshots'
 
 /** Creates a page under a free name. Call inside `changePages`. Returns its path from the book folder. */
@@ -49,6 +50,16 @@ export async function createPage({ folder: root }: ProjectRecord, request: unkno
       })
     }
     return { project: await readProject(root), file }
+  })
+}
+
+/** Removes a page that was created with this text, unless it has been changed since. */
+export function takeBackPage({ folder: root }: ProjectRecord, file: string, text: string): Promise<void> {
+  return changePage(root, file, async (_, file) => {
+    if ((await readPageText(root, file)) !== text) return
+    await rm(join(root, file))
+    forgetPage(root, file)
+    await updateBookJson(root, (book) => withoutPages(book, [file]), { gone: [file] })
   })
 }
 
