@@ -6,11 +6,13 @@ import { houseCopy } from '../../../test/support/shelvedBooks'
 import { tempBook } from '../../../test/support/tempBook'
 import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
 import { type TestHostOptions, testHost } from '../../../test/support/testHost'
+import { openEditorReview } from '../../core/reviews/openReview'
 import { fileStampNow, INBOX } from '../../shared/ai/inbox'
 import { openProject } from '../book/openBook'
 import { openInboxFile } from './openInboxFile'
 
 vi.mock('./openInboxFile', { spy: true })
+vi.mock('../../core/reviews/openReview', { spy: true })
 
 const DAY = 86_400_000
 const PATIENCE = { timeout: 10_000 }
@@ -49,6 +51,23 @@ test('an inbox that is made later is watched, and is no change of the book', asy
   expect(JSON.stringify(window.events('book-changed'))).not.toContain('kvlettrow')
   expect(namesIn('')).toEqual(['notes.txt', 'opened'])
   expect(read('Chapters/Ebb.md')).toBe('Low water')
+})
+
+test('a page that is renamed while a review of it is opened keeps its changes', async () => {
+  const { root, write, host, api, window } = await opened()
+  const { openEditorReview: open } = await vi.importActual<typeof import('../../core/reviews/openReview')>(
+    '../../core/reviews/openReview',
+  )
+  vi.mocked(openEditorReview).mockImplementationOnce(async (...args) => {
+    const review = await open(...args)
+    await api.forBook(root).renameChapter('Chapters/Ebb.md', 'Neap')
+    return review
+  })
+  write(inInbox({ 'a.kvreview': REVIEW }))
+  await expect.poll(() => window.events('review-arrived'), PATIENCE).toHaveLength(1)
+  const file = 'Chapters/Neap.md'
+  expect(window.events('review-arrived')).toMatchObject([{ edits: [{ file }], project: { chapters: [{ file }] } }])
+  expect(host.book.get()).toMatchObject({ chapters: [{ file }] })
 })
 
 test('what waited is taken at the opening: bad files fail, proposals merge, and old opened files go', async () => {

@@ -1,18 +1,22 @@
 // Reviews in the author's open book, however they came.
 
+import { changePages } from '../../core/book/loadProject'
 import { disclosureOf } from '../../core/reviews/aiDisclosure'
-import { currentEditorReview, recordEditOutcomes } from '../../core/reviews/conversations'
+import { currentEditorReview, loadConversation, recordEditOutcomes } from '../../core/reviews/conversations'
 import { applyStructure, openEditorReview, type ReviewArrival } from '../../core/reviews/openReview'
 import { addReviewPage } from '../../core/reviews/reviewPages'
 import type { ProjectRecord } from '../../shared/book/project'
-import type { OpenedReview } from '../../shared/reviews/conversation'
+import { editsOf, type OpenedReview } from '../../shared/reviews/conversation'
 import type { Review } from '../../shared/reviews/review'
 import { asText } from '../../shared/values'
 import { confirmed } from '../book/dialogs'
 import { structureQuestion } from '../book/questions'
 import type { Host } from '../host'
 
-/** `openEditorReview`, with `bold` as the settings have it. The book that results becomes the open one's record. */
+/**
+ * `openEditorReview`, with `bold` as the settings have it. The book that results becomes the open one's record. An author
+ * who types on may rename a page meanwhile, which only the stored review follows: so both are read again in a turn.
+ */
 export async function takeReview(
   { book, settings }: Host,
   project: ProjectRecord,
@@ -20,8 +24,12 @@ export async function takeReview(
   arrival: ReviewArrival,
 ): Promise<OpenedReview> {
   const opened = await openEditorReview(project, review, { bold: (await settings.get()).outsideBold, ...arrival })
-  book.adoptIfCurrent(opened.project)
-  return opened
+  return changePages(opened.project.folder, async (now) => {
+    const stored = await loadConversation(now.folder, opened.conversationId)
+    const files = new Map(stored && editsOf(stored).map(({ id, file }) => [id, file]))
+    const edits = opened.edits.map((edit) => ({ ...edit, file: files.get(edit.id) ?? edit.file }))
+    return { ...opened, edits, project: book.adoptIfCurrent(now) }
+  })
 }
 
 /** Asks the author whether to arrange the chapters as the editor did. */

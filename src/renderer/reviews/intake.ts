@@ -17,7 +17,7 @@ import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
 import { inBookOrder, placeWaiting } from './openPage'
 import { pageMarksOf } from './pageMarks'
-import { changesOfReview, fileOfEdit, fileOfPageName, owedRemarks, pagesToReview, reviewsOf } from './state'
+import { adoptBook, changesOfReview, fileOfEdit, fileOfPageName, owedRemarks, pagesToReview, reviewsOf } from './state'
 
 /** Takes up the review that the book had when it was last open. */
 export async function resumeReview(root: Root, review: CurrentReview): Promise<void> {
@@ -48,23 +48,14 @@ export async function openReview(root: Root, request: (api: BookApi) => Promise<
   if (review) await takeIn(latest(root), review, false)
 }
 
-/**
- * The entry for a review that the main process has opened in the open book. Save the open page before that. `quietly`
- * leaves the author where they are, and shows no notice.
- */
-export async function applyArrivedReview(root: Root, review: OpenedReview, { quietly = false } = {}): Promise<void> {
+/** The entry for a review that the main process has opened in the open book. Save the open page before that. */
+export async function applyArrivedReview(root: Root, review: OpenedReview): Promise<void> {
   adoptBook(root, review)
-  await takeIn(latest(root), review, quietly)
+  await takeIn(latest(root), review, false)
 }
 
-function adoptBook({ bookSession, pageSession }: Root, { project, renamed = [] }: OpenedReview): void {
-  const { current, project: before } = bookSession.state
-  if (project.folder !== before?.folder) return
-  pageSession.renamedAll(renamed)
-  bookSession.adoptProject(project, current && fileAfter(renamed, current))
-}
-
-async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promise<void> {
+/** For a review whose book is adopted. `quietly` leaves the author where they are, and shows no notice. */
+export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean): Promise<void> {
   const { project, conversationId, editor: name, version, letterFile, byHand, sent, summary, direct } = opened
   if (project.folder !== root.project?.folder) return
   const bold = !direct && !!root.settings.outsideBold

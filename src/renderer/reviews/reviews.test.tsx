@@ -15,6 +15,7 @@ import type { SuggestedEdit } from '../../shared/reviews/review'
 import { cleanUpBook } from '../draft/prepare'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { acceptSuggestions, rejectSuggestions } from '../editor/review/suggestions'
+import { namesOf } from '../pages/state'
 import { changedSinceSentOf } from './changedSinceSent'
 import { reviewsOf } from './state'
 
@@ -369,6 +370,22 @@ test.each([
   await shows(direct ? 'all decided' : '2 still to decide')
   await expect.poll(() => app.root().goodNews).toEqual(news)
   expect([app.root().current, app.book.read(FLOOD)]).toEqual([SLACK, text])
+})
+
+test('a review that arrives while the author retitles a page finds that page under its new name', async () => {
+  const app = await author()
+  const review = JSON.stringify({ format: 1, editor: 'Hugh (an AI)', edits: EDITS })
+  app.shell.openAnswers.push([join(tempFolder({ review }), 'review')])
+  const opened = await app.api.forBook(app.book.root).openReview()
+  const { editor } = app.root()
+  await act(async () => {
+    editor.view.dispatch(editor.state.tr.insertText('Neap', 1, 4))
+    const renamed = namesOf(app.root()).syncNameToHeading()
+    app.window.send('review-arrived', opened)
+    await renamed
+  })
+  await shows('1 change from Hugh (an AI) to review on this page.')
+  expect([app.root().current, app.root().notice]).toEqual(['Chapters/Neap.md', null])
 })
 
 test('a change counts as accepted only once its page is saved, and comes back with the other version', async () => {

@@ -1,12 +1,14 @@
 // Ties the reviews to the open book and its editor. The engine is loaded only once a book has a review.
 import type { Editor } from '@tiptap/core'
+import { fileAfter } from '../../shared/book/pages/pageRecords'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
+import type { OpenedReview } from '../../shared/reviews/conversation'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
-import { owedRemarks, pagesToReview, reviewsOf } from './state'
+import { adoptBook, owedRemarks, pagesToReview, reviewsOf } from './state'
 
 /** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')
@@ -30,6 +32,20 @@ export function startReviews(store: RootStore) {
     editor.on('suggestionOutcomes', (outcomes) =>
       reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome]))),
     )
+  }
+
+  /** The author may be typing on, and her pages are renamed after their headings. */
+  async function takeArrived(review: OpenedReview): Promise<void> {
+    // At once: the record that came with the review is soon out of date.
+    adoptBook(root(), review)
+    const stopFollowing = root().onPagesMoved((moves) => {
+      for (const edit of review.edits) edit.file &&= fileAfter(moves, edit.file)
+    })
+    await root().pageSession.flush()
+    const { takeIn } = await loadIntake()
+    stopFollowing()
+    const { project } = root()
+    if (project?.folder === review.project.folder) await takeIn(root(), { ...review, project }, true)
   }
 
   let placedIn = 0
@@ -74,9 +90,6 @@ export function startReviews(store: RootStore) {
       pageMarksOf(root()).followMoves(moves)
       reviews().followMoves(moves)
     }),
-    root().api.onReviewArrived(async (review) => {
-      await root().pageSession.flush()
-      await (await loadIntake()).applyArrivedReview(root(), review, { quietly: true })
-    }),
+    root().api.onReviewArrived(takeArrived),
   ]
 }

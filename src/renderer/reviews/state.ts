@@ -3,12 +3,13 @@
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
-import { type CurrentReview, twinKey } from '../../shared/reviews/conversation'
+import { type CurrentReview, type OpenedReview, twinKey } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { hasPage } from '../editor/session/pageToOpen'
 import { areaState, perBook } from '../root/areaState'
+import type { Root } from '../root/store'
 
 /** `placed` is on the open page, though without a mark while another change overlaps it; `waiting` is on any other. */
 export type EditStatus = EditOutcome | 'placed' | 'waiting' | 'ambiguous' | 'not_found'
@@ -84,6 +85,14 @@ export function fileOfEdit({ file, page }: Pick<SuggestedEdit, 'file' | 'page'>,
   // The page is gone, and another may have its name by now.
   if (file === '') return undefined
   return file && hasPage(project, file) ? file : fileOfPageName(page, project)
+}
+
+/** Adopts the book as opening the review has left it, with the pages that the review has renamed. */
+export function adoptBook({ bookSession, pageSession }: Root, { project, renamed = [] }: OpenedReview): void {
+  const { current, project: before } = bookSession.state
+  if (project.folder !== before?.folder) return
+  pageSession.renamedAll(renamed)
+  bookSession.adoptProject(project, current && fileAfter(renamed, current))
 }
 
 export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
