@@ -125,6 +125,11 @@ test.each([
     ['Contents', 'Chapter 1 . . . 3', 'Chapter 2 9', 'Chapter 1', 'a.', 'Chapter 2', 'b.'].map((text) => p(text)),
     ['# Contents\n\nChapter 1 . . . 3\n\nChapter 2 9\n', '# Chapter 1\n\na.\n', '# Chapter 2\n\nb.\n'],
   ],
+  [
+    'a label with its title under it',
+    [heading('Chapter 1'), heading('Ebb'), p('a.'), heading('Chapter 2'), p(''), p(run('Flood', BOLD)), p('London')],
+    ['# Chapter 1: Ebb\n\na.\n', '# Chapter 2: Flood\n\nLondon\n'],
+  ],
   ['nothing, with one chapter line', [p('a.'), p('Chapter One')], ['a.\n\nChapter One\n']],
 ])('cuts chapters at %s', async (_, body, chapters) => {
   expect(await texts(body)).toEqual(chapters)

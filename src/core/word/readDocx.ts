@@ -7,9 +7,9 @@ import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
-import { CONTENTS_HEAD } from '../../shared/draft/chapters'
+import { CONTENTS_HEAD, joinedTitle } from '../../shared/draft/chapters'
 import { marksInRow } from '../../shared/draft/lines'
-import { endsLikeProse, readsLikeTitle } from '../../shared/draft/titles'
+import { BARE_LABEL_RE, endsLikeProse, labelOf, readsLikeSubtitle, readsLikeTitle } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
 import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpness'
 import { squeeze } from '../../shared/values'
@@ -55,6 +55,31 @@ function isChapterLine(paragraph: WordParagraph): boolean {
   return (
     !paragraph.contents && plain.length <= MAX_CHAPTER_LINE_CHARS && CHAPTER_LINE.test(plain) && readsLikeTitle(plain)
   )
+}
+
+/** "The Dock" under "CHAPTER ONE" belongs to the title. Set as body text, a short line may be the story's first. */
+function isTitleUnder(label: WordParagraph, below: WordParagraph): boolean {
+  const [plain, title] = [plainOf(label), plainOf(below)]
+  const isSetAsTitle = below.heading > 0 || below.spans.every(({ text, bold }) => bold || !text.trim())
+  const isLabel = BARE_LABEL_RE.test(plain) && labelOf(plain) === 'chapter'
+  if (below.pictures.length > 0 || label.breakAfter || below.breakBefore || below.breakAfter) return false
+  return isLabel && isSetAsTitle && !below.contents && !labelOf(title) && readsLikeSubtitle(title)
+}
+
+function withTitlesJoined(paragraphs: readonly WordParagraph[]): WordParagraph[] {
+  const joined: WordParagraph[] = []
+  let label: WordParagraph | undefined
+  for (const paragraph of paragraphs) {
+    if (!hasText(paragraph)) joined.push(paragraph)
+    else if (label && isTitleUnder(label, paragraph)) {
+      label.spans = [{ text: joinedTitle(plainOf(label), plainOf(paragraph)), bold: false, italic: false }]
+      label = undefined
+    } else {
+      joined.push(paragraph)
+      label = paragraph
+    }
+  }
+  return joined
 }
 
 /** The places of the entries in a typed contents list: each comes again further down, without its page number. */
@@ -191,7 +216,8 @@ function nameOf(chapter: readonly WordParagraph[], place: number): string {
 /** `prefix` goes before the name of each picture's file. */
 export async function readDocx(bytes: Uint8Array, prefix = ''): Promise<WordDraft> {
   const file = await openWordFile(bytes)
-  const { paragraphs, omitted } = readParagraphs(file)
+  const { paragraphs: read, omitted } = readParagraphs(file)
+  const paragraphs = withTitlesJoined(read)
 
   const media = new Map<WordPicture['entry'], string>()
   function fileOf({ entry }: WordPicture): string {

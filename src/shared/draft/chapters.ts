@@ -52,7 +52,7 @@ function sourceOf(lines: readonly string[]): Source {
   return { lines, plain: lines.map((line) => (couldHead(line) ? plainTextOf(line) : '')) }
 }
 
-function joined(label: string, title: string): string {
+export function joinedTitle(label: string, title: string): string {
   return title ? `${label}${/[.:!?—–-]$/.test(label) ? '' : ':'} ${title}` : label
 }
 
@@ -125,7 +125,7 @@ function headingSearch(source: Source) {
     // "Chapter 1" is not the title of the "Part One" above it.
     if (labelOf(label) === 'part' && labelOf(heading) === 'chapter')
       return [start(above, at, label), start(at, at + 1, heading)]
-    return [start(above, at + 1, joined(label, heading))]
+    return [start(above, at + 1, joinedTitle(label, heading))]
   }
 
   function find(keys: readonly string[]): ChapterStart[] {
@@ -178,8 +178,8 @@ function blockStarts(source: Source, blocks: readonly Block[], kindOf: (block: B
     const subtitle = next?.lines.length === 1 && !kindOf(next) ? (plain[next.at] ?? '') : ''
     const isBare = BARE_LABEL_RE.test(label) || (numberedHeading(label) !== undefined && !/[—–:-]/.test(label))
     if (next && others.length === 0 && isBare && !subtitle.includes('<') && readsLikeSubtitle(subtitle))
-      return [{ line: at, body: next.at + 1, title: joined(label, subtitle), kind }]
-    return [{ line: at, body: at + lines.length, title: joined(label, others.join(' ')), kind }]
+      return [{ line: at, body: next.at + 1, title: joinedTitle(label, subtitle), kind }]
+    return [{ line: at, body: at + lines.length, title: joinedTitle(label, others.join(' ')), kind }]
   })
   return withText(source, starts)
 }
