@@ -72,7 +72,7 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
       makePageEditor({
         format,
         onLink: () => get().openDialog('link'),
-        onNotice: (text) => get().showNotice(text),
+        onNotice: (text) => get().showRefusal(text),
         curlyQuotes: () => get().settings.curlyQuotes !== false,
       }),
     onChange(state) {
