@@ -1,3 +1,4 @@
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { folderGoneOnSave } from '../../shared/book/folders'
 import { isBookFile, type ProjectRecord } from '../../shared/book/project'
@@ -17,6 +18,11 @@ export function assertBookFile(project: ProjectRecord, file: unknown): asserts f
 /** The real path of a file in the book. Refuses when a symlink leads out of the book. */
 export async function realPathInBook(root: string, file: string): Promise<string> {
   return (await realPathInside(root, file)) ?? refuseFile(file)
+}
+
+/** False also for an empty folder: on some systems that is all that a disk leaves behind when it is unplugged. */
+export async function hasBookFiles(root: string): Promise<boolean> {
+  return (await readdir(root).catch(() => [])).some((name) => !name.startsWith('.'))
 }
 
 export async function assertBookIsThere(root: string): Promise<void> {

@@ -1,12 +1,14 @@
 import { rmSync, writeFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { hasBookFiles } from '../../core/book/bookPaths'
 import { clearLeftovers } from '../../core/book/leftovers'
 import { loadProject } from '../../core/book/loadProject'
 import { bookAbove } from '../../core/book/pictures/checkPictures'
 import { bookName } from '../../core/book/readProject'
 import { isRunning } from '../../core/files/fileLock'
-import type { ProjectRecord } from '../../shared/book/project'
+import { folderGoneOnOpen } from '../../shared/book/folders'
+import { allPages, type ProjectRecord } from '../../shared/book/project'
 import type { DraftInspection } from '../../shared/draft/draft'
 import { refuse } from '../../shared/errors'
 import { managedBadge } from '../../shared/house/houseName'
@@ -118,8 +120,12 @@ export function registerOpening(host: Host, importOffer: ImportOffer): void {
   })
 
   host.handle('default-book-location', async () => approve(await openDialogStart(host)))
-  host.handle('refresh-project', async () =>
-    book.get() ? book.adoptIfCurrent(await loadProject(book.folder())) : null,
-  )
+  host.handle('refresh-project', async () => {
+    const before = book.get()
+    if (!before) return null
+    // The record of an empty folder would know none of the pages, and their saves would be refused for good.
+    if (allPages(before).length > 0 && !(await hasBookFiles(before.folder))) refuse(folderGoneOnOpen(before.folder))
+    return book.adoptIfCurrent(await loadProject(book.folder()))
+  })
   host.handle('close-book', () => book.set(undefined))
 }

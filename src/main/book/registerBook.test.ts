@@ -1,9 +1,10 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { openedBook } from '../../../test/support/openedBook'
 import { chapterFiles, historyOf, pageNames } from '../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
+import { FOLDER_GONE, folderGoneOnSave } from '../../shared/book/folders'
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 
 const ONE = 'Chapters/One.md'
@@ -39,6 +40,19 @@ describe('the text of pages', () => {
     await expect(api.readChapter(ONE)).rejects.toThrow('Its file is no longer in the book’s folder.')
     rmSync(root, { recursive: true })
     await expect(api.readChapter(ONE)).rejects.toThrow('This book’s folder is not where it was')
+  })
+
+  test('words are saved once a disk that left an empty folder behind is back', async () => {
+    const { api, root, read } = await openedBook(chapterFiles('One'))
+    await api.readChapter(ONE)
+    renameSync(root, `${root} on its disk`)
+    mkdirSync(root)
+    await expect(api.refreshProject()).rejects.toThrow(FOLDER_GONE)
+    expect(await api.saveChapter(ONE, 'mine')).toEqual({ ok: false, error: folderGoneOnSave(root) })
+
+    rmSync(root, { recursive: true })
+    renameSync(`${root} on its disk`, root)
+    expect([await api.saveChapter(ONE, 'mine'), read(ONE)]).toMatchObject([{ ok: true }, 'mine'])
   })
 
   test('a copy is kept unless it is blank', async () => {

@@ -11,7 +11,7 @@ import { ifThere } from '../../files/errorCode'
 import { isFolder } from '../../files/folders'
 import { realPathInside } from '../../files/insideFolder'
 import { writeAtomic, writeAtomicWith } from '../../files/writeAtomic'
-import { realPathInBook } from '../bookPaths'
+import { hasBookFiles, realPathInBook } from '../bookPaths'
 import { inPageTurn, withPagesLock } from '../bookTurn'
 import { ownDir, peekRecord, RECOVERY_FOLDER } from '../recordsFolder'
 import { asOwnWrite, carryRenamedElsewhere, memoryOf } from './pageMemory'
@@ -174,7 +174,7 @@ async function save(root: string, file: string, content: string, keepMine: boole
 }
 
 async function failureText(root: string, failure: unknown): Promise<string> {
-  return (await isFolder(root)) ? errorText(failure) : folderGoneOnSave(root)
+  return (await hasBookFiles(root)) ? errorText(failure) : folderGoneOnSave(root)
 }
 
 /** Never throws: the result tells the editor what happened. Creates a missing page. */
