@@ -34,6 +34,7 @@ const IN_BOTH: Commands = {
       (editor: Editor) => editor.commands.toggleMark(mark),
     ]),
   ),
+  all: ({ commands }) => commands.selectAll(),
   undo: ({ commands }) => commands.undo(),
   redo: ({ commands }) => commands.redo(),
   font: (editor) => setFont(editor, "'Times New Roman', Times, serif"),
