@@ -55,7 +55,7 @@ function isTyping(event: KeyboardEvent): boolean {
   // An input method reports each of its keys as 229.
   if (key.length !== 1 && key !== 'Enter' && keyCode !== 229) return false
   // AltGr reports Control and Alt on Windows, and on macOS Option makes letters. Elsewhere Alt opens a menu.
-  return event.getModifierState('AltGraph') || !(metaKey || ctrlKey || (altKey && !ON_MAC))
+  return !(metaKey || ctrlKey || (altKey && !ON_MAC)) || event.getModifierState('AltGraph')
 }
 
 /**
