@@ -57,7 +57,9 @@ function lineMarkdown(line: readonly Span[], paragraphLine: TextPlace['paragraph
       const asterisks = '*'.repeat(2 * Number(span.bold) + Number(span.italic))
       return asterisks + text + asterisks
     }
-    const inner = span.italic ? `<em>${text}</em>` : text
+    // Underscores on both sides of a tag would pair, and take the tag for their text.
+    const signs = text.replace(/(?<!\\)_/g, '\\_')
+    const inner = span.italic ? `<em>${signs}</em>` : signs
     return span.bold ? `<strong>${inner}</strong>` : inner
   })
   // These would begin a table's row or another program's block, or pass for the classic format's prefix.

@@ -24,6 +24,9 @@ function readBack(markdown: string): { blocks: string[]; spans: Span[] } {
   return { blocks: doc.children.map((block) => block.type.name), spans }
 }
 
+/** A line to write on, of which a part is bold. */
+const WRITE_IN = ['Name', '___', '___'].map((text, at) => ({ text, bold: at === 1, italic: false }))
+
 const words = (spans: Span[]) => squeeze(spans.map((span) => span.text).join(''))
 const emphasis = (spans: Span[]) =>
   spans.flatMap(({ text, bold, italic }) => [...text.replace(/\s/g, '')].map(() => `${+bold}${+italic}`))
@@ -39,6 +42,6 @@ test('the editor reads a Word paragraph back with the same signs and emphasis', 
         expect(words(readBack(headingMarkdown(1, words(spans))).spans)).toBe(words(spans))
       },
     ),
-    PROPERTY_RUN,
+    { ...PROPERTY_RUN, examples: [[WRITE_IN]] },
   )
 })
