@@ -176,6 +176,7 @@ test('finds the main part and its pictures under another name', async () => {
 
 test('refuses what is no archive, or no document', async () => {
   await expect(readDocx(Buffer.from('text'))).rejects.toThrow('This Word file could not be opened.')
+  await expect(readDocx(Buffer.from('d0cf11e0a1b11ae1', 'hex'))).rejects.toThrow('If it asks for a password')
   const archive = await createZip([{ name: 'a.txt', data: Buffer.from('a') }])
   await expect(readDocx(archive)).rejects.toThrow('This file does not look like a Word document (.docx).')
 })

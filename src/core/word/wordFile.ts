@@ -29,6 +29,10 @@ interface Relationship {
 const LIMITS = { entries: 5000, bytes: 200 * 1024 ** 2 }
 const UNREADABLE = 'This Word file could not be opened. Save it again from Word as a .docx and try once more.'
 
+/** A file with a password is wrapped in the container of Word's older format. */
+const OLD_CONTAINER = 'd0cf11e0'
+const HAS_PASSWORD = ' If it asks for a password, take that off first (File > Info > Protect Document).'
+
 function relationships(text: string, folder: string): Relationship[] {
   const xml = new XmlScanner(text)
   const found: Relationship[] = []
@@ -48,7 +52,8 @@ function titleIn(properties: string): string {
 }
 
 export async function openWordFile(bytes: Uint8Array): Promise<WordFile> {
-  const entries = await readZip(bytes, LIMITS).catch(() => refuse(UNREADABLE))
+  const isOld = Buffer.from(bytes.subarray(0, 4)).toString('hex') === OLD_CONTAINER
+  const entries = await readZip(bytes, LIMITS).catch(() => refuse(UNREADABLE + (isOld ? HAS_PASSWORD : '')))
   // The names of parts are addresses, and their letter case does not count.
   const keyOf = (name: string) => decoded(name).replaceAll('\\', '/').toLowerCase()
   const byName = new Map(entries.map((entry) => [keyOf(entry.name), entry]))
