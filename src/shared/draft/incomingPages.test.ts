@@ -16,6 +16,10 @@ test.each([
     '# Song\nO the wind\\\nAnd the rain,\\\nAnd the road.\n\n- milk\n- bread',
   ],
   [WRAPPED, WRAPPED],
+  [
+    '# Ebb\n\n\nOne.\n\nTwo.\n\n\nThree.\n\nFour.\n\n\n---\n\nFive.\n\nSix.\n',
+    '# Ebb\n\n\nOne.\n\nTwo.\n\n<p></p>\n\nThree.\n\nFour.\n\n\n---\n\nFive.\n\nSix.\n',
+  ],
   ['    Low water.\n\n\tHigh water.', 'Low water.\n\nHigh water.'],
   [WRAPPED_WIDE, WRAPPED_WIDE],
   ['She left.\n---\nLater.\n~~~\nOn.\n~~~ 3 ~~~', 'She left.\n\n---\n\nLater.\n\n\\~~~\n\nOn.\\\n\\~~~ 3 ~~~'],

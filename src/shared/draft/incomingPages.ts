@@ -105,12 +105,21 @@ function withRowsApart(lines: readonly string[]): string[] {
   })
 }
 
-/** Markdown runs lines together. Those of a poem or an address are too short to have been wrapped. */
+/**
+ * Markdown runs lines together, and makes one gap of any number of blank lines. The lines of a poem or an address are
+ * too short to have been wrapped.
+ */
 function withLineBreaks(text: string): string {
   const { lines: typed, unmask } = maskText(text)
   // Markdown takes a typed indent for code.
   const lines = unindented(typed)
-  for (const { at, lines: block } of blocksOf(lines)) {
+  const blocks = blocksOf(lines)
+  const gaps = blocks.slice(1).map(({ gap }) => gap)
+  const usualGap = gaps.sort((a, b) => a - b)[gaps.length >> 1] ?? 0
+  const isWords = (line = '') => isProseLine(line) && /\p{L}/u.test(line)
+  for (const [index, { at, gap, lines: block }] of blocks.entries()) {
+    // Many an author sets scenes apart by no more than this.
+    if (gap > usualGap && isWords(blocks[index - 1]?.lines.at(-1)) && isWords(block[0])) lines[at - 1] = '<p></p>\n'
     if (fillPage(block.slice(0, -1))) continue
     for (const [n, line] of block.entries()) {
       if (isProseLine(line) && isProseLine(block[n + 1]) && !endsInBackslash(line))
