@@ -9,6 +9,7 @@ test.each([
   ['One *two*, snake_case_name and 2 * 3 * 4.', 'para', 'One two, snake_case_name and 2 * 3 * 4.'],
   ['It was late<em>, she thought</em>. 5 \\* 3 \\<b>', 'para', 'It was late, she thought. 5 * 3 <b>'],
   ['Cold.&#32;', 'para', 'Cold.'],
+  ['<p></p>', 'gap', ''],
   ['See [the map](map.html): ![A map](<a map.png>)', 'para', 'See the map: [picture]'],
 ])('%s reads as a %s', (line, kind, text) => {
   expect(draftPreviewBlocks([line], 'markdown')).toEqual([{ kind, text }])

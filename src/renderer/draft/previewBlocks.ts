@@ -10,6 +10,7 @@ export interface PreviewBlock {
   indent?: 'none' | 'typed'
 }
 
+const GAP: PreviewBlock = { kind: 'gap', text: '' }
 const PARAGRAPH_MARKS = /^(:[a-z_]+:\s+)+/
 
 function cleanDraftLine(line: string): string {
@@ -33,6 +34,7 @@ function withoutMarkup(text: string): string {
 
 function specialBlock(line: string): PreviewBlock | undefined {
   const text = line.trim()
+  if (text === '<p></p>') return GAP
   if (/^#{1,6}\s/.test(text)) return { kind: 'heading', text: cleanDraftLine(text.replace(/^#+\s/, '')) }
   if (PARAGRAPH_MARKS.test(text))
     return { kind: text.startsWith(':r:') ? 'right' : 'center', text: cleanDraftLine(text) }
@@ -40,7 +42,7 @@ function specialBlock(line: string): PreviewBlock | undefined {
 }
 
 function classicBlock(line: string): PreviewBlock {
-  if (!line.trim()) return { kind: 'gap', text: '' }
+  if (!line.trim()) return GAP
   const indent = line.startsWith('\t') ? undefined : 'none'
   return specialBlock(line) ?? { kind: 'para', text: cleanDraftLine(line), indent }
 }
