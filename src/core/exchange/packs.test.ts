@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { chapterFiles, historyOf, tempBook } from '../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
@@ -180,19 +180,21 @@ test.each(['handoff.json', 'book.json'])('a %s that inflates to many megabytes i
   await expect(reading).rejects.toThrow('not a book sent from Folvane')
 })
 
-test('a copy is marked before its first page is written, and removed when a write fails', async () => {
+test.each([false, true])('a book that is cut off while it is unpacked is never seen (own: %s)', async (own) => {
   const parent = tempFolder()
-  const pack = await bookEntries(await packOf([]))
-  let before: string[] = []
-  pack.entries.unshift({
-    name: 'Cover/front.png',
+  const pack = await bookEntries(await packOf([['Chapters/One.md', 'one']]))
+  let written: string[] = []
+  pack.entries.push({
+    name: 'Chapters/Two.md',
     get data(): Uint8Array {
-      before = readdirSync(parent, { recursive: true, encoding: 'utf8' }).map((path) => basename(path))
+      const names = readdirSync(parent, { recursive: true, encoding: 'utf8' })
+      written = names.filter((name) => name.endsWith('One.md'))
       throw new Error('The disk is full.')
     },
   })
-  await expect(unpackPack(pack, parent)).rejects.toThrow('The disk is full.')
-  expect(before).toContain('handoff.json')
+  await expect(unpackPack(pack, parent, { own })).rejects.toThrow('The disk is full.')
+  expect(written).not.toEqual([])
+  expect(written.filter((name) => !name.includes('.new-copy'))).toEqual([])
   expect(readdirSync(parent)).toEqual([])
 })
 

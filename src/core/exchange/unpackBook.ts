@@ -1,6 +1,6 @@
 // Makes a book of a pack: in a new folder, or over the author's own.
 
-import { lstat, mkdir, readFile, rm, rmdir, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, readFile, rmdir, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { BOOK_FILE, folderOf, META_DIR } from '../../shared/book/folders'
 import { isAiGuide } from '../../shared/book/names'
@@ -13,6 +13,7 @@ import { changePages, loadProject } from '../book/loadProject'
 import { stampNow, takeSnapshot } from '../book/pages/snapshots'
 import { LinkedFolderError, ownDir } from '../book/recordsFolder'
 import { mergeBookJsonFrom } from '../book/settings/receivedBookJson'
+import { buildBeside } from '../files/buildBeside'
 import { ifThere } from '../files/errorCode'
 import { filesUnder } from '../files/folders'
 import { freeName, MAX_NEW_NAME_BYTES, namesIn } from '../files/freeName'
@@ -66,7 +67,7 @@ async function addExtras(folder: string, { handoff, entries }: Pack): Promise<vo
 /** Whether a folder is the one that `unpackPack` makes for the copies of one book. */
 export const isCopiesHome = (folder: string) => /\(editor['’]s copies\)$/.test(folder)
 
-/** Writes a checked pack into a new folder, and returns that. When it fails, no folder is left. */
+/** Writes a checked pack into a new folder, and returns that. The folder appears whole or not at all. */
 export async function unpackPack(
   pack: Pack,
   parent: string,
@@ -80,19 +81,15 @@ export async function unpackPack(
   const home = own ? parent : join(beside, `${short} (editor’s copies)`)
   const tail = own ? suffix : ` v${version} (${fileStamp(sentAt)})`
   const folder = join(home, freeName(await namesIn(home), tail ? short + tail : title, ''))
-  await mkdir(home, { recursive: true })
-  // Not recursive, so that two unpackings which chose one name cannot mix.
-  await mkdir(folder)
-  try {
+  async function fill(copy: string): Promise<void> {
     const files = filesOf(pack)
-    // First: after a crash, the author's pages must not pass for a book of the editor's own.
-    if (!own) await markAsReviewCopy(folder, house ? pack.handoff : { ...pack.handoff, house: undefined }, files)
-    for (const file of files) await createFile(folder, file)
-  } catch (failure) {
-    await rm(folder, { recursive: true, force: true }).catch(() => {})
+    if (!own) await markAsReviewCopy(copy, house ? pack.handoff : { ...pack.handoff, house: undefined }, files)
+    for (const file of files) await createFile(copy, file)
+  }
+  await buildBeside(folder, fill).catch(async (failure) => {
     if (!own) await rmdir(home).catch(() => {})
     throw failure
-  }
+  })
   if (!own) await addExtras(folder, pack).catch(() => {})
   return folder
 }
