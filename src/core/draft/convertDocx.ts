@@ -7,7 +7,7 @@ import { basename, join } from 'node:path'
 import { spacedName } from '../../shared/book/names'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { frontInfo, isTitlePage } from '../../shared/draft/details'
-import { type DraftFile, stemOf } from '../../shared/draft/draft'
+import { type DraftFile, frontKindOfName, stemOf } from '../../shared/draft/draft'
 import { freeName } from '../files/freeName'
 import { readPlainFile } from '../files/readPlainFile'
 import { OMISSIONS, type Omission } from '../word/paragraphs'
@@ -42,8 +42,10 @@ async function writeChapters(
   for (const { file, data } of media) await writeFile(join(folder, IMAGES_FOLDER, file), data, { flag: 'wx' })
   const names: string[] = []
   const files: SourceFile[] = []
+  // Only its file's name says that such a page is the dedication.
+  const frontName = chapters.length === 1 && frontKindOfName(from) ? stemOf(from) : undefined
   for (const { name, text, pictures, hasTable } of chapters) {
-    const free = freeName(names, name, '.md')
+    const free = freeName(names, frontName ?? name, '.md')
     names.push(free)
     await writeFile(join(folder, free), text, { flag: 'wx' })
     files.push({
@@ -57,12 +59,12 @@ async function writeChapters(
   return files
 }
 
-/** Its own title, else what its title page calls it, else its name. */
-function titleOf(file: string, draft: WordDraft): string {
+/** Its own title, else what its title page calls it. */
+function titleOf(draft: WordDraft): string | undefined {
   const [first, second] = draft.chapters
   const front = first && second && isTitlePage(first.text, '') ? frontInfo(first.text) : {}
   const onPage = front.title === front.author ? '' : front.title
-  return draft.title || onPage || spacedName(stemOf(file))
+  return draft.title || onPage
 }
 
 function notBroughtIn(omitted: readonly Omission[], unread: readonly string[]): string | undefined {
@@ -94,7 +96,8 @@ export async function convertDocx(files: readonly string[]): Promise<DocxConvers
       prefixes.push(prefix)
       const draft = await readDocx(await readPlainFile(file), prefix)
       chapters.set(file, await writeChapters(await mkdtemp(join(folder, 'doc-')), basename(file), draft))
-      title ??= titleOf(file, draft)
+      // One of several is named after its chapter, not after the book.
+      title ??= titleOf(draft) || (files.length === 1 ? spacedName(stemOf(file)) : '')
       omitted.push(draft.omitted)
       if (draft.chapters.length === 0) unread.push(basename(file))
     }

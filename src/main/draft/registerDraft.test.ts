@@ -267,6 +267,15 @@ describe('Word files', () => {
     expect([pageNames(book), book.notes.map(({ name }) => name)]).toEqual([chapters, ['THE LAST FERRY']])
   })
 
+  test('are chapters of the book that their folder names, and front matter by their own names', async () => {
+    const { choose } = await withDraft({
+      'Chapter 1.docx': await docx([heading('Ebb'), paragraph('It began.')]),
+      'Dedication.docx': await docx(paragraph('For Tom')),
+    })
+    const { title, groups } = await choose()
+    expect([title, groups[0]?.files.map(({ name }) => name)]).toEqual([undefined, ['Dedication.md', 'Ebb.md']])
+  })
+
   test('have parts, chapters of any title, and every number of their tables', async () => {
     const cells = ['Boats', '12', 'Hull'].map((text) => `<w:tc>${paragraph(text)}</w:tc>`)
     const opening = paragraph('It began.')
