@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { missingHeadings, splitBook } from './chapters'
-import { agreedDetails, frontInfo } from './details'
+import { agreedDetails, frontInfo, isTitlePage } from './details'
 import { draftOrder, folderOrder } from './readingOrder'
 import { headingNumber, withHashHeadings } from './titles'
 
@@ -174,6 +174,16 @@ test.each([
   ['Tides\n:author: {{author}}\n:author: **Ann Lee**', { title: 'Tides', author: 'Ann Lee' }],
 ])('what %j says about the book', (front, info) => {
   expect(frontInfo(front)).toEqual(info)
+})
+
+test.each([
+  ['# TIDES\n\nby Rosa de la Cruz\n\n82,000 words', true],
+  ['# Tides\n\nRosa Delgado', true],
+  ['# Tides\n\nThe water went out,\\\nand we went after it\\\nas far as the bar.', false],
+  ['# Low Water\n\nWe sat\\\nby the river', false],
+  ['# Chapter One\n\nby Rosa Delgado', false],
+])('whether %j is a title page: %s', (text, is) => {
+  expect(isTitlePage(text, 'Tides')).toBe(is)
 })
 
 test('Book Details count only where they agree', () => {

@@ -5,7 +5,7 @@ import { loose } from '../book/text/renamedHeading'
 import { asText, compact, oneOf, onlyTrue } from '../values'
 import { CONTENTS_HEAD } from './chapters'
 import { countWords, maskText, plainTextOf } from './lines'
-import { labelOf } from './titles'
+import { labelOf, readsLikeSubtitle } from './titles'
 
 export interface FrontInfo {
   title?: string
@@ -26,6 +26,7 @@ export interface AgreedDetails {
 const MAX_LINE = 120
 const MAX_BY_LINE = 80
 const MAX_TITLE_PAGE_WORDS = 60
+const MAX_BARE_TITLE_WORDS = 12
 const NOT_THE_BOOKS = /project gutenberg|^\[.*\]$|^\{\{\w+\}\}$|^(<[^<>]*>)+$/i
 
 function authorByRole(lines: readonly string[]): string | undefined {
@@ -54,11 +55,16 @@ export function frontInfo(front: string): FrontInfo {
   })
 }
 
-/** Whether the page above a manuscript's first chapter only names the book, as the book's own title page does. */
+/**
+ * Whether the page above a manuscript's first chapter only names the book, as the book's own title page does. A poem
+ * may be as short, have the collection's title, or a line such as "By the river".
+ */
 export function isTitlePage(text: string, bookTitle: string): boolean {
   const { title = '', author } = frontInfo(text)
-  const namesBook = author !== undefined || (title !== '' && loose(title) === loose(bookTitle))
-  return namesBook && !labelOf(title) && countWords(text) <= MAX_TITLE_PAGE_WORDS
+  const words = countWords(text)
+  const isSigned = author !== undefined && readsLikeSubtitle(author) && words <= MAX_TITLE_PAGE_WORDS
+  const isBare = title !== '' && loose(title) === loose(bookTitle) && words <= MAX_BARE_TITLE_WORDS
+  return (isSigned || isBare) && !labelOf(title)
 }
 
 /** The Book Details on which all of these records agree. */
