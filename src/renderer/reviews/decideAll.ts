@@ -1,5 +1,7 @@
 // Accept All in Book and Reject All in Book.
 
+import { fileNameOf } from '../../shared/book/folders'
+import { displayName } from '../../shared/book/names'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { errorText } from '../../shared/errors'
 import { countText, groupBy } from '../../shared/values'
@@ -82,7 +84,7 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
         onOpenPage = true
       }
     } catch (failure) {
-      notDone.push(`“${ofPage[0]?.edit.page}”: ${errorText(failure).replace(/\.$/, '')}`)
+      notDone.push(`“${displayName(fileNameOf(file))}”: ${errorText(failure).replace(/\.$/, '')}`)
     }
   }
   if (decision === 'accepted') await Promise.allSettled([changedSinceSent.reload(), root.bookSession.refresh()])

@@ -38,7 +38,8 @@ async function author({ files = FILES as FileTree, settings = {}, keys = {} } = 
   shell.saveAnswers.push(join(tempFolder(), 'Book.kvbook'))
   await app.menu('send-to-editor')
   await shows('Nothing changed since it went.')
-  const [{ id: handoffId }] = JSON.parse(book.read('.kvlettrow/handoff/sendings.json')).sendings
+  // The card may come first: the window reads the book again while the version is being recorded.
+  const [{ id: handoffId }] = await waitFor(() => JSON.parse(book.read('.kvlettrow/handoff/sendings.json')).sendings)
 
   return {
     ...app,
@@ -192,12 +193,14 @@ test('a page that was changed outside is not written, and its changes wait for i
   const app = await author()
   await app.open(FLOOD)
   await app.openReview([...EDITS, edit('Slack', 'Nothing', 'Little')])
-  const outside = `${FILES[FLOOD]}\nFrom elsewhere.\n`
-  app.book.write({ [FLOOD]: outside })
+  const renamed = 'Chapters/High Water.md'
+  await act(() => app.root().bookSession.renameChapter(FLOOD, 'High Water'))
+  const outside = `${app.book.read(renamed)}\nFrom elsewhere.\n`
+  app.book.write({ [renamed]: outside })
   await press('Accept All in Book')
-  await shows('2 changes accepted on 2 pages. Not done: “Flood”: the page was changed outside the app since;')
-  expect(app.book.read(FLOOD)).toBe(outside)
-  await app.open(FLOOD)
+  await shows('2 changes accepted on 2 pages. Not done: “High Water”: the page was changed outside the app since;')
+  expect(app.book.read(renamed)).toBe(outside)
+  await app.open(renamed)
   await shows('From elsewhere.')
   await shows('1 change from Hugh to review on this page.')
 })
