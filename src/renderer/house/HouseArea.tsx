@@ -39,12 +39,13 @@ function ChosenHouse({ house, row }: { house: HouseListEntry; row: string }) {
     const now = working.current
     if (now && now.key !== key) void now.done.then(() => runNext(key, work))
     if (now) return
-    const done = attempt(() => work(root()).catch((failure) => root().showNotice(errorText(failure))), key)
+    const done = attempt(() => work(root()).catch((failure) => root().showRefusal(errorText(failure))), key)
     working.current = { key, done: done.then(() => (working.current = undefined)) }
   }
 
   const run: Run = (key, work) => {
-    if (!working.current) root().clearNotices()
+    // What became of the last action is old news.
+    if (!working.current) root().showGoodNews(null)
     runNext(key, work)
   }
   // Every row of the library reads the context, and `run` uses only what outlasts a render.

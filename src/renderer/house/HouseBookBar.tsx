@@ -58,7 +58,7 @@ function useFlashes(bookId: string): void {
   const flash = useRoot((root) => flashesOf(root).pending[bookId])
   useEffect(() => {
     const text = flash && flashesOf(root()).take(bookId)
-    if (text) root().showNotice(text)
+    if (text) root().showRefusal(text)
   }, [root, bookId, flash])
 }
 
@@ -96,7 +96,8 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
   const aiSays = houseAiLine(ai, isHolding)
 
   function run(action: Action, step: () => Promise<string>): Promise<void> {
-    root().dropNotice()
+    // A refresh starts by itself, when the author may be reading what the last step said.
+    if (action !== 'refresh') root().dropNotice()
     return attempt(async () => {
       try {
         setSaid(await step())

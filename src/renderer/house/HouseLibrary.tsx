@@ -43,12 +43,12 @@ interface Library {
 function libraryReader(houseId: string) {
   // The books are listed even when their records cannot be read: with the last ones, if any.
   let records: Library['records'] = null
-  return async ({ api, showNotice }: Root): Promise<Library> => {
+  return async ({ api, showRefusal }: Root): Promise<Library> => {
     const [{ books, waiting }] = await Promise.all([
       api.houseBooks(),
       api.houseRecords(houseId).then(
         (read) => (records = read),
-        (failure) => showNotice(errorText(failure)),
+        (failure) => showRefusal(errorText(failure)),
       ),
     ])
     const asStaff = books.filter(({ house, myRoles }) => house === houseId && myRoles.some((role) => role !== 'author'))

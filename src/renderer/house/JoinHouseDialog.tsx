@@ -22,7 +22,6 @@ export default function JoinHouseDialog({ invitation, onClose }: { invitation: H
     const taken = await root().api.houseAnswerInvite(house, yes)
     onClose()
     if (yes) {
-      root().clearNotices()
       const as = taken.length > 0 ? ` as ${taken.map((role) => roleListText([role])).join(', ')}` : ''
       houseChoiceOf(root()).choose(house)
       root().showGoodNews(`You are on the ${name} team${as}. ${name} is along the top now.`)

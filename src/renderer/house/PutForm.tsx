@@ -48,7 +48,7 @@ export function PutForm({ open, setOpen, reload }: Props) {
 
   function put(): void {
     if (!book) {
-      root().showNotice(
+      root().showRefusal(
         'Choose the book to put in the House Library (a manuscript imported from Word is a book of your own, on your Bookshelf).',
       )
       return

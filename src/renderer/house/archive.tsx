@@ -38,7 +38,7 @@ export function HouseBookIcons({ title, record, reload }: { title: string; recor
 
   function archive(): void {
     if (editing)
-      root().showNotice(`${editing}. Take it back first: archiving “${title}” would let go of work that is not saved.`)
+      root().showRefusal(`${editing}. Take it back first: archiving “${title}” would let go of work that is not saved.`)
     else {
       const said = `“${title}” is archived: put away and kept whole. Restore it from Archived, under the list.`
       setArchived(run, record.id, true, said, reload)

@@ -215,8 +215,11 @@ describe('a manager in Typhane', () => {
     await press('Archive “Low Water”')
     await shows('None of the books is shown by what is chosen.')
     await press('Archived (1)')
+    const danger = 'Book Details could not be saved.'
+    act(() => root().showNotice(danger))
     await press('Restore “Low Water”')
     await shows('1 of 5 assigned')
+    expect(root().notice).toBe(danger)
   })
 
   test('sends a typed day, and also takes the click that left its field', async () => {

@@ -415,7 +415,7 @@ describe('the questions', () => {
 
   test('joining needs two-step sign-in for a manager, and then gives the role', async () => {
     const { dialog, answer, root } = await invited('project_manager', 'proofreader')
-    act(() => root().showNotice('An earlier warning, which must not hide the good news.'))
+    act(() => root().showRefusal('An earlier refusal, which must not hide the good news.'))
     expect(dialog).toHaveTextContent('as project manager and proofreader.')
     expect(dialog).toHaveTextContent('A publisher or project manager needs two-step sign-in')
     answer.mockRejectedValueOnce(new Error('Turn Two-Step Sign-In on first.'))

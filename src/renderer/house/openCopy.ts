@@ -42,7 +42,6 @@ export async function suggestChanges(root: Root, bookId: string, role: BookRole,
 export async function takeHandBack(root: Root, book: Pick<HandedBackBook, 'bookId' | 'title' | 'houseName'>) {
   await openHouseBook(root, () => root.api.houseTakeHandBack(book.bookId))
   root.leaveArea()
-  root.clearNotices()
   root.showGoodNews(`“${book.title}” is on your Bookshelf, a book of your own. ${book.houseName} no longer manages it.`)
   void reloadHouseAccess(root)
 }

@@ -38,7 +38,7 @@ export function useReading<T>(load: (root: Root) => Promise<T>): Loaded<T> {
   useEffect(() => {
     const { problem } = loaded
     if (!problem) return
-    root().showNotice(problem)
+    root().showRefusal(problem)
     return () => root().dropNotice(problem)
   }, [root, loaded])
   return loaded

@@ -31,9 +31,10 @@ export function accountSlice({ api, get, set }: SliceTools): AccountSlice {
   let asks = 0
 
   function takeAccount(account: AccountStatus): void {
-    const { closeDialog, clearNotices, dropAccountSettings, dropProfile } = get()
+    const { closeDialog, showNotice, showGoodNews, dropAccountSettings, dropProfile } = get()
     closeDialog()
-    clearNotices()
+    showNotice(null)
+    showGoodNews(null)
     dropAccountSettings()
     dropProfile()
     set({ account, accountEpoch: get().accountEpoch + 1 })

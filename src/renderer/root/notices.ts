@@ -11,8 +11,6 @@ export interface NoticesSlice {
   /** Takes this warning back if it still shows, or the last refusal before the next try. */
   dropNotice(text?: string): void
   showGoodNews(text: string | null): void
-  /** Before a step that will say how it ended: an earlier warning would hide its good news. */
-  clearNotices(): void
 }
 
 export function noticesSlice({ get, set }: SliceTools): NoticesSlice {
@@ -32,6 +30,5 @@ export function noticesSlice({ get, set }: SliceTools): NoticesSlice {
       get().dropNotice()
       set({ goodNews })
     },
-    clearNotices: () => set({ notice: null, goodNews: null }),
   }
 }
