@@ -106,6 +106,8 @@ function paragraph({ style, align, pageBreakBefore, runs }: DocxBlock): string {
     layout.heading && '<w:keepNext/>',
     rtl && '<w:bidi/>',
     `<w:spacing ${layout.spacing ?? 'w:after="0"'} ${DOUBLE_SPACED}/><w:ind ${layout.indent}/>`,
+    // A chapter's number and its title are two headings, which stand together.
+    style === 'h1' && '<w:contextualSpacing/>',
     value('jc', align === 'justify' ? 'both' : (side ?? layout.align)),
   )
   const content = runs.map((one) => run(one, layout.heading, rtl)).join('')

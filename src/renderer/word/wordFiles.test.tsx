@@ -81,6 +81,7 @@ test.each(['markdown', 'classic'] as const)(
     await press('The whole book', 'radio')
     const body = await save()
     expect(body.match(NUMBERED)).toEqual(written)
+    expect(body.match(/(?<=>)Chapter \d(?=<)/g)).toEqual(['Chapter 1', 'Chapter 2', 'Chapter 3'])
     // The one that print leaves out for its empty field.
     expect(body.match(/secret/g)).toHaveLength(1)
 

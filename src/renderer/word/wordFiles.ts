@@ -4,9 +4,11 @@ import type { Node } from '@tiptap/pm/model'
 import { fieldValues } from '../../shared/book/details/fieldValues'
 import type { PageWithText } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
+import { chapterLabel, chapterNumberMap } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
 import { madeFileName } from '../../shared/publish/bookPackage'
 import type { OpenedReview } from '../../shared/reviews/conversation'
+import type { DocxBlock } from '../../shared/word/docxBook'
 import { shownDetails } from '../details/state'
 import { parsePageText } from '../editor/formats/pageText'
 import { valueOfField } from '../editor/model/nodeQueries'
@@ -34,12 +36,12 @@ function fieldReader({ meta }: ProjectRecord): FieldReader {
 async function convertPages<T>(
   book: ProjectRecord,
   pages: PageWithText[],
-  convert: (name: string, doc: Node, readField: FieldReader) => T,
+  convert: (page: PageWithText, doc: Node, readField: FieldReader) => T,
 ): Promise<T[]> {
   const [schema, readField] = [schemaFor(book.format), fieldReader(book)]
   const converted: T[] = []
-  for await (const { name, text } of timeSliced(pages))
-    converted.push(convert(name, parsePageText(text, book.format, schema), readField))
+  for await (const page of timeSliced(pages))
+    converted.push(convert(page, parsePageText(page.text, book.format, schema), readField))
   return converted
 }
 
@@ -56,10 +58,14 @@ export async function exportAsWord(root: Root, choice: WordExportChoice, isWante
   const chosen = (await root.api.readAllChapters()).filter(({ file }) => choice.files.includes(file))
   const [first, second] = chosen
   if (!first) refuse('There is nothing to export.')
-  const pages = await convertPages(book, chosen, (name, doc, readField) => ({
-    name,
-    blocks: wordBlocksFromPage(doc, readField),
-  }))
+  const numbers = chapterNumberMap(book.chapters)
+  const pages = await convertPages(book, chosen, ({ file, name }, doc, readField) => {
+    const number = numbers.get(file)
+    const label = number && chapterLabel(number, book.style)
+    // The number is not in the page's text, and may be all the heading that the chapter has.
+    const head: DocxBlock[] = label ? [{ style: 'h1', runs: [{ text: label }] }] : []
+    return { name, blocks: [...head, ...wordBlocksFromPage(doc, readField)] }
+  })
   const path = isWanted() && (await root.api.exportDocx({ title, author, pages }))
   if (!path) return
 
@@ -72,7 +78,7 @@ export async function exportAsWord(root: Root, choice: WordExportChoice, isWante
 /** Save the open page first. The main process cannot parse a page, so it is given them all as the export writes them. */
 export async function openWordReview(root: Root): Promise<OpenedReview | null> {
   const book = openBook(root)
-  const pages = await convertPages(book, await root.api.readAllChapters(), (name, doc, readField) => ({
+  const pages = await convertPages(book, await root.api.readAllChapters(), ({ name }, doc, readField) => ({
     name,
     paragraphs: wordPiecesFromPage(doc, readField),
   }))
