@@ -54,6 +54,12 @@ test('a translation is made, and stands paragraph by paragraph beside its origin
   await page.getByRole('button', { name: 'Mark Checked' }).click()
   await page.getByText('1 of 1 pages checked').waitFor()
 
+  await translation.getByText('Paragraph 30.').click()
+  await original.locator('.is-partner', { hasText: 'Paragraph 31.' }).waitFor()
+  await keyboard.press('Control+A')
+  await original.locator('.is-partner').waitFor({ state: 'detached' })
+  expect((await original.getByText('Paragraph 2.').boundingBox())!.y).toBeLessThan(0)
+
   await page.getByRole('button', { name: 'Close Compare with Original' }).click()
   await original.waitFor({ state: 'detached' })
   expect(await translation.locator('[style*=translate]').count()).toBe(0)

@@ -161,7 +161,8 @@ export function startParagraphLining(original: Editor, translation: Editor): (()
   let caretBlock: number | undefined
   function followCaret(): void {
     const { doc, selection } = translation.state
-    const place = placesIn(doc)[selection.$head.index(0)] ?? 0
+    // When the whole page is selected, the head stands behind the last block, and no block is its partner.
+    const place = placesIn(doc)[selection.$head.index(0)] ?? -1
     if (place === caretBlock || !translation.view.hasFocus()) return
     caretBlock = place
     // Not inside the transaction that moved the caret.
