@@ -7,10 +7,12 @@ import { useRoot } from '../root/useRoot'
 
 /** "example.com" would be a file beside the page, and a dead link in the e-book. "Sea.md" is such a file. */
 const WEBSITE = /^(?!.*\.md\b)[\w-]+(\.[\w-]+)+(?=[/?#]|$)/i
+/** So would "ada@example.com". */
+const EMAIL = /^[^\s:/?#@]+@[^\s@]+$/
 
 /** An empty address removes the link. Not Tiptap's `setLink`, which silently refuses schemes it does not know. */
 function setLink(editor: Editor, address: string): void {
-  const href = address.replace(WEBSITE, 'https://$&')
+  const href = address.replace(WEBSITE, 'https://$&').replace(EMAIL, 'mailto:$&')
   const chain = editor.chain().extendMarkRange('link').setMeta('preventAutolink', true)
   if (!href) chain.unsetLink()
   else if (!editor.state.selection.empty || editor.isActive('link')) chain.setMark('link', { href })

@@ -85,6 +85,7 @@ test.each([
   ['Low', [4, 4], 'https://a.org', 'Low<https://a.org>'],
   ['Low', [1, 4], 'a.org/b c', '[Low](<https://a.org/b c>)'],
   ['Low', [1, 4], 'Sea.md#b', '[Low](Sea.md#b)'],
+  ['Low', [1, 4], 'ada.b@c.org', '[Low](mailto:ada.b@c.org)'],
   ['[Low water](https://a.org)', [3, 3], 'https://b.org', '[Low water](https://b.org)'],
   ['[Low water](https://a.org)', [3, 3], ' ', 'Low water'],
 ] as const)('the Link dialog on %s at %j, given “%s”', async (page, [from, to], address, expected) => {
