@@ -13,7 +13,8 @@ import { cleanPage } from '../../shared/book/pages/newPage'
 import { FRONT_ORDER, type FrontKind, isFrontKind, type NewPage, type PageSection } from '../../shared/book/pages/pages'
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { DEFAULT_BOOK_STYLE } from '../../shared/bookStyle/bookStyle'
-import { type DraftFixes, type DraftInspection, frontKindOfName } from '../../shared/draft/draft'
+import { frontOpening } from '../../shared/draft/chapters'
+import { type DraftFixes, type DraftInspection, filesOf, frontKindOfName } from '../../shared/draft/draft'
 import { type ImportPlan, inBookOrder, isSection, roleOfFile } from '../../shared/draft/importPlan'
 import type { IncomingPage } from '../../shared/draft/incomingPages'
 import type { DraftPicturesReport } from '../../shared/draft/pictures'
@@ -83,6 +84,7 @@ async function draftContents(work: DraftWork, order: BookOrder): Promise<Content
   const add = (section: PageSection, page: IncomingPage, front?: FrontKind) =>
     pages.push({ ...page, name: nameOrUntitled(page.name), section, front, drafted: true })
   let splitCount = 0
+  const fromWord = new Set(filesOf(draft?.groups ?? []).flatMap(({ path, from }) => (from ? path : [])))
 
   for (const group of inBookOrder(planOf(order).groups)) {
     let part = isSection(group) ? group.part : ''
@@ -100,7 +102,9 @@ async function draftContents(work: DraftWork, order: BookOrder): Promise<Content
       const width = splitCount + incoming.pages.length < 100 ? 2 : 3
       for (const page of incoming.pages) {
         const count = incoming.isSplit ? `${String(++splitCount).padStart(width, '0')} ` : ''
-        add(role, { ...page, name: count + page.name }, front)
+        // A Word chapter is named after its heading, from which the number has just been taken.
+        const title = page.number && fromWord.has(file.path) ? frontOpening(page.text) : undefined
+        add(role, { ...page, name: count + (title && !frontKindOfName(title) ? title : page.name) }, front)
       }
     }
   }

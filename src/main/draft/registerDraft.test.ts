@@ -287,10 +287,11 @@ describe('Word files', () => {
           opening,
           `<w:tbl><w:tr>${cells.join('')}</w:tr></w:tbl>`,
         ],
-        ...[heading('Scanned'), opening, paragraph('13'), opening],
+        ...[heading('Chapter 2: Scanned'), opening, paragraph('13'), opening],
       ]),
     })
     const book = await create(await choose('a.docx'))
+    expect(pageNames(book)).toEqual(['Part One', 'Chapter 1 Dedication', 'Scanned'])
     expect(book.chapters.map(({ kind, file }) => [kind, read(book, file)])).toEqual([
       ['part', '# Part One\n'],
       ['chapter', '# Dedication\n\nIt began.\n\nBoats\n\n12\n\nHull\n'],
