@@ -114,8 +114,10 @@ export async function driveWindow(driver: Browser, name: PageName): Promise<Driv
     },
     async reloading(step) {
       const before = pageIn(frame)
-      await step()
-      await (await vi.waitUntil(() => pageIn(frame) !== before && pageIn(frame), PATIENCE)).waitForLoadState()
+      const replaced = vi.waitUntil(() => pageIn(frame) !== before && pageIn(frame), PATIENCE)
+      // The old page never acknowledges a key that it was still handling when it went.
+      await Promise.race([step(), replaced])
+      await (await replaced).waitForLoadState()
     },
     screenshot: async (path) => void (await frame.screenshot({ path })),
   }
