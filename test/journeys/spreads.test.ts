@@ -19,7 +19,8 @@ test('a box of a default spread is dragged below the margin, and one Undo gives 
     [PAGE]: TEXT,
     'bay.png': greyPng(300, 100),
   })
-  const { page, frame } = await launchApp({ book, settings: { layoutMode: true, edition: 'editor' } })
+  const app = await launchApp({ book, settings: { layoutMode: true, edition: 'editor' } })
+  const { page, frame } = app
   const saved = () => readFileSync(join(book, PAGE), 'utf8')
   const shape = () => page.locator('.board img').evaluate((picture) => picture.clientWidth / picture.clientHeight)
   await page.getByRole('button', { name: 'Show Spread' }).click()
@@ -43,4 +44,8 @@ test('a box of a default spread is dragged below the margin, and one Undo gives 
 
   await frame.keyboard.press('Control+z')
   await expect.poll(saved).toBe(TEXT)
+
+  // In the smallest window, the tools for words leave their room to those that work over a spread.
+  await app.resize(760, 500)
+  for (const tool of ['Redo', 'Send to Editor']) await page.getByRole('toolbar').getByTitle(tool).waitFor()
 })

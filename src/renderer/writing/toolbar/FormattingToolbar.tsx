@@ -54,12 +54,14 @@ export function FormattingToolbar() {
       {setup && <BookSizeBox setup={setup} />}
     </>
   )
+  // Over a spread they do nothing, and leave their room to what works there.
+  const textFold = onSpread ? 6 : undefined
   const groups: (ToolGroup | false | undefined)[] = [
-    { id: 'history', fold: 6, tools: <HistoryTools /> },
-    hasText && onPicture && { id: 'picture', fold: 10, tools: <PictureTools /> },
-    { id: 'paragraph', tools: paragraphTools },
+    { id: 'history', fold: 7, tools: <HistoryTools /> },
+    hasText && onPicture && { id: 'picture', fold: 11, tools: <PictureTools /> },
+    { id: 'paragraph', fold: textFold, tools: paragraphTools },
     !fontChoice && { id: 'font', fold: 'always', tools: <FontBox /> },
-    { id: 'marks', tools: <MarkTools classic={classic} simple={simple} /> },
+    { id: 'marks', fold: textFold, tools: <MarkTools classic={classic} simple={simple} /> },
     { id: 'alignment', fold: 5, tools: <AlignmentTools /> },
     classic
       ? { id: 'classic lists', fold: 4, tools: <ClassicListTools /> }
@@ -70,11 +72,11 @@ export function FormattingToolbar() {
     startsLow && { id: 'text begins', tools: <TextBeginsBox page={startsLow} /> },
     // Over a spread, Writing is the only way to the words, so it stays in sight.
     !simple && onSpread && { id: 'mode', tail: true, tools: <ModeSwitch /> },
-    !simple && { id: setup ? 'page' : 'mode', fold: 7, tail: true, tools: pageTools },
+    !simple && { id: setup ? 'page' : 'mode', fold: 8, tail: true, tools: pageTools },
     isTranslation && { id: 'compare', tail: true, tools: <CompareTool /> },
     // A second row would move the page under the pointer whenever a picture is picked or let go.
-    hasPage && !compared && { id: 'fit', fold: onSpread ? 0 : 9, tail: true, tools: <FitChoice /> },
-    { id: 'output', fold: 8, tail: true, tools: <OutputTools /> },
+    hasPage && !compared && { id: 'fit', fold: onSpread ? 0 : 10, tail: true, tools: <FitChoice /> },
+    { id: 'output', fold: 9, tail: true, tools: <OutputTools /> },
   ]
   return <ToolbarOverflow groups={groups.filter((group) => !!group)} />
 }
