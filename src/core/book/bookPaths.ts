@@ -1,9 +1,9 @@
-import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { folderGoneOnSave } from '../../shared/book/folders'
 import { isBookFile, type ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { isFolder, makeFolder } from '../files/folders'
+import { namesIn } from '../files/freeName'
 import { isInnerPath, realPathInside } from '../files/insideFolder'
 
 function refuseFile(file: unknown): never {
@@ -20,9 +20,9 @@ export async function realPathInBook(root: string, file: string): Promise<string
   return (await realPathInside(root, file)) ?? refuseFile(file)
 }
 
-/** False also for an empty folder: on some systems that is all that a disk leaves behind when it is unplugged. */
+/** False also for an empty folder, which is all that an unplugged disk leaves behind on some systems. */
 export async function hasBookFiles(root: string): Promise<boolean> {
-  return (await readdir(root).catch(() => [])).some((name) => !name.startsWith('.'))
+  return (await namesIn(root)).some((name) => !name.startsWith('.'))
 }
 
 export async function assertBookIsThere(root: string): Promise<void> {

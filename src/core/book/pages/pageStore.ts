@@ -174,7 +174,9 @@ async function save(root: string, file: string, content: string, keepMine: boole
 }
 
 async function failureText(root: string, failure: unknown): Promise<string> {
-  return (await hasBookFiles(root)) ? errorText(failure) : folderGoneOnSave(root)
+  // A folder that may not be listed is there all the same.
+  const isThere = await hasBookFiles(root).catch(() => true)
+  return isThere ? errorText(failure) : folderGoneOnSave(root)
 }
 
 /** Never throws: the result tells the editor what happened. Creates a missing page. */
