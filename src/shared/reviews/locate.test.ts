@@ -65,3 +65,9 @@ test.each([
   const blocks = page(text)
   expect(placeEdits(blocks, [besideOwnWords(blocks, { find, replace })])).toMatchObject([{ status }])
 })
+
+test('a stranger’s thousands of changes of the same words are judged', () => {
+  const blocks = page('er e '.repeat(100_000))
+  const statuses = placeEdits(blocks, Array(5000).fill({ find: 'e', replace: 'er' })).map(({ status }) => status)
+  expect(new Set(statuses)).toEqual(new Set(['ambiguous']))
+})

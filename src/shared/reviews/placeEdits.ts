@@ -36,7 +36,14 @@ export function placeEdits(
   { pairDuplicates = true } = {},
 ): Placement[] {
   const paired = pairDuplicateFinds(blocks, pairDuplicates ? edits : [])
-  const searches = edits.map((edit, index) => search(blocks, edit, paired.get(index)))
+  // One change is often made in thousands of places, and each search goes through the whole page.
+  const places = new Map<string, Places>()
+  const searches = edits.map((edit, index): Search => {
+    const key = JSON.stringify([edit.find, edit.replace, edit.style])
+    const found = places.get(key) ?? placesOf(blocks, edit)
+    places.set(key, found)
+    return judge(edit, found, paired.get(index))
+  })
 
   // A find that lies inside what a made edit inserted is a false match, as with the cut of a moved paragraph.
   // `settled` grows while it is iterated, since an edit that is settled here may settle others.
@@ -87,7 +94,7 @@ export function wouldBePlaced(blocks: readonly TextBlock[], edit: Edit): boolean
   const [at, second] = findPlaces(blocks, find)
   if (!at || second) return false
   const mayBeMade = at.original === replace || (replace.length > find.length && replace.includes(find))
-  return !mayBeMade || search(blocks, edit).result.status === 'placed'
+  return !mayBeMade || judge(edit, placesOf(blocks, edit)).result.status === 'placed'
 }
 
 interface Search {
@@ -97,20 +104,29 @@ interface Search {
   standing: FindPlace[]
 }
 
-function search(blocks: readonly TextBlock[], edit: Edit, pairedPlace?: FindPlace): Search {
-  if (edit.style) return { edit, result: locateParagraph(blocks, edit.find), standing: [] }
-  const result: FindResult = pairedPlace ? { status: 'placed', at: pairedPlace } : locateFind(blocks, edit.find)
+interface Places {
+  result: FindResult
+  /** Of the replacement. */
+  standing: FindPlace[]
+  /** Those of `standing` in which the edit may have been made. */
+  made: FindPlace[]
+}
+
+function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
+  if (edit.style) return { result: locateParagraph(blocks, edit.find), standing: [], made: [] }
+  const result = locateFind(blocks, edit.find)
   const standing = onlyCutsParagraphs(edit) ? [] : findPlaces(blocks, edit.replace)
+  const found = result.status === 'placed' ? [result.at] : findPlaces(blocks, edit.find)
+  return { result, standing, made: madeAround(edit, found, standing) }
+}
+
+function judge(edit: Edit, { result, standing, made }: Places, pairedPlace?: FindPlace): Search {
   if (result.status === 'not_found')
     return { edit, result: standing.length === 1 ? { status: 'accepted' } : result, standing }
-
-  const found = result.status === 'placed' ? [result.at] : findPlaces(blocks, edit.find)
-  const around = found.flatMap((at) => {
-    const place = holderOf(standing, at)
-    return place && isMade(edit, at, place) ? place : []
-  })
-  if (result.status === 'ambiguous') return { edit, result, standing: around }
-  return around.length > 0 ? { edit, result: { status: 'accepted' }, standing: around } : { edit, result, standing }
+  if (result.status === 'ambiguous' && !pairedPlace) return { edit, result, standing: made }
+  const around = pairedPlace ? madeAround(edit, [pairedPlace], made) : made
+  if (around.length > 0) return { edit, result: { status: 'accepted' }, standing: around }
+  return { edit, result: pairedPlace ? { status: 'placed', at: pairedPlace } : result, standing }
 }
 
 /** The replacement of such an edit is on the page both before and after, so finding it proves nothing. */
@@ -119,6 +135,14 @@ function onlyCutsParagraphs({ find, replace }: Edit): boolean {
   let kept = 0
   for (const paragraph of before) if (paragraph === after[kept]) kept++
   return kept === after.length
+}
+
+/** The places of the replacement that hold one of the found places, and so may be this edit's work. */
+function madeAround(edit: Edit, found: readonly FindPlace[], standing: readonly FindPlace[]): FindPlace[] {
+  return found.flatMap((at) => {
+    const place = holderOf(standing, at)
+    return place && isMade(edit, at, place) ? place : []
+  })
 }
 
 /** An equally long place counts only as written: loosely, a change of quotes or italics would always look made. */

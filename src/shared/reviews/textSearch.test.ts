@@ -4,7 +4,9 @@ import { textSearch } from './textSearch'
 
 test('however often a text is searched, the answers are those of a plain search', () => {
   const text = fc.array(fc.constantFrom('aaaaaaaaaaaaaaaaaaaaaaa', 'ab', 'a', 'ש'), { minLength: 20, maxLength: 60 })
-  const cuts = fc.array(fc.tuple(fc.nat(), fc.nat(60)), { minLength: 40, maxLength: 40 })
+  // Enough of each length that all of the indexes are made.
+  const length = fc.oneof(fc.integer({ min: 4, max: 9 }), fc.integer({ min: 10, max: 21 }), fc.nat(60))
+  const cuts = fc.array(fc.tuple(fc.nat(), length), { minLength: 60, maxLength: 60 })
   fc.assert(
     fc.property(text, cuts, (parts, cuts) => {
       const text = parts.join('')

@@ -1,7 +1,9 @@
 // Searching one text thousands of times, as a review does with a draft that was never split into chapters.
 
-/** The index holds a hash for every piece of this length that the text is cut into. */
-const PIECE = 12
+/** Each index tells where the pieces of one length stand. Long ones are rarer, short ones serve short words. */
+const PIECES = [12, 6, 3]
+/** How far into the words a rare piece is looked for. */
+const PROBE = 32
 /** Building the index costs about as much as this many scans. */
 const SCANS_BEFORE_INDEX = 8
 
@@ -9,13 +11,13 @@ const SCANS_BEFORE_INDEX = 8
 export type TextSearch = (words: string) => number[]
 
 export function textSearch(text: string): TextSearch {
-  let scans = 0
-  let indexed: TextSearch | undefined
+  const indexes = PIECES.map((length) => ({ length, scans: 0, search: undefined as TextSearch | undefined }))
   return (words) => {
     // Shorter words may hold no whole piece.
-    if (words.length < 2 * PIECE - 1 || scans++ < SCANS_BEFORE_INDEX) return scan(text, words)
-    indexed ??= indexedSearch(text)
-    return indexed(words)
+    const index = indexes.find(({ length }) => words.length >= 2 * length - 1)
+    if (!index || index.scans++ < SCANS_BEFORE_INDEX) return scan(text, words)
+    index.search ??= indexedSearch(text, index.length)
+    return index.search(words)
   }
 }
 
@@ -31,30 +33,42 @@ function scan(text: string, words: string): number[] {
   return starts
 }
 
-function hashOfPiece(text: string, start: number): number {
-  let hash = 0
-  for (let at = start; at < start + PIECE; at++) hash = Math.imul(hash + text.charCodeAt(at), 0x9e3779b1)
-  return hash >>> 8
-}
-
-/** Wherever the words stand, a piece of the text begins within their first `PIECE` characters. */
-function indexedSearch(text: string): TextSearch {
-  const pieces = Math.floor(text.length / PIECE)
+function indexedSearch(text: string, length: number): TextSearch {
+  const pieces = Math.floor(text.length / length)
   // A hash table with chains: `earlier` leads from a piece to the one before it in the same bucket.
   const buckets = new Int32Array(2 * pieces + 1).fill(-1)
+  const counts = new Int32Array(buckets.length)
   const earlier = new Int32Array(pieces)
+  function bucketOf(text: string, start: number): number {
+    let hash = 0
+    for (let at = start; at < start + length; at++) hash = Math.imul(hash + text.charCodeAt(at), 0x9e3779b1)
+    return (hash >>> 8) % buckets.length
+  }
   for (let piece = 0; piece < pieces; piece++) {
-    const bucket = hashOfPiece(text, piece * PIECE) % buckets.length
+    const bucket = bucketOf(text, piece * length)
     earlier[piece] = buckets[bucket] ?? -1
     buckets[bucket] = piece
+    counts[bucket] = (counts[bucket] ?? 0) + 1
+  }
+
+  /** Wherever the words stand, a piece begins at one of any `length` offsets in a row. Returns where the rarest do. */
+  function rarestOffset(words: string): number {
+    let [rarest, fewest] = [0, Infinity]
+    for (let offset = 0; offset <= Math.min(words.length - 2 * length + 1, PROBE); offset++) {
+      let count = 0
+      for (let at = offset; at < offset + length; at++) count += counts[bucketOf(words, at)] ?? 0
+      if (count < fewest) [rarest, fewest] = [offset, count]
+    }
+    return rarest
   }
 
   return (words) => {
     const found: number[] = []
-    for (let offset = 0; offset < PIECE; offset++) {
-      let piece = buckets[hashOfPiece(words, offset) % buckets.length] ?? -1
+    const first = rarestOffset(words)
+    for (let offset = first; offset < first + length; offset++) {
+      let piece = buckets[bucketOf(words, offset)] ?? -1
       for (; piece >= 0; piece = earlier[piece] ?? -1) {
-        const start = piece * PIECE - offset
+        const start = piece * length - offset
         if (start >= 0 && text.startsWith(words, start)) found.push(start)
       }
     }
