@@ -9,6 +9,7 @@ import {
   setPageSpaced,
   setPageStart,
   setPageStatus,
+  setPageStatuses,
 } from '../../core/book/settings/pageMarks'
 import type { PageChoice } from '../../shared/book/pages/pageChoices'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -48,6 +49,7 @@ export function registerPageCommands({ book, handle, window }: Host, marks: Kept
   handle('set-page-side', (file, side) => setPageSide(current(), file, side).then(adopt))
   handle('set-page-spaced', (file, spaced) => setPageSpaced(current(), file, spaced).then(adopt))
   handle('set-page-status', (file, status) => setPageStatus(current(), file, status).then(adopt))
+  handle('set-page-statuses', (statuses) => setPageStatuses(current(), statuses).then(adopt))
 
   handle('set-page-left-out', async (file, leftOut) => {
     const project = await setPageLeftOut(current(), file, leftOut)

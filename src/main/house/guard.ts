@@ -39,6 +39,8 @@ const PART_OF: Record<BookChanges, Rule> & Partial<Record<keyof Requests, Rule>>
   'restore-snapshot': textUnlessPrivate,
   'delete-chapter': textUnlessPrivate,
   'set-page-status': textUnlessPrivate,
+  'set-page-statuses': ([statuses], { folders }) =>
+    Object.keys(asRecord(statuses)).every((file) => isPrivateFile(folders, file)) ? [] : ['text'],
   'create-page': ([page]) => (asRecord(page).section === 'journal' ? [] : ['text']),
   // Under a name without the underscore, a working page would become one of the book's.
   'rename-chapter': ([file, name], { folders }) =>

@@ -1,11 +1,14 @@
 // A page with changes to decide has the status `review`, and gets its own status back when all are decided.
 import { fileAfter } from '../../shared/book/pages/pageRecords'
-import { PAGE_STATUSES, type PageMove } from '../../shared/book/pages/pages'
+import { PAGE_STATUSES, type PageMove, type PageStatus } from '../../shared/book/pages/pages'
 import { allPages } from '../../shared/book/project'
 import { makeQueue } from '../../shared/queue'
 import { asRecord, oneOf, parseJson } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { areaState, perBook } from '../root/areaState'
+
+/** From one request to the next. Each reads the whole book, and Accept All in Book finishes page after page. */
+const REST_MS = 1000
 
 interface PageMarks {
   mark(file: string): void
@@ -22,7 +25,9 @@ export const pageMarksOf = areaState<PageMarks>(({ root }) => {
   const key = `review.statusBefore:${folder}`
   let before = asRecord(parseJson(readLocal(key) ?? ''))
   let marked: ReadonlySet<string> = new Set()
-  // Each step must see the status that the one before it has set.
+  /** The pages to mark or unmark in the next request. */
+  let due = new Map<string, boolean>()
+  // Each step must see the statuses that the one before it has set.
   const inQueue = makeQueue()
 
   function store(statuses: Record<string, unknown>): void {
@@ -32,14 +37,28 @@ export const pageMarksOf = areaState<PageMarks>(({ root }) => {
   }
 
   function setMark(file: string, on: boolean): void {
-    inQueue(async () => {
-      const { project, bookSession } = root()
-      const page = project && project.folder === folder && allPages(project).find((page) => page.file === file)
-      if (!page || (on && page.status === 'review')) return
-      const own = oneOf(PAGE_STATUSES, before[file]) ?? null
-      store({ ...before, [file]: on ? (page.status ?? null) : undefined })
-      if (on || page.status === 'review') await bookSession.setPageStatus(file, on ? 'review' : own)
-    }).catch(() => {})
+    if (due.size === 0) {
+      inQueue(setDueMarks).catch(() => {})
+      void inQueue(() => new Promise((rested) => setTimeout(rested, REST_MS)))
+    }
+    due.set(file, on)
+  }
+
+  async function setDueMarks(): Promise<void> {
+    const marks = due
+    due = new Map()
+    const { project, bookSession } = root()
+    if (!project || project.folder !== folder) return
+    const kept = { ...before }
+    const statuses: Record<string, PageStatus | null> = {}
+    for (const { file, status } of allPages(project)) {
+      const on = marks.get(file)
+      if (on === undefined || (on && status === 'review')) continue
+      if (on || status === 'review') statuses[file] = on ? 'review' : (oneOf(PAGE_STATUSES, before[file]) ?? null)
+      kept[file] = on ? (status ?? null) : undefined
+    }
+    store(kept)
+    if (Object.keys(statuses).length > 0) await bookSession.setPageStatuses(statuses)
   }
 
   return {
@@ -57,6 +76,7 @@ export const pageMarksOf = areaState<PageMarks>(({ root }) => {
 
     followMoves(moves) {
       marked = new Set([...marked].map((file) => fileAfter(moves, file)))
+      due = new Map([...due].map(([file, on]) => [fileAfter(moves, file), on]))
       store(Object.fromEntries(Object.entries(before).map(([file, status]) => [fileAfter(moves, file), status])))
     },
   }

@@ -292,7 +292,7 @@ test('accepting a change never hides the author’s own, saved or not', async ()
   await app.save()
   expect(await app.changedSinceSent()).toEqual(['Ebb', expect.stringContaining('Flood')])
 
-  await userEvent.click(screen.getByRole('button', { name: /^Status of Ebb: Changed since version 1/ }))
+  await userEvent.click(await screen.findByRole('button', { name: /^Status of Ebb: Changed since version 1/ }))
   await userEvent.click(await screen.findByText('Seen: takes the yellow off until the page changes again'))
   await shows('Since it went: 1 page changed, marked yellow.')
 })

@@ -66,6 +66,8 @@ export const requests = {
   'set-page-side': bookChange<(file: string, side?: PageSide | null) => ProjectRecord>(),
   'set-page-spaced': bookChange<(file: string, spaced: boolean) => ProjectRecord>(),
   'set-page-status': bookChange<(file: string, status?: PageStatus | null) => ProjectRecord>(),
+  /** For a whole review, which may change hundreds of pages. One that is gone by then is passed over. */
+  'set-page-statuses': bookChange<(statuses: Record<string, PageStatus | null>) => ProjectRecord>(),
   'set-page-left-out': bookChange<(file: string, leftOut: boolean) => ProjectRecord>(),
   'set-page-numbered': bookChange<(file: string, numbered: boolean) => ProjectRecord>(),
   /** `left`: whether opening on a left-hand page may be offered. */

@@ -9,6 +9,7 @@ import {
   setPageSpaced,
   setPageStart,
   setPageStatus,
+  setPageStatuses,
 } from './pageMarks'
 
 const [A, PART, TITLE] = ['Chapters/A.md', 'Chapters/Part.md', 'Chapters/0 Title.md']
@@ -49,4 +50,11 @@ test('the prologue follows the front matter, also where no order is stored, and 
   expect(pageNames(after)).toEqual(['0 Title', 'B', 'A', 'Part'])
   expect(after.chapters[1]).toEqual({ file: 'Chapters/B.md', name: 'B', kind: 'prologue' })
   await expect(setPageKind(project, A, 'prologue')).rejects.toThrow('This book has a prologue already.')
+})
+
+test('the statuses of several pages are set at once, and a page that is gone gets none', async () => {
+  const { project, stored } = await book()
+  await setPageStatus(project, PART, 'work')
+  await setPageStatuses(project, { [A]: 'review', [PART]: null, 'Chapters/Gone.md': 'done', 'Cover/a.md': 'done' })
+  expect(stored().status).toEqual({ [A]: 'review' })
 })

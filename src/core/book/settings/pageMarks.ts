@@ -13,10 +13,10 @@ import {
   readsAsChapter,
   SIDE_KINDS,
 } from '../../../shared/book/pages/pages'
-import { bookPage, orderOf, type ProjectRecord } from '../../../shared/book/project'
+import { allPages, bookPage, orderOf, type ProjectRecord } from '../../../shared/book/project'
 import { refuse } from '../../../shared/errors'
-import { oneOf } from '../../../shared/values'
-import { changePage } from '../loadProject'
+import { asRecord, oneOf } from '../../../shared/values'
+import { changePage, changePages } from '../loadProject'
 import { readProject } from '../readProject'
 import { updateBookJson } from './bookJsonFile'
 
@@ -82,6 +82,24 @@ export function setPageStatus(project: ProjectRecord, file: string, status: unkn
   return mark(project, file, undefined, (book, file) => ({
     status: withValue(book.status, file, oneOf(PAGE_STATUSES, status)),
   }))
+}
+
+/** Passes over what is no page of the book, or no longer. */
+export function setPageStatuses({ folder: root }: ProjectRecord, statuses: unknown): Promise<ProjectRecord> {
+  const wanted = new Map(Object.entries(asRecord(statuses)))
+  return changePages(root, async (project) => {
+    const files = allPages(project).flatMap(({ file }) => (wanted.has(file) ? file : []))
+    await updateBookJson(root, (book) => {
+      const status = new Map(Object.entries(book.status ?? {}))
+      for (const file of files) {
+        const value = oneOf(PAGE_STATUSES, wanted.get(file))
+        if (value) status.set(file, value)
+        else status.delete(file)
+      }
+      return { ...book, status: Object.fromEntries(status) }
+    })
+    return readProject(root)
+  })
 }
 
 export function setPageLeftOut(project: ProjectRecord, file: string, leftOut: unknown): Promise<ProjectRecord> {

@@ -223,6 +223,7 @@ export class BookSession {
   readonly setPageSide = this.adopting((api) => api.setPageSide)
   readonly setPageSpaced = this.adopting((api) => api.setPageSpaced)
   readonly setPageStatus = this.adopting((api) => api.setPageStatus)
+  readonly setPageStatuses = this.adopting((api) => api.setPageStatuses)
   readonly setPageNumbered = this.adopting((api) => api.setPageNumbered)
   readonly setPageLeftOut = this.adopting((api) => api.setPageLeftOut)
   readonly setPageSetup = this.adopting((api) => api.setPageSetup)
