@@ -24,12 +24,14 @@ export async function takeReview(
   arrival: ReviewArrival,
 ): Promise<OpenedReview> {
   const opened = await openEditorReview(project, review, { bold: (await settings.get()).outsideBold, ...arrival })
-  return changePages(opened.project.folder, async (now) => {
+  const latest = changePages(opened.project.folder, async (now) => {
     const stored = await loadConversation(now.folder, opened.conversationId)
     const files = new Map(stored && editsOf(stored).map(({ id, file }) => [id, file]))
     const edits = opened.edits.map((edit) => ({ ...edit, file: files.get(edit.id) ?? edit.file }))
     return { ...opened, edits, project: book.adoptIfCurrent(now) }
   })
+  // The review is in the book by now. Were it reported as failed, it would be opened a second time.
+  return latest.catch(() => ({ ...opened, project: book.adoptIfCurrent(opened.project) }))
 }
 
 /** Asks the author whether to arrange the chapters as the editor did. */

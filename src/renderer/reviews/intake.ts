@@ -1,4 +1,4 @@
-// How a review comes into the open book. Whatever its source, it goes through `applyArrivedReview`.
+// How a review comes into the open book. Whatever its source, it goes through `takeIn`.
 
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { ProjectRecord } from '../../shared/book/project'
