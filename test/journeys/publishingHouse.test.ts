@@ -58,7 +58,7 @@ test('a book goes into a house, to its editor and its author, and is handed back
   await press(eli, 'Check for updates')
   await sees(eli, 'Gull Books put you on “Low Water”')
   await press(eli, 'Go to Gull Books')
-  await press(eli, 'Open “Low Water” to read')
+  await press(eli, 'Open read-only: “Low Water”')
   await sees(eli, 'Read-only: the Text is free to check out.')
   expect(await axeFaults(eli.page)).toEqual([])
   await press(eli, 'Check Out')

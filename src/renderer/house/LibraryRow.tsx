@@ -188,7 +188,7 @@ function RowButtons({ row, held, checkingIn, setCheckingIn, reload }: Props & { 
   if (closed)
     return (
       <Button
-        aria-label={`Open “${title}”`}
+        aria-label={`Open book “${title}”`}
         title="Open it to read: nothing more is done to it"
         onClick={() => viewBook(run, id)}
       >
@@ -199,7 +199,7 @@ function RowButtons({ row, held, checkingIn, setCheckingIn, reload }: Props & { 
   const [label, name, hint] =
     held.length > 0
       ? ['Open', `Open “${title}”`, `Open your copy: the ${partsSaid(held)} is checked out to you`]
-      : ['Open Read-Only', `Open “${title}” to read`, 'Open it to read: nothing is checked out']
+      : ['Open Read-Only', `Open read-only: “${title}”`, 'Open it to read: nothing is checked out']
   return (
     <>
       <Button aria-label={name} title={hint} onClick={() => open('open', [])}>

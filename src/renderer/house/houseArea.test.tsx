@@ -108,7 +108,7 @@ describe('staff', () => {
     await userEvent.click(request)
     await shows('Asked maya to check in the Text of “Low Water”.')
     await waitFor(() => expect(request).toHaveTextContent('Asked'))
-    await button('Open “Low Water” to read')
+    await button('Open read-only: “Low Water”')
     expect(request).toBeDisabled()
 
     await maya.answerRequest((await maya.records(HOUSE_ID))![0]!.parts[0]!.requests[0]!.id, 'denied')
@@ -122,7 +122,7 @@ describe('staff', () => {
     await house.as(MANAGER).assignPart(id, PROOFREADER, 'proofreader', 'text', false)
     const { root } = await areaOf(house, PROOFREADER)
     await button('Suggest changes to “Low Water”')
-    await press('Open “Low Water” to read')
+    await press('Open read-only: “Low Water”')
     await shows('No due date.')
     expect(screen.queryByRole('button', { name: 'Check Out' })).toBeNull()
 
