@@ -404,6 +404,9 @@ test('a change counts as accepted only once its page is saved, and comes back wi
   await press('Use the Other Version')
   await shows('2 still to decide')
   await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(1))
+  // Without words of her own the page would quietly take the other text, if that is seen before the change is accepted.
+  const { editor } = app.root()
+  act(() => void editor.commands.insertContentAt(editor.state.doc.content.size - 1, ' Mine.'))
   app.book.write({ [EBB]: `${FILES[EBB]}\nAgain.\n` })
   await press('Accept All on Page')
   await press('Keep Mine')
