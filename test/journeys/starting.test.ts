@@ -1,7 +1,8 @@
-import { chmodSync, readFileSync } from 'node:fs'
+import { chmodSync, cpSync, readFileSync, rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { OUT_FOLDER } from '../support/builtApp'
 import { freePort, PATIENCE } from '../support/drivenWindow'
 import { type AppProcess, launchApp, spawnApp } from '../support/launchApp'
 import { tempFolder } from '../support/tempFolder'
@@ -44,6 +45,15 @@ test('without a display it says so, and can still show its window in a picture',
   expect(app.output()).toMatch(/^There is no display.*\n$/)
   const png = readFileSync(file)
   expect([png.toString('latin1', 1, 4), png.readUInt32BE(16)]).toEqual(['PNG', 1360])
+})
+
+test('a browser that may not read the application’s files opens its window all the same', async () => {
+  const outFolder = join(tempFolder(), 'out')
+  cpSync(OUT_FOLDER, outFolder, { recursive: true })
+  rmSync(join(outFolder, 'pages/start.html'))
+  const app = await launchApp({ outFolder })
+  await app.chooseMenu('File')
+  await app.menuItem('Open Book…').waitFor()
 })
 
 test('a second copy runs beside the first, which keeps the lasting storage', async () => {

@@ -1,5 +1,7 @@
 // A window of the browser with the frame page in it, which draws the menu bar, the boxes and the file dialogs.
 
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { Refusal } from '../../shared/errors'
 import { FRAME_ADDRESS, FRAME_ORIGIN } from './addresses'
 import type { FrameCalls, FrameRequests, FrameState } from './calls'
@@ -47,7 +49,28 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
   let frame: Remote<FrameCalls>
   let letPageIn: () => void
 
-  async function load() {
+  const fillIn = (html: string) =>
+    // The theme too, or the first paint would be light until `update` arrives.
+    html.replaceAll('{origin}', FRAME_ORIGIN).replace('{page}', options.page).replace('{theme}', state.theme)
+
+  const goToFrame = () => session.tell('Page.navigate', { url: FRAME_ADDRESS })
+
+  /** Writes the frame into the start page: going to an address of its own would cost another process. */
+  async function writeFrame() {
+    const html = fillIn(readFileSync(join(options.outFolder, 'pages', new URL(FRAME_ADDRESS).pathname), 'utf8'))
+    const write = `document.write(${JSON.stringify(html)}); document.close(); 'written'`
+    const expression = `if (isSecureContext) { ${write} } else location.href`
+    const outcome = async () => (await session.ask('Runtime.evaluate', { expression })).result.value
+    const arrived = nextEvent(session, 'Page.frameNavigated')
+    arrived.catch(() => {})
+    let page = await outcome()
+    // The start page is still on its way.
+    if (page === 'about:blank') page = await arrived.then(outcome)
+    // A browser that may not read our files shows an error page instead.
+    if (page !== 'written') goToFrame()
+  }
+
+  async function load(showFrame: () => unknown) {
     const { sessionId } = await browser.ask('Target.attachToTarget', { targetId, flatten: true })
     session = browser.child(sessionId)
     // The frame requests its page at once, but the response is held until the application is ready.
@@ -56,8 +79,8 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
       outFolder: options.outFolder,
       origin: FRAME_ORIGIN,
       mayShow: (address) => address === FRAME_ADDRESS || (address === options.page && pageWanted),
-      // The theme too, or the first paint would be light until `update` arrives.
-      fillIn: (html) => html.replace('{page}', options.page).replace('{theme}', state.theme),
+      fillIn,
+      anyOrigin: true,
     })
     holdClose(session, options.onCloseAsked)
     watchForPage(session, targetId, options.onPage)
@@ -65,13 +88,18 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
       whenEnded(session, () => reject(new Refusal('The window closed before it was ready.')))
       const requests: FrameRequests = { ...disk, ...options.requests, resized: place.keepLeastSize }
       frame = remote(openLine(session, { name: 'toShell', frameId: targetId, asUser: true, onOpen }, serving(requests)))
-      session.tell('Page.navigate', { url: FRAME_ADDRESS })
+      Promise.resolve(showFrame()).catch(reject)
     })
     frame.tell('update', state)
-    // Or the mouse's back button would lead to the blank page.
+    // Or the mouse's back button would lead to the start page.
     session.tell('Page.resetNavigationHistory')
     // The page has gone with the frame; a new frame offers to load it again.
-    session.on('Inspector.targetCrashed', () => revive(sessionId).then(load).then(takeKeys).catch(destroy))
+    session.on('Inspector.targetCrashed', () =>
+      revive(sessionId)
+        .then(() => load(goToFrame))
+        .then(takeKeys)
+        .catch(destroy),
+    )
   }
 
   /** After a crash the browser has the keyboard, and would treat the Reload shortcut as a close. */
@@ -93,7 +121,7 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
 
   const destroy = () => browser.tell('Target.closeTarget', { targetId })
 
-  await load()
+  await load(writeFrame)
   nextEvent(browser, 'Target.targetDestroyed', (event) => event.targetId === targetId).then(onClosed, onClosed)
 
   return {

@@ -40,6 +40,8 @@ export interface Site {
   origin: string
   /** Whether a frame may go to this address. */
   mayShow(address: string): boolean | Promise<boolean>
+  /** Documents of any origin may load these files. */
+  anyOrigin?: boolean
   /** Completes a document before it is served. */
   fillIn?(html: string): string
   schemes?: Record<string, SchemeHandler>
@@ -50,7 +52,7 @@ export function serveRequests(session: Session, site: Site): void {
     const { requestId } = paused
     try {
       const resource = await resourceFor(paused, site)
-      if (resource) await session.ask('Fetch.fulfillRequest', { requestId, ...(await responseOf(resource)) })
+      if (resource) await session.ask('Fetch.fulfillRequest', { requestId, ...(await responseOf(resource, site)) })
       // An aborted navigation leaves the document where it is; any other failure would show an error page.
       else session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     } catch {
@@ -80,12 +82,13 @@ function builtFile(pathname: string, { outFolder, fillIn }: Site): Resource {
   return { status: 200, type: typeOf(pathname), body }
 }
 
-async function responseOf(resource: Resource) {
+async function responseOf(resource: Resource, { anyOrigin }: Site) {
   const { status, type, body = new Uint8Array() } = 'file' in resource ? await readResource(resource.file) : resource
   const responseHeaders = [
     { name: 'Content-Type', value: type ?? 'application/octet-stream' },
     // The same address is another picture once another book is open.
     { name: 'Cache-Control', value: 'no-store' },
+    ...(anyOrigin ? [{ name: 'Access-Control-Allow-Origin', value: '*' }] : []),
   ]
   if (body.length > LARGEST_RESOURCE) return { responseCode: 413, responseHeaders, body: '' }
   return { responseCode: status, responseHeaders, body: toBase64(body) }

@@ -61,7 +61,14 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
   const openings = workUnderWay()
   const hidden = hiddenPages(outFolder)
   const profile = await claimProfile(dataFolder)
-  const browser = windowBrowser({ profile, headless, debugPort, onStray: () => lifecycle?.onActivate(), onDied })
+  const browser = windowBrowser({
+    outFolder,
+    profile,
+    headless,
+    debugPort,
+    onStray: () => lifecycle?.onActivate(),
+    onDied,
+  })
   let first = options.firstWindow && browser.open(options.firstWindow)
   // `openWindow` reports its failure.
   first?.catch(() => {})

@@ -3,6 +3,8 @@
 
 import { spawn } from 'node:child_process'
 import { createServer } from 'node:net'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import type { Protocol } from 'devtools-protocol'
 import { refuse } from '../../shared/errors'
 import { makeQueue } from '../../shared/queue'
@@ -16,16 +18,18 @@ import { windowPlace } from './windowPlace'
 
 const OPEN_WAIT = 30_000
 const TARGET_EVENTS = ['Target.targetCreated', 'Target.targetInfoChanged'] as const
-/** What a window of ours shows, from its making on. */
-const OWN_ADDRESSES = ['about:blank', 'data:', FRAME_ADDRESS, 'devtools:', PRINT_DIALOG]
+const START_PAGE = 'pages/start.html'
+/** What a window of ours shows later on. */
+const OWN_ADDRESSES = ['about:blank', FRAME_ADDRESS, 'devtools:', PRINT_DIALOG]
 
-/** A window of the browser, with a blank page in it. */
+/** A window of the browser, with the start page in it. */
 export interface BrowserWindow {
   browser: Session
   targetId: string
 }
 
 interface Options {
+  outFolder: string
   profile: string
   headless: boolean
   debugPort?: number
@@ -35,11 +39,20 @@ interface Options {
   onDied(): void
 }
 
-export function windowBrowser({ profile, headless, debugPort, onStray, onDied }: Options) {
+export function windowBrowser({ outFolder, profile, headless, debugPort, onStray, onDied }: Options) {
   const inTurn = makeQueue()
   let running: Browser | undefined
   let opened = 0
   const flags = headless ? ['--headless', '--screen-info={1920x1200}'] : ['--class=folvane-penmark']
+
+  /** On the disk, since nothing serves requests yet. The token identifies the window that we asked for. */
+  const startAddress = ({ title }: WindowLook, token: string) =>
+    `${pathToFileURL(join(outFolder, START_PAGE))}?${encodeURIComponent(title)}${token}`
+
+  const windowFlags = (look: WindowLook, token: string) => [
+    `--app=${startAddress(look, token)}`,
+    `--window-size=${look.size.width},${look.size.height}`,
+  ]
 
   async function launch(firstWindow: string[]): Promise<Browser> {
     await running?.close()
@@ -47,10 +60,13 @@ export function windowBrowser({ profile, headless, debugPort, onStray, onDied }:
     return launchBrowser(profile, [...flags, ...portFlags, ...firstWindow])
   }
 
+  const isOwn = (url: string) =>
+    url === '' || url.includes(`${START_PAGE}?`) || OWN_ADDRESSES.some((own) => url.startsWith(own))
+
   function closeStrays(browser: Session) {
     for (const event of TARGET_EVENTS)
       browser.on(event, ({ targetInfo: { type, url, targetId } }) => {
-        if (type !== 'page' || url === '' || OWN_ADDRESSES.some((own) => url.startsWith(own))) return
+        if (type !== 'page' || isOwn(url)) return
         browser.tell('Target.closeTarget', { targetId })
         onStray()
       })
@@ -68,7 +84,7 @@ export function windowBrowser({ profile, headless, debugPort, onStray, onDied }:
   async function openFurther(browser: Session, look: WindowLook, token: string): Promise<BrowserWindow> {
     const found = targetWith(browser, token)
     // A second start hands its command line to the running browser and ends. A headless browser takes none.
-    if (headless) browser.tell('Target.createTarget', { url: blankPage(look, token), newWindow: true })
+    if (headless) browser.tell('Target.createTarget', { url: startAddress(look, token), newWindow: true })
     else
       spawn(findBrowser(), [...browserFlags(profile), ...windowFlags(look, token)], {
         stdio: 'ignore',
@@ -89,18 +105,6 @@ export function windowBrowser({ profile, headless, debugPort, onStray, onDied }:
     open: (look: WindowLook) => inTurn(() => open(look)),
     close: () => inTurn(() => running?.close()),
   }
-}
-
-function windowFlags(look: WindowLook, token: string): string[] {
-  return [`--app=${blankPage(look, token)}`, `--window-size=${look.size.width},${look.size.height}`]
-}
-
-/**
- * A `data:` URL, since nothing serves requests yet. Until a page has loaded, the title bar shows "_" and the URL's
- * path, so the path is the title. The token identifies the window that we asked for.
- */
-function blankPage({ title }: WindowLook, token: string): string {
-  return `data:${title.replace(/[^\w ()]/g, '')}?,${token}`
 }
 
 function targetWith(browser: Session, token: string): Promise<string> {
