@@ -53,11 +53,17 @@ function indexedSearch(text: string, length: number): TextSearch {
 
   /** Wherever the words stand, a piece begins at one of any `length` offsets in a row. Returns where the rarest do. */
   function rarestOffset(words: string): number {
-    let [rarest, fewest] = [0, Infinity]
-    for (let offset = 0; offset <= Math.min(words.length - 2 * length + 1, PROBE); offset++) {
-      let count = 0
-      for (let at = offset; at < offset + length; at++) count += counts[bucketOf(words, at)] ?? 0
-      if (count < fewest) [rarest, fewest] = [offset, count]
+    const last = Math.min(words.length - 2 * length + 1, PROBE)
+    const standing = Array.from({ length: last + length }, (_, at) => counts[bucketOf(words, at)] ?? 0)
+    let count = 0
+    for (let at = 0; at < length; at++) count += standing[at] ?? 0
+    let [rarest, fewest] = [0, count]
+    for (let offset = 1; offset <= last; offset++) {
+      count += (standing[offset + length - 1] ?? 0) - (standing[offset - 1] ?? 0)
+      if (count < fewest) {
+        rarest = offset
+        fewest = count
+      }
     }
     return rarest
   }
