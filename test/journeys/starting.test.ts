@@ -2,6 +2,7 @@ import { chmodSync, cpSync, readFileSync, rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { encode } from '../../src/desktop/chromium/cbor'
 import { OUT_FOLDER } from '../support/builtApp'
 import { freePort, PATIENCE } from '../support/drivenWindow'
 import { type AppProcess, launchApp, spawnApp } from '../support/launchApp'
@@ -10,7 +11,7 @@ import { tempFolder } from '../support/tempFolder'
 /** Answers every command on the pipe as version 120 would answer the first. */
 const OLD_BROWSER = `#!${process.execPath}
 const fs = require('node:fs')
-fs.writeSync(4, JSON.stringify({ id: 1, result: { product: 'Chrome/120.0.1' } }) + '\\0')
+fs.writeSync(4, Buffer.from('${encode({ id: 1, result: { product: 'Chrome/120.0.1' } }).toString('hex')}', 'hex'))
 setTimeout(() => {}, 200)`
 
 async function takenPort(): Promise<string> {

@@ -74,7 +74,7 @@ export function browserEnvironment(profile: string): NodeJS.ProcessEnv {
 
 export async function launchBrowser(profile: string, flags: string[]): Promise<Browser> {
   const program = findBrowser()
-  const child = spawn(program, [...browserFlags(profile), '--remote-debugging-pipe', ...flags], {
+  const child = spawn(program, [...browserFlags(profile), '--remote-debugging-pipe=cbor', ...flags], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     env: browserEnvironment(profile),
     // Ctrl+C in the terminal must not kill the browser before the page has saved. It exits when the pipe closes.

@@ -1,7 +1,8 @@
-// The browser's debugging protocol over its pipe: JSON messages, each ended by a zero byte.
+// The browser's debugging protocol over its pipe.
 
 import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
+import { decode, encode, HEAD_LENGTH, messageLength } from './cbor'
 
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
@@ -79,7 +80,7 @@ export function openPipe(toBrowser: Writable, fromBrowser: Readable): Session {
         new Promise((resolve, reject) => {
           if (ending.signal.aborted) throw new Error(PAGE_GONE)
           const id = ++lastId
-          const bytes = Buffer.from(`${JSON.stringify({ id, sessionId, method, params })}\0`)
+          const bytes = encode({ id, sessionId, method, params })
           if (bytes.length > LONGEST_MESSAGE) throw new Error('This is too large to be shown.')
           waiting.set(id, ({ result, error }) => {
             waiting.delete(id)
@@ -123,15 +124,21 @@ export function openPipe(toBrowser: Writable, fromBrowser: Readable): Session {
 
 function readMessages(stream: Readable, receive: (message: Incoming) => void): void {
   let begun: Buffer[] = []
+  let size = 0
+  let wanted = HEAD_LENGTH
   stream.on('data', (chunk: Buffer) => {
-    let start = 0
-    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
-      const message = JSON.parse(Buffer.concat([...begun, chunk.subarray(start, end)]).toString())
-      begun = []
-      start = end + 1
+    begun.push(chunk)
+    size += chunk.length
+    if (size < wanted) return
+    let rest = Buffer.concat(begun)
+    for (;;) {
+      wanted = rest.length < HEAD_LENGTH ? HEAD_LENGTH : messageLength(rest)
+      if (rest.length < wanted) break
       // One task per message, so that code awaiting a response can add its listeners before the next event.
-      setImmediate(receive, message)
+      setImmediate(receive, decode(rest.subarray(0, wanted)) as Incoming)
+      rest = rest.subarray(wanted)
     }
-    if (start < chunk.length) begun.push(chunk.subarray(start))
+    begun = [rest]
+    size = rest.length
   })
 }

@@ -7,7 +7,6 @@ import type { Protocol } from 'devtools-protocol'
 import { LARGEST_RESOURCE, type Resource, type SchemeHandler } from '../port'
 import { detourOf } from './addresses'
 import type { Session } from './pipe'
-import { toBase64 } from './wire'
 
 /** What a scheme may answer. A worker's script is requested as "Other". */
 const DATA_REQUESTS = ['Image', 'Font', 'Fetch', 'XHR']
@@ -91,7 +90,8 @@ async function responseOf(resource: Resource, { anyOrigin }: Site) {
     ...(anyOrigin ? [{ name: 'Access-Control-Allow-Origin', value: '*' }] : []),
   ]
   if (body.length > LARGEST_RESOURCE) return { responseCode: 413, responseHeaders, body: '' }
-  return { responseCode: status, responseHeaders, body: toBase64(body) }
+  // The types know only the protocol's JSON form, which has bytes in base64.
+  return { responseCode: status, responseHeaders, body: body as unknown as string }
 }
 
 async function readResource(file: string): Promise<Exclude<Resource, { file: string }>> {

@@ -1,6 +1,6 @@
 // Runs while the window's own scripts are still being read, when the page has nothing else to do. The first use of a
-// face, a kind of control or the number formats is slow, and would otherwise come between the book and its first
-// showing. Georgia is the face of a new book.
+// face or a kind of control is slow, and would otherwise come between the book and its first showing. Georgia is the
+// face of a new book.
 
 const sample = document.body.appendChild(document.createElement('div'))
 sample.innerHTML = `
@@ -10,5 +10,8 @@ sample.innerHTML = `
   <select><option>a</option></select>
   <svg><path d="M0 0h1" /></svg>`
 sample.getBoundingClientRect()
-sample.textContent = (1000).toLocaleString()
 sample.remove()
+
+// While a debugger is attached, as the desktop shell is, each new error makes the browser parse its script again, and
+// React makes some as it loads. The window's first script turns the traces on again.
+Error.stackTraceLimit = 0

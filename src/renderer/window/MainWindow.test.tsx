@@ -59,7 +59,7 @@ test('only the first key of a run changes the root, and the status bar counts on
   store.subscribe(changed)
   for (const key of ' very ') type(key)
   expect(changed).not.toHaveBeenCalled()
-  expect(screen.getByRole('contentinfo')).toHaveTextContent('Ebb4 words~1 pageEditing…')
+  await waitFor(() => expect(screen.getByRole('contentinfo')).toHaveTextContent('Ebb4 words~1 pageEditing…'))
 })
 
 test('a first author gets from no book to a first chapter', async () => {

@@ -10,6 +10,9 @@ import './window.css'
 /** How long the window stays blank for the last book. Drawn sooner, it would be drawn again for each answer. */
 const FIRST_DRAW_MS = 300
 
+// Turned off by `warmUp.js`.
+Object.assign(Error, { stackTraceLimit: 10 })
+
 // First, so that the main process reads the book while the editor is being made.
 const lastBook = api.reopenLastFolder()
 

@@ -1,4 +1,4 @@
-import { Fragment } from 'react'
+import { Fragment, useEffect, useState } from 'react'
 import { countText } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import type { SaveState } from '../editor/session/pageSession'
@@ -19,9 +19,10 @@ const SAVE_STATES: Record<SaveState, { label: string; dot: string }> = {
 
 export function StatusBar() {
   const name = useRoot((root) => pageShown(root) && currentPage(root)?.name)
+  const painted = usePainted()
   return (
     <footer className="statusbar num">
-      {name && (
+      {name && painted && (
         <>
           <span className="cut" title={name}>
             {name}
@@ -33,6 +34,22 @@ export function StatusBar() {
       )}
     </footer>
   )
+}
+
+/** The first number that is formatted loads the locale's tables, which would hold up the first sight of the page. */
+function usePainted(): boolean {
+  const [painted, setPainted] = useState(false)
+  useEffect(() => {
+    let timer: number
+    const frame = requestAnimationFrame(() => {
+      timer = window.setTimeout(() => setPainted(true))
+    })
+    return () => {
+      cancelAnimationFrame(frame)
+      clearTimeout(timer)
+    }
+  }, [])
+  return painted
 }
 
 /** The page's words and pages, and beside them the whole book's when the page is printed in it. */
