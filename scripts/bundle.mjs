@@ -24,6 +24,15 @@ function stateOf(file) {
   return `${file} ${mtimeMs} ${size}`
 }
 
+/** `main.cjs` imports these while the browser starts. */
+const loadedLater = {
+  name: 'loaded-later',
+  setup: ({ onResolve }) =>
+    onResolve({ filter: /\/(startApp|shell)$/ }, ({ path, kind }) =>
+      kind === 'dynamic-import' ? { path: `./${basename(path)}.js`, external: true } : undefined,
+    ),
+}
+
 async function bundleScripts(sources, values) {
   const esbuild = await import('esbuild')
   const define = { __BUILD__: JSON.stringify(values) }
@@ -36,7 +45,11 @@ async function bundleScripts(sources, values) {
   await Promise.all([
     esbuild.build({
       ...common,
-      entryPoints: [{ in: 'src/main/main.ts', out: 'main' }, ...entries(/\.worker\.ts$/, 'workers', '.worker.ts')],
+      entryPoints: [
+        { in: 'src/main/startApp.ts', out: 'startApp' },
+        { in: 'src/desktop/chromium/shell.ts', out: 'shell' },
+        ...entries(/\.worker\.ts$/, 'workers', '.worker.ts'),
+      ],
       platform: 'node',
       format: 'esm',
       target: 'node20',
@@ -45,15 +58,20 @@ async function bundleScripts(sources, values) {
       chunkNames: 'chunks/[name]-[hash]',
       sourcemap: true,
     }),
-    // One file, since a running connector outlives a rebuild's chunks. CommonJS starts faster, and loads Node's own
-    // modules only when a tool needs them.
+    // One file each, since a running connector outlives a rebuild's chunks, and `main.cjs` is to start the browser at
+    // once. CommonJS starts faster, and loads Node's own modules only when they are needed.
     esbuild.build({
       ...common,
-      entryPoints: [{ in: 'src/connector/main.ts', out: 'connector' }],
+      entryPoints: [
+        { in: 'src/main/main.ts', out: 'main' },
+        { in: 'src/connector/main.ts', out: 'connector' },
+      ],
       platform: 'node',
       format: 'cjs',
       target: 'node20',
       outExtension: { '.js': '.cjs' },
+      define: { ...define, 'import.meta.dirname': '__dirname' },
+      plugins: [loadedLater],
     }),
     // These are injected before a page's own scripts, so each must be one classic script.
     esbuild.build({

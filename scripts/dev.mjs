@@ -8,7 +8,7 @@ import { setUp } from './setUp.mjs'
 const DEBOUNCE_MS = 150
 
 await setUp({ dev: true })
-const args = ['--enable-source-maps', join(outFolder(), 'main.js'), ...process.argv.slice(2)]
+const args = ['--enable-source-maps', join(outFolder(), 'main.cjs'), ...process.argv.slice(2)]
 spawn(process.execPath, args, { stdio: 'inherit' }).on('exit', (code) => process.exit(code ?? 1))
 
 let building = Promise.resolve()

@@ -8,4 +8,4 @@ if (process.env.INIT_CWD) process.chdir(process.env.INIT_CWD)
 // A script of package.json cannot set a variable in a way that every system's shell understands.
 if (process.argv.includes('--typhane')) process.env.MRVA_EDITION = 'typhane'
 await setUp()
-await import(pathToFileURL(join(outFolder(), 'main.js')).href)
+await import(pathToFileURL(join(outFolder(), 'main.cjs')).href)

@@ -1,12 +1,9 @@
 // The entry of the main process: the only module that reads the process.
 
 import { writeSync } from 'node:fs'
-import { dirname } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { inspect } from 'node:util'
-import { startChromiumShell } from '../desktop/chromium/shell'
+import { startChromiumShell } from '../desktop/chromium/start'
 import { systemPaths } from '../desktop/paths'
-import { Refusal } from '../shared/errors'
 import { BUILD } from '../shared/shell/build'
 import { developmentOptions, firstLook, makeEnvironment } from './environment'
 import { ignoreBrokenPipe } from './shell/brokenPipe'
@@ -16,13 +13,15 @@ import { builtInAppId } from './updates/bundle'
 /** Bypasses `process.stderr`, whose own errors end up here too. */
 function tell(failure: unknown): void {
   try {
-    writeSync(2, `${failure instanceof Refusal ? failure.message : inspect(failure)}\n`)
+    // By name: what is loaded later is bundled apart, with a class of its own.
+    const refused = failure instanceof Error && failure.name === 'Refusal'
+    writeSync(2, `${refused ? failure.message : inspect(failure)}\n`)
   } catch {}
 }
 
 async function main(): Promise<void> {
   const options = BUILD.packaged ? {} : developmentOptions(process.argv.slice(2))
-  const outFolder = dirname(fileURLToPath(import.meta.url))
+  const outFolder = import.meta.dirname
   const paths = systemPaths()
   const appId = BUILD.packaged && paths.platform === 'mac' ? builtInAppId(process.execPath) : ''
   const env = makeEnvironment({ build: BUILD, paths, variables: process.env, outFolder, appId })

@@ -1,5 +1,7 @@
 /** A failure that is meant for the author's eyes: its message is a whole sentence. */
-export class Refusal extends Error {}
+export class Refusal extends Error {
+  override name = 'Refusal'
+}
 
 export function refuse(sentence: string): never {
   throw new Refusal(sentence)

@@ -70,7 +70,7 @@ test('a page reaches no network, no other address, no new window and no permissi
     return [
       await new Promise((tell) => Object.assign(socket, { onopen: () => tell('open'), onerror: () => tell('failed') })),
       await fetch(`http://127.0.0.1:${port}`, { mode: 'no-cors' }).catch(() => 'failed'),
-      await fetch('/..%2Fmain.js').then((response) => response.status),
+      await fetch('/..%2Fmain.cjs').then((response) => response.status),
       ...(await Promise.all(['geolocation', 'clipboard-read', 'clipboard-write'].map(permission))),
       window.open('https://example.com/b'),
       Object.getOwnPropertyNames(window).filter((name) => /^(to(Shell|Application)|shell)/.test(name)),

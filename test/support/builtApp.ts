@@ -23,16 +23,16 @@ export function buildWithPage(html: string): string {
   const pages = ['window', 'proof', 'layout'].map((page) => [`pages/renderer/${page}/index.html`, html])
   const others = readdirSync(join(OUT_FOLDER, 'pages')).filter((name) => name !== 'renderer')
   const folder = folderSharing(
-    others.map((name) => join('pages', name)),
+    ['shell.js', 'startApp.js', ...others.map((name) => join('pages', name))],
     Object.fromEntries(pages),
   )
-  copyFileSync(join(OUT_FOLDER, 'main.js'), join(folder, 'main.js'))
+  copyFileSync(join(OUT_FOLDER, 'main.cjs'), join(folder, 'main.cjs'))
   return folder
 }
 
 /** The build with a main process that has these settings, and runs `prelude` first. */
 export async function buildWithSettings(env: Record<string, string>, prelude: string): Promise<string> {
-  const folder = folderSharing(['pages', 'connector.cjs'])
+  const folder = folderSharing(['pages', 'connector.cjs'], { 'main.cjs': `import('./main.js')` })
   await build({
     entryPoints: [join(ROOT, 'src/main/main.ts')],
     outdir: folder,

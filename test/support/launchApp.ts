@@ -61,7 +61,7 @@ export function spawnApp(args: string[], options: LaunchOptions = {}): AppProces
     MRVA_JOURNALS_DIR: join(home, 'Journals'),
     ...options.env,
   }
-  const child = spawn(process.execPath, [join(outFolder, 'main.js'), ...args], { env })
+  const child = spawn(process.execPath, [join(outFolder, 'main.cjs'), ...args], { env })
   let output = ''
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text))
   const exited = new Promise<number | null>((resolve) => child.on('close', resolve))

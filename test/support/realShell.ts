@@ -2,7 +2,7 @@
 
 import { onTestFinished } from 'vitest'
 import { type HiddenPages, hiddenPages } from '../../src/desktop/chromium/hiddenPages'
-import { startChromiumShell } from '../../src/desktop/chromium/shell'
+import { startChromiumShell } from '../../src/desktop/chromium/start'
 import type { PageName, Shell, WindowOptions } from '../../src/desktop/port'
 import type { Renderer } from '../../src/main/print/hiddenPage'
 import { OUT_FOLDER } from './builtApp'

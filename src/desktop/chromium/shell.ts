@@ -12,10 +12,9 @@ import { nearestFolder } from './disk'
 import type { FrameWindow } from './frameWindow'
 import { hiddenPages } from './hiddenPages'
 import { drawMenu } from './menus'
-import { claimProfile } from './profile'
 import { spellChecker } from './spelling'
 import { type ChromiumWindow, makeWindow } from './window'
-import { windowBrowser } from './windowBrowser'
+import type { BrowserWindow, WindowBrowser } from './windowBrowser'
 import { workUnderWay } from './workUnderWay'
 
 export interface ChromiumOptions {
@@ -41,11 +40,13 @@ const LAST_WORK_WAIT = 3000
 /** A page that has made no request for this long counts as fully drawn. */
 const SCREENSHOT_REST = 700
 
-/** Refuses with a sentence that says what to do when the shell cannot run here. So does the first `openWindow`. */
-export async function startChromiumShell(options: ChromiumOptions): Promise<Shell> {
-  const { dataFolder, outFolder, debugPort, headless = !hasDisplay(), exit = process.exit } = options
-  if (headless && !options.headless)
-    console.log('There is no display, so the application runs without a window to see.')
+/** The browser's window may have been opened before. */
+export function makeShell(
+  browser: WindowBrowser,
+  opened: Promise<BrowserWindow> | undefined,
+  options: ChromiumOptions,
+): Shell {
+  const { dataFolder, outFolder, exit = process.exit } = options
   let { screenshot } = options
   let lifecycle: Parameters<Shell['setLifecycle']>[0] | undefined
   let quitting = false
@@ -60,18 +61,7 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
   const requests = workUnderWay()
   const openings = workUnderWay()
   const hidden = hiddenPages(outFolder)
-  const profile = await claimProfile(dataFolder)
-  const browser = windowBrowser({
-    outFolder,
-    profile,
-    headless,
-    debugPort,
-    onStray: () => lifecycle?.onActivate(),
-    onDied,
-  })
-  let first = options.firstWindow && browser.open(options.firstWindow)
-  // `openWindow` reports its failure.
-  first?.catch(() => {})
+  let first = opened
   const desk = {
     outFolder,
     menu: drawMenu([], platform === 'mac'),
@@ -160,6 +150,7 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
     for (const window of windows) window.followDesk()
   }
 
+  browser.onStray(() => lifecycle?.onActivate())
   for (const signal of SIGNALS) process.on(signal, desk.quit)
 
   return {
@@ -191,13 +182,4 @@ export async function startChromiumShell(options: ChromiumOptions): Promise<Shel
     quit: desk.quit,
     setLifecycle: (given) => (lifecycle = given),
   }
-}
-
-function onDied(): void {
-  console.error('The browser that showed the window has stopped. Everything that was saved is safe: start again.')
-  process.exitCode = 1
-}
-
-function hasDisplay(): boolean {
-  return platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 }

@@ -33,16 +33,22 @@ interface Options {
   profile: string
   headless: boolean
   debugPort?: number
-  /** The browser opened a window of its own accord, as it does for a click on its Dock icon. It has been closed. */
-  onStray(): void
   /** The browser has crashed or was killed, and all its windows have gone with it. */
   onDied(): void
 }
 
-export function windowBrowser({ outFolder, profile, headless, debugPort, onStray, onDied }: Options) {
+export interface WindowBrowser {
+  open(look: WindowLook): Promise<BrowserWindow>
+  close(): Promise<void>
+  /** The browser opened a window of its own accord, as it does for a click on its Dock icon. It has been closed. */
+  onStray(listener: () => void): void
+}
+
+export function windowBrowser({ outFolder, profile, headless, debugPort, onDied }: Options): WindowBrowser {
   const inTurn = makeQueue()
   let running: Browser | undefined
   let opened = 0
+  let onStray = () => {}
   const flags = headless ? ['--headless', '--screen-info={1920x1200}'] : ['--class=folvane-penmark']
 
   /** On the disk, since nothing serves requests yet. The token identifies the window that we asked for. */
@@ -103,7 +109,10 @@ export function windowBrowser({ outFolder, profile, headless, debugPort, onStray
 
   return {
     open: (look: WindowLook) => inTurn(() => open(look)),
-    close: () => inTurn(() => running?.close()),
+    close: () => inTurn(async () => running?.close()),
+    onStray(listener) {
+      onStray = listener
+    },
   }
 }
 
