@@ -52,7 +52,9 @@ export function spawnApp(args: string[], options: LaunchOptions = {}): AppProces
   const lastBook = book && { accounts: { local: { lastFolder: book } } }
   if (book || settings) writeFiles(dataFolder, { 'settings.json': JSON.stringify({ ...lastBook, ...settings }) })
 
-  const inherited = Object.entries(process.env).filter(([name]) => !/^(MRVA_|XDG_|DBUS_)|DISPLAY$/.test(name))
+  // Node reads a machine's extra certificates at every start, which would count as 40 ms of a launch.
+  const foreign = /^(MRVA_|XDG_|DBUS_|NODE_EXTRA_CA_CERTS)|DISPLAY$/
+  const inherited = Object.entries(process.env).filter(([name]) => !foreign.test(name))
   const env = {
     ...Object.fromEntries(inherited),
     HOME: home,
