@@ -61,3 +61,29 @@ test('the open page takes the look of book.json at once, and its file stays as i
     })
   expect(readFileSync(join(book, 'Chapters/Bell.md'), 'utf8')).toBe(CHAPTER)
 })
+
+/** Runs in the page. The side of its line's last letter on which each full stop stands. */
+function fullStops(text: Element): string[] {
+  const sides: string[] = []
+  const words = document.createTreeWalker(text, NodeFilter.SHOW_TEXT)
+  while (words.nextNode()) {
+    const node = words.currentNode as Text
+    const left = (at: number) => {
+      const range = new Range()
+      range.setStart(node, at)
+      range.setEnd(node, at + 1)
+      return range.getBoundingClientRect().left
+    }
+    if (node.data.endsWith('.')) sides.push(left(node.length - 1) < left(node.length - 2) ? 'left' : 'right')
+  }
+  return sides
+}
+
+test.each([
+  ['en', 'היא *נסעה* אל New York בחורף.\n\n- בקיץ.\n\nHere שלום is peace.\n', ['left', 'left', 'right']],
+  ['he', '# Now.\n\nBy **Salt** עכו House.\\\nOf Acre.\n\nGoogle היא חברה.\n', ['right', 'right', 'right', 'left']],
+])('in a book in “%s” a paragraph in another script keeps its full stop at its end', async (language, text, sides) => {
+  const book = tempFolder({ 'book.json': bookJson('fiction', {}, language), 'Chapters/Bell.md': text })
+  const { page } = await launchApp({ book })
+  await expect.poll(() => page.locator('.paper .ProseMirror').evaluate(fullStops)).toEqual(sides)
+})

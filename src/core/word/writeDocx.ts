@@ -1,5 +1,6 @@
 // Writes a manuscript as editors expect it: Times New Roman 12, double-spaced, with Track Changes switched on.
 
+import { isMostlyRtl } from '../../shared/book/languages'
 import { escapeAttribute } from '../../shared/escapeHtml'
 import { type DocxBlock, type DocxBook, type DocxRun, type DocxStyle, withoutNonXml } from '../../shared/word/docxBook'
 import { createZip } from '../archive/createZip'
@@ -11,7 +12,6 @@ const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
 const DOUBLE_SPACED = 'w:line="480" w:lineRule="auto"'
 const PAGE_BREAK = '<w:r><w:br w:type="page"/></w:r>'
 const FLUSH = 'w:firstLine="0"'
-const RTL_LETTER = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 const LTR_WORDS = /([\p{Ll}\p{Lu}](?:[^\p{Lo}]*[\p{Ll}\p{Lu}])?)/u
 const MIRRORED: Record<string, string> = { left: 'right', right: 'left' }
 
@@ -89,16 +89,10 @@ function run(one: DocxRun, heading?: Layout['heading'], rtl = false): string {
     : xml(one.text, false)
 }
 
-function isRightToLeft(runs: DocxRun[]): boolean {
-  if (!runs.some(({ text }) => RTL_LETTER.test(text))) return false
-  const letters = runs.flatMap(({ text }) => text.match(/\p{L}/gu) ?? [])
-  return letters.filter((letter) => RTL_LETTER.test(letter)).length > letters.length / 2
-}
-
 /** The layout is spelled out beside the style, for the word processors that ignore a file's styles. */
 function paragraph({ style, align, pageBreakBefore, runs }: DocxBlock): string {
   const layout = LAYOUT[style]
-  const rtl = isRightToLeft(runs)
+  const rtl = isMostlyRtl(runs.map(({ text }) => text).join(''))
   // In a right-to-left paragraph, Word's "left" is where the lines begin.
   const side = align && ((rtl && MIRRORED[align]) || align)
   const properties = join(

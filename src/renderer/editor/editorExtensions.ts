@@ -13,6 +13,7 @@ import { foreignAttributes } from './formats/markdown/foreignAttributes'
 import { blockClasses } from './look/blockClasses'
 import { chapterNumber } from './look/chapterNumber'
 import { dropCap } from './look/dropCap'
+import { foreignBlocks } from './look/foreignBlocks'
 import { menuKeys } from './menuKeys'
 import { classicTable, illustration, pageBreak, rawBlock, writeLine } from './model/atomBlocks'
 import { classicListLines } from './model/classicListLines'
@@ -114,6 +115,7 @@ function sharedExtensions({ fieldValues }: EditorOptions): Extensions {
     chapterNumber,
     dropCap,
     blockClasses,
+    foreignBlocks,
     Placeholder.configure({ placeholder: 'Start writing…' }),
     findReplace,
     menuKeys,

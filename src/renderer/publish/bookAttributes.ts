@@ -5,6 +5,7 @@ import { ATTRIBUTE, CLASS, sizeClass } from '../../shared/book/markup'
 import { bookPath } from '../../shared/book/pictures/bookPath'
 import { workbookClass } from '../editor/look/blockClasses'
 import { dropCapClass } from '../editor/look/dropCap'
+import { foreignBlockDirection } from '../editor/look/foreignBlocks'
 import { beforeWriteLines, is, isPictureLine, titlePageRoles } from '../editor/model/nodeQueries'
 import { hasScheme } from '../editor/pictureAddresses'
 import { classes } from './element'
@@ -54,8 +55,9 @@ export function bookAttributes(page: IncludedPage, opening: Opening, book: BookC
     for (const span of ['colspan', 'rowspan']) if (Number(attrs[span]) === 1) attrs[span] = null
     if (tag === 'a') return { ...attrs, class: null, href: print ? attrs.href : ebookHref(attrs.href ?? '') }
     if (tag === 'img') return { ...attrs, ...pictureAttributes(given, book) }
-    if (source instanceof Node) attrs.class = blockClasses(tag, source, attrs.class)
-    return attrs
+    if (!(source instanceof Node)) return attrs
+    const rtl = foreignBlockDirection(source, book.direction) === 'rtl'
+    return { ...attrs, class: blockClasses(tag, source, attrs.class), dir: rtl && 'rtl' }
   }
 }
 

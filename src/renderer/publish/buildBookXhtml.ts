@@ -41,11 +41,13 @@ export async function buildBookXhtml(
   if (style.headingOrnament && style.ornament === 'own' && style.ornamentImage) images.add(style.ornamentImage)
 
   const values = fieldValues(meta)
+  const direction = textDirection(meta.language)
   const kept = await includedPages(schema, pages, options, values, warn)
   const contents = contentsOf(kept, options, values)
   const book: BookContext = {
     ...options,
     values,
+    direction,
     warn,
     contentsList: contentsXhtml(contents, options),
     imageSrc(path) {
@@ -65,8 +67,7 @@ export async function buildBookXhtml(
   const titlePage = kept.some(({ kind }) => kind === 'title') ? null : xmlSafe(titlePageXhtml(meta))
   const breaksPages =
     target === 'ebook' && chapters.some(({ xhtml }) => xhtml.includes(`<div class="${CLASS.pageBreak} `))
-  const css =
-    EBOOK_STYLE + (breaksPages ? PAGE_BREAK_CSS : '') + bookStyleCss(style, 'ebook', textDirection(meta.language))
+  const css = EBOOK_STYLE + (breaksPages ? PAGE_BREAK_CSS : '') + bookStyleCss(style, 'ebook', direction)
 
   return {
     pkg: { meta, titlePage, chapters, css, images: [...images] },

@@ -1,6 +1,7 @@
 import type { BookValues } from '../../shared/book/details/fieldValues'
 import type { BookFolders } from '../../shared/book/folders'
 import type { BookFormat } from '../../shared/book/formats'
+import type { Direction } from '../../shared/book/languages'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'
 import type { SpreadBookInfo } from '../editor/pageSpread'
 
@@ -24,6 +25,7 @@ export interface PackageOptions {
 /** What writing a page needs to know of the whole book. Its `imageSrc` also notes that the picture is used. */
 export interface BookContext extends PackageOptions {
   values: BookValues
+  direction: Direction
   contentsList: string
   warn(sentence: string): void
 }

@@ -134,6 +134,13 @@ test.each<[string, string, Options, string]>([
     { number: 3, style: { chapterNumbers: 'number' } },
     '<h1 class="chapter-title chapter-number-only">Chapter 3</h1><p>a</p>',
   ],
+  ['a Hebrew paragraph in an English book', 'a\n\nשלום!', {}, '<p>a</p><p dir="rtl">שלום!</p>'],
+  [
+    'English in a Hebrew book',
+    '# What *now?*\n\nשלום!\n\nISBN {{isbn}} (paper)',
+    { number: 3, style: { chapterNumbers: 'number' }, meta: { language: 'he', isbn: '1' } },
+    '<p class="chapter-number">Chapter 3</p><h1 class="chapter-title"><span dir="ltr">What <em>now?</em></span></h1><p>שלום!</p><p><span dir="ltr">ISBN 1 (paper)</span></p>',
+  ],
 ])('%s', async (_, text, options, xhtml) => {
   expect(await written(text, options)).toBe(xhtml)
 })

@@ -8,6 +8,7 @@ import { chapterHeadLabel, chapterLabel } from '../../shared/bookStyle/chapterNu
 import { escapeHtml } from '../../shared/escapeHtml'
 import { domSpecHtml, type HtmlOptions, inlineHtml, nodeHtml } from '../editor/formats/nodeHtml'
 import { dropCapLead, dropCapParagraph } from '../editor/look/dropCap'
+import { foreignBlockDirection } from '../editor/look/foreignBlocks'
 import { firstTitleHeading } from '../editor/model/firstTitleHeading'
 import {
   emptyEdgeBlocks,
@@ -60,7 +61,8 @@ export function pageXhtml(page: IncludedPage, book: BookContext): string {
       }
       if (number && node === opening.titleHeading) return numberedHeading(node, number, book, options)
       if (node.children.some((child) => isField(child, 'contents'))) return aroundContents(node, book, options)
-      return node.attrs.marker ? classicListLine(node, options) : atomXhtml(node, book)
+      if (node.attrs.marker) return classicListLine(node, options)
+      return leftToRight(node, book, options) ?? atomXhtml(node, book)
     },
   }
 
@@ -82,10 +84,18 @@ function withLead(lead: string, block: Node, options: HtmlOptions, attrs = optio
   return domSpecHtml(block.type.spec.toDOM?.(block), lead + inlineHtml(block, options), block, { ...options, attrs })
 }
 
-function numberedHeading(heading: Node, number: number, { style }: BookContext, options: HtmlOptions): string {
+/** A left-to-right block of a right-to-left book. Undefined for any other. */
+function leftToRight(block: Node, { direction }: BookContext, options: HtmlOptions): string | undefined {
+  if (foreignBlockDirection(block, direction) !== 'ltr') return undefined
+  const words = element('span', { dir: 'ltr' }, inlineHtml(block, options))
+  return domSpecHtml(block.type.spec.toDOM?.(block), words, block, options)
+}
+
+function numberedHeading(heading: Node, number: number, book: BookContext, options: HtmlOptions): string {
+  const { style } = book
   const label = (tag: string) => element(tag, { class: CLASS.chapterNumber }, chapterHeadLabel(number, style))
   if (style.chapterNumberPlace === 'inline') return withLead(`${label('span')} `, heading, options)
-  return label('p') + nodeHtml(heading, options)
+  return label('p') + (leftToRight(heading, book, options) ?? nodeHtml(heading, options))
 }
 
 function classicListLine(line: Node, options: HtmlOptions): string {

@@ -2,7 +2,7 @@ import { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { EditorContent } from '@tiptap/react'
 import { useEffect, useState } from 'react'
-import { languageLabel } from '../../shared/book/languages'
+import { languageLabel, textDirection } from '../../shared/book/languages'
 import type { Api } from '../../shared/channels/mainWindow'
 import type { OriginalPage } from '../../shared/translation/original'
 import { Button, IconButton } from '../design/Button'
@@ -124,11 +124,11 @@ function OriginalPageView({ page }: { page: FoundPage }) {
 
   useEffect(() => {
     const attributes = { 'aria-label': 'Original page text', 'aria-readonly': 'true', role: 'textbox', tabindex: '0' }
-    const { format, fields, head } = page
+    const { format, fields, head, language } = page
     const extensions = editorExtensions({ format, fieldValues: fields })
     const made = new Editor({ extensions, editable: false, editorProps: { attributes } })
     replaceEditorText(made, page.text, format)
-    made.chain().setChapterNumber(head.label).setDropCap(head.dropCap).run()
+    made.chain().setBookDirection(textDirection(language)).setChapterNumber(head.label).setDropCap(head.dropCap).run()
     setEditor(made)
     return () => made.destroy()
   }, [page])

@@ -1,18 +1,20 @@
 // What the open book's style asks of the window besides a stylesheet.
+import { textDirection } from '../../shared/book/languages'
 import { chapterHead } from '../../shared/bookStyle/chapterNumbers'
 import { fontFamily, lines, rule } from '../../shared/bookStyleCss/rules'
 import { missingFonts, missingFontsNote } from '../../shared/fonts/missingFonts'
 import type { Root } from '../root/store'
 import { paneDraftOf } from '../style/state'
 
-/** The open page's chapter number and drop cap. Loading a page resets both, hence `loadedToken`. */
+/** What the open page takes from its book. Loading a page resets it, hence `loadedToken`. */
 export function chapterHeadOf(root: Root) {
   const { project, current, editor, loadedToken } = root
-  return { editor, loadedToken, ...chapterHead(project?.chapters ?? [], current, paneDraftOf(root).style) }
+  const direction = textDirection(project?.meta.language)
+  return { editor, loadedToken, direction, ...chapterHead(project?.chapters ?? [], current, paneDraftOf(root).style) }
 }
 
-export function showChapterHead({ editor, label, dropCap }: ReturnType<typeof chapterHeadOf>): void {
-  editor.chain().setChapterNumber(label).setDropCap(dropCap).run()
+export function showChapterHead({ editor, direction, label, dropCap }: ReturnType<typeof chapterHeadOf>): void {
+  editor.chain().setBookDirection(direction).setChapterNumber(label).setDropCap(dropCap).run()
 }
 
 export function bookFontsOf({ project, userFonts }: Root) {

@@ -44,8 +44,28 @@ export function isRtl(language?: string | null): boolean {
   return RTL.has(languageBase(language))
 }
 
-export function textDirection(language?: string | null): 'ltr' | 'rtl' {
+export type Direction = 'ltr' | 'rtl'
+
+export function textDirection(language?: string | null): Direction {
   return isRtl(language) ? 'rtl' : 'ltr'
+}
+
+const RTL_LETTER = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+
+export function isMostlyRtl(text: string): boolean {
+  if (!RTL_LETTER.test(text)) return false
+  const letters = text.match(/\p{L}/gu) ?? []
+  return letters.filter((letter) => RTL_LETTER.test(letter)).length > letters.length / 2
+}
+
+/**
+ * The direction of a paragraph that is not in its book's script; undefined for any other. A paragraph of the book may
+ * begin with a foreign name or quote at length, so both its first letter and most of them must be foreign.
+ */
+export function foreignDirection(text: string, book: Direction): Direction | undefined {
+  const first = /\p{L}/u.exec(text)?.[0]
+  const own = first && (RTL_LETTER.test(first) ? 'rtl' : 'ltr')
+  return own && own !== book && isMostlyRtl(text) === (own === 'rtl') ? own : undefined
 }
 
 export function pageLanguage(language?: string | null): string {

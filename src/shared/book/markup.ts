@@ -80,6 +80,7 @@ export const CLASS = {
   rawBlock: 'md-raw',
   rawInline: 'md-raw-inline',
   dropCapSpace: 'drop-cap-space',
+  leftToRight: 'left-to-right',
 } as const
 
 export const ATTRIBUTE = {

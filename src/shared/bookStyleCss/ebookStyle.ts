@@ -43,6 +43,7 @@ ul, ol { margin: 0.6em 0; padding-left: 1.6em; }
 table { border-collapse: collapse; width: 100%; margin: 1em 0; }
 td, th { border: 1px solid; padding: 0.2em 0.4em; vertical-align: top; text-align: left; }
 td > p:last-child, th > p:last-child { margin-bottom: 0; }
+li p[dir], td p[dir], th p[dir] { text-align: left; }
 pre, code { font-family: monospace; }
 pre { white-space: pre-wrap; margin: 1em 0; }
 mark { color: inherit; }`

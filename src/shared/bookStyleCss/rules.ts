@@ -1,7 +1,8 @@
+import type { Direction } from '../book/languages'
 import { closedFontList } from '../fonts/fontList'
 
+export type { Direction }
 export type Target = 'screen' | 'print' | 'ebook'
-export type Direction = 'ltr' | 'rtl'
 
 /** A declaration or a rule. Falsy pieces are skipped. */
 export type Piece = string | false | undefined

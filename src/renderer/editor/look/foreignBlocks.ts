@@ -1,0 +1,74 @@
+// Paragraphs that are not in the book's script, such as a Hebrew one in an English book, whose words and punctuation
+// would otherwise stand in the book's order. A right-to-left one also begins on the right. A left-to-right one keeps its
+// place, as the copyright page of a Hebrew book does, which is often in English.
+
+import { Extension } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { type Direction, foreignDirection } from '../../../shared/book/languages'
+import { CLASS } from '../../../shared/book/markup'
+import { is } from '../model/nodeQueries'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    foreignBlocks: { setBookDirection(direction: Direction): ReturnType }
+  }
+}
+
+/** Undefined for a block that runs as the book does. A line that hangs from its side of the page always does. */
+export function foreignBlockDirection(block: Node, book: Direction): Direction | undefined {
+  if (!is(block, 'paragraph', 'heading') || block.attrs.marker || block.attrs.hanging) return undefined
+  return foreignDirection(block.textContent, book)
+}
+
+function directionDecorations(doc: Node, book: Direction): DecorationSet {
+  const marks: Decoration[] = []
+  doc.descendants((node, start) => {
+    const direction = foreignBlockDirection(node, book)
+    if (direction === 'rtl') marks.push(Decoration.node(start, start + node.nodeSize, { dir: direction }))
+    if (direction === 'ltr') {
+      marks.push(Decoration.node(start, start + node.nodeSize, { class: CLASS.leftToRight }))
+      // The order of the words is settled anew after each line break.
+      node.forEach((child, offset) => {
+        const at = start + 1 + offset
+        if (is(child, 'hardBreak'))
+          marks.push(Decoration.inline(at, at + 1, { nodeName: 'span', class: CLASS.leftToRight }))
+      })
+    }
+    return !node.isTextblock
+  })
+  return DecorationSet.create(doc, marks)
+}
+
+interface Directions {
+  book: Direction
+  marks: DecorationSet
+}
+
+const key = new PluginKey<Directions>('foreignBlocks')
+
+export const foreignBlocks = Extension.create({
+  name: 'foreignBlocks',
+  addCommands: () => ({
+    setBookDirection:
+      (direction) =>
+      ({ tr }) => {
+        tr.setMeta(key, direction).setMeta('addToHistory', false)
+        return true
+      },
+  }),
+  addProseMirrorPlugins: () => [
+    new Plugin<Directions>({
+      key,
+      state: {
+        init: (_, { doc }) => ({ book: 'ltr', marks: directionDecorations(doc, 'ltr') }),
+        apply(tr, before) {
+          const book: Direction = tr.getMeta(key) ?? before.book
+          return tr.docChanged || book !== before.book ? { book, marks: directionDecorations(tr.doc, book) } : before
+        },
+      },
+      props: { decorations: (state) => key.getState(state)?.marks },
+    }),
+  ],
+})
