@@ -62,6 +62,13 @@ test('only the first key of a run changes the root, and the status bar counts on
   await waitFor(() => expect(screen.getByRole('contentinfo')).toHaveTextContent('Ebb4 words~1 pageEditing…'))
 })
 
+test('the status bar has its place before it counts, or the page would be fitted to the window twice', async () => {
+  const frames = vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0)
+  onTestFinished(() => frames.mockRestore())
+  await renderWindow(book())
+  expect(screen.getByRole('contentinfo')).toHaveTextContent(/^Ebb$/)
+})
+
 test('a first author gets from no book to a first chapter', async () => {
   const main = fakeBook({}, { style: { ...DEFAULT_BOOK_STYLE, chapterNumbers: 'none' } })
   main.answer({ 'reopen-last-folder': () => null, 'open-folder': main.project })

@@ -22,14 +22,18 @@ export function StatusBar() {
   const painted = usePainted()
   return (
     <footer className="statusbar num">
-      {name && painted && (
+      {name && (
         <>
           <span className="cut" title={name}>
             {name}
           </span>
-          <Length />
-          <Saving />
-          <Zoom />
+          {painted && (
+            <>
+              <Length />
+              <Saving />
+              <Zoom />
+            </>
+          )}
         </>
       )}
     </footer>
