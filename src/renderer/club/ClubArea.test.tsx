@@ -1,9 +1,10 @@
 import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { screen, waitFor, within } from '@testing-library/react'
-import { expect, test } from 'vitest'
-import { renderApp } from '../../../test/support/renderApp'
+import { expect, test, vi } from 'vitest'
+import { renderApp, windowOf } from '../../../test/support/renderApp'
 import { press } from '../../../test/support/screenSteps'
+import { testHost } from '../../../test/support/testHost'
 
 const variables = {
   MRVA_ACCOUNT_FAKE: '1',
@@ -27,6 +28,17 @@ test('a new month is announced until it is seen, and hiding it hides it everywhe
   expect(screen.queryByText(/Ada Merrow/)).toBeNull()
   await press('Show the Monthly Prompt')
   await screen.findByRole('button', { name: /· Ada Merrow$/ })
+})
+
+test('months that could not be fetched are not called unpublished, and can be asked for again', async () => {
+  const main = await testHost({ variables })
+  const answers = vi.fn(main.api.clubPrompts).mockResolvedValue({ prompts: [], at: null, offline: true })
+  await windowOf({ ...main, api: { ...main.api, clubPrompts: answers } })
+  await press('Club', 'tab')
+  await screen.findByText(/^No internet just now/)
+  answers.mockImplementation(main.api.clubPrompts)
+  await press('Try Again')
+  await screen.findByRole('region', { name: /^Lantern Circle, / })
 })
 
 test('each month’s answer comes to the front, also when the journal is open on another', async () => {

@@ -5,7 +5,7 @@ import { Empty, Waiting } from '../design/messages'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { tourRuns } from '../tour/state'
 import { ClubArchive, ClubCard } from './months'
-import { clubPromptsOf, newClubMonth, shownPrompts } from './state'
+import { clubPromptsOf, newClubMonth, noMonthSays, shownPrompts } from './state'
 
 export default function ClubArea({ row }: { row: string }) {
   const root = useGetRoot()
@@ -34,7 +34,8 @@ export default function ClubArea({ row }: { row: string }) {
 function ClubNote() {
   const root = useGetRoot()
   const hidden = useRoot(({ settings }) => settings.clubHidden)
-  const { value, problem } = useRoot(clubPromptsOf)
+  const { value, problem, reload } = useRoot(clubPromptsOf)
+  const says = useRoot(noMonthSays)
 
   function show(): void {
     // It may still say that the prompt is hidden.
@@ -51,8 +52,12 @@ function ClubNote() {
         <Button onClick={show}>Show the Monthly Prompt</Button>
       </Empty>
     )
-  if (!value && !problem) return <Waiting says="Loading the club’s months…" />
-  return <Empty icon="club" says="No month to show: none has been published yet." />
+  if (!says) return <Waiting says="Loading the club’s months…" />
+  return (
+    <Empty icon="club" says={says}>
+      {(value?.offline || problem) && <Button onClick={reload}>Try Again</Button>}
+    </Empty>
+  )
 }
 
 function Meetings({ prompt }: { prompt?: ClubPrompt }) {

@@ -28,6 +28,13 @@ export function shownPrompts(root: Root): ClubPrompt[] {
   return root.settings.clubHidden ? [] : (clubPromptsOf(root).value?.prompts ?? [])
 }
 
+/** Why there is no month. Nothing while the first answer is on its way. */
+export function noMonthSays(root: Root): string | undefined {
+  const { value, problem } = clubPromptsOf(root)
+  if (value?.offline || problem) return 'No internet just now: the club’s months will be here when there is.'
+  return value && 'No month to show: none has been published yet.'
+}
+
 /** The newest month, until the author has seen it in the club's area. */
 export function newClubMonth(root: Root): ClubPrompt | undefined {
   const [newest] = shownPrompts(root)

@@ -1,4 +1,5 @@
 import { Button } from '../design/Button'
+import { NotLoaded } from '../design/messages'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { exchangeDashboardOf } from '../exchange/state'
@@ -8,11 +9,13 @@ import { followNotice, noticesOf } from './notices'
 export function NoticesList() {
   const root = useGetRoot()
   const notices = useRootData(noticesOf)
-  const loadProblem = useRoot((root) => exchangeDashboardOf(root).problem)
+  const exchange = useRoot(exchangeDashboardOf)
+  const { signedIn } = useRoot((root) => root.account)
   const { busy, running, problem, attempt } = useAttempt()
+  const unanswered = notices.length === 0 && signedIn && !exchange.value
   return (
     <>
-      <Problem says={problem ?? loadProblem} />
+      <Problem says={problem ?? (unanswered ? null : exchange.problem)} />
       <h2 className="heading">Notices</h2>
       <p className="note">what changed since you last looked</p>
       {notices.length > 0 ? (
@@ -26,6 +29,8 @@ export function NoticesList() {
             </li>
           ))}
         </ul>
+      ) : unanswered ? (
+        <NotLoaded says="Asking the server…" {...exchange} />
       ) : (
         <p className="quiet">
           Nothing waiting. Reviews that come back, books and invitations sent to you, house books you are put on, and a

@@ -1,7 +1,7 @@
 import { CLUB_NAME } from '../../shared/club/prompts'
 import { shownWidgets } from '../../shared/settings/dashboardWidgets'
 import { ClubCard } from '../club/months'
-import { clubPromptsOf } from '../club/state'
+import { clubPromptsOf, noMonthSays } from '../club/state'
 import { Button } from '../design/Button'
 import { Empty } from '../design/messages'
 import { OrdersOnTheWayCard } from '../orders/PrintOrdersList'
@@ -32,13 +32,13 @@ export function TodayCards() {
 }
 
 function ClubSnippet() {
-  const { value, problem } = useRoot(clubPromptsOf)
-  const newest = value?.prompts[0]
+  const newest = useRoot((root) => clubPromptsOf(root).value?.prompts[0])
+  const says = useRoot(noMonthSays)
   if (newest) return <ClubCard prompt={newest} compact />
   return (
     <article className="card">
       <h2 className="heading">{CLUB_NAME}</h2>
-      {(value || problem) && <p className="note">No month to show: none has been published yet.</p>}
+      <p className="note">{says ?? 'Loading…'}</p>
     </article>
   )
 }

@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import type { IconName } from '../../shared/icons'
+import { Button } from './Button'
 import { Icon } from './Icon'
 
 interface BarProps extends Omit<ComponentProps<'div'>, 'className'> {
@@ -70,5 +71,23 @@ export function Waiting({ says }: { says: string }) {
       <p role="status">{says}</p>
       <progress aria-label={says} />
     </div>
+  )
+}
+
+interface NotLoadedProps {
+  /** The words of the wait. */
+  says: string
+  /** Why it did not come. */
+  problem: string | null
+  reload(): unknown
+}
+
+/** Stands in the place of what has never been loaded. */
+export function NotLoaded({ says, problem, reload }: NotLoadedProps) {
+  if (!problem) return <Waiting says={says} />
+  return (
+    <Empty icon="warning" says={<span role="alert">{problem}</span>}>
+      <Button onClick={reload}>Try Again</Button>
+    </Empty>
   )
 }

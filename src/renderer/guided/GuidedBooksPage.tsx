@@ -86,7 +86,7 @@ function Templates({ actions }: { actions: Actions }) {
           }
         </p>
       )}
-      {items.length === 0 && (
+      {items.length === 0 && !(offline && at === null) && (
         <Empty icon="bookshelf" says="No guided books yet. When Pellow Press publishes one, it appears here." />
       )}
       {[...new Set(items.map(({ category }) => category))].map((kind) => (

@@ -9,10 +9,9 @@ import {
   PART_LABELS,
 } from '../../shared/house/vocabulary'
 import { dueSaid } from '../../shared/house/wording'
-import { Button } from '../design/Button'
 import { optionsOf, Select } from '../design/fields'
 import { Icon } from '../design/Icon'
-import { Empty, Waiting } from '../design/messages'
+import { NotLoaded } from '../design/messages'
 import { useArea } from './useArea'
 
 /** Its controls are disabled while an action of the area runs. */
@@ -33,13 +32,8 @@ export function Form({ onSubmit, ...rest }: Omit<ComponentProps<'form'>, 'onSubm
 }
 
 /** The placeholder while a `useReading` has no value. */
-export function NotRead({ says, problem, reload }: { says: string; problem: string | null; reload(): unknown }) {
-  if (!problem) return <Waiting says={says} />
-  return (
-    <Empty icon="warning" says="This could not be read from the house.">
-      <Button onClick={reload}>Try Again</Button>
-    </Empty>
-  )
+export function NotRead({ problem, ...rest }: ComponentProps<typeof NotLoaded>) {
+  return <NotLoaded problem={problem && 'This could not be read from the house.'} {...rest} />
 }
 
 /** A column without a width takes what is left. One named "Actions" is only read out. */

@@ -1,8 +1,7 @@
 // The frame of the Dashboard's pages of orders and of editing requests. Each reads its list afresh when it is shown.
 import { type ReactNode, useEffect } from 'react'
 import { ACCOUNTS_OFF } from '../../shared/account/accountError'
-import { Button } from '../design/Button'
-import { Empty, Waiting } from '../design/messages'
+import { Empty, NotLoaded } from '../design/messages'
 import { Problem } from '../design/Problem'
 import type { Loaded } from '../root/keepLoaded'
 import { useRoot } from '../root/useRoot'
@@ -31,12 +30,7 @@ export function AccountList<Item>({ heading, note, signedOut, waiting, list, chi
           {children(value)}
         </div>
       )
-    if (!problem) return <Waiting says={waiting} />
-    return (
-      <Empty icon="warning" says={<span role="alert">{problem}</span>}>
-        <Button onClick={reload}>Try Again</Button>
-      </Empty>
-    )
+    return <NotLoaded says={waiting} problem={problem} reload={reload} />
   }
 
   return (

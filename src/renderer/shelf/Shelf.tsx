@@ -27,7 +27,7 @@ import { bringIntoView } from '../design/bringIntoView'
 import { optionsOf, SearchInput, Select } from '../design/fields'
 import { Icon } from '../design/Icon'
 import { useLocal } from '../design/localStorage'
-import { Empty, Waiting } from '../design/messages'
+import { Empty, NotLoaded, Waiting } from '../design/messages'
 import { Choices } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
@@ -104,7 +104,8 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
   const list = useRoot(shelfListOf)
   const choices = useRoot(shelfViewOf)
   const sharing = useRoot(sharingOf)
-  const sharingProblem = useRoot((root) => exchangeDashboardOf(root).problem)
+  const exchange = useRoot(exchangeDashboardOf)
+  const { signedIn } = useRoot((root) => root.account)
   const [view, setView] = useLocal('shelf.view', ['covers', 'list'])
   const [search, setSearch] = useState('')
   const [asked, setAsked] = useState<{ for: 'series' | 'remove'; book: ShelfBook }>()
@@ -136,6 +137,8 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
   const shown = held.filter(
     (book) => bookMatches(book, search) && Object.values(filters).every(({ passes }) => passes(book)),
   )
+  // Which of the author's books are shared, only the server knows.
+  const unanswered = part === 'shared' && held.length === 0 && signedIn && !exchange.value
   const narrowedBy = [search.trim() && `“${search.trim()}”`, ...Object.values(filters).map(({ says }) => says)]
 
   function groups(): ShelfGroup[] {
@@ -206,7 +209,7 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
       </div>
       <div ref={page} className="pad">
         <Problem says={problem ?? list.problem} ref={bringIntoView} />
-        {!problem && !list.problem && <Problem says={sharingProblem} />}
+        {!problem && !list.problem && !unanswered && <Problem says={exchange.problem} />}
         {!list.value && !list.problem && <Waiting says="Reading the shelf…" />}
         {list.value && PARTS[part].note && <p className="note">{PARTS[part].note}</p>}
         {groups().map(({ label, books }) => (
@@ -215,7 +218,8 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
             <Books name={label ?? name} books={books} context={context} />
           </Fragment>
         ))}
-        {list.value && shown.length === 0 && (
+        {list.value && unanswered && <NotLoaded says="Asking the server…" {...exchange} />}
+        {list.value && shown.length === 0 && !unanswered && (
           <Empty says={held.length > 0 ? `No book here matches ${dotted(...narrowedBy)}.` : PARTS[part].empty}>
             {part === 'draft' && held.length === 0 && <Button onClick={() => root().openNewBook()}>New Book…</Button>}
           </Empty>

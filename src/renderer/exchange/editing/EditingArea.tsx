@@ -3,7 +3,7 @@ import { ACCOUNTS_OFF } from '../../../shared/account/accountError'
 import type { ExchangeDashboard } from '../../../shared/exchange/dashboard'
 import { Button } from '../../design/Button'
 import { bringIntoView } from '../../design/bringIntoView'
-import { Empty, Waiting } from '../../design/messages'
+import { Empty, NotLoaded } from '../../design/messages'
 import { Problem } from '../../design/Problem'
 import { useAttempt } from '../../design/useAttempt'
 import { useGetRoot, useRoot } from '../../root/useRoot'
@@ -60,9 +60,14 @@ function SignedIn({ row }: { row: string }) {
   const actions: Actions = { busy, running, run: (id, action) => void attempt(() => action(root()), id) }
   return (
     <ActionsContext value={actions}>
-      <Problem key={problem} says={problem ?? dashboard.problem} ref={problem ? bringIntoView : undefined} />
-      {dashboard.value && <Row row={row} dashboard={dashboard.value} />}
-      {!dashboard.value && !dashboard.problem && <Waiting says="Asking the server…" />}
+      {dashboard.value ? (
+        <>
+          <Problem key={problem} says={problem ?? dashboard.problem} ref={problem ? bringIntoView : undefined} />
+          <Row row={row} dashboard={dashboard.value} />
+        </>
+      ) : (
+        <NotLoaded says="Asking the server…" {...dashboard} />
+      )}
     </ActionsContext>
   )
 }

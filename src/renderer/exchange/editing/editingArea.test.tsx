@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type ExchangeServer, stubServer, substituteServer } from '../../../../test/support/exchangeServer'
 import { windowOf } from '../../../../test/support/renderApp'
 import { settling } from '../../../../test/support/renderWindow'
@@ -9,6 +9,7 @@ import { enabled, press, shows } from '../../../../test/support/screenSteps'
 import { tempBook } from '../../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../../test/support/tempFolder'
 import type { TestHost } from '../../../../test/support/testHost'
+import { UNREACHABLE } from '../../../shared/account/accountError'
 import type { AccountKind } from '../../../shared/account/status'
 import type { ProjectRecord } from '../../../shared/book/project'
 import { reloadExchange } from '../state'
@@ -205,6 +206,22 @@ test('offline the last dashboard stays, and nothing of it shows to the next acco
   await shows(`An invitation (to ${next}) is answered at the top of this page`)
   expect(screen.getByRole('region', { name: 'Editing' })).not.toHaveTextContent('Tides')
   expect(screen.queryByRole('alert')).toBeNull()
+})
+
+test.each([
+  [/^Editing/, /^Sent to Me/, 'No book has been sent to you yet.'],
+  [/^Dashboard/, /^Notices/, 'Nothing waiting.'],
+  [/^Bookshelf/, /^Shared/, 'Nothing shared yet.'],
+])('in %s, %s is not called empty before the server has answered', async (area, row, empty) => {
+  const ed = await substituteServer().signIn(ED, 'editor')
+  const answers = vi.fn(ed.api.exchangeDashboard).mockRejectedValue(new Error(UNREACHABLE))
+  await windowOf({ ...ed, api: { ...ed.api, exchangeDashboard: answers } })
+  await goTo(area, row)
+  await shows(UNREACHABLE)
+  expect(document.body).not.toHaveTextContent(empty)
+  answers.mockImplementation(ed.api.exchangeDashboard)
+  await press('Try Again')
+  await shows(empty)
 })
 
 test('a version that arrives shows among the notices that are being looked at', async () => {
