@@ -79,6 +79,11 @@ function sizeOf(value: unknown): number {
   return HEAD_LENGTH + 2 + sum(Array.isArray(value) ? value : membersOf(value).flat())
 }
 
+/** Whether these bytes, which may be few, can be the start of a message. */
+export function beginsMessage(bytes: Buffer): boolean {
+  return ENVELOPE.every((byte, at) => at >= bytes.length || bytes[at] === byte)
+}
+
 /** The length of the message whose head this is. */
 export function messageLength(head: Buffer): number {
   return HEAD_LENGTH + head.readUInt32BE(ENVELOPE.length)

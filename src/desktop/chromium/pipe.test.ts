@@ -23,11 +23,12 @@ test.each([
   ['crashes', { sessionId: 'page', method: 'Inspector.targetCrashed' }],
   ['is closed', { method: 'Target.detachedFromTarget', params: { sessionId: 'page' } }],
   ['loses its browser', undefined],
+  ['has a browser that answers in another form', Buffer.from('{"id":1,"result":{}}\0')],
 ])('what was asked of a page, or of a frame in it, fails at once when it %s', async (_, news) => {
   const { browser, fromBrowser } = pipe()
   const page = browser.child('page')
   const asked = [page.ask('Page.printToPDF'), page.child('frame').ask('Page.enable')]
-  if (news) fromBrowser.write(encode(news))
+  if (news) fromBrowser.write(news instanceof Buffer ? news : encode(news))
   else fromBrowser.destroy()
   for (const { reason } of (await Promise.allSettled(asked)) as PromiseRejectedResult[])
     expect(reason.message).toBe(PAGE_GONE)

@@ -2,7 +2,7 @@
 
 import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
-import { decode, encode, HEAD_LENGTH, messageLength } from './cbor'
+import { beginsMessage, decode, encode, HEAD_LENGTH, messageLength } from './cbor'
 
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
@@ -132,10 +132,12 @@ function readMessages(stream: Readable, receive: (message: Incoming) => void): v
     if (size < wanted) return
     let rest = Buffer.concat(begun)
     for (;;) {
+      // Some other program, or a browser too old for this form. The rest would be waited for in vain.
+      if (!beginsMessage(rest)) return void stream.destroy()
       wanted = rest.length < HEAD_LENGTH ? HEAD_LENGTH : messageLength(rest)
       if (rest.length < wanted) break
       // One task per message, so that code awaiting a response can add its listeners before the next event.
-      setImmediate(receive, decode(rest.subarray(0, wanted)) as Incoming)
+      setImmediate((message) => receive(decode(message) as Incoming), rest.subarray(0, wanted))
       rest = rest.subarray(wanted)
     }
     begun = [rest]
