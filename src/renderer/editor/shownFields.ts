@@ -19,10 +19,11 @@ export async function shownContents(
   { format, style, values }: Pick<ProjectRecord, 'format' | 'style'> & { values: BookValues },
   pages: PageWithText[],
   stillWanted = () => true,
+  isListed = readsAsChapter,
 ): Promise<FieldValues['contents'] | null> {
   const numbers = numbersOn(style) ? chapterNumberMap(pages) : undefined
   const contents: FieldValues['contents'] = []
-  for (const { file, name, text } of pages.filter((page) => notLeftOut(page) && readsAsChapter(page.kind))) {
+  for (const { file, name, text } of pages.filter((page) => notLeftOut(page) && isListed(page.kind))) {
     // A chapter at a time, so that the author's keys get in between.
     await new Promise((resolve) => setTimeout(resolve))
     if (!stillWanted()) return null

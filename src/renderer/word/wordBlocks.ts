@@ -9,9 +9,9 @@ import { compact, oneOf } from '../../shared/values'
 import { BLOCK_END, type Piece } from '../../shared/word/asRead'
 import type { DocxBlock, DocxRun, DocxStyle } from '../../shared/word/docxBook'
 import { classicTableHtml } from '../editor/formats/classic/classicTableHtml'
-import { is, isPrivate } from '../editor/model/nodeQueries'
+import { is, isField, isPrivate } from '../editor/model/nodeQueries'
 
-/** Returns the text that a field stands for. */
+/** Returns the text that a field stands for: for the contents, a line for each title. */
 export type FieldReader = (field: Node) => string
 
 interface Paragraph {
@@ -36,6 +36,7 @@ const RUN_FLAGS: Record<string, Partial<DocxRun>> = {
 
 function wordText(inline: Node, readField: FieldReader): string {
   if (is(inline, 'hardBreak')) return '\n'
+  if (isField(inline, 'contents')) return ''
   return is(inline, 'field') ? readField(inline) : (inline.text ?? '')
 }
 
@@ -100,16 +101,22 @@ function layoutOf(block: Node, { quoted, nextMarker }: Surroundings): DocxBlock 
   return { style: quoted ? 'quote' : 'normal', align, runs: [] }
 }
 
-/** Pictures are inline on a page. Here each has a line of its own, after the words that it stands among. */
+function ownParagraphs(inline: Node, readField: FieldReader): Paragraph[] {
+  if (is(inline, 'image')) return [picture(inline)]
+  const titles = isField(inline, 'contents') ? readField(inline).split('\n').filter(Boolean) : []
+  return titles.map((text) => madeUp('list', { text }))
+}
+
+/** Pictures and the contents are inline on a page. Here they have lines of their own, after the words around them. */
 function textParagraphs(node: Node, around: Surroundings, readField: FieldReader): Paragraph[] {
-  const pictures = node.children.filter((inline) => is(inline, 'image')).map(picture)
+  const own = node.children.flatMap((inline) => ownParagraphs(inline, readField))
   const runs = wordRunsFromNode(node, readField)
-  const [first, ...others] = pictures
+  const [first, ...others] = own
   // It is a paragraph of the page all the same, which a change may need as its neighbour.
   if (first && !runs.some(({ text }) => text.trim()))
     return [{ ...first, pieces: [...piecesOf(node, readField), ...first.pieces] }, ...others]
   const layout = compact(layoutOf(node, around))
-  return [{ block: { ...layout, runs: [...layout.runs, ...runs] }, pieces: piecesOf(node, readField) }, ...pictures]
+  return [{ block: { ...layout, runs: [...layout.runs, ...runs] }, pieces: piecesOf(node, readField) }, ...own]
 }
 
 function* paragraphsOf(node: Node, around: Surroundings, readField: FieldReader): Generator<Paragraph | 'page break'> {

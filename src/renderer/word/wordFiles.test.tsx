@@ -9,6 +9,7 @@ import { press } from '../../../test/support/screenSteps'
 import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
 import { deleted, inserted } from '../../../test/support/trackedChanges'
 import { readZip } from '../../core/archive/readZip'
+import { escapeHtml } from '../../shared/escapeHtml'
 import { parsePageText, serializePageText } from '../editor/formats/pageText'
 import { schemaFor } from '../editor/model/schema'
 import { acceptInDoc } from '../editor/review/placing'
@@ -75,13 +76,21 @@ function changeWords(body: string, n: number): { edited: string; words: string[]
 test.each(['markdown', 'classic'] as const)(
   'a word changed under any mark changes only that word (%s)',
   async (format) => {
-    const { files, words: written } = richBook(format)
+    const { files, words: written, titles } = richBook(format)
     const { root, shell, file, openDialog, save } = await exporting(files)
     await openDialog()
     await press('The whole book', 'radio')
     const body = await save()
     expect(body.match(NUMBERED)).toEqual(written)
-    expect(body.match(/(?<=>)Chapter \d(?=<)/g)).toEqual(['Chapter 1', 'Chapter 2', 'Chapter 3'])
+    const textsIn = (style: string) =>
+      (body.match(/<w:p>.*?<\/w:p>/g) ?? [])
+        .filter((paragraph) => paragraph.includes(`<w:pStyle w:val="${style}"/>`) && !paragraph.match(NUMBERED))
+        .map((paragraph) => paragraph.replace(/<.*?>/g, ''))
+    expect(textsIn('Heading1').filter((text) => text.startsWith('Chapter'))).toEqual(
+      [1, 2, 3].map((n) => `Chapter ${n}`),
+    )
+    // Print leaves out a chapter that has no text yet.
+    expect(textsIn('ListPara')).toEqual(titles.toSpliced(2, 0, 'Chapter 1: Empty').map(escapeHtml))
     // The one that print leaves out for its empty field.
     expect(body.match(/secret/g)).toHaveLength(1)
 

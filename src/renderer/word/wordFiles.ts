@@ -1,8 +1,8 @@
 // The book goes out as a Word manuscript, and an editor's Word file comes back. Load this file with `import()`.
 
 import type { Node } from '@tiptap/pm/model'
-import { fieldValues } from '../../shared/book/details/fieldValues'
-import type { PageWithText } from '../../shared/book/pages/pages'
+import { type BookValues, fieldValues } from '../../shared/book/details/fieldValues'
+import { isInContents, type PageWithText } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { chapterLabel, chapterNumberMap } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
@@ -11,8 +11,9 @@ import type { OpenedReview } from '../../shared/reviews/conversation'
 import type { DocxBlock } from '../../shared/word/docxBook'
 import { shownDetails } from '../details/state'
 import { parsePageText } from '../editor/formats/pageText'
-import { valueOfField } from '../editor/model/nodeQueries'
+import { isField, valueOfField } from '../editor/model/nodeQueries'
 import { schemaFor } from '../editor/model/schema'
+import { shownContents } from '../editor/shownFields'
 import { timeSliced } from '../editor/timeSliced'
 import type { Root } from '../root/store'
 import { type FieldReader, wordBlocksFromPage, wordPiecesFromPage } from './wordBlocks'
@@ -24,21 +25,31 @@ function openBook(root: Root): ProjectRecord {
   return { ...project, meta: { ...meta, title: meta.title.trim() || project.title } }
 }
 
-function fieldReader({ meta }: ProjectRecord): FieldReader {
-  const values = fieldValues(meta)
+/** The titles as in print, but without page numbers, which only Word will know. */
+async function contentsLines(book: ProjectRecord, values: BookValues, all: PageWithText[]): Promise<string> {
+  const entries = await shownContents({ ...book, values }, all, undefined, isInContents)
+  return (entries ?? []).map(({ title, byline }) => (byline ? `${title} — ${byline}` : title)).join('\n')
+}
+
+async function fieldReader(book: ProjectRecord, pages: PageWithText[], all: PageWithText[]): Promise<FieldReader> {
+  const values = fieldValues(book.meta)
+  // Every page is parsed for them, so only when they are shown: "{{contents}}", or an element with that field.
+  if (pages.some(({ text }) => /contents(\}\}|")/.test(text))) values.contents = await contentsLines(book, values, all)
   return (field) => {
     const value = valueOfField(field, values)
     // A slash tells the path of a picture, such as the publisher's mark.
-    return field.attrs.name === 'title' || !/[/\\]/.test(value) ? value : ''
+    return isField(field, 'title', 'contents') || !/[/\\]/.test(value) ? value : ''
   }
 }
 
+/** `pages` are those of `all` that are wanted. */
 async function convertPages<T>(
   book: ProjectRecord,
+  all: PageWithText[],
   pages: PageWithText[],
   convert: (page: PageWithText, doc: Node, readField: FieldReader) => T,
 ): Promise<T[]> {
-  const [schema, readField] = [schemaFor(book.format), fieldReader(book)]
+  const [schema, readField] = [schemaFor(book.format), await fieldReader(book, pages, all)]
   const converted: T[] = []
   for await (const page of timeSliced(pages))
     converted.push(convert(page, parsePageText(page.text, book.format, schema), readField))
@@ -55,11 +66,12 @@ export async function exportAsWord(root: Root, choice: WordExportChoice, isWante
   const book = openBook(root)
   const { title, author } = book.meta
   await root.beforeLeave()
-  const chosen = (await root.api.readAllChapters()).filter(({ file }) => choice.files.includes(file))
+  const all = await root.api.readAllChapters()
+  const chosen = all.filter(({ file }) => choice.files.includes(file))
   const [first, second] = chosen
   if (!first) refuse('There is nothing to export.')
   const numbers = chapterNumberMap(book.chapters)
-  const pages = await convertPages(book, chosen, ({ file, name }, doc, readField) => {
+  const pages = await convertPages(book, all, chosen, ({ file, name }, doc, readField) => {
     const number = numbers.get(file)
     const label = number && chapterLabel(number, book.style)
     // The number is not in the page's text, and may be all the heading that the chapter has.
@@ -78,7 +90,8 @@ export async function exportAsWord(root: Root, choice: WordExportChoice, isWante
 /** Save the open page first. The main process cannot parse a page, so it is given them all as the export writes them. */
 export async function openWordReview(root: Root): Promise<OpenedReview | null> {
   const book = openBook(root)
-  const pages = await convertPages(book, await root.api.readAllChapters(), ({ name }, doc, readField) => ({
+  const all = await root.api.readAllChapters()
+  const pages = await convertPages(book, all, all, ({ name }, doc, readField) => ({
     name,
     paragraphs: wordPiecesFromPage(doc, readField),
   }))
