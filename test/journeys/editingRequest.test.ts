@@ -13,7 +13,8 @@ test('from a request to a paid deposit', async () => {
   backend.add(server.schema)
   // The build has editing requests off, so only the maker's account sees them, in the publisher's view.
   backend.add({ procedures: { is_house: { run: () => true } } })
-  const book = await tempBook({ 'Chapters/One.md': 'Low water.\n' }, { meta: { title: 'Tides', author: 'Ada Merrow' } })
+  const title = 'A True and Faithful History of the Tides, the Keepers and the Wrecks of the Northern Skerries'
+  const book = await tempBook({ 'Chapters/One.md': 'Low water.\n' }, { meta: { title, author: 'Ada Merrow' } })
   const app = await onlineApp(backend)
   const { page } = app
   const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -28,6 +29,8 @@ test('from a request to a paid deposit', async () => {
   await page.getByRole('tab', { name: 'Editing Requests' }).click()
   await button('Request Editing…').click()
   await button('Choose').waitFor()
+  const sideways = (body: HTMLElement) => body.scrollWidth - body.clientWidth
+  expect(await page.locator('.dialog > .body').evaluate(sideways)).toBe(0)
   await button('Choose').click()
   await page.getByText('Estimate for this book: $275 (the minimum; 2 words)').waitFor()
   expect(await axeFaults(page)).toEqual([])
