@@ -77,6 +77,7 @@ export function PreviewScreen({ job, status, onCheckAgain }: Props) {
   const [thumbnails, showThumbnails] = useState(false)
   const [guides, showGuides] = useState(true)
 
+  const title = `${PREVIEW_TITLE} · ${job.title}`
   const pages = interior?.pages ?? job.pages
   const spreads = spreadsOf(pages)
   const view = Math.min(place.view, spreads.length)
@@ -131,10 +132,14 @@ export function PreviewScreen({ job, status, onCheckAgain }: Props) {
   return (
     <main className="proof order-preview" data-guides={guides}>
       <div className="toolbar" role="toolbar" aria-label={PREVIEW_TITLE}>
-        <h1 className="heading cut">{`${PREVIEW_TITLE} · ${job.title}`}</h1>
-        <p className="say note num" role="status" title={problem && figures()}>
-          {figures()}
-        </p>
+        <div className="titles">
+          <h1 className="heading cut" title={title}>
+            {title}
+          </h1>
+          <p className="note num cut" role="status" title={figures()}>
+            {figures()}
+          </p>
+        </div>
         <div className="choices">
           <button type="button" aria-pressed={!thumbnails} onClick={() => showThumbnails(false)}>
             Two-Page View
