@@ -28,18 +28,33 @@ interface ClientOptions {
 
 /** Account changes are queued, so each needs a timeout. */
 const AUTH_LIMIT_MS = 20_000
+/** Node would wait five minutes for a connection that has gone dead. */
+const ROWS_LIMIT_MS = 30_000
 
 /** The backend is busy or down, or a proxy has answered instead. */
 function isHindrance({ ok, status, headers }: Response): boolean {
   return !ok && (status === 429 || status >= 500 || !headers.get('content-type')?.includes('json'))
 }
 
-export async function makeClient({ env, fetch }: Backend, options: ClientOptions = {}): Promise<BackendClient> {
+/** A late answer is a gateway's timeout rather than an error, which supabase-js would retry. */
+async function fetchRows({ fetch }: Backend, address: string, request?: RequestInit): Promise<Response> {
+  const signal = AbortSignal.timeout(ROWS_LIMIT_MS)
+  try {
+    return await fetch(address, { ...request, signal })
+  } catch (failure) {
+    if (!signal.aborted) throw failure
+    return Response.json({ message: 'The network request took too long.' }, { status: 504 })
+  }
+}
+
+export async function makeClient(backend: Backend, options: ClientOptions = {}): Promise<BackendClient> {
+  const { env, fetch } = backend
   const { storage, autoRefresh = false, withVersion = true, isClosed } = options
   const { url, publishableKey } = env.server
   const { createClient } = await import('@supabase/supabase-js')
 
   const guarded: typeof fetch = async (address, request) => {
+    if (String(address).startsWith(`${url}/rest/`)) return fetchRows(backend, String(address), request)
     if (!String(address).startsWith(`${url}/auth/`)) return fetch(address, request)
     // A response rather than an error, which supabase-js would retry.
     if (isClosed?.()) return Response.json({ message: 'This account is no longer in use.' }, { status: 410 })

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import {
   EXCHANGE_SERVERS,
   type ExchangeServer,
@@ -272,6 +272,19 @@ describe('the hosted backend', () => {
     const brokenOff = new ReadableStream({ pull: (stream) => stream.error(new TypeError('terminated')) })
     server.backend.answerNext('.kvbook', () => new Response(brokenOff))
     await expect(ada.download(versionRow(1).path)).rejects.toThrow(UNREACHABLE)
+  })
+
+  test('takes a connection that has gone dead for an outage, and does not wait for it again', async () => {
+    const server = stubServer()
+    const { api } = await server.signIn(ADA)
+    const limit = new AbortController()
+    vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal)
+    const [held, before] = [server.backend.hold('/books'), server.backend.calls('/books').length]
+    const loading = api.exchangeDashboard()
+    await held.arrived
+    limit.abort()
+    await expect(loading).rejects.toThrow(UNREACHABLE)
+    expect(server.backend.calls('/books')).toHaveLength(before + 1)
   })
 
   test('reads old stages, lists the newest book first, and does without the lists that fail', async () => {
