@@ -9,8 +9,8 @@ import { Results } from './Results'
 import { CoverSheet, Spread, Thumbnails } from './sheets'
 
 const TYPING_MS = 450
-/** In pixels: the stage's padding on two sides, and the least room for a sheet. */
-const STAGE = { padding: 48, least: 300 }
+/** In pixels: the stage's padding on two sides, where the arrows lie, and the least room for a sheet. */
+const STAGE = { across: 152, down: 48, least: 300 }
 
 /** View 0 is the cover, which also counts as page 0. The spreads follow. */
 const viewOfPage = (page: number) => (page === 0 ? 0 : Math.floor(page / 2) + 1)
@@ -82,8 +82,10 @@ export function PreviewScreen({ job, status, onCheckAgain }: Props) {
   const spreads = spreadsOf(pages)
   const view = Math.min(place.view, spreads.length)
   const spread = spreads[view - 1]
-  const within = (length: number) => Math.max(STAGE.least, length - STAGE.padding)
-  const room = { width: within(stageSize.width), height: within(stageSize.height) }
+  const room = {
+    width: Math.max(STAGE.least, stageSize.width - STAGE.across),
+    height: Math.max(STAGE.least, stageSize.height - STAGE.down),
+  }
 
   function go(to: number, found?: number): void {
     setPlace({ view: clamp(to, 0, spreads.length), found })
