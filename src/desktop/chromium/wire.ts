@@ -31,7 +31,7 @@ function unpack(value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, unpack(member)]))
 }
 
-export function toBase64(bytes: Uint8Array): string {
+function toBase64(bytes: Uint8Array): string {
   if (typeof Buffer === 'function') return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64')
   let letters = ''
   for (let at = 0; at < bytes.length; at += 0x8000)
