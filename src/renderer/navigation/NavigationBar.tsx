@@ -112,7 +112,10 @@ function RowTabs({ area, rows, row, item, hidden }: Navigation & { hidden?: bool
             title={leadsBack ? `Back to ${label}` : undefined}
             onClick={() => (leadsBack ? root().chooseArea(area.id) : chooseRow(root(), area.id, id))}
           >
-            {label} {!!count && <span className="count">{count}</span>}
+            <span className="cut" title={leadsBack ? undefined : label}>
+              {label}
+            </span>{' '}
+            {!!count && <span className="count">{count}</span>}
             {dot && <i className="dot review" role="img" title={dot} aria-label={`(${dot})`} />}
           </Tab>
         )
