@@ -5,7 +5,7 @@ import type { SavePdfResult } from '../../shared/print/homePrint'
 import { type Proof, showsSingle } from '../../shared/print/proof'
 import { clamp } from '../../shared/values'
 import { Button } from '../design/Button'
-import { Bar, Waiting } from '../design/messages'
+import { Bar, Empty, Waiting } from '../design/messages'
 import { PageJump } from '../design/PageJump'
 import { useAttempt } from '../design/useAttempt'
 import { Desk, type DeskHandle } from './Desk'
@@ -27,7 +27,6 @@ function onResize(listener: () => void): () => void {
 }
 
 function checksOf(proof: Proof | undefined): { grave: boolean; sentences: string[] } {
-  if (proof?.stage === 'failed') return { grave: true, sentences: [proof.error] }
   if (proof?.stage !== 'ready') return { grave: false, sentences: [] }
   const { problems, warnings } = proof.layout
   return { grave: problems.length > 0, sentences: [...problems, ...warnings] }
@@ -176,7 +175,13 @@ export function ProofScreen() {
           onFailure={fail}
         />
       ) : (
-        <div className="desk">{layingOut && <Waiting says="Laying out the pages…" />}</div>
+        <div className="desk">
+          {proof?.stage === 'failed' ? (
+            <Empty icon="warning" says={<span role="alert">{proof.error}</span>} />
+          ) : (
+            <Waiting says="Laying out the pages…" />
+          )}
+        </div>
       )}
     </main>
   )
