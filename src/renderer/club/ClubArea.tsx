@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { type ClubPrompt, clubMonthLabel } from '../../shared/club/prompts'
 import { Button } from '../design/Button'
-import { Empty, Waiting } from '../design/messages'
+import { Empty, TryAgain, Waiting } from '../design/messages'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { tourRuns } from '../tour/state'
 import { ClubArchive, ClubCard } from './months'
@@ -55,7 +55,7 @@ function ClubNote() {
   if (!says) return <Waiting says="Loading the club’s months…" />
   return (
     <Empty icon="club" says={says}>
-      {(value?.offline || problem) && <Button onClick={reload}>Try Again</Button>}
+      {(value?.offline || problem) && <TryAgain reload={reload} />}
     </Empty>
   )
 }

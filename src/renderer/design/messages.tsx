@@ -2,6 +2,7 @@ import { type ComponentProps, type ReactNode, useState } from 'react'
 import type { IconName } from '../../shared/icons'
 import { Button } from './Button'
 import { Icon } from './Icon'
+import { useAttempt } from './useAttempt'
 
 interface BarProps extends Omit<ComponentProps<'div'>, 'className'> {
   says: ReactNode
@@ -74,6 +75,15 @@ export function Waiting({ says }: { says: string }) {
   )
 }
 
+export function TryAgain({ reload }: Pick<NotLoadedProps, 'reload'>) {
+  const { busy, attempt } = useAttempt()
+  return (
+    <Button disabled={busy} onClick={() => attempt(async () => reload())}>
+      {busy ? 'Trying…' : 'Try Again'}
+    </Button>
+  )
+}
+
 interface NotLoadedProps {
   /** The words of the wait. */
   says: string
@@ -87,7 +97,7 @@ export function NotLoaded({ says, problem, reload }: NotLoadedProps) {
   if (!problem) return <Waiting says={says} />
   return (
     <Empty icon="warning" says={<span role="alert">{problem}</span>}>
-      <Button onClick={reload}>Try Again</Button>
+      <TryAgain reload={reload} />
     </Empty>
   )
 }

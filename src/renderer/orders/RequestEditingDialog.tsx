@@ -11,7 +11,7 @@ import { Button } from '../design/Button'
 import { bringIntoView } from '../design/bringIntoView'
 import { Field, Input, TextArea } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
-import { Empty, Waiting } from '../design/messages'
+import { Empty, NotLoaded } from '../design/messages'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
@@ -31,7 +31,7 @@ export default function RequestEditingDialog({ onClose }: { onClose(): void }) {
   // Held here, so that going back to choose another service loses no words.
   const [form, setForm] = useState<Form>({ wants: '', deadline: '' })
   const folder = useRoot(perBook)
-  const { value, waiting, problem, reload } = useAwaited(async () => {
+  const { value, problem, reload } = useAwaited(async () => {
     const book = await root().api.reviewBookState()
     return { book, services: book.ok ? await root().api.reviewServices() : [] }
   }, [folder])
@@ -54,12 +54,7 @@ export default function RequestEditingDialog({ onClose }: { onClose(): void }) {
       onClose={onClose}
       footer={<Button onClick={onClose}>Close</Button>}
     >
-      {waiting && <Waiting says="Looking up the services…" />}
-      {problem && (
-        <Empty icon="warning" says={<span role="alert">{problem}</span>}>
-          <Button onClick={reload}>Try Again</Button>
-        </Empty>
-      )}
+      {!value && <NotLoaded says="Looking up the services…" problem={problem} reload={reload} />}
       {value && (value.book.ok ? <Services {...value} onPick={setService} /> : <Problem says={value.book.why} />)}
     </ModalDialog>
   )
