@@ -1,8 +1,9 @@
-import { writeFileSync } from 'node:fs'
+import { renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
+import { press } from '../../../test/support/screenSteps'
 import { detailsOf } from '../details/state'
 // Compiled now, not while the test waits for the lazy pane.
 import './CompareOriginalPane'
@@ -29,4 +30,15 @@ test('the original’s page has its own details, contents and chapter number, wh
   expect(original).not.toHaveTextContent(/Título original|La calma/)
   expect(original.querySelector('h1')).toHaveAttribute('data-chapter-number', 'Chapter II')
   expect(original.querySelector('.drop-cap-2')).not.toBeNull()
+})
+
+test('an original that has been put back is found without leaving the page', async () => {
+  const { root, api, book } = await renderApp({ files: { [STORM]: 'It rained.' }, keys: { meta: { title: 'Rain' } } })
+  await act(() => root().bookSession.open(() => api.makeTranslation('es')))
+  renameSync(book.root, `${book.root} away`)
+  act(() => root().setComparing(true))
+  await screen.findByText(/^“Rain” is no longer at /)
+  renameSync(`${book.root} away`, book.root)
+  await press('Try Again')
+  expect(await screen.findByLabelText('Original page text')).toHaveTextContent('It rained.')
 })

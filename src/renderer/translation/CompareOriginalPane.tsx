@@ -39,10 +39,12 @@ async function loadOriginal(api: Pick<Api, 'originalPage'>, file: string) {
 export default function CompareOriginalPane() {
   const root = useGetRoot()
   const { folder, file } = useRoot((root) => ({ folder: root.project?.folder, file: currentBookPage(root)?.file }))
-  const { value, problem } = useAwaited(() => (file ? loadOriginal(root().api, file) : undefined), [folder, file])
+  const { value, waiting, problem, reload } = useAwaited(
+    () => (file ? loadOriginal(root().api, file) : undefined),
+    [folder, file],
+  )
   const page = value?.found ? value : undefined
   const failure = value?.found === false ? value.why : problem
-  const why = file ? failure : 'Only the book’s pages have an original to compare with.'
   return (
     <>
       <Bar
@@ -60,7 +62,15 @@ export default function CompareOriginalPane() {
       </Bar>
       <section className="original-page" aria-label="Original">
         {page && <OriginalPageView page={page} />}
-        {!page && (why ? <Empty says={why} /> : <Waiting says="Opening the original…" />)}
+        {!file && <Empty says="Only the book’s pages have an original to compare with." />}
+        {file && !page && !failure && <Waiting says="Opening the original…" />}
+        {failure && (
+          <Empty icon="warning" says={failure}>
+            <Button disabled={waiting} onClick={reload}>
+              Try Again
+            </Button>
+          </Empty>
+        )}
       </section>
       <CheckedBar />
     </>
