@@ -6,7 +6,7 @@ import { Button, LinkButton } from '../design/Button'
 import { SearchInput } from '../design/fields'
 import { useLocal } from '../design/localStorage'
 import { ModalDialog } from '../design/ModalDialog'
-import { Empty, Waiting } from '../design/messages'
+import { Empty, NotLoaded } from '../design/messages'
 import { Choices } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
@@ -27,9 +27,8 @@ const VIEWS = [
 const EDIT_BUTTON = '[aria-haspopup="menu"]'
 
 export function SeriesPage() {
-  const { value, problem } = useRoot(shelfListOf)
-  if (value) return <AllSeries shelf={value} />
-  return problem ? <Empty icon="warning" says={problem} /> : <Waiting says="Reading the shelf…" />
+  const list = useRoot(shelfListOf)
+  return list.value ? <AllSeries shelf={list.value} /> : <NotLoaded says="Reading the shelf…" {...list} />
 }
 
 function AllSeries({ shelf }: { shelf: ShelfBook[] }) {
