@@ -208,7 +208,7 @@ function areaTourParts({ id, label }: TourArea, { cards, editorView }: AppTourFa
           },
           {
             rows: {
-              earlier: 'Every month before, with its work to read and its question to answer any time.',
+              earlier: 'Every month before, with Read on each, and its question to answer any time.',
               meetings: 'The club’s meetings, when and where, as each month has one.',
             },
             title: 'Earlier Months and Meetings',
