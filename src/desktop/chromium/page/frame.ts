@@ -119,6 +119,8 @@ const calls: FrameCalls = {
   showSaveDialog: (dialog) => showSaveDialog(dialog, disk).finally(focusPage),
   workArea: () => ({ width: screen.availWidth, height: screen.availHeight }),
 }
+// The shell lets the page in now. In an iframe that has no layout yet, nothing in it could be measured or take the focus.
+firstPage.getBoundingClientRect()
 const shell: Remote<FrameRequests> = remote(connectToShell(serving(calls)))
 
 document.body.prepend(el('header', {}, bar.element))
