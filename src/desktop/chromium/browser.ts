@@ -7,6 +7,8 @@ import { openPipe, type Session } from './pipe'
 
 /** Running heads and page numbers are margin boxes, which came with this version. */
 const OLDEST_VERSION = 131
+/** For the first answer, which may take many seconds on a cold disk. */
+const START_WAIT = 60_000
 const CLOSE_WAIT = 5000
 
 const FEATURES_OFF = [
@@ -85,9 +87,11 @@ export async function launchBrowser(profile: string, flags: string[]): Promise<B
   const died = exited.then(() => child.exitCode !== 0 && !child.killed)
   const browser = { session, died, close: () => closeBrowser(child, session, exited) }
 
+  const tooLong = setTimeout(() => giveUp(child), START_WAIT)
   const { product } = await session
     .ask('Browser.getVersion')
     .catch(() => refuse(`The browser ${program} did not start: check that it runs, or name another one in CHROMIUM.`))
+    .finally(() => clearTimeout(tooLong))
   const version = Number(/\/(\d+)/.exec(product)?.[1])
   if (version < OLDEST_VERSION) {
     await browser.close()
@@ -96,6 +100,12 @@ export async function launchBrowser(profile: string, flags: string[]): Promise<B
   // Granting one permission denies all the others.
   session.tell('Browser.grantPermissions', { permissions: ['clipboardSanitizedWrite'] })
   return browser
+}
+
+/** The program may be a script, whose browser would keep the pipe open. */
+function giveUp(child: ChildProcess): void {
+  child.kill('SIGKILL')
+  for (const stream of child.stdio) stream?.destroy()
 }
 
 async function closeBrowser(child: ChildProcess, session: Session, exited: Promise<void>): Promise<void> {
