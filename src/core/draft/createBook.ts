@@ -1,11 +1,11 @@
 // Makes a new book's folder from its starting pages and a draft, or sets a folder of pages up as a book where it is.
 
-import { cp, mkdir } from 'node:fs/promises'
+import { cp } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BookJson } from '../../shared/book/bookJson'
 import { cleanMeta } from '../../shared/book/details/cleanMeta'
 import { type BookMeta, EMPTY_META } from '../../shared/book/details/details'
-import { entryOf, fileNameOf, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
+import { BOOK_FILE, entryOf, fileNameOf, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
 import type { BookFormat } from '../../shared/book/formats'
 import { cleanName, isWorkingName, nameKey, nameOrUntitled } from '../../shared/book/names'
 import { numberingAfter, usualForm } from '../../shared/book/numbering/autoNumbers'
@@ -29,8 +29,10 @@ import { numberChaptersAutomatically } from '../book/pages/renumbering'
 import { readBookJson, updateBookJson, writeBookJson } from '../book/settings/bookJsonFile'
 import { setBookMeta } from '../book/settings/bookSettings'
 import { detectFolders } from '../book/setUp'
+import { buildBeside } from '../files/buildBeside'
 import { isFolder } from '../files/folders'
 import { freeName, namesIn } from '../files/freeName'
+import { renameOver } from '../files/rename'
 import { draftOwnIllustrations } from './draftFiles'
 import { bringDraftPictures, type PictureSource } from './draftPictures'
 import type { DraftWork } from './draftWork'
@@ -173,7 +175,7 @@ async function bringAlong(
   return bringDraftPictures({ folder, named: wholeFolder === true, illustrations, pages }, root)
 }
 
-async function fill(root: string, { pages, sources }: Contents, order: BookOrder): Promise<MadeBook> {
+async function fill(root: string, { pages, sources }: Contents, order: BookOrder): Promise<MadeBook['pictures']> {
   const folders = { ...NEW_BOOK_FOLDERS, book: NEW_BOOK_FOLDERS.chapters }
   await makeBookFolder(root, folders.chapters)
   await makeBookFolder(root, folders.journal)
@@ -181,12 +183,14 @@ async function fill(root: string, { pages, sources }: Contents, order: BookOrder
   for (const page of pages)
     written.push({ ...page, file: await createPageFile(root, folders[page.section], page.name, page.text) })
   const pictures = order.draft && (await bringAlong(root, order.draft, order, sources))
-  // Last, so that a folder whose making was cut off is not taken for a whole book.
   await writeBookJson(root, bookJsonOf(written, order))
-  return { root, pictures }
+  return pictures
 }
 
-/** Makes the book in a new folder of `parent`, which gets a number when its name is taken. */
+/**
+ * Makes the book in a new folder of `parent`, which gets a number when its name is taken. Any folder of pages opens as a
+ * book, so one whose making was cut off would pass for the whole.
+ */
 export async function createBookIn(
   work: DraftWork,
   parent: string,
@@ -195,17 +199,26 @@ export async function createBookIn(
 ): Promise<MadeBook> {
   const stem = nameOrUntitled(cleanName(name))
   const contents = await contentsOf(work, order)
-  await mkdir(parent, { recursive: true })
   const root = join(parent, freeName(await namesIn(parent), stem, ''))
-  await mkdir(root)
-  return fill(root, contents, order)
+  return { root, pictures: await buildBeside(root, (staging) => fill(staging, contents, order)) }
 }
 
 async function createAmongLooseFiles(work: DraftWork, root: string, order: BookOrder): Promise<MadeBook> {
   const needed = Object.values(NEW_BOOK_FOLDERS).flat().map(nameKey)
   const taken = (await namesIn(root)).find((name) => needed.includes(nameKey(name)))
   if (taken) refuse(`This folder already has a “${taken}” folder. Choose an empty folder for the new book instead.`)
-  return fill(root, await contentsOf(work, order), order)
+  const contents = await contentsOf(work, order)
+
+  /** Cut off between two of these, the folder is an empty book still, or has every chapter. */
+  async function place(staging: string): Promise<void> {
+    for (const name of new Set([BOOK_FILE, NEW_BOOK_FOLDERS.chapters, ...(await namesIn(staging))]))
+      await renameOver(join(staging, name), join(root, name))
+  }
+
+  return {
+    root,
+    pictures: await buildBeside(join(root, BOOK_FILE), (staging) => fill(staging, contents, order), place),
+  }
 }
 
 /** The dialog asks for only a few details and sends the others blank, which must not wipe an ISBN or a cover. */

@@ -11,12 +11,15 @@ const STAGING = '.new-copy'
 
 const remove = (staging: string) => rm(staging, { recursive: true, force: true }).catch(() => {})
 
-/** Fills a hidden folder beside `folder`, for `place` to rename. What a crash left half made goes with the next. */
-export async function buildBeside(
+/**
+ * Fills a hidden folder beside `folder`, for `place` to rename. Returns what `fill` did. What a crash left half made goes
+ * with the next.
+ */
+export async function buildBeside<Filled>(
   folder: string,
-  fill: (staging: string) => Promise<unknown>,
+  fill: (staging: string) => Promise<Filled>,
   place = (staging: string) => renameToFree(staging, folder),
-): Promise<void> {
+): Promise<Filled> {
   const parent = dirname(folder)
   for (const name of await namesIn(parent)) {
     const left = parseTempName(name)
@@ -25,8 +28,9 @@ export async function buildBeside(
   const staging = join(parent, `${STAGING}.${tempTail()}`)
   await mkdir(staging, { recursive: true })
   try {
-    await fill(staging)
+    const filled = await fill(staging)
     await place(staging)
+    return filled
   } finally {
     await remove(staging)
   }

@@ -1,0 +1,70 @@
+// The process dies before each lasting change that making a book takes.
+
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { docx, drawing, heading, paragraph, pngHeader } from '../../../test/support/docx'
+import { tempFolder } from '../../../test/support/tempFolder'
+import { loadProject } from '../book/loadProject'
+import { createBookIn, setUpBookInPlace } from './createBook'
+import { draftWork } from './draftWork'
+
+const changes = vi.hoisted(() => ({ left: Infinity, died: () => {} }))
+
+vi.mock('node:fs/promises', async (original) => {
+  const fs = await original<typeof import('node:fs/promises')>()
+  function untilDeath<Args extends unknown[], Result>(change: (...args: Args) => Promise<Result>) {
+    return (...args: Args): Promise<Result> => {
+      if (changes.left-- > 0) return change(...args)
+      changes.died()
+      return new Promise(() => {})
+    }
+  }
+  const [mkdir, link, rename] = [untilDeath(fs.mkdir), untilDeath(fs.link), untilDeath(fs.rename)]
+  return { ...fs, mkdir, link, rename, copyFile: untilDeath(fs.copyFile) }
+})
+
+/** Returns whether `work` got to its end. */
+async function dyingAfter(count: number, work: () => Promise<unknown>): Promise<boolean> {
+  const death = new Promise<void>((resolve) => {
+    changes.died = resolve
+  })
+  changes.left = count
+  const ended = await Promise.race([work().then(() => true), death.then(() => false)])
+  changes.left = Infinity
+  return ended
+}
+
+const visible = (folder: string) =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => !name.startsWith('.'))
+
+async function orderWithDraft() {
+  const body = ['Ebb', 'Flood', 'Slack'].flatMap((title) => [heading(title), paragraph(`${title} it was.`)])
+  const draft = await docx([...body, paragraph(drawing('map.png'))], { media: { 'map.png': pngHeader(300) } })
+  const { inspection } = await draftWork.inspectDraft([join(tempFolder({ 'Tides.docx': draft }), 'Tides.docx')])
+  return { meta: { title: 'Tides' }, pages: [{ section: 'journal', name: 'Plan', text: 'Plan' }], draft: inspection }
+}
+
+test('a new book is there whole or not at all', async () => {
+  const order = await orderWithDraft()
+  const whole = tempFolder()
+  await createBookIn(draftWork, whole, 'Tides', order)
+  expect(visible(whole).filter((name) => /\.(md|png)$/.test(name))).toHaveLength(5)
+
+  for (let count = 0, ended = false; !ended; count++) {
+    const parent = tempFolder()
+    ended = await dyingAfter(count, () => createBookIn(draftWork, parent, 'Tides', order))
+    expect([[], visible(whole)]).toContainEqual(visible(parent))
+  }
+})
+
+test('an empty folder that is set up stays empty until every chapter is there', async () => {
+  const order = await orderWithDraft()
+  for (let count = 0, ended = false; !ended; count++) {
+    const root = join(tempFolder({ 'Tides/letter.pdf': '' }), 'Tides')
+    ended = await dyingAfter(count, () => setUpBookInPlace(draftWork, root, order))
+    const { chapters, journal } = await loadProject(root)
+    if (chapters.length + journal.length === 0) await setUpBookInPlace(draftWork, root, order)
+    expect((await loadProject(root)).chapters.map(({ name }) => name)).toEqual(['Ebb', 'Flood', 'Slack'])
+  }
+})
