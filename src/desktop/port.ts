@@ -72,7 +72,7 @@ export interface ContextMenuRequest {
 }
 
 /** In bytes: what still fits into one message of the browser's pipe. A larger file is not served. */
-export const LARGEST_RESOURCE = 70_000_000
+export const LARGEST_RESOURCE = 95_000_000
 
 export type Resource = { status: number; type?: string; body?: Uint8Array } | { file: string }
 

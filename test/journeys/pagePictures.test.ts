@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { axeFaults } from '../support/axe'
@@ -7,6 +7,9 @@ import { tempFolder } from '../support/tempFolder'
 
 const picture = (width: number) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="80"><rect width="100%" height="80" fill="teal"/></svg>`
+
+/** A PNG of one pixel, which may be followed by anything. */
+const DOT = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
 function bookWith(format: string, page: string, pictureWidth: number): string {
   return tempFolder({
@@ -44,6 +47,18 @@ test('a Markdown page shows its own book’s pictures, also after a book with th
   await app.frame.keyboard.press('Control+o')
   await app.answerFileDialog(bookWith('markdown', page, 300))
   await expect.poll(() => pictureWidths(app)).toEqual([300, 301])
+})
+
+test('a picture of 80 MB, which a draft may bring, is shown, and a larger one is not called missing', async () => {
+  const book = bookWith('markdown', '<!-- ILLUS: map.png -->\n\n<!-- ILLUS: wall.png -->\n\n![](wall.png)\n', 200)
+  for (const [file, size] of Object.entries({ 'Plates/map': 80 << 20, 'Plates/wall': 1e8, 'Chapters/wall': 1e8 })) {
+    writeFileSync(join(book, `${file}.png`), Buffer.from(DOT, 'base64'))
+    truncateSync(join(book, `${file}.png`), size)
+  }
+  const app = await launchApp({ book })
+  await app.page.getByText('Picture too large: Plates/wall.png').waitFor()
+  await app.page.getByAltText('Picture too large: Chapters/wall.png').waitFor()
+  await expect.poll(() => pictureWidths(app), { timeout: 30_000 }).toEqual([1, 0])
 })
 
 test('a picture on its own line and a scene break stand in the middle, as they print', async () => {

@@ -155,8 +155,8 @@ describe('exports', () => {
 
   test('a picture that is too large to be served is named', async () => {
     const { api, root } = await studio({ ...stored(withPictures('Cover/huge.png')), 'Cover/huge.png': PNG })
-    truncateSync(join(root, 'Cover/huge.png'), 70_000_001)
-    await expect(api.coverMake('kdp-paperback')).rejects.toThrow('over 70 MB: Cover/huge.png')
+    truncateSync(join(root, 'Cover/huge.png'), 95_000_001)
+    await expect(api.coverMake('kdp-paperback')).rejects.toThrow('over 95 MB: Cover/huge.png')
   })
 
   const MADE = 'Cover/Old_cover_2020-01-01_0900am.jpg'

@@ -1,7 +1,7 @@
 // Where the pictures of the open book's pages are. The root sets both folders whenever a book opens.
 
 import { inFolder, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
-import { bookAssetUrl } from '../../shared/book/pictures/assetUrl'
+import { bookAssetUrl, sameOriginUrl } from '../../shared/book/pictures/assetUrl'
 
 declare global {
   interface Window {
@@ -45,4 +45,13 @@ export async function pictureSize(address: string): Promise<{ width: number; hei
   await new Promise((settled) => Object.assign(picture, { onload: settled, onerror: settled, src: address }))
   const { naturalWidth: width, naturalHeight: height } = picture
   return width && height ? { width, height } : undefined
+}
+
+/** Whether no picture came from this address because its file is larger than the shell can serve. */
+export async function isTooLarge(address: string): Promise<boolean> {
+  const { href } = new URL(sameOriginUrl(address), location.href)
+  await pictureSize(href)
+  // An image keeps the status of its response to itself.
+  const requests = performance.getEntriesByName(href) as PerformanceResourceTiming[]
+  return requests.some(({ responseStatus }) => responseStatus === 413)
 }

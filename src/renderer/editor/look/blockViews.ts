@@ -11,7 +11,14 @@ import { noteRole } from '../../../shared/book/text/notes'
 import { PAGE_BREAK_LABELS, pageBreakSide } from '../../../shared/book/text/pageBreaks'
 import { removeBlockAt } from '../commands/blocks'
 import { classicTableHtml } from '../formats/classic/classicTableHtml'
-import { assetPath, hasScheme, illustrationPath, illustrationUrl, pagePictureUrl } from '../pictureAddresses'
+import {
+  assetPath,
+  hasScheme,
+  illustrationPath,
+  illustrationUrl,
+  isTooLarge,
+  pagePictureUrl,
+} from '../pictureAddresses'
 import { onPictureBooksChange, pictureBooksOn } from '../pictureBooks'
 import { element } from './element'
 
@@ -150,11 +157,17 @@ function illustrationPicture(file: string): HTMLImageElement {
   }
   picture.onerror = () => {
     const wait = RETRY_MS[tries++]
-    const textContent = `Picture not found: ${illustrationPath(file)}`
-    if (wait) setTimeout(retry, wait)
-    else picture.replaceWith(element('div', { className: 'book-illus-missing', textContent }))
+    if (wait) return void setTimeout(retry, wait)
+    const box = element('div', { className: 'book-illus-missing' })
+    picture.replaceWith(box)
+    sayWhyMissing(address, illustrationPath(file), (words) => (box.textContent = words))
   }
   return picture
+}
+
+function sayWhyMissing(address: string, path: string, say: (words: string) => void): void {
+  say(`Picture not found: ${path}`)
+  void isTooLarge(address).then((large) => large && say(`Picture too large: ${path}. Use a smaller copy of it.`))
 }
 
 export const imageView: NodeViewRenderer = ({ node }) => {
@@ -169,10 +182,12 @@ export const imageView: NodeViewRenderer = ({ node }) => {
       dom.src = address
     }
     // Without a description, a picture that fails to load would take up no room and never be noticed.
-    dom.onerror = () => {
-      missing = `Picture not found: ${hasScheme(src) ? src : assetPath(src)}`
-      describe()
-    }
+    dom.onerror = () =>
+      sayWhyMissing(address, hasScheme(src) ? src : assetPath(src), (words) => {
+        if (address !== dom.getAttribute('src')) return
+        missing = words
+        describe()
+      })
     description = alt ?? ''
     describe()
     const tip = size === 'page' ? 'Fills its whole page in print' : alone ? 'On a page of its own in print' : title
