@@ -215,9 +215,11 @@ test('a press below the note that ends a classic page begins a line of the book'
 
 test('among thousands of matches, those that are scrolled into sight are highlighted', async () => {
   const { app } = await writing('markdown', `${'The tide and the bell. '.repeat(10)}End\n\n`.repeat(100))
+  // A busy main process: no letter may land in the page.
+  app.process.kill('SIGSTOP')
   await app.frame.keyboard.press('Control+f')
-  // Without a pause: no letter may land in the page.
   await app.frame.keyboard.type('the')
+  app.process.kill('SIGCONT')
   await app.page.getByText('1 of 2000').waitFor()
   for (const paragraph of [0, 99, 50].map((index) => app.page.locator('.ProseMirror > p').nth(index))) {
     await paragraph.scrollIntoViewIfNeeded()

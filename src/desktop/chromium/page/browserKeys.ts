@@ -22,7 +22,8 @@ export function takeBrowserKeys({ shortcuts, onShortcut, onMenuBar }: MenuKeys):
       if (!chord) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      onShortcut(chord)
+      // The next keys would overtake a command that comes by way of the shell, so the page may take this one at once.
+      if (dispatchEvent(new KeyboardEvent('keydown', event))) onShortcut(chord)
     },
     true,
   )
