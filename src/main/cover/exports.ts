@@ -3,6 +3,7 @@
 import { mkdir } from 'node:fs/promises'
 import { dirname, isAbsolute, join } from 'node:path'
 import { makeBookFolder, realPathInBook } from '../../core/book/bookPaths'
+import { setBookMeta } from '../../core/book/settings/bookSettings'
 import { loadDesign } from '../../core/cover/coverFile'
 import { createNumbered, numberedPath } from '../../core/files/freeName'
 import { cutToBytes, MAX_NAME_BYTES, writeAtomic } from '../../core/files/writeAtomic'
@@ -121,6 +122,8 @@ export async function makeCoverImage(host: Host, project: ProjectRecord): Promis
   // A theme starts from the book's cover image, so the earlier one may be a picture on this very cover.
   if (meta.cover !== made.cover && MADE_COVER_IMAGE.test(meta.cover) && !lookFiles(design).includes(meta.cover))
     await realPathInBook(folder, meta.cover)
+      // The window does this too, but if it died before, the book would name a picture that is in the trash.
+      .then(() => setBookMeta(folder, { ...meta, cover: made.cover }, ['cover']))
       .then(() => host.shell.trash(join(folder, meta.cover)))
       .catch(() => {})
   const noTitle = !meta.printCover && titleCheck(design, meta)

@@ -170,6 +170,14 @@ describe('exports', () => {
     expect(existsSync(join(root, cover))).toBe(stays)
   })
 
+  test('an earlier thumbnail is not trashed before the book names the new one', async () => {
+    const { api, shell, stored: inBook } = await studio({ ...stored(), [MADE]: '' }, withMeta({ cover: MADE }))
+    const named: unknown[] = []
+    shell.trash = async () => void named.push(inBook().meta)
+    const { cover } = await api.coverImage()
+    expect(named).toEqual([expect.objectContaining({ cover })])
+  })
+
   test('only a PDF in the cover folder is read, and only a PNG is put beside it', async () => {
     const { api, root, list } = await studio({ 'Cover/own.PDF': '%PDF', 'Cover/b.pdf': '', 'secret.pdf': '' })
     symlinkSync(join(root, 'secret.pdf'), join(root, 'Cover/link.pdf'))
