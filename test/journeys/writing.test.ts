@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type App, launchApp } from '../support/launchApp'
@@ -42,6 +42,25 @@ test('a window that is closed in the middle of a word has every letter the next 
   const nextDay = await app.restart()
   expect(read(book, 'Chapters/Flood.md')).toBe('Spring tidHigh water.\n')
   await pageIsUp(nextDay, 'Spring tidHigh water.')
+})
+
+test.each<[string, (app: App) => Promise<void>, string, string]>([
+  [
+    'a new chapter',
+    ({ frame }) => frame.keyboard.press('Control+n'),
+    'Chapters/Chapter 2.md',
+    '# Chapter 2\n\nIt is ebb.\n',
+  ],
+  ['the page that is clicked', (app) => press(app, 'Flood'), 'Chapters/Flood.md', 'It is ebb.High water.\n'],
+])('what is typed at once for %s goes there, however long it takes to come', async (_, ask, file, text) => {
+  const { book, app, keyboard } = await writing()
+  app.process.kill('SIGSTOP')
+  await ask(app)
+  await keyboard.type('It is ')
+  app.process.kill('SIGCONT')
+  await keyboard.type('ebb.')
+  await expect.poll(() => existsSync(join(book, file)) && read(book, file)).toBe(text)
+  expect(read(book)).toBe('Low water.\n')
 })
 
 test.each([

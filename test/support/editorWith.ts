@@ -9,12 +9,3 @@ export function editorWith(html: string, format?: BookFormat, options?: EditorOp
   onTestFinished(() => editor.destroy())
   return editor
 }
-
-/** Types letter by letter, so that the input rules see each one. */
-export function typeInto({ view }: Editor, text: string): void {
-  for (const letter of text) {
-    const { from, to } = view.state.selection
-    const insert = () => view.state.tr.insertText(letter)
-    if (!view.someProp('handleTextInput', (handle) => handle(view, from, to, letter, insert))) view.dispatch(insert())
-  }
-}

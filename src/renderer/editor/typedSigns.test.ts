@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { editorWith, typeInto } from '../../../test/support/editorWith'
+import { editorWith } from '../../../test/support/editorWith'
+import { typeInto } from './typeInto'
 
 const CASES = [
   ['* * *', '* * *'],

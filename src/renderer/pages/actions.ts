@@ -21,12 +21,12 @@ import { areaState, perBook } from '../root/areaState'
 import { sidebarShows } from '../root/panes'
 import { latest, type Root } from '../root/store'
 import { namesOf, openBookPage } from './state'
+import { typingAhead } from './typingAhead'
+
+type Make = (project: ProjectRecord, open: PageEntry | undefined) => NewPage
 
 /** Returns the new page's file once that page is in the editor. */
-async function addPage(
-  root: Root,
-  make: (project: ProjectRecord, open: PageEntry | undefined) => NewPage,
-): Promise<string | null> {
+async function addPage(root: Root, make: Make): Promise<string | null> {
   await namesOf(root).syncNameToHeading()
   const now = latest(root)
   if (!now.project || now.project.folder !== root.project?.folder) return null
@@ -50,12 +50,13 @@ export function placeBefore({ chapters }: ProjectRecord, file: string): string {
 
 /** `place` is the page that it follows, or '' for first. Without it: after the open page, else at the end. */
 export function addChapter(root: Root, place?: string) {
-  return addPage(root, ({ chapters, style, format }, open) => {
+  const make: Make = ({ chapters, style, format }, open) => {
     const after = place ?? ofKind(open, 'chapter', 'prologue', 'part', 'plain')
     const end = after === undefined ? undefined : chapters.findIndex(({ file }) => file === after) + 1
     const number = chapters.slice(0, end).filter(({ kind }) => kind === 'chapter').length + 1
     return { ...(numbersOn(style) ? untitledChapterTemplate() : numberedChapterTemplate(number, format)), after }
-  })
+  }
+  return typingAhead(root, () => addPage(root, make))
 }
 
 export async function addSection(root: Root): Promise<void> {

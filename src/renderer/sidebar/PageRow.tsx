@@ -9,6 +9,7 @@ import { FloatingMenu } from '../design/Popover'
 import { focusPage } from '../editor/session/caret'
 import { showPageMenu } from '../pages/pageChoices'
 import { namesOf } from '../pages/state'
+import { selectToWrite } from '../pages/typingAhead'
 import { changedSinceSentOf } from '../reviews/changedSinceSent'
 import { useGetRoot } from '../root/useRoot'
 
@@ -71,7 +72,7 @@ export const PageRow = memo(function PageRow(props: Props) {
       data-file={file}
       aria-current={current ? 'page' : undefined}
       draggable={props.draggable && !renaming}
-      onClick={(event) => onRow(event) && root().selectPage(file)}
+      onClick={(event) => onRow(event) && selectToWrite(root(), file)}
       onDoubleClick={(event) => onRow(event) && namesOf(root()).setRenaming(file)}
       onContextMenu={(event) => {
         if (renaming) return

@@ -1,9 +1,9 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test } from 'vitest'
-import { typeInto } from '../../../test/support/editorWith'
 import { renderApp } from '../../../test/support/renderApp'
 import { serializePageText } from '../editor/formats/pageText'
+import { typeInto } from '../editor/typeInto'
 import { groupsToFold, type ToolGroup } from './toolbar/ToolbarOverflow'
 
 const EBB = 'Chapters/Ebb.md'

@@ -1,7 +1,8 @@
 import { fireEvent } from '@testing-library/dom'
 import { expect, test } from 'vitest'
-import { editorWith, typeInto } from '../../../../test/support/editorWith'
+import { editorWith } from '../../../../test/support/editorWith'
 import { replaceEditorText, serializePageText } from '../formats/pageText'
+import { typeInto } from '../typeInto'
 
 const FOOTNOTE = '<div data-md-raw="[^1]: Long"></div>'
 
