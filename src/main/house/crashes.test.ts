@@ -1,4 +1,4 @@
-// The process dies, or the disk fills, at each step of setting a copy aside.
+// The process dies, or the disk fills, at each step of setting a copy aside and in a check-in.
 
 import { readdirSync, readFileSync, rmSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
@@ -41,4 +41,20 @@ test('the next opening has the work that is still held, and tells of the rest', 
     rmSync(note!.folder, { recursive: true })
     expect(readdirSync(dirname(folder))).toEqual([basename(folder)])
   }
+})
+
+test('a check-in that arrived from a full disk is followed by what was written once there was room', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { house, id, savedText } = await importedBook({ [ONE]: 'The tide went out.' })
+  const eli = await computerOf(house, EDITOR)
+  await eli.api.houseOpenBook(id)
+  await eli.write(ONE, 'An afternoon’s work.')
+  renames.left = 0
+  await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow('full')
+  renames.left = Infinity
+  expect(await savedText()).toEqual({ [ONE]: 'An afternoon’s work.' })
+
+  await eli.write(ONE, 'And an evening’s.')
+  expect(await eli.open().houseCheckIn('text', '')).toMatchObject({ version: 3 })
+  expect(await savedText()).toEqual({ [ONE]: 'And an evening’s.' })
 })

@@ -47,13 +47,16 @@ export interface Held {
 }
 
 /** An account's checkout is held by its copies on all of its computers, so a stored file may be another copy's work. */
-export function uploadsOf({ places }: House, { bookId, part, checkout }: Held) {
+export function uploadsOf({ places, uploaded }: House, { bookId, part, checkout }: Held) {
   const key = `${bookId}/${part}`
   const entryOf = (content: Part) => `${checkout} ${partDigest(content)}`
   const tried = async () => ((await places.read()).uploads[key] ?? []).filter((entry) => entry.startsWith(checkout))
   return {
-    add: async (content: Part) => places.remember('uploads', key, [...new Set([...(await tried()), entryOf(content)])]),
-    has: async (content: Part) => (await tried()).includes(entryOf(content)),
+    async add(content: Part): Promise<void> {
+      uploaded.add(entryOf(content))
+      await places.remember('uploads', key, [...new Set([...(await tried()), entryOf(content)])])
+    },
+    has: async (content: Part) => uploaded.has(entryOf(content)) || (await tried()).includes(entryOf(content)),
   }
 }
 

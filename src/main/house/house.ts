@@ -51,6 +51,8 @@ export interface House extends Pick<Exchange, 'host' | 'open'> {
   /** Refuses every call once the account has changed. */
   backend: HouseBackend
   places: AccountMaps<Places>
+  /** What this run has added to `places.uploads`, which a full disk may have kept out of the file. */
+  uploaded: Set<string>
   /** Cached for the account, unless `fresh`. */
   myHouses(fresh?: boolean): Promise<HouseMembership[]>
 }
@@ -85,6 +87,7 @@ export async function myId(backend: HouseBackend): Promise<string> {
 
 export function makeInHouse(host: Host): InHouse {
   let cached: { me: string; houses: HouseMembership[] } | undefined
+  const uploaded = new Set<string>()
 
   async function myHouses(backend: HouseBackend, fresh?: boolean): Promise<HouseMembership[]> {
     const me = await myId(backend)
@@ -96,7 +99,8 @@ export function makeInHouse(host: Host): InHouse {
     inExchange(host, (exchange) => {
       const backend = backendFor(exchange)
       const places = accountMaps(host, 'house-places.json', cleanPlaces)
-      return work({ host, open: exchange.open, backend, places, myHouses: (fresh) => myHouses(backend, fresh) })
+      const ownHouses = (fresh?: boolean) => myHouses(backend, fresh)
+      return work({ host, open: exchange.open, backend, places, uploaded, myHouses: ownHouses })
     })
 }
 
