@@ -4,7 +4,7 @@ import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { launchBrowser } from '../../src/desktop/chromium/browser'
-import type { WindowOptions } from '../../src/desktop/port'
+import { LARGEST_RESOURCE, type WindowOptions } from '../../src/desktop/port'
 import { refuse } from '../../src/shared/errors'
 import { axeFaults } from '../support/axe'
 import { buildWithPage } from '../support/builtApp'
@@ -105,7 +105,7 @@ test('the browser’s own keys are cancelled, but only after the page has seen t
 })
 
 test('schemes serve pictures and fonts, and refuse what would end the pipe', async () => {
-  const folder = tempFolder({ 'a.svg': SQUARE, 'huge.svg': SQUARE.padEnd(76e6) })
+  const folder = tempFolder({ 'a.svg': SQUARE, 'huge.svg': SQUARE.padEnd(LARGEST_RESOURCE + 1) })
   const assets = (address: string) => ({ file: join(folder, new URL(address).pathname) })
   const policy = `<meta http-equiv="Content-Security-Policy" content="img-src book-asset:; font-src 'self' book-font:">`
   const { user } = await openPage({ schemes: { 'book-asset': assets, 'book-font': fonts } }, policy)
