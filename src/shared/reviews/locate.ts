@@ -32,6 +32,26 @@ export function locateFind(blocks: readonly TextBlock[], find: string): FindResu
   return places.length > 1 && !spanning ? { status: 'ambiguous', each: places } : resultOf(places)
 }
 
+/** For an edit that changes the words: in doubt, it is better not placed than made in another line. */
+export function locateChange(blocks: readonly TextBlock[], find: string): FindResult {
+  const result = locateFind(blocks, find)
+  return result.status === 'placed' && isDoubtful(proseOf(blocks), find, result.at) ? { status: 'ambiguous' } : result
+}
+
+/**
+ * Whether a line of the find is only part of a paragraph here, while the paragraph beside the place is that very line.
+ * So it is where the author has added “No. Never.” above a “No.”
+ */
+function isDoubtful(prose: Prose, find: string, { from, to }: FindPlace): boolean {
+  if (!find.includes('\n')) return false
+  const { paragraphs } = prose
+  const touched = paragraphsAt(prose, [from, to], (index) => paragraphs[index]?.pos ?? 0)
+  const [start, end] = [touched[0]?.index ?? 0, touched.at(-1)?.index ?? 0]
+  const covered = paragraphs.slice(start, end + 1).map(({ trimmed }) => trimmed)
+  const beside = [paragraphs[start - 1]?.trimmed, paragraphs[end + 1]?.trimmed]
+  return find.split('\n').some((line) => beside.includes(line.trim()) && !covered.includes(line.trim()))
+}
+
 /** For an edit that changes a style: the whole paragraph that holds the words. */
 export function locateParagraph(blocks: readonly TextBlock[], find: string): FindResult {
   const prose = proseOf(blocks)

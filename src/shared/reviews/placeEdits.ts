@@ -2,7 +2,15 @@
 
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
-import { type FindPlace, type FindResult, findPlaces, locateFind, locateParagraph, type TextBlock } from './locate'
+import {
+  type FindPlace,
+  type FindResult,
+  findPlaces,
+  locateChange,
+  locateFind,
+  locateParagraph,
+  type TextBlock,
+} from './locate'
 import { BREAK, withoutNewObjects } from './suggestionEdits'
 
 interface Edit {
@@ -67,14 +75,15 @@ export function placeEdits(
 export function besideOwnWords<Wanted extends Edit>(blocks: readonly TextBlock[], edit: Wanted): Wanted {
   const [before, after] = [edit.find.split(BREAK), edit.replace.split(BREAK)]
   if (edit.style || after.length < 2 || !after[0] || !after.at(-1)) return edit
-  const [at, second] = findPlaces(blocks, edit.find)
-  if (!at || second) return edit
+  const found = locateChange(blocks, edit.find)
+  if (found.status !== 'placed') return edit
+  const { at } = found
   const stretches = alignedStretches(before, after).filter(({ gone, came }) => gone[0] < gone[1] && came[0] < came[1])
   const start = stretches.find(({ gone }) => gone[0] === 0)?.came[0] ?? 0
   const end = stretches.find(({ gone }) => gone[1] === before.length)?.came[1] ?? after.length
   if (start === 0 && end === after.length) return edit
 
-  const made = findPlaces(blocks, withoutNewObjects(edit.find, edit.replace))
+  const made = replacementPlaces(blocks, withoutNewObjects(edit.find, edit.replace))
   if (made.some((place) => holds(place, at))) return edit
   const partsAt = (position: number) => {
     const block = blocks.find(({ pos, text }) => pos <= position && position <= pos + text.length)
@@ -114,10 +123,16 @@ interface Places {
 
 function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
   if (edit.style) return { result: locateParagraph(blocks, edit.find), standing: [], made: [] }
-  const result = locateFind(blocks, edit.find)
-  const standing = onlyCutsParagraphs(edit) ? [] : findPlaces(blocks, edit.replace)
+  const result = locateChange(blocks, edit.find)
+  const standing = onlyCutsParagraphs(edit) ? [] : replacementPlaces(blocks, edit.replace)
   const found = result.status === 'placed' ? [result.at] : findPlaces(blocks, edit.find)
   return { result, standing, made: madeAround(edit, found, standing) }
+}
+
+/** Where accepting may have put the replacement: never with two of its paragraphs in one, which a search finds too. */
+function replacementPlaces(blocks: readonly TextBlock[], replace: string): FindPlace[] {
+  const hasBreak = replace.trim().includes('\n')
+  return findPlaces(blocks, replace).filter(({ original }) => original.includes('\n') === hasBreak)
 }
 
 function judge(edit: Edit, { result, standing, made }: Places, pairedPlace?: FindPlace): Search {

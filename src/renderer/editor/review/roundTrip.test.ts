@@ -121,6 +121,21 @@ test.each([
   expect(serializePageText(doc, format)).toBe(serializePageText(parse(copy), format))
 })
 
+// The page as it was sent, as the author and as the editor left it, and what accepting all makes of the author's.
+test.each([
+  ['adds a like line above', 'So|No|A|No', 'So|No, no|No|A|No', 'So|Why|A|No', 'So|No, no|No|A|No', 1],
+  ['continues a line like the next', 'So.|No.|A|No.', 'So. No.|No.|A|No.', 'So.|No.|X|A|No.', 'So. No.|No.|A|No.', 1],
+  ['continues a line like the new one', 'So.|A', 'So. No.|A', 'So.|No.|A', 'So. No.|No.|A', 0],
+])('an editor’s change of a repeated line goes to no other when the author %s', (_, base, hers, copy, both, missed) => {
+  const format = 'markdown'
+  const textOf = (lines: string) => lines.replaceAll('|', '\n\n')
+  const pages = { base: { P: textOf(base) }, now: { P: textOf(copy) } }
+  const { edits } = cleanReview({ format: 1, ...reviewFromEditedCopy({ format, chapters: [], notes: [], ...pages }) })
+  const { doc, statuses } = acceptInDoc(parsePageText(textOf(hers), format, schemaFor(format)), edits)
+  expect(proseOf(doc).join('|')).toBe(both)
+  expect(Object.values(statuses).filter((status) => status !== 'accepted')).toHaveLength(missed)
+})
+
 test.each<BookFormat>(['markdown', 'classic'])(
   'on a %s page, accepting all gives the editor’s words or tells the author, once and for all',
   (format) => {
