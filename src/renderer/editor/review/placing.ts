@@ -10,7 +10,7 @@ import { italicRanges } from '../../../shared/reviews/emphasis'
 import { type FindPlace, HEADING_MARKER, locateFind } from '../../../shared/reviews/locate'
 import { besideOwnWords, type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
 import { type SuggestedEdit, shortEditorName } from '../../../shared/reviews/review'
-import { suggestionEdits, withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
+import { BREAK, suggestionEdits, withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
 import { onlyInserts } from '../../../shared/reviews/wordDiff'
 import { is } from '../model/nodeQueries'
 import { noteOf } from '../model/note'
@@ -77,19 +77,24 @@ function acceptIn(tr: Transform, edits: readonly SuggestedEdit[]) {
   const statuses: Record<string, Exclude<Status, 'placed'>> = {}
   const applied: string[] = []
   let waiting = edits
-  // An edit that overlaps another, or builds on it, is looked for again in the text that the other has left.
+  // An edit that overlaps another, or builds on an earlier one, is looked for again in the text that the other left.
+  // Any other would only find a line that is like the one that the author has changed.
   while (waiting.length > 0) {
     const { doc } = tr
     const blocks = textBlocksOf(doc)
     const fitted = waiting.map((edit) => besideOwnWords(blocks, edit))
     const placements = placeEdits(blocks, fitted.map(asItWillStand), { pairDuplicates: false })
     const items: SuggestionItem[] = []
+    const newLines = new Set<string>()
     waiting = waiting.filter((edit, index) => {
+      const lines = new Set(edit.find.split(BREAK))
+      const buildsOnEarlier = [...lines].some((line) => newLines.has(line))
+      for (const line of edit.replace.split(BREAK)) if (!lines.has(line)) newLines.add(line)
       const { status, item } = settle(doc, fitted[index] ?? edit, placements[index])
       if (item && items.some(({ from, to }) => item.from < to && from < item.to)) return true
       if (item) items.push(item)
       statuses[edit.id] = status === 'placed' ? 'accepted' : status
-      return status === 'not_found'
+      return status === 'not_found' && buildsOnEarlier
     })
     if (items.length === 0) break
     applySuggestions(tr, items)

@@ -104,14 +104,16 @@ describe('accepting', () => {
   })
 
   test('on a closed page, twins and overlaps do not garble it, and repeated words are not forced', () => {
-    const { doc, statuses } = acceptInDoc(parse('The cat sat down.|No.|No.'), [
+    const { doc, statuses } = acceptInDoc(parse('The cat sat down.|No.|No.|A'), [
       edit('cat', 'big cat'),
       edit('cat', 'big cat', { id: 'twin' }),
       edit('cat sat', 'cat lay'),
       edit('No.', 'Yes.'),
       edit('No.', 'Maybe.', { id: 'second' }),
+      edit('A', 'B'),
+      edit('B', 'C'),
     ])
-    expect(saved(doc)).toBe('The big cat lay down.|No.|No.')
+    expect(saved(doc)).toBe('The big cat lay down.|No.|No.|C')
     expect(statuses).toMatchObject({ twin: 'accepted', 'No.': 'ambiguous', second: 'ambiguous' })
   })
 
