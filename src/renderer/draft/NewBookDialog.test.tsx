@@ -42,7 +42,7 @@ async function withFolder(name: string, files: FileTree) {
 }
 
 test('a fresh book has the pages of its type, and a failed try keeps the answers', async () => {
-  const { folder, choose, create } = await withFolder('Pictures', { 'cover.png': pngHeader(1600, 2560) })
+  const { folder, store, choose, create } = await withFolder('Pictures', { 'cover.png': pngHeader(1600, 2560) })
   await press('New Book…')
   await press(/starting fresh/)
   expect(screen.getByRole('button', { name: 'Next' })).toBeDisabled()
@@ -58,12 +58,14 @@ test('a fresh book has the pages of its type, and a failed try keeps the answers
   expect(await screen.findByRole('alert')).toHaveTextContent('cover.png is no longer there')
 
   writeFiles(folder, { 'cover.png': pngHeader(1600, 2560) })
+  const sizes = new Set<string>()
+  store.subscribe(({ project }) => project && sizes.add(project.pageSetup.size))
   const book = await create()
+  expect([...sizes], 'it is never shown without its look').toEqual(['novel5x8'])
   expect(book.folder).toMatch(/Plain Bread Forty Loaves$/)
   expect(book.names.join()).toBe('Title Page,Copyright,Dedication,Contents,Introduction,Chapter 1,Chapter 2,Conclusion')
   expect(book).toMatchObject({
     meta: { title: 'Plain Bread: Forty Loaves', bookType: 'nonfiction', cover: expect.stringContaining('cover') },
-    pageSetup: { size: 'novel5x8' },
     journal: [{ name: expect.stringContaining('Book Plan') }],
   })
 })

@@ -24,27 +24,28 @@ function requestBook(api: Api, answers: NewBookAnswers, presetFolder?: string): 
   return api.createBookIn(parent ?? '', nameOrUntitled(title), meta, pages, draft, coverSource, fixes, importPlan)
 }
 
-async function finishBook({ api, bookSession }: Root, answers: NewBookAnswers, made: ProjectRecord): Promise<void> {
-  const book = api.forBook(made.folder)
-  const { pageSetup, style } = firstLook(answers, made.style)
-  bookSession.adoptProject(await book.setBookSettings(pageSetup, style))
-  if (answers.draft) bookSession.adoptProject(await book.setBookNamed(bookNamed(answers, made.folder)))
-}
-
 /** Fails only while there is no book yet. Once there is, the dialog closes and what goes wrong becomes a notice. */
 export async function createNewBook(root: Root, answers: NewBookAnswers, presetFolder?: string): Promise<void> {
+  const problems: string[] = []
   const made = await root.bookSession.open(async () => {
-    const project = await requestBook(root.api, answers, presetFolder)
+    let project = await requestBook(root.api, answers, presetFolder)
     // The open book can be its own draft, and then the fixes have rewritten its pages.
     if (project.folder === root.project?.folder) await readBookAgain(root)
+    // At once: drawing the book takes longer than making it, and a crash meanwhile would cost the author her choices.
+    try {
+      const book = root.api.forBook(project.folder)
+      const { pageSetup, style } = firstLook(answers, project.style)
+      project = await book.setBookSettings(pageSetup, style)
+      if (answers.draft) project = await book.setBookNamed(bookNamed(answers, project.folder))
+    } catch (failure) {
+      problems.push(`The book was made, but its look may not be set: see Book Settings. ${errorText(failure)}`)
+    }
     root.closeDialog()
     root.leaveArea()
     return project
   })
   if (!made) return
-  const unfinished = await finishBook(root, answers, made).catch(
-    (failure) => `The book was made, but its look may not be set: see Book Settings. ${errorText(failure)}`,
-  )
   const pictures = draftPicturesMessage(await root.api.draftPicturesReport().catch(() => null))
-  if (unfinished || pictures) root.showNotice([unfinished, pictures].filter(Boolean).join(' '))
+  if (pictures) problems.push(pictures)
+  if (problems.length > 0) root.showNotice(problems.join(' '))
 }
