@@ -59,6 +59,22 @@ export async function scanBook(work: DraftWork, project: ProjectRecord): Promise
   return scan
 }
 
+interface Piece {
+  file: string
+  text: string
+}
+
+/** The first of `extras`, as far as a clean-up that was cut off has left them behind the page that still has them. */
+async function leftBehind({ folder, chapters }: ProjectRecord, page: PageEntry, extras: { text: string }[]) {
+  const left: Piece[] = []
+  for (const { text } of extras) {
+    const file = chapters[chapters.indexOf(page) + left.length + 1]?.file
+    if (!file || (await readPageText(folder, file).catch(() => undefined)) !== text) break
+    left.push({ file, text })
+  }
+  return left
+}
+
 /** Returns the new pages that `extras` became, which follow the page. */
 async function replaceByPieces(
   project: ProjectRecord,
@@ -68,19 +84,20 @@ async function replaceByPieces(
   extras: { title: string; text: string }[],
 ) {
   const lead = notChanged(page.name)
-  const made: { file: string; text: string }[] = []
+  const left = await leftBehind(project, page, extras)
+  const made: Piece[] = []
   try {
     // The new pages first: whatever fails, every word is still in the book.
-    for (const { title, text } of extras) {
+    for (const { title, text } of extras.slice(left.length)) {
       const name = nameForDisk(title.replace(/^[_.\s]+/, '')) || 'Untitled'
-      const after = made.at(-1)?.file ?? page.file
+      const after = (made.at(-1) ?? left.at(-1) ?? page).file
       const { file } = await createPage(project, { section: 'book', kind: 'chapter', name, text, after }).catch(
         (failure) => refuse(lead + errorText(failure)),
       )
       made.push({ file, text })
     }
     if (text !== old) await replacePageText(project.folder, page.file, old, text, lead)
-    return made
+    return [...left, ...made]
   } catch (failure) {
     const now = await readPageText(project.folder, page.file).catch(() => undefined)
     // The page still has these chapters. With each further try the book would have them once more.
