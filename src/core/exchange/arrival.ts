@@ -12,11 +12,12 @@ import { loadProject } from '../book/loadProject'
 import { readProject } from '../book/readProject'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { updateBookJson } from '../book/settings/bookJsonFile'
+import { buildBeside } from '../files/buildBeside'
 import { decodeText } from '../files/decodeText'
 import { filesUnder } from '../files/folders'
 import { readPlainFile } from '../files/readPlainFile'
 import { recordStore, recordText } from '../files/recordStore'
-import { exists } from '../files/rename'
+import { exists, renameOver } from '../files/rename'
 import { createAtomic, writeAtomic } from '../files/writeAtomic'
 import type { Pack } from './readPack'
 import { hasEdits, writeBase } from './unpackBook'
@@ -48,9 +49,14 @@ export async function markHandoffChanges(root: string): Promise<void> {
 /** Makes the book a review copy of this pack, which it is compared with from now on. Its pages stay as they are. */
 export async function resetBase(root: string, { handoff, entries }: Pack): Promise<void> {
   const records = await ownDir(root, HANDOFF_DIR)
-  for (const name of ['base', ARRIVED_FILE, RETURNED_FILE])
-    await rm(join(records, name), { recursive: true, force: true })
-  await writeBase(root, entries)
+  const base = join(records, 'base')
+  async function replaceBase(staging: string): Promise<void> {
+    await rm(base, { recursive: true, force: true })
+    await renameOver(staging, base)
+  }
+  // Whole or not at all: a page that the base lacks would be returned as a new one.
+  await buildBeside(base, (staging) => writeBase(staging, entries), replaceBase)
+  for (const name of [ARRIVED_FILE, RETURNED_FILE]) await rm(join(records, name), { force: true })
   await writeAtomic(join(records, HANDOFF_FILE), recordText(handoff))
   await markHandoffChanges(root)
 }

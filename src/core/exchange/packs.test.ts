@@ -11,6 +11,7 @@ import { readZip } from '../archive/readZip'
 import { loadProject } from '../book/loadProject'
 import { createPage } from '../book/pages/pageOperations'
 import { filesUnder } from '../files/folders'
+import { handoffBase, resetBase } from './arrival'
 import { packBook } from './packBook'
 import { bookEntries, bookIdIn } from './readPack'
 import { hasEdits, layBookOver, unpackBookData, unpackPack } from './unpackBook'
@@ -244,4 +245,26 @@ test('laying a book over reaches no private page or record under another name', 
   expect(await layBookOver(pack, book.root)).toBe(0)
   expect(Object.keys(mine).map(book.read)).toEqual(Object.values(mine))
   expect(JSON.parse(book.read('book.json')).folders).toEqual(folders)
+})
+
+test('a copy keeps the base that it has until the next one is there whole', async () => {
+  const { root } = await tempBook(chapterFiles('One', 'Two'))
+  const first = await bookEntries(
+    await packOf([
+      ['Chapters/One.md', 'one'],
+      ['Chapters/Two.md', 'two'],
+    ]),
+  )
+  await resetBase(root, first)
+  const changed = [{ name: 'Chapters/One.md', data: Buffer.from('new') }]
+  // Below a file there is no more room for another than on a full disk.
+  const broken = resetBase(root, {
+    ...first,
+    entries: [...changed, { ...changed[0]!, name: 'Chapters/One.md/Two.md' }],
+  })
+  await expect(broken).rejects.toThrow()
+  expect(await handoffBase(root)).toEqual({ 'Chapters/One.md': 'one', 'Chapters/Two.md': 'two' })
+
+  await resetBase(root, { ...first, entries: changed })
+  expect(await handoffBase(root)).toEqual({ 'Chapters/One.md': 'new' })
 })

@@ -48,14 +48,13 @@ async function createFile(folder: string, { name, data }: ZipEntry): Promise<voi
   await writeFile(join(folder, name), data, { flag: 'wx' })
 }
 
-export async function writeBase(folder: string, files: ZipEntry[]): Promise<void> {
-  for (const file of files)
-    if (isPageEntry(file.name) && !isAiGuide(file.name)) await createFile(join(folder, BASE_DIR), file)
+export async function writeBase(base: string, files: ZipEntry[]): Promise<void> {
+  for (const file of files) if (isPageEntry(file.name) && !isAiGuide(file.name)) await createFile(base, file)
 }
 
 async function markAsReviewCopy(folder: string, handoff: Handoff, files: ZipEntry[]): Promise<void> {
   await writeAtomic(join(await ownDir(folder, HANDOFF_DIR), HANDOFF_FILE), recordText(handoff))
-  await writeBase(folder, files)
+  await writeBase(join(folder, BASE_DIR), files)
 }
 
 /** The copy can be reviewed without these. */
