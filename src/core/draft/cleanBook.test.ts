@@ -37,14 +37,6 @@ test('a page of three chapters becomes three pages in its place, and its origina
   ])
 })
 
-test('a clean-up that was cut off is finished by the next, and no chapter comes twice', async () => {
-  const files = { 'Chapters/a.md': THREE, 'Chapters/Untitled.md': '# ...\n\nB.\n', 'Chapters/b.md': '# Clean\n' }
-  const { project: before, read } = await tempBook(files, { order: ['a.md', 'Untitled.md', 'b.md'] })
-  const { project } = await cleanBook(draftWork, before, ['split'])
-  const texts = project.chapters.map(({ file }) => read(file))
-  expect(texts).toEqual(['# One\n\n"A."\n', '# ...\n\nB.\n', '# _Three\n\nC.\n', '# Clean\n'])
-})
-
 test('a classic page is split although its blank lines go', async () => {
   const book = await tempBook({ 'Chapters/a.md': 'a.\n\nb.\n\nc.\n\nd.\n\nChapter 2\n\ne.\n' }, { format: 'classic' })
   const { project } = await cleanBook(draftWork, book.project, ['blankLines', 'split'])

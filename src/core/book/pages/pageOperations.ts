@@ -20,18 +20,25 @@ import { uniqueName } from './pageNames'
 import { readPageBytes, readPageText } from './pageStore'
 import { takeSnapshot } from './snapshots'
 
+interface NewPageFile {
+  classic?: boolean
+  /** Gives the page its place and marks before it is there, so that a crash cannot leave it without them. */
+  enter?(file: string): Promise<unknown>
+}
+
 /** Creates a page under a free name. Call inside `changePages`. Returns its path from the book folder. */
 export async function createPageFile(
   root: string,
   folder: string,
   stem: string,
   text: string,
-  classic = false,
+  { classic, enter }: NewPageFile = {},
 ): Promise<string> {
   const path = await makeBookFolder(root, folder)
   const name = await uniqueName(path, stem, undefined, classic)
-  await createAtomic(join(path, name), text)
   const file = inFolder(folder, name)
+  await enter?.(file)
+  await createAtomic(join(path, name), text)
   forgetPage(root, file)
   return file
 }
@@ -40,15 +47,18 @@ export async function createPage({ folder: root }: ProjectRecord, request: unkno
   const page = cleanPage(request)
   const stem = cleanName(page.name)
   return changePages(root, async (project) => {
-    const file = await createPageFile(root, folderForPage(project, page), stem, page.text, project.format === 'classic')
-    if (page.section === 'book') {
+    function enter(file: string) {
       const entry = entryOf(project.folders.chapters, file)
       const order = orderOf(project).toSpliced(placeForPage(project, page), 0, entry)
       // A page of this name that another program deleted may have left its marks behind.
-      await updateBookJson(root, (book) => ({ ...withKind(withoutPages(book, [file]), entry, page.kind), order }), {
+      return updateBookJson(root, (book) => ({ ...withKind(withoutPages(book, [file]), entry, page.kind), order }), {
         gone: [file],
       })
     }
+    const file = await createPageFile(root, folderForPage(project, page), stem, page.text, {
+      classic: project.format === 'classic',
+      enter: page.section === 'book' ? enter : undefined,
+    })
     return { project: await readProject(root), file }
   })
 }

@@ -1,11 +1,14 @@
-// The process dies before each lasting change that making a book takes.
+// The process dies before each lasting change that making a book or cleaning one up takes.
 
-import { readdirSync } from 'node:fs'
+import { cpSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { docx, drawing, heading, paragraph, pngHeader } from '../../../test/support/docx'
+import { tempBook } from '../../../test/support/tempBook'
 import { tempFolder } from '../../../test/support/tempFolder'
 import { loadProject } from '../book/loadProject'
+import { TEMP_SUFFIX } from '../files/writeAtomic'
+import { cleanBook } from './cleanBook'
 import { createBookIn, setUpBookInPlace } from './createBook'
 import { draftWork } from './draftWork'
 
@@ -66,5 +69,20 @@ test('an empty folder that is set up stays empty until every chapter is there', 
     const { chapters, journal } = await loadProject(root)
     if (chapters.length + journal.length === 0) await setUpBookInPlace(draftWork, root, order)
     expect((await loadProject(root)).chapters.map(({ name }) => name)).toEqual(['Ebb', 'Flood', 'Slack'])
+  }
+})
+
+test('a clean-up that was cut off is finished by the next, with every chapter once and in its place', async () => {
+  const chapters = ['One', 'Two', 'Three'].map((title) => `# ${title}\n\nWords.\n`)
+  const files = { 'Chapters/a.md': chapters.join('\n'), 'Chapters/b.md': '# Last\n' }
+  for (let count = 0, ended = false; !ended; count++) {
+    const { root, project } = await tempBook(files, { order: ['a.md', 'b.md'] })
+    ended = await dyingAfter(count, () => cleanBook(draftWork, project, ['split']))
+    // In another folder, since the dead process still has the turn and the locks of its own.
+    const copy = tempFolder()
+    cpSync(root, copy, { recursive: true, filter: (path) => !path.endsWith(TEMP_SUFFIX) })
+    const { project: cleaned } = await cleanBook(draftWork, await loadProject(copy), ['split'])
+    const texts = cleaned.chapters.map(({ file }) => readFileSync(join(copy, file), 'utf8'))
+    expect(texts, `after ${count} changes`).toEqual([...chapters, '# Last\n'])
   }
 })
