@@ -89,8 +89,8 @@ export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPl
   })
 }
 
-export function standsAsWritten(blocks: readonly TextBlock[], words: string): boolean {
-  return proseOf(blocks).search(words).length > 0
+export function timesWritten(blocks: readonly TextBlock[], words: string): number {
+  return proseOf(blocks).search(words).length
 }
 
 /** The blocks as one text in which an offset is a position. Whatever lies between them is line feeds. */

@@ -2,7 +2,7 @@
 
 import { clipText } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
-import { findPlaces, LONG_PARAGRAPH, OBJECT, standsAsWritten, type TextBlock } from './locate'
+import { findPlaces, LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
 import { wouldBePlaced } from './placeEdits'
 import { MAX_REASON, type ReviewDraft } from './review'
 import { BREAK, withoutNewObjects } from './suggestionEdits'
@@ -31,11 +31,16 @@ interface Step {
   leads?: boolean
 }
 
-/**
- * How well an edit can be placed; undefined when not at all. `placed`: it has one place on the author's page.
- * `idempotent`: also, it has none once the review is accepted, so opening the review again cannot repeat it.
- */
-type Fit = 'idempotent' | 'placed' | undefined
+/** How well an edit can be placed. Each fit has what the ones before it have. */
+const FIT = {
+  none: 0,
+  /** It has one place on the author's page. */
+  placed: 1,
+  /** It has none once the review is accepted, so opening the review again cannot repeat it. */
+  idempotent: 2,
+  /** Its replacement stands nowhere else. Otherwise it would look made once the author has changed the same words. */
+  distinct: 3,
+}
 
 /** How many neighbouring paragraphs a find may include in order to be unique. */
 const MAX_CONTEXT = 3
@@ -93,15 +98,23 @@ function editsOfSteps(
     return { find, wanted, replace: withoutNewObjects(find, wanted), reason }
   }
 
-  function fitOf(span: Span): Fit {
+  function fitOf(span: Span): number {
     const edit = editOf(span)
-    if (!wouldBePlaced(pages.was, edit) || couldCutTwin(edit)) return undefined
+    if (!wouldBePlaced(pages.was, edit) || couldCutTwin(edit)) return FIT.none
+    if (isRepeatable(span, edit)) return FIT.placed
+    const { find, replace, reason } = edit
+    const standsElsewhere =
+      !reason && replace.length < LONG_PARAGRAPH && timesWritten(pages.was, replace) > (find.includes(replace) ? 1 : 0)
+    return standsElsewhere ? FIT.idempotent : FIT.distinct
+  }
+
+  function isRepeatable([start, end]: Span, edit: ReturnType<typeof editOf>): boolean {
     // Skips the slow loose search: a long paragraph that was reworded or cut does not reappear by chance.
-    if (span[1] - span[0] === 1 && edit.find.length >= LONG_PARAGRAPH) {
-      const isBack = edit.replace ? stillThere.has(edit.find) : standsAsWritten(pages.now, edit.find)
-      if (!isBack) return 'idempotent'
+    if (end - start === 1 && edit.find.length >= LONG_PARAGRAPH) {
+      const isBack = edit.replace ? stillThere.has(edit.find) : timesWritten(pages.now, edit.find) > 0
+      if (!isBack) return false
     }
-    return edit.replace === edit.wanted && wouldBePlaced(pages.now, edit) ? 'placed' : 'idempotent'
+    return edit.replace === edit.wanted && wouldBePlaced(pages.now, edit)
   }
 
   for (const span of editSpans(steps, now, fitOf)) {
@@ -208,23 +221,24 @@ function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[] {
  * The steps that each edit covers, in order and never overlapping, for the page shows only one of two edits that
  * overlap. An addition that nothing can be tied to is left as a span of its own.
  */
-function editSpans(steps: Step[], now: PageParagraph[], fitOf: (span: Span) => Fit): Span[] {
+function editSpans(steps: Step[], now: PageParagraph[], fitOf: (span: Span) => number): Span[] {
   const spans: Span[] = []
   const covered = () => spans.at(-1)?.[1] ?? 0
   for (const [index, { kind }] of steps.entries()) {
     if (kind === 'same' || index < covered()) continue
     // Nearly every change needs no context.
-    if (kind !== 'add' && fitOf([index, index + 1]) === 'idempotent') {
+    if (kind !== 'add' && fitOf([index, index + 1]) === FIT.distinct) {
       spans.push([index, index + 1])
       continue
     }
-    let best: Span | undefined
+    let span: Span = [index, index + 1]
+    let best = FIT.none
     for (const candidate of spansAround(index, steps, spans.slice(-MAX_CONTEXT))) {
-      const fit = keepsSides(candidate, steps, now) ? fitOf(candidate) : undefined
-      if (fit === 'idempotent' || (fit && !best)) best = candidate
-      if (fit === 'idempotent') break
+      const fit = keepsSides(candidate, steps, now) ? fitOf(candidate) : FIT.none
+      if (fit > best) span = candidate
+      best = Math.max(fit, best)
+      if (fit === FIT.distinct) break
     }
-    const span = best ?? [index, index + 1]
     while (covered() > span[0]) spans.pop()
     spans.push(span)
   }

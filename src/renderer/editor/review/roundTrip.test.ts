@@ -126,6 +126,7 @@ test.each([
   ['adds a like line above', 'So|No|A|No', 'So|No, no|No|A|No', 'So|Why|A|No', 'So|No, no|No|A|No', 1],
   ['continues a line like the next', 'So.|No.|A|No.', 'So. No.|No.|A|No.', 'So.|No.|X|A|No.', 'So. No.|No.|A|No.', 1],
   ['continues a line like the new one', 'So.|A', 'So. No.|A', 'So.|No.|A', 'So. No.|No.|A', 0],
+  ['changes the same line', 'A|B|C|No.', 'A|Why?|C|No.', 'A|No.|C|No.', 'A|Why?|C|No.', 1],
   ['changes a line that comes in elsewhere', 'A|No.|B', 'A|Why?|B', 'A|No.|X|B|No.', 'A|Why?|B|No.', 1],
   ['changes one of two that a cut joins elsewhere', 'A|B|C|D|A|C', 'A|B|C|D|E|C', 'A|C|D|A|C|X', 'A|C|D|E|C', 1],
 ])('an editor’s change of a repeated line goes to no other when the author %s', (_, base, hers, copy, both, missed) => {
