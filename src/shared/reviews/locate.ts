@@ -90,7 +90,7 @@ export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPl
 }
 
 export function timesWritten(blocks: readonly TextBlock[], words: string): number {
-  return proseOf(blocks).search(words).length
+  return words ? proseOf(blocks).search(words).length : 0
 }
 
 /** The blocks as one text in which an offset is a position. Whatever lies between them is line feeds. */
