@@ -6,6 +6,7 @@ import type { Node } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
 import { formatNote, noteColor } from '../../../shared/book/text/notes'
+import { alignedStretches, PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { italicRanges } from '../../../shared/reviews/emphasis'
 import { type FindPlace, HEADING_MARKER, locateFind } from '../../../shared/reviews/locate'
 import { besideOwnWords, type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
@@ -136,11 +137,20 @@ function itemFor({ id, find, replace, reason, by, color, style }: SuggestedEdit,
   const item = { id, ...at, reason, by, color }
   if (style) return { ...item, style, replace: at.original }
   const quotesHeading = HEADING_MARKER.test(find) && !HEADING_MARKER.test(at.original)
-  const words = quotesHeading ? replace.replace(HEADING_MARKER, '') : replace
+  const words = withLinesOfPage(find, quotesHeading ? replace.replace(HEADING_MARKER, '') : replace, at.original)
   // Where the page's own words have asterisks, as in "d*mn", those of the replacement are no markers either.
   if (/[^\s*]\*|\*[^\s*]/.test(at.original)) return { ...item, replace: words }
   const { text, ranges } = italicRanges(words)
   return { ...item, replace: text, emph: ranges }
+}
+
+/** Lines that the edit only quotes stay as they are on the page, where the author may have corrected an apostrophe. */
+function withLinesOfPage(find: string, replace: string, original: string): string {
+  const [quoted, own, wanted] = [find.split(BREAK), original.split(BREAK), replace.split(BREAK)]
+  if (own.length !== quoted.length || own.every((line, index) => line === quoted[index])) return replace
+  for (const { kind, gone, came } of alignedStretches(quoted, wanted))
+    if (kind === 'same') wanted[came[0]] = own[gone[0]] ?? ''
+  return wanted.join(PARAGRAPH_BREAK)
 }
 
 /** One undo step. Returns how many Notes were placed. */

@@ -57,6 +57,8 @@ describe('accepting', () => {
     ['a sentence and a paragraph', 'A.|C', 'A.', 'A. More.|B', 'A. More.|B|C'],
     ['a paragraph after one that the author has continued', 'A. More.|C', 'A.', 'A.|B', 'A. More.|B|C'],
     ['a paragraph before one that she begins otherwise', 'C|So A.', 'A.', 'X|B|A.', 'C|X|B|So A.'],
+    ['a paragraph after a line that she has corrected', 'It’s A. So.', "It's A.", "It's A.|C", 'It’s A. So.|C'],
+    ['a paragraph after two, one of them corrected', 'It’s A.\\*|B', "It's A.|B", "It's A.|B|C", 'It’s A.\\*|B|C'],
     ['an item in a list', '- A\n- B', 'A|B', 'A|X|B', '- A\n- X\n- B'],
     ['an item in a classic list', '1. A', 'A', 'A|B', '1. A\n2. B', 'classic'],
     ['a split', 'One two. *Three* four.', 'two. Three', 'two.|Three', 'One two.|*Three* four.'],
