@@ -158,6 +158,9 @@ describe('the session', () => {
     await first.signIn(ADA)
     const second = await onlineHost({ home, backend })
     await second.api.accountStatus()
+    // A client looks at its tokens once by itself, which must not fall into the hours that pass next.
+    await vi.advanceTimersByTimeAsync(1)
+    await second.api.accountStatus()
     for (const [refreshing, other] of [
       [first, second],
       [second, first],
