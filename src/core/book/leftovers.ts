@@ -8,7 +8,7 @@ import { isBookFile, type ProjectRecord, pageFolders } from '../../shared/book/p
 import { isRunning } from '../files/fileLock'
 import { namesIn } from '../files/freeName'
 import { realPathInside } from '../files/insideFolder'
-import { parseTempName } from '../files/writeAtomic'
+import { parseTempName } from '../files/tempName'
 import { inBookTurn } from './bookTurn'
 import { moveIntoHistory } from './pages/snapshots'
 import { ownDirIfThere, RECOVERY_FOLDER } from './recordsFolder'

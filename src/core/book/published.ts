@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { PUBLISH_FOLDER } from '../../shared/book/folders'
-import { TEMP_SUFFIX } from '../files/writeAtomic'
+import { TEMP_SUFFIX } from '../files/tempName'
 
 /** The absolute path of the newest file in the book's output folder. */
 export async function latestPublished(root: string): Promise<string | undefined> {

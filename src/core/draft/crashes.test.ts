@@ -7,7 +7,7 @@ import { docx, drawing, heading, paragraph, pngHeader } from '../../../test/supp
 import { tempBook } from '../../../test/support/tempBook'
 import { tempFolder } from '../../../test/support/tempFolder'
 import { loadProject } from '../book/loadProject'
-import { TEMP_SUFFIX } from '../files/writeAtomic'
+import { TEMP_SUFFIX } from '../files/tempName'
 import { cleanBook } from './cleanBook'
 import { createBookIn, setUpBookInPlace } from './createBook'
 import { draftWork } from './draftWork'

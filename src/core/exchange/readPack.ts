@@ -11,8 +11,8 @@ import { asRecord } from '../../shared/values'
 import { readZip, safeEntryPath } from '../archive/readZip'
 import type { ZipEntry } from '../archive/zipFormat'
 import { decodeText } from '../files/decodeText'
+import { MAX_NAME_BYTES } from '../files/fitName'
 import { parseRecord } from '../files/recordStore'
-import { MAX_NAME_BYTES } from '../files/writeAtomic'
 
 /** A few kilobytes of ZIP can hold enough JSON to exhaust the heap when it is parsed. */
 const MAX_RECORD_BYTES = 8 * 1024 ** 2

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { isRunning } from './fileLock'
 import { namesIn } from './freeName'
 import { renameToFree } from './rename'
-import { parseTempName, tempTail } from './writeAtomic'
+import { parseTempName, tempTail } from './tempName'
 
 const STAGING = '.new-copy'
 

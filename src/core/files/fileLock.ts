@@ -7,7 +7,7 @@ import { basename, dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { refuse } from '../../shared/errors'
 import { errorCode, ifThere } from './errorCode'
-import { asFailureOf, TEMP_SUFFIX, tempTail } from './writeAtomic'
+import { asFailureOf, TEMP_SUFFIX, tempTail } from './tempName'
 
 const TOUCH_EVERY_MS = 2000
 /** A process id may be reused after a restart, or come from another computer through a synced folder. */

@@ -5,8 +5,9 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { nameKey } from '../../shared/book/names'
 import { errorCode, ifThere } from './errorCode'
+import { cutToBytes, MAX_NAME_BYTES } from './fitName'
 import { exists } from './rename'
-import { createAtomic, cutToBytes, MAX_NAME_BYTES } from './writeAtomic'
+import { createAtomic } from './writeAtomic'
 
 /** Leaves room within a file name's 255 bytes for what temporary names and record keys add. */
 export const MAX_NEW_NAME_BYTES = 160

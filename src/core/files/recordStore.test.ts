@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder'
 import { asRecord } from '../../shared/values'
+import { shortDigest } from './fitName'
 import { recordStore } from './recordStore'
-import { shortDigest } from './writeAtomic'
 
 const counter = (folder: string) =>
   recordStore(join(folder, 'log.json'), { clean: (stored) => ({ count: Number(asRecord(stored).count ?? 0) }) })

@@ -4,8 +4,9 @@ import { refuse } from '../../shared/errors'
 import { makeQueues } from '../../shared/queue'
 import { isRecord, parseJson } from '../../shared/values'
 import { ifThere } from './errorCode'
+import { shortDigest } from './fitName'
 import { readRecordFile } from './readPlainFile'
-import { shortDigest, writeAtomic } from './writeAtomic'
+import { writeAtomic } from './writeAtomic'
 
 /** One JSON record in a file. Its folder must exist and be trusted: in a book, take it from `ownDir`. */
 export interface RecordStore<T> {

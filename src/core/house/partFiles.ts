@@ -32,7 +32,8 @@ import { errorCode, ifThere } from '../files/errorCode'
 import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
 import { parseRecord } from '../files/recordStore'
-import { TEMP_SUFFIX, writeAtomic } from '../files/writeAtomic'
+import { TEMP_SUFFIX } from '../files/tempName'
+import { writeAtomic } from '../files/writeAtomic'
 
 const PART_JSON = 'part.json'
 const PART_LIMITS = { entries: 20_000, bytes: 1024 ** 3 }

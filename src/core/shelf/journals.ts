@@ -18,10 +18,10 @@ import { readPageText } from '../book/pages/pageStore'
 import { readBookJson, updateBookJson } from '../book/settings/bookJsonFile'
 import { createBookIn } from '../draft/createBook'
 import { draftWork } from '../draft/draftWork'
+import { cutToBytes } from '../files/fitName'
 import { freeName, MAX_NEW_NAME_BYTES, namesIn } from '../files/freeName'
 import { realPathInside } from '../files/insideFolder'
 import { exists } from '../files/rename'
-import { cutToBytes } from '../files/writeAtomic'
 
 const MY_JOURNAL_TITLE = 'My Journal'
 const MAX_FOLDER_NAME = 100

@@ -4,9 +4,9 @@ import { lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ownDir, ownDirIfThere } from '../../core/book/recordsFolder'
 import { errorCode } from '../../core/files/errorCode'
+import { fitName, MAX_NAME_BYTES } from '../../core/files/fitName'
 import { namesIn } from '../../core/files/freeName'
 import { renameOver } from '../../core/files/rename'
-import { fitName, MAX_NAME_BYTES } from '../../core/files/writeAtomic'
 import { Unreachable } from '../../shared/account/accountError'
 import {
   FAILED_DIR,

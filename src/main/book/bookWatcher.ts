@@ -1,5 +1,5 @@
 import { keepIfOverwritten } from '../../core/book/pages/pageStore'
-import { TEMP_SUFFIX } from '../../core/files/writeAtomic'
+import { TEMP_SUFFIX } from '../../core/files/tempName'
 import { INBOX, inboxKindOf } from '../../shared/ai/inbox'
 import { BOOK_FILE, fileNameOf, folderOf } from '../../shared/book/folders'
 import { isBookFile } from '../../shared/book/project'

@@ -1,7 +1,7 @@
 // Books and reviews that travel as files: choosing one, and the warning that a saved one is not protected.
 
 import { join } from 'node:path'
-import { cutToBytes, MAX_NAME_BYTES } from '../../core/files/writeAtomic'
+import { cutToBytes, MAX_NAME_BYTES } from '../../core/files/fitName'
 import { chooseOne } from '../book/dialogs'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'

@@ -4,8 +4,8 @@ import { basename, join } from 'node:path'
 import { loadProject } from '../../core/book/loadProject'
 import { readHouseCopy } from '../../core/book/readProject'
 import { buildBeside } from '../../core/files/buildBeside'
+import { cutToBytes } from '../../core/files/fitName'
 import { freeName, MAX_NEW_NAME_BYTES, namesIn } from '../../core/files/freeName'
-import { cutToBytes } from '../../core/files/writeAtomic'
 import { writeHouseCopy } from '../../core/house/copyRecord'
 import {
   assembleBook,

@@ -2,8 +2,9 @@
 
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { cutToBytes, MAX_NAME_BYTES } from '../../core/files/fitName'
 import { realPathInside } from '../../core/files/insideFolder'
-import { cutToBytes, MAX_NAME_BYTES, writeAtomic } from '../../core/files/writeAtomic'
+import { writeAtomic } from '../../core/files/writeAtomic'
 import { withWorker, workerFile } from '../../core/workers'
 import type { ShellWindow } from '../../desktop/port'
 import { PUBLISH_FOLDER } from '../../shared/book/folders'

@@ -3,7 +3,7 @@ import * as files from 'node:fs/promises'
 import { join } from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder'
-import { shortDigest } from '../../core/files/writeAtomic'
+import { shortDigest } from '../../core/files/fitName'
 import { makeSettingsStore } from './settingsStore'
 
 vi.mock('node:fs/promises', { spy: true })

@@ -2,10 +2,10 @@
 
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { shortDigest } from '../../core/files/fitName'
 import { realPathInside, resolveInside } from '../../core/files/insideFolder'
 import { readPlainFile } from '../../core/files/readPlainFile'
 import { statStamp } from '../../core/files/statStamp'
-import { shortDigest } from '../../core/files/writeAtomic'
 import type { Thumbnailer } from '../../core/shelf/summary'
 import { LARGEST_RESOURCE } from '../../desktop/port'
 import { makeQueue } from '../../shared/queue'

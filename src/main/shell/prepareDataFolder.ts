@@ -1,7 +1,7 @@
 import { accessSync, constants, cpSync, existsSync, mkdirSync, realpathSync, renameSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { SETTINGS_FILE } from '../../core/files/dataFolder'
-import { TEMP_SUFFIX, tempPathFor } from '../../core/files/writeAtomic'
+import { TEMP_SUFFIX, tempPathFor } from '../../core/files/tempName'
 import { refuse } from '../../shared/errors'
 import type { Environment } from '../environment'
 

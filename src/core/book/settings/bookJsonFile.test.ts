@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, tempBook } from '../../../../test/support/tempBook'
 import { FOLDER_GONE } from '../../../shared/book/folders'
-import { shortDigest } from '../../files/writeAtomic'
+import { shortDigest } from '../../files/fitName'
 import { deleteChapter } from '../pages/pageOperations'
 import { type OwnChange, onOwnChange, readBookJson, updateBookJson } from './bookJsonFile'
 
