@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import { fiction } from '../src/shared/bookStyle/themes/fiction'
 import type { Theme } from '../src/shared/bookStyle/themes/theme'
 import { thriller } from '../src/shared/bookStyle/themes/thriller'
+import { BASE_CSS } from '../src/shared/bookStyleCss/baseCss'
 import { bookStyleCss } from '../src/shared/bookStyleCss/bookStyleCss'
-import { EBOOK_STYLE } from '../src/shared/bookStyleCss/ebookStyle'
 import { buildWithPage } from '../test/support/builtApp'
 import { type App, launchApp } from '../test/support/launchApp'
 import { tempBook } from '../test/support/tempBook'
@@ -17,7 +17,7 @@ const PARAGRAPH =
 
 function cssOf({ looks }: Theme): string {
   const { fontFamily, fontSize, style } = looks[0]!
-  return `main { font: ${fontSize}/1.35 ${fontFamily}; text-align: justify;\n${EBOOK_STYLE}${bookStyleCss(style, 'screen')} }`
+  return `main { font: ${fontSize}/1.35 ${fontFamily}; text-align: justify;\n${BASE_CSS}${bookStyleCss(style, 'screen')} }`
 }
 
 /** From the click on a theme, or the swap of the stylesheet, to the end of the first frame that shows the new font. */

@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import { type BookStyle, STYLE_CHOICES } from '../../src/shared/bookStyle/bookStyle'
 import { cleanStyle } from '../../src/shared/bookStyle/cleanStyle'
 import { RETIRED_THEMES, THEMES } from '../../src/shared/bookStyle/themes'
+import { BASE_CSS } from '../../src/shared/bookStyleCss/baseCss'
 import { bookStyleCss, SPACED_SCREEN_CSS } from '../../src/shared/bookStyleCss/bookStyleCss'
-import { EBOOK_STYLE } from '../../src/shared/bookStyleCss/ebookStyle'
 import { BUNDLED_FONTS } from '../../src/shared/fonts/catalogue'
 import { buildWithPage } from '../support/builtApp'
 import { BUSY_STYLE } from '../support/busyStyle'
@@ -50,7 +50,7 @@ test('no rule and no declaration of any look or setting is dropped', async () =>
       bookStyleCss(style, 'print', direction),
       bookStyleCss(style, 'ebook', direction),
     ])
-  const sheets = new Set([EBOOK_STYLE, nested(EBOOK_STYLE), ...styles.flatMap(sheetsOf)])
+  const sheets = new Set([BASE_CSS, nested(BASE_CSS), ...styles.flatMap(sheetsOf)])
 
   const page = await emptyPage()
   expect(await page.evaluate(dropped, ['p:nothing { margin: 0 }', 'p { margin: far }'])).toHaveLength(2)
@@ -70,7 +70,7 @@ test('an author’s override wins wherever its line stands, and an entry hangs o
     <section class="chapter"><h1>a</h1><p data-role="chapter_subtitle">a</p><h2>a</h2><h3>a</h3></section>
     <section class="chapter plain-page"><p class="entry">a</p></section>`
   for (const direction of ['ltr', 'rtl'] as const) {
-    const css = EBOOK_STYLE + bookStyleCss(BUSY_STYLE, 'ebook', direction)
+    const css = BASE_CSS + bookStyleCss(BUSY_STYLE, 'ebook', direction)
     const lines = await page.evaluate(
       ({ book, css, direction }) => {
         document.dir = direction
@@ -112,7 +112,7 @@ test('the settings reach the lines of the front pages, which their templates for
         return `${textAlign} ${fontWeight} ${fontStyle}`
       })
     },
-    { book, css: EBOOK_STYLE + bookStyleCss(style, 'ebook') },
+    { book, css: BASE_CSS + bookStyleCss(style, 'ebook') },
   )
   expect(lines).toEqual([
     'left 400 normal',
@@ -133,7 +133,7 @@ test('a quotation has the size that the author gave it, once', async () => {
       document.body.innerHTML = '<blockquote><p>a</p><h4>a</h4><blockquote><p>a</p></blockquote></blockquote>'
       return [...document.querySelectorAll('p, h4')].map((line) => getComputedStyle(line).fontSize)
     },
-    EBOOK_STYLE + bookStyleCss(cleanStyle({ styles }), 'ebook'),
+    BASE_CSS + bookStyleCss(cleanStyle({ styles }), 'ebook'),
   )
   expect(sizes).toEqual(['12px', '12px', '12px'])
 })

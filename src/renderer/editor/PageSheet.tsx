@@ -6,8 +6,8 @@ import type { PageSetup } from '../../shared/book/paper/pageSetup'
 import { PAGE_SIZES } from '../../shared/book/paper/pageSizes'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'
 import { TITLE_SIZES } from '../../shared/bookStyle/sizes'
+import { BASE_CSS } from '../../shared/bookStyleCss/baseCss'
 import { bookStyleCss, SPACED_SCREEN_CSS } from '../../shared/bookStyleCss/bookStyleCss'
-import { EBOOK_STYLE } from '../../shared/bookStyleCss/ebookStyle'
 import { closedFontList } from '../../shared/fonts/fontList'
 import { useKeptPlace } from './keepPlace'
 import { usePageEstimate } from './pageEstimate'
@@ -63,7 +63,7 @@ export function PageSheet(props: PageSheetProps) {
   const ownClass = `sheet${useId()}`
   const css = useMemo(
     () => `:where(.${ownClass}) .ProseMirror {
-${EBOOK_STYLE}${bookStyleCss(bookStyle, 'screen', direction)}${isSpaced ? SPACED_SCREEN_CSS : ''}
+${BASE_CSS}${bookStyleCss(bookStyle, 'screen', direction)}${isSpaced ? SPACED_SCREEN_CSS : ''}
 }`,
     [ownClass, bookStyle, direction, isSpaced],
   )

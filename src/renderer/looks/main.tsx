@@ -6,8 +6,8 @@ import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'
 import { THEMES } from '../../shared/bookStyle/themes'
 import type { Look } from '../../shared/bookStyle/themes/theme'
+import { BASE_CSS } from '../../shared/bookStyleCss/baseCss'
 import { bookStyleCss } from '../../shared/bookStyleCss/bookStyleCss'
-import { EBOOK_STYLE } from '../../shared/bookStyleCss/ebookStyle'
 import { PageSheet } from '../editor/PageSheet'
 import { sampleChapter } from './sampleChapter'
 
@@ -56,7 +56,7 @@ function LookRow({ look }: { look: Look }) {
 function BookPage({ style, target, around }: { style: BookStyle; target: 'print' | 'ebook'; around: string }) {
   const frame = `<!doctype html><html lang="${language}" dir="${direction}"><link rel="stylesheet" href="/fonts/fonts.css">
     <style></style><section class="${CLASS.chapter}">${sampleChapter(style, target, direction)}</section>`
-  const css = around + EBOOK_STYLE + bookStyleCss(style, target, direction)
+  const css = around + BASE_CSS + bookStyleCss(style, target, direction)
   return (
     <iframe
       title={target}

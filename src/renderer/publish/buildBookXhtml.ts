@@ -3,8 +3,8 @@ import type { BookMeta } from '../../shared/book/details/details'
 import { fieldValues } from '../../shared/book/details/fieldValues'
 import { textDirection } from '../../shared/book/languages'
 import { CLASS } from '../../shared/book/markup'
+import { BASE_CSS } from '../../shared/bookStyleCss/baseCss'
 import { bookStyleCss } from '../../shared/bookStyleCss/bookStyleCss'
-import { EBOOK_STYLE } from '../../shared/bookStyleCss/ebookStyle'
 import type { BookPackage, Section } from '../../shared/publish/bookPackage'
 import { xmlSafe } from '../../shared/publish/xmlSafe'
 import { timeSliced } from '../editor/timeSliced'
@@ -67,7 +67,7 @@ export async function buildBookXhtml(
   const titlePage = kept.some(({ kind }) => kind === 'title') ? null : xmlSafe(titlePageXhtml(meta))
   const breaksPages =
     target === 'ebook' && chapters.some(({ xhtml }) => xhtml.includes(`<div class="${CLASS.pageBreak} `))
-  const css = EBOOK_STYLE + (breaksPages ? PAGE_BREAK_CSS : '') + bookStyleCss(style, 'ebook', direction)
+  const css = BASE_CSS + (breaksPages ? PAGE_BREAK_CSS : '') + bookStyleCss(style, 'ebook', direction)
 
   return {
     pkg: { meta, titlePage, chapters, css, images: [...images] },

@@ -5,8 +5,8 @@ import { ALIGNMENTS } from '../../shared/bookStyle/alignments'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'
 import { type RoleId, type RoleStyle, STYLES } from '../../shared/bookStyle/roles'
 import { twoDecimals } from '../../shared/bookStyle/styleValues'
+import { BASE_CSS } from '../../shared/bookStyleCss/baseCss'
 import { bookStyleCss } from '../../shared/bookStyleCss/bookStyleCss'
-import { EBOOK_STYLE } from '../../shared/bookStyleCss/ebookStyle'
 import { FONT_OPTIONS } from '../../shared/fonts/fontGroups'
 import { closedFontList, FONT_STACKS, firstFamily, firstName } from '../../shared/fonts/fontList'
 import { oneOf } from '../../shared/values'
@@ -62,7 +62,7 @@ export function roleDefaultsFor(style: BookStyle, fontFamily: string, id: RoleId
   // The page and the printed book justify their text outside the e-book's stylesheet.
   probe.style.textAlign = style.justify ? 'justify' : 'start'
   const sheet = document.createElement('style')
-  sheet.textContent = EBOOK_STYLE + bookStyleCss({ ...style, styles: { ...style.styles, [id]: undefined } }, 'ebook')
+  sheet.textContent = BASE_CSS + bookStyleCss({ ...style, styles: { ...style.styles, [id]: undefined } }, 'ebook')
   const chapter = elementFor(`section.${CLASS.chapter}`)
   const { outer, inner } = sampleElementFor(role.text)
   chapter.append(outer)

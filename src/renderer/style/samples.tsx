@@ -7,8 +7,8 @@ import type { BookStyle } from '../../shared/bookStyle/bookStyle'
 import { chapterHeadLabel } from '../../shared/bookStyle/chapterNumbers'
 import { type RoleId, STYLES } from '../../shared/bookStyle/roles'
 import type { BookLook } from '../../shared/bookStyle/savedLooks'
+import { BASE_CSS } from '../../shared/bookStyleCss/baseCss'
 import { bookStyleCss } from '../../shared/bookStyleCss/bookStyleCss'
-import { EBOOK_STYLE } from '../../shared/bookStyleCss/ebookStyle'
 import { closedFontList, FONT_STACKS } from '../../shared/fonts/fontList'
 
 const PREVIEW_SHEET_WIDTH = 210
@@ -63,7 +63,7 @@ export function samplePageOf(role: RoleId): SamplePage {
 }
 
 function sampleCss(style: BookStyle): string {
-  return `div {\n${SCREEN_BASE}\n${EBOOK_STYLE}${bookStyleCss(style, 'screen')}}`
+  return `div {\n${SCREEN_BASE}\n${BASE_CSS}${bookStyleCss(style, 'screen')}}`
 }
 
 export const heightRatio = (size: PageSizeId) => PAGE_SIZES[size].height / PAGE_SIZES[size].width

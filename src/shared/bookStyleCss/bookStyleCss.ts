@@ -18,7 +18,7 @@ export const SPACED_SCREEN_CSS = rule(
 )
 
 /**
- * Where a book departs from `EBOOK_STYLE`, which every caller puts first; so the default style gives the empty text.
+ * Where a book departs from `BASE_CSS`, which every caller puts first; so the default style gives the empty text.
  * For the screen, the rules are to be nested in the rule of the editing area, which they call `&`.
  *
  * Their order is a contract: of two rules the later wins, and the author's own overrides come last.

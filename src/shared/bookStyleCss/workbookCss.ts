@@ -1,7 +1,7 @@
 import { CLASS } from '../book/markup'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { FONT_STACKS } from '../fonts/fontList'
-import { WRITE_LINE_CSS } from './ebookStyle'
+import { WRITE_LINE_CSS } from './baseCss'
 import { fontFamily, type Target } from './rules'
 
 const callout = `blockquote.${CLASS.callout}`

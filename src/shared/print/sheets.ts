@@ -10,8 +10,8 @@ import { PAGE_SIZES } from '../book/paper/pageSizes'
 import { PRINTER_PAPER } from '../book/paper/printLimits'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
 import { titlePageLine } from '../bookStyle/roles'
+import { BASE_CSS } from '../bookStyleCss/baseCss'
 import { bookStyleCss } from '../bookStyleCss/bookStyleCss'
-import { EBOOK_STYLE } from '../bookStyleCss/ebookStyle'
 import { cssString, fontFamily, lines } from '../bookStyleCss/rules'
 import { FONT_STACKS } from '../fonts/fontList'
 import { clamp, clipText } from '../values'
@@ -207,7 +207,7 @@ export function printBookCss(
   const direction = textDirection(language)
   const measures = measuresOf(setup, language, printer)
   return lines(
-    EBOOK_STYLE,
+    BASE_CSS,
     pages(measures, style, direction === 'rtl'),
     text(setup, style),
     starts(measures, style, isOneSidedSpiral(setup)),
@@ -273,7 +273,7 @@ export function draftPrintCss(
   const even = (READING_NOTES_MARGIN + READING_OTHER_MARGIN) / 2
   const [start, end] = notesMargin ? [READING_OTHER_MARGIN, READING_NOTES_MARGIN] : [even, even]
   return lines(
-    EBOOK_STYLE,
+    BASE_CSS,
     draftPages(paper, title.trim(), date, direction === 'rtl' ? [end, start] : [start, end]),
     text({ ...setup, fontSize: '12pt' }, READING_TEXT),
     bookStyleCss(style, 'print', direction),

@@ -116,4 +116,4 @@ ${rtl} ${tocList} { padding-right: 0; }`
  * The structure of every book, under its own style on screen, in print and in the e-book. It names no font and no
  * text size: in an e-book those are the reader's to choose.
  */
-export const EBOOK_STYLE = `${lines(PARAGRAPHS, HEADINGS, BLOCKS, PICTURES, HANGING_LINES, FRONT_MATTER, ROLES, CONTENTS, RIGHT_TO_LEFT)}\n`
+export const BASE_CSS = `${lines(PARAGRAPHS, HEADINGS, BLOCKS, PICTURES, HANGING_LINES, FRONT_MATTER, ROLES, CONTENTS, RIGHT_TO_LEFT)}\n`
