@@ -12,7 +12,7 @@ import { defaultPlan, type ImportPlan, planChanged } from '../../shared/draft/im
 import type { NewBookAnswers } from '../../shared/draft/newBook'
 import { sameTitleBook } from '../../shared/shelf/placement'
 import type { ShelfBook } from '../../shared/shelf/shelf'
-import type { NewBookStart } from '../root/book'
+import type { NewBookStart } from '../root/store'
 
 export interface NewBookForm extends Omit<BookPlan, 'outline' | 'chapterCount'> {
   title: string

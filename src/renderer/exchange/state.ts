@@ -3,10 +3,10 @@
 import type { ExchangeBook } from '../../shared/exchange/dashboard'
 import { houseAccessOf } from '../house/state'
 import { changedSinceSentOf } from '../reviews/changedSinceSent'
-import { isNavArea } from '../root/area'
 import { perAccount } from '../root/areaState'
 import { follow } from '../root/follow'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
+import { isNavArea } from '../root/navAreas'
 import { latest, type Root, type RootStore } from '../root/store'
 
 const RELOAD_EVERY_MS = 300_000

@@ -2,21 +2,7 @@
 import type { KeptAccount } from '../../shared/account/profile'
 import type { AccountStatus } from '../../shared/account/status'
 import { errorText } from '../../shared/errors'
-import type { SliceTools } from './store'
-
-/** How the window came to the sign-in screen. */
-type SignInReason = 'start' | 'signed-out' | 'adding'
-
-export interface AccountFlowsSlice {
-  signInReason: SignInReason
-  keptAccounts: KeptAccount[]
-  reloadKeptAccounts(): Promise<void>
-  signIn(email: string, code: string): Promise<void>
-  signOut(): Promise<void>
-  switchAccount(email: string): Promise<void>
-  addAccount(): Promise<void>
-  forgetAccount(email: string): Promise<void>
-}
+import type { AccountFlowsSlice, SignInReason, SliceTools } from './store'
 
 export function accountFlowsSlice({ api, get, set }: SliceTools): AccountFlowsSlice {
   const takeKept = (keptAccounts: KeptAccount[]) => set({ keptAccounts })

@@ -1,18 +1,8 @@
 // Problems with a newly opened book, and the fixes that their notices offer.
 
 import type { PageKind } from '../../shared/book/pages/pages'
-import type { PictureCheck } from '../../shared/book/pictures/pictures'
 import { countText } from '../../shared/values'
-import type { SliceTools } from './store'
-
-export interface BookNoticesSlice {
-  missingPictures: PictureCheck | null
-  checkPictures(): Promise<void>
-  dismissMissingPictures(): void
-  openFolderAbove(): Promise<void>
-  includePartFolders(): Promise<void>
-  keepPartFoldersApart(): Promise<void>
-}
+import type { BookNoticesSlice, SliceTools } from './store'
 
 export function bookNoticesSlice({ api, get, set }: SliceTools): BookNoticesSlice {
   return {

@@ -1,15 +1,4 @@
-import type { SliceTools } from './store'
-
-type Refresher = () => unknown
-
-/** The Check Now button, which reloads everything that came from the server. */
-export interface CheckNowSlice {
-  checking: boolean
-  /** Returns the function that removes the refresher again. Screens use `useCheckNow`. */
-  onCheckNow(refresher: Refresher): () => void
-  /** Runs all refreshers at once and waits for them. Each reports its own failure. */
-  refreshAll(): Promise<void>
-}
+import type { CheckNowSlice, Refresher, SliceTools } from './store'
 
 export function checkNowSlice({ get, set }: SliceTools): CheckNowSlice {
   const refreshers = new Set<Refresher>()

@@ -2,15 +2,8 @@
 import { translationRights } from '../../shared/account/views'
 import { mayCompareCopy } from '../../shared/translation/original'
 import { follow } from './follow'
-import type { Root, RootStore, SliceTools } from './store'
+import type { CompareSlice, Root, RootStore, SliceTools } from './store'
 import { viewOf } from './view'
-
-export interface CompareSlice {
-  /** Null while off. The sidebar starts hidden, and what is done with it meanwhile is not stored. */
-  compare: { sidebarVisible: boolean; rightPaneWasOpen: boolean } | null
-  setComparing(on: boolean): void
-  toggleCompareSidebar(): void
-}
 
 export function compareSlice({ get, set }: SliceTools): CompareSlice {
   return {

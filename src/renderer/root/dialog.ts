@@ -1,46 +1,5 @@
-import { type ComponentType, createElement, type ReactElement } from 'react'
-import type { Root, SliceTools } from './store'
-
-export type DialogId =
-  | 'challenge'
-  | 'choose-book-for-editing'
-  | 'history'
-  | 'kindle-proof'
-  | 'link'
-  | 'make-translation'
-  | 'manageFonts'
-  | 'merge-author-names'
-  | 'new-book'
-  | 'prepare'
-  | 'print'
-  | 'print-order'
-  | 'profile'
-  | 'publish'
-  | 'publish-template'
-  | 'settings'
-  | 'word-export'
-  | 'submit-review'
-
-/** A question calls this once, with null when it is cancelled. */
-interface Answerable<Answer> {
-  onAnswer(answer: Answer | null): void
-}
-
-type AnswerOf<Props> = Props extends Answerable<infer Answer> ? Answer : never
-
-/** One dialog at a time, and one question over it. Opening another replaces it. */
-export interface DialogSlice {
-  dialog: DialogId | null
-  question: ReactElement | null
-  openDialog(id: DialogId): void
-  closeDialog(): void
-  /** Resolves to null when the question is cancelled, or replaced, or the dialog under it changes. */
-  ask<Props extends Answerable<never>>(
-    Question: ComponentType<Props>,
-    props: Omit<Props, 'onAnswer'>,
-  ): Promise<AnswerOf<Props> | null>
-  cancelQuestion(): void
-}
+import { type ComponentType, createElement } from 'react'
+import type { DialogId, DialogSlice, Root, SliceTools } from './store'
 
 export function dialogSlice({ set }: SliceTools): DialogSlice {
   let answerOpenQuestion: ((answer: null) => void) | undefined

@@ -1,24 +1,9 @@
 // The fonts that the author has added to this computer, and the one list that every font box offers.
 import { useMemo } from 'react'
 import { type FontGroup, fontGroups } from '../../shared/fonts/fontGroups'
-import {
-  type AddFontResult,
-  cssName,
-  type UserFont,
-  type UserFontKind,
-  userFontFaces,
-} from '../../shared/fonts/userFonts'
-import type { SliceTools } from './store'
+import { cssName, type UserFont, userFontFaces } from '../../shared/fonts/userFonts'
+import type { FontsSlice, SliceTools } from './store'
 import { useRoot } from './useRoot'
-
-export interface FontsSlice {
-  /** Undefined until the first load has ended. */
-  userFonts: readonly UserFont[] | undefined
-  loadUserFonts(): Promise<void>
-  /** Null when the file dialog was cancelled. */
-  addFontsFromZip(kind: UserFontKind): Promise<AddFontResult | null>
-  removeAddedFont(family: string): Promise<void>
-}
 
 export function fontsSlice({ api, get, set }: SliceTools): FontsSlice {
   return {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { fakeApi } from '../../../test/support/fakeApi'
 import { perAccount } from './areaState'
+import { createRootStore } from './createRootStore'
 import { keepLoaded, loadedState } from './keepLoaded'
-import { createRootStore } from './store'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -1,8 +1,8 @@
 // What the navigation bar and the sidebar's area list show. Each area describes itself with an `AreaNav`.
 import type { ProjectRecord } from '../../shared/book/project'
-import { type BookPage, homeOf, isNavArea, NAV_AREAS, type NavArea } from './area'
 import { bookTitle } from './book'
 import { follow } from './follow'
+import { type BookPage, homeOf, isNavArea, NAV_AREAS, type NavArea } from './navAreas'
 import type { Root, RootStore } from './store'
 
 export interface NavRow {

@@ -1,28 +1,11 @@
 // The two side panes: how wide they are, and whether the right one shows and on which tab.
 import { follow, listen } from './follow'
-import type { Root, RootStore, SliceTools } from './store'
+import type { PanesSlice, Root, RootStore, SliceTools } from './store'
 
 export const SIDEBAR_WIDTHS = { min: 200, max: 520, standard: 260 }
 export const RIGHT_PANE_WIDTHS = { min: 280, max: 900, standard: 360 }
 const RAIL_WIDTH = 40
 const LEAST_WORKSPACE_WIDTH = 600
-
-export type PaneTab = 'settings' | 'publishing' | 'picture' | 'spread' | 'templates'
-
-export interface PanesSlice {
-  windowWidth: number
-  rightPaneOpen: boolean
-  /** The pane was asked for since the last resize, so it shows even where there is no room for it. */
-  rightPaneForced: boolean
-  rightPaneTab: PaneTab
-  /** The tab while the cover designer is in front. */
-  coverTab: PaneTab
-  showRightPane(tab: PaneTab): void
-  toggleRightPane(): void
-  setPaneTab(tab: PaneTab): void
-  foldRightPane(): void
-  setWindowWidth(width: number): void
-}
 
 export function panesSlice({ get, set }: SliceTools): PanesSlice {
   function open(): void {

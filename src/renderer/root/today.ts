@@ -1,12 +1,7 @@
 import { dayString } from '../../shared/days'
-import type { RootStore } from './store'
+import type { RootStore, TodaySlice } from './store'
 
 const DAY_TICK_MS = 60_000
-
-export interface TodaySlice {
-  /** The local day, as 2026-02-01. What depends on it is drawn again after midnight. */
-  today: string
-}
 
 export const todaySlice = (): TodaySlice => ({ today: dayString() })
 

@@ -1,7 +1,7 @@
 // What the two tours point at and say.
 import type { DashboardWidget } from '../../shared/settings/dashboardWidgets'
 import { listText } from '../../shared/values'
-import type { NavArea } from '../root/area'
+import type { NavArea } from '../root/navAreas'
 import type { NavRow } from '../root/navigation'
 import type { SettingsTabId } from '../style/state'
 import type { Place } from './placing'
