@@ -77,7 +77,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerAiConnect(host)
   registerAiGuide(host)
   registerInbox(host, { onInboxChange, houseAiAllowed, hasEditorRight: connector.hasEditorRight })
-  await registerMenu(host, printFrom, connector.setConnectorTranslate)
+  await registerMenu(host, printFrom)
   host.assertAllHandled()
   await host.window.ensure()
   return host

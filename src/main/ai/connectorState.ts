@@ -8,7 +8,7 @@ import type { AccountKind, AccountStatus } from '../../shared/account/status'
 import { makeQueue } from '../../shared/queue'
 import type { Host } from '../host'
 import { NOBODY_SLOT } from '../settings/slots'
-import { type TranslationRights, translationRightsNow, translationRightsOf } from './translationRights'
+import { type TranslationRights, translationRightsOf } from './translationRights'
 
 /** What is known of one account. It counts only while that account's slot is the current one. */
 interface Granted {
@@ -20,8 +20,6 @@ interface Granted {
 
 export interface ConnectorState {
   hasEditorRight(): boolean
-  /** Asks for the account's translation rights again. */
-  setConnectorTranslate(): Promise<void>
   /** Takes the folders of all house copies whose house allows the current account's AI. */
   setConnectorHouseAi(folders: string[]): Promise<void>
 }
@@ -87,11 +85,6 @@ export function registerConnectorState(host: Host): ConnectorState {
 
   return {
     hasEditorRight,
-    async setConnectorTranslate() {
-      const epoch = host.account.accountEpoch()
-      const translation = await translationRightsNow(host)
-      if (epoch === host.account.accountEpoch()) await record({ translation })
-    },
     setConnectorHouseAi: (folders) => record({ houseAi: [...new Set(folders)].sort() }),
   }
 }

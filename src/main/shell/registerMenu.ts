@@ -11,7 +11,7 @@ import { buildMenu, type MenuActions } from './buildMenu'
 type PrintFrom = (window: object) => boolean
 
 /** Sets the application's menu, and keeps it in step with the page's view, the book, the account and the settings. */
-export async function registerMenu(host: Host, printFrom: PrintFrom, onView: () => Promise<void>): Promise<void> {
+export async function registerMenu(host: Host, printFrom: PrintFrom): Promise<void> {
   const { shell, env, settings } = host
   const actions = menuActions(host, printFrom)
   let told = EVERYTHING
@@ -29,7 +29,6 @@ export async function registerMenu(host: Host, printFrom: PrintFrom, onView: () 
 
   host.on('menu-view', (view) => {
     told = cleanMenuView(view)
-    onView().catch(logFailure)
     return rebuildMenu()
   })
   // Two review copies look alike to the page, though only one of them may allow output.
