@@ -52,18 +52,28 @@ export async function keepDamaged(path: string, content: Uint8Array): Promise<st
   )
 }
 
-/** Reads a record that is about to be replaced: only "not found" counts as empty, and a damaged file is backed up. */
-async function readToReplace(path: string): Promise<unknown> {
-  const name = basename(path)
-  const bytes = await readOwn(path).catch(() =>
-    refuse(`The file ${name} could not be read just now, so nothing in it was changed. Please try again.`),
-  )
+/** Parses a record that is about to be replaced. Undefined for a blank file, and for a damaged one, once it is backed up. */
+export async function parseToReplace<T>(
+  path: string,
+  bytes: Buffer | undefined,
+  isSound: (stored: unknown) => stored is T,
+): Promise<T | undefined> {
   const text = bytes?.toString().trim()
   if (!bytes || !text) return undefined
   const stored = parseJson(text)
-  if (isRecord(stored) || Array.isArray(stored)) return stored
+  if (isSound(stored)) return stored
   await keepDamaged(path, bytes)
   return undefined
+}
+
+const isRecordOrList = (stored: unknown): stored is object => isRecord(stored) || Array.isArray(stored)
+
+/** Only "not found" counts as empty. */
+async function readToReplace(path: string): Promise<unknown> {
+  const bytes = await readOwn(path).catch(() =>
+    refuse(`The file ${basename(path)} could not be read just now, so nothing in it was changed. Please try again.`),
+  )
+  return parseToReplace(path, bytes, isRecordOrList)
 }
 
 export function recordStore<T>(path: string, { clean, format = recordText, mode }: RecordFormat<T>): RecordStore<T> {

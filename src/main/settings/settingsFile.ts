@@ -3,11 +3,11 @@ import { join } from 'node:path'
 import { SETTINGS_FILE } from '../../core/files/dataFolder'
 import { ifThere } from '../../core/files/errorCode'
 import { shortDigest } from '../../core/files/fitName'
-import { keepUnreadable } from '../../core/files/recordStore'
+import { parseToReplace } from '../../core/files/recordStore'
 import { statStamp } from '../../core/files/statStamp'
 import { writeAtomic } from '../../core/files/writeAtomic'
 import { refuse } from '../../shared/errors'
-import { isRecord, parseJson } from '../../shared/values'
+import { isRecord } from '../../shared/values'
 import type { Keys } from './slots'
 
 export interface SettingsFile {
@@ -19,7 +19,6 @@ export interface SettingsFile {
 }
 
 const UNREADABLE = 'Your settings could not be read just now, so nothing in them was changed. Please try again.'
-const DAMAGED = 'Your settings file is damaged and no copy of it could be kept, so nothing in it was changed.'
 
 export function settingsFile(dataFolder: string): SettingsFile {
   const path = join(dataFolder, SETTINGS_FILE)
@@ -32,12 +31,7 @@ export function settingsFile(dataFolder: string): SettingsFile {
 
   async function read(): Promise<Keys> {
     const bytes = await ifThere(readFile(path)).catch(() => refuse(UNREADABLE))
-    const text = bytes?.toString().trim()
-    if (!bytes || !text) return {}
-    const content = parseJson(text)
-    if (isRecord(content)) return content
-    await keepUnreadable(path, bytes).catch(() => refuse(DAMAGED))
-    return {}
+    return (await parseToReplace(path, bytes, isRecord)) ?? {}
   }
 
   return {
