@@ -6,6 +6,7 @@ import type { BookMeta } from '../../src/shared/book/details/details'
 import type { CoverDesign } from '../../src/shared/cover/design'
 import { imageLayer, textLayer } from '../../src/shared/cover/layers'
 import { templateSheet } from '../../src/shared/cover/template'
+import { COVER_THEMES } from '../../src/shared/cover/themes'
 import { COVER_META, coverOf, startingCover } from '../support/covers'
 import { drawnPage, greyPng, readPdf } from '../support/printedBook'
 import { realHiddenPages, rendererOn } from '../support/realShell'
@@ -42,12 +43,14 @@ function picturesIn(pdf: Uint8Array): (Size & { jpeg: boolean })[] {
 
 test('each theme prints as one page of the exact size, in its fonts and without its sample words', async () => {
   const host = realRenderer()
-  for (const [theme, target, language, size] of [
-    ['top', 'kdp-paperback', 'en', [936, 666]],
-    ['low', 'kdp-hardcover', 'en', [1012.32, 738]],
-    ['framed', 'lulu-paperback', 'he', [934.97, 666]],
-  ] as const) {
-    const design = startingCover(theme, { picture: { file: 'Cover/a #1.png', ratio: 1.5 } })
+  const prints = {
+    top: ['kdp-paperback', 'en', [936, 666]],
+    low: ['kdp-hardcover', 'en', [1012.32, 738]],
+    framed: ['lulu-paperback', 'he', [934.97, 666]],
+  } as const
+  for (const { id } of COVER_THEMES) {
+    const [target, language, size] = prints[id]
+    const design = startingCover(id, { picture: { file: 'Cover/a #1.png', ratio: 1.5 } })
     const project = await bookWith(design, { 'Cover/a #1.png': greyPng(20, 30) }, { language })
     const { pdf } = await coverPdf(host, project, target, 300)
     const [page, ...more] = await readPdf(pdf, 0)

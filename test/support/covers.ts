@@ -1,6 +1,6 @@
 import { type BookMeta, EMPTY_META } from '../../src/shared/book/details/details'
 import { type CoverDesign, type CoverLayer, SERIF } from '../../src/shared/cover/design'
-import { type ThemeStart, themeDesign } from '../../src/shared/cover/themes'
+import { type CoverTheme, type ThemeStart, themeDesign } from '../../src/shared/cover/themes'
 
 export const COVER_META: BookMeta = {
   ...EMPTY_META,
@@ -16,6 +16,6 @@ export function coverOf(layers: CoverLayer[] = [], more?: Partial<CoverDesign>):
   return { version: 1, background: '#1f2a44', paper: 'white', pages: 200, layers, ...more }
 }
 
-export function startingCover(theme: string, more?: Partial<ThemeStart>): CoverDesign {
+export function startingCover(theme: CoverTheme, more?: Partial<ThemeStart>): CoverDesign {
   return themeDesign({ theme, fonts: { display: SERIF, body: SERIF }, pages: 200, size: 'trade6x9', ...more })
 }

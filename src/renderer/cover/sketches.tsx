@@ -15,6 +15,23 @@ const DASHED = { ...OUTLINE, strokeDasharray: '2 1.5' }
 type Rect = [x: number, y: number, width: number, height: number]
 const at = (...[x, y, width, height]: Rect) => ({ x, y, width, height })
 
+/** What lies behind a theme's words. */
+const GROUNDS: Record<CoverTheme, (palette: Palette) => ReactNode> = {
+  top: ({ ink }) => <rect {...at(14, 27, 32, 40)} {...DASHED} stroke={ink} opacity={0.45} />,
+  low: ({ ink, background }) => (
+    <>
+      <rect {...at(0, 0, 60, 62)} fill={ink} opacity={0.14} />
+      <Band rect={[0, 30, 60, 34]} edge="bottom" color={background} />
+    </>
+  ),
+  framed: ({ accent }) => (
+    <>
+      <rect {...at(4, 4, 52, 82)} {...OUTLINE} stroke={accent} />
+      <rect {...at(22, 37, 16, 22)} {...DASHED} stroke={accent} opacity={0.6} />
+    </>
+  ),
+}
+
 const BARS: Record<CoverTheme, [...Rect, keyof Palette][]> = {
   top: [
     [10, 10, 40, 5, 'ink'],
@@ -68,22 +85,9 @@ function Band({ rect, edge, color }: { rect: Rect; edge: FadeEdge; color: string
 }
 
 export function ThemeThumbnail({ theme, palette }: { theme: CoverTheme; palette: Palette }) {
-  const { background, ink, accent } = palette
   return (
-    <Sketch ground={background}>
-      {theme === 'top' && <rect {...at(14, 27, 32, 40)} {...DASHED} stroke={ink} opacity={0.45} />}
-      {theme === 'low' && (
-        <>
-          <rect {...at(0, 0, 60, 62)} fill={ink} opacity={0.14} />
-          <Band rect={[0, 30, 60, 34]} edge="bottom" color={background} />
-        </>
-      )}
-      {theme === 'framed' && (
-        <>
-          <rect {...at(4, 4, 52, 82)} {...OUTLINE} stroke={accent} />
-          <rect {...at(22, 37, 16, 22)} {...DASHED} stroke={accent} opacity={0.6} />
-        </>
-      )}
+    <Sketch ground={palette.background}>
+      {GROUNDS[theme](palette)}
       {BARS[theme].map(([x, y, width, height, role]) => (
         <rect key={y} {...at(x, y, width, height)} rx={height / 2} fill={palette[role]} />
       ))}

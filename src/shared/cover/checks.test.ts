@@ -4,6 +4,7 @@ import { cleanCustom } from '../print/targets'
 import { coverChecks, frontChecks, printCoverDrift, wrapNotes } from './checks'
 import type { CoverDesign, CoverLayer } from './design'
 import { imageLayer, textLayer } from './layers'
+import { COVER_THEMES } from './themes'
 
 const spine = (size: number) => textLayer('title', 'spine', { size, y: 0.05 })
 const corner = textLayer('publisher', 'back', { x: 0.6, y: 0.9, w: 0.3 })
@@ -41,10 +42,10 @@ test('KDP binds only some sizes as hardcovers, and the eBook is judged by its fr
   expect(frontChecks(design, COVER_META)).toEqual(['The front cover has no title on it.'])
 })
 
-test.each(['top', 'low', 'framed'])('the theme "%s" starts with nothing amiss but its sample words', (theme) => {
+test.each(COVER_THEMES)('the theme "$id" starts with nothing amiss but its sample words', ({ id }) => {
   for (const size of ['novel5x8', 'trade6x9', 'k825x6', 'letter'])
     for (const pages of [24, 130, 140, 400])
-      expect(coverChecks(startingCover(theme, { size, pages }), COVER_META, size)).toEqual([
+      expect(coverChecks(startingCover(id, { size, pages }), COVER_META, size)).toEqual([
         expect.stringMatching('sample words'),
       ])
 })

@@ -8,14 +8,15 @@ import { echoOnBack, joinedWholePhoto, withoutEcho } from './photos'
 import { changeScheme, schemeFor, schemeOfDesign } from './schemes'
 import { fromLook, lookFiles, lookOf } from './seriesLooks'
 import { designSheet } from './sheet'
+import { COVER_THEMES } from './themes'
 
 const picture = { file: 'Cover/sea.jpg', ratio: 1.5 }
 const withoutIds = (design: CoverDesign) => design.layers.map((layer) => ({ ...layer, id: '' }))
 
-test.each(['top', 'low', 'framed'])('"%s" is a clean design, in any scheme', (theme) => {
-  const design = startingCover(theme, { picture })
+test.each(COVER_THEMES)('"$id" is a clean design, in any scheme', ({ id }) => {
+  const design = startingCover(id, { picture })
   expect(cleanDesign(design)).toEqual(design)
-  const midnight = startingCover(theme, { picture, scheme: 'midnight' })
+  const midnight = startingCover(id, { picture, scheme: 'midnight' })
   expect(withoutIds(changeScheme(design, 'midnight'))).toEqual(withoutIds(midnight))
   expect(schemeOfDesign({ ...midnight, scheme: 'sage' })).toBe('midnight')
 })
@@ -37,11 +38,9 @@ test('a framed title breaks no word, and stays above the picture', () => {
   ])
 })
 
-test.each(['top', 'low', 'framed'])('the lines of "%s" stay apart on every trim', (theme) => {
+test.each(COVER_THEMES)('the lines of "$id" stay apart on every trim', ({ id }) => {
   for (const [size, { height }] of Object.entries(PAGE_SIZES)) {
-    const lines = startingCover(theme, { size }).layers.filter(
-      ({ panel, kind }) => panel === 'front' && kind !== 'border',
-    )
+    const lines = startingCover(id, { size }).layers.filter(({ panel, kind }) => panel === 'front' && kind !== 'border')
     const baselines = lines.map((line) => line.y + (line.kind === 'text' ? (0.8 * line.size) / 72 / height : 0))
     const hit = lines.slice(1).filter(({ y }, index) => y < baselines[index]!)
     expect(hit, size).toEqual([])

@@ -71,7 +71,7 @@ function smallFontOf({ display }: CoverFonts): string {
 }
 
 export interface ThemeStart {
-  theme: string
+  theme: CoverTheme
   scheme?: string
   fonts: CoverFonts
   pages: number
@@ -111,8 +111,7 @@ function titlePoints(title: string, points: number, width: number): number {
 export function themeDesign(start: ThemeStart): CoverDesign {
   const { theme, scheme = DEFAULT_SCHEME, pages, size } = start
   const palette = schemeFor(scheme)
-  const table = theme === 'top' ? titleAtTop : theme === 'framed' ? framed : titleLow
-  const layers = table(kitFor(start, palette)).flat()
+  const layers = LAYERS[theme](kitFor(start, palette)).flat()
   const design: CoverDesign = {
     version: 1,
     background: palette.background,
@@ -172,13 +171,17 @@ function kitFor({ fonts, pages, size: trim, title = '', picture }: ThemeStart, p
   }
 }
 
+type Layers = (CoverLayer | CoverLayer[])[]
+
+const LAYERS: Record<CoverTheme, (kit: Kit) => Layers> = { top: titleAtTop, low: titleLow, framed }
+
 const caps = true
 const bold = true
 const italic = true
 const fit = true as const
 const hidden = true as const
 
-function titleAtTop({ front, back, spine, line, picture }: Kit): (CoverLayer | CoverLayer[])[] {
+function titleAtTop({ front, back, spine, line, picture }: Kit): Layers {
   return [
     front('title', [0.06, 0.09, 0.88], 38, 'display', 'ink', { caps, spacing: 1.1, fit }),
     line('front', [0.3, 0.185, 0.4], 1.2, 'ink'),
@@ -199,7 +202,7 @@ function titleAtTop({ front, back, spine, line, picture }: Kit): (CoverLayer | C
   ]
 }
 
-function framed({ front, back, spine, titlePoints, line, border, picture }: Kit): (CoverLayer | CoverLayer[])[] {
+function framed({ front, back, spine, titlePoints, line, border, picture }: Kit): Layers {
   return [
     border('front'),
     border('back'),
@@ -225,7 +228,7 @@ function framed({ front, back, spine, titlePoints, line, border, picture }: Kit)
   ]
 }
 
-function titleLow({ front, back, spine, line, picture }: Kit): (CoverLayer | CoverLayer[])[] {
+function titleLow({ front, back, spine, line, picture }: Kit): Layers {
   return [
     picture({ fill: true }),
     fadeLayer({ edge: 'bottom', direction: 'up', w: 0.36, inset: 0.1625 }),
