@@ -20,10 +20,9 @@ import {
 const FADE_FROM: Record<FadeDirection, FadeEdge> = { right: 'left', left: 'right', down: 'top', up: 'bottom' }
 const FADE_AWAY: Record<FadeEdge, FadeDirection> = { left: 'right', right: 'left', top: 'down', bottom: 'up' }
 
-let idsMade = 0
-
+/** Random, since the window, the main process and the AI connector each make some for the same design. */
 export function newId(): string {
-  return `l${Date.now().toString(36)}${(idsMade++).toString(36)}`
+  return `l${Math.random().toString(36).slice(2)}`
 }
 
 /** The edge at which a fade in this direction starts. */
