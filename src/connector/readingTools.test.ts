@@ -37,6 +37,14 @@ describe('which books can be reached', () => {
     expect(await call('list_books')).toMatch(/^No books are on the Folvane Bookshelf/)
   })
 
+  test('a house’s review copy is never reached, whatever the rights', async () => {
+    const house = { bookId: crypto.randomUUID(), as: 'proofreader', basedOn: 1 } as const
+    const { Lent, Received } = writeBooks({ Lent: editorsCopy(1, {}, { house }), Received: editorsCopy(1) })
+    const { call } = await testConnector({ books: [Lent, Received], editor: true, houseAi: [Lent] })
+    expect(titlesIn(await call('list_books'))).toEqual(['Received'])
+    await expect(call('read_page', { book: Lent, page: 'One' })).rejects.toThrow(/^No book called/)
+  })
+
   test('a title opens the first book that has it; a folder, or a link to it, opens that one', async () => {
     const meta = { title: 'Tides' }
     const { A, B } = writeBooks({ A: { meta }, B: { meta, files: { 'Chapters/One.md': 'The second.' } } })

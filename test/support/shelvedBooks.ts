@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { NEW_BOOK_FOLDERS } from '../../src/shared/book/folders'
+import type { Handoff } from '../../src/shared/exchange/handoff'
 import { type FileTree, tempFolder, writeFiles } from './tempFolder'
 
 export interface BookFiles {
@@ -24,8 +25,8 @@ export function writeBooks<Name extends string>(books: Record<Name, BookFiles>, 
   return Object.fromEntries(folders) as Record<Name, string>
 }
 
-export function editorsCopy(version: unknown, meta: object = {}): BookFiles {
-  const manifest = JSON.stringify({ id: crypto.randomUUID(), title: 'Tides', author: 'Ann', version })
+export function editorsCopy(version: unknown, meta: object = {}, more: Partial<Handoff> = {}): BookFiles {
+  const manifest = JSON.stringify({ id: crypto.randomUUID(), title: 'Tides', author: 'Ann', version, ...more })
   return { meta, files: { '.kvlettrow/handoff/handoff.json': manifest } }
 }
 

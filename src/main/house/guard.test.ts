@@ -29,6 +29,7 @@ test.each<[string, HousePart, Change]>([
   ['leaving a page out', 'text', (api) => api.setPageLeftOut(PAGE, true)],
   ['a picture for a page', 'text', (api) => api.importImage('images')],
   ['a picture for the cover', 'cover', (api) => api.importImage('cover')],
+  ['a publisher’s mark', 'cover', (api) => api.importMarkPicture('cover')],
   ['an edited cover picture', 'cover', (api) => api.savePagePicture('Cover/a.png', new Uint8Array(), 'png', 'cover')],
   ['the page setup', 'look', (api, { pageSetup }) => api.setPageSetup(pageSetup)],
   ['the title', 'details', (api, { meta }) => api.setBookMeta({ ...meta, title: 'Flood' })],
