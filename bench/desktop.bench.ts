@@ -93,7 +93,7 @@ test('bridge', async () => {
     ours: () =>
       new Promise((resolve) => {
         tellTime = resolve
-        window.send('menu', text)
+        window.send('onMenu', text)
       }),
     yardstick: () =>
       page.ask('Runtime.callFunctionOn', {

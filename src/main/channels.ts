@@ -1,6 +1,6 @@
-import type { WindowOptions } from '../desktop/port'
-import { FOR_BOOK } from '../shared/channels/api'
-import type { AnswerOf, ArgsOf, ChannelTable } from '../shared/channels/kinds'
+import type { ShellWindow, WindowOptions } from '../desktop/port'
+import { channelOf, FOR_BOOK } from '../shared/channels/api'
+import type { AnswerOf, ArgsOf, ChannelTable, PayloadOf } from '../shared/channels/kinds'
 import { refuse } from '../shared/errors'
 import { asText } from '../shared/values'
 import { logFailure } from './logFailure'
@@ -13,19 +13,29 @@ type Handler = (...args: unknown[]) => unknown
  */
 export interface Channels<Table extends ChannelTable> {
   handle<Name extends keyof Table['requests'] & string>(
-    channel: Name,
+    method: Name,
     handler: (
       ...args: ArgsOf<Table['requests'][Name]>
     ) => AnswerOf<Table['requests'][Name]> | Promise<AnswerOf<Table['requests'][Name]>>,
   ): void
   on<Name extends keyof Table['messages'] & string>(
-    channel: Name,
+    method: Name,
     listener: (...args: ArgsOf<Table['messages'][Name]>) => unknown,
   ): void
   /** Call before the window opens, so that a forgotten handler fails every test, and not an author's command. */
   assertAllHandled(): void
   /** For the options of the window whose page speaks on these channels. */
   dispatch: Pick<WindowOptions, 'onRequest' | 'onMessage'>
+}
+
+/** Tells the page of a window, which speaks on this table of channels. */
+export function sendEvent<Table extends ChannelTable, Name extends keyof Table['events'] & string>(
+  window: ShellWindow | undefined,
+  _table: Table,
+  event: Name,
+  payload: PayloadOf<Table['events'][Name]>,
+): void {
+  window?.send(channelOf(event), payload)
 }
 
 /** Calls a request's handler, now or later, or throws to refuse it. `folder` is the book that it names, if any. */
@@ -38,7 +48,8 @@ export function makeChannels<Table extends ChannelTable>(
   const handlers = new Map<string, Handler>()
   const listeners = new Map<string, Handler>()
 
-  function register(into: Map<string, Handler>, channel: string, handler: Handler): void {
+  function register(into: Map<string, Handler>, method: string, handler: Handler): void {
+    const channel = channelOf(method)
     if (into.has(channel)) throw new Error(`The channel ${channel} is registered twice.`)
     into.set(channel, handler)
   }
@@ -58,12 +69,12 @@ export function makeChannels<Table extends ChannelTable>(
   }
 
   return {
-    handle: (channel, handler) => register(handlers, channel, handler as Handler),
-    on: (channel, listener) => register(listeners, channel, listener as Handler),
+    handle: (method, handler) => register(handlers, method, handler as Handler),
+    on: (method, listener) => register(listeners, method, listener as Handler),
     assertAllHandled() {
       const unhandled = [
-        ...Object.keys(table.requests).filter((channel) => !handlers.has(channel)),
-        ...Object.keys(table.messages).filter((channel) => !listeners.has(channel)),
+        ...Object.keys(table.requests).filter((method) => !handlers.has(channelOf(method))),
+        ...Object.keys(table.messages).filter((method) => !listeners.has(channelOf(method))),
       ]
       if (unhandled.length > 0) throw new Error(`Nothing handles ${unhandled.join(', ')}.`)
     },

@@ -23,6 +23,6 @@ test('refuses a request that nothing answers with one sentence', async () => {
 
 test('a window does not open while one of its requests or messages has no handler', () => {
   const { on, assertAllHandled } = makeChannels(PROOF_CHANNELS)
-  on('print-ready', () => {})
+  on('printReady', () => {})
   expect(assertAllHandled).toThrow(/^Nothing handles print-save-pdf, (?!.*print-ready).*print-exit/)
 })

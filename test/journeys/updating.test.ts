@@ -23,7 +23,7 @@ test('Restart Now keeps the words that were typed last', async () => {
   await page.getByText('text of One').click()
   await frame.keyboard.press('End')
   await frame.keyboard.type(' and the last words')
-  host.window.send('menu', 'profile')
+  host.window.send('onMenu', 'profile')
   await page
     .getByRole('button', { name: 'Restart Now' })
     .click()

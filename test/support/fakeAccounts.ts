@@ -38,26 +38,26 @@ export function fakeAccounts({ email = MARIAN, kind = 'publisher' as AccountKind
   }
 
   main.answer({
-    'account-status': status,
-    'account-send-code': () => {},
-    'account-verify': (email, code) => (code === MAILED_CODE ? become(email) : refuse(WRONG_CODE)),
-    'account-sign-out': () => become(''),
-    'account-switch': (email) => become(email, state.email),
-    'account-add': () => become('', state.email),
-    'accounts-kept': keptList,
-    'account-forget'(email) {
+    accountStatus: status,
+    accountSendCode: () => {},
+    accountVerify: (email, code) => (code === MAILED_CODE ? become(email) : refuse(WRONG_CODE)),
+    accountSignOut: () => become(''),
+    accountSwitch: (email) => become(email, state.email),
+    accountAdd: () => become('', state.email),
+    accountsKept: keptList,
+    accountForget(email) {
       state.kept = state.kept.filter((other) => other !== email)
       return keptList()
     },
-    'get-profile': () => cleanProfile(profiles[state.email]),
-    'set-profile': (profile) => (profiles[state.email] = profile),
-    'get-settings': () => pageSettings(slots[state.email]),
-    'set-layout'({ edition }) {
+    getProfile: () => cleanProfile(profiles[state.email]),
+    setProfile: (profile) => (profiles[state.email] = profile),
+    getSettings: () => pageSettings(slots[state.email]),
+    setLayout({ edition }) {
       slots[state.email] = { edition }
     },
-    'reopen-last-folder': () => (state.email === MARIAN ? main.project() : null),
-    'close-book': () => {},
-    'product-news': () => BUILT_IN_LIST,
+    reopenLastFolder: () => (state.email === MARIAN ? main.project() : null),
+    closeBook: () => {},
+    productNews: () => BUILT_IN_LIST,
   })
   return { ...main, state, slots, profiles }
 }

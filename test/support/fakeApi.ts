@@ -1,4 +1,4 @@
-import { FOR_BOOK, makeApiWithBooks } from '../../src/shared/channels/api'
+import { channelOf, FOR_BOOK, makeApiWithBooks } from '../../src/shared/channels/api'
 import type { AnswerOf, ArgsOf, PayloadOf } from '../../src/shared/channels/kinds'
 import { type Api, MAIN_CHANNELS, type MainChannels } from '../../src/shared/channels/mainWindow'
 
@@ -17,26 +17,31 @@ export interface FakeApi {
   api: Api
   /** Adds to the script, or replaces answers in it. */
   answer(script: Script): void
-  /** Holds back the answer to the next request on this channel, which is worked out at once, until it is let go. */
-  hold(channel: keyof Requests): () => void
-  /** The arguments of every request or message that went over this channel, oldest first. */
-  calls<Name extends keyof Calls>(channel: Name): ArgsOf<Calls[Name]>[]
-  emit<Name extends keyof Events>(channel: Name, payload: PayloadOf<Events[Name]>): void
+  /** Holds back the answer to the next request by this name, which is worked out at once, until it is let go. */
+  hold(method: keyof Requests): () => void
+  /** The arguments of every request or message by this name, oldest first. */
+  calls<Name extends keyof Calls>(method: Name): ArgsOf<Calls[Name]>[]
+  emit<Name extends keyof Events>(event: Name, payload: PayloadOf<Events[Name]>): void
 }
 
 /** The main window's `api` over a scripted main process. A request that the script does not know is refused. */
 export function fakeApi(firstScript: Script = {}): FakeApi {
-  const script = { ...firstScript }
+  const script = new Map<string, (...args: unknown[]) => unknown>()
   const calls: { channel: string; args: unknown[] }[] = []
   const held = new Map<string, Promise<void>>()
   const listeners = new Set<{ channel: string; listener: (payload: unknown) => void }>()
+
+  function answer(more: Script): void {
+    for (const [method, answerer] of Object.entries(more)) script.set(channelOf(method), answerer as never)
+  }
+  answer(firstScript)
 
   // Everything is copied on its way, as it is over the real bridge.
   const api = makeApiWithBooks(MAIN_CHANNELS, {
     async request(sent, sentArgs) {
       const [, channel, args] = (sent === FOR_BOOK ? sentArgs : [null, sent, sentArgs]) as [unknown, string, unknown[]]
       calls.push({ channel, args })
-      const answerer = script[channel as keyof Script] as ((...args: unknown[]) => unknown) | undefined
+      const answerer = script.get(channel)
       if (!answerer) throw new Error(`The script has no answer for ${channel}.`)
       const letGo = held.get(channel)
       held.delete(channel)
@@ -56,15 +61,16 @@ export function fakeApi(firstScript: Script = {}): FakeApi {
 
   return {
     api: { ...api, managesHouses: false },
-    answer: (more) => void Object.assign(script, more),
-    hold(channel) {
+    answer,
+    hold(method) {
       let letGo = () => {}
-      held.set(channel, new Promise((resolve) => (letGo = resolve)))
+      held.set(channelOf(method), new Promise((resolve) => (letGo = resolve)))
       return letGo
     },
-    calls: (channel) => calls.filter((call) => call.channel === channel).map((call) => call.args as never),
-    emit(channel, payload) {
-      for (const entry of [...listeners]) if (entry.channel === channel) entry.listener(structuredClone(payload))
+    calls: (method) => calls.filter((call) => call.channel === channelOf(method)).map((call) => call.args as never),
+    emit(event, payload) {
+      for (const entry of [...listeners])
+        if (entry.channel === channelOf(event)) entry.listener(structuredClone(payload))
     },
   }
 }

@@ -45,26 +45,26 @@ export function fakeBook(pages: Record<string, string>, more: Partial<ProjectRec
   const changed = (file: string) => file in disk && file in lastSeen && disk[file] !== lastSeen[file]
 
   const main = fakeApi({
-    'get-settings': () => pageSettings(),
-    'account-status': () => SIGNED_OUT_STATUS,
-    'reopen-last-folder': project,
-    'refresh-project': project,
-    'check-pictures': () => null,
-    'remember-page': () => {},
-    'keep-copy': () => {},
-    'chapter-changed-on-disk': changed,
-    'read-chapter'(file, remember) {
+    getSettings: () => pageSettings(),
+    accountStatus: () => SIGNED_OUT_STATUS,
+    reopenLastFolder: project,
+    refreshProject: project,
+    checkPictures: () => null,
+    rememberPage: () => {},
+    keepCopy: () => {},
+    chapterChangedOnDisk: changed,
+    readChapter(file, remember) {
       const text = disk[file] ?? refuse('There is no such file.')
       if (remember !== false) lastSeen[file] = text
       return text
     },
-    'read-all-chapters': () => project().chapters.map((page) => ({ ...page, text: disk[page.file] ?? '' })),
-    'save-chapter'(file, text, keepMine) {
+    readAllChapters: () => project().chapters.map((page) => ({ ...page, text: disk[page.file] ?? '' })),
+    saveChapter(file, text, keepMine) {
       if (changed(file) && !keepMine) return { ok: false, error: CHANGED_ELSEWHERE, changedElsewhere: true }
       disk[file] = lastSeen[file] = text
       return { ok: true, savedAt: Date.now() }
     },
-    'create-page'({ name, text }) {
+    createPage({ name, text }) {
       disk[`${name}.md`] = text
       return { project: project(), file: `${name}.md` }
     },

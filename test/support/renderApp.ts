@@ -1,6 +1,5 @@
 import { act, cleanup, waitFor } from '@testing-library/react'
 import { expect } from 'vitest'
-import type { MenuCommand } from '../../src/shared/shell/menu'
 import { renderWindow, settling } from './renderWindow'
 import { tempBook } from './tempBook'
 import type { FileTree } from './tempFolder'
@@ -19,7 +18,7 @@ export async function renderApp({ files, keys, ...options }: Options = {}) {
   if (files) await main.host.settings.update({ lastFolder: book.root })
   const window = await renderWindow({
     api: { ...main.api, managesHouses: main.host.env.managesHouses },
-    emit: (channel: 'menu', command: MenuCommand) => main.window.send(channel, command),
+    emit: main.host.window.send,
   })
   const { root } = window
   await act(async () => root().bookSession.opening)
@@ -39,7 +38,7 @@ export async function windowOf(main: TestHost) {
   localStorage.setItem('sidebar.collapsed', '{"book":false,"working":false,"editor":false}')
   const window = await renderWindow({
     api: { ...main.api, managesHouses: false },
-    emit: (channel, command) => main.window.send(channel, command),
+    emit: main.host.window.send,
   })
   await act(async () => window.root().bookSession.opening)
   await act(() => window.root().pageSession.shown)

@@ -9,7 +9,7 @@ import type { MenuCommand } from '../../src/shared/shell/menu'
 
 interface MainProcess {
   api: Api
-  emit(channel: 'menu', command: MenuCommand): void
+  emit(event: 'onMenu', command: MenuCommand): void
 }
 
 /** Runs the step, and waits for the screens that it opens to load. */
@@ -33,7 +33,7 @@ export async function renderWindow(main: MainProcess) {
   return {
     store,
     root,
-    menu: (command: MenuCommand) => settling(() => main.emit('menu', command)),
+    menu: (command: MenuCommand) => settling(() => main.emit('onMenu', command)),
     type: (text: string) => act(() => root().editor.view.dispatch(root().editor.state.tr.insertText(text))),
   }
 }

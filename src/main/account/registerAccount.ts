@@ -9,21 +9,21 @@ import { photoOf, photosInUse, profileFor, saveProfile } from './profiles'
 export function registerAccount(host: Host): void {
   const { account, settings, env } = host
 
-  host.handle('account-status', (fresh) => account.accountStatus(fresh !== false))
-  host.handle('account-send-code', account.sendCode)
-  host.handle('account-verify', async (email, code) => {
+  host.handle('accountStatus', (fresh) => account.accountStatus(fresh !== false))
+  host.handle('accountSendCode', account.sendCode)
+  host.handle('accountVerify', async (email, code) => {
     const status = await account.verifyCode(email, code)
     account.sessionWritten().catch((failure) => tellNotKept(host, failure))
     return status
   })
-  host.handle('account-sign-out', account.signOut)
-  host.handle('accounts-kept', account.keptAccounts)
-  host.handle('account-switch', account.switchTo)
-  host.handle('account-add', account.addAnother)
-  host.handle('account-forget', account.forget)
+  host.handle('accountSignOut', account.signOut)
+  host.handle('accountsKept', account.keptAccounts)
+  host.handle('accountSwitch', account.switchTo)
+  host.handle('accountAdd', account.addAnother)
+  host.handle('accountForget', account.forget)
 
-  host.handle('get-profile', account.currentProfile)
-  host.handle('set-profile', async (given) => {
+  host.handle('getProfile', account.currentProfile)
+  host.handle('setProfile', async (given) => {
     const key = await account.profileKey()
     const profile = cleanProfile(given)
     const saved = await saveProfile(settings, key, profile)
@@ -56,7 +56,7 @@ export function registerProfilePhoto(host: Host): void {
   const { dataFolder } = host.env
   const chosenHere = new Set<string>()
 
-  host.handle('profile-photo-choose', async () => {
+  host.handle('profilePhotoChoose', async () => {
     const filters = [{ name: 'Pictures', extensions: PHOTO_TYPES }]
     const path = await chooseOne(host, { title: 'Choose a Photo', pick: 'file', filters })
     if (!path) return null
@@ -65,7 +65,7 @@ export function registerProfilePhoto(host: Host): void {
     return photo
   })
 
-  host.handle('profile-photo', async (id) => {
+  host.handle('profilePhoto', async (id) => {
     const own = chosenHere.has(id) || (!!id && id === photoOf(await host.account.currentProfile()))
     return own ? photoUrl(dataFolder, id) : null
   })

@@ -36,14 +36,14 @@ async function openDetails(host: Host, project: ProjectRecord, stored: unknown):
   const proposal = cleanDetailsSuggestion(stored, !!translation && !house) ?? refuse('not a details proposal')
   if (!house) {
     const kept = await keepDetails(project, proposal)
-    if (isOpen(host, project)) host.window.send('details-arrived', kept)
+    if (isOpen(host, project)) host.window.send('onDetailsArrived', kept)
     return
   }
   // Marked first, so that no failure leaves an AI's change unmarked.
   await markAiWork(folder, ['details'])
   const changed = host.book.adoptIfCurrent(await setBookMeta(folder, { ...project.meta, ...proposal.fields }))
   const said = `${signerName(proposal.from)} changed ${Object.keys(proposal.fields).length} of the Book Details.`
-  if (isOpen(host, project)) host.window.send('house-ai-arrived', { bookId: house.bookId, project: changed, said })
+  if (isOpen(host, project)) host.window.send('onHouseAiArrived', { bookId: house.bookId, project: changed, said })
 }
 
 async function openReview(host: Host, project: ProjectRecord, stored: unknown): Promise<void> {
@@ -53,7 +53,7 @@ async function openReview(host: Host, project: ProjectRecord, stored: unknown): 
   if (direct) await markAiWork(project.folder, ['text'])
   const opened = await takeReview(host, project, review, direct ? { vouch, direct, bold: false } : { vouch })
   // Else it waits in the book's records until the book is opened again.
-  if (isOpen(host, project)) host.window.send('review-arrived', opened)
+  if (isOpen(host, project)) host.window.send('onReviewArrived', opened)
 }
 
 /** On a house copy nothing waits to be accepted: the changes go straight into the part that is checked out. */

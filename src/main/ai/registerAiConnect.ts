@@ -36,9 +36,9 @@ export function registerAiConnect(host: Host): void {
     return { setup, claudeConfig, claudeFound, added, books: books.length, claudeCode: claudeCodeLine(setup) }
   }
 
-  host.handle('ai-connect-status', aiConnectStatus)
+  host.handle('aiConnectStatus', aiConnectStatus)
 
-  host.handle('ai-connect-claude', async () => {
+  host.handle('aiConnectClaude', async () => {
     const yes = await confirmed(host, {
       message: 'Add Folvane to Claude Desktop?',
       detail: `Folvane adds its connector, “${setup.name}”, to Claude Desktop’s settings file. A copy of the file as it is now is kept beside it first, and nothing else in it is changed. Then quit Claude Desktop and open it again.`,
@@ -47,7 +47,7 @@ export function registerAiConnect(host: Host): void {
     return yes ? addToClaude(claudeConfig, setup).then(aiConnectStatus) : null
   })
 
-  host.handle('ai-connect-remove', async () => {
+  host.handle('aiConnectRemove', async () => {
     const yes = await confirmed(host, {
       message: 'Take Folvane out of Claude Desktop?',
       detail:

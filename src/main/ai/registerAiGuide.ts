@@ -78,9 +78,9 @@ export function registerAiGuide(host: Host): void {
     return project && !project.journalOnly ? aiGuideState(project) : null
   }
 
-  handle('ai-guide-state', stateNow)
+  handle('aiGuideState', stateNow)
 
-  handle('ai-guide-change', async () => {
+  handle('aiGuideChange', async () => {
     const pinned = book.get() && book.pin()
     const state = await stateNow()
     if (pinned && state) await (state.ours ? askToRemove : askToAdd)(host, pinned)

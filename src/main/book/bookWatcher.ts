@@ -26,7 +26,7 @@ export function makeBookWatcher(
   let stop: (() => void) | undefined
 
   function report(): void {
-    window.send('book-changed', { files: [...pending] })
+    window.send('onBookChanged', { files: [...pending] })
     const project = book.get()
     // After a failure, the page's next read tries again.
     for (const file of pending)

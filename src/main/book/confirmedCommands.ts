@@ -28,7 +28,7 @@ export function registerConfirmedCommands(host: Host): void {
   const { book, handle } = host
   const adopt = book.adoptIfCurrent
 
-  handle('renumber-chapters', async (): Promise<CommandResult> => {
+  handle('renumberChapters', async (): Promise<CommandResult> => {
     const current = book.pin()
     const { plan: shown } = await renumberChapters(current(), false)
     if (shown.changes.length === 0) return { done: false, said: nothingToRenumber(shown) }
@@ -39,7 +39,7 @@ export function registerConfirmedCommands(host: Host): void {
     return { done: true, said, project: adopt(project), touched }
   })
 
-  handle('auto-number-chapters', async (): Promise<CommandResult> => {
+  handle('autoNumberChapters', async (): Promise<CommandResult> => {
     const current = book.pin()
     const { plan: shown, project: before } = await numberChaptersAutomatically(current(), false)
     if (numbersOn(before.style) && shown.changes.length === 0)
@@ -53,11 +53,11 @@ export function registerConfirmedCommands(host: Host): void {
     return { done: true, said, project: adopt(project), touched }
   })
 
-  handle('typed-chapter-numbers', async () =>
+  handle('typedChapterNumbers', async () =>
     book.get() ? (await numberChaptersAutomatically(book.current(), false)).plan.changes.length : 0,
   )
 
-  handle('title-untitled-chapters', async () => {
+  handle('titleUntitledChapters', async () => {
     const current = book.pin()
     const names = (await titleUntitledChapters(current(), false)).pages.map(({ name }) => name)
     if (names.length === 0 || !(await confirmed(host, titleQuestion(names)))) return []
@@ -67,7 +67,7 @@ export function registerConfirmedCommands(host: Host): void {
     return pages.map(({ file }) => file)
   })
 
-  handle('delete-chapter', async (file) => {
+  handle('deleteChapter', async (file) => {
     const current = book.pin()
     assertBookFile(current(), file)
     if (!(await confirmed(host, trashQuestion(file)))) return null

@@ -97,7 +97,7 @@ export function makeKeptMarks({ book, window }: Pick<Host, 'book' | 'window'>): 
 
     const project = book.adoptIfCurrent(await loadProject(folder))
     if (book.get() !== project) return
-    window.send('book-changed', { files: [BOOK_FILE] })
+    window.send('onBookChanged', { files: [BOOK_FILE] })
     const names = lost.map(({ kind, file }) => `${kind}:${file}`).join(', ')
     console.warn(`book.json was rewritten by another program without ${names}; put back.`)
   }

@@ -55,7 +55,7 @@ function registerReopening(host: Host): void {
     return marked === folder && (Number(pid) === process.pid || !isRunning(Number(pid)))
   }
 
-  host.handle('reopen-last-folder', async () => {
+  host.handle('reopenLastFolder', async () => {
     // The settings are those of the account that is signed in only once its status is known.
     await host.accountStatus()
     const { lastFolder } = await host.settings.get()
@@ -73,7 +73,7 @@ function registerReopening(host: Host): void {
     })
   })
 
-  host.on('book-drawn', () => mark(undefined))
+  host.on('bookDrawn', () => mark(undefined))
   // No hang: the author only left before the page was drawn.
   host.window.onClosed((responsive) => begun && responsive && mark(undefined))
 }
@@ -99,7 +99,7 @@ export function registerOpening(host: Host, importOffer: ImportOffer): void {
     return folder
   }
 
-  host.handle('open-folder', async () => {
+  host.handle('openFolder', async () => {
     const folder = await pickFolder(host)
     if (!folder) return null
     const importDraft = await importOffer(folder)
@@ -108,24 +108,24 @@ export function registerOpening(host: Host, importOffer: ImportOffer): void {
 
   registerReopening(host)
 
-  host.handle('open-book-above', async () => {
+  host.handle('openBookAbove', async () => {
     const project = book.get()
     const above = project && (await bookAbove(project))
     return above ? openProject(host, above) : null
   })
 
-  host.handle('choose-folder', async (title) => {
+  host.handle('chooseFolder', async (title) => {
     const folder = await chooseFolder(host, plainText(title))
     return folder ? approve(folder) : null
   })
 
-  host.handle('default-book-location', async () => approve(await openDialogStart(host)))
-  host.handle('refresh-project', async () => {
+  host.handle('defaultBookLocation', async () => approve(await openDialogStart(host)))
+  host.handle('refreshProject', async () => {
     const before = book.get()
     if (!before) return null
     // The record of an empty folder would know none of the pages, and their saves would be refused for good.
     if (allPages(before).length > 0 && !(await hasBookFiles(before.folder))) refuse(folderGoneOnOpen(before.folder))
     return book.adoptIfCurrent(await loadProject(book.folder()))
   })
-  host.handle('close-book', () => book.set(undefined))
+  host.handle('closeBook', () => book.set(undefined))
 }

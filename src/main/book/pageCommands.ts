@@ -29,41 +29,41 @@ export function registerPageCommands({ book, handle, window }: Host, marks: Kept
     return result
   }
 
-  handle('create-page', (page) => {
+  handle('createPage', (page) => {
     if (current().journalOnly && asRecord(page).section !== 'journal') refuse(JOURNAL_ONLY)
     return createPage(current(), page).then(adoptWithin)
   })
 
-  handle('move-page', (file, to) => {
+  handle('movePage', (file, to) => {
     if (current().journalOnly) refuse(JOURNAL_ONLY)
     return movePage(current(), file, to).then(adoptWithin)
   })
 
-  handle('rename-chapter', (file, name) => renameChapter(current(), file, plainText(name)).then(adoptWithin))
-  handle('reorder-chapters', (files) =>
+  handle('renameChapter', (file, name) => renameChapter(current(), file, plainText(name)).then(adoptWithin))
+  handle('reorderChapters', (files) =>
     reorderChapters(current(), Array.isArray(files) ? files : refuse('Invalid page order')).then(adopt),
   )
 
-  handle('set-page-kind', (file, kind) => setPageKind(current(), file, kind).then(adopt))
-  handle('set-page-start', (file, start) => setPageStart(current(), file, start).then(adopt))
-  handle('set-page-side', (file, side) => setPageSide(current(), file, side).then(adopt))
-  handle('set-page-spaced', (file, spaced) => setPageSpaced(current(), file, spaced).then(adopt))
-  handle('set-page-status', (file, status) => setPageStatus(current(), file, status).then(adopt))
-  handle('set-page-statuses', (statuses) => setPageStatuses(current(), statuses).then(adopt))
+  handle('setPageKind', (file, kind) => setPageKind(current(), file, kind).then(adopt))
+  handle('setPageStart', (file, start) => setPageStart(current(), file, start).then(adopt))
+  handle('setPageSide', (file, side) => setPageSide(current(), file, side).then(adopt))
+  handle('setPageSpaced', (file, spaced) => setPageSpaced(current(), file, spaced).then(adopt))
+  handle('setPageStatus', (file, status) => setPageStatus(current(), file, status).then(adopt))
+  handle('setPageStatuses', (statuses) => setPageStatuses(current(), statuses).then(adopt))
 
-  handle('set-page-left-out', async (file, leftOut) => {
+  handle('setPageLeftOut', async (file, leftOut) => {
     const project = await setPageLeftOut(current(), file, leftOut)
     marks.markSet(project, 'leftOut', file)
     return adopt(project)
   })
 
-  handle('set-page-numbered', async (file, numbered) => {
+  handle('setPageNumbered', async (file, numbered) => {
     const project = await setPageNumbered(current(), file, numbered)
     marks.markSet(project, 'unnumbered', file)
     return adopt(project)
   })
 
-  handle('chapter-context-menu', async (file, left) => {
+  handle('chapterContextMenu', async (file, left) => {
     assertBookFile(current(), file)
     const chosen = await window.get()?.popUpMenu(pageMenu(current(), file, left !== false))
     return (chosen as PageChoice | undefined) ?? null

@@ -63,7 +63,7 @@ export function registerPictureCommands(host: Host): void {
     return file
   }
 
-  handle('import-image', async (target) => {
+  handle('importImage', async (target) => {
     const current = book.pin()
     const file = await choosePicture(host, target === 'cover' ? COVER_PICTURE : PAGE_PICTURE)
     if (!file) return null
@@ -71,7 +71,7 @@ export function registerPictureCommands(host: Host): void {
     return target === 'cover' ? remembered(current(), copying) : copying
   })
 
-  handle('import-mark-picture', async (target) => {
+  handle('importMarkPicture', async (target) => {
     const current = book.pin()
     const file = await choosePicture(host, { ...PAGE_PICTURE, title: 'Choose a Picture' })
     if (!file) return null
@@ -79,23 +79,23 @@ export function registerPictureCommands(host: Host): void {
     return importImage(current(), file, target === 'cover' ? 'cover' : 'images')
   })
 
-  handle('import-cover-file', async () => {
+  handle('importCoverFile', async () => {
     const current = book.pin()
     const file = await choosePicture(host, PRINTED_COVER)
     return file ? remembered(current(), importCoverFile(current(), file)) : null
   })
 
-  handle('discard-cover-import', async (file) => {
+  handle('discardCoverImport', async (file) => {
     const path = join(book.folder(), asText(file))
     if (path !== lastImport) return
     lastImport = undefined
     await rm(path, { force: true })
   })
 
-  handle('house-mark', () => importImage(book.current(), houseMarkFile(host.env), 'cover'))
-  handle('check-pictures', () => (book.get() ? checkPictures(book.current()) : null))
-  handle('read-page-picture', (src, where) => readPagePicture(book.current(), asText(src), specialPlace(where)))
-  handle('save-page-picture', (src, bytes, kind, where, edit) =>
+  handle('houseMark', () => importImage(book.current(), houseMarkFile(host.env), 'cover'))
+  handle('checkPictures', () => (book.get() ? checkPictures(book.current()) : null))
+  handle('readPagePicture', (src, where) => readPagePicture(book.current(), asText(src), specialPlace(where)))
+  handle('savePagePicture', (src, bytes, kind, where, edit) =>
     savePagePicture(book.current(), asText(src), bytes, kind === 'png' ? 'png' : 'jpg', specialPlace(where), edit),
   )
 }

@@ -25,9 +25,9 @@ export function registerBook(host: Host, importOffer: ImportOffer): (follower: (
   registerSettingCommands(host)
   registerPictureCommands(host)
   registerConfirmedCommands(host)
-  host.handle('rename-book-folder', (name) => renameOpenBook(host, watchBook, marks, name))
-  host.on('show-published', () => showPublished(host))
-  host.on('show-in-folder', (path) => showInFolder(host, path))
+  host.handle('renameBookFolder', (name) => renameOpenBook(host, watchBook, marks, name))
+  host.on('showPublished', () => showPublished(host))
+  host.on('showInFolder', (path) => showInFolder(host, path))
   return (follower) => {
     onInbox = follower
   }

@@ -44,7 +44,7 @@ export async function renameOpenBook(
   } catch (failure) {
     if (failure instanceof FailedAfterRename) await followTo(failure.folder).catch(logFailure)
     // An error carries no record, so tell the window to reload the book.
-    if (book.get()?.folder !== from) host.window.send('book-changed', { files: [BOOK_FILE] })
+    if (book.get()?.folder !== from) host.window.send('onBookChanged', { files: [BOOK_FILE] })
     throw failure
   } finally {
     if (book.get()?.folder === from) watchBook(from)

@@ -26,19 +26,19 @@ export function registerSettingCommands({ book, handle, settings }: Host): void 
     return project
   }
 
-  handle('set-page-setup', (setup) => changeSetup(setup))
-  handle('set-book-settings', changeSetup)
-  handle('set-format', (format) => setFormat(folder(), format).then(adopt))
-  handle('set-book-meta', (meta, edited) => setBookMeta(folder(), meta, edited).then(adopt))
-  handle('adopt-part-folders', () => adoptPartFolders(current()).then(adopt))
-  handle('decline-part-folders', () => declinePartFolders(current()).then(adopt))
+  handle('setPageSetup', (setup) => changeSetup(setup))
+  handle('setBookSettings', changeSetup)
+  handle('setFormat', (format) => setFormat(folder(), format).then(adopt))
+  handle('setBookMeta', (meta, edited) => setBookMeta(folder(), meta, edited).then(adopt))
+  handle('adoptPartFolders', () => adoptPartFolders(current()).then(adopt))
+  handle('declinePartFolders', () => declinePartFolders(current()).then(adopt))
 
-  handle('set-challenge', async (challenge) => {
+  handle('setChallenge', async (challenge) => {
     const project = current()
     return adopt(await setChallenge(project, challenge, await bookWords(project)))
   })
 
-  handle('set-book-named', async (named) => {
+  handle('setBookNamed', async (named) => {
     const project = current()
     if (project.house || project.handoff) refuse("This copy's name is kept by whoever sent it.")
     await setBookNamed(project.folder, named)

@@ -27,24 +27,24 @@ export function registerTextCommands({ book, handle }: Host): void {
     return book.folder()
   }
 
-  handle('read-chapter', async (file, remember) => {
+  handle('readChapter', async (file, remember) => {
     const folder = folderWith(file)
     const text = await ifThere((remember === false ? readPageText : readChapterFile)(folder, file))
     return text ?? refuse((await isFolder(folder)) ? PAGE_GONE : folderGoneOnOpen(folder))
   })
-  handle('read-all-chapters', () => readAllChapters(book.current()))
-  handle('remember-page', (file) => rememberPage(folderWith(file), file))
-  handle('chapter-changed-on-disk', (file) => changedOnDisk(folderWith(file), file))
-  handle('list-snapshots', (file) => listSnapshots(folderWith(file), file))
-  handle('restore-snapshot', (file, id) => restoreSnapshot(folderWith(file), file, asText(id)))
+  handle('readAllChapters', () => readAllChapters(book.current()))
+  handle('rememberPage', (file) => rememberPage(folderWith(file), file))
+  handle('chapterChangedOnDisk', (file) => changedOnDisk(folderWith(file), file))
+  handle('listSnapshots', (file) => listSnapshots(folderWith(file), file))
+  handle('restoreSnapshot', (file, id) => restoreSnapshot(folderWith(file), file, asText(id)))
 
-  handle('save-chapter', (file, content, keepMine) => {
+  handle('saveChapter', (file, content, keepMine) => {
     const folder = folderWith(file)
     if (typeof content !== 'string') refuse('Invalid content')
     return saveChapterFile(folder, file, content, keepMine === true)
   })
 
-  handle('keep-copy', async (file, content) => {
+  handle('keepCopy', async (file, content) => {
     const folder = folderWith(file)
     if (asText(content).trim()) await inPageTurn(folder, file, (page) => takeSnapshot(folder, page, content))
   })

@@ -64,14 +64,14 @@ export function registerClub(host: Host): void {
     return answer
   }
 
-  host.handle('club-prompts', list)
+  host.handle('clubPrompts', list)
 
-  host.on('open-club-link', (link) => {
+  host.on('openClubLink', (link) => {
     if (link && listed.some(({ readingUrl, meetingUrl }) => link === readingUrl || link === meetingUrl))
       void host.openInBrowser(link, host.window.get())
   })
 
-  host.handle('club-answer', async (id, page) => {
+  host.handle('clubAnswer', async (id, page) => {
     if (listed.length === 0) await list()
     const prompt =
       listed.find((prompt) => prompt.id === id) ??

@@ -40,9 +40,9 @@ export function registerEbooks({ env, account, shell, handle }: Host): void {
     return { ebooks: await saved.joinedWith(offered), offline: !ebooks }
   }
 
-  handle('ebooks-list', list)
+  handle('ebooksList', list)
 
-  handle('ebook-download', async (id) => {
+  handle('ebookDownload', async (id) => {
     if (!isUuid(id)) refuse('That is not a club ebook.')
     const find = () => offered.find((ebook) => ebook.id === id && ebook.filePath)
     const ebook = find() ?? (await list().then(find)) ?? refuse('That ebook is not offered now.')
@@ -56,7 +56,7 @@ export function registerEbooks({ env, account, shell, handle }: Host): void {
     return { title: ebook.title, folder: saved.folder }
   })
 
-  handle('ebook-open', async (id) => {
+  handle('ebookOpen', async (id) => {
     if (!isUuid(id)) return
     await shell
       .openPath(await saved.pathOf(id))
@@ -67,7 +67,7 @@ export function registerEbooks({ env, account, shell, handle }: Host): void {
       )
   })
 
-  handle('ebook-reveal', async (id) => {
+  handle('ebookReveal', async (id) => {
     if (isUuid(id)) await shell.showInFolder(await saved.pathOf(id))
   })
 }

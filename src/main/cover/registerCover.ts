@@ -57,46 +57,44 @@ export function registerCover(host: Host): void {
     return made
   }
 
-  handle('cover-load', async () => {
+  handle('coverLoad', async () => {
     const project = book.current()
     const [design, pages = null] = await Promise.all([loadDesign(project), lastPageCount(project.folder)])
     return { design, pages, locked: isLocked(project) }
   })
 
-  handle('cover-save', async (design, seen) => {
+  handle('coverSave', async (design, seen) => {
     const project = await unlockedBook()
     const isFirst = !savedBefore.has(project.folder)
     savedBefore.add(project.folder)
     return saveDesign(project, design, isFirst ? 'before this sitting' : undefined, seen)
   })
 
-  handle('cover-unlock', async () => {
+  handle('coverUnlock', async () => {
     const project = book.current()
     await keepCopy(project, 'before unlocking')
     unlocked.add(project.folder)
   })
 
-  handle('cover-keep-copy', (why) => keepCopy(book.current(), asText(why).trim() || 'kept by hand'))
-  handle('cover-history', () => listCopies(book.folder()))
-  handle('cover-restore', async (id) => restoreCopy(await unlockedBook(), id))
+  handle('coverKeepCopy', (why) => keepCopy(book.current(), asText(why).trim() || 'kept by hand'))
+  handle('coverHistory', () => listCopies(book.folder()))
+  handle('coverRestore', async (id) => restoreCopy(await unlockedBook(), id))
 
-  handle('cover-series-look', (name) => findLook(host, name))
-  handle('cover-series-looks', () => listLooks(host))
-  handle('cover-remove-series-look', (name) => removeLook(host, name))
-  handle('cover-rename-series-look', (from, to) => renameLook(host, from, to))
-  handle('cover-suggest-series-look', (name, series) => suggestLook(host, name, series))
-  handle('cover-retag-series', (from, to) => retagSeries(host, from, to))
-  handle('cover-save-series-look', async (name, design, series) =>
-    saveLook(host, await coverBook(), name, design, series),
-  )
+  handle('coverSeriesLook', (name) => findLook(host, name))
+  handle('coverSeriesLooks', () => listLooks(host))
+  handle('coverRemoveSeriesLook', (name) => removeLook(host, name))
+  handle('coverRenameSeriesLook', (from, to) => renameLook(host, from, to))
+  handle('coverSuggestSeriesLook', (name, series) => suggestLook(host, name, series))
+  handle('coverRetagSeries', (from, to) => retagSeries(host, from, to))
+  handle('coverSaveSeriesLook', async (name, design, series) => saveLook(host, await coverBook(), name, design, series))
 
-  handle('cover-use-series-look', async (name, picture, mine) => {
+  handle('coverUseSeriesLook', async (name, picture, mine) => {
     const project = await unlockedBook()
     const look = (await findLook(host, name)) ?? refuse(LOOK_GONE)
     return layLook(host, project, [seriesLookKey(name), look], picture, cleanDesign(mine))
   })
 
-  handle('cover-make', async (kind, folder, ask) => {
+  handle('coverMake', async (kind, folder, ask) => {
     const project = await coverBook()
     // A locked design has not followed the book's page count. A very short book gets the spine that the designer shows.
     const counted = await lastPageCount(project.folder)
@@ -106,14 +104,14 @@ export function registerCover(host: Host): void {
     return approve(made)
   })
 
-  handle('cover-image', async () => makeCoverImage(host, await coverBook()))
+  handle('coverImage', async () => makeCoverImage(host, await coverBook()))
 
-  handle('cover-template', async (of, ask) => {
+  handle('coverTemplate', async (of, ask) => {
     const project = book.current()
     if (project.journalOnly) refuse(JOURNAL)
     return approve(await makeCoverTemplate(host, project, of, ask === true))
   })
 
-  handle('cover-pdf-bytes', (file) => readCoverPdf(book.current(), file))
-  handle('cover-pdf-picture', (file, png) => savePdfPicture(book.current(), file, png))
+  handle('coverPdfBytes', (file) => readCoverPdf(book.current(), file))
+  handle('coverPdfPicture', (file, png) => savePdfPicture(book.current(), file, png))
 }

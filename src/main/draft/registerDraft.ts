@@ -115,14 +115,14 @@ export function registerDraft(host: Host): ImportOffer {
 
   host.beforeQuit(() => removeConversion(pending?.conversion))
 
-  handle('choose-draft', async () => {
+  handle('chooseDraft', async () => {
     const over = host.window.get()
     const paths =
       over && (await host.shell.showOpenDialog({ ...DRAFT_DIALOG, startAt: await openDialogStart(host) }, over))
     return paths?.length ? keep(await withDraftWork((work) => work.inspectDraft(paths))) : null
   })
 
-  handle('import-find-chapters', async (file, headings) => {
+  handle('importFindChapters', async (file, headings) => {
     const { inspection, searched } = draftWith(file)
     const found = await withDraftWork((work) => work.chaptersIn(file, inspection.format, cleanHeadings(headings)))
     if (found.chapters.length > 1) searched.add(file)
@@ -130,7 +130,7 @@ export function registerDraft(host: Host): ImportOffer {
     return found
   })
 
-  handle('import-preview', async (path, fixes, split, headings, frontTo) => {
+  handle('importPreview', async (path, fixes, split, headings, frontTo) => {
     const { format, groups } = draftWith(path).inspection
     const file = {
       path,
@@ -141,13 +141,13 @@ export function registerDraft(host: Host): ImportOffer {
     return { lines: await withDraftWork((work) => work.preview(file, format, draftFixes(fixes, groups))) }
   })
 
-  handle('choose-image-file', async () => {
+  handle('chooseImageFile', async () => {
     const file = await choosePicture(host, COVER_DIALOG)
     if (file) book.approved.add(file)
     return file ?? null
   })
 
-  handle('create-book-in', (parent, name, meta, pages, draft, cover, fixes, plan) => {
+  handle('createBookIn', (parent, name, meta, pages, draft, cover, fixes, plan) => {
     assertApproved(parent)
     // In a journal, or as one
     if (isJournalFolder(parent) || isJournalFolder(join(parent, 'book')))
@@ -156,7 +156,7 @@ export function registerDraft(host: Host): ImportOffer {
     return makeAndOpen(cover, (work) => createBookIn(work, parent, name, order))
   })
 
-  handle('set-up-book-in-place', async (folder, meta, pages, cover, draft, fixes, plan) => {
+  handle('setUpBookInPlace', async (folder, meta, pages, cover, draft, fixes, plan) => {
     assertApproved(folder)
     if (isJournalFolder(folder)) refuse(JOURNAL_ONLY)
     const house = await readHouseCopy(folder)
@@ -165,17 +165,17 @@ export function registerDraft(host: Host): ImportOffer {
     return makeAndOpen(cover, (work) => setUpBookInPlace(work, folder, order))
   })
 
-  handle('draft-pictures-report', () => {
+  handle('draftPicturesReport', () => {
     const report = lastReport
     lastReport = null
     return report
   })
 
-  handle('prepare-scan', () => {
+  handle('prepareScan', () => {
     const project = book.current()
     return withDraftWork((work) => scanBook(work, project))
   })
-  handle('prepare-apply', async (rules) => {
+  handle('prepareApply', async (rules) => {
     const project = book.current()
     const outcome = await withDraftWork((work) => cleanBook(work, project, cleanRules(rules)))
     book.adoptIfCurrent(outcome.project)

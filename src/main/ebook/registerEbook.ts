@@ -15,7 +15,7 @@ async function publishKindle(job: KindleJob): Promise<PublishResult> {
 }
 
 export function registerEbook(host: Host): void {
-  host.handle('publish-kindle', async (given) => {
+  host.handle('publishKindle', async (given) => {
     const job = cleanKindleJob(given)
     return { warnings: [], ...(await publishOpenBook(host, job.folder, () => publishKindle(job))) }
   })

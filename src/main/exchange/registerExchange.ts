@@ -46,53 +46,53 @@ export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void
   // version number, and two openings would make two folders.
   const inTurn = makeQueues()
 
-  handle('exchange-dashboard', () => run(({ backend }) => backend.dashboard()))
+  handle('exchangeDashboard', () => run(({ backend }) => backend.dashboard()))
   registerPeople(host, run)
-  handle('exchange-set-stage', (id, wanted) => {
+  handle('exchangeSetStage', (id, wanted) => {
     const stage = checkStage(wanted)
     return run(({ backend }) => backend.setStage(checkId(id), stage))
   })
 
-  handle('exchange-send', (note, publishers) => {
+  handle('exchangeSend', (note, publishers) => {
     const project = book.current()
     return runSending((exchange) => inTurn(project.folder, () => send(exchange, project, note, publishers)))
   })
-  handle('exchange-publisher', () => run((exchange) => bookPublisher(exchange, book.current())))
+  handle('exchangePublisher', () => run((exchange) => bookPublisher(exchange, book.current())))
 
-  handle('editing-folder', () => editingFolder(host))
-  handle('choose-editing-folder', () => run(chooseEditingFolder))
-  handle('exchange-open-version', (id, anyway) =>
+  handle('editingFolder', () => editingFolder(host))
+  handle('chooseEditingFolder', () => run(chooseEditingFolder))
+  handle('exchangeOpenVersion', (id, anyway) =>
     run((exchange) => inTurn(checkId(id), () => openVersion(exchange, id, anyway === true))),
   )
-  handle('author-changes', () => run((exchange) => authorChanges(exchange, book.current())))
-  handle('author-changes-seen', async (files) => book.adoptIfCurrent(await authorChangesSeen(book.current(), files)))
-  handle('exchange-copies-here', () => run(copiesByBook))
-  handle('exchange-copies-of', (id) => run((exchange) => copiesOf(exchange, checkId(id))))
-  handle('exchange-copies-remove', (id, alsoUnreturned) =>
+  handle('authorChanges', () => run((exchange) => authorChanges(exchange, book.current())))
+  handle('authorChangesSeen', async (files) => book.adoptIfCurrent(await authorChangesSeen(book.current(), files)))
+  handle('exchangeCopiesHere', () => run(copiesByBook))
+  handle('exchangeCopiesOf', (id) => run((exchange) => copiesOf(exchange, checkId(id))))
+  handle('exchangeCopiesRemove', (id, alsoUnreturned) =>
     run((exchange) => removeCopies(exchange, checkId(id), alsoUnreturned === true)),
   )
 
-  handle('exchange-can-return', () => run(({ backend }) => canReturn(backend, book.current())))
-  handle('exchange-return-to', () => run(({ backend }) => returnsTo(backend, book.current())).catch(() => null))
-  handle('exchange-return', async (review) => {
+  handle('exchangeCanReturn', () => run(({ backend }) => canReturn(backend, book.current())))
+  handle('exchangeReturnTo', () => run(({ backend }) => returnsTo(backend, book.current())).catch(() => null))
+  handle('exchangeReturn', async (review) => {
     const project = book.current()
     if (project.handoff?.house) await returnToHouse(project, review)
     else await runSending((exchange) => returnReview(exchange, project, review))
   })
-  handle('exchange-review-book', (id, title) => run((exchange) => openReviewBook(exchange, checkId(id), title)))
-  handle('exchange-open-review', (id) => run((exchange) => openReview(exchange, checkId(id))))
+  handle('exchangeReviewBook', (id, title) => run((exchange) => openReviewBook(exchange, checkId(id), title)))
+  handle('exchangeOpenReview', (id) => run((exchange) => openReview(exchange, checkId(id))))
 
-  handle('exchange-lookup', (address) => run(({ backend }) => backend.lookup(checkAddress(address))))
-  handle('exchange-send-check', (to) => run(({ backend }) => sendCheck(backend, book.current(), checkAddress(to))))
-  handle('exchange-send-to-author', (to, note, mode) =>
+  handle('exchangeLookup', (address) => run(({ backend }) => backend.lookup(checkAddress(address))))
+  handle('exchangeSendCheck', (to) => run(({ backend }) => sendCheck(backend, book.current(), checkAddress(to))))
+  handle('exchangeSendToAuthor', (to, note, mode) =>
     runSending((exchange) =>
       sendToAuthor(exchange, book.current(), { to: checkAddress(to), note, copy: mode === 'copy' }),
     ),
   )
-  handle('exchange-open-sent-book', (id, replace) =>
+  handle('exchangeOpenSentBook', (id, replace) =>
     run((exchange) => inTurn(checkId(id), () => openSentBook(exchange, id, replace === true))),
   )
-  handle('exchange-on-shelf', (ids) =>
+  handle('exchangeOnShelf', (ids) =>
     run(() => ownCopiesOnShelf(host, asList(ids).filter(isUuid).slice(0, MAX_ASKED_BOOKS))),
   )
 }
@@ -100,8 +100,8 @@ export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void
 function registerPeople({ book, handle }: Host, run: Run): void {
   const openBookId = () => knownBookId(book.folder())
 
-  handle('exchange-people-of', (id) => (asId(id) ? run(({ backend }) => backend.people(id)).catch(() => []) : []))
-  handle('exchange-people', () => {
+  handle('exchangePeopleOf', (id) => (asId(id) ? run(({ backend }) => backend.people(id)).catch(() => []) : []))
+  handle('exchangePeople', () => {
     const project = book.current()
     return run(async ({ backend }) => {
       const id = await sharedBookId(project)
@@ -109,13 +109,13 @@ function registerPeople({ book, handle }: Host, run: Run): void {
     }).catch(() => [])
   })
 
-  handle('exchange-invite', (address) => {
+  handle('exchangeInvite', (address) => {
     const email = checkAddress(address)
     return run(async (exchange) => exchange.backend.invite(await registered(exchange, book.current()), email))
   })
-  handle('exchange-answer-invite', (id, yes) => run(({ backend }) => backend.answerInvite(checkId(id), yes === true)))
+  handle('exchangeAnswerInvite', (id, yes) => run(({ backend }) => backend.answerInvite(checkId(id), yes === true)))
 
-  handle('exchange-confirm-reviewer', (given, userId) =>
+  handle('exchangeConfirmReviewer', (given, userId) =>
     run(async ({ backend }) => {
       if (!userId || asText(userId, MAX_EMAIL) !== userId) refuse(NOT_KNOWN)
       const id = given === 'current' ? ((await openBookId()) ?? refuse('This book is not on the server yet.')) : given
@@ -123,7 +123,7 @@ function registerPeople({ book, handle }: Host, run: Run): void {
     }),
   )
 
-  handle('exchange-remove-editor', (person, given) =>
+  handle('exchangeRemoveEditor', (person, given) =>
     run(async ({ backend }) => {
       const { id, email } = asRecord(person)
       if (typeof email !== 'string') refuse(NOT_KNOWN)

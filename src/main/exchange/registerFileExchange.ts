@@ -126,24 +126,24 @@ async function readReviewFile(file: string): Promise<Review> {
 export function registerFileExchange(host: Host): void {
   const { book, handle } = host
 
-  handle('send-to-editor', () => sendToEditor(host))
-  handle('sent-copies', () => listSentCopies(book.folder()))
-  handle('sent-copy-open', async (file) => {
+  handle('sendToEditor', () => sendToEditor(host))
+  handle('sentCopies', () => listSentCopies(book.folder()))
+  handle('openSentCopy', async (file) => {
     const { folder } = ownBook(book.current())
     return openProject(host, await openSentCopy(folder, asText(file), dirname(folder)))
   })
-  handle('changed-since-sent', async () => (await changesSince(book.current())) ?? null)
-  handle('changed-seen', (file) => {
+  handle('changedSinceSent', async () => (await changesSince(book.current())) ?? null)
+  handle('changedSeen', (file) => {
     assertBookFile(book.current(), file)
     return markChangedSeen(book.folder(), file)
   })
 
-  handle('open-book-from-author', () => openBookFromAuthor(host))
-  handle('handoff-base', () => handoffBase(book.folder()))
-  handle('handoff-arrived', async () => (await readArrived(book.folder())) ?? null)
-  handle('save-review', (review) => saveReview(host, review))
+  handle('openBookFromAuthor', () => openBookFromAuthor(host))
+  handle('handoffBase', () => handoffBase(book.folder()))
+  handle('handoffArrived', async () => (await readArrived(book.folder())) ?? null)
+  handle('saveReview', (review) => saveReview(host, review))
 
-  handle('open-review', async () => {
+  handle('openReview', async () => {
     const current = book.pin()
     const file = await askForFile(host, 'Open an Editor’s Review', REVIEW_FILE)
     if (!file) return null
@@ -158,7 +158,7 @@ export function registerFileExchange(host: Host): void {
     return offerStructure(host, await takeReview(host, current(), review, { pickedByHand: true, vouch }))
   })
 
-  handle('send-to-author-file', async () => {
+  handle('sendToAuthorFile', async () => {
     const { pack } = await packForAuthor(host, book.current())
     const data = await zipPack(pack)
     if (!(await plainFileOk(host, 'book'))) return null
@@ -177,7 +177,7 @@ export function registerFileExchange(host: Host): void {
   /** The hand-off id of the pack that the author was last asked about. Replace All picks a file anew, perhaps another. */
   let askedAbout: string | undefined
 
-  handle('open-book-from-editor', async (replace) => {
+  handle('openBookFromEditor', async (replace) => {
     const file = await pickFile(host, 'Open a Book from an Editor', HANDOFF_EXT)
     if (!file) return null
     const pack = await bookEntries(await readPlainFile(file))

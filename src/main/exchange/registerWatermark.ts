@@ -35,7 +35,7 @@ export function registerWatermark(host: Host): void {
     return copy && name === copy.handoff?.watermarkPicture ? realPathInside(copy.folder, name) : undefined
   }
 
-  handle('watermark-picture-choose', async () => {
+  handle('watermarkPictureChoose', async () => {
     const file = env.switches.MRVA_WATERMARK_PICK || (await choosePicture(host, PICTURE_DIALOG))
     if (!file) return null
     const { size } = await stat(file)
@@ -46,16 +46,16 @@ export function registerWatermark(host: Host): void {
     return stored((await readMarkPicture(file)) ?? refuse('This file is not a PNG or JPEG picture.'))
   })
 
-  handle('watermark-picture-seal', async () => {
+  handle('watermarkPictureSeal', async () => {
     const { signedIn, kind } = await host.accountStatus()
     if (!signedIn || kind !== 'publisher') refuse('The Pellow Press seal is for the publisher account only.')
     const seal = await readMarkPicture(houseMarkFile(env))
     return stored(seal ?? refuse('The Pellow Press seal could not be found in this copy of the app.'))
   })
 
-  handle('watermark-picture-preview', async (name) => previewOf(await ownPicture(env.dataFolder, name)))
+  handle('watermarkPicturePreview', async (name) => previewOf(await ownPicture(env.dataFolder, name)))
 
-  handle('page-mark-picture', async (name) => {
+  handle('pageMarkPicture', async (name) => {
     const file = name === 'seal' ? houseMarkFile(env) : await pictureOfCopy(name)
     return file ? previewOf(await readMarkPicture(file, PREVIEW_MAX_BYTES)) : null
   })

@@ -11,9 +11,9 @@ const ZIP_DIALOG: OpenDialog = {
 }
 
 export function registerFonts({ handle, shell, window, env }: Host): void {
-  handle('user-fonts', () => userFonts(env.dataFolder))
-  handle('remove-user-font', (family) => removeUserFont(env.dataFolder, family))
-  handle('add-font-zip', async (kind): Promise<AddFontResult | null> => {
+  handle('userFonts', () => userFonts(env.dataFolder))
+  handle('removeUserFont', (family) => removeUserFont(env.dataFolder, family))
+  handle('addFontZip', async (kind): Promise<AddFontResult | null> => {
     const [path] = await shell.showOpenDialog({ ...ZIP_DIALOG, startAt: env.paths.downloads }, window.get())
     if (!path) return null
     try {

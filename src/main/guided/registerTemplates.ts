@@ -99,11 +99,11 @@ export function registerTemplates(host: Host): void {
     return bytes
   }
 
-  host.handle('templates-list', async () => ({ ...(await templateList()), started: await started() }))
+  host.handle('templatesList', async () => ({ ...(await templateList()), started: await started() }))
 
-  host.handle('templates-name-check', async (name, id) => nameProblem(asTitle(name), (await cachedTemplate(id))?.title))
+  host.handle('templatesNameCheck', async (name, id) => nameProblem(asTitle(name), (await cachedTemplate(id))?.title))
 
-  host.handle('templates-start', async (id, typed) => {
+  host.handle('templatesStart', async (id, typed) => {
     if (!isUuid(id)) refuse('That is not a template the server knows.')
     const template = await offeredTemplate(id)
     if (!template?.active) refuse('This template is no longer offered. Refresh the Guided tab to see what is.')
@@ -118,7 +118,7 @@ export function registerTemplates(host: Host): void {
     return { project: await openProject(host, folder), title: template.title, copies: others.length + 1 }
   })
 
-  host.handle('templates-publish', (request, retryKey) => {
+  host.handle('templatesPublish', (request, retryKey) => {
     // Taken now: another book may be opened while the backend is asked.
     const project = host.book.get()
     return oneAtATime(async () => {

@@ -4,7 +4,7 @@ import { cleanMeta } from '../../shared/book/details/cleanMeta'
 import { isWorkingName } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
-import type { BookChange } from '../../shared/channels/kinds'
+import { type BookChanges, channelOf } from '../../shared/channels/api'
 import type { MainChannels } from '../../shared/channels/mainWindow'
 import { isInJournal, isPrivateFile } from '../../shared/exchange/pack'
 import { houseGuard } from '../../shared/house/houseCopy'
@@ -15,7 +15,6 @@ import type { CurrentBook } from '../book/currentBook'
 import type { Guard } from '../channels'
 
 type Requests = MainChannels['requests']
-type BookChanges = { [Name in keyof Requests]: Requests[Name] extends BookChange ? Name : never }[keyof Requests]
 
 /** The parts that a request changes. `locks` is for a handler that takes `lockCopies` itself. */
 type Rule = HousePart | 'locks' | ((args: unknown[], project: ProjectRecord) => HousePart[])
@@ -34,96 +33,96 @@ function metaParts(before: unknown, after: unknown): HousePart[] {
 }
 
 /** The compiler asks for a line for every `bookChange`. */
-const PART_OF: Record<BookChanges, Rule> & Partial<Record<keyof Requests, Rule>> = {
-  'save-chapter': textUnlessPrivate,
-  'restore-snapshot': textUnlessPrivate,
-  'delete-chapter': textUnlessPrivate,
-  'set-page-status': textUnlessPrivate,
-  'set-page-statuses': ([statuses], { folders }) =>
+const PART_OF: Record<BookChanges<MainChannels>, Rule> & Partial<Record<keyof Requests, Rule>> = {
+  saveChapter: textUnlessPrivate,
+  restoreSnapshot: textUnlessPrivate,
+  deleteChapter: textUnlessPrivate,
+  setPageStatus: textUnlessPrivate,
+  setPageStatuses: ([statuses], { folders }) =>
     Object.keys(asRecord(statuses)).every((file) => isPrivateFile(folders, file)) ? [] : ['text'],
-  'create-page': ([page]) => (asRecord(page).section === 'journal' ? [] : ['text']),
+  createPage: ([page]) => (asRecord(page).section === 'journal' ? [] : ['text']),
   // Under a name without the underscore, a working page would become one of the book's.
-  'rename-chapter': ([file, name], { folders }) =>
+  renameChapter: ([file, name], { folders }) =>
     isInJournal(folders, asText(file)) || (isPrivateFile(folders, asText(file)) && isWorkingName(asText(name)))
       ? []
       : ['text'],
-  'reorder-chapters': 'text',
-  'move-page': 'text',
-  'set-page-kind': 'text',
-  'set-page-start': 'text',
-  'set-page-side': 'text',
-  'set-page-spaced': 'text',
-  'set-page-left-out': 'text',
-  'set-page-numbered': 'text',
-  'renumber-chapters': 'text',
-  'title-untitled-chapters': 'text',
+  reorderChapters: 'text',
+  movePage: 'text',
+  setPageKind: 'text',
+  setPageStart: 'text',
+  setPageSide: 'text',
+  setPageSpaced: 'text',
+  setPageLeftOut: 'text',
+  setPageNumbered: 'text',
+  renumberChapters: 'text',
+  titleUntitledChapters: 'text',
   // It switches the style's numbers on. Without that, the next version would have no chapter numbers at all.
-  'auto-number-chapters': (_, { style }) => (numbersOn(style) ? ['text'] : ['text', 'look']),
-  'set-format': 'text',
-  'adopt-part-folders': 'text',
-  'decline-part-folders': 'text',
-  'prepare-apply': 'text',
-  'review-add-page': 'text',
-  'open-review': 'text',
-  'open-word-review': 'text',
-  'exchange-open-review': 'text',
+  autoNumberChapters: (_, { style }) => (numbersOn(style) ? ['text'] : ['text', 'look']),
+  setFormat: 'text',
+  adoptPartFolders: 'text',
+  declinePartFolders: 'text',
+  prepareApply: 'text',
+  reviewAddPage: 'text',
+  openReview: 'text',
+  openWordReview: 'text',
+  exchangeOpenReview: 'text',
 
-  'import-image': byTarget,
-  'import-mark-picture': byTarget,
-  'save-page-picture': ([, , , where]) => [where === 'cover' ? 'cover' : 'text'],
+  importImage: byTarget,
+  importMarkPicture: byTarget,
+  savePagePicture: ([, , , where]) => [where === 'cover' ? 'cover' : 'text'],
 
-  'set-page-setup': 'look',
-  'set-book-settings': 'look',
+  setPageSetup: 'look',
+  setBookSettings: 'look',
 
-  'set-book-meta': ([meta], project) => metaParts(project.meta, meta),
-  'set-book-series': detailsOfFolder,
-  'set-book-author-name': detailsOfFolder,
+  setBookMeta: ([meta], project) => metaParts(project.meta, meta),
+  setBookSeries: detailsOfFolder,
+  setBookAuthorName: detailsOfFolder,
 
-  'house-mark': 'cover',
-  'import-cover-file': 'cover',
-  'cover-save': 'cover',
-  'cover-unlock': 'cover',
-  'cover-restore': 'cover',
-  'cover-template': 'cover',
-  'cover-use-series-look': 'cover',
-  'cover-image': 'cover',
-  'cover-pdf-picture': 'cover',
+  houseMark: 'cover',
+  importCoverFile: 'cover',
+  coverSave: 'cover',
+  coverUnlock: 'cover',
+  coverRestore: 'cover',
+  coverTemplate: 'cover',
+  coverUseSeriesLook: 'cover',
+  coverImage: 'cover',
+  coverPdfPicture: 'cover',
 
-  'house-check-in': 'locks',
-  'house-let-go': 'locks',
+  houseCheckIn: 'locks',
+  houseLetGo: 'locks',
 
   // These read the book, or change only what stays on this computer.
-  'remember-page': free,
-  'keep-copy': free,
-  'set-challenge': free,
-  'discard-cover-import': free,
-  'cover-keep-copy': free,
-  'cover-save-series-look': free,
-  'cover-make': free,
-  'details-suggested-dismiss': free,
-  'translation-check': free,
-  'review-outcomes': free,
-  'changed-seen': free,
-  'author-changes-seen': free,
-  'save-review': free,
-  'send-to-editor': free,
-  'send-to-author-file': free,
-  'exchange-invite': free,
-  'exchange-send': free,
-  'exchange-send-to-author': free,
-  'exchange-return': free,
-  'house-return': free,
-  'templates-publish': free,
-  'review-request-send': free,
+  rememberPage: free,
+  keepCopy: free,
+  setChallenge: free,
+  discardCoverImport: free,
+  coverKeepCopy: free,
+  coverSaveSeriesLook: free,
+  coverMake: free,
+  dismissDetailsSuggested: free,
+  checkTranslationPage: free,
+  reviewOutcomes: free,
+  changedSeen: free,
+  authorChangesSeen: free,
+  saveReview: free,
+  sendToEditor: free,
+  sendToAuthorFile: free,
+  exchangeInvite: free,
+  exchangeSend: free,
+  exchangeSendToAuthor: free,
+  exchangeReturn: free,
+  houseReturn: free,
+  templatesPublish: free,
+  reviewRequestSend: free,
   // These refuse by themselves.
-  'set-book-named': free,
-  'rename-book-folder': free,
-  'house-open-suggestion': free,
+  setBookNamed: free,
+  renameBookFolder: free,
+  houseOpenSuggestion: free,
   // A reload from the middle of a check-in could replace the record that says what is held.
-  'refresh-project': free,
+  refreshProject: free,
 }
 
-const RULES = new Map<string, Rule>(Object.entries(PART_OF))
+const RULES = new Map(Object.entries(PART_OF).map(([method, rule]) => [channelOf(method), rule]))
 
 /** `guard` is for the main window's channels. */
 export function makeGuard(book: CurrentBook): { guard: Guard; lockCopies: Queue } {

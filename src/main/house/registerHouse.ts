@@ -76,13 +76,13 @@ function registerManaging({ handle, account }: Host, run: InHouse): void {
   const person = (id: unknown) =>
     asId(id) ?? (account.fakeAccount() && isEmail(asText(id)) ? asText(id) : refuse('Unknown person.'))
 
-  handle('house-books', () =>
+  handle('houseBooks', () =>
     ask(async (backend) => {
       const [books, waiting] = await Promise.all([backend.books(), backend.waiting()])
       return { books, waiting }
     }),
   )
-  handle('house-book', (book) =>
+  handle('houseBook', (book) =>
     ask(async (backend) => {
       const id = uuid(book)
       const [state, people, sends, suggestions] = await Promise.all([
@@ -94,10 +94,10 @@ function registerManaging({ handle, account }: Host, run: InHouse): void {
       return { state, people, sends, suggestions }
     }),
   )
-  handle('house-versions', (book, which) => ask((backend) => backend.versions(uuid(book), part(which))))
-  handle('house-manage-log', (book) => ask((backend) => backend.manageLog(uuid(book))))
-  handle('house-team', (id) => run(async (house) => house.backend.team((await myHouse(house, id))?.id || undefined)))
-  handle('house-answer-invite', (id, yes) =>
+  handle('houseVersions', (book, which) => ask((backend) => backend.versions(uuid(book), part(which))))
+  handle('houseManageLog', (book) => ask((backend) => backend.manageLog(uuid(book))))
+  handle('houseTeam', (id) => run(async (house) => house.backend.team((await myHouse(house, id))?.id || undefined)))
+  handle('houseAnswerInvite', (id, yes) =>
     run(async ({ backend, myHouses }) => {
       const roles = await backend.answerInvitation(
         asId(id) ?? refuse('There is no invitation to answer.'),
@@ -108,44 +108,42 @@ function registerManaging({ handle, account }: Host, run: InHouse): void {
     }),
   )
 
-  handle('house-assign', (book, who, as, direct) => {
+  handle('houseAssign', (book, who, as, direct) => {
     const role = staffRole(as)
     return ask((backend) => backend.assign(uuid(book), person(who), role, direct === true))
   })
-  handle('house-unassign', (book, who, role) => ask((backend) => backend.unassign(uuid(book), person(who), role)))
-  handle('house-assign-part', (book, who, role, which, direct) =>
+  handle('houseUnassign', (book, who, role) => ask((backend) => backend.unassign(uuid(book), person(who), role)))
+  handle('houseAssignPart', (book, who, role, which, direct) =>
     ask((backend) => backend.assignPart(uuid(book), person(who), staffRole(role), part(which), direct === true)),
   )
-  handle('house-unassign-part', (book, who, role, which) =>
+  handle('houseUnassignPart', (book, who, role, which) =>
     ask((backend) => backend.unassignPart(uuid(book), person(who), staffRole(role), part(which))),
   )
-  handle('house-take-back', (book, which) => ask((backend) => backend.takeBack(uuid(book), part(which))))
+  handle('houseTakeBack', (book, which) => ask((backend) => backend.takeBack(uuid(book), part(which))))
 
-  handle('house-set-author', (book, email, mode) => {
+  handle('houseSetAuthor', (book, email, mode) => {
     const address = authorAddress(email)
     return ask((backend) => backend.setAuthor(uuid(book), address, toAuthorMode(mode)))
   })
-  handle('house-set-author-mode', (book, mode) =>
-    ask((backend) => backend.setAuthorMode(uuid(book), toAuthorMode(mode))),
-  )
-  handle('house-set-stage', (book, wanted) => {
+  handle('houseSetAuthorMode', (book, mode) => ask((backend) => backend.setAuthorMode(uuid(book), toAuthorMode(mode))))
+  handle('houseSetStage', (book, wanted) => {
     const stage = checkStage(wanted)
     return ask((backend) => backend.setStage(uuid(book), stage))
   })
-  handle('house-archive', (book, wanted) => {
+  handle('houseArchive', (book, wanted) => {
     const putAway = asFlag(wanted) ?? refuse('Say whether to archive it or restore it.')
     return ask((backend) => backend.archive(uuid(book), putAway))
   })
 
-  handle('house-lock-part', (book, which, wanted) => {
+  handle('houseLockPart', (book, which, wanted) => {
     const locked = asFlag(wanted) ?? refuse('Say whether to lock it or unlock it.')
     return ask((backend) => backend.lockPart(uuid(book), part(which), locked))
   })
-  handle('house-plan-part', (book, which, plan) =>
+  handle('housePlanPart', (book, which, plan) =>
     ask((backend) => backend.planPart(uuid(book), part(which), cleanPlan(plan))),
   )
-  handle('house-details-gaps', (book) => run(async (house) => (await checkouts()).savedDetailsGaps(house, uuid(book))))
-  handle('house-part-status', (book, which, status) =>
+  handle('houseDetailsGaps', (book) => run(async (house) => (await checkouts()).savedDetailsGaps(house, uuid(book))))
+  handle('housePartStatus', (book, which, status) =>
     run(async (house) => {
       if (!isPartStatus(status)) refuse('Unknown status.')
       const id = uuid(book)
@@ -166,7 +164,7 @@ function registerEditing(host: Host, run: InHouse): void {
     if (!folder) return
     const project = book.adoptIfCurrent(await loadProject(folder))
     if (!isDeepStrictEqual(project.house, before?.house))
-      host.window.send('book-changed', { files: [BOOK_FILE, ...allPages(project).map(({ file }) => file)] })
+      host.window.send('onBookChanged', { files: [BOOK_FILE, ...allPages(project).map(({ file }) => file)] })
   }
 
   const locked = <T>(work: (house: House) => Promise<T>) =>
@@ -180,32 +178,32 @@ function registerEditing(host: Host, run: InHouse): void {
       }),
     )
 
-  handle('house-open', (id) => locked(async (house) => (await copies()).reopen(house, uuid(id))))
-  handle('house-check-out', (id, which) =>
+  handle('houseOpen', (id) => locked(async (house) => (await copies()).reopen(house, uuid(id))))
+  handle('houseCheckOut', (id, which) =>
     locked(async (house) => (await checkouts()).checkOut(house, uuid(id), part(which))),
   )
-  handle('house-open-book', (id, wanted) =>
+  handle('houseOpenBook', (id, wanted) =>
     locked(async (house) =>
       (await checkouts()).openBook(house, uuid(id), Array.isArray(wanted) ? wanted : HOUSE_PARTS),
     ),
   )
-  handle('house-check-in', (which, note) => {
+  handle('houseCheckIn', (which, note) => {
     const current = book.pin()
     return locked(async (house) => (await checkouts()).checkIn(house, current(), part(which), line(note)))
   })
-  handle('house-let-go', (which) => {
+  handle('houseLetGo', (which) => {
     const current = book.pin()
     return locked(async (house) => (await checkouts()).letGo(house, current(), [part(which)]))
   })
-  handle('house-save-version', (id, note) =>
+  handle('houseSaveVersion', (id, note) =>
     locked(async (house) => (await checkouts()).saveVersion(house, uuid(id), line(note))),
   )
-  handle('house-return-book', (id, withChanges, note, ready) => {
+  handle('houseReturnBook', (id, withChanges, note, ready) => {
     const how = { withChanges: withChanges === true, note: line(note), ready: ready === true }
     return locked(async (house) => (await checkouts()).returnBook(house, uuid(id), how))
   })
 
-  handle('house-import', (email, mode, houseId, folder) => {
+  handle('houseImport', (email, mode, houseId, folder) => {
     const authorEmail = authorAddress(email, { orNone: true })
     return locked(async (house) => {
       const into = (await myHouse(house, houseId)) ?? refuse('You are not on that publishing house’s team.')
@@ -213,16 +211,16 @@ function registerEditing(host: Host, run: InHouse): void {
       return (await importing()).importIntoHouse(house, project, { into, authorEmail, mode: toAuthorMode(mode) })
     })
   })
-  handle('house-take-hand-back', (id) => locked(async (house) => (await handBack()).takeHandBack(house, uuid(id))))
+  handle('houseTakeHandBack', (id) => locked(async (house) => (await handBack()).takeHandBack(house, uuid(id))))
 
-  handle('house-set-aside', (id) =>
+  handle('houseSetAside', (id) =>
     run(async ({ places }) => {
       const note = (await places.read()).setAside[uuid(id)]
       if (note) await places.forget('setAside', [id])
       return note ?? null
     }),
   )
-  handle('house-show-copies', (id) =>
+  handle('houseShowCopies', (id) =>
     run(async (house) => {
       const folder = houseFolder(house, await myHouse(house, id))
       await mkdir(folder, { recursive: true })
@@ -236,37 +234,37 @@ function registerSends({ book, handle, lockCopies }: Host, run: InHouse): Return
   const returnToHouse = (project: ProjectRecord, review: unknown) =>
     run(async ({ backend }) => (await sends()).returnToHouse(backend, project, review))
 
-  handle('house-suggest-copy', (id, role) =>
+  handle('houseSuggestCopy', (id, role) =>
     run(async (house) =>
       (await sends()).suggestCopy(house, uuid(id), isBookRole(role) ? role : refuse('Unknown role.')),
     ),
   )
-  handle('house-return', (review) => returnToHouse(book.current(), review))
-  handle('house-send-sources', (id) => run(async (house) => (await sends()).sendSources(house, uuid(id))))
-  handle('house-send', (id, how, changes, note) =>
+  handle('houseReturn', (review) => returnToHouse(book.current(), review))
+  handle('houseSendSources', (id) => run(async (house) => (await sends()).sendSources(house, uuid(id))))
+  handle('houseSend', (id, how, changes, note) =>
     run(async (house) => (await sends()).send(house, uuid(id), toSendHow(how), changes, line(note))),
   )
   // Side by side, two openings would make two copies.
-  handle('house-open-send', (send, id) =>
+  handle('houseOpenSend', (send, id) =>
     run((house) => lockCopies(async () => (await sends()).openSend(house, uuid(send), uuid(id)))),
   )
-  handle('house-open-suggestion', (id) => {
+  handle('houseOpenSuggestion', (id) => {
     const folder = book.get()?.folder
     return run(async (house) => (await sends()).openSuggestion(house, folder, uuid(id)))
   })
-  handle('house-decide', (id, what) => run(({ backend }) => backend.decide(uuid(id), decisionOf(what))))
+  handle('houseDecide', (id, what) => run(({ backend }) => backend.decide(uuid(id), decisionOf(what))))
   return returnToHouse
 }
 
 function registerMyWork({ handle }: Host, run: InHouse, tellConnector: ConnectorState['setConnectorHouseAi']) {
-  handle('house-access', () => run(houseAccess))
-  handle('house-records', (id) => run((house) => myRecords(house, asText(id) && uuid(id))))
-  handle('house-waiting-for-me', () => run(waitingBooks))
-  handle('house-ended', (since) =>
+  handle('houseAccess', () => run(houseAccess))
+  handle('houseRecords', (id) => run((house) => myRecords(house, asText(id) && uuid(id))))
+  handle('houseWaitingForMe', () => run(waitingBooks))
+  handle('houseEnded', (since) =>
     run(({ backend }) => backend.endedSince(isNumber(since) ? since : Date.now() - WEEK_MS)),
   )
-  handle('house-request-access', (id, which) => run(({ backend }) => backend.requestAccess(uuid(id), part(which))))
-  handle('house-answer-request', (id, given, words) => {
+  handle('houseRequestAccess', (id, which) => run(({ backend }) => backend.requestAccess(uuid(id), part(which))))
+  handle('houseAnswerRequest', (id, given, words) => {
     const answer = answerOf(given) ?? refuse('Unknown answer.')
     const message = asText(words).trim().slice(0, MESSAGE_MAX)
     if (answer === 'message' && !message) refuse('Write the message first.')
@@ -278,10 +276,10 @@ function registerMyWork({ handle }: Host, run: InHouse, tellConnector: Connector
   const changeAi = (book: unknown, change: (backend: HouseBackend, bookId: string) => Promise<void>) =>
     run((house) => change(house.backend, uuid(book)).then(() => houseAiOf(house, uuid(book))))
 
-  handle('house-ai-of', (id) => run((house) => houseAiOf(house, uuid(id))))
-  handle('house-ai-request', (id) => changeAi(id, (backend, book) => backend.aiRequest(book)))
-  handle('house-ai-author-ok', (id, ok) => changeAi(id, (backend, book) => backend.aiAuthorOk(book, ok === true)))
-  handle('house-ai-answer', (request, given, id) => {
+  handle('houseAiOf', (id) => run((house) => houseAiOf(house, uuid(id))))
+  handle('houseAiRequest', (id) => changeAi(id, (backend, book) => backend.aiRequest(book)))
+  handle('houseAiAuthorOk', (id, ok) => changeAi(id, (backend, book) => backend.aiAuthorOk(book, ok === true)))
+  handle('houseAiAnswer', (request, given, id) => {
     const answer = aiAnswerOf(given) ?? refuse('Unknown answer.')
     return changeAi(id, (backend) => backend.aiAnswer(uuid(request), answer))
   })

@@ -9,9 +9,9 @@ import { newsThumbnail } from './newsThumbnail'
 import { productNews } from './productNews'
 
 export function registerNews(host: Host): void {
-  host.handle('news-thumbnail', (name) => newsThumbnail(host, name))
-  host.handle('product-news', () => productNews(host))
-  host.handle('app-update', () => appUpdate(host))
+  host.handle('newsThumbnail', (name) => newsThumbnail(host, name))
+  host.handle('productNews', () => productNews(host))
+  host.handle('appUpdate', () => appUpdate(host))
 }
 
 async function appUpdate(host: Host): Promise<Release | null> {
@@ -37,5 +37,5 @@ export function registerSwitches(host: Host): void {
     return accountsOn ? cleanSwitches(await answerWithin(FEED_LIMIT_MS, readRows())) : SWITCHES_OFF
   }
 
-  host.handle('app-switches', sharedLoad(loadSwitches))
+  host.handle('appSwitches', sharedLoad(loadSwitches))
 }

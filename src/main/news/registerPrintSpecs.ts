@@ -7,7 +7,7 @@ import { FEED_LIMIT_MS, keepCopy, readKeptCopy, sharedLoad } from './feed'
 
 export function registerPrintSpecs(host: Host): void {
   host.handle(
-    'print-specs',
+    'printSpecs',
     sharedLoad(() => loadPrintSpecs(host)),
   )
 }

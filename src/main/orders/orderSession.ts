@@ -90,7 +90,7 @@ export function makeOrderSessions(host: Host, server: PrintBackend, cancel: (ord
   }
 
   function handOver(event: OrderPreviewEvent): void {
-    host.window.send('print-order-preview-event', event)
+    host.window.send('onPrintOrderPreviewEvent', event)
     const main = host.window.get()
     if (main) host.showWindow(main)
   }
@@ -118,7 +118,7 @@ export function makeOrderSessions(host: Host, server: PrintBackend, cancel: (ord
       void removeDraft(session)
       session = undefined
     }
-    host.window.send('print-order-preview-event', { type: 'closed' })
+    host.window.send('onPrintOrderPreviewEvent', { type: 'closed' })
   }
 
   host.window.onClosed(() => preview?.close())

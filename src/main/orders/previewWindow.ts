@@ -1,9 +1,9 @@
 // The window in which an order's files are looked through. Its channels are its own, so no other page can approve.
 
 import type { ShellWindow } from '../../desktop/port'
-import { ORDER_PREVIEW_CHANNELS, type OrderPreviewChannels } from '../../shared/channels/orderPreviewWindow'
+import { ORDER_PREVIEW_CHANNELS } from '../../shared/channels/orderPreviewWindow'
 import { type OrderPreviewJob, type OrderPreviewStatus, PREVIEW_TITLE } from '../../shared/orders/preview'
-import { makeChannels } from '../channels'
+import { makeChannels, sendEvent } from '../channels'
 import type { Host } from '../host'
 import { pdfPieces } from '../print/pdfPieces'
 import { DESK_BACKGROUND } from '../print/proofWindow'
@@ -34,14 +34,14 @@ export function openPreviewWindow(host: Host, hooks: Hooks) {
     window?.close()
   }
 
-  function send(channel: keyof OrderPreviewChannels['events'], payload: object | undefined): void {
-    if (listening && payload) window?.send(channel, payload)
-  }
+  const tellJob = () => listening && job && sendEvent(window, ORDER_PREVIEW_CHANNELS, 'onOrderPreviewJob', job)
+  const tellStatus = () =>
+    listening && status && sendEvent(window, ORDER_PREVIEW_CHANNELS, 'onOrderPreviewStatus', status)
 
   const { on, assertAllHandled, dispatch } = makeChannels(ORDER_PREVIEW_CHANNELS)
-  on('order-preview-approve', () => ended || hooks.approve())
-  on('order-preview-check-again', () => ended || hooks.checkAgain())
-  on('order-preview-exit', close)
+  on('orderPreviewApprove', () => ended || hooks.approve())
+  on('orderPreviewCheckAgain', () => ended || hooks.checkAgain())
+  on('orderPreviewExit', close)
   assertAllHandled()
 
   const loaded = host.shell
@@ -55,8 +55,8 @@ export function openPreviewWindow(host: Host, hooks: Hooks) {
       ...dispatch,
       onLoaded() {
         listening = true
-        send('order-preview-job', job)
-        send('order-preview-status', status)
+        tellJob()
+        tellStatus()
       },
       onPageGone: close,
       onClosed: close,
@@ -72,7 +72,7 @@ export function openPreviewWindow(host: Host, hooks: Hooks) {
     async show(next: Omit<OrderPreviewJob, 'interior'>, interior: Uint8Array): Promise<void> {
       job = { ...next, interior: pieces.serve(interior) }
       status = undefined
-      send('order-preview-job', job)
+      tellJob()
       await loaded.catch((failure) => {
         if (ended) return
         close()
@@ -84,7 +84,7 @@ export function openPreviewWindow(host: Host, hooks: Hooks) {
     },
     tell(next: OrderPreviewStatus): void {
       status = next
-      send('order-preview-status', status)
+      tellStatus()
     },
   }
 }

@@ -47,16 +47,16 @@ export function registerEditingRequests(host: Host): void {
     return standing ? `On Pellow Press’s server, “${titleOf(book) || 'This book'}” ${STANDING_SAYS[standing]}` : ''
   }
 
-  host.handle('review-services', async () => {
+  host.handle('reviewServices', async () => {
     await assertSignedIn()
     return servicesForApp(cleanServices(await backend.services()), env.version)
   })
 
-  host.handle('review-requests', async () =>
+  host.handle('reviewRequests', async () =>
     (await host.accountStatus()).signedIn ? cleanRequests(await backend.requests()) : [],
   )
 
-  host.handle('review-book-state', async () => {
+  host.handle('reviewBookState', async () => {
     const book = host.book.get()
     const account = await host.accountStatus()
     const bookRefusal = notForReview(book) || (book && account.signedIn ? await standingSays(book) : '')
@@ -71,7 +71,7 @@ export function registerEditingRequests(host: Host): void {
     }
   })
 
-  host.handle('review-request-send', async (form) => {
+  host.handle('reviewRequestSend', async (form) => {
     const why = notForReview(host.book.get())
     if (why) refuse(why)
     const book = host.book.current()
@@ -86,14 +86,14 @@ export function registerEditingRequests(host: Host): void {
     return { requestId: await backend.send(cleanRequestAsk(ask, dayString())) }
   })
 
-  host.handle('review-request-accept', async (request, version) => {
+  host.handle('reviewRequestAccept', async (request, version) => {
     await assertSignedIn()
     const id = cleanUuid(request)
     if (!id || !isWhole(version, 1)) refuse('That quote could not be found. Look at your requests again.')
     await backend.accept(id, version)
   })
 
-  host.handle('review-request-pay', async (request) => {
+  host.handle('reviewRequestPay', async (request) => {
     await assertSignedIn()
     await backend.pay(cleanUuid(request) ?? refuse('That request could not be found. Look at your requests again.'))
     return { opened: true } as const

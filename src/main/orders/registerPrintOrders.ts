@@ -82,7 +82,7 @@ export function registerPrintOrders(host: Host): void {
     return orders
   }
 
-  handle('print-order-quote', async (given, quantity = 1) => {
+  handle('printOrderQuote', async (given, quantity = 1) => {
     const project = book.get()
     const pages = cleanPageCount(given ?? (project && (await lastPageCount(project.folder))))
     const problems = project ? luluChecks(pages, project.pageSetup) : [NO_BOOK]
@@ -90,12 +90,12 @@ export function registerPrintOrders(host: Host): void {
     return { pages, price: printPrice(pages, quantity), problems, shipTo: (await settings.get()).printAddress ?? null }
   })
 
-  handle('print-order-version', async () => {
+  handle('printOrderVersion', async () => {
     const at = Date.now()
     return { fingerprint: await bookFingerprint(book.current()), at }
   })
 
-  handle('print-order-make', async (given) => {
+  handle('printOrderMake', async (given) => {
     const request = asRecord(given)
     const project = await ready()
     const { folder, meta, pageSetup } = project
@@ -125,7 +125,7 @@ export function registerPrintOrders(host: Host): void {
     return verdictOf(files.shown.findings)
   })
 
-  handle('print-order-tidy', async () => {
+  handle('printOrderTidy', async () => {
     const ownId = await knownBookId((await ready()).folder)
     const orders = (await listOrders()).filter((order) => order.bookId === ownId)
     const leftOver = orders.filter((order) => isDraft(order) && !sessions.mayOwn(order.id))
@@ -133,7 +133,7 @@ export function registerPrintOrders(host: Host): void {
     return orders.find(({ status }) => status === 'awaiting_payment') ?? null
   })
 
-  handle('print-order-pay', async (given) => {
+  handle('printOrderPay', async (given) => {
     await ready()
     const orderId = asId(given) ?? refuse('Start the order first.')
     const opening = paymentOpening.get(orderId) ?? openPayment(orderId).finally(() => paymentOpening.delete(orderId))
@@ -141,19 +141,19 @@ export function registerPrintOrders(host: Host): void {
     return opening
   })
 
-  handle('print-order-pending', async () => {
+  handle('printOrderPending', async () => {
     const payment = pending.get(await accountKey())
     return payment && Date.now() - payment.since <= PENDING_MS ? payment : null
   })
 
-  handle('print-order-cancel', async (given) => {
+  handle('printOrderCancel', async (given) => {
     await ready()
     const orderId = asId(given) ?? refuse('No order was named.')
     await cancel(orderId)
     sessions.forget(orderId)
   })
 
-  handle('print-order-book-state', async (orderId): Promise<OrderBookState> => {
+  handle('printOrderBookState', async (orderId): Promise<OrderBookState> => {
     const project = book.get()
     const made = asId(orderId) ? (await settings.get()).orderBooks?.[orderId] : undefined
     if (!made || !project || (await knownBookId(project.folder)) !== made.bookId)
@@ -161,9 +161,9 @@ export function registerPrintOrders(host: Host): void {
     return { state: (await bookFingerprint(project)) === made.fingerprint ? 'current' : 'changed', madeAt: made.at }
   })
 
-  handle('print-orders', listOrders)
+  handle('printOrders', listOrders)
 
-  handle('print-order-open-tracking', async (url) => {
+  handle('printOrderOpenTracking', async (url) => {
     const isOwn = (await server.orders()).some(({ tracking }) => tracking?.urls.includes(url))
     if (isOwn) await host.openInBrowser(url, host.window.get())
   })

@@ -7,7 +7,7 @@ import type { SavePdfResult } from '../../shared/print/homePrint'
 import type { Layout, PrintJob } from '../../shared/print/job'
 import type { Proof, ProofStage } from '../../shared/print/proof'
 import type { MenuCommand } from '../../shared/shell/menu'
-import { makeChannels } from '../channels'
+import { makeChannels, sendEvent } from '../channels'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { saveDraft } from './homePrint'
@@ -52,7 +52,7 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
     const main = host.window.get()
     if (!main) return false
     host.showWindow(main)
-    host.window.send('menu', command)
+    host.window.send('onMenu', command)
     return true
   }
 
@@ -74,14 +74,14 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
     return saveDraft(host, { ...shownJob, local: shownJob.local }, pdf, window)
   }
 
-  const tell = () => proof && window?.send('print-job', proof)
+  const tell = () => proof && sendEvent(window, PROOF_CHANNELS, 'onPrintJob', proof)
   const { on, handle, assertAllHandled, dispatch } = makeChannels(PROOF_CHANNELS)
-  on('print-ready', tell)
-  on('print-exit', close)
-  on('print-publish', () => handOver('publish-print') && close())
-  on('print-kindle-view', () => handOver('kindle-proof'))
-  on('print-now', () => printNow().catch(logFailure))
-  handle('print-save-pdf', savePdf)
+  on('printReady', tell)
+  on('printExit', close)
+  on('printPublish', () => handOver('publish-print') && close())
+  on('printKindleView', () => handOver('kindle-proof'))
+  on('printNow', () => printNow().catch(logFailure))
+  handle('printSavePdf', savePdf)
   assertAllHandled()
 
   const loaded = host.shell

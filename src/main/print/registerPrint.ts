@@ -60,15 +60,15 @@ export function registerPrint(host: Host): (from: object) => boolean {
     return { ok: true, pages, file, ...(warnings.length > 0 && { warnings }) }
   }
 
-  host.on('open-print-proof', (job) => toProof(job, proof.open))
-  host.on('refresh-print-proof', (job) => toProof(job, proof.refresh))
-  host.on('open-local-print', async (given) => {
+  host.on('openPrintProof', (job) => toProof(job, proof.open))
+  host.on('refreshPrintProof', (job) => toProof(job, proof.refresh))
+  host.on('openLocalPrint', async (given) => {
     const local = cleanLocal(asRecord(given).local)
     if (local) await toProof(given, (job) => home.open({ ...job, local }))
   })
-  host.handle('print-proof-open', proof.isOpen)
+  host.handle('printProofOpen', proof.isOpen)
 
-  host.handle('count-pages', async (given) => {
+  host.handle('countPages', async (given) => {
     const job = cleanPrintJob(given)
     assertJobBook(host.book.get(), job.folder)
     const { pages, problems } = await countPages(host, job, untilClosed.signal)
@@ -76,7 +76,7 @@ export function registerPrint(host: Host): (from: object) => boolean {
     return problems[0] ? refuse(problems[0]) : pages
   })
 
-  host.handle('publish-print', (given) => {
+  host.handle('publishPrint', (given) => {
     const job = cleanPrintJob(given)
     const { signal } = untilClosed
     return publishOpenBook(host, job.folder, () => publish(job, signal))

@@ -44,12 +44,12 @@ export async function offerStructure(host: Host, opened: OpenedReview): Promise<
 }
 
 export function registerReviews({ book, handle }: Host): void {
-  handle('review-current', () => currentEditorReview(book.current()))
-  handle('review-outcomes', (id, outcomes) => recordEditOutcomes(book.folder(), id, outcomes))
-  handle('review-add-page', async (id, index) => {
+  handle('reviewCurrent', () => currentEditorReview(book.current()))
+  handle('reviewOutcomes', (id, outcomes) => recordEditOutcomes(book.folder(), id, outcomes))
+  handle('reviewAddPage', async (id, index) => {
     const placed = await addReviewPage(book.current(), asText(id), index)
     book.adoptIfCurrent(placed.project)
     return placed
   })
-  handle('ai-disclosure', () => disclosureOf(book.current()))
+  handle('aiDisclosure', () => disclosureOf(book.current()))
 }

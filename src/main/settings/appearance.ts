@@ -6,7 +6,7 @@ import { applyTextSize } from './textSize'
 
 export function setTheme({ shell, window, settings }: Host, theme: AppTheme): void {
   shell.setThemeSource(theme)
-  window.send('theme', theme)
+  window.send('onTheme', theme)
   settings.update({ theme }).catch(logFailure)
 }
 
@@ -16,6 +16,6 @@ export async function setTextSize({ window, settings }: Host, wanted: unknown): 
   await settings.update({ textSize: factor === 1 ? undefined : factor })
   const shown = window.get()
   if (shown) await applyTextSize(shown, factor)
-  window.send('text-size', factor)
+  window.send('onTextSize', factor)
   return factor
 }

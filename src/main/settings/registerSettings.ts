@@ -9,16 +9,16 @@ import { setTextSize, setTheme } from './appearance'
 export function registerSettings(host: Host): void {
   const { settings } = host
 
-  host.handle('get-settings', async () => {
+  host.handle('getSettings', async () => {
     await host.accountStatus(false).catch(logFailure)
     return forPage(tourForChecks(await settings.getOrRefuse(), host.env))
   })
-  host.handle('set-layout', async (layout) => {
+  host.handle('setLayout', async (layout) => {
     await settings.update(layoutPatch(layout))
   })
-  host.handle('set-sidebar-visible', async (visible) => forPage(await settings.update({ sidebarVisible: !!visible })))
-  host.handle('set-theme', (theme) => setTheme(host, cleanAppTheme(theme)))
-  host.handle('set-text-size', (factor) => setTextSize(host, factor))
+  host.handle('setSidebarVisible', async (visible) => forPage(await settings.update({ sidebarVisible: !!visible })))
+  host.handle('setTheme', (theme) => setTheme(host, cleanAppTheme(theme)))
+  host.handle('setTextSize', (factor) => setTextSize(host, factor))
 }
 
 function forPage({ profile, profiles, legacyOwner, ...settings }: Settings): PageSettings {

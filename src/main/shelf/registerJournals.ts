@@ -30,26 +30,26 @@ export function registerJournals(host: Host): void {
     return { parent: await newBooksFolder(host), shelfTitles: await shelfTitles(host.settings) }
   }
 
-  handle('journals-list', listJournals)
-  handle('journal-name-check', (name) => journalNameProblem(name))
-  handle('journal-rename-check', (folder, name) => journalNameProblem(name, ownJournal(folder)))
-  handle('journal-book-name-check', async (name) => bookNameProblem(await bookPlace(), name))
-  handle('journal-new', async (name) => openProject(host, await newJournal(name)))
-  handle('journal-open', (folder) => openProject(host, ownJournal(folder)))
-  handle('open-my-journal', async () => openProject(host, await myJournalFolder()))
+  handle('journalsList', listJournals)
+  handle('journalNameCheck', (name) => journalNameProblem(name))
+  handle('journalRenameCheck', (folder, name) => journalNameProblem(name, ownJournal(folder)))
+  handle('journalBookNameCheck', async (name) => bookNameProblem(await bookPlace(), name))
+  handle('journalNew', async (name) => openProject(host, await newJournal(name)))
+  handle('journalOpen', (folder) => openProject(host, ownJournal(folder)))
+  handle('openMyJournal', async () => openProject(host, await myJournalFolder()))
 
-  handle('journal-rename', async (folder, name) => {
+  handle('journalRename', async (folder, name) => {
     await renameJournal(ownJournal(folder), name)
     return isOpen(folder) ? openProject(host, folder) : null
   })
 
-  handle('journal-make-book', async (folder, name) => {
+  handle('journalMakeBook', async (folder, name) => {
     const journal = await loadProject(ownJournal(folder))
     const author = ((await host.account.currentProfile()).name || journal.meta.author).slice(0, 200)
     return openProject(host, await journalToBook(journal, await bookPlace(), name, author))
   })
 
-  handle('journal-menu', async (folder) => {
+  handle('journalMenu', async (folder) => {
     const { journal: entries } = await loadProject(ownJournal(folder))
     const chosen = await host.window
       .get()
@@ -62,7 +62,7 @@ export function registerJournals(host: Host): void {
     return oneOf(JOURNAL_CHOICES, chosen) ?? null
   })
 
-  handle('journal-trash', async (folder) => {
+  handle('journalTrash', async (folder) => {
     const { meta } = await loadProject(ownJournal(folder))
     const agreed = await confirmed(host, {
       kind: 'warning',

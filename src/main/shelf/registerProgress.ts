@@ -3,7 +3,7 @@ import type { Host } from '../host'
 import { lastPageCount } from '../print/pageCount'
 
 export function registerProgress({ book, handle }: Host): void {
-  handle('get-progress', async () => {
+  handle('getProgress', async () => {
     const project = book.get()
     if (!project) return null
     const [counted, pages = null] = await Promise.all([recordProgress(project), lastPageCount(project.folder)])

@@ -46,19 +46,19 @@ export function registerShelf(host: Host): void {
     return isOpen
   }
 
-  handle('shelf-list', async () => {
+  handle('shelfList', async () => {
     await loadFoundBooksOnce()
     await shelveConnectorMade(host).catch(logFailure)
     return shelfBooks(host, thumbnail)
   })
 
-  handle('shelf-open', async (folder) => {
+  handle('shelfOpen', async (folder) => {
     if (!(await onShelf(settings, folder))) refuse(`${NOT_ON_SHELF} Add it first.`)
     if (!(await isFolder(folder))) refuse(folderGoneOnOpen(folder))
     return openProject(host, folder)
   })
 
-  handle('shelf-remove', async (folder) => {
+  handle('shelfRemove', async (folder) => {
     if (typeof folder !== 'string') refuse('Unknown book')
     await forgetBook(settings, folder)
     await setAside(host.env, folder)
@@ -66,7 +66,7 @@ export function registerShelf(host: Host): void {
     return { books: await shelfBooks(host, thumbnail), closed }
   })
 
-  handle('shelf-trash', async (folder) => {
+  handle('shelfTrash', async (folder) => {
     await assertOnShelf(settings, folder)
     await assertMayTrash(host, folder)
     if (!(await isFolder(folder))) refuse(folderGoneOnOpen(folder))
@@ -79,9 +79,9 @@ export function registerShelf(host: Host): void {
     return { books: await shelfBooks(host, thumbnail), closed }
   })
 
-  handle('shelf-info', (folder) => shelfInfo(settings, folder))
-  handle('shelf-book-menu', (folder, offer) => showBookMenu(host, folder, offer))
-  handle('writing-logs', () => writingLogs(settings))
+  handle('shelfInfo', (folder) => shelfInfo(settings, folder))
+  handle('shelfBookMenu', (folder, offer) => showBookMenu(host, folder, offer))
+  handle('writingLogs', () => writingLogs(settings))
   registerBookChanges(host)
   registerShelfStanding(host)
   registerBookFolders(host)
@@ -91,21 +91,21 @@ function registerBookChanges({ settings, book, handle }: Host): void {
   const reloadIfOpen = async (folder: string) =>
     book.get()?.folder === folder ? book.adoptIfCurrent(await loadProject(folder)) : null
 
-  handle('set-book-series', async (folder, name, number) => {
+  handle('setBookSeries', async (folder, name, number) => {
     await assertSetUpOnShelf(settings, folder)
     houseGuard({ house: await readHouseCopy(folder) }, 'details')
     await setSeries(folder, asText(name), asText(number))
     return reloadIfOpen(folder)
   })
 
-  handle('set-book-shelf', async (folder, shelf) => {
+  handle('setBookShelf', async (folder, shelf) => {
     if (!isBookShelf(shelf)) refuse('Not a shelf.')
     await assertSetUpOnShelf(settings, folder)
     await setShelf(folder, shelf)
     return reloadIfOpen(folder)
   })
 
-  handle('set-book-author-name', async (folder, from, to) => {
+  handle('setBookAuthorName', async (folder, from, to) => {
     await assertOnShelf(settings, folder)
     if (typeof from !== 'string' || !asText(to).trim()) refuse('Choose the spelling to keep.')
     houseGuard({ house: await readHouseCopy(folder) }, 'details')
@@ -124,7 +124,7 @@ function registerShelfStanding({ account, env, handle }: Host): void {
     return (await (await account.server()).rpc('my_shelf_standing', { books })).data
   }
 
-  handle('shelf-standing', async (ids) => {
+  handle('shelfStanding', async (ids) => {
     const books = [...new Set(asList(ids).flatMap((id) => cleanUuid(id) ?? []))].slice(0, MAX_STANDINGS)
     if (books.length === 0) return {}
     const epoch = account.accountEpoch()
@@ -137,16 +137,16 @@ function registerBookFolders(host: Host): void {
   const { env, handle } = host
   const state = async () => ({ on: bookFoldersOn(env), folders: (await readBookFolders(env)).folders })
 
-  handle('book-folders', state)
-  handle('book-folders-find', async () => ({ added: await loadFoundBooks(host) }))
+  handle('bookFolders', state)
+  handle('bookFoldersFind', async () => ({ added: await loadFoundBooks(host) }))
 
-  handle('book-folders-add', async () => {
+  handle('bookFoldersAdd', async () => {
     const folder = await chooseFolder(host, 'Add a folder where your books are', 'Add Folder')
     if (folder) await addBookFolder(env, folder)
     return state()
   })
 
-  handle('book-folders-remove', async (folder) => {
+  handle('bookFoldersRemove', async (folder) => {
     if (typeof folder === 'string') await removeBookFolder(env, folder)
     return state()
   })

@@ -45,7 +45,7 @@ export function makeThumbnailer({ shell, env, window }: Host): Thumbnailer {
       const url = await scale(folder, file).catch(() => undefined)
       if (url !== undefined) await keepCopy(path, JSON.stringify({ stamp, url }))
       cache.set(folder, { stamp, url: Promise.resolve(url ?? null) })
-      if (--batch.waiting === 0 && batch.late) window.send('shelf-changed', undefined)
+      if (--batch.waiting === 0 && batch.late) window.send('onShelfChanged', undefined)
       return url ?? null
     })
     const url = await answerWithin(Math.max(0, batch.deadline - Date.now()), scaled)

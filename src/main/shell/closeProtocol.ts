@@ -1,6 +1,8 @@
 // A page with unsaved changes is closed or reloaded only after it has saved them, or after the author has said so.
 
 import type { Shell, ShellWindow } from '../../desktop/port'
+import { MAIN_CHANNELS } from '../../shared/channels/mainWindow'
+import { sendEvent } from '../channels'
 import { logFailure } from '../logFailure'
 
 export const CLOSE_WAIT_MS = 4000
@@ -49,7 +51,7 @@ export function closeProtocol(shell: Shell, window: ShellWindow, onStay: () => v
   function flushFor(purpose: Purpose): void {
     if (pending !== 'close') pending = purpose
     if (!asking) timer ??= setTimeout(() => ask('The page did not finish saving in time.'), CLOSE_WAIT_MS)
-    window.send('flush-and-close')
+    sendEvent(window, MAIN_CHANNELS, 'onFlushAndClose', undefined)
   }
 
   function carryOut(purpose: Purpose): void {

@@ -27,7 +27,7 @@ export async function registerMenu(host: Host, printFrom: PrintFrom): Promise<vo
     shell.setMenu(buildMenu(actions, state))
   }
 
-  host.on('menu-view', (view) => {
+  host.on('setMenuView', (view) => {
     told = cleanMenuView(view)
     return rebuildMenu()
   })
@@ -59,7 +59,7 @@ function sendToPage({ window, shell }: Host, command: MenuCommand, from?: object
   if (window.get() && from && from !== window.get() && changesPages(command)) return
   // The shell gets ready for the layout while the page is still putting the book together.
   if (command === 'proof' || command === 'publish') shell.expectHiddenPage?.()
-  if (window.get()) window.send('menu', command)
+  if (window.get()) window.send('onMenu', command)
   else window.ensure().catch(logFailure)
 }
 

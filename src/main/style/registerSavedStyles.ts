@@ -3,13 +3,13 @@ import type { Host } from '../host'
 
 /** The styles and themes that an account saves for its next book. Each request replaces its whole record. */
 export function registerSavedStyles({ handle, settings }: Host): void {
-  handle('set-style-slots', async (slots) => {
+  handle('setStyleSlots', async (slots) => {
     const { styleSlots = {} } = await settings.update({ styleSlots: cleanSlots(slots) ?? {} })
     return styleSlots
   })
-  handle('set-own-themes', async (themes) => {
+  handle('setOwnThemes', async (themes) => {
     const { ownThemes = [] } = await settings.update({ ownThemes: cleanOwnThemes(themes) ?? [] })
     return ownThemes
   })
-  handle('set-custom-looks', async (looks) => (await settings.update({ customLooks: cleanLooks(looks) })).customLooks)
+  handle('setCustomLooks', async (looks) => (await settings.update({ customLooks: cleanLooks(looks) })).customLooks)
 }

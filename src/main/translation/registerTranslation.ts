@@ -28,24 +28,24 @@ export function registerTranslation(host: Host): void {
     return (await mayCompare(project)) ? project : refuse(TRANSLATOR_ONLY)
   }
 
-  host.handle('make-translation', async (language) => {
+  host.handle('makeTranslation', async (language) => {
     const project = book.current()
     const why = cannotTranslate(project) ?? ((await translationRightsNow(host)).translate ? undefined : TRANSLATOR_ONLY)
     if (why) refuse(why)
     return openProject(host, await makeTranslation(project, asText(language)))
   })
 
-  host.handle('translation-check', async (page, on, by) => {
+  host.handle('checkTranslationPage', async (page, on, by) => {
     const project = await bookToCompare()
     await setChecked(project, page, on, by)
     return book.adoptIfCurrent(await loadProject(project.folder))
   })
 
-  host.handle('translation-original-details', async () => {
+  host.handle('originalDetails', async () => {
     const project = book.current()
     return ((await mayCompare(project)) && (await originalDetails(project))) || null
   })
 
-  host.handle('translation-original-going', () => originalGoing(book.current()))
-  host.handle('translation-original-page', async (page) => readOriginalPage(await bookToCompare(), page))
+  host.handle('originalGoing', () => originalGoing(book.current()))
+  host.handle('originalPage', async (page) => readOriginalPage(await bookToCompare(), page))
 }

@@ -22,7 +22,7 @@ export async function registerUpdates(host: Host): Promise<void> {
 
   function tell(changes: Partial<UpdatesState>): void {
     state = compact({ ...state, ...changes })
-    host.window.send('updates-state', state)
+    host.window.send('onUpdatesState', state)
   }
 
   function logStanding(off: OffReason | undefined, feed: Feed | undefined): void {
@@ -61,12 +61,12 @@ export async function registerUpdates(host: Host): Promise<void> {
     restart(host, updater)
   }
 
-  host.handle('updates-state', () => state)
-  host.handle('updates-check', () => client?.check('Check for updates'))
-  host.handle('updates-set-auto', (auto) => inTurn(() => setAuto(auto !== false)))
-  host.handle('updates-later', () => tell({ later: true }))
-  host.handle('updates-install', install)
-  host.handle('updates-move', () => mover?.moveToApplications() ?? null)
+  host.handle('updatesState', () => state)
+  host.handle('updatesCheck', () => client?.check('Check for updates'))
+  host.handle('updatesSetAuto', (auto) => inTurn(() => setAuto(auto !== false)))
+  host.handle('updatesLater', () => tell({ later: true }))
+  host.handle('updatesInstall', install)
+  host.handle('updatesMove', () => mover?.moveToApplications() ?? null)
 
   await inTurn(async () => apply(!(await host.settings.get()).updatesOff)).catch(log.error)
   await mover?.askToMove().catch(log.error)

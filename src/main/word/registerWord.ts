@@ -18,7 +18,7 @@ const WORD_FILE = { kind: 'Word document', extension: 'docx' }
 export function registerWord(host: Host): void {
   const { book, handle } = host
 
-  handle('export-docx', async (sent) => {
+  handle('exportDocx', async (sent) => {
     const { journalOnly } = book.current()
     if (await host.outputOff()) refuse(REVIEW_COPY_NO_OUTPUT)
     if (journalOnly) refuse(JOURNAL_PRIVATE)
@@ -35,7 +35,7 @@ export function registerWord(host: Host): void {
     return file
   })
 
-  handle('open-word-review', async (pages) => {
+  handle('openWordReview', async (pages) => {
     const current = book.pin()
     const { handoff } = current()
     if (handoff) refuse(notYoursToSend(handoff))

@@ -74,7 +74,7 @@ describe('editing the profile', () => {
     await userEvent.clear(screen.getByLabelText('Email'))
     await press('Save')
     const name = 'Marian Thorne Vale'
-    expect(main.calls('set-profile')).toEqual([[{ name, email: '', company: '', role: 'editor', editColor: 'teal' }]])
+    expect(main.calls('setProfile')).toEqual([[{ name, email: '', company: '', role: 'editor', editColor: 'teal' }]])
     await waitFor(() => expect(button('Edit profile')).toHaveFocus())
     expect(screen.getByTitle(/^Your profile, what’s new/)).toHaveTextContent(`MV${name}`)
     expect(noteAuthor()).toEqual({ by: name, role: 'editor', color: EDIT_COLORS.teal })
@@ -82,7 +82,7 @@ describe('editing the profile', () => {
 
   test('a save that fails keeps the fields, and Escape closes one thing at a time', async () => {
     const main = await editing()
-    main.answer({ 'set-profile': () => refuse('The disk is full.') })
+    main.answer({ setProfile: () => refuse('The disk is full.') })
     await userEvent.keyboard('s')
     await press('Save')
     expect(await screen.findByRole('alert')).toHaveTextContent('The disk is full.')
@@ -109,15 +109,15 @@ describe('editing the profile', () => {
     const main = await editing()
     const photo = { id: crypto.randomUUID(), url: 'data:image/jpeg;base64,AA' }
     const preview = () => screen.getByRole('dialog', { name: 'Edit Profile' }).querySelector('img')?.src
-    main.answer({ 'profile-photo-choose': () => photo })
+    main.answer({ profilePhotoChoose: () => photo })
     await press('Upload a Photo…')
-    main.answer({ 'profile-photo-choose': () => null })
+    main.answer({ profilePhotoChoose: () => null })
     await press('Choose Another Photo…')
-    main.answer({ 'profile-photo-choose': () => refuse('That picture is too large.') })
+    main.answer({ profilePhotoChoose: () => refuse('That picture is too large.') })
     await press('Choose Another Photo…')
     expect(screen.getByRole('alert')).toHaveTextContent('That picture is too large.')
     expect(preview()).toBe(photo.url)
-    expect(main.calls('profile-photo')).toEqual([])
+    expect(main.calls('profilePhoto')).toEqual([])
 
     await press('Remove photo')
     expect(screen.getByRole('radio', { name: 'Your initials' })).toBeChecked()

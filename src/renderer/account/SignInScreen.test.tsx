@@ -28,34 +28,34 @@ test('an address and a code, by keyboard alone, lead to the last book', async ()
   await userEvent.keyboard(' Marian@Thorne{Enter}')
   expect(button('Email Me a Code')).toBeDisabled()
   await userEvent.keyboard('.example {Enter}')
-  expect(main.calls('account-send-code')).toEqual([[MARIAN]])
+  expect(main.calls('accountSendCode')).toEqual([[MARIAN]])
 
   await userEvent.paste('246-81')
   await userEvent.keyboard('{Enter}')
   expect(button('Sign In')).toBeDisabled()
   await userEvent.keyboard('09{Enter}')
-  expect(main.calls('account-verify')).toEqual([[MARIAN, MAILED_CODE]])
+  expect(main.calls('accountVerify')).toEqual([[MARIAN, MAILED_CODE]])
   await screen.findByText('Low water')
   expect(screen.queryByRole('dialog')).toBeNull()
 })
 
 test.each([UNREACHABLE, accountError('too many requests')])('no code could be sent: “%s”', async (sentence) => {
   const { main } = await signedOut()
-  main.answer({ 'account-send-code': () => refuse(sentence) })
-  const letGo = main.hold('account-send-code')
+  main.answer({ accountSendCode: () => refuse(sentence) })
+  const letGo = main.hold('accountSendCode')
   await userEvent.keyboard(`${MARIAN}{Enter}{Enter}`)
   expect(button('Sending…')).toBeDisabled()
   letGo()
   expect(await screen.findByRole('alert')).toHaveTextContent(sentence)
   expect(emailField()).toHaveValue(MARIAN)
   expect(button('Email Me a Code')).toBeEnabled()
-  expect(main.calls('account-send-code')).toHaveLength(1)
+  expect(main.calls('accountSendCode')).toHaveLength(1)
 })
 
 test.each([WRONG_CODE, UNREACHABLE])('a code that is refused stays in its field: “%s”', async (sentence) => {
   const { main } = await atTheCode()
-  main.answer({ 'account-verify': () => refuse(sentence) })
-  const letGo = main.hold('account-verify')
+  main.answer({ accountVerify: () => refuse(sentence) })
+  const letGo = main.hold('accountVerify')
   await userEvent.keyboard('111111{Enter}')
   for (const name of ['Signing in…', 'Send another', 'Use a different address', `Continue to ${PRESS}`])
     expect(button(name)).toBeDisabled()
@@ -69,7 +69,7 @@ test('another code goes to the same address, and another address starts afresh',
   const { main } = await atTheCode()
   await userEvent.keyboard('111111{Enter}')
   await userEvent.click(button('Send another'))
-  expect(main.calls('account-send-code')).toEqual([[MARIAN], [MARIAN]])
+  expect(main.calls('accountSendCode')).toEqual([[MARIAN], [MARIAN]])
   expect(codeField()).toHaveValue('')
   expect(codeField()).toHaveFocus()
 
@@ -84,7 +84,7 @@ test('another code goes to the same address, and another address starts afresh',
 test('going back to a session that has ended is told, though it was the last on the list', async () => {
   const { main } = await signedOut()
   const sentence = `${PRESS} is no longer signed in on this computer. Sign in to it again.`
-  main.answer({ 'account-switch': () => refuse(sentence), 'accounts-kept': () => [] })
+  main.answer({ accountSwitch: () => refuse(sentence), accountsKept: () => [] })
   await userEvent.click(button(`Continue to ${PRESS}`))
   await waitFor(() => expect(screen.queryByText('Still signed in on this computer:')).toBeNull())
   expect(screen.getByRole('alert')).toHaveTextContent(sentence)
@@ -93,7 +93,7 @@ test('going back to a session that has ended is told, though it was the last on 
 test('the address of the profile from before accounts is offered, even when it comes late', async () => {
   const main = fakeAccounts({ email: '' })
   main.profiles[''] = { email: MARIAN }
-  const letGo = main.hold('get-profile')
+  const letGo = main.hold('getProfile')
   await renderWindow(main)
   letGo()
   await waitFor(() => expect(emailField()).toHaveValue(MARIAN))
@@ -109,5 +109,5 @@ test('the screen cannot be closed or got round, and its links lead to the maker�
 
   await userEvent.click(button('Terms'))
   await userEvent.click(button('Privacy Policy'))
-  expect(main.calls('open-site')).toEqual([[TERMS_PAGE], [PRIVACY_PAGE]])
+  expect(main.calls('openSite')).toEqual([[TERMS_PAGE], [PRIVACY_PAGE]])
 })

@@ -15,7 +15,7 @@ function item(kind: NewsKind, title: string, more: Partial<NewsItem> = {}): News
   return { ...BUILT_IN_NEWS, id: title, kind, title, body: 'One. Two.', publishedAt: MARCH, ...more }
 }
 
-const listOf = (...items: NewsItem[]): Script => ({ 'product-news': () => ({ items, at: MARCH, offline: false }) })
+const listOf = (...items: NewsItem[]): Script => ({ productNews: () => ({ items, at: MARCH, offline: false }) })
 const panel = () => screen.getByRole('tabpanel')
 const entries = () => within(panel()).getAllByRole('listitem')
 const openTab = (name: string) => userEvent.click(screen.getByRole('tab', { name }))
@@ -24,8 +24,8 @@ async function openNews(script: Script) {
   const main = fakeBook({})
   main.answer(script)
   const { menu } = await renderWindow(main)
-  expect(main.calls('product-news')).toEqual([])
-  const letGo = main.hold('product-news')
+  expect(main.calls('productNews')).toEqual([])
+  const letGo = main.hold('productNews')
   await menu('news')
   expect(panel()).toHaveTextContent('Loading…')
   await act(async () => letGo())
@@ -55,22 +55,22 @@ test('a webinar to come is marked, and a picture is asked for once and only by a
       item('webinar', 'Past', { startsAt: Date.now() - 60_000, url, image }),
       item('webinar', 'Odd', { image: '../picture.png' }),
     ),
-    'news-thumbnail': () => 'data:image/png;base64,AA',
+    newsThumbnail: () => 'data:image/png;base64,AA',
   })
   await openTab('Webinars (one coming up)')
   expect(entries()[0]).toHaveTextContent(/^SoonLive: .*One\.Register$/)
   expect(entries()[1]).toHaveTextContent(/^PastOne\.Watch$/)
   await waitFor(() => expect(panel().querySelectorAll('img')).toHaveLength(2))
-  expect(main.calls('news-thumbnail')).toEqual([[image]])
+  expect(main.calls('newsThumbnail')).toEqual([[image]])
 })
 
 test('a kept list says how old it is', async () => {
-  await openNews({ 'product-news': () => ({ items: [], at: MARCH, offline: true }) })
+  await openNews({ productNews: () => ({ items: [], at: MARCH, offline: true }) })
   expect(panel()).toHaveTextContent(`No news just now.No internet just now: this is the list as of ${newsDate(MARCH)}.`)
 })
 
 test('a refusal is no error, and there is always something about the app', async () => {
-  await openNews({ 'product-news': () => refuse('No.') })
+  await openNews({ productNews: () => refuse('No.') })
   await openTab('Webinars')
   expect(panel()).toHaveTextContent(/^No webinars are listed yet.*View all Webinars/)
   await userEvent.keyboard('{ArrowRight}')

@@ -28,16 +28,16 @@ function order(status: string, more: object = {}): PrintOrder {
 async function open(script: Script = {}) {
   const main = fakeAccounts({ kind: 'author' })
   main.answer({
-    'print-specs': () => ({ ...BUILT_IN_POD, bleed: 0.25 }),
-    'print-order-quote': () => ({ pages: 450, price: printPrice(450, 1), problems: [], shipTo: ALBANY }),
-    'print-order-tidy': () => null,
-    'print-order-version': () => ({ fingerprint: '', at: main.calls('publish-print').length }),
-    'publish-print': () => ({ ok: true, file: '/books/Tides/Publish/Tides.pdf', pages: 120 }),
-    'print-order-make': () => ({ problems: [], warnings: [] }),
-    'print-order-pay': () => 'opened',
-    'print-order-cancel': () => {},
-    'print-orders': () => [],
-    'exchange-dashboard': () => ({ books: [], at: 0 }),
+    printSpecs: () => ({ ...BUILT_IN_POD, bleed: 0.25 }),
+    printOrderQuote: () => ({ pages: 450, price: printPrice(450, 1), problems: [], shipTo: ALBANY }),
+    printOrderTidy: () => null,
+    printOrderVersion: () => ({ fingerprint: '', at: main.calls('publishPrint').length }),
+    publishPrint: () => ({ ok: true, file: '/books/Tides/Publish/Tides.pdf', pages: 120 }),
+    printOrderMake: () => ({ problems: [], warnings: [] }),
+    printOrderPay: () => 'opened',
+    printOrderCancel: () => {},
+    printOrders: () => [],
+    exchangeDashboard: () => ({ books: [], at: 0 }),
     ...script,
   })
   const window = await renderWindow(main)
@@ -45,8 +45,8 @@ async function open(script: Script = {}) {
     main,
     ...window,
     showDialog: () => settling(() => window.root().openDialog('print-order')),
-    fromPreview: (event: Parameters<typeof main.emit<'print-order-preview-event'>>[1]) =>
-      settling(() => main.emit('print-order-preview-event', event)),
+    fromPreview: (event: Parameters<typeof main.emit<'onPrintOrderPreviewEvent'>>[1]) =>
+      settling(() => main.emit('onPrintOrderPreviewEvent', event)),
   }
 }
 
@@ -65,14 +65,14 @@ test('the price is told whole and follows the copies, and a double click makes t
   expect(await button('Preview the Book')).toBeDisabled()
   await userEvent.keyboard('Troy')
 
-  const letGo = main.hold('publish-print')
+  const letGo = main.hold('publishPrint')
   await userEvent.dblClick(await button('Preview the Book'))
   letGo()
   await says('The preview is open in its own window.')
-  expect(main.calls('publish-print')).toMatchObject([
+  expect(main.calls('publishPrint')).toMatchObject([
     [{ printer: 'lulu', pod: { bleed: 0.25 }, css: expect.stringContaining('size: 6.5in 9.5in') }],
   ])
-  expect(main.calls('print-order-make')).toMatchObject([
+  expect(main.calls('printOrderMake')).toMatchObject([
     [{ quantity: 10, pages: 120, shipTo: { city: 'Troy' }, version: { at: 0 } }],
   ])
 })
@@ -81,7 +81,7 @@ test('the preview brings a closed dialog back with its own order, and only an ap
   const { main, fromPreview } = await open()
   await fromPreview({ type: 'remake', copies: 3, shipTo: { ...ALBANY, city: 'Troy' } })
   await says('The preview is open')
-  expect(main.calls('print-order-make')).toMatchObject([[{ quantity: 3, shipTo: { city: 'Troy' } }]])
+  expect(main.calls('printOrderMake')).toMatchObject([[{ quantity: 3, shipTo: { city: 'Troy' } }]])
   await userEvent.keyboard('{Escape}')
   expect(screen.queryByRole('dialog')).toBeNull()
 
@@ -89,47 +89,47 @@ test('the preview brings a closed dialog back with its own order, and only an ap
   await fromPreview({ type: 'closed' })
   await says('2 copies, mailed to Ada Quill, Albany, NY. $46.41 before any sales tax')
   expect(await button('Pay $46.41')).toBeDisabled()
-  expect(main.calls('print-order-cancel')).toEqual([])
+  expect(main.calls('printOrderCancel')).toEqual([])
   await press('Cancel')
-  expect(main.calls('print-order-cancel')).toEqual([[ID]])
+  expect(main.calls('printOrderCancel')).toEqual([[ID]])
 })
 
 test('a failed layout brings the form back with its sentence', async () => {
-  const { main, showDialog } = await open({ 'publish-print': () => ({ ok: false, error: 'PICTURES MISSING.' }) })
+  const { main, showDialog } = await open({ publishPrint: () => ({ ok: false, error: 'PICTURES MISSING.' }) })
   await showDialog()
   await says('450 pages')
   await press('Preview the Book')
   expect(await screen.findByRole('alert')).toHaveTextContent('PICTURES MISSING.')
   expect(await button('Preview the Book')).toBeEnabled()
-  expect(main.calls('print-order-make')).toEqual([])
+  expect(main.calls('printOrderMake')).toEqual([])
 })
 
 test('an order that waits for payment must be settled first, and stays while it cannot be removed', async () => {
   const { main, showDialog } = await open({
-    'print-order-tidy': () => order('awaiting_payment'),
-    'print-order-book-state': () => ({ state: 'changed', madeAt: Date.parse('2026-12-21T19:05') }),
-    'print-order-cancel': () => refuse('It has just been paid.'),
+    printOrderTidy: () => order('awaiting_payment'),
+    printOrderBookState: () => ({ state: 'changed', madeAt: Date.parse('2026-12-21T19:05') }),
+    printOrderCancel: () => refuse('It has just been paid.'),
   })
   await showDialog()
   await says('2 copies, $46.41, started Dec 21, 2026. It was made from the book as it was on Dec 21, 7:05 PM')
   expect(await button('Preview the Book')).toBeDisabled()
   await press('Order the New Version')
   await says('It has just been paid.')
-  expect(main.calls('publish-print')).toEqual([])
-  main.answer({ 'print-order-cancel': () => {} })
+  expect(main.calls('publishPrint')).toEqual([])
+  main.answer({ printOrderCancel: () => {} })
   await press('Order the New Version')
   await says('The preview is open')
 })
 
 test('an order that turns out to be paid no longer stands in the way of the next', async () => {
   const { main, showDialog } = await open({
-    'print-order-tidy': () => order('awaiting_payment'),
-    'print-order-book-state': () => ({ state: 'current', madeAt: 1 }),
-    'print-order-cancel': () => refuse('It has just been paid.'),
+    printOrderTidy: () => order('awaiting_payment'),
+    printOrderBookState: () => ({ state: 'current', madeAt: 1 }),
+    printOrderCancel: () => refuse('It has just been paid.'),
   })
   await showDialog()
   await button('Start Over')
-  main.answer({ 'print-order-tidy': () => null })
+  main.answer({ printOrderTidy: () => null })
   await press('Start Over')
   await says('It has just been paid.')
   await waitFor(() => expect(screen.getByRole('dialog')).not.toHaveTextContent('waiting for payment'))
@@ -148,16 +148,16 @@ test.each<[string, () => PrintOrder[], string]>([
   ['cancelled after payment', () => [order('canceled', PAID)], 'Cancelled.'],
   ['signed out', () => [], WAITS],
 ])('the payment step tells the truth about an order that is %s', async (what, list, words) => {
-  const { main, root, fromPreview } = await open({ 'print-orders': () => [order('awaiting_payment')] })
+  const { main, root, fromPreview } = await open({ printOrders: () => [order('awaiting_payment')] })
   await fromPreview(APPROVED)
   await userEvent.click(await screen.findByRole('checkbox', { name: /I hold the rights/ }))
-  const letGo = main.hold('print-order-pay')
+  const letGo = main.hold('printOrderPay')
   await userEvent.dblClick(await button('Pay $46.41'))
   letGo()
   await waitFor(() => expect(orderingOf(root()).step).toMatchObject({ seen: true }))
-  expect(main.calls('print-order-pay')).toEqual([[ID]])
+  expect(main.calls('printOrderPay')).toEqual([[ID]])
 
-  main.answer({ 'print-orders': list })
+  main.answer({ printOrders: list })
   if (what === 'signed out') main.state.email = ''
   await act(orderingOf(root()).checkPayment)
   expect(within(screen.getByRole('dialog')).getByRole('status')).toHaveTextContent(words)
@@ -171,17 +171,17 @@ test('the Dashboard counts and lists what is on its way, filters by book, and ke
     ...[1, 2, 3, 4, 5, 6].map((number) => order('delivered', { id: `past ${number}`, title: 'Salt' })),
   ]
   const { main, root } = await open({
-    'print-orders': () => orders,
-    'print-order-book-state': () => ({ state: 'changed', madeAt: 1 }),
+    printOrders: () => orders,
+    printOrderBookState: () => ({ state: 'changed', madeAt: 1 }),
   })
   await settling(() => chooseRow(root(), 'dashboard', 'today'))
   expect(await screen.findByRole('article', { name: 'Printed copies on the way' })).toHaveTextContent('and one more')
   await press('See All 4 Orders')
   await button('Pay for the Earlier Version')
 
-  main.answer({ 'print-orders': () => refuse('Your orders could not be read just now.') })
+  main.answer({ printOrders: () => refuse('Your orders could not be read just now.') })
   await press('Remove')
-  expect(main.calls('print-order-cancel')).toEqual([[ID]])
+  expect(main.calls('printOrderCancel')).toEqual([[ID]])
   expect(await screen.findByRole('alert')).toHaveTextContent('could not be read')
   await userEvent.selectOptions(screen.getByLabelText('Show'), 'Salt')
   expect(screen.getByText('Nothing on the way for this book.')).toBeVisible()

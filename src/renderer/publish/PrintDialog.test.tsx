@@ -31,7 +31,7 @@ beforeEach(() => localStorage.clear())
 async function open(book: Partial<ProjectRecord> = {}) {
   const main = fakeBook(TEXTS, { chapters: CHAPTERS, ...book })
   main.answer({
-    'read-all-chapters': () => main.project().chapters.map((page) => ({ ...page, text: main.disk[page.file]! })),
+    readAllChapters: () => main.project().chapters.map((page) => ({ ...page, text: main.disk[page.file]! })),
   })
   const window = await renderWindow(main)
   await window.menu('print')
@@ -39,7 +39,7 @@ async function open(book: Partial<ProjectRecord> = {}) {
   async function print() {
     await press('Preview and Print…')
     await waitFor(() => expect(window.root().dialog).toBeNull())
-    const [job] = main.calls('open-local-print').at(-1) as [PrintJob]
+    const [job] = main.calls('openLocalPrint').at(-1) as [PrintJob]
     return { ...job, words: job.html.match(/\bw[A-Z\d]\w*|Untitled/g)?.join(' ') }
   }
   return { main, print, ...window }
@@ -88,15 +88,15 @@ test('empty pages leave the dialog open with the reason, and after Cancel no win
   expect(await screen.findByRole('alert')).toHaveTextContent('Could not lay out the pages: These pages are empty.')
 
   await press('Two', 'checkbox')
-  const letGo = main.hold('read-all-chapters')
+  const letGo = main.hold('readAllChapters')
   await press('Preview and Print…')
   expect(screen.getByRole('button', { name: 'Laying out…' })).toBeDisabled()
   await press('Cancel')
   letGo()
   // A later job is the first to arrive.
-  await main.emit('menu', 'proof')
-  await waitFor(() => expect(main.calls('open-print-proof')).toHaveLength(1))
-  expect(main.calls('open-local-print')).toEqual([])
+  await main.emit('onMenu', 'proof')
+  await waitFor(() => expect(main.calls('openPrintProof')).toHaveLength(1))
+  expect(main.calls('openLocalPrint')).toEqual([])
 })
 
 test('a remembered two to a sheet opens as a reading copy when the pages are too wide', async () => {

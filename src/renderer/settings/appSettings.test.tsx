@@ -48,15 +48,15 @@ test('hidden cards are stored in the order of the page, and the club’s card fo
 
 test('a card is hidden beside those that are stored, also when the settings were not read at the start', async () => {
   const main = fakeBook({ 'Ebb.md': 'Low water\n' })
-  main.answer({ 'get-settings': () => new Promise<never>(() => {}), 'set-layout': () => {} })
+  main.answer({ getSettings: () => new Promise<never>(() => {}), setLayout: () => {} })
   const { root } = await renderWindow(main)
-  main.answer({ 'get-settings': () => refuse('Unreadable.') })
+  main.answer({ getSettings: () => refuse('Unreadable.') })
   await expect(root().amendLayout(() => ({ dashboardHidden: [] }))).rejects.toThrow('Unreadable.')
 
-  main.answer({ 'get-settings': () => pageSettings({ dashboardHidden: ['words-written'] }) })
+  main.answer({ getSettings: () => pageSettings({ dashboardHidden: ['words-written'] }) })
   await settling(() => openSettingsAt(root(), 'dashboard'))
   await userEvent.click(await screen.findByLabelText('The writing challenge'))
-  await expect.poll(() => main.calls('set-layout')).toEqual([[{ dashboardHidden: ['words-written', 'challenge'] }]])
+  await expect.poll(() => main.calls('setLayout')).toEqual([[{ dashboardHidden: ['words-written', 'challenge'] }]])
 })
 
 test('the editor’s marks and colour are offered, and reset, only outside the Author view', async () => {
@@ -85,21 +85,21 @@ test('the box for updates shows what the updater says, and only where this copy 
   const main = fakeBook({ 'Ebb.md': 'Low water\n' })
   const state = { can: true, auto: true, phase: 'ready' } as const
   main.answer({
-    'updates-state': () => state,
-    'updates-set-auto': () => Promise.reject(new Error('The disk is full.')),
+    updatesState: () => state,
+    updatesSetAuto: () => Promise.reject(new Error('The disk is full.')),
   })
   const { root } = await renderWindow(main)
   await settling(() => openSettingsAt(root(), 'app'))
   const box = await screen.findByLabelText('Check for updates automatically')
   await userEvent.click(box)
   await screen.findByText('The disk is full.')
-  expect(main.calls('updates-set-auto')).toEqual([[false]])
+  expect(main.calls('updatesSetAuto')).toEqual([[false]])
   expect(box).toBeChecked()
 
-  await settling(() => main.emit('updates-state', { ...state, auto: false }))
+  await settling(() => main.emit('onUpdatesState', { ...state, auto: false }))
   expect(box).not.toBeChecked()
   expect(screen.getByText(/already downloaded is still put in/)).toBeVisible()
-  await settling(() => main.emit('updates-state', { ...state, can: false }))
+  await settling(() => main.emit('onUpdatesState', { ...state, can: false }))
   expect(box).not.toBeInTheDocument()
   expect(screen.getByText(/^This copy is updated by hand/)).toBeVisible()
 })

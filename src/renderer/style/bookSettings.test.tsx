@@ -34,11 +34,11 @@ async function pane(tab: SettingsTabId, style: Partial<BookStyle> = {}, settings
   const main = fakeBook({ 'Ebb.md': 'Low water.\n' }, book)
   const window = await renderWindow(main)
   main.answer({
-    'get-settings': () => (settings ? pageSettings(settings) : refuse('Unreadable.')),
-    'set-style-slots': (slots) => slots,
-    'set-own-themes': (themes) => themes,
-    'set-custom-looks': (looks) => looks,
-    'set-book-settings'(pageSetup, style) {
+    getSettings: () => (settings ? pageSettings(settings) : refuse('Unreadable.')),
+    setStyleSlots: (slots) => slots,
+    setOwnThemes: (themes) => themes,
+    setCustomLooks: (looks) => looks,
+    setBookSettings(pageSetup, style) {
       Object.assign(book, { pageSetup, style })
       return main.project()
     },
@@ -46,7 +46,7 @@ async function pane(tab: SettingsTabId, style: Partial<BookStyle> = {}, settings
   await settling(() => openSettingsAt(window.root(), tab))
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  return { ...main, ...window, book, applied: () => main.calls('set-book-settings').map(([, style]) => style) }
+  return { ...main, ...window, book, applied: () => main.calls('setBookSettings').map(([, style]) => style) }
 }
 
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
@@ -54,7 +54,7 @@ const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
 describe('the pane', () => {
   test('sends three quick changes as one, and a late answer does not wipe a newer change', async () => {
     const { applied, hold } = await pane('text')
-    const letGo = hold('set-book-settings')
+    const letGo = hold('setBookSettings')
     for (const spacing of ['1.1', '1.2', '1.5']) {
       await pass(100)
       await choose('Line spacing', spacing)
@@ -90,7 +90,7 @@ describe('the pane', () => {
       await settling(() => {
         if (event === 'the pane closes') root().toggleRightPane()
         else if (event === 'another book opens') void root().bookSession.open(async () => null)
-        else emit('flush-and-close', undefined)
+        else emit('onFlushAndClose', undefined)
       })
       expect(applied()).toMatchObject([{ dropCap: 3 }])
     },
@@ -98,7 +98,7 @@ describe('the pane', () => {
 
   test('goes back to the stored values after a refusal, and says why', async () => {
     const { answer, applied, root } = await pane('titles')
-    answer({ 'set-book-settings': () => refuse('The disk is full.') })
+    answer({ setBookSettings: () => refuse('The disk is full.') })
     await press('Three lines deep')
     await pass(60_000)
     expect([root().notice, applied().length]).toEqual(['The disk is full.', 1])
@@ -127,11 +127,11 @@ describe('a book’s slot', () => {
     const picture = { ornament: 'own', ornamentImage: 'Cover/leaf.png' } as const
     const { calls, applied } = await pane('titles', { ...marked(200), ...picture }, { styleSlots })
     await press('Three lines deep')
-    expect(calls('set-style-slots')).toEqual([])
+    expect(calls('setStyleSlots')).toEqual([])
     await press('Right')
     await pass(60_000)
-    expect(calls('set-style-slots')).toHaveLength(1)
-    const saved = calls('set-style-slots')[0]![0].fiction![1]!
+    expect(calls('setStyleSlots')).toHaveLength(1)
+    const saved = calls('setStyleSlots')[0]![0].fiction![1]!
     expect(saved).toMatchObject({ name: 'Saga', style: { headingAlign: 'right', ornament: 'diamond' } })
     expect(applied()).toMatchObject([{ ...marked(saved.at), ...picture }])
   })
@@ -144,7 +144,7 @@ describe('a book’s slot', () => {
     const { calls, applied } = await pane('text', marked(at), settings)
     await choose('Line spacing', '2')
     await pass(300)
-    expect(calls('set-style-slots')).toEqual([])
+    expect(calls('setStyleSlots')).toEqual([])
     expect(applied()).toMatchObject([{ lineSpacing: 2, ...marked(at) }])
   })
 
@@ -160,24 +160,24 @@ describe('a book’s slot', () => {
     await pressText('Save Style…')
     await pressText('Save as Fiction #2')
     expect(screen.getByText(/Your styles could not be read/)).toBeVisible()
-    expect(calls('set-style-slots')).toEqual([])
+    expect(calls('setStyleSlots')).toEqual([])
   })
 })
 
 test('looks saved by earlier versions stay saved while their slots cannot be stored', async () => {
   const { answer, calls, root } = await pane('theme')
   answer({
-    'get-settings': () => pageSettings({ customLooks: [{ ...SAGA, id: 'old' }] }),
-    'set-style-slots': () => refuse('The disk is full.'),
+    getSettings: () => pageSettings({ customLooks: [{ ...SAGA, id: 'old' }] }),
+    setStyleSlots: () => refuse('The disk is full.'),
   })
   await settling(() => openSettingsWindow(root(), 'text'))
-  expect([calls('set-style-slots').length, calls('set-custom-looks')]).toEqual([1, []])
+  expect([calls('setStyleSlots').length, calls('setCustomLooks')]).toEqual([1, []])
 
   await pressText('Cancel')
-  answer({ 'set-style-slots': (slots) => slots })
+  answer({ setStyleSlots: (slots) => slots })
   await settling(() => openSettingsWindow(root(), 'text'))
-  expect(calls('set-style-slots')[1]![0].fiction![4]!.name).toBe('Saga')
-  expect(calls('set-custom-looks')).toEqual([[[]]])
+  expect(calls('setStyleSlots')[1]![0].fiction![4]!.name).toBe('Saga')
+  expect(calls('setCustomLooks')).toEqual([[[]]])
 })
 
 test('a 21st own theme is refused with a sentence', async () => {

@@ -6,8 +6,8 @@ import { TOUR_VERSION } from '../../shared/settings/settings'
 
 test('a tour that was seen only in an older version starts by itself, and counts as seen at once', async () => {
   const main = fakeBook({ 'Ebb.md': 'Low water\n' })
-  main.answer({ 'get-settings': () => pageSettings({ tourSeen: true }), 'set-layout': () => {} })
+  main.answer({ getSettings: () => pageSettings({ tourSeen: true }), setLayout: () => {} })
   await renderWindow(main)
   await screen.findByRole('dialog', { name: 'Welcome to Folvane' })
-  expect(main.calls('set-layout')).toEqual([[{ tourSeen: true, tourVersion: TOUR_VERSION }]])
+  expect(main.calls('setLayout')).toEqual([[{ tourSeen: true, tourVersion: TOUR_VERSION }]])
 })

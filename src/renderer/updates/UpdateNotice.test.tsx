@@ -40,34 +40,34 @@ test.each<[Partial<UpdatesState>, string | undefined]>([
   [{ ...READY, later: true }, undefined],
   [{ ...READY, later: true, version: '1.9.0' }, AVAILABLE],
 ])('with a release in the news and the updater at %j it says: %s', async (state, text) => {
-  await show({ 'app-update': () => RELEASE, 'updates-state': () => ({ ...IDLE, ...state }) })
+  await show({ appUpdate: () => RELEASE, updatesState: () => ({ ...IDLE, ...state }) })
   expect(says()).toBe(text)
 })
 
 test('links to the release although the updater does not answer', async () => {
-  await show({ 'app-update': () => RELEASE })
+  await show({ appUpdate: () => RELEASE })
   expect(screen.getByTitle('Opens in your web browser: folvane.example')).toHaveAttribute('href', RELEASE.url)
 })
 
 test('Check for updates finds a release that came out since', async () => {
-  const main = await show({ 'app-update': () => null })
-  main.answer({ 'app-update': () => RELEASE })
+  const main = await show({ appUpdate: () => null })
+  main.answer({ appUpdate: () => RELEASE })
   await act(main.store.getState().refreshAll)
   expect(says()).toBe(AVAILABLE)
 })
 
 test('an answer that an event has overtaken is dropped', async () => {
   let answer = (_: UpdatesState) => {}
-  const main = await show({ 'updates-state': () => new Promise((resolve) => (answer = resolve)) })
-  act(() => main.emit('updates-state', READY))
+  const main = await show({ updatesState: () => new Promise((resolve) => (answer = resolve)) })
+  act(() => main.emit('onUpdatesState', READY))
   await act(async () => answer(IDLE))
   expect(says()).toBe('Update ready: Folvane 2.0.0.')
 })
 
 test('Restart Now holds both buttons while it waits, and Later takes the line away', async () => {
-  const main = await show({ 'updates-state': () => READY, 'updates-install': () => {} })
-  main.answer({ 'updates-later': () => main.emit('updates-state', { ...READY, later: true }) })
-  const letGo = main.hold('updates-install')
+  const main = await show({ updatesState: () => READY, updatesInstall: () => {} })
+  main.answer({ updatesLater: () => main.emit('onUpdatesState', { ...READY, later: true }) })
+  const letGo = main.hold('updatesInstall')
   await press('Restart Now')
   expect(button('Restarting…')).toBeDisabled()
   expect(button('Later')).toBeDisabled()
@@ -77,10 +77,10 @@ test('Restart Now holds both buttons while it waits, and Later takes the line aw
 })
 
 test('why it was not moved takes the place of the text until the next press', async () => {
-  const main = await show({ 'updates-state': () => ({ ...IDLE, from: 'elsewhere' }), 'updates-move': () => 'No.' })
+  const main = await show({ updatesState: () => ({ ...IDLE, from: 'elsewhere' }), updatesMove: () => 'No.' })
   await press('Move to Applications')
   expect(says()).toBe('No.')
-  main.hold('updates-move')
+  main.hold('updatesMove')
   await press('Move to Applications')
   expect(button('Moving…')).toBeDisabled()
   expect(says()).toContain('outside Applications')
@@ -89,8 +89,8 @@ test('why it was not moved takes the place of the text until the next press', as
 test('stands on the sign-in screen, and does not get keys that were meant for something else', async () => {
   const main = fakeBook({})
   main.answer({
-    'account-status': () => ({ on: true, signedIn: false, email: '', kind: 'author' }),
-    'updates-state': () => READY,
+    accountStatus: () => ({ on: true, signedIn: false, email: '', kind: 'author' }),
+    updatesState: () => READY,
   })
   await renderWindow(main)
   const card = await screen.findByRole('dialog', { name: 'Sign in to start writing' })

@@ -14,11 +14,11 @@ import { zoomInForce } from '../root/zoom'
 const book = (more?: Partial<ProjectRecord>) => fakeBook({ 'Ebb.md': 'Low water\n', 'Flood.md': 'High water\n' }, more)
 const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
 const page = () => screen.getByLabelText('Page text')
-const DISK_FULL = { 'save-chapter': () => ({ ok: false as const, error: 'The disk is full.' }) }
+const DISK_FULL = { saveChapter: () => ({ ok: false as const, error: 'The disk is full.' }) }
 
 test('the printer’s figures of the main process are put in force in the page too', async () => {
   const main = book()
-  main.answer({ 'print-specs': () => ({ ...BUILT_IN_POD, bleed: 0.25 }) })
+  main.answer({ printSpecs: () => ({ ...BUILT_IN_POD, bleed: 0.25 }) })
   onTestFinished(() => void setPodSpec())
   await renderWindow(main)
   expect(podSpec().bleed).toBe(0.25)
@@ -32,7 +32,7 @@ test.each([
   'in the %s’s view, with the server’s switch %s, picture books are %s',
   async (edition, pictureBooks, on) => {
     const main = book()
-    main.answer({ 'get-settings': () => pageSettings({ edition }), 'app-switches': () => ({ pictureBooks }) })
+    main.answer({ getSettings: () => pageSettings({ edition }), appSwitches: () => ({ pictureBooks }) })
     await renderWindow(main)
     expect(pictureBooksOn()).toBe(on)
   },
@@ -41,14 +41,14 @@ test.each([
 test('the last book opens once, on its last page, in the look of the settings', async () => {
   const main = book({ lastPage: 'Flood.md' })
   main.answer({
-    'get-settings': () => pageSettings({ theme: 'dark', scheme: 'sage', lightSides: true, edition: 'editor' }),
+    getSettings: () => pageSettings({ theme: 'dark', scheme: 'sage', lightSides: true, edition: 'editor' }),
   })
   await renderWindow(main)
   expect(page()).toHaveTextContent('High water')
   expect(screen.getByRole('button', { current: 'page' })).toHaveTextContent('Flood')
-  expect(main.calls('reopen-last-folder')).toHaveLength(1)
-  expect(main.calls('menu-view').at(-1)?.[0]).toMatchObject({ edition: 'editor', received: false })
-  main.emit('theme', 'light')
+  expect(main.calls('reopenLastFolder')).toHaveLength(1)
+  expect(main.calls('setMenuView').at(-1)?.[0]).toMatchObject({ edition: 'editor', received: false })
+  main.emit('onTheme', 'light')
   expect({ ...document.documentElement.dataset }).toEqual({ theme: 'light', scheme: 'sage', sides: 'light' })
 })
 
@@ -71,7 +71,7 @@ test('the status bar has its place before it counts, or the page would be fitted
 
 test('a first author gets from no book to a first chapter', async () => {
   const main = fakeBook({}, { style: { ...DEFAULT_BOOK_STYLE, chapterNumbers: 'none' } })
-  main.answer({ 'reopen-last-folder': () => null, 'open-folder': main.project })
+  main.answer({ reopenLastFolder: () => null, openFolder: main.project })
   const { menu } = await renderWindow(main)
   await menu('new-chapter')
   expect(screen.getByRole('alert')).toHaveTextContent('Open a book first')
@@ -81,21 +81,21 @@ test('a first author gets from no book to a first chapter', async () => {
   await menu('new-chapter')
   await waitFor(() => expect(page()).toHaveTextContent('Chapter 1'))
   await menu('new-chapter')
-  expect(main.calls('create-page')[1]?.[0]).toMatchObject({ name: 'Chapter 2', after: 'Chapter 1.md' })
+  expect(main.calls('createPage')[1]?.[0]).toMatchObject({ name: 'Chapter 2', after: 'Chapter 1.md' })
 })
 
 test('a command that is chosen while the window starts waits for the account and the last book', async () => {
   const main = book()
   const rendering = renderWindow(main)
-  main.emit('menu', 'new-chapter')
+  main.emit('onMenu', 'new-chapter')
   await rendering
-  await waitFor(() => expect(main.calls('create-page')).toHaveLength(1))
+  await waitFor(() => expect(main.calls('createPage')).toHaveLength(1))
 })
 
 test('the page takes no input while another is on its way, but does while it is only flushed', async () => {
   const main = book()
   const { root, type } = await renderWindow(main)
-  const letGo = main.hold('save-chapter')
+  const letGo = main.hold('saveChapter')
   type('A')
   await act(async () => void root().beforeLeave())
   expect(page()).toHaveAttribute('contenteditable', 'true')
@@ -110,7 +110,7 @@ test('a page that cannot be saved stays open, and a moved folder is told once', 
   const main = book()
   const { root, type, menu } = await renderWindow(main)
   const error = folderGoneOnSave('/books/Tides')
-  main.answer({ 'save-chapter': () => ({ ok: false, error }) })
+  main.answer({ saveChapter: () => ({ ok: false, error }) })
   type('A')
   await menu('save')
   expect(screen.getByRole('alert')).toHaveTextContent(error)
@@ -129,11 +129,11 @@ test.each([
 ])('the notice of %s goes when the page has been saved, and no other does', async (_, notice) => {
   const main = book()
   const { root, type, menu } = await renderWindow(main)
-  main.answer({ 'save-chapter': () => ({ ok: false, error: notice }) })
+  main.answer({ saveChapter: () => ({ ok: false, error: notice }) })
   type('A')
   await menu('save')
   act(() => root().showNotice(notice))
-  main.answer({ 'save-chapter': () => ({ ok: true, savedAt: 0 }) })
+  main.answer({ saveChapter: () => ({ ok: true, savedAt: 0 }) })
   await menu('save')
   expect(root().notice).toBeNull()
   await menu('compare-original')
@@ -171,10 +171,10 @@ test('a burst of changes in the folder is one refresh', async () => {
   const main = book()
   await renderWindow(main)
   main.disk['Slack.md'] = ''
-  for (const file of ['Slack.md', 'book.json']) main.emit('book-changed', { files: [file] })
+  for (const file of ['Slack.md', 'book.json']) main.emit('onBookChanged', { files: [file] })
   await screen.findByRole('button', { name: 'Slack' }, { timeout: 10_000 })
   expect(page().closest('.paper')).toHaveClass('is-book')
-  expect(main.calls('refresh-project')).toHaveLength(1)
+  expect(main.calls('refreshProject')).toHaveLength(1)
 })
 
 test.each([
@@ -187,8 +187,8 @@ test.each([
   if (pageFails) main.answer(DISK_FULL)
   if (coverFails) root().unsavedWork.registerFlush('cover', () => refuse('The cover could not be saved.'))
   type('A')
-  await act(async () => main.emit('flush-and-close', undefined))
-  await waitFor(() => expect(main.calls('close-ready')).toEqual([answer]))
+  await act(async () => main.emit('onFlushAndClose', undefined))
+  await waitFor(() => expect(main.calls('closeReady')).toEqual([answer]))
   expect(main.disk['Ebb.md']).toBe(pageFails ? 'Low water\n' : 'ALow water\n')
 })
 
@@ -205,9 +205,9 @@ test('missing pictures are told before part folders, and the folder above can be
     partFoldersFound: ['One', 'Two'].map((title) => ({ folder: title, title, pages: 3, front: false })),
   })
   main.answer({
-    'check-pictures': () => ({ total: 9, missing: ['a', 'b', 'c', 'd', 'e'], lookedIn: 'images', above: null }),
-    'open-folder': () => projectRecord([], { folder: '/books/Other/Chapters' }),
-    'open-book-above': () => projectRecord([], { folder: '/books/Other', title: 'Other' }),
+    checkPictures: () => ({ total: 9, missing: ['a', 'b', 'c', 'd', 'e'], lookedIn: 'images', above: null }),
+    openFolder: () => projectRecord([], { folder: '/books/Other/Chapters' }),
+    openBookAbove: () => projectRecord([], { folder: '/books/Other', title: 'Other' }),
   })
   const { menu } = await renderWindow(main)
   expect(screen.getByRole('alert')).toHaveTextContent(
@@ -216,7 +216,7 @@ test('missing pictures are told before part folders, and the folder above can be
   await press('Not Now')
   expect(screen.getByRole('alert')).toHaveTextContent('This book is kept in 2 folders (“One”, “Two”), 6 pages in all.')
 
-  main.answer({ 'check-pictures': () => ({ total: 1, missing: ['a'], lookedIn: 'images', above: 'Other' }) })
+  main.answer({ checkPictures: () => ({ total: 1, missing: ['a'], lookedIn: 'images', above: 'Other' }) })
   await menu('open-folder')
   await press('Open “Other” Instead')
   expect(screen.getByRole('status')).toHaveTextContent('“Other” is now open as the book')
@@ -234,7 +234,7 @@ describe('when a screen fails', () => {
   test('the last words are saved before it can be reloaded', async () => {
     const main = book()
     await crash(main)
-    expect(main.calls('save-chapter')).toEqual([['Ebb.md', 'ALow water\n', false]])
+    expect(main.calls('saveChapter')).toEqual([['Ebb.md', 'ALow water\n', false]])
     expect(screen.getByText(/Your writing is saved as you go/)).toBeVisible()
   })
 
@@ -242,13 +242,13 @@ describe('when a screen fails', () => {
     const main = book()
     main.answer(DISK_FULL)
     await crash(main)
-    expect(main.calls('keep-copy')).toEqual([['Ebb.md', 'ALow water\n']])
+    expect(main.calls('keepCopy')).toEqual([['Ebb.md', 'ALow water\n']])
     expect(screen.getByRole('alert')).toHaveTextContent('could not be saved. A copy of them is kept')
   })
 
   test('words that cannot be kept anywhere are shown', async () => {
     const main = book()
-    main.answer({ ...DISK_FULL, 'keep-copy': () => refuse('The disk is full.') })
+    main.answer({ ...DISK_FULL, keepCopy: () => refuse('The disk is full.') })
     await crash(main)
     expect(page()).toHaveValue('ALow water\n')
   })

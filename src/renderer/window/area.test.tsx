@@ -32,7 +32,7 @@ test.each([
   ['help', 'find-next'],
 ] as const)('what %s opens keeps the keyboard when %s is chosen', async (opener, command) => {
   const main = book()
-  main.answer({ 'list-snapshots': () => [] })
+  main.answer({ listSnapshots: () => [] })
   const { menu } = await renderWindow(main)
   await menu(opener)
   const dialog = await screen.findByRole('dialog')
@@ -43,7 +43,7 @@ test.each([
 test('a page that cannot be saved stays in front', async () => {
   const main = book()
   const { root, type } = await renderWindow(main)
-  main.answer({ 'save-chapter': () => ({ ok: false, error: 'The disk is full.' }) })
+  main.answer({ saveChapter: () => ({ ok: false, error: 'The disk is full.' }) })
   type('A')
   await act(() => expect(root().goToArea('club')).rejects.toThrow('so it stays open'))
   expect(root().area).toBeNull()

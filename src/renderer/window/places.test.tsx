@@ -54,7 +54,7 @@ async function framed() {
     templates: { Body: says('Layouts') },
   })
   const main = fakeAccounts()
-  main.answer({ 'set-layout': () => {} })
+  main.answer({ setLayout: () => {} })
   return { main, pick, ...(await renderWindow(main)) }
 }
 
@@ -112,7 +112,7 @@ test('the right pane takes the room there is, and folds at a resize without room
 
   within(screen.getByLabelText('Right sidebar')).getByRole('separator').focus()
   await userEvent.keyboard('{ArrowRight}')
-  expect(main.calls('set-layout').at(-1)).toEqual([{ rightPaneWidth: 324 }])
+  expect(main.calls('setLayout').at(-1)).toEqual([{ rightPaneWidth: 324 }])
 
   resize(1100)
   expect(width()).toBeUndefined()
@@ -124,10 +124,10 @@ test('the right pane takes the room there is, and folds at a resize without room
 
 test('Check Now asks afresh for everything, whatever fails', async () => {
   const { main } = await framed()
-  const before = main.calls('account-status').length
+  const before = main.calls('accountStatus').length
   await userEvent.click(screen.getByRole('button', { name: 'Check for updates' }))
-  expect(main.calls('account-status')).toHaveLength(before + 1)
-  expect([main.calls('print-specs').at(-1), main.calls('app-switches').at(-1)]).toEqual([[true], [true]])
-  expect(main.calls('updates-check')).toHaveLength(1)
+  expect(main.calls('accountStatus')).toHaveLength(before + 1)
+  expect([main.calls('printSpecs').at(-1), main.calls('appSwitches').at(-1)]).toEqual([[true], [true]])
+  expect(main.calls('updatesCheck')).toHaveLength(1)
   expect(screen.getByRole('button', { name: 'Check for updates' })).toBeEnabled()
 })

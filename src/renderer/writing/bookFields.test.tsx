@@ -20,7 +20,7 @@ test('fields show the Book Details as they change, and the file keeps their name
   expect(page()).toHaveTextContent('Currents [Paperback ISBN] [colour] [Publisher’s mark]')
   type('A ')
   await menu('save')
-  expect([main.disk['Title.md'], main.calls('read-all-chapters')]).toEqual([`A ${text}`, []])
+  expect([main.disk['Title.md'], main.calls('readAllChapters')]).toEqual([`A ${text}`, []])
 })
 
 function bookWithContents() {
@@ -59,9 +59,9 @@ test('the contents list the chapters by the titles that they have now', async ()
 
 test('contents that come late are not shown in another book', async () => {
   const main = bookWithContents()
-  const letGo = main.hold('read-all-chapters')
+  const letGo = main.hold('readAllChapters')
   const { root } = await renderWindow(main)
-  main.answer({ 'read-all-chapters': () => [{ ...chapterEntry('Shore.md'), text: '' }] })
+  main.answer({ readAllChapters: () => [{ ...chapterEntry('Shore.md'), text: '' }] })
   await act(() => root().bookSession.open(async () => projectRecord(['Contents.md'], { folder: '/books/Other' })))
   await expect.poll(listed).toEqual(['Shore'])
   letGo()

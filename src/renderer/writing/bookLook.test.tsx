@@ -46,11 +46,11 @@ test('each kind of page gets its sheet, number and drop cap, also when it is ope
   }
   expect(undoDepth(root().editor.state)).toBe(0)
   act(() => root().pageSession.reload(PAGES['Ebb.md']))
-  main.answer({ 'refresh-project': () => structuredClone(main.project()) })
+  main.answer({ refreshProject: () => structuredClone(main.project()) })
   await act(() => root().bookSession.refresh())
   expect(look()).toEqual(chapter)
   expect(undoDepth(root().editor.state)).toBe(0)
-  expect(main.calls('save-chapter')).toEqual([])
+  expect(main.calls('saveChapter')).toEqual([])
 })
 
 test('fonts that this computer lacks are named until the book has others', async () => {
@@ -61,7 +61,7 @@ test('fonts that this computer lacks are named until the book has others', async
   const { root } = await renderWindow(main)
   expect(screen.getByText(/^The fonts Old Face, Papyrus are not on this computer/)).toBeVisible()
   main.answer({
-    'refresh-project': () => ({ ...main.project(), pageSetup: DEFAULT_PAGE_SETUP, style: DEFAULT_BOOK_STYLE }),
+    refreshProject: () => ({ ...main.project(), pageSetup: DEFAULT_PAGE_SETUP, style: DEFAULT_BOOK_STYLE }),
   })
   await act(() => root().bookSession.refresh())
   expect(root().notice).toBeNull()

@@ -4,19 +4,19 @@ import { request } from './kinds'
 
 export const requests = {
   /** Asks the backend for the account's kind again, unless `fresh` is false. */
-  'account-status': request<(fresh?: boolean) => AccountStatus>(),
-  'account-send-code': request<(email: string) => void>(),
-  'account-verify': request<(email: string, code: string) => AccountStatus>(),
-  'account-sign-out': request<() => AccountStatus>(),
-  'accounts-kept': request<() => KeptAccount[]>(),
-  'account-switch': request<(email: string) => AccountStatus>(),
+  accountStatus: request<(fresh?: boolean) => AccountStatus>(),
+  accountSendCode: request<(email: string) => void>(),
+  accountVerify: request<(email: string, code: string) => AccountStatus>(),
+  accountSignOut: request<() => AccountStatus>(),
+  accountsKept: request<() => KeptAccount[]>(),
+  accountSwitch: request<(email: string) => AccountStatus>(),
   /** Puts the account in use aside, and leaves nobody signed in. */
-  'account-add': request<() => AccountStatus>(),
-  'account-forget': request<(email: string) => KeptAccount[]>(),
-  'get-profile': request<() => Profile>(),
-  'set-profile': request<(profile: Profile) => Profile>(),
+  accountAdd: request<() => AccountStatus>(),
+  accountForget: request<(email: string) => KeptAccount[]>(),
+  getProfile: request<() => Profile>(),
+  setProfile: request<(profile: Profile) => Profile>(),
   /** Null when the dialog was cancelled. */
-  'profile-photo-choose': request<() => ChosenPhoto | null>(),
+  profilePhotoChoose: request<() => ChosenPhoto | null>(),
   /** The photo as a data URL. */
-  'profile-photo': request<(id: string) => string | null>(),
+  profilePhoto: request<(id: string) => string | null>(),
 }

@@ -13,25 +13,25 @@ export interface AiGuideState {
 }
 
 export const requests = {
-  'ai-connect-status': request<() => AiConnectStatus>(),
+  aiConnectStatus: request<() => AiConnectStatus>(),
   /** This and the next ask first, and return null when the author cancels. */
-  'ai-connect-claude': request<() => AiConnectStatus | null>(),
-  'ai-connect-remove': request<() => AiConnectStatus | null>(),
+  aiConnectClaude: request<() => AiConnectStatus | null>(),
+  aiConnectRemove: request<() => AiConnectStatus | null>(),
   /** Null without a book, and in a journal. */
-  'ai-guide-state': request<() => AiGuideState | null>(),
+  aiGuideState: request<() => AiGuideState | null>(),
   /** Asks, naming the book, then adds the guide or removes it. */
-  'ai-guide-change': request<() => AiGuideState | null>(),
-  'details-suggested': request<() => DetailsSuggestion | null>(),
+  aiGuideChange: request<() => AiGuideState | null>(),
+  detailsSuggested: request<() => DetailsSuggestion | null>(),
   /** Takes the keys of fields and `coverKey`s, and returns what is left. */
-  'details-suggested-dismiss': bookChange<(keys: string[] | 'all') => DetailsSuggestion | null>(),
+  dismissDetailsSuggested: bookChange<(keys: string[] | 'all') => DetailsSuggestion | null>(),
   /** Of the open book. Opens the new one, and returns it. */
-  'make-translation': request<(language: string) => ProjectRecord>(),
-  'translation-original-page': request<(page: string) => OriginalPage>(),
-  'translation-original-going': request<() => OriginalGoing>(),
-  'translation-original-details': request<() => DetailsValues | null>(),
-  'translation-check': bookChange<(page: string, on: boolean, by: string) => ProjectRecord>(),
+  makeTranslation: request<(language: string) => ProjectRecord>(),
+  originalPage: request<(page: string) => OriginalPage>(),
+  originalGoing: request<() => OriginalGoing>(),
+  originalDetails: request<() => DetailsValues | null>(),
+  checkTranslationPage: bookChange<(page: string, on: boolean, by: string) => ProjectRecord>(),
 }
 
 export const events = {
-  'details-arrived': event<DetailsSuggestion>(),
+  onDetailsArrived: event<DetailsSuggestion>(),
 }

@@ -15,53 +15,53 @@ export interface BridgeShell {
   arguments: string[]
 }
 
-const ODD_METHODS = {
-  'sent-copy-open': 'openSentCopy',
-  'translation-original-page': 'originalPage',
-  'translation-original-going': 'originalGoing',
-  'translation-original-details': 'originalDetails',
-  'translation-check': 'checkTranslationPage',
-  'menu-view': 'setMenuView',
-  'details-suggested-dismiss': 'dismissDetailsSuggested',
-} as const
-
-type Camel<Name> = Name extends `${infer Head}-${infer Rest}` ? `${Head}${Capitalize<Camel<Rest>>}` : Name & string
-type Method<Name> = Name extends keyof typeof ODD_METHODS ? (typeof ODD_METHODS)[Name] : Camel<Name>
-
-/** What a page sees of a table: `save-chapter` is `saveChapter`, the event `book-changed` is `onBookChanged`. */
+/** What a page sees of a table. It keeps the table's keys, so that an editor leads from a call to its channel. */
 export type ApiOf<Table extends ChannelTable> = {
-  [Name in keyof Table['requests'] as Method<Name>]: (
+  [Name in keyof Table['requests']]: (
     ...args: ArgsOf<Table['requests'][Name]>
   ) => Promise<AnswerOf<Table['requests'][Name]>>
 } & {
-  [Name in keyof Table['messages'] as Method<Name>]: (...args: ArgsOf<Table['messages'][Name]>) => void
+  [Name in keyof Table['messages']]: (...args: ArgsOf<Table['messages'][Name]>) => void
 } & {
-  [Name in keyof Table['events'] as Camel<`on-${Name & string}`>]: (
-    listener: (payload: PayloadOf<Table['events'][Name]>) => void,
-  ) => () => void
+  [Name in keyof Table['events']]: (listener: (payload: PayloadOf<Table['events'][Name]>) => void) => () => void
 }
 
-/** The names of the methods whose requests change the open book. */
+/** The names of the requests that change the open book. */
 export type BookChanges<Table extends ChannelTable> = keyof {
-  [Name in keyof Table['requests'] as Table['requests'][Name] extends BookChange ? Method<Name> : never]: true
+  [Name in keyof Table['requests'] as Table['requests'][Name] extends BookChange ? Name : never]: true
 }
 
 /** Wraps another request. Its arguments are the book's folder, that request's channel, and that request's arguments. */
 export const FOR_BOOK = 'for-book'
 
-function methodName(channel: string): string {
-  const odd: Record<string, string> = ODD_METHODS
-  return odd[channel] ?? channel.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase())
+const ODD_CHANNELS: Record<string, string> = {
+  openSentCopy: 'sent-copy-open',
+  originalPage: 'translation-original-page',
+  originalGoing: 'translation-original-going',
+  originalDetails: 'translation-original-details',
+  checkTranslationPage: 'translation-check',
+  setMenuView: 'menu-view',
+  dismissDetailsSuggested: 'details-suggested-dismiss',
+}
+
+/** What a request, message or event is called between the processes: `saveChapter` goes as `save-chapter`. */
+export function channelOf(method: string): string {
+  return (
+    ODD_CHANNELS[method] ??
+    method.replace(/^on(?=[A-Z])/, '').replace(/[A-Z]/g, (letter, at) => `${at > 0 ? '-' : ''}${letter.toLowerCase()}`)
+  )
 }
 
 export function makeApi<Table extends ChannelTable>(table: Table, transport: Transport): ApiOf<Table> {
   const api: Record<string, unknown> = {}
-  for (const [channel, { coerce }] of Object.entries(table.requests))
-    api[methodName(channel)] = (...args: unknown[]) => transport.request(channel, coerce ? coerce(...args) : args)
-  for (const channel of Object.keys(table.messages))
-    api[methodName(channel)] = (...args: unknown[]) => transport.send(channel, args)
-  for (const channel of Object.keys(table.events))
-    api[methodName(`on-${channel}`)] = (listener: (payload: unknown) => void) => transport.listen(channel, listener)
+  for (const [method, { coerce }] of Object.entries(table.requests)) {
+    const channel = channelOf(method)
+    api[method] = (...args: unknown[]) => transport.request(channel, coerce ? coerce(...args) : args)
+  }
+  for (const method of Object.keys(table.messages))
+    api[method] = (...args: unknown[]) => transport.send(channelOf(method), args)
+  for (const method of Object.keys(table.events))
+    api[method] = (listener: (payload: unknown) => void) => transport.listen(channelOf(method), listener)
   return api as ApiOf<Table>
 }
 

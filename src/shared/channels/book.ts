@@ -34,90 +34,90 @@ export type CommandResult =
 export const requests = {
   // Opening and closing
   /** A folder that holds a draft and is no book yet is not opened, but offered for import. */
-  'open-folder': request<() => ProjectRecord | { importDraft: DraftInspection } | null>(),
-  'reopen-last-folder': request<() => ProjectRecord | null>(),
-  'choose-folder': request<(title: string) => string | null>(),
-  'default-book-location': request<() => string>(),
-  'open-book-above': request<() => ProjectRecord | null>(),
-  'close-book': request<() => void>(),
-  'refresh-project': request<() => ProjectRecord | null>(),
+  openFolder: request<() => ProjectRecord | { importDraft: DraftInspection } | null>(),
+  reopenLastFolder: request<() => ProjectRecord | null>(),
+  chooseFolder: request<(title: string) => string | null>(),
+  defaultBookLocation: request<() => string>(),
+  openBookAbove: request<() => ProjectRecord | null>(),
+  closeBook: request<() => void>(),
+  refreshProject: request<() => ProjectRecord | null>(),
 
   // The text of pages
   /** Pass false unless the text goes into the editor: any other read becomes what the next save is checked against. */
-  'read-chapter': request<(file: string, remember?: boolean) => string>(),
-  'read-all-chapters': request<() => PageWithText[]>(),
-  'remember-page': bookChange<(file: string) => void>(),
+  readChapter: request<(file: string, remember?: boolean) => string>(),
+  readAllChapters: request<() => PageWithText[]>(),
+  rememberPage: bookChange<(file: string) => void>(),
   /** Creates a file that is missing, so a page that was renamed or trashed must not be saved under its old name. */
-  'save-chapter': bookChange<(file: string, content: string, keepMine?: boolean) => SaveResult>(
+  saveChapter: bookChange<(file: string, content: string, keepMine?: boolean) => SaveResult>(
     (file, content, keepMine) => [file, content, keepMine === true],
   ),
-  'chapter-changed-on-disk': request<(file: string) => boolean>(),
-  'keep-copy': bookChange<(file: string, content: string) => void>(),
-  'list-snapshots': request<(file: string) => SnapshotEntry[]>(),
-  'restore-snapshot': bookChange<(file: string, id: string) => string>(),
+  chapterChangedOnDisk: request<(file: string) => boolean>(),
+  keepCopy: bookChange<(file: string, content: string) => void>(),
+  listSnapshots: request<(file: string) => SnapshotEntry[]>(),
+  restoreSnapshot: bookChange<(file: string, id: string) => string>(),
 
   // Pages
-  'create-page': bookChange<(page: NewPage) => PlacedPage>(),
-  'rename-chapter': bookChange<(file: string, newName: string) => PlacedPage & { retitled: boolean }>(),
-  'reorder-chapters': bookChange<(files: string[]) => ProjectRecord>(),
-  'move-page': bookChange<(file: string, to: 'notes' | 'journal') => PlacedPage>(),
-  'set-page-kind': bookChange<(file: string, kind: 'chapter' | 'part' | 'plain' | 'prologue') => ProjectRecord>(),
-  'set-page-start': bookChange<(file: string, start?: number | null) => ProjectRecord>(),
-  'set-page-side': bookChange<(file: string, side?: PageSide | null) => ProjectRecord>(),
-  'set-page-spaced': bookChange<(file: string, spaced: boolean) => ProjectRecord>(),
-  'set-page-status': bookChange<(file: string, status?: PageStatus | null) => ProjectRecord>(),
+  createPage: bookChange<(page: NewPage) => PlacedPage>(),
+  renameChapter: bookChange<(file: string, newName: string) => PlacedPage & { retitled: boolean }>(),
+  reorderChapters: bookChange<(files: string[]) => ProjectRecord>(),
+  movePage: bookChange<(file: string, to: 'notes' | 'journal') => PlacedPage>(),
+  setPageKind: bookChange<(file: string, kind: 'chapter' | 'part' | 'plain' | 'prologue') => ProjectRecord>(),
+  setPageStart: bookChange<(file: string, start?: number | null) => ProjectRecord>(),
+  setPageSide: bookChange<(file: string, side?: PageSide | null) => ProjectRecord>(),
+  setPageSpaced: bookChange<(file: string, spaced: boolean) => ProjectRecord>(),
+  setPageStatus: bookChange<(file: string, status?: PageStatus | null) => ProjectRecord>(),
   /** For a whole review, which may change hundreds of pages. One that is gone by then is passed over. */
-  'set-page-statuses': bookChange<(statuses: Record<string, PageStatus | null>) => ProjectRecord>(),
-  'set-page-left-out': bookChange<(file: string, leftOut: boolean) => ProjectRecord>(),
-  'set-page-numbered': bookChange<(file: string, numbered: boolean) => ProjectRecord>(),
+  setPageStatuses: bookChange<(statuses: Record<string, PageStatus | null>) => ProjectRecord>(),
+  setPageLeftOut: bookChange<(file: string, leftOut: boolean) => ProjectRecord>(),
+  setPageNumbered: bookChange<(file: string, numbered: boolean) => ProjectRecord>(),
   /** `left`: whether opening on a left-hand page may be offered. */
-  'chapter-context-menu': request<(file: string, left?: boolean | null) => PageChoice | null>((file, left) => [
+  chapterContextMenu: request<(file: string, left?: boolean | null) => PageChoice | null>((file, left) => [
     file,
     left !== false,
   ]),
 
   // The book
-  'set-book-named': bookChange<(named: BookNamed | null) => ProjectRecord>(),
-  'rename-book-folder': bookChange<(name: string) => ProjectRecord>(),
-  'adopt-part-folders': bookChange<() => ProjectRecord>(),
-  'decline-part-folders': bookChange<() => ProjectRecord>(),
-  'set-page-setup': bookChange<(setup: PageSetup) => ProjectRecord>(),
-  'set-book-settings': bookChange<(setup: PageSetup, style: BookStyle) => ProjectRecord>(),
-  'set-format': bookChange<(format: BookFormat) => ProjectRecord>(),
+  setBookNamed: bookChange<(named: BookNamed | null) => ProjectRecord>(),
+  renameBookFolder: bookChange<(name: string) => ProjectRecord>(),
+  adoptPartFolders: bookChange<() => ProjectRecord>(),
+  declinePartFolders: bookChange<() => ProjectRecord>(),
+  setPageSetup: bookChange<(setup: PageSetup) => ProjectRecord>(),
+  setBookSettings: bookChange<(setup: PageSetup, style: BookStyle) => ProjectRecord>(),
+  setFormat: bookChange<(format: BookFormat) => ProjectRecord>(),
   /** A field that is left out is cleared. With `edited`, the fields that it does not name stay as they are stored. */
-  'set-book-meta': bookChange<(meta: BookMeta, edited?: string[]) => ProjectRecord>(),
-  'set-challenge': bookChange<(challenge: Omit<WritingChallenge, 'baseline'> | null) => ProjectRecord>(),
+  setBookMeta: bookChange<(meta: BookMeta, edited?: string[]) => ProjectRecord>(),
+  setChallenge: bookChange<(challenge: Omit<WritingChallenge, 'baseline'> | null) => ProjectRecord>(),
 
   // Pictures. Those that put one into the book answer its path.
-  'check-pictures': request<() => PictureCheck | null>(),
-  'import-image': bookChange<(target?: PictureTarget) => string | null>(),
+  checkPictures: request<() => PictureCheck | null>(),
+  importImage: bookChange<(target?: PictureTarget) => string | null>(),
   /** For an ornament or a scene break. Unlike a cover, it cannot be a PDF. */
-  'import-mark-picture': bookChange<(target: 'cover' | 'images') => string | null>(),
-  'read-page-picture': request<(src: string, where?: PictureHome) => PictureForEditing>(),
-  'save-page-picture':
+  importMarkPicture: bookChange<(target: 'cover' | 'images') => string | null>(),
+  readPagePicture: request<(src: string, where?: PictureHome) => PictureForEditing>(),
+  savePagePicture:
     bookChange<(src: string, bytes: Uint8Array, kind: 'png' | 'jpg', where?: PictureHome, edit?: object) => string>(),
-  'import-cover-file': bookChange<() => string | null>(),
+  importCoverFile: bookChange<() => string | null>(),
   /** Deletes the copy that was last imported for the cover, when the window finds that it cannot be read. */
-  'discard-cover-import': bookChange<(file: string) => void>(),
-  'house-mark': bookChange<() => string>(),
+  discardCoverImport: bookChange<(file: string) => void>(),
+  houseMark: bookChange<() => string>(),
 
   // These ask the author first, all but the count.
-  'renumber-chapters': bookChange<() => CommandResult>(),
-  'auto-number-chapters': bookChange<() => CommandResult>(),
+  renumberChapters: bookChange<() => CommandResult>(),
+  autoNumberChapters: bookChange<() => CommandResult>(),
   /** Returns the files of the chapters that got their title. */
-  'title-untitled-chapters': bookChange<() => string[]>(),
-  'typed-chapter-numbers': request<() => number>(),
-  'delete-chapter': bookChange<(file: string) => ProjectRecord | null>(),
+  titleUntitledChapters: bookChange<() => string[]>(),
+  typedChapterNumbers: request<() => number>(),
+  deleteChapter: bookChange<(file: string) => ProjectRecord | null>(),
 }
 
 export const messages = {
   /** A book that was opened is on the screen. Without it, the next start does not reopen that book. */
-  'book-drawn': message<() => void>(),
-  'show-published': message<() => void>(),
-  'show-in-folder': message<(path: string) => void>(),
+  bookDrawn: message<() => void>(),
+  showPublished: message<() => void>(),
+  showInFolder: message<(path: string) => void>(),
 }
 
 export const events = {
   /** Paths from the book folder. */
-  'book-changed': event<{ files: string[] }>(),
+  onBookChanged: event<{ files: string[] }>(),
 }

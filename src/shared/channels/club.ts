@@ -6,16 +6,16 @@ import { message, request } from './kinds'
 
 export const requests = {
   /** Newest month first. `offline` says that these are the cached ones. */
-  'club-prompts': request<() => { prompts: ClubPrompt[]; at: number | null; offline: boolean }>(),
+  clubPrompts: request<() => { prompts: ClubPrompt[]; at: number | null; offline: boolean }>(),
   /** Opens the club journal. The page comes in both formats, since the window does not know that journal's. */
-  'club-answer': request<(promptId: string, page: Record<BookFormat, string>) => PlacedPage>(),
-  'ebooks-list': request<() => { ebooks: ClubEbook[]; offline: boolean }>(),
-  'ebook-download': request<(id: string) => { title: string; folder: string }>(),
-  'ebook-open': request<(id: string) => void>(),
-  'ebook-reveal': request<(id: string) => void>(),
+  clubAnswer: request<(promptId: string, page: Record<BookFormat, string>) => PlacedPage>(),
+  ebooksList: request<() => { ebooks: ClubEbook[]; offline: boolean }>(),
+  ebookDownload: request<(id: string) => { title: string; folder: string }>(),
+  ebookOpen: request<(id: string) => void>(),
+  ebookReveal: request<(id: string) => void>(),
 }
 
 export const messages = {
   /** Only a link of a listed prompt is opened. */
-  'open-club-link': message<(link: string) => void>(),
+  openClubLink: message<(link: string) => void>(),
 }

@@ -31,34 +31,34 @@ export interface CoverExport {
 
 // The requests with `ask` return null when their save dialog is cancelled.
 export const requests = {
-  'cover-load': request<() => LoadedCover>(),
-  'cover-save': bookChange<(design: CoverDesign, seen?: BoxTexts) => CoverDesign>(),
-  'cover-unlock': bookChange<() => void>(),
+  coverLoad: request<() => LoadedCover>(),
+  coverSave: bookChange<(design: CoverDesign, seen?: BoxTexts) => CoverDesign>(),
+  coverUnlock: bookChange<() => void>(),
   /** False when there is no design, or the newest copy is the same. */
-  'cover-keep-copy': bookChange<(why?: string) => boolean>(),
-  'cover-history': request<() => KeptCover[]>(),
-  'cover-restore': bookChange<(id: string) => CoverDesign>(),
-  'cover-series-look': request<(name: string) => SeriesLook | null>(),
-  'cover-series-looks': request<() => LookEntry[]>(),
-  'cover-remove-series-look': request<(name: string) => void>(),
-  'cover-rename-series-look': request<(from: string, to: string) => void>(),
+  coverKeepCopy: bookChange<(why?: string) => boolean>(),
+  coverHistory: request<() => KeptCover[]>(),
+  coverRestore: bookChange<(id: string) => CoverDesign>(),
+  coverSeriesLook: request<(name: string) => SeriesLook | null>(),
+  coverSeriesLooks: request<() => LookEntry[]>(),
+  coverRemoveSeriesLook: request<(name: string) => void>(),
+  coverRenameSeriesLook: request<(from: string, to: string) => void>(),
   /** Changes only the series that a look is suggested for; the empty text is none. */
-  'cover-suggest-series-look': request<(name: string, forSeries: string) => void>(),
+  coverSuggestSeriesLook: request<(name: string, forSeries: string) => void>(),
   /** Returns how many looks followed the series to its new name. */
-  'cover-retag-series': request<(from: string, to: string) => number>(),
+  coverRetagSeries: request<(from: string, to: string) => number>(),
   /** Copies the design's pictures from the book. */
-  'cover-save-series-look': bookChange<(name: string, design: CoverDesign, forSeries?: string) => SeriesLook>(),
+  coverSaveSeriesLook: bookChange<(name: string, design: CoverDesign, forSeries?: string) => SeriesLook>(),
   /** Copies the look's pictures into the book. The design that it returns is not saved. */
-  'cover-use-series-look':
+  coverUseSeriesLook:
     bookChange<(name: string, picture?: CoverPicture | null, mine?: CoverDesign | null) => CoverDesign>(),
-  'cover-make': bookChange<(kind: CoverKind, folder?: string | null, ask?: boolean) => CoverExport | null>(
+  coverMake: bookChange<(kind: CoverKind, folder?: string | null, ask?: boolean) => CoverExport | null>(
     (kind, folder, ask = false) => [kind, folder ?? null, ask],
   ),
-  'cover-image': bookChange<() => CoverExport & { cover: string }>(),
-  'cover-template': bookChange<(of?: Partial<CoverSpec> | null, ask?: boolean) => CoverExport | null>(
+  coverImage: bookChange<() => CoverExport & { cover: string }>(),
+  coverTemplate: bookChange<(of?: Partial<CoverSpec> | null, ask?: boolean) => CoverExport | null>(
     (of, ask = false) => [of ?? null, ask],
   ),
-  'cover-pdf-bytes': request<(file: string) => Uint8Array>(),
+  coverPdfBytes: request<(file: string) => Uint8Array>(),
   /** Stores the PNG beside the PDF and returns its path. */
-  'cover-pdf-picture': bookChange<(file: string, png: Uint8Array) => string>(),
+  coverPdfPicture: bookChange<(file: string, png: Uint8Array) => string>(),
 }

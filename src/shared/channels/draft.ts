@@ -13,10 +13,10 @@ import { bookChange, request } from './kinds'
 type UseDraft = DraftInspection | boolean | null
 
 export const requests = {
-  'choose-draft': request<() => DraftInspection | null>(),
-  'import-find-chapters': request<(file: string, headings: string[]) => ChaptersFound>(),
+  chooseDraft: request<() => DraftInspection | null>(),
+  importFindChapters: request<(file: string, headings: string[]) => ChaptersFound>(),
   /** The first lines of the file's first page, as creating the book would write them. */
-  'import-preview':
+  importPreview:
     request<
       (
         file: string,
@@ -26,10 +26,10 @@ export const requests = {
         frontTo: FrontTo,
       ) => { lines: string[] }
     >(),
-  'choose-image-file': request<() => string | null>(),
+  chooseImageFile: request<() => string | null>(),
 
   // These two open the book that they make.
-  'create-book-in': request<
+  createBookIn: request<
     (
       parent: string,
       name: string,
@@ -50,7 +50,7 @@ export const requests = {
     fixes,
     plan,
   ]),
-  'set-up-book-in-place': request<
+  setUpBookInPlace: request<
     (
       folder: string,
       meta: BookMeta,
@@ -70,8 +70,8 @@ export const requests = {
     plan,
   ]),
   /** Given once. Ask after every creation: it also tells of a cover picture that could not be copied. */
-  'draft-pictures-report': request<() => DraftPicturesReport | null>(),
+  draftPicturesReport: request<() => DraftPicturesReport | null>(),
 
-  'prepare-scan': request<() => PrepareScan>(),
-  'prepare-apply': bookChange<(rules: CleanupRuleId[]) => PrepareOutcome>(),
+  prepareScan: request<() => PrepareScan>(),
+  prepareApply: bookChange<(rules: CleanupRuleId[]) => PrepareOutcome>(),
 }

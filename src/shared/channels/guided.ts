@@ -12,14 +12,14 @@ export interface StartedBook {
 }
 
 export const requests = {
-  'templates-list': request<() => TemplateList>(),
-  'templates-start': request<(templateId: string, name: string) => StartedBook>(),
+  templatesList: request<() => TemplateList>(),
+  templatesStart: request<(templateId: string, name: string) => StartedBook>(),
   /** Why the name will not do. Empty when it is free. */
-  'templates-name-check': request<(name: string, templateId: string) => string>(),
+  templatesNameCheck: request<(name: string, templateId: string) => string>(),
   /**
    * It changes no book, but must never publish another than the one that the dialog names. Every try from one dialog
    * has the same `retryKey`.
    */
-  'templates-publish':
+  templatesPublish:
     bookChange<(draft: TemplateDraft, retryKey?: string) => { templateId: string; version: number; title: string }>(),
 }

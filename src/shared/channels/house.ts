@@ -95,75 +95,74 @@ export interface OpenedSend {
 type Permission = HouseAiPermission | null
 
 export const requests = {
-  'house-access': request<() => HouseAccess>(),
+  houseAccess: request<() => HouseAccess>(),
   /** Returns the roles taken. */
-  'house-answer-invite': request<(house: string, yes: boolean) => TeamRole[]>(),
-  'house-team': request<(house?: string | null) => TeamMember[]>((house) => [house ?? '']),
-  'house-books': request<() => { books: HouseBook[]; waiting: HouseWaiting[] }>(),
-  'house-book': request<(book: string) => HouseBookView>(),
-  'house-versions': request<(book: string, part: HousePart) => PartVersion[]>(),
+  houseAnswerInvite: request<(house: string, yes: boolean) => TeamRole[]>(),
+  houseTeam: request<(house?: string | null) => TeamMember[]>((house) => [house ?? '']),
+  houseBooks: request<() => { books: HouseBook[]; waiting: HouseWaiting[] }>(),
+  houseBook: request<(book: string) => HouseBookView>(),
+  houseVersions: request<(book: string, part: HousePart) => PartVersion[]>(),
   /** Null on a server that does not plan part by part, as is the log. */
-  'house-records': request<(house: string) => MyBookRecord[] | null>(),
-  'house-manage-log': request<(book: string) => HouseLogEntry[] | null>(),
-  'house-waiting-for-me': request<() => WaitingForMe[]>(),
+  houseRecords: request<(house: string) => MyBookRecord[] | null>(),
+  houseManageLog: request<(book: string) => HouseLogEntry[] | null>(),
+  houseWaitingForMe: request<() => WaitingForMe[]>(),
   /** By default of the last seven days. */
-  'house-ended': request<(since?: number) => EndedCheckout[]>(),
+  houseEnded: request<(since?: number) => EndedCheckout[]>(),
 
   // These open another book, and return it.
   /** Without an address it is the house's own book; without a folder, the open book goes in. */
-  'house-import': request<
+  houseImport: request<
     (email: string, mode: AuthorMode, house?: string | null, folder?: string | null) => ProjectRecord
   >((email, mode, house, folder) => [email, mode, house ?? '', folder ?? '']),
-  'house-open': request<(book: string) => ProjectRecord>(),
-  'house-check-out': request<(book: string, part: HousePart) => ProjectRecord>(),
+  houseOpen: request<(book: string) => ProjectRecord>(),
+  houseCheckOut: request<(book: string, part: HousePart) => ProjectRecord>(),
   /** Checks out what it can of the wanted parts, by default of all. */
-  'house-open-book': request<(book: string, wanted?: HousePart[]) => OpenedHouseBook>(),
-  'house-take-hand-back': request<(book: string) => ProjectRecord>(),
-  'house-suggest-copy': request<(book: string, role: BookRole) => ProjectRecord>(),
-  'house-open-send': request<(send: string, book: string) => OpenedSend>(),
+  houseOpenBook: request<(book: string, wanted?: HousePart[]) => OpenedHouseBook>(),
+  houseTakeHandBack: request<(book: string) => ProjectRecord>(),
+  houseSuggestCopy: request<(book: string, role: BookRole) => ProjectRecord>(),
+  houseOpenSend: request<(send: string, book: string) => OpenedSend>(),
 
-  'house-check-in': bookChange<(part: HousePart, note: string) => { version: number; project: ProjectRecord }>(),
-  'house-let-go': bookChange<(part: HousePart) => ProjectRecord>(),
-  'house-save-version': request<(book: string, note: string) => SavedVersion>(),
+  houseCheckIn: bookChange<(part: HousePart, note: string) => { version: number; project: ProjectRecord }>(),
+  houseLetGo: bookChange<(part: HousePart) => ProjectRecord>(),
+  houseSaveVersion: request<(book: string, note: string) => SavedVersion>(),
   /** Opens the book first when it is not the open one. */
-  'house-return-book': request<(book: string, withChanges: boolean, note: string, ready: boolean) => ReturnedBook>(),
-  'house-take-back': request<(book: string, part: HousePart) => void>(),
+  houseReturnBook: request<(book: string, withChanges: boolean, note: string, ready: boolean) => ReturnedBook>(),
+  houseTakeBack: request<(book: string, part: HousePart) => void>(),
   /** Each note is returned once. */
-  'house-set-aside': request<(book: string) => SetAsideNote | null>(),
-  'house-show-copies': request<(house?: string | null) => { empty: boolean }>((house) => [house ?? '']),
-  'house-request-access': request<(book: string, part: HousePart) => void>(),
-  'house-answer-request': request<(request: string, answer: AccessAnswer, message?: string) => void>(),
+  houseSetAside: request<(book: string) => SetAsideNote | null>(),
+  houseShowCopies: request<(house?: string | null) => { empty: boolean }>((house) => [house ?? '']),
+  houseRequestAccess: request<(book: string, part: HousePart) => void>(),
+  houseAnswerRequest: request<(request: string, answer: AccessAnswer, message?: string) => void>(),
 
-  'house-assign': request<(book: string, person: string, role: StaffRole, direct: boolean) => void>(),
-  'house-unassign': request<(book: string, person: string, role: StaffRole) => void>(),
-  'house-assign-part':
-    request<(book: string, person: string, role: StaffRole, part: HousePart, direct: boolean) => void>(),
-  'house-unassign-part': request<(book: string, person: string, role: StaffRole, part: HousePart) => void>(),
-  'house-set-author': request<(book: string, email: string, mode: AuthorMode) => void>(),
-  'house-set-author-mode': request<(book: string, mode: AuthorMode) => void>(),
-  'house-set-stage': request<(book: string, stage: BookStage) => void>(),
-  'house-lock-part': request<(book: string, part: HousePart, locked: boolean) => void>(),
+  houseAssign: request<(book: string, person: string, role: StaffRole, direct: boolean) => void>(),
+  houseUnassign: request<(book: string, person: string, role: StaffRole) => void>(),
+  houseAssignPart: request<(book: string, person: string, role: StaffRole, part: HousePart, direct: boolean) => void>(),
+  houseUnassignPart: request<(book: string, person: string, role: StaffRole, part: HousePart) => void>(),
+  houseSetAuthor: request<(book: string, email: string, mode: AuthorMode) => void>(),
+  houseSetAuthorMode: request<(book: string, mode: AuthorMode) => void>(),
+  houseSetStage: request<(book: string, stage: BookStage) => void>(),
+  houseLockPart: request<(book: string, part: HousePart, locked: boolean) => void>(),
   /** An empty `due` removes the day. */
-  'house-plan-part': request<(book: string, part: HousePart, plan: Partial<PartPlan>) => void>(),
-  'house-part-status': request<(book: string, part: HousePart, status: PartStatus) => void>(),
-  'house-details-gaps': request<(book: string) => DetailsGap[]>(),
-  'house-archive': request<(book: string, putAway: boolean) => void>(),
+  housePlanPart: request<(book: string, part: HousePart, plan: Partial<PartPlan>) => void>(),
+  housePartStatus: request<(book: string, part: HousePart, status: PartStatus) => void>(),
+  houseDetailsGaps: request<(book: string) => DetailsGap[]>(),
+  houseArchive: request<(book: string, putAway: boolean) => void>(),
 
-  'house-ai-of': request<(book: string) => Permission>(),
-  'house-ai-request': request<(book: string) => Permission>(),
-  'house-ai-answer': request<(request: string, answer: AiAnswer, book: string) => Permission>(),
-  'house-ai-author-ok': request<(book: string, ok: boolean) => Permission>(),
+  houseAiOf: request<(book: string) => Permission>(),
+  houseAiRequest: request<(book: string) => Permission>(),
+  houseAiAnswer: request<(request: string, answer: AiAnswer, book: string) => Permission>(),
+  houseAiAuthorOk: request<(book: string, ok: boolean) => Permission>(),
 
   /** Null when nothing has been sent yet. */
-  'house-send-sources': request<(book: string) => SendSources | null>(),
-  'house-send': request<(book: string, how: SendHow, changes: Review | null, note: string) => void>(),
+  houseSendSources: request<(book: string) => SendSources | null>(),
+  houseSend: request<(book: string, how: SendHow, changes: Review | null, note: string) => void>(),
   /** Returns the open copy's review to the house. `dropped` counts the changes that its role may not send. */
-  'house-return': bookChange<(review: Review) => { notesOnly: boolean; dropped: number }>(),
-  'house-open-suggestion': request<(suggestion: string) => OpenedReview>(),
-  'house-decide': request<(suggestion: string, decision: Decision | null) => void>(),
+  houseReturn: bookChange<(review: Review) => { notesOnly: boolean; dropped: number }>(),
+  houseOpenSuggestion: request<(suggestion: string) => OpenedReview>(),
+  houseDecide: request<(suggestion: string, decision: Decision | null) => void>(),
 }
 
 export const events = {
   /** The AI inbox has put suggested Book Details straight into a house copy. */
-  'house-ai-arrived': event<{ bookId: string; project: ProjectRecord; said: string }>(),
+  onHouseAiArrived: event<{ bookId: string; project: ProjectRecord; said: string }>(),
 }

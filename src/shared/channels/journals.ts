@@ -3,19 +3,19 @@ import type { JournalChoice, JournalSummary } from '../shelf/journals'
 import { request } from './kinds'
 
 export const requests = {
-  'journals-list': request<() => JournalSummary[]>(),
+  journalsList: request<() => JournalSummary[]>(),
   /** The three checks return why the name will not do, or the empty text. */
-  'journal-name-check': request<(name: string) => string>(),
-  'journal-rename-check': request<(folder: string, name: string) => string>(),
-  'journal-book-name-check': request<(name: string) => string>(),
+  journalNameCheck: request<(name: string) => string>(),
+  journalRenameCheck: request<(folder: string, name: string) => string>(),
+  journalBookNameCheck: request<(name: string) => string>(),
   /** These four open the journal, or the new book. */
-  'journal-new': request<(name: string) => ProjectRecord>(),
-  'journal-open': request<(folder: string) => ProjectRecord>(),
-  'open-my-journal': request<() => ProjectRecord>(),
-  'journal-make-book': request<(folder: string, name: string) => ProjectRecord>(),
+  journalNew: request<(name: string) => ProjectRecord>(),
+  journalOpen: request<(folder: string) => ProjectRecord>(),
+  openMyJournal: request<() => ProjectRecord>(),
+  journalMakeBook: request<(folder: string, name: string) => ProjectRecord>(),
   /** Returns the journal when it is the open book. */
-  'journal-rename': request<(folder: string, name: string) => ProjectRecord | null>(),
-  'journal-menu': request<(folder: string) => JournalChoice | null>(),
+  journalRename: request<(folder: string, name: string) => ProjectRecord | null>(),
+  journalMenu: request<(folder: string) => JournalChoice | null>(),
   /** Asks first. False when the author kept it. */
-  'journal-trash': request<(folder: string) => boolean>(),
+  journalTrash: request<(folder: string) => boolean>(),
 }

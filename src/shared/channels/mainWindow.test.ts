@@ -8,32 +8,25 @@ function looseApi() {
   return { sent, api: api as unknown as Record<string, (...args: unknown[]) => unknown> }
 }
 
-test('the page gets a method of its own for every channel', () => {
-  // Two channels with one method name, such as a request and a message, would overwrite each other.
-  const channels = Object.values(MAIN_CHANNELS).flatMap(Object.keys)
-  expect(Object.keys(looseApi().api)).toHaveLength(channels.length)
+test('the page gets a method of its own for every channel, and each goes under a name of its own', () => {
+  // A request and a message of one name would overwrite each other.
+  const declared = Object.values(MAIN_CHANNELS).flatMap(Object.keys)
+  const { api, sent } = looseApi()
+  for (const method of Object.values(api)) method()
+  const channels = sent.mock.calls.map(([channel]) => channel)
+  expect([Object.keys(api).length, new Set(channels).size]).toEqual([declared.length, declared.length])
 })
 
-const ODD = {
-  openSentCopy: 'sent-copy-open',
-  originalPage: 'translation-original-page',
-  originalGoing: 'translation-original-going',
-  originalDetails: 'translation-original-details',
-  checkTranslationPage: 'translation-check',
-  setMenuView: 'menu-view',
-  dismissDetailsSuggested: 'details-suggested-dismiss',
-}
-
-test('all but seven methods are named after their channel', () => {
+test.each([
+  ['saveChapter', 'save-chapter'],
+  ['openFolder', 'open-folder'],
+  ['onBookChanged', 'book-changed'],
+  ['onMenu', 'menu'],
+  ['openSentCopy', 'sent-copy-open'],
+])('%s goes as %s', (method, channel) => {
   const { api, sent } = looseApi()
-  const odd: Record<string, string> = {}
-  for (const [name, method] of Object.entries(api)) {
-    method()
-    const [channel] = sent.mock.lastCall!
-    const spelled = name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)
-    if (![channel, `on-${channel}`].includes(spelled)) odd[name] = channel
-  }
-  expect(odd).toEqual(ODD)
+  api[method]!()
+  expect(sent.mock.lastCall![0]).toBe(channel)
 })
 
 const COERCED: [string, unknown[], unknown[]][] = [

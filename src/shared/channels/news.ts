@@ -4,10 +4,10 @@ import type { PodSpec } from '../print/podSpec'
 import { request } from './kinds'
 
 export const requests = {
-  'product-news': request<() => NewsList>(),
+  productNews: request<() => NewsList>(),
   /** The picture as a data URL. */
-  'news-thumbnail': request<(name: string) => string | null>(),
-  'app-update': request<() => Release | null>(),
-  'print-specs': request<(refresh?: boolean) => PodSpec>((refresh) => [refresh === true]),
-  'app-switches': request<(refresh?: boolean) => AppSwitches>((refresh) => [refresh === true]),
+  newsThumbnail: request<(name: string) => string | null>(),
+  appUpdate: request<() => Release | null>(),
+  printSpecs: request<(refresh?: boolean) => PodSpec>((refresh) => [refresh === true]),
+  appSwitches: request<(refresh?: boolean) => AppSwitches>((refresh) => [refresh === true]),
 }

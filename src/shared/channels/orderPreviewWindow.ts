@@ -6,13 +6,13 @@ import { event, message } from './kinds'
 export const ORDER_PREVIEW_CHANNELS = {
   requests: {},
   messages: {
-    'order-preview-approve': message<() => void>(),
-    'order-preview-check-again': message<() => void>(),
-    'order-preview-exit': message<() => void>(),
+    orderPreviewApprove: message<() => void>(),
+    orderPreviewCheckAgain: message<() => void>(),
+    orderPreviewExit: message<() => void>(),
   },
   events: {
-    'order-preview-job': event<OrderPreviewJob>(),
-    'order-preview-status': event<OrderPreviewStatus>(),
+    onOrderPreviewJob: event<OrderPreviewJob>(),
+    onOrderPreviewStatus: event<OrderPreviewStatus>(),
   },
 }
 

@@ -3,14 +3,14 @@ import type { KindleJob, PublishResult } from '../publish/bookPackage'
 import { message, request } from './kinds'
 
 export const requests = {
-  'print-proof-open': request<() => boolean>(),
-  'count-pages': request<(job: PrintJob) => number>(),
-  'publish-print': request<(job: PrintJob) => PublishPrintResult>(),
-  'publish-kindle': request<(job: KindleJob) => PublishResult>(),
+  printProofOpen: request<() => boolean>(),
+  countPages: request<(job: PrintJob) => number>(),
+  publishPrint: request<(job: PrintJob) => PublishPrintResult>(),
+  publishKindle: request<(job: KindleJob) => PublishResult>(),
 }
 
 export const messages = {
-  'open-print-proof': message<(job: PrintJob) => void>(),
-  'refresh-print-proof': message<(job: PrintJob) => void>(),
-  'open-local-print': message<(job: PrintJob) => void>(),
+  openPrintProof: message<(job: PrintJob) => void>(),
+  refreshPrintProof: message<(job: PrintJob) => void>(),
+  openLocalPrint: message<(job: PrintJob) => void>(),
 }

@@ -6,18 +6,18 @@ import { event, message, request } from './kinds'
 /** Every channel between the proof window's page and the main process. */
 export const PROOF_CHANNELS = {
   requests: {
-    'print-save-pdf': request<() => SavePdfResult>(),
+    printSavePdf: request<() => SavePdfResult>(),
   },
   messages: {
-    'print-publish': message<() => void>(),
-    'print-kindle-view': message<() => void>(),
-    'print-now': message<() => void>(),
-    'print-exit': message<() => void>(),
+    printPublish: message<() => void>(),
+    printKindleView: message<() => void>(),
+    printNow: message<() => void>(),
+    printExit: message<() => void>(),
     /** The page listens now, and is to be told how things stand. */
-    'print-ready': message<() => void>(),
+    printReady: message<() => void>(),
   },
   events: {
-    'print-job': event<Proof>(),
+    onPrintJob: event<Proof>(),
   },
 }
 

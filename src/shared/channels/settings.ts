@@ -4,15 +4,15 @@ import type { AppTheme } from '../settings/theme'
 import { event, request } from './kinds'
 
 export const requests = {
-  'get-settings': request<() => PageSettings>(),
-  'set-layout': request<(layout: Layout) => void>(),
-  'set-sidebar-visible': request<(visible: boolean) => PageSettings>(),
-  'set-theme': request<(theme: AppTheme) => void>(),
+  getSettings: request<() => PageSettings>(),
+  setLayout: request<(layout: Layout) => void>(),
+  setSidebarVisible: request<(visible: boolean) => PageSettings>(),
+  setTheme: request<(theme: AppTheme) => void>(),
   /** Returns the size that was kept. */
-  'set-text-size': request<(factor: number) => number>(),
+  setTextSize: request<(factor: number) => number>(),
 }
 
 export const events = {
-  theme: event<AppTheme>(),
-  'text-size': event<number>(),
+  onTheme: event<AppTheme>(),
+  onTextSize: event<number>(),
 }

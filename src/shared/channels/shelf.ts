@@ -33,28 +33,28 @@ export interface BookMenuOffer {
 export type BookMenuChoice = BookShelf | 'series' | 'share' | 'house' | 'review' | 'remove'
 
 export const requests = {
-  'shelf-list': request<() => ShelfBook[]>(),
-  'shelf-info': request<(folder: string) => ShelfInfo>(),
-  'shelf-open': request<(folder: string) => ProjectRecord>(),
-  'shelf-remove': request<(folder: string) => ShelfAfterRemoval>(),
+  shelfList: request<() => ShelfBook[]>(),
+  shelfInfo: request<(folder: string) => ShelfInfo>(),
+  shelfOpen: request<(folder: string) => ProjectRecord>(),
+  shelfRemove: request<(folder: string) => ShelfAfterRemoval>(),
   /** Closes the open book even when it then fails. */
-  'shelf-trash': request<(folder: string) => ShelfAfterRemoval>(),
-  'shelf-book-menu': request<(folder: string, offer: BookMenuOffer) => BookMenuChoice | null>(),
+  shelfTrash: request<(folder: string) => ShelfAfterRemoval>(),
+  shelfBookMenu: request<(folder: string, offer: BookMenuOffer) => BookMenuChoice | null>(),
   /** Empty when the backend cannot be asked. */
-  'shelf-standing': request<(bookIds: string[]) => ShelfStanding>(),
+  shelfStanding: request<(bookIds: string[]) => ShelfStanding>(),
   /** These three return the book when it is the open one. */
-  'set-book-shelf': request<(folder: string, shelf: BookShelf) => ProjectRecord | null>(),
-  'set-book-series': request<(folder: string, name: string, number: string) => ProjectRecord | null>(),
-  'set-book-author-name': request<(folder: string, from: string, to: string) => ProjectRecord | null>(),
-  'book-folders': request<() => BookFoldersState>(),
-  'book-folders-add': request<() => BookFoldersState>(),
-  'book-folders-remove': request<(folder: string) => BookFoldersState>(),
-  'book-folders-find': request<() => { added: number }>(),
-  'get-progress': request<() => Progress | null>(),
-  'writing-logs': request<() => WritingLog[]>(),
+  setBookShelf: request<(folder: string, shelf: BookShelf) => ProjectRecord | null>(),
+  setBookSeries: request<(folder: string, name: string, number: string) => ProjectRecord | null>(),
+  setBookAuthorName: request<(folder: string, from: string, to: string) => ProjectRecord | null>(),
+  bookFolders: request<() => BookFoldersState>(),
+  bookFoldersAdd: request<() => BookFoldersState>(),
+  bookFoldersRemove: request<(folder: string) => BookFoldersState>(),
+  bookFoldersFind: request<() => { added: number }>(),
+  getProgress: request<() => Progress | null>(),
+  writingLogs: request<() => WritingLog[]>(),
 }
 
 export const events = {
   /** Covers that came too late for a listing are ready. */
-  'shelf-changed': event<undefined>(),
+  onShelfChanged: event<undefined>(),
 }

@@ -2,15 +2,15 @@ import type { MenuCommand, MenuView } from '../shell/menu'
 import { event, message } from './kinds'
 
 export const messages = {
-  'set-dirty': message<(dirty: boolean) => void>(),
+  setDirty: message<(dirty: boolean) => void>(),
   /** The answer to `flush-and-close`. Only false is a failure. */
-  'close-ready': message<(ok?: boolean, error?: string) => void>(),
-  'menu-view': message<(view: Partial<MenuView>) => void>(),
-  'open-site': message<(address: string) => void>(),
+  closeReady: message<(ok?: boolean, error?: string) => void>(),
+  setMenuView: message<(view: Partial<MenuView>) => void>(),
+  openSite: message<(address: string) => void>(),
 }
 
 export const events = {
-  menu: event<MenuCommand>(),
+  onMenu: event<MenuCommand>(),
   /** The window is about to close or reload: save everything, then say `close-ready`. It may stay after all. */
-  'flush-and-close': event<void>(),
+  onFlushAndClose: event<void>(),
 }

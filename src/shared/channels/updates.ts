@@ -2,16 +2,16 @@ import type { UpdatesState } from '../updates/state'
 import { event, request } from './kinds'
 
 export const requests = {
-  'updates-state': request<() => UpdatesState>(),
-  'updates-check': request<() => void>(),
+  updatesState: request<() => UpdatesState>(),
+  updatesCheck: request<() => void>(),
   /** On unless exactly false. */
-  'updates-set-auto': request<(auto?: boolean) => UpdatesState>(),
-  'updates-later': request<() => void>(),
-  'updates-install': request<() => void>(),
+  updatesSetAuto: request<(auto?: boolean) => UpdatesState>(),
+  updatesLater: request<() => void>(),
+  updatesInstall: request<() => void>(),
   /** The sentence that says why the application was not moved. */
-  'updates-move': request<() => string | null>(),
+  updatesMove: request<() => string | null>(),
 }
 
 export const events = {
-  'updates-state': event<UpdatesState>(),
+  onUpdatesState: event<UpdatesState>(),
 }

@@ -42,7 +42,7 @@ test('a book opens on its last page, keeps its page when opened again, and remem
   await session.open(async () => main.project())
   await session.open(async () => null)
   expect(session.state.current).toBe('c')
-  expect(main.calls('remember-page')).toEqual([['b'], ['c']])
+  expect(main.calls('rememberPage')).toEqual([['b'], ['c']])
 })
 
 test('a page that cannot be saved stops whatever would leave it, before anything is sent', async () => {
@@ -50,14 +50,14 @@ test('a page that cannot be saved stops whatever would leave it, before anything
   page.leave = async () => refuse('It stays open.')
   const steps = [session.select('a'), session.openFolder(), session.deleteChapter('b'), session.renameChapter('b', 'd')]
   for (const step of steps) await expect(step).rejects.toThrow('It stays open.')
-  expect([session.state.current, main.calls('open-folder'), main.calls('delete-chapter')]).toEqual(['b', [], []])
+  expect([session.state.current, main.calls('openFolder'), main.calls('deleteChapter')]).toEqual(['b', [], []])
 })
 
 test('the editor hears of a rename or a deletion before it is asked for another page', async () => {
   const { main, told, session } = await reading()
   main.answer({
-    'rename-chapter': () => ({ project: projectRecord(['a', 'd']), file: 'd', retitled: true }),
-    'delete-chapter': () => projectRecord(['a']),
+    renameChapter: () => ({ project: projectRecord(['a', 'd']), file: 'd', retitled: true }),
+    deleteChapter: () => projectRecord(['a']),
   })
   await session.renameChapter('b', 'd')
   await session.deleteChapter('d')
@@ -65,18 +65,18 @@ test('the editor hears of a rename or a deletion before it is asked for another 
 })
 
 test.each([
-  ['set-page-status', (session: BookSession) => session.setPageStatus('a', 'done')],
-  ['refresh-project', (session: BookSession) => session.refresh()],
-  ['rename-chapter', (session: BookSession) => session.renameChapter('x', 'z')],
-  ['rename-book-folder', (session: BookSession) => session.renameBookFolder('New')],
-  ['reorder-chapters', (session: BookSession) => session.reorder(['c']).catch(() => {})],
-  ['reopen-last-folder', (session: BookSession) => session.start()],
+  ['setPageStatus', (session: BookSession) => session.setPageStatus('a', 'done')],
+  ['refreshProject', (session: BookSession) => session.refresh()],
+  ['renameChapter', (session: BookSession) => session.renameChapter('x', 'z')],
+  ['renameBookFolder', (session: BookSession) => session.renameBookFolder('New')],
+  ['reorderChapters', (session: BookSession) => session.reorder(['c']).catch(() => {})],
+  ['reopenLastFolder', (session: BookSession) => session.start()],
 ] as const)('a late answer to %s leaves another book alone', async (channel, ask) => {
   const { main, told, session } = await reading()
   main.answer({
-    'set-page-status': main.project,
-    'rename-chapter': () => ({ project: main.project(), file: 'z', retitled: true }),
-    'rename-book-folder': () => projectRecord(['a'], { folder: '/books/New' }),
+    setPageStatus: main.project,
+    renameChapter: () => ({ project: main.project(), file: 'z', retitled: true }),
+    renameBookFolder: () => projectRecord(['a'], { folder: '/books/New' }),
   })
   const letGo = main.hold(channel)
   const asked = ask(session)
@@ -89,7 +89,7 @@ test.each([
 
 test('a renamed folder stays open on the same page', async () => {
   const { main, session } = await reading()
-  main.answer({ 'rename-book-folder': () => projectRecord(['a', 'b'], { folder: '/books/New' }) })
+  main.answer({ renameBookFolder: () => projectRecord(['a', 'b'], { folder: '/books/New' }) })
   await session.renameBookFolder('New')
   expect(session.state).toMatchObject({ project: { folder: '/books/New' }, current: 'b' })
 })
@@ -97,10 +97,10 @@ test('a renamed folder stays open on the same page', async () => {
 test('a new order shows at once, and the old one comes back when it is refused', async () => {
   const { main, session, order } = await reading()
   main.answer({
-    'reorder-chapters': () => refuse('Invalid page order'),
-    'create-page': () => ({ project: projectRecord(['a', 'b', 'c', 'new']), file: 'new' }),
+    reorderChapters: () => refuse('Invalid page order'),
+    createPage: () => ({ project: projectRecord(['a', 'b', 'c', 'new']), file: 'new' }),
   })
-  const letGo = main.hold('reorder-chapters')
+  const letGo = main.hold('reorderChapters')
   const asked = session.reorder(['c', 'unknown', 'a'])
   expect(order()).toBe('cab')
   await session.createPage({ section: 'book', name: 'new', kind: 'chapter', text: '' })

@@ -33,7 +33,7 @@ async function writing(pages: Record<string, string> = { a: 'Alpha\n', b: 'Beta\
     show,
     type: (text: string) => session.state.editor.view.dispatch(session.state.editor.state.tr.insertText(text)),
     onScreen: () => session.state.editor.state.doc.textContent,
-    isDirty: () => main.calls('set-dirty').at(-1)?.[0] ?? false,
+    isDirty: () => main.calls('setDirty').at(-1)?.[0] ?? false,
   }
 }
 
@@ -55,19 +55,19 @@ describe('saving', () => {
       type('x')
       await pass(1000)
     }
-    expect(main.calls('save-chapter').map(([, text]) => text)).toEqual(['xxxxx\n', 'xxxxxxxxxx\n'])
+    expect(main.calls('saveChapter').map(([, text]) => text)).toEqual(['xxxxx\n', 'xxxxxxxxxx\n'])
   })
 
   test('a failed save is tried again without a key, also after a refused leave, but a conflict is not', async () => {
     const { main, session, type } = await writing()
-    main.answer({ 'save-chapter': () => ({ ok: false, error: 'The disk is full.' }) })
+    main.answer({ saveChapter: () => ({ ok: false, error: 'The disk is full.' }) })
     type('1')
     await session.withoutInput(() => session.flush())
     await pass(2 * RETRY_MS)
-    expect(main.calls('save-chapter')).toHaveLength(3)
-    main.answer({ 'save-chapter': () => ({ ok: false, error: CHANGED_ELSEWHERE, changedElsewhere: true }) })
+    expect(main.calls('saveChapter')).toHaveLength(3)
+    main.answer({ saveChapter: () => ({ ok: false, error: CHANGED_ELSEWHERE, changedElsewhere: true }) })
     await pass(5 * RETRY_MS)
-    expect(main.calls('save-chapter')).toHaveLength(4)
+    expect(main.calls('saveChapter')).toHaveLength(4)
   })
 
   test.each(['Title\n=====\n\n* one\n* two', '# Only a heading', ''])('opening %j never writes', async (text) => {
@@ -78,12 +78,12 @@ describe('saving', () => {
     type('x')
     undo(session.state.editor.state, session.state.editor.view.dispatch)
     await show('b')
-    expect(main.calls('save-chapter')).toEqual([])
+    expect(main.calls('saveChapter')).toEqual([])
   })
 
   test('words typed during a save stay unsaved, and a second save waits for the first', async () => {
     const { main, session, type, isDirty } = await writing()
-    const letGo = main.hold('save-chapter')
+    const letGo = main.hold('saveChapter')
     type('1')
     await pass(AUTOSAVE_DELAY_MS)
     type('2')
@@ -91,12 +91,12 @@ describe('saving', () => {
     await pass()
     expect([session.state.saveState, isDirty()]).toEqual(['unsaved', true])
 
-    const letGoAgain = main.hold('save-chapter')
+    const letGoAgain = main.hold('saveChapter')
     await pass(AUTOSAVE_DELAY_MS)
     type('3')
     const flushed = session.flush()
     await pass()
-    expect(main.calls('save-chapter')).toHaveLength(2)
+    expect(main.calls('saveChapter')).toHaveLength(2)
     letGoAgain()
     expect(await flushed).toEqual({ ok: true })
     expect(main.disk.a).toBe('123Alpha\n')
@@ -108,7 +108,7 @@ describe('saving', () => {
     ['No book folder is open.', () => Promise.reject(new Error('No book folder is open.'))],
   ])('a save that fails keeps the words and says “%s”', async (error, answer) => {
     const { main, session, type, onScreen, isDirty } = await writing()
-    main.answer({ 'save-chapter': answer })
+    main.answer({ saveChapter: answer })
     type('1')
     expect(await session.flush()).toEqual({ ok: false, error })
     expect(session.state).toMatchObject({ saveState: 'error', saveError: error, changedElsewhere: false })
@@ -127,7 +127,7 @@ describe('going from page to page', () => {
     expect(onScreen()).toBe('123Alpha')
     undo(session.state.editor.state, session.state.editor.view.dispatch)
     expect(onScreen()).toBe('Alpha')
-    expect(main.calls('read-chapter')).toEqual([['a'], ['b']])
+    expect(main.calls('readChapter')).toEqual([['a'], ['b']])
   })
 
   test.each(['markdown', 'classic'] as const)(
@@ -137,7 +137,7 @@ describe('going from page to page', () => {
       type('1')
       await show('a', '/books/Other', format)
       await pass(10_000)
-      expect([onScreen(), main.calls('save-chapter'), isDirty()]).toEqual(['Alpha', [], true])
+      expect([onScreen(), main.calls('saveChapter'), isDirty()]).toEqual(['Alpha', [], true])
       expect(await session.flushForClose()).toEqual({ ok: false, error: expect.stringContaining('/books/Tides') })
       await show('a')
       await pass(AUTOSAVE_DELAY_MS)
@@ -169,7 +169,7 @@ describe('going from page to page', () => {
 
   test('a slow read that is overtaken is dropped', async () => {
     const { main, session, show, onScreen } = await writing()
-    const letGo = main.hold('read-chapter')
+    const letGo = main.hold('readChapter')
     void show('b')
     await pass()
     expect(session.state.editor.isEditable).toBe(false)
@@ -185,7 +185,7 @@ describe('going from page to page', () => {
     await show('a', undefined, 'classic')
     expect(editor.isDestroyed).toBe(true)
     expect(session.state.editor.schema.nodes.classicTable).toBeDefined()
-    expect(main.calls('read-chapter')).toHaveLength(2)
+    expect(main.calls('readChapter')).toHaveLength(2)
   })
 
   test('an unreadable page is empty and takes no input, until it can be read', async () => {
@@ -210,7 +210,7 @@ describe('going from page to page', () => {
     const seen = []
     for (const file of ['a', 'b', 'c']) seen.push(await show(file).then(onScreen))
     expect(seen).toEqual(['Gamma', 'Alpha', 'Beta'])
-    expect(main.calls('read-chapter')).toHaveLength(3)
+    expect(main.calls('readChapter')).toHaveLength(3)
   })
 
   test('a new page with the name of a forgotten one does not get its words', async () => {
@@ -239,7 +239,7 @@ describe('going from page to page', () => {
     await session.withoutInput(async () => {
       await pass(10_000)
       expect(session.state.editor.isEditable).toBe(false)
-      expect([main.calls('save-chapter'), main.calls('chapter-changed-on-disk')]).toEqual([[], []])
+      expect([main.calls('saveChapter'), main.calls('chapterChangedOnDisk')]).toEqual([[], []])
     })
     await pass(AUTOSAVE_DELAY_MS)
     expect([session.state.editor.isEditable, main.disk.a]).toEqual([true, '1Alpha\n'])
@@ -276,7 +276,7 @@ describe('a page that is changed outside', () => {
   test('is not written over when the author begins to type while it is read', async () => {
     const { main, session, type, onScreen } = await writing()
     main.disk.a = 'Theirs\n'
-    const letGo = main.hold('read-chapter')
+    const letGo = main.hold('readChapter')
     await pass(300)
     type('1')
     letGo()
@@ -291,10 +291,10 @@ describe('a page that is changed outside', () => {
   ])('is not written over when it changes again between the two reads (typed: %j)', async (typed, shown, asks) => {
     const { main, session, type, onScreen } = await writing()
     main.disk.a = 'Second\n'
-    const letFirstGo = main.hold('read-chapter')
+    const letFirstGo = main.hold('readChapter')
     await pass(300)
     main.disk.a = 'Third\n'
-    const letSecondGo = main.hold('read-chapter')
+    const letSecondGo = main.hold('readChapter')
     letFirstGo()
     await pass()
     if (typed) type(typed)
@@ -314,7 +314,7 @@ describe('a page that is changed outside', () => {
 
   test('Keep Mine writes, also when it is pressed while a refused save is on its way', async () => {
     const { main, session } = await inConflict()
-    const letGo = main.hold('save-chapter')
+    const letGo = main.hold('saveChapter')
     await pass(AUTOSAVE_DELAY_MS)
     const kept = session.keepMine()
     letGo()
@@ -325,13 +325,13 @@ describe('a page that is changed outside', () => {
 
   test('Use the Other Version keeps a copy of mine, and neither takes input nor saves meanwhile', async () => {
     const { main, session, onScreen, isDirty } = await inConflict()
-    const letGo = main.hold('read-chapter')
+    const letGo = main.hold('readChapter')
     void session.useTheirs()
     await pass(10_000)
     expect(session.state.editor.isEditable).toBe(false)
     letGo()
     await pass(10_000)
-    expect(main.calls('keep-copy')).toEqual([['a', '1Alpha\n']])
+    expect(main.calls('keepCopy')).toEqual([['a', '1Alpha\n']])
     expect([onScreen(), main.disk.a, isDirty(), session.state.changedElsewhere]).toEqual([
       'Theirs',
       'Theirs\n',
@@ -342,7 +342,7 @@ describe('a page that is changed outside', () => {
 
   test('my words stay when no copy of them can be kept', async () => {
     const { main, session, onScreen } = await inConflict()
-    main.answer({ 'keep-copy': () => Promise.reject(new Error('The disk is full.')) })
+    main.answer({ keepCopy: () => Promise.reject(new Error('The disk is full.')) })
     await expect(session.useTheirs()).rejects.toThrow('The disk is full.')
     expect([onScreen(), session.state.editor.isEditable, session.state.changedElsewhere]).toEqual([
       '1Alpha',

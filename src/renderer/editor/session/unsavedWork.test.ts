@@ -16,7 +16,7 @@ function registry() {
     work,
     save,
     saved: () => save.mock.calls.map(([value]) => value),
-    dirty: () => main.calls('set-dirty').flat(),
+    dirty: () => main.calls('setDirty').flat(),
     details: () => work.autosave<string>('details', '/a', { delay: 500, save }),
   }
 }
