@@ -48,7 +48,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerLinks(host)
   registerAccount(host)
   registerNews(host)
-  registerPrintSpecs(host)
+  const podSpec = registerPrintSpecs(host)
   registerSwitches(host)
   registerProfilePhoto(host)
   // Without accounts the slot is known now, so nothing is ever written to the signed-out slot.
@@ -72,7 +72,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerProposals(host)
   registerTranslation(host)
   registerCover(host)
-  registerPrintOrders(host)
+  registerPrintOrders(host, podSpec)
   registerEditingRequests(host)
   registerAiConnect(host)
   registerAiGuide(host)

@@ -52,7 +52,7 @@ test('each theme prints as one page of the exact size, in its fonts and without 
     const [target, language, size] = prints[id]
     const design = startingCover(id, { picture: { file: 'Cover/a #1.png', ratio: 1.5 } })
     const project = await bookWith(design, { 'Cover/a #1.png': greyPng(20, 30) }, { language })
-    const { pdf } = await coverPdf(host, project, target, 300)
+    const { pdf } = await coverPdf(host, project, { target, pages: 300 })
     const [page, ...more] = await readPdf(pdf, 0)
     expect(more).toEqual([])
     expect(page!.size).toEqual(size.map((points) => expect.closeTo(points, 1)))
@@ -70,7 +70,10 @@ test('a fitted title is fitted to the words it has now, not to those the designe
   const host = realRenderer()
   const design = coverOf([textLayer('title', 'front', { size: 40, fit: true, fitted: 30 })])
   async function printed(title: string) {
-    const { pdf } = await coverPdf(host, await bookWith(design, {}, { title }), 'copies-paperback', 100)
+    const { pdf } = await coverPdf(host, await bookWith(design, {}, { title }), {
+      target: 'copies-paperback',
+      pages: 100,
+    })
     return (await readPdf(pdf, 0))[0]!.runs
   }
   expect((await printed('Ebb'))[0]!.size).toBeCloseTo(40, 0)
@@ -83,7 +86,11 @@ test('a picture across the whole cover reaches every edge of the page, at any tr
   const design = coverOf([imageLayer('grey.png', 1, 'whole', { fill: true })], { background: '#ff0000' })
   const book = await bookWith(design, { 'grey.png': greyPng(20, 20) })
   for (const size of ['k506x781', 'a4'] as const) {
-    const { pdf } = await coverPdf(host, { ...book, pageSetup: { ...book.pageSetup, size } }, 'kdp-paperback', 123)
+    const { pdf } = await coverPdf(
+      host,
+      { ...book, pageSetup: { ...book.pageSetup, size } },
+      { target: 'kdp-paperback', pages: 123 },
+    )
     const { width, height, colorAt } = await drawnPage(pdf, 1)
     const edges = [colorAt(99, 0), colorAt(99, height - 1), colorAt(0, 99), colorAt(width - 1, 99)]
     expect(edges, size).toEqual(edges.map(() => colorAt(99, 99)))
@@ -95,12 +102,12 @@ test('a large photo goes into the PDF as a smaller JPEG, a clear picture as it i
   const small = (file: string, w: number) => imageLayer(file, 1, 'front', { w })
   const design = coverOf([small('photo.png', 0.25), small('clear.png', 0.03)])
   const clear = await bookWith(design, { 'photo.png': greyPng(2000, 2000), 'clear.png': CLEAR_PNG })
-  const pictures = picturesIn((await coverPdf(host, clear, 'kdp-paperback')).pdf)
+  const pictures = picturesIn((await coverPdf(host, clear, { target: 'kdp-paperback' })).pdf)
   expect(pictures).toContainEqual({ width: 600, height: 600, jpeg: true })
   expect(pictures).toContainEqual({ width: 200, height: 1, jpeg: false })
 
   const damaged = await bookWith(design, { 'photo.png': 'no picture', 'clear.png': CLEAR_PNG })
-  await expect(coverPdf(host, damaged, 'kdp-paperback')).rejects.toThrow('could not be read: photo.png')
+  await expect(coverPdf(host, damaged, { target: 'kdp-paperback' })).rejects.toThrow('could not be read: photo.png')
 })
 
 test('the pictures have their exact sizes, from a design and from an uploaded cover', async () => {
@@ -113,10 +120,12 @@ test('the pictures have their exact sizes, from a design and from an uploaded co
       width: 2000,
       height: 3000,
     })
-    const { jpeg, spine } = await coverWrapJpeg(host, project, 'kdp-paperback', 400)
+    const { jpeg, spine } = await coverWrapJpeg(host, project, { target: 'kdp-paperback', pages: 400 })
     expect([await host.shell.pictures.size(jpeg), spine]).toEqual([{ width: 1600, height: 1117 }, 1])
   }
-  expect((await coverPdf(host, uploaded, 'kdp-paperback', 400)).notes).toEqual([expect.stringMatching('too narrow')])
+  expect((await coverPdf(host, uploaded, { target: 'kdp-paperback', pages: 400 })).notes).toEqual([
+    expect.stringMatching('too narrow'),
+  ])
 })
 
 test('the template tells the figures of its own sheet', async () => {

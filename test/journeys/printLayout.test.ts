@@ -7,6 +7,7 @@ import { PAGE_SIZES, type PageSizeId } from '../../src/shared/book/paper/pageSiz
 import { escapeAttribute } from '../../src/shared/escapeHtml'
 import { fontValue } from '../../src/shared/fonts/fontList'
 import type { PrintJob } from '../../src/shared/print/job'
+import { BUILT_IN_POD } from '../../src/shared/print/podSpec'
 import { numberedBook } from '../support/numberedBook'
 import {
   chapter,
@@ -56,7 +57,7 @@ describe('random books of numbered words', () => {
     [1, {}],
     [2, { setup: { bleed: true }, style: { chapterStart: 'next', dropCap: 3, paragraphs: 'spaced' } }],
     [3, { setup: { size: 'k506x781', fontSize: '12.5pt' }, style: { workbook: true, lineSpacing: 1.6 } }],
-    [4, { setup: { size: 'k825x6' }, printer: 'lulu', style: { justify: false } }],
+    [4, { setup: { size: 'k825x6' }, pod: BUILT_IN_POD, style: { justify: false } }],
     [5, { language: 'he', setup: { bleed: true, margins: { top: 0.75, bottom: 0.75, left: 1, right: 0.5 } } }],
   ]
 
@@ -351,7 +352,7 @@ describe('spreads', () => {
   test.each<JobOptions>([
     { setup: { bleed: true } },
     { setup: { bleed: true, size: 'k85x85' }, language: 'he' },
-    { setup: { size: 'k825x6' }, printer: 'lulu' },
+    { setup: { size: 'k825x6' }, pod: BUILT_IN_POD },
     { setup: { bleed: true, size: 'k506x781' } },
     { setup: { bleed: true, size: 'a4' }, language: 'he' },
   ])('lie on facing pages, and a picture across meets itself at the fold: %j', async (options) => {
@@ -367,7 +368,7 @@ describe('spreads', () => {
 
     const [left, right] = [await drawnPage(pdf, rtl ? 3 : 2), await drawnPage(pdf, rtl ? 2 : 3)]
     const [last, foot] = [left.width - 1, left.height - 1]
-    const cut = options.printer ? 38 : 0
+    const cut = options.pod ? 38 : 0
     // Boxes are placed to an eighth of a pixel, so a dot at the fold may have a trace of its neighbour's colour.
     const ink = (color: string) => color.replace(/../g, (part) => (part < '20' ? '00' : part > 'df' ? 'ff' : part))
     for (const y of [0, 300, foot]) {

@@ -15,8 +15,8 @@ export interface JobOptions extends Partial<Omit<PrintJob, 'pageSetup' | 'html'>
 
 export function printJob(html: string, { setup, style, ...given }: JobOptions = {}): PrintJob {
   const pageSetup = { ...DEFAULT_PAGE_SETUP, fontFamily: fontValue('EB Garamond'), ...setup }
-  const { language = 'en', printer } = given
-  const css = printBookCss(pageSetup, { language }, { ...DEFAULT_BOOK_STYLE, ...style }, printer)
+  const { language = 'en', pod } = given
+  const css = printBookCss(pageSetup, { language }, { ...DEFAULT_BOOK_STYLE, ...style }, pod)
   return {
     folder: '',
     title: 'Tides',

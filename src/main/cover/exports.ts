@@ -14,7 +14,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import type { CoverExport } from '../../shared/channels/cover'
 import { boundFor } from '../../shared/cover/boundSide'
 import { titleCheck } from '../../shared/cover/checks'
-import { targetOf } from '../../shared/cover/geometry'
+import { type CoverSpec, targetOf } from '../../shared/cover/geometry'
 import { coverNameParts, printerOf, spreadFor } from '../../shared/cover/printedCover'
 import { lookFiles } from '../../shared/cover/seriesLooks'
 import { templateParts, templateSheet } from '../../shared/cover/template'
@@ -96,18 +96,18 @@ async function makeEbookCover(host: Host, project: ProjectRecord, { folder, ask 
   return { path, cover: own.cover, notes: [] }
 }
 
-/** Null when the save dialog was cancelled. `pages` size the spine of a printed cover. */
+/** Null when the save dialog was cancelled. `spec` changes what sizes a printed cover. */
 export async function makeCover(
   host: Host,
   project: ProjectRecord,
   kind: unknown,
   to: Destination,
-  pages?: number,
+  spec?: Partial<CoverSpec>,
 ): Promise<CoverExport | null> {
   if (kind === 'kindle') return makeEbookCover(host, project, to)
   const target = oneOf(PRINT_TARGETS, kind) ?? refuse('Unknown kind of cover')
   const chosen = chosenFolder(host, to.folder)
-  const { pdf, notes, design } = await coverPdf(host, project, target, pages)
+  const { pdf, notes, design } = await coverPdf(host, project, { ...spec, target })
   const { binding, printerName: printer = printerOf(design) } = targetOf(design)
   const name = nameOf(project, ...coverNameParts(design))
   const question = to.ask ? `Export the ${binding} cover for ${printer}` : undefined

@@ -11,11 +11,10 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { boundByLanguage } from '../../shared/cover/boundSide'
 import { wrapNotes } from '../../shared/cover/checks'
 import type { CoverDesign } from '../../shared/cover/design'
-import { geometryOf } from '../../shared/cover/geometry'
+import { type CoverSpec, geometryOf } from '../../shared/cover/geometry'
 import { spreadFigures, spreadFor, uploadPictureOf } from '../../shared/cover/printedCover'
 import { designSheet, type Sheet, uploadedSheet } from '../../shared/cover/sheet'
 import { refuse } from '../../shared/errors'
-import type { PrintTarget } from '../../shared/print/targets'
 import { isWhole } from '../../shared/values'
 import type { Renderer } from '../print/hiddenPage'
 import { lastPageCount } from '../print/pageCount'
@@ -37,9 +36,10 @@ export async function designForPrint(project: ProjectRecord): Promise<CoverDesig
   return boundByLanguage({ version: 1, background: '#ffffff', paper, pages, layers: [] }, language)
 }
 
-async function designFor(project: ProjectRecord, target: PrintTarget, pages?: number): Promise<CoverDesign> {
+/** `spec` changes what sizes the wrap. */
+async function designFor(project: ProjectRecord, spec: Partial<CoverSpec>): Promise<CoverDesign> {
   const design = (await designForPrint(project)) ?? refuse(NO_COVER)
-  return { ...design, target, pages: isWhole(pages, 1) ? pages : design.pages }
+  return { ...design, ...spec, pages: isWhole(spec.pages, 1) ? spec.pages : design.pages }
 }
 
 async function uploadedPicture(host: Renderer, project: ProjectRecord): Promise<{ bytes: Buffer; size: Size }> {
@@ -85,14 +85,13 @@ async function wrapSheet(host: Renderer, project: ProjectRecord, design: CoverDe
   return uploadedSheet(design, meta.printCover, pageSetup.size)
 }
 
-/** Without `pages`, the design's own size the spine. `design` is the design as it was printed. */
+/** `design` is the design as it was printed. */
 export async function coverPdf(
   host: Renderer,
   project: ProjectRecord,
-  target: PrintTarget,
-  pages?: number,
+  spec: Partial<CoverSpec>,
 ): Promise<{ pdf: Uint8Array; notes: string[]; design: CoverDesign }> {
-  const design = await designFor(project, target, pages)
+  const design = await designFor(project, spec)
   if (isSpiral(project.pageSetup))
     refuse('A spiral-bound book has no wrap-around cover: its covers are printed as sheets with the pages.')
   const pdf = await sheetPdf(host, project, await wrapSheet(host, project, design))
@@ -100,8 +99,8 @@ export async function coverPdf(
 }
 
 /** The figures are in inches. */
-export async function coverWrapJpeg(host: Renderer, project: ProjectRecord, target: PrintTarget, pages?: number) {
-  const design = await designFor(project, target, pages)
+export async function coverWrapJpeg(host: Renderer, project: ProjectRecord, spec: Partial<CoverSpec>) {
+  const design = await designFor(project, spec)
   const sheet = await wrapSheet(host, project, design)
   const jpeg = await sheetJpeg(host, project, sheet, { width: PREVIEW_WIDTH }, PREVIEW_QUALITY)
   const { width, height, bleed, spine } = spreadFigures(project.pageSetup.size, design)

@@ -99,7 +99,7 @@ export function registerCover(host: Host): void {
     // A locked design has not followed the book's page count. A very short book gets the spine that the designer shows.
     const counted = await lastPageCount(project.folder)
     const pages = counted && Math.max(MIN_COVER_PAGES, counted)
-    const made = await makeCover(host, project, kind, { folder, ask: ask === true }, pages)
+    const made = await makeCover(host, project, kind, { folder, ask: ask === true }, { pages })
     if (made) await keepCopy(project, 'as exported').catch(logFailure)
     return approve(made)
   })

@@ -4,10 +4,11 @@ import { describe, expect, test, vi } from 'vitest'
 import { fastForwardTimers, onlineHost } from '../../../test/support/backend/onlineHost'
 import type { Row } from '../../../test/support/backend/schema'
 import { StubBackend } from '../../../test/support/backend/stubBackend'
+import { tempBook } from '../../../test/support/tempBook'
 import { testHost } from '../../../test/support/testHost'
 import { BUILT_IN_LIST } from '../../shared/news/news'
 import { SWITCHES_OFF } from '../../shared/news/switches'
-import { BUILT_IN_POD, podSpec } from '../../shared/print/podSpec'
+import { BUILT_IN_POD } from '../../shared/print/podSpec'
 import { MAKER_SITE } from '../../shared/shell/site'
 import { NEWS_IMAGE_MAX_BYTES } from './newsThumbnail'
 
@@ -120,16 +121,32 @@ describe('the printer’s figures', () => {
   const spec = { ...BUILT_IN_POD, id: 'next-year', bleed: 0.25 }
   const active = { ...spec, active: true }
 
-  test('are loaded once at the start, put in force, and kept for a run without a network', async () => {
+  test('are loaded once at the start, and kept for a run without a network', async () => {
     const backend = backendWith('print_specs', [{ ...BUILT_IN_POD, active: false }, active])
     const { api, home } = await onlineHost({ backend })
-    expect([podSpec(), await api.printSpecs()]).toEqual([spec, spec])
+    expect(await api.printSpecs()).toEqual(spec)
     expect(backend.calls('print_specs')).toHaveLength(1)
-
-    await testHost({ variables: { MRVA_PRINT_SPEC: 'null' } })
-    expect(podSpec()).toEqual(BUILT_IN_POD)
     backend.offline = true
     expect(await (await onlineHost({ home, backend })).api.printSpecs()).toEqual(spec)
+    const override = await testHost({ home, variables: { MRVA_PRINT_SPEC: 'null' } })
+    expect(await override.api.printSpecs()).toEqual(BUILT_IN_POD)
+  })
+
+  test('that were withdrawn do not come back while a later check waits for its answer', async () => {
+    const backend = backendWith('print_specs', [{ ...active, maxPages: 90 }])
+    const { api, host } = await onlineHost({ backend })
+    host.book.set((await tempBook()).project)
+    const refusals = async () => (await api.printOrderQuote(100)).problems.filter((problem) => /pages/.test(problem))
+    expect(await refusals()).toEqual([expect.stringContaining('at most 90 pages')])
+    backend.tables.print_specs.rows = []
+    await api.printSpecs(true)
+
+    const held = backend.hold('print_specs')
+    const checking = api.printSpecs(true)
+    await held.arrived
+    expect(await refusals()).toEqual([])
+    held.letGo()
+    await checking
   })
 
   test.each([

@@ -15,7 +15,8 @@ import { refuse } from '../../shared/errors'
 import { MAX_EXCHANGE_BYTES } from '../../shared/exchange/pack'
 import { judgePrintFile, type PdfFacts, type PrintFinding } from '../../shared/orders/findings'
 import { interiorPageSize, type OrderPreviewJob } from '../../shared/orders/preview'
-import { type PodSpec, podSpec } from '../../shared/print/podSpec'
+import type { PodSpec } from '../../shared/print/podSpec'
+import { copiesPrinter } from '../../shared/print/targets'
 import { SUPPORT_EMAIL } from '../../shared/shell/site'
 import { asText } from '../../shared/values'
 import { makeCover } from '../cover/exports'
@@ -44,17 +45,17 @@ async function readInterior(bookFolder: string, file: unknown): Promise<Buffer> 
 }
 
 /** The spine is that of `pages`, whatever count the design was last opened with. */
-async function makeWrap(host: Host, project: ProjectRecord, pages: number) {
-  const made = (await makeCover(host, project, 'copies-paperback', {}, pages)) ?? refuse('The cover could not be made.')
-  const { jpeg, ...figures } = await coverWrapJpeg(host, project, 'copies-paperback', pages)
+async function makeWrap(host: Host, project: ProjectRecord, pages: number, pod: PodSpec) {
+  const spec = { target: 'copies-paperback', pages, custom: copiesPrinter(pod) } as const
+  const made = (await makeCover(host, project, spec.target, {}, spec)) ?? refuse('The cover could not be made.')
+  const { jpeg, ...figures } = await coverWrapJpeg(host, project, spec)
   const design = (await designForPrint(project)) ?? refuse(NO_COVER)
   const wrap = { ...figures, frontOnLeft: boundOf(design) === 'right' }
   // The designer has shown its other notes, but has seen neither this spine nor a language that was set since.
   const { meta } = project
-  const ordered = { ...design, target: 'copies-paperback', pages } as const
   const notes = meta.printCover
     ? made.notes
-    : [spineCheck(ordered, meta) ?? [], languageCheck(design, meta) ?? []].flat()
+    : [spineCheck({ ...design, ...spec }, meta) ?? [], languageCheck(design, meta) ?? []].flat()
   const coverPreview = `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}`
   return { cover: await readPlainFile(made.path), notes, wrap, coverPreview }
 }
@@ -77,10 +78,10 @@ export async function makeOrderFiles(
   project: ProjectRecord,
   interiorFile: unknown,
   pages: number,
+  pod: PodSpec,
 ): Promise<OrderFiles> {
   const { folder, meta, pageSetup } = project
-  const spec = podSpec()
-  const { bleed, safety, minPages, maxPages } = spec
+  const { bleed, safety, minPages, maxPages } = pod
   const rightToLeft = isRtl(meta.language)
   const trim = trimOf(pageSetup.size)
   const sheet = interiorPageSize(trim, bleed)
@@ -89,11 +90,11 @@ export async function makeOrderFiles(
   return withWorker(workerFile(host.env.outFolder, 'pdfFacts'), async ({ readPdfFacts }: PdfReader) => {
     const [facts, { cover, notes, wrap, coverPreview }] = await Promise.all([
       readPdfFacts(interior),
-      makeWrap(host, { ...project, meta: withoutIsbn(meta) }, pages),
+      makeWrap(host, { ...project, meta: withoutIsbn(meta) }, pages, pod),
     ])
     const findings = [
       ...judgePrintFile(facts, { what: 'interior', ...sheet, minPages, maxPages }),
-      ...(rightToLeft ? [wholeFile('warning', 'interior', readingOrderNote(spec))] : []),
+      ...(rightToLeft ? [wholeFile('warning', 'interior', readingOrderNote(pod))] : []),
       ...judgePrintFile(await readPdfFacts(cover), { what: 'cover' }),
       ...notes.map((note) => wholeFile('warning', 'cover', note)),
       ...(Math.max(interior.length, cover.length) > MAX_EXCHANGE_BYTES

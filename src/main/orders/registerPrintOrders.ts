@@ -7,7 +7,7 @@ import { verdictOf } from '../../shared/orders/findings'
 import { isDraft, type OrderBookState, type PrintOrder } from '../../shared/orders/printOrders'
 import { cleanCopies, cleanPageCount, printPrice } from '../../shared/orders/printPrice'
 import { cleanShipTo } from '../../shared/orders/shipTo'
-import { podSpec } from '../../shared/print/podSpec'
+import type { PodSpec } from '../../shared/print/podSpec'
 import { luluChecks } from '../../shared/print/printerChecks'
 import { asRecord } from '../../shared/values'
 import { designForPrint } from '../cover/outputs'
@@ -23,7 +23,8 @@ const NO_BOOK = 'Open the book first.'
 const NO_COVER =
   'Design the cover first, in the Cover tab, or upload a finished cover file there: the printed book’s wrap (back, spine and front) is made from it.'
 
-export function registerPrintOrders(host: Host): void {
+/** `podSpec` tells the printer's current spec. */
+export function registerPrintOrders(host: Host, podSpec: () => PodSpec): void {
   const { handle, book, settings } = host
   const server = printBackend(host)
   const sessions = makeOrderSessions(host, server, cancel)
@@ -85,7 +86,7 @@ export function registerPrintOrders(host: Host): void {
   handle('printOrderQuote', async (given, quantity = 1) => {
     const project = book.get()
     const pages = cleanPageCount(given ?? (project && (await lastPageCount(project.folder))))
-    const problems = project ? luluChecks(pages, project.pageSetup) : [NO_BOOK]
+    const problems = project ? luluChecks(pages, project.pageSetup, podSpec()) : [NO_BOOK]
     if (project && !(await designForPrint(project).catch(() => null))) problems.push(NO_COVER)
     return { pages, price: printPrice(pages, quantity), problems, shipTo: (await settings.get()).printAddress ?? null }
   })
@@ -100,19 +101,19 @@ export function registerPrintOrders(host: Host): void {
     const project = await ready()
     const { folder, meta, pageSetup } = project
     const epoch = host.account.accountEpoch()
-    const spec = JSON.stringify(podSpec())
+    const pod = podSpec()
     const pageCount = cleanPageCount(request.pages) || refuse(NO_INTERIOR)
-    const [refusal] = luluChecks(pageCount, pageSetup)
+    const [refusal] = luluChecks(pageCount, pageSetup, pod)
     if (refusal) refuse(refusal)
     const cleaned = cleanShipTo(request.shipTo)
     const address = cleaned.ok ? cleaned.shipTo : refuse(cleaned.problems[0] ?? '')
     // A book has no id until something needs one. The open record learns of it only at the next load.
     const id = await bookId(folder)
-    const files = await makeOrderFiles(host, project, request.interiorFile, pageCount)
+    const files = await makeOrderFiles(host, project, request.interiorFile, pageCount, pod)
     if (epoch === host.account.accountEpoch()) await settings.update({ printAddress: address })
     book.assertOpen(folder)
     if (epoch !== host.account.accountEpoch()) refuse('The account changed while the files were being made.')
-    if (spec !== JSON.stringify(podSpec()))
+    if (JSON.stringify(pod) !== JSON.stringify(podSpec()))
       refuse('The printer’s figures changed while the files were being made. Please try again.')
 
     const { title, author } = meta

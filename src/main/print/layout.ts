@@ -8,7 +8,6 @@ import { oversizePage } from '../../shared/print/figures'
 import type { Layout, PageLink, PrintJob } from '../../shared/print/job'
 import { layoutChecks } from '../../shared/print/layoutChecks'
 import { type Plan, planPages, sideOf, verifyPlan, verifyRoomForText, verifyTrueSize } from '../../shared/print/plan'
-import { withPodSpec } from '../../shared/print/podSpec'
 import type { LayoutPage, Places, Survey } from '../../shared/print/survey'
 import { logFailure } from '../logFailure'
 import { assetHandler } from '../shell/assetScheme'
@@ -30,9 +29,9 @@ function call<Name extends keyof LayoutPage>(page: HiddenPage, name: Name, ...ar
 }
 
 async function firstPass(page: HiddenPage, job: PrintJob) {
-  const { title, html, css, fontCss, language, pageSetup, printer, pod } = job
+  const { title, html, css, fontCss, language, pageSetup, pod } = job
   const readingCopy = isReadingCopy(job)
-  const book = { title, html, css, fontCss, language, pageSetup, printer, pod, readingCopy }
+  const book = { title, html, css, fontCss, language, pageSetup, pod, readingCopy }
   const loaded = await call(page, 'loadBook', book)
   const survey = { ...loaded, ...(await call(page, 'measureBook', loaded)) }
   const places = readPlaces(await page.printToPdf())
@@ -70,7 +69,7 @@ export async function printTwice(page: HiddenPage, job: PrintJob): Promise<LaidO
   verifyPlan(plan, places, finalPlaces)
   verifyTrueSize(survey, finalPlaces)
   const missingLetters = await pagesMissingLetters(pdf)
-  const checks = withPodSpec(job.pod, () => layoutChecks({ ...survey, missingLetters }, plan, job))
+  const checks = layoutChecks({ ...survey, missingLetters }, plan, job)
   const layout = { pages: plan.pages, sheet: survey.sheet, links: pageLinks(survey, finalPlaces), ...checks }
   finishPdf(pdf, layout)
   return { ...layout, sectionOfPage: plan.sectionOfPage, pdf }

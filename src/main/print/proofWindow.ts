@@ -116,7 +116,7 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
     const { signal } = latest
     pieces.withdraw()
     const { pageSetup, language, noPublish, local } = job
-    const cutVars = local ? null : bleedCutVars(pageSetup, language, job.printer)
+    const cutVars = local ? null : bleedCutVars(pageSetup, language, job.pod)
     const about = { pageSetup, language, noPublish, local, refresh, cutVars }
     shownJob = job
     const reach = (stage: ProofStage, bytes?: Uint8Array) => {

@@ -12,6 +12,7 @@ import { makeApi } from '../../shared/channels/api'
 import { PROOF_CHANNELS } from '../../shared/channels/proofWindow'
 import type { Handoff } from '../../shared/exchange/handoff'
 import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
+import { BUILT_IN_POD } from '../../shared/print/podSpec'
 import type { Proof } from '../../shared/print/proof'
 import type { Survey } from '../../shared/print/survey'
 import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
@@ -161,7 +162,7 @@ describe('the proof', () => {
     const { api, job, page, proof, latest, printApi, shell } = await openProof()
     printApi.printReady()
     expect([proof.title, latest()?.stage]).toEqual(['Print Proof · Tides', 'laying-out'])
-    api.refreshPrintProof({ ...job, printer: 'lulu' })
+    api.refreshPrintProof({ ...job, pod: BUILT_IN_POD })
     ;(await page(1)).find()
     ;(await page(0)).find({ missingPictures: ['stale.png'] })
     await expect.poll(() => latest()?.stage, { timeout: 10_000 }).toBe('ready')

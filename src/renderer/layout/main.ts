@@ -1,7 +1,6 @@
 // The hidden page in which a book is laid out. The main process prints it once measured, and again once settled.
 
 import { pageLanguage, textDirection } from '../../shared/book/languages'
-import { setPodSpec } from '../../shared/print/podSpec'
 import type { BookToLay, LayoutPage, LoadedBook, Marks, PageGeometry } from '../../shared/print/survey'
 import { hyphenate } from './hyphenate'
 import { fontsSettled, loadFonts, loadPictures } from './loading'
@@ -15,7 +14,6 @@ import { laySpreads } from './spreads'
 
 async function loadBook(job: BookToLay): Promise<LoadedBook> {
   const { title, html, css, fontCss, language, readingCopy } = job
-  setPodSpec(job.pod)
   document.title = title
   document.documentElement.lang = pageLanguage(language)
   document.documentElement.dir = textDirection(language)
@@ -27,7 +25,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   breakLongUrls(book)
   joinMarks(book)
   if (!readingCopy) groupFilledPages(book)
-  await laySpreads(book, job.pageSetup, job.printer)
+  await laySpreads(book, job.pageSetup, job.pod)
   unlinkForPaper(book)
 
   // With the fonts at hand before the text arrives, the text is set only once.

@@ -4,7 +4,7 @@ import { ATTRIBUTE, CLASS } from '../../shared/book/markup'
 import type { PageSetup } from '../../shared/book/paper/pageSetup'
 import { cssText, inch, type Style, sheetStyle } from '../../shared/cover/layerStyle'
 import { bleedCuts } from '../../shared/print/figures'
-import type { Printer } from '../../shared/print/job'
+import type { PodSpec } from '../../shared/print/podSpec'
 import { PAPER } from '../../shared/print/sheets'
 import { cleanSpread, type SpreadSide, withRatios } from '../../shared/spread/design'
 import {
@@ -42,9 +42,9 @@ function drawBox(box: SpreadPrintBox, { words, src }: SpreadToLay): HTMLElement[
   return [styled(block(''), box.box, styled(picture, box.inner))]
 }
 
-function drawPage(spread: SpreadToLay, side: SpreadSide, setup: PageSetup, printer?: Printer): HTMLElement {
-  const geometry = spreadGeometry(setup, printer)
-  const { inside } = bleedCuts(setup, printer)
+function drawPage(spread: SpreadToLay, side: SpreadSide, setup: PageSetup, pod?: PodSpec): HTMLElement {
+  const geometry = spreadGeometry(setup, pod)
+  const { inside } = bleedCuts(setup, pod)
   const boxes = spreadPrintBoxes(spread.design, geometry).filter((box) => isOnSide(box, side, geometry, inside))
   const canvas = styled(block(''), sheetStyle(geometry), ...boxes.flatMap((box) => drawBox(box, spread)))
   // From the page's lower left, by a transform, which unlike `left` is not rounded to whole pixels.
@@ -54,12 +54,12 @@ function drawPage(spread: SpreadToLay, side: SpreadSide, setup: PageSetup, print
   return styled(page, { background: spread.design.background }, styled(block(''), shift, canvas))
 }
 
-export async function laySpreads(root: ParentNode, setup: PageSetup, printer?: Printer): Promise<void> {
+export async function laySpreads(root: ParentNode, setup: PageSetup, pod?: PodSpec): Promise<void> {
   const places = all(root, `.${CLASS.spreadDesign}`).map((place) => ({ place, spread: readSpread(place) }))
   const ratios = await pictureRatios(places.flatMap(({ spread }) => Object.values(spread?.src ?? {})))
   const sides: SpreadSide[] = document.dir === 'rtl' ? ['right', 'left'] : ['left', 'right']
   for (const { place, spread } of places) {
     const measured = spread && { ...spread, design: withRatios(spread.design, (file) => ratios.get(spread.src[file])) }
-    place.replaceWith(...(measured ? sides.map((side) => drawPage(measured, side, setup, printer)) : []))
+    place.replaceWith(...(measured ? sides.map((side) => drawPage(measured, side, setup, pod)) : []))
   }
 }

@@ -70,7 +70,7 @@ test('the price is told whole and follows the copies, and a double click makes t
   letGo()
   await says('The preview is open in its own window.')
   expect(main.calls('publishPrint')).toMatchObject([
-    [{ printer: 'lulu', pod: { bleed: 0.25 }, css: expect.stringContaining('size: 6.5in 9.5in') }],
+    [{ pod: { bleed: 0.25 }, css: expect.stringContaining('size: 6.5in 9.5in') }],
   ])
   expect(main.calls('printOrderMake')).toMatchObject([
     [{ quantity: 10, pages: 120, shipTo: { city: 'Troy' }, version: { at: 0 } }],

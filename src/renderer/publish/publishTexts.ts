@@ -3,9 +3,9 @@
 import { ISBN_HELP, isbnProblem } from '../../shared/book/details/isbn'
 import { BINDING_LABELS, bindingOf, isOneSidedSpiral, isSpiral } from '../../shared/book/paper/bindings'
 import type { PageSetup } from '../../shared/book/paper/pageSetup'
-import { isPageSizeId, sizeName } from '../../shared/book/paper/pageSizes'
+import { sizeName } from '../../shared/book/paper/pageSizes'
 import { kdpWhiteSpine, spiralSheets } from '../../shared/print/figures'
-import type { PodSpec } from '../../shared/print/podSpec'
+import { type PodSpec, sizesOf } from '../../shared/print/podSpec'
 
 export function paperName({ size }: PageSetup): string {
   return size === 'letter' ? 'US Letter' : size === 'a4' ? 'A4' : sizeName(size)
@@ -29,11 +29,11 @@ export function printTarget(setup: PageSetup): { title: string; description: str
   }
 }
 
-export function copiesTarget({ packages, printer, name }: PodSpec): { title: string; description: string } {
-  const sizes = Object.keys(packages).filter(isPageSizeId).map(sizeName).join(' or ')
+export function copiesTarget(pod: PodSpec): { title: string; description: string } {
+  const sizes = sizesOf(pod).map(sizeName).join(' or ')
   return {
     title: 'Printed copies, shipped to you',
-    description: `A ${sizes} paperback${printer === 'lulu' ? ' on cream paper' : ''} (the book’s size), printed and posted by ${name}. The cost, with shipping, is shown before you pay. Your own copies, with no ISBN: nothing goes on sale. Pay on Stripe’s page; the tracking number comes by email.`,
+    description: `A ${sizes} paperback${pod.printer === 'lulu' ? ' on cream paper' : ''} (the book’s size), printed and posted by ${pod.name}. The cost, with shipping, is shown before you pay. Your own copies, with no ISBN: nothing goes on sale. Pay on Stripe’s page; the tracking number comes by email.`,
   }
 }
 

@@ -1,9 +1,11 @@
-import { type PodSpec, podSpec, setPodSpec } from '../../shared/print/podSpec'
-import { useAwaited } from '../design/useAwaited'
+import { useEffect } from 'react'
+import type { PodSpec } from '../../shared/print/podSpec'
 import { useRoot } from '../root/useRoot'
+import { publishingOf } from './state'
 
-/** The spec of the printer of printed copies: the one in force, then the main process's. `refresh` asks the server. */
+/** The spec of the printer of printed copies, asked for again by each screen that opens. `refresh` asks the server. */
 export function usePrintSpecs(refresh = false): PodSpec {
-  const api = useRoot((root) => root.api)
-  return useAwaited(() => api.printSpecs(refresh).then(setPodSpec), [api, refresh]).value ?? podSpec()
+  const { podSpec, loadPodSpec } = useRoot(publishingOf)
+  useEffect(() => void loadPodSpec(refresh), [loadPodSpec, refresh])
+  return podSpec
 }

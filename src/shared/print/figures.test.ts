@@ -1,18 +1,19 @@
 import { expect, test } from 'vitest'
 import { DEFAULT_PAGE_SETUP, type PageSetup } from '../book/paper/pageSetup'
 import { bleedCutVars } from './figures'
+import { BUILT_IN_POD } from './podSpec'
 import { proofStats } from './proof'
 import { printSharpness, sizeForWidth } from './sharpness'
 
 const setup = (changes: Partial<PageSetup> = {}) => ({ ...DEFAULT_PAGE_SETUP, ...changes })
 
 test.each([
-  [{}, 'en', 'kdp', undefined],
-  [{ bleed: true }, 'en', 'kdp', '0.125in 0.125in 0.125in 0in 0in 0.125in'],
-  [{ bleed: true }, 'he', 'kdp', '0.125in 0.125in 0in 0.125in 0.125in 0in'],
-  [{}, 'en', 'lulu', '0.125in 0.125in 0.125in 0.125in 0.125in 0.125in'],
-] as const)('the cuts of %j in “%s” for %s', (changes, language, printer, cuts) => {
-  const vars = bleedCutVars(setup(changes), language, printer)
+  [{}, 'en', undefined, undefined],
+  [{ bleed: true }, 'en', undefined, '0.125in 0.125in 0.125in 0in 0in 0.125in'],
+  [{ bleed: true }, 'he', undefined, '0.125in 0.125in 0in 0.125in 0.125in 0in'],
+  [{}, 'en', { ...BUILT_IN_POD, bleed: 0.2 }, '0.2in 0.2in 0.2in 0.2in 0.2in 0.2in'],
+] as const)('the cuts of %j in “%s”, printed copies: %j', (changes, language, pod, cuts) => {
+  const vars = bleedCutVars(setup(changes), language, pod)
   expect(vars ? Object.values(vars).join(' ') : undefined).toBe(cuts)
 })
 

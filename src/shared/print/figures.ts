@@ -4,8 +4,7 @@ import { isRtl } from '../book/languages'
 import { isOneSidedSpiral } from '../book/paper/bindings'
 import { hasBleed, type PageSetup } from '../book/paper/pageSetup'
 import { PAGE_SIZES } from '../book/paper/pageSizes'
-import type { Printer } from './job'
-import { podSpec } from './podSpec'
+import type { PodSpec } from './podSpec'
 import { spineWidth } from './targets'
 
 export const KDP_BLEED = 0.125
@@ -35,9 +34,9 @@ export function textHeightOf({ size, margins }: PageSetup): number {
   return PAGE_SIZES[size].height - margins.top - margins.bottom
 }
 
-export function bleedCuts(setup: PageSetup, printer: Printer = 'kdp'): BleedCuts {
-  const cut = printer === 'lulu' ? podSpec().bleed : hasBleed(setup) ? KDP_BLEED : 0
-  return { top: cut, bottom: cut, inside: printer === 'lulu' ? cut : 0, outside: cut }
+export function bleedCuts(setup: PageSetup, pod?: PodSpec): BleedCuts {
+  const cut = pod ? pod.bleed : hasBleed(setup) ? KDP_BLEED : 0
+  return { top: cut, bottom: cut, inside: pod ? cut : 0, outside: cut }
 }
 
 /**
@@ -65,8 +64,8 @@ export function leftAndRight(
 }
 
 /** The custom properties by which the proof draws where the printer will cut; none when nothing is cut. */
-export function bleedCutVars(setup: PageSetup, language: string, printer?: Printer): Record<string, string> | null {
-  const cuts = bleedCuts(setup, printer)
+export function bleedCutVars(setup: PageSetup, language: string, pod?: PodSpec): Record<string, string> | null {
+  const cuts = bleedCuts(setup, pod)
   if (Object.values(cuts).every((cut) => cut === 0)) return null
   const even = leftAndRight(cuts, 'even', setup, language)
   const odd = leftAndRight(cuts, 'odd', setup, language)

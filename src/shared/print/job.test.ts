@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { cleanPrintJob, pdfLabel } from './job'
+import { BUILT_IN_POD } from './podSpec'
 
 test.each([
   [{}, 'interior pb'],
   [{ pageSetup: { size: 'trade6x9', binding: 'hardcover' } }, 'interior hc'],
-  [{ printer: 'lulu' }, 'interior lulu'],
+  [{ pod: BUILT_IN_POD }, 'interior lulu'],
   [{ pageSetup: { size: 'a4', binding: 'spiral', sides: 'one' } }, 'spiral a4 one-sided'],
   [{ pageSetup: { size: 'trade6x9', binding: 'spiral' } }, 'spiral 6-9-in'],
 ])('the PDF of %j is named with “%s”', (job, words) => {

@@ -5,9 +5,6 @@ import { asRecord, asText, asTextList, compact } from '../values'
 import type { LocalPrint } from './homePrint'
 import { cleanPodSpec, type PodSpec } from './podSpec'
 
-/** "lulu" prints the copies that an author orders; "kdp" stands for the author's own printer too. */
-export type Printer = 'kdp' | 'lulu'
-
 /** A book as the main window hands it over to be proofed, counted or made into a PDF. */
 export interface PrintJob {
   /** The book that the job was built from. It must be the open one when the job arrives. */
@@ -29,8 +26,7 @@ export interface PrintJob {
   language: string
   /** The proof is not to offer Publish. */
   noPublish?: boolean
-  printer?: 'lulu'
-  /** With that printer: the spec that `css` was made to. Layout and checks go by it, even if a newer one has come. */
+  /** Only for printed copies: the spec that `css` was made to. Layout and checks go by it, whatever has come since. */
   pod?: PodSpec
   /** Only for a printer at home. `cleanPrintJob` drops it: `cleanLocal` reads it. */
   local?: LocalPrint
@@ -75,15 +71,14 @@ export function cleanPrintJob(value: unknown): PrintJob {
     pageSetup: cleanPageSetup(job.pageSetup),
     language: asText(job.language),
     noPublish: job.noPublish === true || undefined,
-    printer: job.printer === 'lulu' ? job.printer : undefined,
     pod: cleanPodSpec(job.pod) ?? undefined,
   })
 }
 
 /** The words by which the name of an interior PDF tells what it is for. */
-export function pdfLabel({ printer, pageSetup }: Pick<PrintJob, 'printer' | 'pageSetup'>): string[] {
+export function pdfLabel({ pod, pageSetup }: Pick<PrintJob, 'pod' | 'pageSetup'>): string[] {
   const { binding, size, sides } = pageSetup
-  if (printer === 'lulu') return ['interior', 'lulu']
+  if (pod) return ['interior', 'lulu']
   if (binding !== 'spiral') return ['interior', binding === 'hardcover' ? 'hc' : 'pb']
   const paper = size === 'letter' || size === 'a4' ? size : namePart(sizeName(size))
   return sides === 'one' ? ['spiral', paper, 'one-sided'] : ['spiral', paper]

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { cleanPrintJob } from './job'
 import { layoutChecks } from './layoutChecks'
+import { BUILT_IN_POD } from './podSpec'
 import type { Survey } from './survey'
 
 /** A mark's id is its page. */
@@ -46,7 +47,7 @@ test.each([
     [/without bleed/, /^Pictures that fill their pages are .* on page 4 \(200\), 9 \(150\)\..*\(1800 × 2700 pixels/],
   ],
   [{ pageSetup: { bleed: true } }, [/on page 4 \(195\), 9 \(146\), 12 \(292\)\..*\(1838 × 2775 pixels/]],
-  [{ printer: 'lulu' }, [/on page 4 \(200\), 9 \(150\)/]],
+  [{ pod: BUILT_IN_POD }, [/on page 4 \(200\), 9 \(150\)/]],
   [{ pageSetup: { binding: 'spiral', size: 'a4' } }, []],
 ])('pictures that fill their pages in %j', (job, said) => {
   const widths = { 4: 1200, 9: 900, 12: 1800 }

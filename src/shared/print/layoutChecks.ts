@@ -16,7 +16,7 @@ type Findings = Pick<Survey, 'sections' | 'filledPages' | 'tooWide' | 'missingPi
   missingLetters?: number[]
 }
 type Pages = Pick<Plan, 'pages' | 'pageOf' | 'settlement'>
-type Job = Pick<PrintJob, 'pageSetup' | 'printer' | 'missingFonts' | 'css'>
+type Job = Pick<PrintJob, 'pageSetup' | 'pod' | 'missingFonts' | 'css'>
 
 function pagesSaid(pages: number[]): string {
   const more = pages.length > 8 ? ` and ${pages.length - 8} more` : ''
@@ -49,8 +49,8 @@ function missingLettersMessage(pages: number[]): string | undefined {
   return `MISSING LETTERS: no font on this computer has some of the letters or signs on ${pagesSaid(pages)}, so they print as empty boxes or gaps. Go to ${pages.length > 1 ? 'those pages' : 'that page'} in Proof Book, and set them in a font that has them or take them out.`
 }
 
-function crampedMargins({ settlement }: Pages, { css, pageSetup, printer }: Job): string[] {
-  const least = leastMargin(pageSetup, printer)
+function crampedMargins({ settlement }: Pages, { css, pageSetup, pod }: Job): string[] {
+  const least = leastMargin(pageSetup, pod)
   const needed = decimal(least + MARGIN_LINE)
   const cramped = (edge: 'top' | 'bottom', line: 'heads' | 'folios', name: string) =>
     pageSetup.margins[edge] < needed &&
@@ -82,7 +82,7 @@ function spreadChecks(halves: FilledPageMark[], { pageOf }: Pages, { pageSetup }
   )
 }
 
-function filledPictureChecks(filledPages: FilledPageMark[], { pageOf }: Pages, { pageSetup, printer }: Job): string[] {
+function filledPictureChecks(filledPages: FilledPageMark[], { pageOf }: Pages, { pageSetup, pod }: Job): string[] {
   if (filledPages.length === 0 || isSpiral(pageSetup)) return []
   const soft = filledPages.flatMap(({ id, picture }) => {
     const dpi = picture ? printSharpness(picture, pageSetup, { page: true }).dpi : KDP_DPI
@@ -92,7 +92,7 @@ function filledPictureChecks(filledPages: FilledPageMark[], { pageOf }: Pages, {
   const { width, height } = filledPageSize(pageSetup)
   const pixels = (inches: number) => Math.ceil(decimal(inches * KDP_DPI))
   return sentences(
-    printer !== 'lulu' &&
+    !pod &&
       !hasBleed(pageSetup) &&
       'A picture fills its page, but the book is set to print without bleed: Amazon would leave a white edge or refuse the file. Turn on Settings → Page → “Pictures run to the page’s edge”.',
     soft.length > 0 &&
@@ -117,7 +117,7 @@ export function layoutChecks(found: Findings, plan: Pages, job: Job): Pick<Layou
       titlePageTooLong(found, plan),
       ...spreadChecks(halves, plan, job),
       ...filledPictureChecks(pictures, plan, job),
-      ...printChecks(plan.pages, job.pageSetup, job.printer),
+      ...printChecks(plan.pages, job.pageSetup, job.pod),
       ...crampedMargins(plan, job),
     ),
   }

@@ -1,5 +1,5 @@
-import { afterEach, expect, test } from 'vitest'
-import { BUILT_IN_POD, cleanPodSpec, podSpec, setPodSpec } from './podSpec'
+import { expect, test } from 'vitest'
+import { BUILT_IN_POD, cleanPodSpec, sizesOf } from './podSpec'
 
 const ROW = {
   id: ' press  2027 ',
@@ -17,8 +17,6 @@ const ROW = {
   delivery_weeks_max: 3,
   min_app_version: '',
 }
-
-afterEach(() => void setPodSpec())
 
 test('a row of the backend is read, and so is the record that it became', () => {
   const spec = cleanPodSpec(ROW)
@@ -63,9 +61,6 @@ test.each([
   expect(cleanPodSpec({ ...ROW, ...fault })).toBeNull()
 })
 
-test('the record in force offers only known sizes, and a bad one brings the built-in one back', () => {
-  setPodSpec(ROW)
-  expect(podSpec().packages).toEqual({ trade6x9: 'A.1' })
-  setPodSpec({ ...ROW, bleed: 9 })
-  expect(podSpec()).toBe(BUILT_IN_POD)
+test('only sizes that can be laid out are offered', () => {
+  expect(sizesOf({ ...BUILT_IN_POD, packages: ROW.packages })).toEqual(['trade6x9'])
 })

@@ -1,10 +1,10 @@
-// What the printer of printed copies needs. The backend supplies it; each process holds the one in force.
+// What the printer of printed copies needs. The backend supplies it.
 
-import { isPageSizeId } from '../book/paper/pageSizes'
+import { isPageSizeId, type PageSizeId } from '../book/paper/pageSizes'
 import { asRecord, asText, isRecord, squeeze } from '../values'
 import { VERSION } from '../versions'
 
-/** Lengths are in inches. */
+/** Lengths are in inches. A print rule without one is for KDP or the author's own printer. */
 export interface PodSpec {
   id: string
   printer: string
@@ -117,32 +117,7 @@ export function cleanPodSpec(raw: unknown): PodSpec | null {
   return (spec.deliveryWeeksMin ?? 0) > (spec.deliveryWeeksMax ?? 0) ? null : spec
 }
 
-/** Without the sizes that this copy of the application can't lay out. */
-function known(spec: PodSpec): PodSpec {
-  const packages = Object.entries(spec.packages).filter(([size]) => isPageSizeId(size))
-  return { ...spec, packages: Object.fromEntries(packages) }
-}
-
-let inForce = BUILT_IN_POD
-
-export function podSpec(): PodSpec {
-  return inForce
-}
-
-/** Makes a spec the current one and returns it. A missing or bad one restores the built-in spec. */
-export function setPodSpec(raw?: unknown): PodSpec {
-  const spec = cleanPodSpec(raw)
-  inForce = spec ? known(spec) : BUILT_IN_POD
-  return inForce
-}
-
-/** Runs synchronous `work` with a job's own spec in force. */
-export function withPodSpec<T>(spec: PodSpec | undefined, work: () => T): T {
-  const before = inForce
-  if (spec) setPodSpec(spec)
-  try {
-    return work()
-  } finally {
-    inForce = before
-  }
+/** The sizes that the printer makes and that this copy of the application can lay out. */
+export function sizesOf({ packages }: PodSpec): PageSizeId[] {
+  return Object.keys(packages).filter(isPageSizeId)
 }

@@ -1,6 +1,6 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { DEFAULT_PAGE_SETUP, type PageSetup } from '../book/paper/pageSetup'
-import { BUILT_IN_POD, setPodSpec } from './podSpec'
+import { BUILT_IN_POD } from './podSpec'
 import { printChecks } from './printerChecks'
 
 const margins = (inside: number, others: number) => ({ left: inside, top: others, right: others, bottom: others })
@@ -53,13 +53,12 @@ test.each<[number, Partial<PageSetup>, string[]]>([
     ],
   ],
 ])('printed copies of %i pages of %j', (pages, setup, said) => {
-  expect(printChecks(pages, { ...DEFAULT_PAGE_SETUP, ...setup }, 'lulu')).toEqual(
+  expect(printChecks(pages, { ...DEFAULT_PAGE_SETUP, ...setup }, BUILT_IN_POD)).toEqual(
     said.map((part) => expect.stringContaining(part)),
   )
 })
 
 test('a printer of only unknown sizes asks for an update', () => {
-  onTestFinished(() => void setPodSpec())
-  setPodSpec({ ...BUILT_IN_POD, packages: { folio: 'A' } })
-  expect(printChecks(100, DEFAULT_PAGE_SETUP, 'lulu')).toEqual([expect.stringContaining('Update Folvane (')])
+  const pod = { ...BUILT_IN_POD, packages: { folio: 'A' } }
+  expect(printChecks(100, DEFAULT_PAGE_SETUP, pod)).toEqual([expect.stringContaining('Update Folvane (')])
 })

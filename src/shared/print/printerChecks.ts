@@ -2,12 +2,11 @@
 
 import { isSpiral } from '../book/paper/bindings'
 import { hasBleed, type PageSetup } from '../book/paper/pageSetup'
-import { isPageSizeId, PAGE_SIZES, sizeName } from '../book/paper/pageSizes'
+import { PAGE_SIZES, sizeName } from '../book/paper/pageSizes'
 import { HARDCOVER_PAGES, PAPERBACK_MIN_PAGES, SPIRAL_HOLE_MARGIN } from '../book/paper/printLimits'
 import { APP_SITE } from '../shell/site'
 import { decimal, inches, kdpInsideMargin } from './figures'
-import type { Printer } from './job'
-import { podSpec } from './podSpec'
+import { type PodSpec, sizesOf } from './podSpec'
 
 const KDP_MARGIN = 0.25
 const KDP_BLEED_MARGIN = 0.375
@@ -19,8 +18,8 @@ export function sentences(...found: (string | false | undefined)[]): string[] {
 }
 
 /** How near to the trim anything may be printed at the top, the bottom and the outside. */
-export function leastMargin(setup: PageSetup, printer: Printer = 'kdp'): number {
-  if (printer === 'lulu') return podSpec().safety
+export function leastMargin(setup: PageSetup, pod?: PodSpec): number {
+  if (pod) return pod.safety
   if (isSpiral(setup)) return OFFICE_PRINTER_EDGE
   return hasBleed(setup) ? KDP_BLEED_MARGIN : KDP_MARGIN
 }
@@ -75,9 +74,9 @@ function spiralChecks(setup: PageSetup): string[] {
 }
 
 /** A book that was never laid out has 0 pages, which is not too few. */
-export function luluChecks(pages: number, setup: PageSetup): string[] {
-  const { packages, minPages, maxPages, safety, gutter } = podSpec()
-  const sizes = Object.keys(packages).filter(isPageSizeId)
+export function luluChecks(pages: number, setup: PageSetup, pod: PodSpec): string[] {
+  const { minPages, maxPages, safety, gutter } = pod
+  const sizes = sizesOf(pod)
   const inside = setup.margins.left
   return sentences(
     sizes.length === 0
@@ -94,7 +93,7 @@ export function luluChecks(pages: number, setup: PageSetup): string[] {
   )
 }
 
-export function printChecks(pages: number, setup: PageSetup, printer: Printer = 'kdp'): string[] {
-  if (printer === 'lulu') return luluChecks(pages, setup)
+export function printChecks(pages: number, setup: PageSetup, pod?: PodSpec): string[] {
+  if (pod) return luluChecks(pages, setup, pod)
   return isSpiral(setup) ? spiralChecks(setup) : kdpChecks(pages, setup)
 }

@@ -1,15 +1,11 @@
 import { expect, test } from 'vitest'
 import { DEFAULT_PAGE_SETUP, type PageSetup } from '../book/paper/pageSetup'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
+import { BUILT_IN_POD, type PodSpec } from './podSpec'
 import { printBookCss } from './sheets'
 
-function sheet(setup: Partial<PageSetup>, style: Partial<BookStyle> = {}, printer?: 'lulu') {
-  return printBookCss(
-    { ...DEFAULT_PAGE_SETUP, ...setup },
-    { language: 'en' },
-    { ...DEFAULT_BOOK_STYLE, ...style },
-    printer,
-  )
+function sheet(setup: Partial<PageSetup>, style: Partial<BookStyle> = {}, pod?: PodSpec) {
+  return printBookCss({ ...DEFAULT_PAGE_SETUP, ...setup }, { language: 'en' }, { ...DEFAULT_BOOK_STYLE, ...style }, pod)
 }
 
 test.each([
@@ -23,7 +19,7 @@ test.each([
       'max-height: 7in',
     ],
   ],
-  [sheet({}, {}, 'lulu'), ['size: 6.25in 9.25in', 'padding-inline: 0.875in']],
+  [sheet({}, {}, BUILT_IN_POD), ['size: 6.25in 9.25in', 'padding-inline: 0.875in']],
   [sheet({ size: 'k825x6' }), ['img { max-height: 3.65in']],
 ])('the measures follow from the trim, the margins and the printer’s cuts (%#)', (css, parts) => {
   for (const part of parts) expect(css).toContain(part)

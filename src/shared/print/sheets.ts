@@ -17,7 +17,7 @@ import { FONT_STACKS } from '../fonts/fontList'
 import { clamp, clipText } from '../values'
 import { bleedCuts, decimal, leftAndRight, oversizePage, textHeightOf, textWidthOf } from './figures'
 import type { HomePaper } from './homePrint'
-import type { Printer } from './job'
+import type { PodSpec } from './podSpec'
 import { leastMargin } from './printerChecks'
 
 /** The names that the sheet shares with the page that lays the book out. */
@@ -60,17 +60,17 @@ const HEAD_LOOK = `font-size: ${PRINT_DEFAULTS.headSize}; letter-spacing: 0.08em
 
 const inches = (length: number, places?: number) => `${decimal(length, places)}in`
 
-function measuresOf(setup: PageSetup, language: string, printer: Printer) {
+function measuresOf(setup: PageSetup, language: string, pod?: PodSpec) {
   const trim = PAGE_SIZES[setup.size]
   const { margins } = setup
-  const cuts = bleedCuts(setup, printer)
+  const cuts = bleedCuts(setup, pod)
   const sides = { inside: margins.left + cuts.inside, outside: margins.right + cuts.outside }
   const between = textHeightOf(setup)
   const textHeight = Math.max(1, between - 0.1)
   const third = decimal(trim.height / 3, 2)
   // A line stands in the middle of its margin, or as much nearer to the text as keeps it where the printer wants it.
   const clearance = (margin: number) =>
-    Math.max(0, Math.min(2 * leastMargin(setup, printer) + MARGIN_LINE - margin, margin - MARGIN_LINE))
+    Math.max(0, Math.min(2 * leastMargin(setup, pod) + MARGIN_LINE - margin, margin - MARGIN_LINE))
   return {
     aboveHead: cuts.top + clearance(margins.top),
     belowFolio: cuts.bottom + clearance(margins.bottom),
@@ -202,10 +202,10 @@ export function printBookCss(
   setup: PageSetup,
   { language }: Pick<BookMeta, 'language'>,
   style: BookStyle = DEFAULT_BOOK_STYLE,
-  printer: Printer = 'kdp',
+  pod?: PodSpec,
 ): string {
   const direction = textDirection(language)
-  const measures = measuresOf(setup, language, printer)
+  const measures = measuresOf(setup, language, pod)
   return lines(
     BASE_CSS,
     pages(measures, style, direction === 'rtl'),

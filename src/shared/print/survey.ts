@@ -91,10 +91,7 @@ export interface Settlement {
   filledVersos: string[]
 }
 
-export type BookToLay = Pick<
-  PrintJob,
-  'title' | 'html' | 'css' | 'fontCss' | 'language' | 'pageSetup' | 'printer' | 'pod'
-> & {
+export type BookToLay = Pick<PrintJob, 'title' | 'html' | 'css' | 'fontCss' | 'language' | 'pageSetup' | 'pod'> & {
   readingCopy: boolean
 }
 

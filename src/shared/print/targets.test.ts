@@ -1,6 +1,6 @@
-import { expect, onTestFinished, test } from 'vitest'
-import { BUILT_IN_POD, setPodSpec } from './podSpec'
-import { BARCODE, cleanTarget, specFor, spineWidth } from './targets'
+import { expect, test } from 'vitest'
+import { BUILT_IN_POD } from './podSpec'
+import { BARCODE, cleanTarget, copiesPrinter, specFor, spineWidth } from './targets'
 
 test.each([
   ['kdp-paperback', 200, 'white', 0.4504],
@@ -23,13 +23,12 @@ test('the figures of the author’s own printer are moved into their bounds', ()
   })
 })
 
-test('printed copies follow the record in force', () => {
-  expect(specFor('copies-paperback').note).toContain(
+test('the cover of printed copies follows their printer’s record', () => {
+  expect(specFor('copies-paperback', copiesPrinter(BUILT_IN_POD)).note).toContain(
     'an eighth of an inch of bleed, a spine of the page count over 444 plus 0.06 in, and',
   )
-  onTestFinished(() => void setPodSpec())
-  setPodSpec({ ...BUILT_IN_POD, name: 'Reed', bleed: 0.2, spinePpi: 400, spineExtra: 0 })
-  const spec = specFor('copies-paperback')
+  const reed = { ...BUILT_IN_POD, name: 'Reed', bleed: 0.2, spinePpi: 400, spineExtra: 0 }
+  const spec = specFor('copies-paperback', copiesPrinter(reed))
   expect(spec).toMatchObject({ label: 'Paperback (Reed)', printerName: 'Reed', bleed: 0.2 })
   expect(spec.note).toContain('0.200 in of bleed, a spine of the page count over 400, and')
   expect(spec.spine(200, 'cream')).toBe(0.5)

@@ -1,7 +1,7 @@
 // What each printer needs of a cover. Lengths are in inches.
 
 import { asRecord, asText, clamp, isNumber, oneOf } from '../values'
-import { podSpec } from './podSpec'
+import type { PodSpec } from './podSpec'
 
 /** In the order in which lists offer them. */
 export const PRINT_TARGETS = [
@@ -113,7 +113,7 @@ export function cleanTarget(value: unknown): PrintTarget {
   return oneOf(PRINT_TARGETS, value) ?? DEFAULT_PRINT_TARGET
 }
 
-/** The author's own printer, as a cover design keeps it. */
+/** A printer with figures of its own: the author's, as a cover design keeps it, or that of printed copies. */
 export interface CustomPrinter {
   label: string
   bleed: number
@@ -137,22 +137,26 @@ export function cleanCustom(value: unknown): CustomPrinter {
   }
 }
 
+/** The printer of printed copies, as the `custom` of an order's cover. */
+export function copiesPrinter({ name, bleed, spinePpi, spineExtra }: PodSpec): CustomPrinter {
+  return { label: name, bleed, ppi: spinePpi, spineExtra, barcode: true }
+}
+
 export function inchesSaid(inches: number): string {
   if (inches === 0.125) return 'an eighth of an inch'
   if (inches === 0.625) return 'five eighths of an inch'
   return `${inches.toFixed(3)} in`
 }
 
-function forPrintedCopies(row: PrintTargetSpec): PrintTargetSpec {
-  const { name, bleed, spinePpi, spineExtra } = podSpec()
+function forPrintedCopies(row: PrintTargetSpec, { label, bleed, ppi, spineExtra }: CustomPrinter): PrintTargetSpec {
   const extra = spineExtra ? ` plus ${spineExtra} in` : ''
   return {
     ...row,
-    label: `Paperback (${name})`,
-    printerName: name,
+    label: `Paperback (${label})`,
+    printerName: label,
     bleed,
-    spine: spineAt(spinePpi, spineExtra),
-    note: `${name}’s perfect-bound paperback, which printed copies are made by: ${inchesSaid(bleed)} of bleed, a spine of the page count over ${spinePpi}${extra}, and its barcode lower right on the back when it supplies the ISBN. Keep that corner clear.`,
+    spine: spineAt(ppi, spineExtra),
+    note: `${label}’s perfect-bound paperback, which printed copies are made by: ${inchesSaid(bleed)} of bleed, a spine of the page count over ${ppi}${extra}, and its barcode lower right on the back when it supplies the ISBN. Keep that corner clear.`,
   }
 }
 
@@ -166,11 +170,11 @@ function forOwnPrinter(row: PrintTargetSpec, own: CustomPrinter): PrintTargetSpe
   }
 }
 
-/** A target's row, with the figures of the printed-copies printer or of the author's own printer put in. */
+/** A target's row, with the printer's own figures put in. */
 export function specFor(target: PrintTarget, custom?: unknown): PrintTargetSpec {
   const row = PRINT_TARGET_SPECS[target]
-  if (target === 'copies-paperback') return forPrintedCopies(row)
-  return row.printer === 'Other' ? forOwnPrinter(row, cleanCustom(custom)) : row
+  if (row.printer === 'Other') return forOwnPrinter(row, cleanCustom(custom))
+  return target === 'copies-paperback' && custom ? forPrintedCopies(row, cleanCustom(custom)) : row
 }
 
 export function spineWidth(pages: number, paper: Paper, target = DEFAULT_PRINT_TARGET, custom?: unknown): number {

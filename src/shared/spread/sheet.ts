@@ -5,7 +5,7 @@ import type { CoverLayer } from '../cover/design'
 import { type Box, type CoverGeometry, layerBox, trimOf } from '../cover/geometry'
 import { imageStyle, inch, layerStyle, type Style } from '../cover/layerStyle'
 import { bleedCuts, decimal } from '../print/figures'
-import type { Printer } from '../print/job'
+import type { PodSpec } from '../print/podSpec'
 import { COVER_PANEL, isShown, type SpreadDesign, type SpreadLayer, type SpreadSide, spreadParagraphs } from './design'
 
 const BAND_PADDING = 0.12
@@ -34,9 +34,9 @@ export interface SpreadToLay {
 }
 
 /** The pages meet at the fold, so the inside cut is no part of the sheet. */
-export function spreadGeometry(setup: PageSetup, printer: Printer = 'kdp'): SpreadGeometry {
+export function spreadGeometry(setup: PageSetup, pod?: PodSpec): SpreadGeometry {
   const trim = trimOf(setup.size)
-  const { top, bottom, outside } = bleedCuts(setup, printer)
+  const { top, bottom, outside } = bleedCuts(setup, pod)
   const half = trim.width + outside
   const [width, height] = [2 * half, trim.height + top + bottom]
   const page = (x: number) => ({ x, y: top, w: trim.width, h: trim.height })
