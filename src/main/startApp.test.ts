@@ -24,5 +24,5 @@ test('refuses a request that nothing answers with one sentence', async () => {
 test('a window does not open while one of its requests or messages has no handler', () => {
   const { on, assertAllHandled } = makeChannels(PROOF_CHANNELS)
   on('printReady', () => {})
-  expect(assertAllHandled).toThrow(/^Nothing handles print-save-pdf, (?!.*print-ready).*print-exit/)
+  expect(assertAllHandled).toThrow(/^Nothing handles printSavePdf, (?!.*printReady).*printExit/)
 })
