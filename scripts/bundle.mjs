@@ -33,17 +33,20 @@ const loadedLater = {
     ),
 }
 
-async function bundleScripts(sources, values) {
-  const esbuild = await import('esbuild')
+/**
+ * The scripts that no page loads itself. What two of them use exists twice, unless one build makes both.
+ *
+ * @returns {import('esbuild').BuildOptions[]}
+ */
+export function scriptBuilds(values, sources = filesBelow('src')) {
   const define = { __BUILD__: JSON.stringify(values) }
   const common = { absWorkingDir: ROOT, bundle: true, outdir: outFolder(), define, logLevel: 'warning' }
   const entries = (pattern, folder, suffix) =>
     sources
       .filter((file) => pattern.test(file))
       .map((file) => ({ in: file, out: `${folder}/${basename(file, suffix)}` }))
-  rmSync(join(outFolder(), 'chunks'), { recursive: true, force: true })
-  await Promise.all([
-    esbuild.build({
+  return [
+    {
       ...common,
       entryPoints: [
         { in: 'src/main/startApp.ts', out: 'startApp' },
@@ -57,10 +60,10 @@ async function bundleScripts(sources, values) {
       splitting: true,
       chunkNames: 'chunks/[name]-[hash]',
       sourcemap: true,
-    }),
+    },
     // One file each, since a running connector outlives a rebuild's chunks, and `main.cjs` is to start the browser at
     // once. CommonJS starts faster, and loads Node's own modules only when they are needed.
-    esbuild.build({
+    {
       ...common,
       entryPoints: [
         { in: 'src/main/main.ts', out: 'main' },
@@ -72,17 +75,23 @@ async function bundleScripts(sources, values) {
       outExtension: { '.js': '.cjs' },
       define: { ...define, 'import.meta.dirname': '__dirname' },
       plugins: [loadedLater],
-    }),
+    },
     // These are injected before a page's own scripts, so each must be one classic script.
-    esbuild.build({
+    {
       ...common,
       entryPoints: [
         ...entries(/^src\/bridge\/\w+\.ts$/, 'bridge', '.ts'),
         ...entries(/\.inject\.ts$/, 'inject', '.inject.ts'),
       ],
       format: 'iife',
-    }),
-  ])
+    },
+  ]
+}
+
+async function bundleScripts(sources, values) {
+  const { build: bundle } = await import('esbuild')
+  rmSync(join(outFolder(), 'chunks'), { recursive: true, force: true })
+  await Promise.all(scriptBuilds(values, sources).map((options) => bundle(options)))
 }
 
 const MAIN_WINDOW = 'src/renderer/window/index.html'
