@@ -93,7 +93,7 @@ test('bridge', async () => {
     ours: () =>
       new Promise((resolve) => {
         tellTime = resolve
-        window.send('onMenu', text)
+        window.send('menu', text)
       }),
     yardstick: () =>
       page.ask('Runtime.callFunctionOn', {

@@ -43,7 +43,7 @@ test('the bridge carries plain data both ways, in order, and failures as their s
     remove()
   })
   const commands = Array.from({ length: 200 }, (_, n) => String(n))
-  for (const command of commands) window.send('onMenu', command)
+  for (const command of commands) window.send('menu', command)
   await expect.poll(() => onMessage.mock.calls).toEqual(commands.map((command) => ['open-site', [command]]))
 })
 
@@ -223,7 +223,7 @@ test('events that are sent while a page is on its way reach it once it listens',
   const onMessage = vi.fn()
   const { window } = await openPage({ onMessage }, '<script type="module">api.onMenu(api.openSite)</script>')
   window.reload()
-  for (const command of ['first', 'second']) window.send('onMenu', command)
+  for (const command of ['first', 'second']) window.send('menu', command)
   await expect.poll(() => onMessage.mock.calls.flatMap(([, args]) => args), PATIENCE).toEqual(['first', 'second'])
 })
 

@@ -183,7 +183,7 @@ test('a design from outside replaces the shown one, unless a change waits', asyn
   const { book, window, designer, saved } = await openCover()
   function changeOutside(background: string): void {
     book.write({ [FILE]: JSON.stringify({ ...TITLED, background }) })
-    window.send('onBookChanged', { files: [FILE] })
+    window.send('book-changed', { files: [FILE] })
   }
   changeOutside('#111111')
   await waitFor(() => expect(designer().design.background).toBe('#111111'))
@@ -204,7 +204,7 @@ test('words that the connector puts in outlast a waiting save and an undo, and c
     act(() => void designer().update({ background }))
     expect(await saved()).toMatchObject({ background, layers: [{ text: 'Novela' }] })
   }
-  window.send('onBookChanged', { files: [FILE] })
+  window.send('book-changed', { files: [FILE] })
   await waitFor(() => expect(designer().design.layers).toMatchObject([{ text: 'Novela' }]))
   act(() => designer().undo())
   expect(await saved()).toMatchObject({

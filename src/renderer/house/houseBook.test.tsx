@@ -254,7 +254,7 @@ describe('the bar', () => {
 
     const project = eli.host.book.current()
     const arrived = { bookId: id, project: { ...project, meta: { ...project.meta, subtitle: 'New' } }, said: 'Done.' }
-    await settling(() => eli.window.send('onHouseAiArrived', arrived))
+    await settling(() => eli.window.send('house-ai-arrived', arrived))
     await shows('Done. Saving a version or checking in sends it to the house, marked “with AI”.')
     expect(window.root().project?.meta.subtitle).toBe('New')
   })

@@ -369,7 +369,7 @@ test.each([
   const review = { format: 1, editor: 'Hugh (an AI)', edits: EDITS }
   app.shell.openAnswers.push([join(tempFolder({ review: JSON.stringify(review) }), 'review')])
   const opened = await app.api.forBook(app.book.root).openReview()
-  act(() => app.window.send('onReviewArrived', { ...opened, direct }))
+  act(() => app.window.send('review-arrived', { ...opened, direct }))
   await shows(direct ? 'all decided' : '2 still to decide')
   await expect.poll(() => app.root().goodNews).toEqual(news)
   expect([app.root().current, app.book.read(FLOOD)]).toEqual([SLACK, text])
@@ -384,7 +384,7 @@ test('a review that arrives while the author retitles a page finds that page und
   await act(async () => {
     editor.view.dispatch(editor.state.tr.insertText('Neap', 1, 4))
     const renamed = namesOf(app.root()).syncNameToHeading()
-    app.window.send('onReviewArrived', opened)
+    app.window.send('review-arrived', opened)
     await renamed
   })
   await shows('1 change from Hugh (an AI) to review on this page.')
@@ -445,7 +445,7 @@ test.each([
 
   await act(() =>
     app.root().bookSession.open(async () => {
-      app.window.send('onReviewArrived', opened)
+      app.window.send('review-arrived', opened)
       await expect.poll(() => app.root().project?.notes).toHaveLength(1)
       await changedSinceSentOf(app.root()).reload()
       app.shell.openAnswers.push(leaves ? [other.root] : [])
