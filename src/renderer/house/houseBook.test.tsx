@@ -34,7 +34,7 @@ const checkNow = ({ root }: Window) => act(() => root().refreshAll())
 async function windowOn(computer: Computer) {
   const window = await renderWindow({
     api: Object.assign(computer.api, { managesHouses: false }),
-    emit: (...event) => computer.window.send(...event),
+    emit: computer.host.window.send,
   })
   const { root } = window
   await act(() => root().bookSession.opening)
