@@ -1,10 +1,13 @@
 import { spawnSync } from 'node:child_process'
 import { readdirSync, utimesSync } from 'node:fs'
+import { rm, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder'
 import { withFileLock } from './fileLock'
+
+vi.mock('node:fs/promises', { spy: true })
 
 test('only one holds the lock at a time', async () => {
   const path = join(tempFolder(), 'book.json')
@@ -27,4 +30,19 @@ test('the lock of a process that is gone counts for nothing, nor one whose id ha
 
   await expect(withFileLock(join(folder, 'book.json'), () => Promise.reject(new Error('ran')))).rejects.toThrow('ran')
   expect(readdirSync(folder)).toEqual([])
+})
+
+test('a lock whose file could not be removed holds up nobody here, and goes with the next', async () => {
+  const folder = tempFolder()
+  const path = join(folder, 'book.json')
+  const readOnly = () => Promise.reject(new Error('EROFS: read-only file system'))
+  vi.mocked(unlink).mockImplementationOnce(readOnly)
+  vi.mocked(rm).mockImplementationOnce(readOnly)
+  await withFileLock(path, async () => {})
+  expect(readdirSync(folder)).toHaveLength(1)
+
+  const begun = Date.now()
+  await withFileLock(path, async () => {})
+  expect(readdirSync(folder)).toEqual([])
+  expect(Date.now() - begun).toBeLessThan(5000)
 })

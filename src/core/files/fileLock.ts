@@ -14,8 +14,11 @@ const TOUCH_EVERY_MS = 2000
 const ABANDONED_AFTER_MS = 20_000
 const GIVE_UP_AFTER_MS = 30_000
 
+/** Locks of this process that are over, but whose files could not be removed, as on a disk that became read-only. */
+const stuck = new Set<string>()
+
 async function isHeld(lock: string, pid: number): Promise<boolean> {
-  const touched = isRunning(pid) && (await ifThere(lstat(lock)))?.mtimeMs
+  const touched = !stuck.has(lock) && isRunning(pid) && (await ifThere(lstat(lock)))?.mtimeMs
   if (touched && Math.abs(Date.now() - touched) < ABANDONED_AFTER_MS) return true
   await release(lock)
   return false
@@ -29,9 +32,14 @@ async function hasRival(folder: string, prefix: string, own: string): Promise<bo
   return false
 }
 
-function release(lock: string): Promise<void> {
-  // Every save comes here, and `rm` takes three calls. Its retries are for Windows' virus scanners.
-  return unlink(lock).catch(() => rm(lock, { force: true, maxRetries: 3 }).catch(() => {}))
+async function release(lock: string): Promise<void> {
+  try {
+    // Every save comes here, and `rm` takes three calls. Its retries are for Windows' virus scanners.
+    await unlink(lock).catch(() => rm(lock, { force: true, maxRetries: 3 }))
+    stuck.delete(lock)
+  } catch {
+    stuck.add(lock)
+  }
 }
 
 /** Runs `work` holding the lock of this path. The lock is not fair, so queue first within a process. */
