@@ -1,8 +1,6 @@
-import { keepIfOverwritten } from '../../core/book/pages/pageStore'
 import { TEMP_SUFFIX } from '../../core/files/tempName'
 import { INBOX, inboxKindOf } from '../../shared/ai/inbox'
 import { BOOK_FILE, fileNameOf, folderOf } from '../../shared/book/folders'
-import { isBookFile } from '../../shared/book/project'
 import type { Host } from '../host'
 import { isInRecords, watchTree } from './watchTree'
 
@@ -17,7 +15,7 @@ function isOnlyHousekeeping(path: string): boolean {
 
 /** Sends `book-changed`, debounced, with the files of the open book that changed, whoever changed them. */
 export function makeBookWatcher(
-  { window, book }: Pick<Host, 'window' | 'book'>,
+  { window }: Pick<Host, 'window'>,
   onBookJson: () => void,
   onInbox: () => void,
 ): WatchBook {
@@ -27,10 +25,6 @@ export function makeBookWatcher(
 
   function report(): void {
     window.send('onBookChanged', { files: [...pending] })
-    const project = book.get()
-    // After a failure, the page's next read tries again.
-    for (const file of pending)
-      if (project && isBookFile(project, file)) keepIfOverwritten(project.folder, file).catch(() => {})
     pending.clear()
   }
 

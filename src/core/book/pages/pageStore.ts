@@ -15,7 +15,7 @@ import { hasBookFiles, realPathInBook } from '../bookPaths'
 import { inPageTurn, withPagesLock } from '../bookTurn'
 import { ownDir, peekRecord, RECOVERY_FOLDER } from '../recordsFolder'
 import { asOwnWrite, carryRenamedElsewhere, memoryOf } from './pageMemory'
-import { pageKey, readSnapshot, takeSnapshot } from './snapshots'
+import { keepLatest, pageKey, readSnapshot, storeLatest, takeSnapshot } from './snapshots'
 
 export const SNAPSHOT_EVERY_MS = 10 * 60_000
 
@@ -47,29 +47,15 @@ export async function readPageText(root: string, file: string): Promise<string> 
   return decodeText(await readPageBytes(root, file))
 }
 
-/** Puts the text that this run saved into History, once, when the file no longer holds it. */
-async function keepSavedText(root: string, file: string, onDisk: string | undefined): Promise<void> {
-  const memory = memoryOf(root, file)
-  if (!memory.savedHere || !memory.lastWritten || memory.lastWritten === onDisk) return
-  await takeSnapshot(root, file, memory.lastWritten)
-  memory.savedHere = false
-  // So that the next save puts the other program's version into History too.
-  memory.lastSnapshotAt = undefined
-}
-
-/** `keepSavedText` for a file that the watcher reports: the editor may never read that page again. */
-export async function keepIfOverwritten(root: string, file: string): Promise<void> {
-  if (memoryOf(root, file).savedHere)
-    await inPageTurn(root, file, async (file) => keepSavedText(root, file, await ifThere(readPageText(root, file))))
-}
-
 /** Loads a page for the editor. From now on any other text on the disk counts as a change from outside. */
 export function readChapterFile(root: string, file: string): Promise<string> {
   return inPageTurn(root, file, async (file) => {
     const text = await readPageText(root, file)
-    // A full disk must not keep a page from opening.
-    await keepSavedText(root, file, text).catch(() => {})
-    memoryOf(root, file).lastWritten = text
+    const memory = memoryOf(root, file)
+    // The other program's version goes into History too, with the next save.
+    if (memory.lastWritten !== undefined && memory.lastWritten !== text) memory.lastSnapshotAt = undefined
+    memory.lastWritten = text
+    memory.held = false
     return text
   })
 }
@@ -98,20 +84,22 @@ export async function readAllChapters({ folder, chapters }: ProjectRecord): Prom
   return chapters.flatMap((page, place) => (texts[place] === undefined ? [] : { ...page, text: texts[place] }))
 }
 
-/** Fails when the saved text cannot be put into History, so that the editor does not replace it. */
 export function changedOnDisk(root: string, file: string): Promise<boolean> {
   return inPageTurn(root, file, async (file) => {
     const { lastWritten } = memoryOf(root, file)
     if (lastWritten === undefined) return false
     const text = await ifThere(readPageText(root, file))
-    if (text === undefined || text === lastWritten) return false
-    await keepSavedText(root, file, text)
-    return true
+    return text !== undefined && text !== lastWritten
   })
 }
 
 async function keepRecoveryCopy(root: string, file: string, bytes: Buffer): Promise<void> {
   await writeAtomic(join(await ownDir(root, RECOVERY_FOLDER), `${pageKey(file)}.md`), bytes)
+}
+
+function isSnapshotDue(root: string, file: string): boolean {
+  // Absolute, or a clock that is set back would stop History for as long as it was ahead.
+  return Math.abs(Date.now() - (memoryOf(root, file).lastSnapshotAt ?? -Infinity)) > SNAPSHOT_EVERY_MS
 }
 
 interface Replacement {
@@ -156,21 +144,31 @@ async function save(root: string, file: string, content: string, keepMine: boole
   const text = decodeText(bytes)
   const old = await ifThere(readFile(path))
   const oldText = old && decodeText(old)
-  if (!old) await replacePage(root, file, path, { old, content: bytes })
-  else if (oldText !== text) {
-    const changedElsewhere = memory.lastWritten !== undefined && memory.lastWritten !== oldText
+  if (oldText !== text) {
+    const changedElsewhere = old !== undefined && memory.lastWritten !== undefined && memory.lastWritten !== oldText
     if (changedElsewhere && !keepMine) {
       await keepRecoveryCopy(root, file, old)
       throw new ChangedElsewhere()
     }
-    // Absolute, or a clock that is set back would stop History for as long as it was ahead.
-    const isDue = Math.abs(Date.now() - (memory.lastSnapshotAt ?? -Infinity)) > SNAPSHOT_EVERY_MS
-    await replacePage(root, file, path, { old, content: bytes, snapshot: changedElsewhere || isDue || !isUtf8(old) })
+    const snapshot = changedElsewhere || isSnapshotDue(root, file) || (old && !isUtf8(old))
+    if (!memory.held) await keepLatest(root, file, old)
+    const saved = replacePage(root, file, path, { old, content: bytes, snapshot })
+    // The page is saved, whatever becomes of its second copy.
+    await Promise.allSettled([saved, storeLatest(root, file, bytes, saved)])
+    await saved
   }
   const madeAgain = !old && memory.lastWritten !== undefined
   memory.lastWritten = text
-  memory.savedHere = true
+  memory.held = false
   return { ok: true, savedAt: Date.now(), ...(madeAgain && { madeAgain }) }
+}
+
+/** Keeps words that must wait for the author to choose between them and the page's, as steadily as if they were saved. */
+async function hold(root: string, file: string, content: string): Promise<void> {
+  const memory = memoryOf(root, file)
+  if (!memory.held || isSnapshotDue(root, file)) await keepLatest(root, file, await ifThere(readPageBytes(root, file)))
+  await storeLatest(root, file, Buffer.from(content))
+  memory.held = true
 }
 
 async function failureText(root: string, failure: unknown): Promise<string> {
@@ -186,11 +184,13 @@ export function saveChapterFile(root: string, file: string, content: string, kee
       return await save(root, file, content, keepMine).catch((failure) => {
         if (!(failure instanceof RenamedElsewhere)) throw failure
         carryRenamedElsewhere(root, failure.move)
-        return save(root, failure.move.to, content, keepMine)
+        file = failure.move.to
+        return save(root, file, content, keepMine)
       })
     } catch (failure) {
-      if (failure instanceof ChangedElsewhere) return { ok: false, changedElsewhere: true, error: failure.message }
-      return { ok: false, error: await failureText(root, failure) }
+      if (!(failure instanceof ChangedElsewhere)) return { ok: false, error: await failureText(root, failure) }
+      await hold(root, file, content).catch(() => {})
+      return { ok: false, changedElsewhere: true, error: failure.message }
     }
   })
 }

@@ -1,18 +1,23 @@
 // Earlier texts of pages (History). None is ever deleted, not even with its page.
 
-import { lstat, readdir, readFile, rmdir } from 'node:fs/promises'
+import { lstat, readdir, readFile, rm, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { withoutMd } from '../../../shared/book/names'
 import type { SnapshotEntry } from '../../../shared/book/pages/pages'
 import { refuse } from '../../../shared/errors'
 import { decodeText } from '../../files/decodeText'
+import { errorCode, ifThere } from '../../files/errorCode'
 import { fitName, MAX_NAME_BYTES } from '../../files/fitName'
-import { exists, renameOver } from '../../files/rename'
-import { writeAtomic } from '../../files/writeAtomic'
+import { exists, renameOver, renameToFree } from '../../files/rename'
+import { createAtomic, writeAtomicWith } from '../../files/writeAtomic'
+import { realPathInBook } from '../bookPaths'
+import { inPageTurn } from '../bookTurn'
 import { LinkedFolderError, ownDir, ownDirIfThere } from '../recordsFolder'
 import { memoryOf } from './pageMemory'
 
 const SNAPSHOTS = 'snapshots'
+/** The author's latest text, which counts as a snapshot once the page holds another. */
+const LATEST = 'latest.md'
 
 /** The name under which a page's records are filed. It leaves room for ".md". */
 export function pageKey(file: string): string {
@@ -24,40 +29,89 @@ export function stampNow(now = Date.now()): string {
   return new Date(now).toISOString().slice(0, -1).replace(/[:.]/g, '-')
 }
 
-let lastStampAt = 0
-
-async function newSnapshotPath(root: string, file: string): Promise<string> {
+/** Puts a text into History under the time when it was written, or the next one that is free. */
+async function addSnapshot(
+  root: string,
+  file: string,
+  writtenAt: number,
+  create: (path: string) => Promise<void>,
+): Promise<void> {
   const folder = await ownDir(root, SNAPSHOTS, pageKey(file))
-  // Two snapshots within a millisecond must not share a name.
-  lastStampAt = Math.max(Date.now(), lastStampAt + 1)
-  return join(folder, `${stampNow(lastStampAt)}.md`)
+  for (let time = writtenAt; ; time++) {
+    try {
+      return await create(join(folder, `${stampNow(time)}.md`))
+    } catch (failure) {
+      if (errorCode(failure) !== 'EEXIST') throw failure
+    }
+  }
 }
 
 /** Pass the page's bytes where possible: they may not be UTF-8, and this is then their only copy. */
 export async function takeSnapshot(root: string, file: string, content: string | Uint8Array): Promise<void> {
-  await writeAtomic(await newSnapshotPath(root, file), content)
+  await addSnapshot(root, file, Date.now(), (path) => createAtomic(path, content))
   memoryOf(root, file).lastSnapshotAt = Date.now()
 }
 
 /** Makes the file at `path` a snapshot of the page, as of the time when it was written. */
 export async function moveIntoHistory(root: string, file: string, path: string): Promise<void> {
-  await renameOver(path, await newSnapshotPath(root, file))
+  // The file system's clock can be some milliseconds behind.
+  const writtenAt = Math.max((await lstat(path)).mtimeMs, memoryOf(root, file).lastSnapshotAt ?? 0)
+  await addSnapshot(root, file, writtenAt, (free) => renameToFree(path, free))
 }
 
 /** Newest first. */
-export async function listSnapshots(root: string, file: string): Promise<SnapshotEntry[]> {
-  const folder = await ownDirIfThere(root, SNAPSHOTS, pageKey(file))
-  if (!folder) return []
+async function snapshotsIn(folder: string): Promise<SnapshotEntry[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
   const snapshots = await Promise.all(
     entries
-      .filter((entry) => entry.isFile() && entry.name.endsWith('.md'))
+      .filter((entry) => entry.isFile() && entry.name.endsWith('.md') && entry.name !== LATEST)
       .map(async ({ name }) => {
         const { mtimeMs, size } = await lstat(join(folder, name))
         return { id: name, takenAt: mtimeMs, size }
       }),
   )
   return snapshots.sort((a, b) => b.takenAt - a.takenAt || (a.id < b.id ? 1 : -1))
+}
+
+async function isSnapshot(folder: string, text: Buffer): Promise<boolean> {
+  for (const { id, size } of await snapshotsIn(folder))
+    if (size === text.length && text.equals(await readFile(join(folder, id)))) return true
+  return false
+}
+
+/**
+ * Stores the author's latest text of a page a second time, since another program may write over the page at any moment,
+ * and this process may end at any moment. It takes the place of the one before when `saved` has resolved.
+ */
+export async function storeLatest(root: string, file: string, text: Uint8Array, saved?: Promise<void>): Promise<void> {
+  await writeAtomicWith(join(await ownDir(root, SNAPSHOTS, pageKey(file)), LATEST), text, async (rename) => {
+    await saved
+    await rename()
+  })
+}
+
+/** Makes the author's latest text a snapshot, unless the page still holds it. Call inside the page's turn. */
+export async function keepLatest(root: string, file: string, onPage: Buffer | undefined): Promise<void> {
+  const folder = await ownDirIfThere(root, SNAPSHOTS, pageKey(file))
+  const path = folder && join(folder, LATEST)
+  if (!path || !(await ifThere(lstat(path)))?.isFile()) return
+  const text = await readFile(path)
+  if (onPage?.equals(text)) return
+  if (text.length === 0 || (await isSnapshot(folder, text))) return rm(path)
+  await moveIntoHistory(root, file, path)
+  memoryOf(root, file).lastSnapshotAt = Date.now()
+}
+
+/** Newest first. */
+export function listSnapshots(root: string, file: string): Promise<SnapshotEntry[]> {
+  return inPageTurn(root, file, async (file) => {
+    // On a read-only disk, the others are listed all the same.
+    await ifThere(realPathInBook(root, file).then((path) => readFile(path)))
+      .then((onPage) => keepLatest(root, file, onPage))
+      .catch(() => {})
+    const folder = await ownDirIfThere(root, SNAPSHOTS, pageKey(file))
+    return folder ? snapshotsIn(folder) : []
+  })
 }
 
 export async function readSnapshot(root: string, file: string, id: string): Promise<string> {
