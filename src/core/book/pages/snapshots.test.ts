@@ -1,7 +1,8 @@
-import { rmSync } from 'node:fs'
+import { cpSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, historyOf, type TempBook, tempBook } from '../../../../test/support/tempBook'
+import { tempFolder } from '../../../../test/support/tempFolder'
 import { createPage, deleteChapter } from './pageOperations'
 import { readChapterFile, restoreSnapshot, SNAPSHOT_EVERY_MS, saveChapterFile } from './pageStore'
 import { renamePageFile } from './renamePages'
@@ -65,4 +66,14 @@ test('what is typed while a page waits for the author’s choice is in History, 
   }
   expect(read('Chapters/A.md')).toBe('theirs')
   expect(await historyOf(root, 'Chapters/A.md')).toEqual(['typed 5', 'typed 4', 'saved', 'text of A'])
+})
+
+test('a copied book has the times of its earlier texts', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2025-03-04T09:15:02.117Z') })
+  onTestFinished(() => void vi.useRealTimers())
+  const { root } = await tempBook(chapterFiles('A'))
+  await saveChapterFile(root, 'Chapters/A.md', 'new')
+  const copy = join(tempFolder(), 'Copy')
+  cpSync(root, copy, { recursive: true })
+  expect(await listSnapshots(copy, 'Chapters/A.md')).toMatchObject([{ takenAt: Date.now() }])
 })

@@ -29,6 +29,12 @@ export function stampNow(now = Date.now()): string {
   return new Date(now).toISOString().slice(0, -1).replace(/[:.]/g, '-')
 }
 
+/** Undefined for a name that has no time in it. */
+function timeInName(name: string): number | undefined {
+  const [, day, hour, minute, second] = /(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d-\d{3})\.md$/.exec(name) ?? []
+  return Date.parse(`${day}T${hour}:${minute}:${second?.replace('-', '.')}Z`) || undefined
+}
+
 /** Puts a text into History under the time when it was written, or the next one that is free. */
 async function addSnapshot(
   root: string,
@@ -67,7 +73,8 @@ async function snapshotsIn(folder: string): Promise<SnapshotEntry[]> {
       .filter((entry) => entry.isFile() && entry.name.endsWith('.md') && entry.name !== LATEST)
       .map(async ({ name }) => {
         const { mtimeMs, size } = await lstat(join(folder, name))
-        return { id: name, takenAt: mtimeMs, size }
+        // The files of a copied book are all as old as the copy.
+        return { id: name, takenAt: timeInName(name) ?? mtimeMs, size }
       }),
   )
   return snapshots.sort((a, b) => b.takenAt - a.takenAt || (a.id < b.id ? 1 : -1))
