@@ -5,8 +5,11 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { docx, drawing, heading, paragraph, pngHeader } from '../../../test/support/docx'
 import { tempBook } from '../../../test/support/tempBook'
-import { tempFolder } from '../../../test/support/tempFolder'
+import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
+import { finishWork } from '../book/finishWork'
 import { loadProject } from '../book/loadProject'
+import { numberChaptersAutomatically, renumberChapters, titleUntitledChapters } from '../book/pages/renumbering'
+import { unfinishedWork } from '../book/unfinishedWork'
 import { TEMP_SUFFIX } from '../files/tempName'
 import { cleanBook } from './cleanBook'
 import { createBookIn, setUpBookInPlace } from './createBook'
@@ -84,5 +87,55 @@ test('a clean-up that was cut off is finished by the next, with every chapter on
     const { project: cleaned } = await cleanBook(draftWork, await loadProject(copy), ['split'])
     const texts = cleaned.chapters.map(({ file }) => readFileSync(join(copy, file), 'utf8'))
     expect(texts, `after ${count} changes`).toEqual([...chapters, '# Last\n'])
+  }
+})
+
+const WORK: Record<string, { files: FileTree; work(root: string): Promise<unknown> }> = {
+  'a renumbering': {
+    files: { 'Chapters/Chapter 2.md': '# Chapter 2\n', 'Chapters/Chapter 3.md': '# Chapter 3\n' },
+    work: async (root) => renumberChapters(await loadProject(root), true),
+  },
+  'an automatic numbering': {
+    files: { 'Chapters/A.md': '# 1. 1984\n', 'Chapters/B.md': '# 2. Dusk\n', 'Chapters/C.md': '# 3 Wishes\n' },
+    work: async (root) => numberChaptersAutomatically(await loadProject(root), true),
+  },
+  'a titling': {
+    files: { 'Chapters/A.md': 'Words.\n', 'Chapters/B.md': 'Words.\n' },
+    work: async (root) => titleUntitledChapters(await loadProject(root), true),
+  },
+  'setting up a folder of pages': {
+    files: { 'book.json': '', 'Chapters/Chapter Three.md': 'Three\n', 'Chapters/Chapter Two.md': 'Two\n' },
+    work: (root) =>
+      setUpBookInPlace(draftWork, root, {
+        meta: { author: 'M. Ebb' },
+        pages: [
+          { section: 'book', kind: 'title', name: 'Title Page', text: 'TIDES' },
+          { section: 'book', kind: 'dedication', name: 'Dedication', text: 'For M.' },
+          { section: 'journal', name: 'Plan', text: 'Plan' },
+        ],
+      }),
+  },
+}
+
+test.each(Object.entries(WORK))('%s that was cut off is ended when the book is next opened', async (_, given) => {
+  async function bookIn(root: string) {
+    const { chapters, journal, style, meta } = await loadProject(root)
+    const texts = [...chapters, ...journal].map(({ file }) => [file, readFileSync(join(root, file), 'utf8')])
+    return { texts, kinds: chapters.map(({ kind }) => kind), numbers: style?.chapterNumbers, author: meta.author }
+  }
+  const whole = await tempBook(given.files)
+  const before = await bookIn(whole.root)
+  await given.work(whole.root)
+  const after = await bookIn(whole.root)
+
+  for (let count = 0, ended = false; !ended; count++) {
+    const { root } = await tempBook(given.files)
+    ended = await dyingAfter(count, () => given.work(root))
+    const copy = join(tempFolder(), 'Book')
+    cpSync(root, copy, { recursive: true, filter: (path) => !path.endsWith(TEMP_SUFFIX) })
+    const cutOff = await unfinishedWork(copy)
+    if (cutOff) await finishWork(await loadProject(copy), cutOff)
+    expect(await bookIn(copy), `after ${count} changes`).toEqual(cutOff || ended ? after : before)
+    expect(await unfinishedWork(copy)).toBeUndefined()
   }
 })

@@ -4,8 +4,7 @@ import { cp } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BookJson } from '../../shared/book/bookJson'
 import { cleanMeta } from '../../shared/book/details/cleanMeta'
-import { type BookMeta, EMPTY_META } from '../../shared/book/details/details'
-import { BOOK_FILE, entryOf, fileNameOf, NEW_BOOK_FOLDERS } from '../../shared/book/folders'
+import { BOOK_FILE, fileNameOf, NEW_BOOK_FOLDERS, partFolders } from '../../shared/book/folders'
 import type { BookFormat } from '../../shared/book/formats'
 import { cleanName, isWorkingName, nameKey, nameOrUntitled } from '../../shared/book/names'
 import { numberingAfter, usualForm } from '../../shared/book/numbering/autoNumbers'
@@ -18,17 +17,17 @@ import { type DraftFixes, type DraftInspection, filesOf, frontKindOfName } from 
 import { type ImportPlan, inBookOrder, isSection, roleOfFile } from '../../shared/draft/importPlan'
 import type { IncomingPage } from '../../shared/draft/incomingPages'
 import type { DraftPicturesReport } from '../../shared/draft/pictures'
-import { draftOrder } from '../../shared/draft/readingOrder'
 import { errorText, refuse } from '../../shared/errors'
 import { asList, compact } from '../../shared/values'
 import { makeBookFolder } from '../book/bookPaths'
+import { completeBook } from '../book/finishWork'
+import { listerOf } from '../book/listing'
 import { loadProject } from '../book/loadProject'
-import { createPage, createPageFile } from '../book/pages/pageOperations'
+import { createPageFile } from '../book/pages/pageOperations'
 import { notChanged, readPageText, replacePageText } from '../book/pages/pageStore'
-import { numberChaptersAutomatically } from '../book/pages/renumbering'
-import { readBookJson, updateBookJson, writeBookJson } from '../book/settings/bookJsonFile'
-import { setBookMeta } from '../book/settings/bookSettings'
+import { readBookJson, writeBookJson } from '../book/settings/bookJsonFile'
 import { detectFolders } from '../book/setUp'
+import { type SettingUp, writtenDown } from '../book/unfinishedWork'
 import { buildBeside } from '../files/buildBeside'
 import { isFolder } from '../files/folders'
 import { freeName, namesIn } from '../files/freeName'
@@ -221,43 +220,39 @@ async function createAmongLooseFiles(work: DraftWork, root: string, order: BookO
   }
 }
 
-/** The dialog asks for only a few details and sends the others blank, which must not wipe an ISBN or a cover. */
-function mergedMeta(own: BookMeta, raw: unknown): BookMeta {
-  const sent = cleanMeta(raw)
-  const isAnswered = ([field, value]: [string, unknown]) =>
-    String(value).trim() !== String(EMPTY_META[field as keyof BookMeta])
-  const { subtitle, publicDomain } = sent
-  return { ...own, ...Object.fromEntries(Object.entries(sent).filter(isAnswered)), subtitle, publicDomain }
+async function hasPages(root: string, { folders }: BookJson): Promise<boolean> {
+  const list = listerOf(root)
+  const found = folders ?? (await detectFolders(root, list))
+  const listings = await Promise.all([found.chapters, found.journal, ...partFolders(found)].map(list))
+  return listings.some(({ pages }) => pages.length > 0)
 }
 
 /** A folder without pages is filled like a new one. One with pages gets the fixes and the pages that it lacks. */
 export async function setUpBookInPlace(work: DraftWork, root: string, order: BookOrder): Promise<MadeBook> {
-  const { draft, fixes = null } = order
-  const starting = startingPages(order.pages)
+  const { draft, fixes = null, meta } = order
   const stored = await readBookJson(root)
-  const project = await loadProject(root)
-  if (project.chapters.length + project.journal.length === 0) return createAmongLooseFiles(work, root, order)
+  if (!(await hasPages(root, stored))) return createAmongLooseFiles(work, root, order)
   if (draft?.files.length)
     refuse(
       'This folder already has chapters, so a draft cannot be brought into it. Start a new book from the draft instead (File ▸ New Book).',
     )
 
-  if (!stored.folders && stored.order.length === 0) {
-    // As the dialog listed them. By name alone, "Chapter Two" would follow "Chapter Three".
-    const entries = draftOrder(project.chapters.map(({ file }) => entryOf(project.folders.chapters, file)))
-    await updateBookJson(root, (book) => ({ ...book, order: entries }))
+  const task: SettingUp = {
+    is: 'setting up',
+    ordered: stored.folders !== undefined || stored.order.length > 0,
+    pages: startingPages(order.pages),
+    meta,
+    numbers: fixes?.numbers === true,
   }
-  for (const { file, name } of fixes ? project.chapters : []) {
-    const lead = notChanged(name)
-    const text = await readPageText(root, file).catch((failure) => refuse(lead + errorText(failure)))
-    const fixed = await work.fixedDraft(text, { path: join(root, file) }, project.format, fixes)
-    if (fixed !== text) await replacePageText(root, file, text, fixed, lead)
-  }
-  for (const page of starting) {
-    const isMissing = isFrontKind(page.kind) && !project.chapters.some(({ kind }) => kind === page.kind)
-    if (page.section !== 'book' || isMissing) await createPage(project, page)
-  }
-  const detailed = await setBookMeta(root, mergedMeta(project.meta, order.meta))
-  if (fixes?.numbers) await numberChaptersAutomatically(detailed, true)
+  await writtenDown(root, task, async () => {
+    const project = await loadProject(root)
+    for (const { file, name } of fixes ? project.chapters : []) {
+      const lead = notChanged(name)
+      const text = await readPageText(root, file).catch((failure) => refuse(lead + errorText(failure)))
+      const fixed = await work.fixedDraft(text, { path: join(root, file) }, project.format, fixes)
+      if (fixed !== text) await replacePageText(root, file, text, fixed, lead)
+    }
+    await completeBook(project, task)
+  })
   return { root }
 }

@@ -2,10 +2,12 @@ import { rmSync, writeFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { hasBookFiles } from '../../core/book/bookPaths'
+import { finishWork } from '../../core/book/finishWork'
 import { clearLeftovers } from '../../core/book/leftovers'
 import { loadProject } from '../../core/book/loadProject'
 import { bookAbove } from '../../core/book/pictures/checkPictures'
 import { bookName } from '../../core/book/readProject'
+import { unfinishedWork } from '../../core/book/unfinishedWork'
 import { isRunning } from '../../core/files/fileLock'
 import { folderGoneOnOpen } from '../../shared/book/folders'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
@@ -25,7 +27,13 @@ async function rememberOpened(host: Host, { folder, journalOnly, house }: Projec
 
 /** Makes a folder the open book. When it fails, the book that was open stays open. */
 export async function openProject(host: Host, folder: string): Promise<ProjectRecord> {
-  const project = await loadProject(folder)
+  let project = await loadProject(folder)
+  const cutOff = await unfinishedWork(folder)
+  if (cutOff) {
+    // What cannot be ended just now keeps no author from the book.
+    await finishWork(project, cutOff).catch(logFailure)
+    project = await loadProject(folder)
+  }
   await clearLeftovers(project)
   // Settings that cannot be written are no reason to keep an author from the book.
   await rememberOpened(host, project).catch(logFailure)

@@ -70,7 +70,9 @@ test('automatic numbering stops at a page that changed meanwhile', async () => {
   await expect(numberChaptersAutomatically(project, true)).rejects.toThrow(
     '“B” could not be changed: This page was changed',
   )
-  expect([read('Chapters/B.md'), stored().style]).toEqual(['# 2. B\n\nNew words.', undefined])
+  // The first has lost its typed number, so the book must number it.
+  expect([read('Chapters/A.md'), read('Chapters/B.md')]).toEqual(['# A', '# 2. B\n\nNew words.'])
+  expect(stored().style).toMatchObject({ chapterNumbers: 'number' })
   expect(readdirSync(join(root, 'Chapters'))).toEqual(['A.md', 'B.md'])
 })
 

@@ -9,6 +9,7 @@ import {
   chapterNumberOfText,
   paddedDigits,
   withNameNumber,
+  withoutTextNumber,
   withTextNumber,
 } from '../../../shared/book/numbering/typedNumbers'
 import { fileAfter } from '../../../shared/book/pages/pageRecords'
@@ -17,9 +18,11 @@ import type { ProjectRecord } from '../../../shared/book/project'
 import { firstH1, withTitleLine } from '../../../shared/book/text/headings'
 import { headingForName } from '../../../shared/book/text/renamedHeading'
 import { readsAsSpread } from '../../../shared/spread/spreadText'
+import { shortDigest } from '../../files/fitName'
 import { changePages } from '../loadProject'
 import { readProject } from '../readProject'
 import { updateBookJson } from '../settings/bookJsonFile'
+import { type Unnumbering, writtenDown } from '../unfinishedWork'
 import type { WantedName } from './movePlan'
 import { ChangedElsewhere, notChanged, readPageText, rewritePage } from './pageStore'
 import { renameInPlace } from './renamePages'
@@ -83,15 +86,36 @@ export async function renumberChapters(project: ProjectRecord, go: boolean): Pro
   const root = project.folder
   return changePages(root, async (project) => {
     const { plan, names } = await planRenumbering(project)
-    for (const { file, from, number } of plan.changes) {
-      const renumber = (text: string) =>
-        isWrong(chapterNumberOfText(text), number) ? withTextNumber(text, number) : text
-      await rewritePage(root, file, renumber, notChanged(from))
-    }
-    const moves = await renameInPlace(project, names, { tempPrefix: '~renumbering-' })
+    if (plan.changes.length === 0) return { plan, project, touched: [] }
+    const moves = await writtenDown(root, { is: 'renumbering' }, async () => {
+      for (const { file, from, number } of plan.changes) {
+        const renumber = (text: string) =>
+          isWrong(chapterNumberOfText(text), number) ? withTextNumber(text, number) : text
+        await rewritePage(root, file, renumber, notChanged(from))
+      }
+      return renameInPlace(project, names, { tempPrefix: '~renumbering-' })
+    })
     const touched = plan.changes.map(({ file }) => ({ from: file, to: fileAfter(moves, file) }))
     return { plan, project: await readProject(root), touched }
   })
+}
+
+/** Lets the book number its chapters, and then takes the typed numbers out: no chapter is ever without one. */
+async function unnumber({ folder: root, chapters }: ProjectRecord, task: Unnumbering, isCutOff = false): Promise<void> {
+  await updateBookJson(root, ({ style, unnumbered = [], ...book }) => ({
+    ...book,
+    unnumbered: [...new Set([...unnumbered, ...task.unnumbered])],
+    style: { ...style, ...numberingAfter(task.form, style) },
+  }))
+  for (const { file, name } of chapters) {
+    // What counts as a number depends on all the chapters together, so one page can't be planned again alone.
+    const withoutNumber = (text: string) => {
+      if (shortDigest(text) === task.chapters[file]) return withoutTextNumber(text)?.text ?? text
+      if (isCutOff) return text
+      throw new ChangedElsewhere()
+    }
+    if (task.chapters[file]) await rewritePage(root, file, withoutNumber, notChanged(name))
+  }
 }
 
 const takesNumber = (page: PageEntry) => !page.leftOut && !page.unnumbered
@@ -106,26 +130,25 @@ export async function numberChaptersAutomatically(
   return changePages(root, async (project) => {
     const pages = await readChapters(project, takesNumber)
     const plan = planAutoNumbers(pages)
-    for (const { file, from, text } of plan.changes) {
-      const plannedFrom = pages.find((page) => page.file === file)?.text
-      // What counts as a number depends on all the chapters together, so one page can't be planned again alone.
-      const unnumber = (now: string) => {
-        if (now !== plannedFrom) throw new ChangedElsewhere()
-        return text
-      }
-      await rewritePage(root, file, unnumber, notChanged(from))
+    const digestOf = (file: string) => shortDigest(pages.find((page) => page.file === file)?.text ?? '')
+    const task: Unnumbering = {
+      is: 'unnumbering',
+      chapters: Object.fromEntries(plan.changes.map(({ file }) => [file, digestOf(file)])),
+      unnumbered: plan.unnumbered,
+      form: { roman: plan.roman, word: plan.word, spelled: plan.spelled },
     }
-    await updateBookJson(root, ({ style, unnumbered = [], ...book }) => ({
-      ...book,
-      unnumbered: [...new Set([...unnumbered, ...plan.unnumbered])],
-      style: { ...style, ...numberingAfter(plan, style) },
-    }))
+    await writtenDown(root, task, () => unnumber(project, task))
     return {
       plan,
       project: await readProject(root),
       touched: plan.changes.map(({ file }) => ({ from: file, to: file })),
     }
   })
+}
+
+/** Ends an automatic numbering that was cut off. Chapters that are done, or were changed since, stay as they are. */
+export function finishUnnumbering(root: string, task: Unnumbering): Promise<void> {
+  return changePages(root, (project) => unnumber(project, task, true))
 }
 
 type NamedPage = Pick<PageEntry, 'file' | 'name'>
@@ -152,11 +175,15 @@ export async function titleUntitledChapters(
   if (!apply) return { pages: await untitledChapters(project), project }
   const root = project.folder
   return changePages(root, async (project) => {
+    const untitled = await untitledChapters(project)
+    if (untitled.length === 0) return { pages: untitled, project }
     const pages: NamedPage[] = []
-    for (const page of await untitledChapters(project)) {
-      const title = (text: string) => (firstH1(text) ? text : withTitleLine(text, headingForName(page.name)))
-      if (await rewritePage(root, page.file, title, `“${page.name}” could not be given its title: `)) pages.push(page)
-    }
+    await writtenDown(root, { is: 'titling' }, async () => {
+      for (const page of untitled) {
+        const title = (text: string) => (firstH1(text) ? text : withTitleLine(text, headingForName(page.name)))
+        if (await rewritePage(root, page.file, title, `“${page.name}” could not be given its title: `)) pages.push(page)
+      }
+    })
     return { pages, project: await readProject(root) }
   })
 }
