@@ -207,5 +207,11 @@ export interface Shell {
 
   /** Asks `mayQuit`, then closes every window, and ends the process unless one of them stays. */
   quit(): void
-  setLifecycle(lifecycle: { mayQuit(): boolean; onActivate(): void; onLastWindowClosed(): void }): void
+  setLifecycle(lifecycle: {
+    mayQuit(): boolean
+    onActivate(): void
+    onLastWindowClosed(): void
+    /** The process ends when this has resolved, once every window has closed. */
+    beforeEnd(): Promise<unknown>
+  }): void
 }

@@ -1,7 +1,9 @@
+import { booksAtRest } from '../core/book/bookTurn'
 import type { Shell, ShellWindow } from '../desktop/port'
 import { MAIN_CHANNELS, type MainChannels } from '../shared/channels/mainWindow'
 import type { Queue } from '../shared/queue'
 import { type Account, makeAccount } from './account/account'
+import { answerWithin } from './answerWithin'
 import { type CurrentBook, makeCurrentBook } from './book/currentBook'
 import { type Channels, makeChannels } from './channels'
 import type { Environment } from './environment'
@@ -12,6 +14,9 @@ import { type Opened, openInBrowser } from './shell/links'
 import { type MainWindow, makeMainWindow } from './shell/mainWindow'
 import { makeOutputRule, type OutputRule } from './shell/outputRule'
 import { makeQuitting, type Quitting } from './shell/quitting'
+
+/** For a book that is still being changed though its window has gone. The next opening ends what is cut off. */
+const LAST_WORK_WAIT_MS = 60_000
 
 /** The running application, as every area gets it. */
 export interface Host extends OutputRule {
@@ -57,6 +62,7 @@ export function makeHost(shell: Shell, env: Environment, fetch: Host['fetch']): 
     mayQuit: quitting.mayQuit,
     onActivate: () => void window.ensure().catch(logFailure),
     onLastWindowClosed: () => shell.platform !== 'mac' && shell.quit(),
+    beforeEnd: () => answerWithin(LAST_WORK_WAIT_MS, booksAtRest() ?? Promise.resolve()),
   })
 
   return {

@@ -1,19 +1,34 @@
 // The queue that serialises a book's saves and page operations. book.json has a queue of its own, used inside this one.
 
 import { join, resolve } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { makeQueues } from '../../shared/queue'
 import { withFileLock } from '../files/fileLock'
+
+const BETWEEN_TURNS_MS = 50
 
 const inTurn = makeQueues()
 /** Queued requests that name a page. */
 const waiting = new Set<{ book: string; file: string }>()
 const movedInTurn = new Map<string, PageMove[]>()
+/** Those under way and those that wait, of every book. */
+const turns = new Set<Promise<unknown>>()
+
+/** Undefined when no book is being read or changed. Otherwise it resolves when that is so again. */
+export function booksAtRest(): Promise<void> | undefined {
+  if (turns.size === 0) return undefined
+  return Promise.allSettled(turns).then(async () => {
+    // One command may take several turns, with a look at the disk between them.
+    await pause(BETWEEN_TURNS_MS)
+    await booksAtRest()
+  })
+}
 
 /** Enter only after the author has answered any question. Not reentrant: nesting two turns deadlocks. */
 export function inBookTurn<T>(root: string, work: () => Promise<T>): Promise<T> {
   const book = resolve(root)
-  return inTurn(book, async () => {
+  const turn = inTurn(book, async () => {
     const moved: PageMove[] = []
     movedInTurn.set(book, moved)
     try {
@@ -25,6 +40,10 @@ export function inBookTurn<T>(root: string, work: () => Promise<T>): Promise<T> 
       }
     }
   })
+  turns.add(turn)
+  const end = () => void turns.delete(turn)
+  turn.then(end, end)
+  return turn
 }
 
 /**

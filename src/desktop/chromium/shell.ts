@@ -118,7 +118,8 @@ export function makeShell(
       return
     }
     ending = true
-    await Promise.all([browser.close(), hidden.close(), Promise.race([requests.rest(0), sleep(LAST_WORK_WAIT)])])
+    const lastRequests = Promise.race([requests.rest(0), sleep(LAST_WORK_WAIT)])
+    await Promise.all([browser.close(), hidden.close(), lastRequests.then(() => lifecycle?.beforeEnd())])
     for (const signal of SIGNALS) process.off(signal, desk.quit)
     exit()
   }

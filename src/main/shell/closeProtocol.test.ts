@@ -1,5 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { tempFolder } from '../../../test/support/tempFolder'
 import { type TestHostOptions, testHost } from '../../../test/support/testHost'
+import { booksAtRest, inBookTurn } from '../../core/book/bookTurn'
 import { CLOSE_WAIT_MS } from './closeProtocol'
 
 const wait = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
@@ -111,6 +113,44 @@ describe('closing', () => {
     window.options.onPageGone?.()
     window.close()
     expect(window.closed).toBe(true)
+  })
+})
+
+describe('while a book is being changed', () => {
+  async function withChange() {
+    const app = await testHost()
+    let finish = () => {}
+    const changing = inBookTurn(tempFolder(), () => new Promise<void>((resolve) => (finish = resolve)))
+    await Promise.resolve()
+    onTestFinished(async () => {
+      finish()
+      await changing
+    })
+    return { ...app, finish: () => finish() }
+  }
+
+  test('a quit waits, and tells the author why', async () => {
+    const { window, shell, finish } = await withChange()
+    shell.boxAnswers.push(new Promise(() => {}))
+    shell.quit()
+    await expect.poll(() => shell.boxes).toMatchObject([{ message: 'Your book is still being changed.' }])
+    expect(window.closed).toBe(false)
+    finish()
+    await expect.poll(() => shell.ended).toBe(true)
+  })
+
+  test.each([
+    ['Keep Window Open', false],
+    ['Close Anyway', true],
+  ])('%s decides at once', async (button, closed) => {
+    const { window, shell, finish } = await withChange()
+    shell.boxAnswers.push(button)
+    window.close()
+    await expect.poll(() => shell.boxes.length).toBe(1)
+    await expect.poll(() => window.closed).toBe(closed)
+    finish()
+    await booksAtRest()
+    expect(window.closed).toBe(closed)
   })
 })
 

@@ -1,14 +1,24 @@
 // A page with unsaved changes is closed or reloaded only after it has saved them, or after the author has said so.
 
-import type { Shell, ShellWindow } from '../../desktop/port'
+import { booksAtRest } from '../../core/book/bookTurn'
+import type { Box, Shell, ShellWindow } from '../../desktop/port'
 import { MAIN_CHANNELS } from '../../shared/channels/mainWindow'
 import { sendEvent } from '../channels'
 import { logFailure } from '../logFailure'
 
 export const CLOSE_WAIT_MS = 4000
+/** How long a book's own work may hold the window open without a word. */
+export const UNSAID_WAIT_MS = 1000
 
 const ANYWAY = { close: 'Close Anyway', reload: 'Reload Anyway' }
 const ADVICE = 'Keep the window open to try again (File > Save), or copy your latest writing somewhere safe first.'
+
+const STILL_CHANGING: Box = {
+  kind: 'info',
+  message: 'Your book is still being changed.',
+  detail: 'The window closes by itself as soon as that is done.',
+  buttons: ['Keep Window Open', 'Close Anyway'],
+}
 
 type Purpose = keyof typeof ANYWAY
 
@@ -32,6 +42,9 @@ export function closeProtocol(shell: Shell, window: ShellWindow, onStay: () => v
   let pending: Purpose | undefined
   let timer: NodeJS.Timeout | undefined
   let asking = false
+  /** The window closes once the book is no longer being changed, unless the author has said not to wait. */
+  let finishing = false
+  let impatient = false
 
   function setDirty(value: boolean): void {
     dirty = value
@@ -78,11 +91,39 @@ export function closeProtocol(shell: Shell, window: ShellWindow, onStay: () => v
     if (anyway) carryOut(purpose)
   }
 
+  /** A renumbering that is cut off would leave half of its chapters with the old numbers. */
+  async function closeAfter(work: Promise<void>): Promise<void> {
+    if (finishing) return
+    finishing = true
+    const saying = setTimeout(() => void sayFinishing(), UNSAID_WAIT_MS)
+    await work
+    clearTimeout(saying)
+    const mayGo = finishing
+    finishing = false
+    if (mayGo) window.close()
+  }
+
+  async function sayFinishing(): Promise<void> {
+    const answer = await shell.showBox(STILL_CHANGING, window).catch(logFailure)
+    if (!finishing || window.closed || !answer || answer.button < 0) return
+    finishing = false
+    impatient = answer.button === 1
+    if (impatient) window.close()
+    else onStay()
+  }
+
   return {
     setDirty,
     end,
     mayClose() {
-      if (closing || !dirty) return true
+      if (closing) return true
+      const work = impatient ? undefined : booksAtRest()
+      impatient = false
+      if (work) {
+        void closeAfter(work)
+        return false
+      }
+      if (!dirty) return true
       flushFor('close')
       return false
     },
