@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { folderOf } from '../../../shared/book/folders'
 import { withoutPages, withPagesRenamed, withStatusOnly } from '../../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../../shared/book/pages/pages'
+import { errorCode } from '../../files/errorCode'
 import { exists, renameToFree } from '../../files/rename'
 import { redirectWaiting } from '../bookTurn'
 import { updateBookJson } from '../settings/bookJsonFile'
@@ -16,6 +17,7 @@ import {
   planMoves,
   readPlan,
   removePlan,
+  setPlanAside,
   type WantedName,
   withFreeNames,
   writePlan,
@@ -104,10 +106,19 @@ export async function moveFiles(root: string, wanted: WantedName[], naming: Nami
   return land(root, moves)
 }
 
+/** What a plan meets that names no possible files. Any other failure may pass. */
+const SENSELESS = ['ENOENT', 'ENOTDIR', 'ENAMETOOLONG']
+
 /** Call with the book's lock held. */
 export async function finishMoves(root: string): Promise<void> {
-  const plan = await readPlan(root)
-  if (!plan) return
-  if (!plan.parked) await park(root, plan.moves)
-  await land(root, plan.moves)
+  try {
+    const plan = await readPlan(root)
+    if (!plan) return
+    if (!plan.parked) await park(root, plan.moves)
+    await land(root, plan.moves)
+  } catch (failure) {
+    if (!SENSELESS.includes(errorCode(failure) ?? '')) throw failure
+    // It would block every page operation.
+    await setPlanAside(root)
+  }
 }

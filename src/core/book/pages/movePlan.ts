@@ -5,12 +5,13 @@ import { join } from 'node:path'
 import { fileNameOf, folderOf, inFolder, META_DIR } from '../../../shared/book/folders'
 import { isMd, withoutMd } from '../../../shared/book/names'
 import type { PageMove } from '../../../shared/book/pages/pages'
+import { Refusal } from '../../../shared/errors'
 import { asList, asRecord, asText } from '../../../shared/values'
 import { namesIn } from '../../files/freeName'
 import { realPathInside } from '../../files/insideFolder'
 import { readRecordFile } from '../../files/readPlainFile'
 import { parseRecord, recordText } from '../../files/recordStore'
-import { exists } from '../../files/rename'
+import { exists, renameOver } from '../../files/rename'
 import { writeAtomic } from '../../files/writeAtomic'
 import { realPathInBook } from '../bookPaths'
 import { ownDir, ownDirIfThere } from '../recordsFolder'
@@ -91,6 +92,11 @@ export function removePlan(root: string): Promise<void> {
   return rm(join(root, META_DIR, PLAN_FILE), { force: true })
 }
 
+export function setPlanAside(root: string): Promise<void> {
+  const path = join(root, META_DIR, PLAN_FILE)
+  return renameOver(path, `${path}.unreadable-${Date.now()}`)
+}
+
 export function hasPlan(root: string): Promise<boolean> {
   return exists(join(root, META_DIR, PLAN_FILE)).catch(() => false)
 }
@@ -98,7 +104,12 @@ export function hasPlan(root: string): Promise<boolean> {
 /** The plan comes with the book, so its paths are untrusted. */
 export async function readPlan(root: string): Promise<MovePlan | undefined> {
   const folder = await ownDirIfThere(root)
-  const bytes = folder && (await readRecordFile(root, join(folder, PLAN_FILE)))
+  const bytes =
+    folder &&
+    (await readRecordFile(root, join(folder, PLAN_FILE)).catch((failure) =>
+      // A folder or a link in its place
+      failure instanceof Refusal ? setPlanAside(root) : Promise.reject(failure),
+    ))
   if (!bytes) return undefined
   const stored = asRecord(parseRecord(bytes))
   const isPage = async (file: string) => isMd(fileNameOf(file)) && (await realPathInside(root, file))

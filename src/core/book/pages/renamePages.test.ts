@@ -3,6 +3,7 @@ import { rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../../test/support/tempBook'
+import type { FileTree } from '../../../../test/support/tempFolder'
 import { loadProject } from '../loadProject'
 import { setPageLeftOut } from '../settings/pageMarks'
 import { deleteChapter, movePage } from './pageOperations'
@@ -21,6 +22,10 @@ const TRADE = [
 ]
 const SENT = '.kvlettrow/handoff/sent.json'
 const LINK = '.kvlettrow/translation.json'
+
+const planned = (...moves: object[]): FileTree => ({
+  '.kvlettrow/moves.json': JSON.stringify({ moves, parked: false }),
+})
 
 const markedBook = () =>
   tempBook(
@@ -212,4 +217,16 @@ test('the new name stays when the heading cannot be changed', async () => {
     /^The page was renamed, but its heading could not be changed: This book’s/,
   )
   expect(read(B)).toBe('# A')
+})
+
+test.each<[string, FileTree]>([
+  ['a folder', { '.kvlettrow/moves.json/file': '' }],
+  ['a temporary name nowhere', planned({ from: A, via: 'Nowhere/~.md', to: B })],
+  ['a page for a folder', planned({ from: A, via: `${A}/~.md`, to: B })],
+  ['too long a name', planned({ from: A, via: 'Chapters/~.md', to: `Chapters/${'x'.repeat(300)}.md` })],
+])('a plan of moves that makes no sense, with %s, is set aside', async (_, plan) => {
+  const { root, project } = await tempBook({ ...chapterFiles('A'), ...plan })
+  const { project: renamed } = await renamePageFile(project, A, 'New')
+  expect([pageNames(renamed), existsSync(join(root, '.kvlettrow/moves.json'))]).toEqual([['New'], false])
+  expect(readdirSync(join(root, '.kvlettrow')).join()).toMatch(/^moves\.json\.unreadable-/)
 })
