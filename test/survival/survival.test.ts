@@ -3,13 +3,12 @@ import { once } from 'node:events'
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { build } from 'esbuild'
 import { expect, test } from 'vitest'
 import { clearLeftovers } from '../../src/core/book/leftovers'
 import { loadProject } from '../../src/core/book/loadProject'
 import { isRunning } from '../../src/core/files/fileLock'
+import { bundledScript } from '../support/bundledScript'
 import { tempBook } from '../support/tempBook'
-import { tempFolder } from '../support/tempFolder'
 import { pageBody, type Report, stateOf } from './bookState'
 
 const PAGES_EACH = 5
@@ -17,18 +16,6 @@ const PAGES_EACH = 5
 /** On a busy machine, a killed process's id may be another's by the end. */
 function isLeftByTheDead(name: string): boolean {
   return name.endsWith('.kvl-tmp') && !isRunning(Number(/(\d+)-\w+\.kvl-tmp$/.exec(name)?.[1]))
-}
-
-async function bundleAuthor(): Promise<string> {
-  const outfile = join(tempFolder(), 'author.mjs')
-  await build({
-    entryPoints: [join(import.meta.dirname, 'author.ts')],
-    outfile,
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-  })
-  return outfile
 }
 
 async function bookOf(authors: string[]): Promise<string> {
@@ -84,7 +71,7 @@ async function killOften(script: string, root: string, author: string, mode: str
 }
 
 test('a book survives its writers being killed, a full disk and a second process', { timeout: 300_000 }, async () => {
-  const script = await bundleAuthor()
+  const script = await bundledScript(join(import.meta.dirname, 'author.ts'))
   const [first, second, third, onFullDisk, shared] = await Promise.all([
     bookOf(['a']),
     bookOf(['a']),
