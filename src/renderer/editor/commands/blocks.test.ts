@@ -73,6 +73,7 @@ test.each<[BookFormat, keyof typeof STEPS, string, string]>([
   ['classic', 'Enter', '  9) A‸B', '  9) A\n  10) XB'],
   ['classic', 'Enter', '- A\n- ‸', '- A\nX'],
   ['classic', 'Shift+Enter', 'A‸B', 'A\nXB'],
+  ['classic', 'Shift+Enter', '- A‸', '- A\n- X'],
   ['markdown', 'Backspace', 'A\n\n<p style="margin-left: 0.5in">‸B</p>', 'A\n\nXB'],
   ['classic', 'Backspace', '<!-- a -->\n- ‸B', '<!-- a -->\nXB'],
 ])('%s: %s at %j', (format, step, text, saved) => {

@@ -33,7 +33,7 @@ export const wordShortcuts = Extension.create<Options>({
       return {
         ...inBothFormats,
         // A classic page has no line breaks within a paragraph.
-        'Shift-Enter': () => editor.commands.enter(),
+        'Shift-Enter': () => pressEnter(editor),
         Tab: taking(insertTab),
         'Shift-Tab': () => true,
       }
@@ -59,6 +59,12 @@ export const wordShortcuts = Extension.create<Options>({
     }
   },
 })
+
+/** Not Tiptap's `enter` command, which misplaces the later steps of a key that takes several. */
+function pressEnter({ view }: Editor): boolean {
+  const enter = new KeyboardEvent('keydown', { key: 'Enter' })
+  return !!view.someProp('handleKeyDown', (handle) => handle(view, enter))
+}
 
 /** Tiptap would hand the heading's alignment and spacing on to the paragraph after it. */
 function leaveHeading(editor: Editor): boolean {
