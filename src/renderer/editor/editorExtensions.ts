@@ -20,7 +20,7 @@ import { classicListLines } from './model/classicListLines'
 import { codeBlock } from './model/codeBlock'
 import { field } from './model/field'
 import { lineWrap, rawInline, writtenForms } from './model/foreignMarkdown'
-import { guardedBlocks } from './model/guardedBlocks'
+import { guardedBlocks, noBrowserJoins } from './model/guardedBlocks'
 import { image } from './model/image'
 import { code, color, fontFamily, fontSize, highlight, link } from './model/marks'
 import { note } from './model/note'
@@ -104,6 +104,7 @@ function sharedExtensions({ fieldValues }: EditorOptions): Extensions {
     paragraphFormat,
     rawBlock,
     guardedBlocks,
+    noBrowserJoins,
     note,
     illustration,
     pageBreak,

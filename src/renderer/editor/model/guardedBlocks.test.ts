@@ -29,6 +29,8 @@ test.each([
   ['A{{title}}C', 2, 'X', 'AXC'],
   ['<!-- ILLUS: b.png -->\n\nC', 0, 'X', '<!-- ILLUS: b.png -->\n\nX\n\nC'],
   ['<!-- ILLUS: b.png -->\n\n<p></p>\n\nC', 0, 'Enter', '<!-- ILLUS: b.png -->\n\nX\n\nC'],
+  ['<!-- NOTE: b -->\n\nC', 0, 'X', '<!-- NOTE: b -->\n\nX\n\nC'],
+  ['| b |\n| --- |\n\nC', 0, 'X', '| b |\n| --- |\n\nX\n\nC'],
 ])('in %j what is typed while the object at %i is selected replaces only a field', (text, object, key, saved) => {
   const editor = editorWith('')
   replaceEditorText(editor, text, 'markdown')
@@ -36,6 +38,21 @@ test.each([
   fireEvent.keyDown(editor.view.dom, { key })
   typeInto(editor, 'X')
   expect(serializePageText(editor.state.doc, 'markdown')).toBe(`${saved}\n`)
+})
+
+test.each([
+  ['a note', '<!-- NOTE: B -->'],
+  ['a quoted note', '> <!-- NOTE: B -->'],
+  ['a table', '| B |\n| --- |'],
+])('Backspace below %s selects it, and only a second one removes it', (_, block) => {
+  const editor = editorWith('')
+  replaceEditorText(editor, `A\n\n${block}\n\nC`, 'markdown')
+  editor.commands.setTextSelection(editor.state.doc.content.size - 2)
+  const press = () => fireEvent.keyDown(editor.view.dom, { key: 'Backspace' })
+  press()
+  expect(serializePageText(editor.state.doc, 'markdown')).toBe(`A\n\n${block}\n\nC\n`)
+  press()
+  expect(editor.state.doc.textContent).toBe('AC')
 })
 
 test('what is pasted while a picture is selected goes after it', () => {

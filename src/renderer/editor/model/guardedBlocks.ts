@@ -1,10 +1,11 @@
 import { Extension } from '@tiptap/core'
-import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state'
+import type { ResolvedPos } from '@tiptap/pm/model'
+import { NodeSelection, Plugin, type Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { ON_MAC } from '../../design/platform'
 
-/** One of these can hold a whole footnote, the front matter or a table, and shows little of it. */
-const GUARDED = ['rawBlock', 'classicTable', 'illustration']
+/** Blocks with words of their own, such as a footnote or the front matter, of which some show little. */
+const GUARDED = ['rawBlock', 'classicTable', 'illustration', 'note', 'table']
 
 /**
  * Backspace or Delete beside such a block selects it, and only the next press removes it. What is typed or pasted while
@@ -24,24 +25,48 @@ export const guardedBlocks = Extension.create({
   ],
 })
 
+/** The browser would join what the keys before this have refused to, such as a table's cell and the line above. */
+export const noBrowserJoins = Extension.create({
+  name: 'noBrowserJoins',
+  priority: 1,
+  addProseMirrorPlugins: () => [
+    new Plugin({ props: { handleKeyDown: (view, { key }) => deletesOverEdge(view.state.selection, key) } }),
+  ],
+})
+
+/** Whether this is Backspace at the start of a block, or Delete at its end. */
+function deletesOverEdge({ empty, $head: { parent, parentOffset } }: Selection, key: string): boolean {
+  if (!empty || (key !== 'Backspace' && key !== 'Delete')) return false
+  return !parent.isTextblock || parentOffset === (key === 'Backspace' ? 0 : parent.content.size)
+}
+
 function selectBeforeDeleting(view: EditorView, { key }: KeyboardEvent): boolean {
   const { selection, tr } = view.state
-  if ((key !== 'Backspace' && key !== 'Delete') || !selection.empty) return false
-  const backward = key === 'Backspace'
+  if (!deletesOverEdge(selection, key)) return false
   const { $head } = selection
-  const { parent, parentOffset } = $head
-  if (parent.isTextblock && parentOffset !== (backward ? 0 : parent.content.size)) return false
+  const { parent } = $head
+  // Some of the keys for lists would move a note's words into the list.
+  if (parent.type.spec.isolating && parent.childCount > 0) return true
+  const backward = key === 'Backspace'
   const $edge = parent.isTextblock ? tr.doc.resolve(backward ? $head.before() : $head.after()) : $head
-  const block = backward ? $edge.nodeBefore : $edge.nodeAfter
-  if (!block || !GUARDED.includes(block.type.name)) return false
+  const start = guardedBeside($edge, backward)
+  if (start === undefined) return false
 
-  const start = backward ? $edge.pos - block.nodeSize : $edge.pos
   const index = $head.index(-1)
   // An empty line goes, as it does beside any other block.
   if (parent.isTextblock && parent.childCount === 0 && $head.node(-1).canReplace(index, index + 1))
     tr.delete($head.before(), $head.after())
   view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, tr.mapping.map(start))).scrollIntoView())
   return true
+}
+
+/** Where the guarded block begins that ends or begins here, be it in a quotation or a list. */
+function guardedBeside($edge: ResolvedPos, backward: boolean): number | undefined {
+  const block = backward ? $edge.nodeBefore : $edge.nodeAfter
+  if (!block) return undefined
+  if (GUARDED.includes(block.type.name)) return backward ? $edge.pos - block.nodeSize : $edge.pos
+  if (block.isTextblock || block.isLeaf) return undefined
+  return guardedBeside($edge.doc.resolve($edge.pos + (backward ? -1 : 1)), backward)
 }
 
 function typeAfterSelected(view: EditorView, event: KeyboardEvent): boolean {
@@ -64,7 +89,7 @@ function isTyping(event: KeyboardEvent): boolean {
  */
 function goOnAfterSelected(view: EditorView): boolean {
   const { selection, tr, schema } = view.state
-  if (!view.editable || !(selection instanceof NodeSelection) || !selection.node.isAtom) return false
+  if (!view.editable || !(selection instanceof NodeSelection)) return false
   const { node, to } = selection
   // A field reads like words, such as "[Subtitle]", which an author means to overwrite.
   if (node.type.name === 'field') return false
