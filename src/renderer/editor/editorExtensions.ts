@@ -7,6 +7,7 @@ import { wholePageFormat } from './commands/blockFormat'
 import { blockCommands, typedWriteLine } from './commands/blocks'
 import { curlyQuotes } from './commands/curlyQuotes'
 import { findReplace } from './commands/findReplace'
+import { typingOver } from './commands/typingOver'
 import { wordShortcuts } from './commands/wordShortcuts'
 import { copying } from './copying'
 import { foreignAttributes } from './formats/markdown/foreignAttributes'
@@ -25,6 +26,7 @@ import { image } from './model/image'
 import { code, color, fontFamily, fontSize, highlight, link } from './model/marks'
 import { note } from './model/note'
 import { paragraphFormat, textAlign } from './model/paragraphFormat'
+import { selectionOverEdges } from './model/selectionOverEdges'
 import { tableExtensions } from './model/table'
 import { classicPasting, pasting } from './pasting'
 import { starterKit, withStrictSigns } from './typedSigns'
@@ -105,6 +107,8 @@ function sharedExtensions({ fieldValues }: EditorOptions): Extensions {
     rawBlock,
     guardedBlocks,
     noBrowserJoins,
+    selectionOverEdges,
+    typingOver,
     note,
     illustration,
     pageBreak,

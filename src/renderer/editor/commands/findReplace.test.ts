@@ -1,3 +1,4 @@
+import { fireEvent } from '@testing-library/dom'
 import { TextSelection } from '@tiptap/pm/state'
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
@@ -54,7 +55,7 @@ test('after any edits, the matches are those of a fresh search', () => {
     a: () => editor.commands.insertContent('a'),
     b: () => editor.commands.insertContent('b'),
     remove: () => editor.commands.deleteSelection(),
-    split: () => editor.commands.enter(),
+    split: () => fireEvent.keyDown(editor.view.dom, { key: 'Enter' }),
     quote: () => editor.commands.toggleBlockquote(),
     heading: () => editor.commands.toggleHeading({ level: 2 }),
     undo: () => editor.commands.undo(),
