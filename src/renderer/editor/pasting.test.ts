@@ -1,3 +1,4 @@
+import { fireEvent } from '@testing-library/dom'
 import { expect, test, vi } from 'vitest'
 import { GOOGLE_DOCS, LIBRE_OFFICE, WORD } from '../../../test/support/clipboards'
 import { editorWith } from '../../../test/support/editorWith'
@@ -53,6 +54,16 @@ test.each([
   editor.view.pasteHTML(html, paste)
   expect(serializePageText(editor.state.doc, 'markdown')).toBe(text)
   expect(onNotice).toHaveBeenCalledOnce()
+})
+
+test('paragraphs that are dragged into a note stay outside of it, and leave it whole', () => {
+  const editor = editorWith('<p>One</p><p>Two</p><div data-note>secret</div>')
+  const { view, state } = editor
+  editor.commands.setTextSelection({ from: 2, to: 7 })
+  view.dragging = { slice: view.state.selection.content(), move: true }
+  view.posAtCoords = () => ({ pos: state.doc.content.size - 4, inside: -1, affinity: 1 })
+  fireEvent.drop(view.dom, { dataTransfer: { getData: () => '' } })
+  expect(serializePageText(editor.state.doc, 'markdown')).toBe('Owo\n\n<!-- NOTE: secret -->\n\nne\n\nT\n')
 })
 
 test('a pasted cell cannot span millions of columns', () => {

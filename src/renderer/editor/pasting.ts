@@ -54,10 +54,23 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
         if (isPicture) options.onNotice?.(PICTURES_LEFT_OUT)
         return isPicture
       },
+      handleDrop: dropBesideNote,
     }
     return [new Plugin({ props })]
   },
 })
+
+/** Several blocks dropped into a note or code block would cut it in two, and its second half would be printed. */
+function dropBesideNote(view: EditorView, event: MouseEvent, { content }: Slice, moved: boolean): boolean {
+  const pointer = view.posAtCoords({ left: event.clientX, top: event.clientY })
+  const { doc, tr } = view.state
+  const $target = doc.resolve(pointer?.pos ?? 0)
+  const isOneLine = content.childCount === 1 && content.firstChild?.inlineContent
+  if (!$target.parent.type.spec.code || isOneLine) return false
+  if (moved) tr.deleteSelection()
+  view.dispatch(tr.insert(tr.mapping.map($target.after()), content))
+  return true
+}
 
 /** A classic page has no tables, lists or line breaks to paste into: every cell, item and line becomes a paragraph. */
 export const classicPasting = Extension.create({
