@@ -7,6 +7,12 @@ style='mso-list:Ignore'>${marker}<span style='font:7.0pt "Times New Roman"'>&nbs
 </span></span></span><![endif]>${text}<o:p></o:p></p>`
 }
 
+/** The same link stands in the text and before the note's words. */
+function wordMark(address: string): string {
+  return `<a style='mso-footnote-id:ftn1' href="${address}"><span class=MsoFootnoteReference><span
+style='mso-special-character:footnote'><![if !supportFootnotes]><span style='font-size:12.0pt'>[1]</span><![endif]></span></span></a>`
+}
+
 export const WORD = `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head>
 <meta name=ProgId content=Word.Document>
 <style><!-- p.MsoNormal {margin:0in; line-height:107%; font-size:11.0pt; font-family:"Calibri",sans-serif;} --></style>
@@ -22,7 +28,10 @@ ${wordItem('l0', 2, 'o', 'Fine')}
 ${wordItem('l0', 1, '·', 'Oil')}
 ${wordItem('l1', 1, '3.', 'Stir')}
 ${wordItem('l1', 1, '4.', 'Wait')}
-<p class=MsoNormal><![if !vml]><img width=96 height=96 src="file:///C:/Temp/clip_image001.png"><![endif]>The end.</p>
+<p class=MsoNormal><![if !vml]><img width=96 height=96 src="file:///C:/Temp/clip_image001.png"><![endif]>The end${wordMark('#_ftn1')}.</p>
+<div style='mso-element:footnote-list'><![if !supportFootnotes]><br clear=all>
+<hr align=left size=1 width="33%"><![endif]><div style='mso-element:footnote' id=ftn1>
+<p class=MsoFootnoteText>${wordMark('#_ftnref1')} Or so it seemed.<o:p></o:p></p></div></div>
 <div style='mso-element:comment-list'><hr class=msocomoff><div style='mso-element:comment'>
 <div id="_com_1" class=msocomtxt><p class=MsoCommentText>Is that right?</p></div></div></div>
 <!--EndFragment--></body></html>`
@@ -35,7 +44,9 @@ export const LIBRE_OFFICE = `<!DOCTYPE html><html><head>
 <b>H<sub>2</sub>O</b> <span style="display: none">secret</span>
 and 10<sup>-3</sup> more.</font></font></p>
 <ul><li><p style="line-height: 100%">Salt</p></ul>
-<p><img src="data:image/png;base64,AAAA" name="Image1" width="96" height="96"/>The end.</p>
+<p><img src="data:image/png;base64,AAAA" name="Image1" width="96" height="96"/>The end<a class="sdfootnoteanc" name="sdfootnote1anc" href="#sdfootnote1sym"><sup>1</sup></a>.</p>
+<div id="sdfootnote1"><p class="sdfootnote"><a class="sdfootnotesym" name="sdfootnote1sym" href="#sdfootnote1anc">1</a>Or
+	so it seemed.</p></div>
 </body></html>`
 
 function docsText(text: string, weight = 400): string {

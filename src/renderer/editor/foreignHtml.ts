@@ -6,6 +6,8 @@ const NOT_THE_TEXT = [
   '[hidden]',
   // Word's comments and tracked deletions. A bare <del> is how web pages strike words through.
   '.MsoCommentReference, .msocomanchor, .msocomtxt, .msoDel, del[cite], del[datetime]',
+  // The line that Word draws above its footnotes, and the widths of a table's columns, which may exceed the page.
+  '[style*="note-list"] > :is(br, hr), colgroup, col',
 ].join()
 // Tested on the attribute's text, because the browser drops the properties that it does not know.
 const NOT_SHOWN = /(^|;)\s*(display:\s*none|visibility:\s*hidden|mso-hide:\s*all|mso-element:\s*comment)/i
@@ -18,9 +20,12 @@ export function tidyForeignHtml(root: DocumentFragment): number {
   dropWhatIsNotTheText(root)
   rebuildWordLists(root)
   keepDrawnLines(root)
+  keepAlignment(root)
+  unlinkNotes(root)
   shiftDigits(root)
   dropInk(root)
   for (const table of root.querySelectorAll('table')) dropInsaneSpans(table)
+  for (const cell of root.querySelectorAll('[colwidth]')) cell.removeAttribute('colwidth')
   // Their addresses lead to a temporary folder or to the web, and a book shows only the files in its own folder.
   const pictures = root.querySelectorAll('img')
   for (const picture of pictures) picture.remove()
@@ -95,6 +100,21 @@ function listFor(marker: string, owner: Document): HTMLElement {
   const start = /(\d+)\D*$/.exec(marker)?.[1]
   if (start) list.setAttribute('start', start)
   return list
+}
+
+/** LibreOffice aligns by this old attribute. */
+function keepAlignment(root: DocumentFragment): void {
+  for (const block of root.querySelectorAll<HTMLElement>(':is(p, h1, h2, h3, h4, h5, h6)[align]'))
+    block.style.textAlign ||= block.getAttribute('align') ?? ''
+}
+
+/** Links within the document that the text comes from lead nowhere here. Most join a footnote's mark and its words. */
+function unlinkNotes(root: DocumentFragment): void {
+  for (const link of root.querySelectorAll('a[href^="#"]')) {
+    // LibreOffice sets no space between a footnote's number and its words.
+    if (link.matches('.sdfootnotesym, .sdendnotesym')) link.innerHTML = `<sup>${link.innerHTML}</sup> `
+    link.replaceWith(...link.childNodes)
+  }
 }
 
 /** The schema has no raised or lowered text, and 10³ must not become 103. */

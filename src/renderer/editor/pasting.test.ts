@@ -21,6 +21,13 @@ test.each([
   ['classic', '<p>A</p><p><o:p>&nbsp;</o:p></p><p>B</p><br><p>C</p>', 'A\n\nB\n\nC\n'],
   ['markdown', `${LINE_BELOW}<p style='border:none'>A</p></div><p>B</p>`, 'A\n\n---\n\nB\n'],
   ['classic', `${LINE_BELOW}<p style='border:none'>A</p></div><p>B</p>`, 'A\n:c: * * *\nB\n'],
+  ['markdown', '<p align="center">A</p><p align="justify">B</p>', '<p style="text-align: center">A</p>\n\nB\n'],
+  ['markdown', '<h2><b>A</b> <i><b>b</b></i></h2><h2>C <b>d</b></h2><p>E</p>', '## A *b*\n\n## C **d**\n\nE\n'],
+  [
+    'markdown',
+    '<table><col width="900"><tr><td colwidth="900">A</td></tr></table><p>B</p>',
+    '<table><tbody><tr><td><p>A</p></td></tr></tbody></table>\n\nB\n',
+  ],
   ['classic', 'A<br>B', 'A\nB\n'],
   ['classic', '<pre>A\nB</pre>', 'A\nB\n'],
   ['classic', `<p style="line-height: 200%; margin-left: 1in"><span style='font-family: "A B"'>C</span></p>`, 'C\n'],
@@ -45,8 +52,12 @@ test('the line ends of a word processor end paragraphs, and no null reaches the 
 })
 
 test.each([
-  ['Word', WORD, 'It was *10³* miles.\n\n- Salt\n  - Fine\n- Oil\n\n3. Stir\n4. Wait\n\nThe end.\n'],
-  ['LibreOffice', LIBRE_OFFICE, 'The 1st had **H₂O** and 10⁻³ more.\n\n- Salt\n\nThe end.\n'],
+  [
+    'Word',
+    WORD,
+    'It was *10³* miles.\n\n- Salt\n  - Fine\n- Oil\n\n3. Stir\n4. Wait\n\nThe end[1].\n\n[1] Or so it seemed.\n',
+  ],
+  ['LibreOffice', LIBRE_OFFICE, 'The 1st had **H₂O** and 10⁻³ more.\n\n- Salt\n\nThe end¹.\n\n¹ Or so it seemed.\n'],
   ['Google Docs', GOOGLE_DOCS, 'It was **10**³ miles.\n\n1. Stir\n\nThe end.\n'],
 ])('of a paste from %s only the text comes, and its lost picture is told', (_, html, text) => {
   const onNotice = vi.fn()

@@ -42,12 +42,13 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
         return isForeign ? changeHtml(html, tidy) : html
       },
       // The look is taken off here, because ProseMirror copies the clipboard's stylesheet into the HTML as it reads it.
-      transformPasted(pasted, _, isPlainText) {
+      transformPasted(pasted, view, isPlainText) {
         const slice = isForeign ? changeSlice(pasted, withoutSourceLook) : pasted
         // Text that is dragged within the page comes here without passing through HTML.
         isForeign = false
         storage.wasPlainText = isPlainText
-        return changeSlice(slice, (node) => node.mark(node.marks.filter(doesSomething)))
+        const marked = changeSlice(slice, (node) => node.mark(node.marks.filter(doesSomething)))
+        return keepFirstFormat(marked, view)
       },
       handlePaste(_, { clipboardData }, slice) {
         const isPicture = slice.size === 0 && clipboardData?.files[0]?.type.startsWith('image/') === true
@@ -59,6 +60,14 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
     return [new Plugin({ props })]
   },
 })
+
+/** The first pasted line joins the line at the caret. When that is empty, it need not give up its own format. */
+function keepFirstFormat(slice: Slice, { state }: EditorView): Slice {
+  const { marker, textAlign } = slice.content.firstChild?.attrs ?? {}
+  const { parent } = state.selection.$from
+  const isOwnLine = (marker || textAlign) && parent.type.name === 'paragraph' && parent.childCount === 0
+  return isOwnLine ? new Slice(slice.content, 0, slice.openEnd) : slice
+}
 
 /** Several blocks dropped into a note or code block would cut it in two, and its second half would be printed. */
 function dropBesideNote(view: EditorView, event: MouseEvent, { content }: Slice, moved: boolean): boolean {
@@ -79,8 +88,7 @@ export const classicPasting = Extension.create({
     new Plugin({
       props: {
         transformPastedHTML: (html) => changeHtml(html, flatten),
-        transformPasted: (slice, view) =>
-          keepFirstMarker(changeSlice(changeSlice(inParagraph(slice), linesOf), asSaved), view),
+        transformPasted: (slice) => changeSlice(changeSlice(inParagraph(slice), linesOf), asSaved),
       },
     }),
   ],
@@ -101,12 +109,22 @@ function changeSlice({ content, openStart, openEnd }: Slice, change: (node: Node
 
 /** Type and spacing come from the book's style. Set by hand on every pasted paragraph, they would override it. */
 function withoutSourceLook(node: Node): Node {
-  // Left is the other program's default, not the writer's choice.
-  const textAlign = node.attrs.textAlign === 'left' ? null : node.attrs.textAlign
-  if (node.isTextblock) return node.type.create({ ...node.attrs, textAlign, lineHeight: null }, node.content)
+  // The others are how a program sets all its text, not the writer's choice.
+  const textAlign = ['center', 'right'].includes(node.attrs.textAlign) ? node.attrs.textAlign : null
+  if (node.isTextblock) {
+    const content = node.type.name === 'heading' ? withoutHeadingBold(node.content) : node.content
+    return node.type.create({ ...node.attrs, textAlign, lineHeight: null }, content)
+  }
   const plain = (mark: Mark) =>
     mark.type.name === 'textStyle' ? mark.type.create({ ...mark.attrs, fontFamily: null, fontSize: null }) : mark
   return node.mark(node.marks.map(plain))
+}
+
+/** A heading that is bold from end to end is so by its style. */
+function withoutHeadingBold(content: Fragment): Fragment {
+  const isBold = (node: Node) => node.marks.some(({ type }) => type.name === 'bold')
+  if (!content.content.every((node) => isBold(node) || node.text?.trim() === '')) return content
+  return Fragment.from(content.content.map((node) => node.mark(node.marks.filter(({ type }) => type.name !== 'bold'))))
 }
 
 /** Any span with a style is read as a text style, and would stand in the file as a bare tag. */
@@ -135,12 +153,6 @@ function markAsListLine(item: HTMLLIElement): void {
     item.prepend(line)
   }
   line.setAttribute('data-marker', number === false ? `${indent}- ` : `${indent}${number}. `)
-}
-
-/** The first pasted line joins the line at the caret. When that is empty, it need not give up its marker. */
-function keepFirstMarker(slice: Slice, { state }: EditorView): Slice {
-  const startsList = slice.content.firstChild?.attrs.marker && state.selection.$from.parent.childCount === 0
-  return startsList ? new Slice(slice.content, 0, slice.openEnd) : slice
 }
 
 /** Lines that came without a block round them. */
