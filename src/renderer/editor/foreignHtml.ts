@@ -1,6 +1,6 @@
 // Tidies the HTML that word processors and browsers put on the clipboard, before the schema reads it.
 
-import { type CellAttributes, isSaneTable } from './model/table'
+import { type CellAttributes, isSaneTable } from '../../shared/pageHtml/saneTable'
 
 const NOT_THE_TEXT = [
   '[hidden]',

@@ -3,8 +3,8 @@
 import type { Node } from '@tiptap/pm/model'
 import { replaceComments } from '../../shared/book/text/delimited'
 import { isFrontMatter } from '../../shared/book/text/markdownFrontMatter'
+import { isFootnote } from '../../shared/pageHtml/blockRules'
 import { clipText, squeeze } from '../../shared/values'
-import { isFootnote } from '../editor/formats/markdown/blockRules'
 
 const SCRIPT_OR_STYLE = /<(script|style)\b.*?(?:<\/\1>|$)/gis
 const PICTURE = /^!\[|<(img|svg)\b/i

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { classicToHtml } from '../../../shared/pageHtml/classicToHtml'
+import { markdownToHtml } from '../../../shared/pageHtml/markdownToHtml'
 import { classicTableHtml } from './classic/classicTableHtml'
-import { classicToHtml } from './classic/classicToHtml'
-import { markdownToHtml } from './markdown/markdownToHtml'
 
 // A book may be a stranger's. Anything quadratic takes minutes on these, and runs into the test's time limit.
 const LENGTH = 600_000

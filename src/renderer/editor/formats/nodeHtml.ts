@@ -1,7 +1,8 @@
 // The HTML forms of nodes and marks as text, for Markdown pages and for the book's XHTML.
 
 import { type Attrs, type DOMOutputSpec, Mark, type Node } from '@tiptap/pm/model'
-import { escapeAttribute, escapeHtml } from '../../../shared/escapeHtml'
+import { attributesHtml, isVoidTag } from '../../../shared/elementHtml'
+import { escapeHtml } from '../../../shared/escapeHtml'
 import { isRecord } from '../../../shared/values'
 import { isWrapMark } from '../model/foreignMarkdown'
 
@@ -19,12 +20,6 @@ export interface HtmlOptions {
   render?: (node: Node) => string | null | undefined
   /** The attributes to write for an element. */
   attrs?: (tag: string, attrs: Attrs, source: Node | Mark | undefined) => Attrs
-}
-
-const VOID_TAGS = new Set('area base br col embed hr img input link meta source track wbr'.split(' '))
-
-export function isVoidTag(tag: string): boolean {
-  return VOID_TAGS.has(tag)
 }
 
 /** `content` is the HTML that fills the spec's hole. */
@@ -45,14 +40,6 @@ export function domSpecHtml(
   if (isVoidTag(tag)) return opening + (options.xhtml ? '/>' : '>')
   const inside = children.map((child) => (child === 0 ? content : domSpecHtml(child, content, source, options)))
   return `${opening}>${inside.join('')}</${tag}>`
-}
-
-export function attributesHtml(attrs: Attrs): string {
-  let html = ''
-  for (const [name, value] of Object.entries(attrs)) {
-    if (value != null && value !== false) html += ` ${name}="${escapeAttribute(String(value))}"`
-  }
-  return html
 }
 
 export function nodeHtml(node: Node, options: HtmlOptions = {}): string {

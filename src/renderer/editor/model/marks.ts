@@ -5,6 +5,7 @@ import { Code } from '@tiptap/extension-code'
 import { Highlight } from '@tiptap/extension-highlight'
 import { Link, type LinkOptions } from '@tiptap/extension-link'
 import { Color, FontFamily, FontSize } from '@tiptap/extension-text-style'
+import { isKnownAddress } from '../../../shared/pageHtml/knownTags'
 import { styleAttribute, textAttribute } from './attributes'
 
 // Tiptap parses a missing property as "" but unsets it to null, which gives two unequal marks for one look.
@@ -44,4 +45,10 @@ export const link = Link.extend({
       ...textAttribute('title'),
     }
   },
-}).configure({ openOnClick: false, autolink: true, linkOnPaste: true, defaultProtocol: 'https' })
+}).configure({
+  openOnClick: false,
+  autolink: true,
+  linkOnPaste: true,
+  defaultProtocol: 'https',
+  isAllowedUri: (address) => !address || isKnownAddress(address),
+})

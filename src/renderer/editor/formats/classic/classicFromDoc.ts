@@ -1,9 +1,9 @@
 import type { Mark, Node } from '@tiptap/pm/model'
 import { fieldText } from '../../../../shared/book/details/fields'
 import { formatNote } from '../../../../shared/book/text/notes'
+import { ALIGNMENT_LETTERS, FONT_FAMILY, isAsteriskRow, LINE_HEIGHT } from '../../../../shared/pageHtml/classicGrammar'
 import { noteOf } from '../../model/note'
 import { marksInOrder, nestMarks } from '../nestMarks'
-import { ALIGNMENT_LETTERS, FONT_FAMILY, isAsteriskRow, LINE_HEIGHT } from './grammar'
 
 const MARKS = ['bold', 'italic', 'underline', 'strike', 'highlight', 'textStyle']
 const MARKS_WITHOUT_ASTERISKS = MARKS.slice(2)

@@ -3,10 +3,8 @@
 
 import { Extension } from '@tiptap/core'
 import type { Attrs } from '@tiptap/pm/model'
-import { isKnownOnBlock } from './knownTags'
-
-/** On an element whose unknown attributes are to be kept. Pasted ones never have it. */
-export const FOREIGN = 'data-md-foreign'
+import { FOREIGN } from '../../../../shared/pageHtml/htmlBlock'
+import { isKnownOnBlock } from '../../../../shared/pageHtml/knownTags'
 
 export const foreignAttributes = Extension.create({
   name: 'foreignAttributes',

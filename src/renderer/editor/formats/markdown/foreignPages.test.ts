@@ -8,10 +8,10 @@ import MarkdownIt from 'markdown-it'
 import { expect, test } from 'vitest'
 import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../../../test/support/propertyRun'
 import { MARKDOWN_SIGNS, soupOf } from '../../../../../test/support/randomPages'
+import { markdownToHtml } from '../../../../shared/pageHtml/markdownToHtml'
 import { schemaFor } from '../../model/schema'
 import { htmlToDoc } from '../htmlToDoc'
 import { parsePageText, serializePageText } from '../pageText'
-import { markdownToHtml } from './markdownToHtml'
 
 const schema = schemaFor('markdown')
 const pages = examples.map(({ markdown }) => markdown.replaceAll('→', '\t'))

@@ -1,8 +1,8 @@
 import type { Node } from '@tiptap/pm/model'
 import { escapeHtml } from '../../../../shared/escapeHtml'
+import { rawInsideHtml } from '../../../../shared/pageHtml/htmlBlock'
 import { type HtmlOptions, nodeHtml } from '../nodeHtml'
 import { withForeignAttributes } from './foreignAttributes'
-import { rawInsideHtml } from './htmlBlock'
 
 /** Whether a paragraph or heading has a format for which Markdown has no signs. Left is one too: books are justified. */
 export function needsHtml({ attrs }: Node): boolean {

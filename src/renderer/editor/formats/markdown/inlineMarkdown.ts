@@ -5,14 +5,14 @@
 import type { Attrs, Mark, Node } from '@tiptap/pm/model'
 import { fieldText } from '../../../../shared/book/details/fields'
 import { escapeText, fenceFor, linkTarget, pictureMarkdown } from '../../../../shared/book/text/markdownEscapes'
+import { mayOpenLongBlock } from '../../../../shared/pageHtml/blockRules'
+import { rawInlineHtml } from '../../../../shared/pageHtml/htmlBlock'
+import { AUTOLINK, withoutReferences } from '../../../../shared/pageHtml/inlineRules'
+import { type Definitions, inlineMarkdownToHtml, markdownToHtml } from '../../../../shared/pageHtml/markdownToHtml'
 import { isWrapMark } from '../../model/foreignMarkdown'
 import { marksInOrder, nestMarks, type Stretch } from '../nestMarks'
 import { domSpecHtml } from '../nodeHtml'
-import { mayOpenLongBlock } from './blockRules'
-import { rawInlineHtml } from './htmlBlock'
 import { DELIMITERS, inlineNodes, isHardBreak, isWrap } from './inlineNodes'
-import { AUTOLINK, withoutReferences } from './inlineRules'
-import { type Definitions, inlineMarkdownToHtml, markdownToHtml } from './markdownToHtml'
 
 const MARKS = ['link', 'textStyle', 'bold', 'italic', 'strike', 'underline', 'highlight', 'code']
 const TAGS: Readonly<Record<string, string>> = { bold: 'strong', italic: 'em', strike: 's', underline: 'u' }

@@ -3,9 +3,9 @@
 
 import { Mark, type Node, type Schema } from '@tiptap/pm/model'
 import type { Token } from 'markdown-it'
+import { isKnownAddress } from '../../../../shared/pageHtml/knownTags'
+import { markdownTokens, tokensToHtml } from '../../../../shared/pageHtml/markdownToHtml'
 import { htmlToDoc } from '../htmlToDoc'
-import { isKnownAddress } from './knownTags'
-import { markdownTokens, tokensToHtml } from './markdownToHtml'
 
 const BLOCKS: Readonly<Record<string, string>> = {
   p: 'paragraph',

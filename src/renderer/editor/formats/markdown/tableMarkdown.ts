@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
+import type { Definitions } from '../../../../shared/pageHtml/markdownToHtml'
 import { htmlLine, needsHtml } from './htmlLine'
 import { inlineMarkdown } from './inlineMarkdown'
-import type { Definitions } from './markdownToHtml'
 
 const SEPARATORS: Readonly<Record<string, string>> = { left: ':---', center: ':---:', right: '---:' }
 

@@ -1,11 +1,11 @@
 // Our markdown-it block rules. Most of them preserve what the parser would drop.
 
 import MarkdownIt, { type MarkdownIt as Parser, type StateBlock } from 'markdown-it'
-import { FOOTNOTE_MARK } from '../../../../shared/book/text/footnoteMark'
-import { frontMatterOf } from '../../../../shared/book/text/markdownFrontMatter'
-import { atomBlockHtml, commentBlockHtml } from '../specialBlocks'
+import { FOOTNOTE_MARK } from '../book/text/footnoteMark'
+import { frontMatterOf } from '../book/text/markdownFrontMatter'
 import { readHtmlBlock } from './htmlBlock'
 import { isKnownBlockTag, isKnownInlineTag, readTag } from './knownTags'
+import { atomBlockHtml, commentBlockHtml } from './specialBlocks'
 
 type Rule = (state: StateBlock, line: number, end: number, silent: boolean) => boolean
 

@@ -1,11 +1,13 @@
 // The HTML that the schema reads without losing any of it. Everything else in a page is kept as it was written.
 
-import { isAllowedUri } from '@tiptap/extension-link'
-import { isVoidTag } from '../nodeHtml'
+import { isVoidTag } from '../elementHtml'
 
 export const TAG = /<(\/?)([a-z][a-z\d-]*)((?:\s+[a-z_:][\w:.-]*(?:\s*=\s*(?:[^\s"'=<>`]+|'[^']*'|"[^"]*"))?)*)\s*\/?>/i
 const WHOLE_TAG = new RegExp(`^${TAG.source}$`, 'i')
 const ATTRIBUTES = /([^\s=]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|(\S+)))?/g
+
+const KNOWN_ADDRESS = /^((https?|ftps?|mailto|tel|callto|sms|cid|xmpp):|[^a-z]|[a-z\d+.-]+([^a-z+.:-]|$))/i
+const ADDRESS_SPACES = /[\0- \xa0\u1680\u180e\u2000-\u2029\u205f\u3000]/g
 
 // For each tag its attributes, and after a colon the properties that its style may set.
 const TEXT_BLOCK = 'data-entry :text-align :line-height :margin-left'
@@ -50,8 +52,9 @@ export function readTag(html: string): Tag | undefined {
   return { name: name.toLowerCase(), closes: slash === '/', attributes }
 }
 
+/** Not one that could run a script, which white space in it would not prevent. The editor's links go by this too. */
 export function isKnownAddress(href: string | undefined): boolean {
-  return Boolean(href && isAllowedUri(href))
+  return Boolean(href && KNOWN_ADDRESS.test(href.replace(ADDRESS_SPACES, '')))
 }
 
 export function isKnownPicture(src: string | undefined): boolean {

@@ -1,10 +1,10 @@
 // The HTML from which the schema reads what both formats have in common.
 
-import { isIllustration } from '../../../shared/book/text/illustrations'
-import { parseNote } from '../../../shared/book/text/notes'
-import { isPageBreak } from '../../../shared/book/text/pageBreaks'
-import { escapeHtml } from '../../../shared/escapeHtml'
-import { domSpecHtml } from './nodeHtml'
+import { isIllustration } from '../book/text/illustrations'
+import { parseNote } from '../book/text/notes'
+import { isPageBreak } from '../book/text/pageBreaks'
+import { elementHtml } from '../elementHtml'
+import { escapeHtml } from '../escapeHtml'
 
 /** What a comment that stands alone becomes. */
 export function commentBlockHtml(comment: string): string {
@@ -14,13 +14,13 @@ export function commentBlockHtml(comment: string): string {
   if (!note) return atomBlockHtml('data-md-raw', comment)
   const { by, role, color, text } = note
   const attributes = { 'data-note': '', 'data-by': by || null, 'data-role': role, 'data-color': color || null }
-  return domSpecHtml(['div', attributes, 0], escapeHtml(text).replaceAll('\n', '&#10;'))
+  return elementHtml('div', attributes, escapeHtml(text).replaceAll('\n', '&#10;'))
 }
 
 export function atomBlockHtml(attribute: string, raw: string): string {
-  return domSpecHtml(['div', { [attribute]: raw }])
+  return elementHtml('div', { [attribute]: raw })
 }
 
 export function fieldHtml(name: string): string {
-  return domSpecHtml(['span', { 'data-field': name }])
+  return elementHtml('span', { 'data-field': name })
 }

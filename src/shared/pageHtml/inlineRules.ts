@@ -1,11 +1,11 @@
 // Our rules for the inside of a Markdown paragraph.
 
 import MarkdownIt, { type MarkdownIt as Parser, type StateInline } from 'markdown-it'
-import { FIELD_RE } from '../../../../shared/book/details/fields'
-import { FOOTNOTE_MARK } from '../../../../shared/book/text/footnoteMark'
-import { fieldHtml } from '../specialBlocks'
+import { FIELD_RE } from '../book/details/fields'
+import { FOOTNOTE_MARK } from '../book/text/footnoteMark'
 import { rawInlineHtml } from './htmlBlock'
 import { isKnownAddress } from './knownTags'
+import { fieldHtml } from './specialBlocks'
 
 type Rule = (state: StateInline, silent: boolean) => boolean
 

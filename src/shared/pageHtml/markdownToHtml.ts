@@ -1,7 +1,7 @@
 import MarkdownIt, { type Env, type Token } from 'markdown-it'
-import { linkTarget, pictureMarkdown } from '../../../../shared/book/text/markdownEscapes'
-import { escapeHtml } from '../../../../shared/escapeHtml'
-import { attributesHtml, domSpecHtml } from '../nodeHtml'
+import { linkTarget, pictureMarkdown } from '../book/text/markdownEscapes'
+import { attributesHtml, elementHtml } from '../elementHtml'
+import { escapeHtml } from '../escapeHtml'
 import { addBlockRules } from './blockRules'
 import { LINE_WRAP_HTML, rawInlineHtml, readableTagHtml } from './htmlBlock'
 import { addInlineRules, REFERENCE } from './inlineRules'
@@ -37,6 +37,12 @@ export function inlineMarkdownToHtml(text: string, references?: Definitions): st
   return inlineHtml(parser.parseInline(text, { references })[0]?.children ?? [])
 }
 
+/** The text that stands for this HTML between two tags. */
+export function decodeReferences(html: string): string {
+  // The library takes Markdown's escapes out as well.
+  return html.includes('&') ? parser.utils.unescapeAll(html.replaceAll('\\', '\\\\')) : html
+}
+
 export function definitionsIn(text: string): Definitions {
   const env: Env = {}
   parser.parse(text, env)
@@ -51,7 +57,11 @@ function blockHtml(token: Token, next: Token | undefined): string {
       return token.content
     case 'fence':
     case 'code_block':
-      return domSpecHtml(['pre', { 'data-language': token.info.trim() }, ['code', token.content.replace(/\n$/, '')]])
+      return elementHtml(
+        'pre',
+        { 'data-language': token.info.trim() },
+        `<code>${escapeHtml(token.content.replace(/\n$/, ''))}</code>`,
+      )
     case 'list_item_open':
       // An item begins with a paragraph. Any other first block would be moved out of the list.
       return next?.type === 'paragraph_open' || /^<p[\s>]/i.test(next?.content ?? '') ? '<li>' : '<li><p></p>'
@@ -132,5 +142,5 @@ function pictureHtml(token: Token): string {
   }
   const reference = attribute(token, REFERENCE)
   if (!isKnownPicture(picture.src)) return rawInlineHtml(pictureMarkdown(picture, reference))
-  return domSpecHtml(['img', { ...picture, [REFERENCE]: reference }])
+  return elementHtml('img', { ...picture, [REFERENCE]: reference })
 }

@@ -1,10 +1,12 @@
 // HTML inside a Markdown page, made ready for the schema's parser.
 
-import { FOOTNOTE_MARK } from '../../../../shared/book/text/footnoteMark'
-import { type CellAttributes, isSaneTable } from '../../model/table'
-import { domSpecHtml, isVoidTag } from '../nodeHtml'
-import { FOREIGN } from './foreignAttributes'
+import { FOOTNOTE_MARK } from '../book/text/footnoteMark'
+import { elementHtml, isVoidTag } from '../elementHtml'
 import { isKnownBlockTag, isKnownInlineTag, readableTags, readTag, TAG, type Tag } from './knownTags'
+import { type CellAttributes, isSaneTable } from './saneTable'
+
+/** On an element whose unknown attributes are to be kept. Pasted ones never have it. */
+export const FOREIGN = 'data-md-foreign'
 
 export const LINE_WRAP_HTML = '<span data-md-wrap> </span>'
 
@@ -29,7 +31,7 @@ function piecesOf(html: string): string[] {
 }
 
 export function rawInlineHtml(raw: string): string {
-  return domSpecHtml(['span', { 'data-md-inline': raw }])
+  return elementHtml('span', { 'data-md-inline': raw })
 }
 
 /** A raw piece for a block that is written as HTML: as it was, unless it would be text there, or end the block. */

@@ -1,10 +1,10 @@
-import { FIELD_RE } from '../../../../shared/book/details/fields'
-import { replaceDelimited } from '../../../../shared/book/text/delimited'
-import { PARAGRAPH_ROLES } from '../../../../shared/book/text/paragraphRoles'
-import { escapeHtml } from '../../../../shared/escapeHtml'
-import { domSpecHtml } from '../nodeHtml'
-import { atomBlockHtml, commentBlockHtml, fieldHtml } from '../specialBlocks'
-import { ALIGNMENT_LETTERS, FONT_FAMILY, isAsteriskRow, LINE_HEIGHT } from './grammar'
+import { FIELD_RE } from '../book/details/fields'
+import { replaceDelimited } from '../book/text/delimited'
+import { PARAGRAPH_ROLES } from '../book/text/paragraphRoles'
+import { elementHtml } from '../elementHtml'
+import { escapeHtml } from '../escapeHtml'
+import { ALIGNMENT_LETTERS, FONT_FAMILY, isAsteriskRow, LINE_HEIGHT } from './classicGrammar'
+import { atomBlockHtml, commentBlockHtml, fieldHtml } from './specialBlocks'
 
 const PREFIXES = new RegExp(
   `^(?::(?<role>${PARAGRAPH_ROLES.join('|')}): )?(?::(?<letter>[crj]): )?(?::(?<lineHeight>${LINE_HEIGHT.source}): )?` +
@@ -76,7 +76,7 @@ function readLine(line: string): Line {
     'data-marker': isRow ? null : marker || null,
   }
   const content = markersToHtml(isRow ? marker + rest : rest)
-  const text = domSpecHtml([hashes ? `h${hashes.length}` : 'p', attributes, 0], content)
+  const text = elementHtml(hashes ? `h${hashes.length}` : 'p', attributes, content)
   return { kind: quoted ? 'quoted' : 'block', text }
 }
 
