@@ -69,6 +69,7 @@ test.each([
   ['Name: ____ Date: ____', 'Name: ____ Date'],
   ['Write to ada_marsh_books.', 'ada_marsh_books'],
   ['<p style="text-align: center">Tom &amp; Ada</p>', 'Tom & Ada'],
+  ['1. Low tide\n2. Ebb', 'Low tide\nEbb'],
 ])('in %j the words %j are found, as the author reads them', async (text, find) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
   expect(await suggest({ ...CHANGE, find })).toMatch(/^Sent to Folvane: 1 change/)
@@ -80,9 +81,19 @@ test.each([
   ['Dear {{author}}, hello', 'Dear {{author}}'],
   ['It came.[^1] Late.', 'came.[^1] Late'],
   ['The `tide` came.', 'The `tide`'],
+  ['It came.[^1]\n\n[^1]: At dawn.', 'At dawn'],
+  ['H<sub>2</sub>O', 'H2O'],
+  ['1. Tide\n2. Ebb', '1. Tide'],
+  ['```\ntide\nebb\n```', 'tide\nebb'],
 ])('in %j the words %j are a miss, since the page could not take the change', async (text, find) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
   await expect(suggest({ ...CHANGE, find })).rejects.toThrow('is not on the page as written')
+})
+
+test('a change that the page has already is no change for the author to find', async () => {
+  const { suggest } = await shelved()
+  const made = suggest({ ...CHANGE, find: 'tide', replace: 'tide came very late' })
+  await expect(made).rejects.toThrow('the new words are on the page already.')
 })
 
 test('in a classic book, underscores are words', async () => {
@@ -96,7 +107,8 @@ test('words that stand more than once need a change for each place, or more word
   const { suggest, sent } = await shelved({ files: { 'Chapters/One.md': text } })
   const cut = { ...CHANGE, find: 'just ', replace: '' }
   await expect(suggest(cut)).rejects.toThrow('One: “just ” stands 2 times on the page.')
-  expect(await suggest({ ...cut, find: 'just dark' }, { ...cut, comment: true })).toMatch(/1 change and 1 remark/)
+  const answer = await suggest({ ...cut, find: 'just dark' }, { ...cut, comment: true })
+  expect(answer).toMatch(/1 change and 1 remark(.|\n)*The remark is in the letter alone\.$/)
   await suggest(cut, cut)
   expect(sent().map(({ edits }) => edits.length)).toEqual([2, 2])
 })

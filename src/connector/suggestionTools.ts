@@ -24,9 +24,12 @@ import { fileStampNow, hourLimit, INBOX_DIR, inboxKindOf, OPENED_DIR, takenLatel
 import type { PageEntry } from '../shared/book/pages/pages'
 import { type ProjectRecord, titleOf } from '../shared/book/project'
 import { errorText, refuse } from '../shared/errors'
+import { pageBlocks } from '../shared/pageHtml/pageBlocks'
+import { findPlaces, locateFind, type TextBlock } from '../shared/reviews/locate'
+import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
+import { BREAK } from '../shared/reviews/suggestionEdits'
 import { asList, asRecord, asText, cutPlainText, groupsOf, onlyTrue, plainCountText } from '../shared/values'
-import { asRead } from './asRead'
 import { findPage, readInside } from './pages'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } from './tool'
 
@@ -73,19 +76,29 @@ async function send(call: BookCall, word: string, extension: string, content: Re
 
 const lineCount = (text: string) => text.split('\n').length
 
-/** Refuses with the reason why the change cannot be placed. */
-function editOf(change: Record<string, unknown>, call: BookCall, wordsOf: (page: PageEntry) => string): SuggestedEdit {
+type PageWords = readonly TextBlock[]
+
+const onOneLine = (text: string) => text.replace(BREAK, '\n')
+const quotedOn = ({ page, find }: Pick<SuggestedEdit, 'page' | 'find'>) => `${page}: “${find.slice(0, 80)}”`
+
+/** Refuses with the reason why the change is none for this page. */
+function editOf(
+  change: Record<string, unknown>,
+  call: BookCall,
+  wordsOf: (page: PageEntry) => PageWords,
+): SuggestedEdit {
   const { translation } = call.book
   const comment = onlyTrue(change.comment)
   const find = asText(change.find)
   const replace = comment ? find : asText(change.replace)
   const page = findPage(call.book, change.page, call.withPrivate)
   const most = translation ? MAX_LENGTHS_TRANSLATION : MAX_LENGTHS
-  const where = `${page.name}: “${find.slice(0, 80)}”`
+  const where = quotedOn({ page: page.name, find })
 
   if (find.length > most.find || replace.length > most.replace)
     refuse(`${page.name}: a change of more than ${most.find} characters is too long; split it into smaller ones.`)
-  if (!find.trim() || !wordsOf(page).includes(find))
+  // The window would find them without regard to marks and quotes, and put the new words in with the marks.
+  if (!findPlaces(wordsOf(page), find).some(({ original }) => onOneLine(original) === onOneLine(find)))
     refuse(`${where} is not on the page as written (match the words exactly, without Markdown marks).`)
   if (translation && lineCount(replace) !== lineCount(find))
     refuse(
@@ -95,10 +108,20 @@ function editOf(change: Record<string, unknown>, call: BookCall, wordsOf: (page:
   return { id: randomUUID(), page: page.name, find, replace, reason: cutPlainText(change.reason, MAX_REASON), comment }
 }
 
+/** Undefined for an edit that will show on its page. */
+function whyNotPlaced(edit: SuggestedEdit, { status }: Placement, words: PageWords): string | undefined {
+  if (status === 'placed') return undefined
+  if (status === 'accepted') return `${quotedOn(edit)}: the new words are on the page already.`
+  const times = findPlaces(words, edit.find).length
+  const why = times > 1 ? `stands ${times} times on the page` : 'could be another line of the page'
+  const kept = edit.comment ? ' The remark is in the letter alone.' : ''
+  return `${quotedOn(edit)} ${why}. Give more of the words around it, so that they stand there once.${kept}`
+}
+
 function placeChanges(changes: unknown[], call: BookCall): { edits: SuggestedEdit[]; misses: string[] } {
-  const read = new Map<PageEntry, string>()
-  function wordsOf(page: PageEntry): string {
-    const words = read.get(page) ?? asRead(readInside(call.book, page) ?? '', call.book.format)
+  const read = new Map<PageEntry, PageWords>()
+  function wordsOf(page: PageEntry): PageWords {
+    const words = read.get(page) ?? pageBlocks(readInside(call.book, page) ?? '', call.book.format)
     read.set(page, words)
     return words
   }
@@ -113,19 +136,21 @@ function placeChanges(changes: unknown[], call: BookCall): { edits: SuggestedEdi
     }
   }
 
-  // Changes that share their words take one place each, so there must be as many of them as places.
-  const unclear = new Set<SuggestedEdit>()
-  const changed = edits.filter(({ comment }) => !comment)
-  for (const alike of groupsOf(changed, ({ page, find }) => `${page}\n${find}`)) {
-    const [{ page, find }] = alike
-    const places = wordsOf(findPage(call.book, page, call.withPrivate)).split(find).length - 1
-    if (places === 1 || places === alike.length) continue
-    for (const edit of alike) unclear.add(edit)
-    misses.push(
-      `${page}: “${find.slice(0, 80)}” stands ${places} times on the page. Give more of the words around it, so that they stand there once.`,
-    )
+  // As the window will place them: changes that share their words take one place each.
+  const unplaced = new Map<SuggestedEdit, string>()
+  for (const ofPage of groupsOf(edits, ({ page }) => page)) {
+    const words = wordsOf(findPage(call.book, ofPage[0].page, call.withPrivate))
+    const changed = ofPage.filter(({ comment }) => !comment)
+    const placements = new Map(placeEdits(words, changed).map((placement, index) => [changed[index], placement]))
+    for (const edit of ofPage) {
+      const why = whyNotPlaced(edit, placements.get(edit) ?? locateFind(words, edit.find), words)
+      if (why) unplaced.set(edit, why)
+    }
   }
-  return { edits: edits.filter((edit) => !unclear.has(edit)), misses }
+  return {
+    edits: edits.filter((edit) => edit.comment || !unplaced.has(edit)),
+    misses: [...misses, ...new Set(unplaced.values())],
+  }
 }
 
 function editsSent({ house }: ProjectRecord, edits: SuggestedEdit[]): string {

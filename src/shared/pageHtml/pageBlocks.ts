@@ -1,0 +1,52 @@
+// A page's words for those who have no editor.
+
+import type { BookFormat } from '../book/formats'
+import { OBJECT, type TextBlock } from '../reviews/locate'
+import { classicToHtml } from './classicToHtml'
+import { TAG } from './knownTags'
+import { decodeReferences, markdownToHtml } from './markdownToHtml'
+
+const PIECE = new RegExp(`${TAG.source}|[^<]+`, 'gi')
+const INLINE = /^(a|b|i|s|u|em|strong|del|strike|code|mark|span|br|img)$/
+const ATOM_SPAN = /^<span\b.* data-(field|md-inline)\b/is
+
+/** The page's text blocks with the texts that its document has, but without the Notes. The positions only part them. */
+export function pageBlocks(text: string, format: BookFormat): TextBlock[] {
+  const lines = text.replace(/\r\n?/g, '\n')
+  const html = format === 'classic' ? classicToHtml(lines) : markdownToHtml(lines)
+  const blocks: TextBlock[] = []
+  let words = ''
+  let pos = 1
+  let inCode = false
+  /** The element whose content is no text of the page, and how many of its name are open. */
+  let hidden = ''
+  let depth = 0
+  function endBlock(): void {
+    if (words) blocks.push({ pos, text: words })
+    pos += words.length + 2
+    words = ''
+  }
+
+  for (const [piece, slash, name] of html.matchAll(PIECE)) {
+    const tag = name?.toLowerCase()
+    if (depth > 0) {
+      if (tag === hidden) depth += slash ? -1 : 1
+    } else if (!tag) {
+      const decoded = decodeReferences(piece)
+      words += inCode ? decoded.replaceAll('\n', OBJECT) : decoded
+    } else if (!INLINE.test(tag)) {
+      endBlock()
+      inCode = tag === 'pre' && !slash
+      hidden = tag
+      depth = tag === 'div' ? 1 : 0
+    } else if (tag === 'br' || tag === 'img') {
+      words += OBJECT
+    } else if (ATOM_SPAN.test(piece)) {
+      words += OBJECT
+      hidden = tag
+      depth = 1
+    }
+  }
+  endBlock()
+  return blocks
+}
