@@ -16,7 +16,7 @@ import {
   twinKey,
 } from '../../shared/reviews/conversation'
 import { looseText } from '../../shared/reviews/locate'
-import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
+import { AI_EDIT_OUTCOMES, type EditOutcome, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, isRecord, oneOf } from '../../shared/values'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { namesIn } from '../files/freeName'
@@ -117,6 +117,19 @@ export async function listEditorReviews(root: string): Promise<ReviewConversatio
   }
   const returned = ({ fromEditor, createdAt }: ReviewConversation) => fromEditor.returnedAt || createdAt
   return reviews.sort((a, b) => returned(b) - returned(a) || b.createdAt - a.createdAt)
+}
+
+function isOfReview({ messages, fromEditor }: ReviewConversation, { edits, letter, returnedAt }: Review): boolean {
+  const asSent = (list: SuggestedEdit[]) =>
+    JSON.stringify(list.map(({ page, find, replace, reason }) => [page, find, replace, reason]))
+  const hasLetter = messages[0]?.text.startsWith(letter.trim()) === true
+  return fromEditor.returnedAt === returnedAt && hasLetter && asSent(editsOf({ messages })) === asSent(edits)
+}
+
+/** An AI app may return several reviews in one second, which is all that a letter tells of its time. */
+export async function isLetterOfAnother(root: string, file: string, review: Review): Promise<boolean> {
+  const reviews = (await listEditorReviews(root)).filter(({ fromEditor }) => fromEditor.letterFile === file)
+  return reviews.length > 0 && !reviews.some((stored) => isOfReview(stored, review))
 }
 
 /**

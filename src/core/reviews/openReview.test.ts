@@ -7,7 +7,7 @@ import { isAiGuide } from '../../shared/book/names'
 import { cleanReview } from '../../shared/reviews/review'
 import { loadProject } from '../book/loadProject'
 import { renamePageFile, renamePageFiles } from '../book/pages/renamePages'
-import { packBook } from '../exchange/packBook'
+import { gatherPack, packBook } from '../exchange/packBook'
 import { recordSending } from '../exchange/sendings'
 import { changesSince } from '../exchange/sentPages'
 import { disclosureOf } from './aiDisclosure'
@@ -81,6 +81,34 @@ test('a review brings its letter, renames and pages once, and none of it counts 
   const again = await open(review)
   expect([again.added, again.renamed, again.byHand, again.project]).toEqual([0, undefined, [], opened.project])
   expect((await open({ returnedAt: RETURNED + 1000 })).letterFile).toBe(LETTER.replace('.md', ' 2.md'))
+})
+
+test('reviews of one moment have a letter each, which is found when one is opened again', async () => {
+  const { open, read } = await sentBook()
+  const reviews = [
+    { edits: [change('A')] },
+    { edits: [change('B')] },
+    { returnedAt: RETURNED + 900, edits: [change('B')] },
+    { letter: 'On the whole book.' },
+    { letter: 'On its end.' },
+  ]
+  const letters: string[] = []
+  for (const review of reviews) letters.push((await open(review)).letterFile)
+  expect(new Set(letters).size).toBe(reviews.length)
+  expect(read(letters[4]!)).toContain('On its end.')
+  for (const [index, review] of reviews.entries()) expect((await open(review)).letterFile).toBe(letters[index])
+})
+
+test.each([
+  ['a change', { edits: [change('Diary', 'Mine', 'Yours')] }],
+  ['a change that was left out', { edits: [change('Diary', 'Mine', '**Mine**')] }],
+])('the letter of %s on a private page is private, so it never goes to an editor', async (_, review) => {
+  const { open, project } = await sentBook({ ...chapterFiles('A'), 'Journal/Diary.md': 'Mine' })
+  const { letterFile } = await open(review)
+  expect(letterFile).toBe(LETTER.replace('Production Notes', 'Journal'))
+  expect((await open(review)).letterFile).toBe(letterFile)
+  const { entries } = await gatherPack(await loadProject(project.folder))
+  expect(entries.filter(({ data }) => Buffer.from(data).includes('Mine'))).toEqual([])
 })
 
 describe('trust', () => {

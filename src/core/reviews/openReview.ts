@@ -29,7 +29,7 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
-import { saveConversation } from './conversations'
+import { isLetterOfAnother, saveConversation } from './conversations'
 import { afterMovedParagraphs, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import { hasSameWords, markAdded, missingPictures, namesakesOf, takePage } from './reviewPages'
 
@@ -207,13 +207,25 @@ async function planOpening(project: ProjectRecord, review: Review, confirmed: bo
   return { confirmed, renames, missed, newPages, clashing, byHand, structure }
 }
 
+/** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
+async function quotesPrivatePages(project: ProjectRecord, review: Review): Promise<boolean> {
+  const { folder, journal } = project
+  const edits = await withFiles(folder, review.edits, await pageFinder(project, review))
+  const isPrivate = (page: PageEntry) =>
+    edits.some(({ file }) => file === page.file) ||
+    review.notPlaceable.some((sentence) => sentence.includes(`“${page.name}”`))
+  return journal.some(isPrivate)
+}
+
 /** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
 async function keepLetter(project: ProjectRecord, review: Review, plan: Plan, bold: boolean) {
+  const section = (await quotesPrivatePages(project, review)) ? 'journal' : 'notes'
   const name = nameForDisk(letterPageName(review))
-  for (const { file, name: noteName } of project.notes) {
+  for (const { file, name: noteName } of project[section]) {
     if (!samePageName(noteName, name) && !samePageName(noteName.replace(/ \d+$/, ''), name)) continue
     const text = await readPageText(project.folder, file).catch(ignore)
-    if (text !== undefined && isLetterOf(review, text)) return { file, text }
+    if (text === undefined || !isLetterOf(review, text)) continue
+    if (!(await isLetterOfAnother(project.folder, file, review))) return { file, text }
   }
   const { confirmed, missed, newPages, clashing, byHand } = plan
   const done = {
@@ -224,7 +236,7 @@ async function keepLetter(project: ProjectRecord, review: Review, plan: Plan, bo
   }
   const notDone = confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }
   const text = letterPageText(done, notDone, bold)
-  const { file } = await createPage(project, { section: 'notes', name, text })
+  const { file } = await createPage(project, { section, name, text })
   await markChangedSeen(project.folder, file).catch(ignore)
   return { file, text }
 }

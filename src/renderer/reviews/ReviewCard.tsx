@@ -3,18 +3,20 @@ import { Button } from '../design/Button'
 import { hasPage } from '../editor/session/pageToOpen'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { changesOfReview, isUndecided, owedRemarks, reviewsOf } from './state'
+import { changesOfReview, isUndecided, letterPlace, owedRemarks, reviewsOf } from './state'
 
-async function openReviewLetter(root: Root, file: string): Promise<void> {
-  if (root.project && hasPage(root.project, file)) await root.selectPage(file)
-  else root.showRefusal('The letter page is no longer in Production Notes.')
+async function openReviewLetter({ project, selectPage, showRefusal }: Root, file: string): Promise<void> {
+  if (!project) return
+  if (hasPage(project, file)) await selectPage(file)
+  else showRefusal(`The letter page is no longer in ${letterPlace(project, file)}.`)
 }
 
 /** In the sidebar: how far the author is with the book's newest review. */
 export function ReviewCard() {
   const root = useGetRoot()
   const reviews = useRoot(reviewsOf)
-  if (!reviews.review) return null
+  const project = useRoot(({ project }) => project)
+  if (!reviews.review || !project) return null
   const { name, version, edits, newPages, byHand = [], letterFile } = reviews.review
   const changes = changesOfReview(reviews)
   const remarks = edits.filter(({ comment }) => comment).length
@@ -56,7 +58,7 @@ export function ReviewCard() {
         )}
         {letterFile && (
           <Button
-            title="The editor’s letter, with the list of everything they sent (changes, remarks, new pages), kept under Production Notes"
+            title={`The editor’s letter, with the list of everything they sent (changes, remarks, new pages), kept under ${letterPlace(project, letterFile)}`}
             onClick={() => openReviewLetter(root(), letterFile)}
           >
             Editor’s Feedback

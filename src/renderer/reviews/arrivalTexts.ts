@@ -4,6 +4,7 @@ import { signerName } from '../../shared/ai/aiApps'
 import type { OpenedReview } from '../../shared/reviews/conversation'
 import { countText } from '../../shared/values'
 import { forPlatform } from '../design/platform'
+import { letterPlace } from './state'
 
 interface Arrival {
   bold: boolean
@@ -25,7 +26,7 @@ export function arrivalSays(review: OpenedReview, { bold, notes, byHandPages }: 
     notes === 1 && 'The remark is on the page as Notes.',
     notes > 1 && 'The remarks are on the pages as Notes.',
     review.byHand.length > 0 && byHandSays(review.byHand.length, byHandPages, who),
-    review.letterFile && 'The letter is under Production Notes.',
+    review.letterFile && `The letter is under ${letterPlace(review.project, review.letterFile)}.`,
     arrangementSays(review, who),
   ]
   return sentences.filter(Boolean).join(' ')

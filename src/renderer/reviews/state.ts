@@ -3,6 +3,7 @@
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
+import { isInJournal } from '../../shared/exchange/pack'
 import { type CurrentReview, type OpenedReview, twinKey } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, oneOf } from '../../shared/values'
@@ -85,6 +86,11 @@ export function fileOfEdit({ file, page }: Pick<SuggestedEdit, 'file' | 'page'>,
   // The page is gone, and another may have its name by now.
   if (file === '') return undefined
   return file && hasPage(project, file) ? file : fileOfPageName(page, project)
+}
+
+/** The heading in the sidebar under which the letter stands. */
+export function letterPlace({ folders }: ProjectRecord, letterFile: string): string {
+  return isInJournal(folders, letterFile) ? 'Private Pages' : 'Production Notes'
 }
 
 /** Adopts the book as opening the review has left it, with the pages that the review has renamed. */

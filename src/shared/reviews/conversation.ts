@@ -164,7 +164,7 @@ export function withPagesMoved(stored: unknown, moves: PageMove[]): AssistantCon
   return moved ? conversation : undefined
 }
 
-export function editsOf({ messages }: AssistantConversation): SuggestedEdit[] {
+export function editsOf({ messages }: Pick<AssistantConversation, 'messages'>): SuggestedEdit[] {
   return messages.flatMap(({ edits }) => edits ?? [])
 }
 
