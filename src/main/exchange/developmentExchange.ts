@@ -38,15 +38,16 @@ function versionsOf(rules: Reading, bookId: string): ServerVersion[] {
 const stateOf = (version: ServerVersion) => ({ fileKept: !version.fileRemovedAt, withdrawn: !!version.withdrawnAt })
 
 function dashboardOf(rules: Reading, me: Caller): ExchangeDashboard {
-  const reviewsOf = (versionId: string) =>
+  const reviewsOf = (versionId: string, mine: boolean) =>
     rules
       .reviews()
-      .flatMap(({ handoffId, editorName, path: _, ...review }) =>
-        handoffId === versionId ? [{ ...review, editor: editorName }] : [],
+      .flatMap(({ handoffId, editorName, editor, path: _, ...review }) =>
+        handoffId === versionId && (mine || editor === me.email) ? [{ ...review, editor: editorName }] : [],
       )
   const shown = (row: ServerVersion) => {
-    const { id, version, words, note, sentAt, openedAt } = row
-    return { id, version, words, note, sentAt, openedAt, ...stateOf(row), reviews: reviewsOf(id) }
+    const { id, bookId, version, words, note, sentAt, openedAt } = row
+    const reviews = reviewsOf(id, rules.owns(bookId))
+    return { id, version, words, note, sentAt, openedAt, ...stateOf(row), reviews }
   }
   return {
     books: rules.books().map(({ id, title, author, owner, stage }) => ({

@@ -12,6 +12,8 @@ import { partFolders } from '../../shared/book/folders'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import type { AuthorChanges, CopiesSize, CopiesSummary, VersionCopy } from '../../shared/exchange/copies'
+import type { ExchangeBook, ExchangeDashboard, ExchangeVersion } from '../../shared/exchange/dashboard'
+import { isConfirmedEditor } from '../../shared/exchange/people'
 import { isUuid } from '../../shared/ids'
 import { asList, sum } from '../../shared/values'
 import { askToTrash, chooseFolder } from '../book/dialogs'
@@ -73,6 +75,23 @@ export async function chooseEditingFolder({ host, assertSameAccount }: Exchange)
 export async function copyOfVersion(known: KnownFolders, handoffId: string): Promise<string | undefined> {
   const folder = (await known.read()).versions[handoffId]
   return folder && (await copyOf(folder)) ? folder : undefined
+}
+
+/**
+ * The server notes only that somebody has opened a version. It stays new to an editor who has no copy of it, unless
+ * nobody else could have been that one.
+ */
+export async function ownDashboard({ backend, known }: Exchange): Promise<ExchangeDashboard> {
+  const [dashboard, { versions: here }] = await Promise.all([backend.dashboard(), known.read()])
+  const isOthers = ({ id, openedAt, reviews }: ExchangeVersion) => openedAt && reviews.length === 0 && !here[id]
+  async function asOwn(book: ExchangeBook): Promise<ExchangeBook> {
+    if (book.mine || !book.versions.some(isOthers)) return book
+    const editors = (await backend.people(book.id).catch(() => [])).filter(isConfirmedEditor)
+    if (editors.length < 2) return book
+    const versions = book.versions.map((version) => (isOthers(version) ? { ...version, openedAt: null } : version))
+    return { ...book, versions }
+  }
+  return { ...dashboard, books: await Promise.all(dashboard.books.map(asOwn)) }
 }
 
 export async function openVersion(exchange: Exchange, id: string, anyway: boolean) {

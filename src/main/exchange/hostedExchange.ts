@@ -22,7 +22,7 @@ type Row = Record<string, unknown>
 type Request = Answer | PromiseLike<Answer>
 
 const BUCKET = 'exchange'
-const REVIEWS = 'reviews(id,editor_name,changes,remarks,by_hand,returned_at,opened_at)'
+const REVIEWS = 'reviews(id,editor_id,editor_name,changes,remarks,by_hand,returned_at,opened_at)'
 const VERSIONS = `handoffs(id,version,words,note,sent_at,opened_at,withdrawn_at,file_removed_at,${REVIEWS})`
 const BOOKS = `id,owner,title,author_name,stage,${VERSIONS}`
 const SENT_BOOKS = 'id,book_id,from_id,from_name,to_email,title,author_name,words,note,sent_at,opened_at'
@@ -75,15 +75,17 @@ function toVersion(row: Row): ExchangeVersion {
 }
 
 function toBook(row: Row, me: Me): ExchangeBook {
+  const mine = row.owner === me.id
+  const ownReviews = ({ reviews }: Row) => asRows(reviews).filter((review) => mine || review.editor_id === me.id)
   return {
     id: asText(row.id),
     title: asText(row.title),
     author: asText(row.author_name),
     owner: asText(row.owner),
-    mine: row.owner === me.id,
+    mine,
     stage: toBookStage(row.stage),
     versions: asRows(row.handoffs)
-      .map(toVersion)
+      .map((version) => toVersion({ ...version, reviews: ownReviews(version) }))
       .sort((a, b) => b.version - a.version),
   }
 }

@@ -16,6 +16,7 @@ import { NOT_AN_EMAIL, UNREACHABLE } from '../../shared/account/accountError'
 import type { AccountKind } from '../../shared/account/status'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { BookTaken } from '../../shared/exchange/copies'
+import { reviewsBack, sentVersionState } from '../../shared/exchange/dashboard'
 import { cleanReview } from '../../shared/reviews/review'
 import { NOT_KNOWN } from './exchange'
 import { copyIdFor } from './sendToAuthor'
@@ -124,6 +125,30 @@ describe.each(EXCHANGE_SERVERS)('%s', (_name, start) => {
     expect(needingWork(await ed.api.authorChangesSeen([EBB, FLOW]))).toEqual(['Neap'])
     expect((await ed.api.authorChanges())?.seen).toEqual([EBB])
     expect(needingWork(await ed.api.authorChangesSeen('*'))).toEqual([])
+  })
+
+  test('two editors of one version do not hide each other', async () => {
+    const server = start()
+    const { ada, ed, nextCopy } = await sharedBook(server)
+    const bea = await server.signIn(BEA, 'editor')
+    await ada.api.exchangeInvite(BEA)
+    await bea.api.exchangeAnswerInvite(BOOK, true)
+    await bea.host.settings.update({ editingFolder: tempFolder() })
+    const statesFor = (apps: TestHost[]) =>
+      Promise.all(apps.map(async (app) => (await versionsOf(app)).map(sentVersionState).join()))
+
+    await nextCopy()
+    expect(await statesFor([ed, bea, ada])).toEqual(['opened', 'new', 'opened'])
+    await ed.api.exchangeReturn(REVIEW)
+    expect(await statesFor([ed, bea, ada])).toEqual(['returned', 'new', 'returned'])
+    await bea.api.exchangeOpenVersion((await versionsOf(bea))[0]!.id)
+    await bea.api.exchangeReturn({ ...REVIEW, editor: 'Bea' })
+    const back = async () => (await ada.api.exchangeDashboard()).books.flatMap(reviewsBack)
+    const reviews = await back()
+    expect(reviews.map(({ editor }) => editor).sort()).toEqual(['Bea', 'Ed Quill'])
+    await ada.api.exchangeOpenReview(reviews.find(({ editor }) => editor === 'Bea')!.id)
+    expect(await statesFor([ed, bea, ada])).toEqual(['returned', 'read', 'returned'])
+    expect(await back()).toMatchObject([{ editor: 'Ed Quill', version: 1 }])
   })
 
   test('the server keeps the files of two versions, and a copy that is here opens without its file', async () => {

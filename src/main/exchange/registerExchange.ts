@@ -16,6 +16,7 @@ import {
   copiesOf,
   editingFolder,
   openVersion,
+  ownDashboard,
   removeCopies,
 } from './editorCopies'
 import { checkAddress, checkId, checkStage, type Exchange, inExchange, NOT_KNOWN } from './exchange'
@@ -46,7 +47,7 @@ export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void
   // version number, and two openings would make two folders.
   const inTurn = makeQueues()
 
-  handle('exchangeDashboard', () => run(({ backend }) => backend.dashboard()))
+  handle('exchangeDashboard', () => run(ownDashboard))
   registerPeople(host, run)
   handle('exchangeSetStage', (id, wanted) => {
     const stage = checkStage(wanted)

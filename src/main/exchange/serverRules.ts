@@ -31,7 +31,7 @@ export type ServerVersion = NewVersion & Opened & { sentAt: number; fileRemovedA
 export interface ServerRecord {
   books: ServerBook[]
   handoffs: ServerVersion[]
-  reviews: (NewReview & Opened & { returnedAt: number })[]
+  reviews: (NewReview & Opened & { editor: string; returnedAt: number })[]
   sentBooks: (NewSentBook & Opened & { from: string; sentAt: number })[]
   kinds: Record<string, AccountKind>
 }
@@ -151,7 +151,7 @@ export function writeRules(record: ServerRecord, me: Caller) {
 
     addReview(row: NewReview): void {
       if (!edits(version(row.handoffId)?.bookId)) notAllowed('recording your review')
-      record.reviews.push({ ...row, returnedAt: Date.now(), openedAt: null })
+      record.reviews.push({ ...row, editor: me.email, returnedAt: Date.now(), openedAt: null })
     },
 
     markHandoffOpened: (id: string) => markOpened(versions().find((row) => row.id === id)),

@@ -1,7 +1,7 @@
 // What waits for the user. A notice goes when its cause does.
 
 import { CLUB_NAME } from '../../shared/club/prompts'
-import { type ExchangeBook, sentVersionState, versionsToOpen } from '../../shared/exchange/dashboard'
+import { type ExchangeBook, reviewsBack, versionsToOpen } from '../../shared/exchange/dashboard'
 import { houseBookNotice } from '../../shared/house/myWork'
 import { newClubMonth } from '../club/state'
 import { openSentVersion, openServerReview, takeSentBook } from '../exchange/receiving'
@@ -41,21 +41,17 @@ export async function followNotice(root: Root, id: string): Promise<void> {
 }
 
 function versionNotices(root: Root): Notice[] {
-  return exchangeDashboardOf(root).value?.books.flatMap((book) => (book.mine ? reviewsBack : newVersions)(book)) ?? []
+  return exchangeDashboardOf(root).value?.books.flatMap((book) => [...newReviews(book), ...newVersions(book)]) ?? []
 }
 
-function reviewsBack({ title, versions }: ExchangeBook): Notice[] {
-  return versions
-    .filter((version) => sentVersionState(version) === 'returned')
-    .flatMap(({ version, reviews }) =>
-      reviews.map(({ id, editor, returnedAt }) => ({
-        id: `review:${id}`,
-        text: `${editor || 'Your editor'} returned a review of “${title}”, version ${version}.`,
-        action: 'Open the Review',
-        when: returnedAt,
-        run: (root) => openServerReview(root, id, title),
-      })),
-    )
+function newReviews(book: ExchangeBook): Notice[] {
+  return reviewsBack(book).map(({ id, editor, version, returnedAt }) => ({
+    id: `review:${id}`,
+    text: `${editor || 'Your editor'} returned a review of “${book.title}”, version ${version}.`,
+    action: 'Open the Review',
+    when: returnedAt,
+    run: (root) => openServerReview(root, id, book.title),
+  }))
 }
 
 function newVersions(book: ExchangeBook): Notice[] {

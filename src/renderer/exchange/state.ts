@@ -1,6 +1,6 @@
 // What the server knows of this account's shared books, and where the open book stands among them.
 
-import type { ExchangeBook } from '../../shared/exchange/dashboard'
+import { type ExchangeBook, reviewsBack } from '../../shared/exchange/dashboard'
 import { houseAccessOf } from '../house/state'
 import { changedSinceSentOf } from '../reviews/changedSinceSent'
 import { perAccount } from '../root/areaState'
@@ -56,12 +56,9 @@ export function sharedBookOf(root: Root): ExchangeBook | undefined {
 }
 
 /** The first review of the author's open book that they have not opened. */
-export function newReviewOf(root: Root): { id: string; editor: string; version: number } | undefined {
+export function newReviewOf(root: Root) {
   const book = sharedBookOf(root)
-  for (const { version, reviews } of book?.mine ? book.versions : []) {
-    const review = reviews.find(({ openedAt }) => !openedAt)
-    if (review) return { id: review.id, editor: review.editor, version }
-  }
+  return book && reviewsBack(book)[0]
 }
 
 /** The newest version that can still be opened, when it is newer than the open copy. */

@@ -3,6 +3,7 @@
 import { bothLanguageNames, ownLanguageName } from '../../shared/book/languages'
 import { BOOK_SHELVES, shelfOf } from '../../shared/book/shelves'
 import { localShortDate } from '../../shared/days'
+import { reviewBackTitle } from '../../shared/exchange/bookLists'
 import { managedBadge } from '../../shared/house/houseName'
 import {
   isReceivedCopy,
@@ -135,7 +136,7 @@ function opening(book: ShelfBook, { shelf, duplicates, busy, onOpen }: ShelfCont
 function ReviewBackButton({ book, context }: { book: ShelfBook; context: ShelfContext }) {
   const review = reviewBackOn(book, context.sharing)
   if (!review) return null
-  const title = `${review.editor || 'Your editor'} returned a review of “${book.title}”, version ${review.version}. Press to open it.`
+  const title = reviewBackTitle(review, book.title)
   return (
     <Button
       title={title}

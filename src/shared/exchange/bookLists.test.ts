@@ -29,6 +29,7 @@ test.each<[SentVersionState[], unknown, ListFilter[]]>([
   [[], null, ['all']],
   [['withdrawn', 'opened'], {}, ['all', 'opened']],
   [['read', 'new'], { Tides: '2' }, ['all', 'returned']],
+  [['new', 'returned'], {}, ['all', 'new', 'returned']],
   [[], { Tides: 0 }, ['archived']],
   [['new', 'read'], { Tides: 2 }, ['archived']],
   [['new', 'new', 'read'], { Tides: 2 }, ['all', 'new']],

@@ -6,6 +6,7 @@ import {
   type ExchangeBook,
   type ExchangeDashboard,
   type ExchangeVersion,
+  reviewsBack,
   type SentVersionState,
   STAGE_LABELS,
   sentVersionState,
@@ -45,11 +46,13 @@ export interface ReviewBack {
 
 /** The newest review of one of the account's own books that has not been opened. */
 export function reviewBackOf(dashboard: ExchangeDashboard | undefined, bookId?: string): ReviewBack | undefined {
-  const book = dashboard?.books.find(({ id, mine }) => mine && id === bookId)
-  for (const { version, withdrawn, reviews } of book?.versions ?? []) {
-    const review = reviews.find(({ openedAt }) => !openedAt)
-    if (review && !withdrawn) return { reviewId: review.id, editor: review.editor, version }
-  }
+  const [review] = dashboard?.books.filter(({ id }) => id === bookId).flatMap(reviewsBack) ?? []
+  return review && { reviewId: review.id, editor: review.editor, version: review.version }
+}
+
+/** What the button that opens it says when it is pointed at. */
+export function reviewBackTitle({ editor, version }: Pick<ReviewBack, 'editor' | 'version'>, title: string): string {
+  return `${editor || 'Your editor'} returned a review of “${title}”, version ${version}. Press to open it.`
 }
 
 /** By book id, how many versions the book had when it was archived on this computer. */
@@ -70,7 +73,8 @@ export type ListFilter = 'all' | 'new' | 'opened' | 'returned' | 'archived'
 export function passesFilter(book: ExchangeBook, filter: ListFilter, archived: ArchivedSends): boolean {
   if (isArchivedSend(book, archived)) return filter === 'archived'
   const state = latestStand(book)
-  return filter === 'all' || filter === (isBack(state) ? 'returned' : state)
+  if (filter === 'returned') return isBack(state) || reviewsBack(book).length > 0
+  return filter === 'all' || filter === state
 }
 
 export const SHARED_SORTS = { sent: 'Last sent', needs: 'Needs you first', title: 'Title', stage: 'Stands at' }
@@ -80,7 +84,7 @@ type Compare = (a: ExchangeBook, b: ExchangeBook) => number
 
 function needRank(book: ExchangeBook): number {
   const first = book.mine ? ['returned', 'new', 'opened'] : ['new', 'opened', 'returned']
-  return [...first, 'read', undefined].indexOf(latestStand(book))
+  return [...first, 'read', undefined].indexOf(reviewsBack(book).length > 0 ? 'returned' : latestStand(book))
 }
 
 const byTitle: Compare = (a, b) => naturalCompare(a.title, b.title)

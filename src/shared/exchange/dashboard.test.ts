@@ -22,6 +22,7 @@ test('each row counts what is new in it', () => {
   const versions = [
     { reviews: [{ openedAt: null }], fileKept: true },
     { reviews: [{ openedAt: 1 }], fileKept: true },
+    { reviews: [{ openedAt: 1 }, { openedAt: null }], fileKept: true },
     { reviews: [], fileKept: true },
     { reviews: [], fileKept: false },
   ]
@@ -31,6 +32,6 @@ test('each row counts what is new in it', () => {
     invites: [{ state: 'invited' }, { state: 'accepted' }],
     toConfirm: [{}, {}],
   } as ExchangeDashboard
-  expect(exchangeBadgeCounts(dashboard, false)).toEqual({ 'sent-to-editor': 1, 'sent-to-me': 2, invitations: 3 })
+  expect(exchangeBadgeCounts(dashboard, false)).toEqual({ 'sent-to-editor': 2, 'sent-to-me': 2, invitations: 3 })
   expect(exchangeBadgeCounts(dashboard, true)).toEqual({ 'sent-to-me': 5 })
 })

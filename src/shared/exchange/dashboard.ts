@@ -55,7 +55,7 @@ export interface ExchangeVersion {
   withdrawn: boolean
   /** Whether its pack is still on the server. */
   fileKept: boolean
-  /** Newest first. */
+  /** Newest first. Of someone else's book, only the account's own. */
   reviews: ExchangeReview[]
 }
 
@@ -120,9 +120,16 @@ export type SentVersionState = 'withdrawn' | 'read' | 'returned' | 'opened' | 'n
 
 export function sentVersionState({ withdrawn, reviews, openedAt }: ExchangeVersion): SentVersionState {
   if (withdrawn) return 'withdrawn'
-  if (reviews.some((review) => review.openedAt)) return 'read'
-  if (reviews.length > 0) return 'returned'
+  if (reviews.length > 0) return reviews.every((review) => review.openedAt) ? 'read' : 'returned'
   return openedAt ? 'opened' : 'new'
+}
+
+/** The reviews of the account's own book that it has not opened, the newest version's first. */
+export function reviewsBack({ mine, versions }: ExchangeBook): (ExchangeReview & { version: number })[] {
+  const open = versions.filter(({ withdrawn }) => mine && !withdrawn)
+  return open.flatMap(({ version, reviews }) =>
+    reviews.filter(({ openedAt }) => !openedAt).map((review) => ({ ...review, version })),
+  )
 }
 
 /** The versions that wait for this account to open them. Without its file a version cannot be opened any more. */
@@ -160,10 +167,7 @@ export function exchangeBadgeCounts(
   const sentToMe = books.flatMap(versionsToOpen).length + given.length
   const invitations = invites.filter(({ state }) => state === 'invited').length + toConfirm.length
   if (editorView) return { 'sent-to-me': sentToMe + invitations }
-  const returned = books
-    .flatMap(({ mine, versions }) => (mine ? versions : []))
-    .filter((version) => sentVersionState(version) === 'returned')
-  return { 'sent-to-editor': returned.length, 'sent-to-me': sentToMe, invitations }
+  return { 'sent-to-editor': books.flatMap(reviewsBack).length, 'sent-to-me': sentToMe, invitations }
 }
 
 export function editingNoticeCount(dashboard: ExchangeDashboard | undefined): number {

@@ -79,7 +79,7 @@ export function addExchange(backend: StubBackend): ServerRecord {
   )
   const reviews = view(
     'id handoff_id editor_id editor_name path changes remarks by_hand returned_at opened_at',
-    (rules) => rules.reviews(),
+    (rules) => rules.reviews().map((review) => ({ ...review, editorId: idOf(review.editor) })),
     { handoff_id: 'handoffs' },
   )
   const sentBooks = view(

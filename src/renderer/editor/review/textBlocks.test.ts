@@ -16,14 +16,18 @@ function expectSameWords(text: string, format: BookFormat): void {
   expect(words(pageBlocks(text, format)), JSON.stringify(text)).toEqual(words(onPage))
 }
 
-test('without an editor, a page has the words that the editor shows', () => {
-  for (const { markdown } of examples) expectSameWords(markdown.replaceAll('→', '\t'), 'markdown')
-  fc.assert(
-    fc.property(soupOf(MARKDOWN_SIGNS), (text) => expectSameWords(text, 'markdown')),
-    PROPERTY_RUN,
-  )
-  for (const [format, pages] of [['markdown', markdownPages()] as const, ['classic', classicPages()] as const]) {
-    const same = fc.property(pages, (doc) => expectSameWords(serializePageText(doc, format), format))
-    fc.assert(same, PROPERTY_RUN)
-  }
-}, PROPERTY_TIMEOUT)
+test(
+  'without an editor, a page has the words that the editor shows',
+  () => {
+    for (const { markdown } of examples) expectSameWords(markdown.replaceAll('→', '\t'), 'markdown')
+    fc.assert(
+      fc.property(soupOf(MARKDOWN_SIGNS), (text) => expectSameWords(text, 'markdown')),
+      PROPERTY_RUN,
+    )
+    for (const [format, pages] of [['markdown', markdownPages()] as const, ['classic', classicPages()] as const]) {
+      const same = fc.property(pages, (doc) => expectSameWords(serializePageText(doc, format), format))
+      fc.assert(same, PROPERTY_RUN)
+    }
+  },
+  PROPERTY_TIMEOUT,
+)

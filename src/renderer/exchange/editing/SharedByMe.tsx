@@ -2,8 +2,13 @@
 
 import { useState } from 'react'
 import { formatDateTime } from '../../../shared/days'
-import { latestVersion } from '../../../shared/exchange/bookLists'
-import type { ExchangeBook, ExchangeReview, ExchangeVersion } from '../../../shared/exchange/dashboard'
+import { latestVersion, reviewBackTitle } from '../../../shared/exchange/bookLists'
+import {
+  type ExchangeBook,
+  type ExchangeReview,
+  type ExchangeVersion,
+  reviewsBack,
+} from '../../../shared/exchange/dashboard'
 import { type ExchangePerson, sharedPeople } from '../../../shared/exchange/people'
 import { countText } from '../../../shared/values'
 import { IconButton, LinkButton } from '../../design/Button'
@@ -57,7 +62,7 @@ function SharedBookRow({ book, people }: BookProps) {
   const [unfolded, setUnfolded] = useState(false)
   const latest = latestVersion(book)
   const version = latest ?? book.versions[0]
-  const review = latest?.reviews.find(({ openedAt }) => !openedAt)
+  const review = reviewsBack(book)[0]
   const addresses = sharedPeople(people ?? []).map(({ email }) => email)
   const [first, ...others] = addresses
   return (
@@ -93,7 +98,7 @@ function SharedBookRow({ book, people }: BookProps) {
           <Stage book={book} />
         </td>
         <td className="end">
-          {review && <ReviewButton review={review} title={book.title} />}
+          {review && <ReviewButton review={review} book={book} title={reviewBackTitle(review, book.title)} />}
           <ArchiveButton book={book} />
         </td>
       </tr>
@@ -122,13 +127,14 @@ function Details({ book, people }: BookProps) {
   )
 }
 
-function Versions({ book: { title, versions } }: { book: ExchangeBook }) {
+function Versions({ book }: { book: ExchangeBook }) {
+  const { versions } = book
   const [showAll, setShowAll] = useState(false)
   const folded = versions.length - VERSIONS_SHOWN
   return (
     <ul className="entries">
       {(showAll ? versions : versions.slice(0, VERSIONS_SHOWN)).map((version) => (
-        <VersionEntry key={version.id} version={version} title={title} />
+        <VersionEntry key={version.id} version={version} book={book} />
       ))}
       {folded > 0 && (
         <li>
@@ -146,7 +152,7 @@ function Versions({ book: { title, versions } }: { book: ExchangeBook }) {
   )
 }
 
-function VersionEntry({ version, title }: { version: ExchangeVersion; title: string }) {
+function VersionEntry({ version, book }: { version: ExchangeVersion; book: ExchangeBook }) {
   const { words, sentAt, fileKept, withdrawn, note, reviews } = version
   return (
     <li>
@@ -166,7 +172,7 @@ function VersionEntry({ version, title }: { version: ExchangeVersion; title: str
               {review.remarks > 0 && `, ${countText(review.remarks, 'remark')}`}
               {review.byHand > 0 && `, ${review.byHand} to do by hand`}
             </p>
-            <ReviewButton review={review} title={title} />
+            <ReviewButton review={review} book={book} />
           </div>
         ))}
       </div>
@@ -174,12 +180,14 @@ function VersionEntry({ version, title }: { version: ExchangeVersion; title: str
   )
 }
 
-function ReviewButton({ review: { id, openedAt }, title }: { review: ExchangeReview; title: string }) {
+function ReviewButton({ review, book, title }: { review: ExchangeReview; book: ExchangeBook; title?: string }) {
+  const { id, openedAt } = review
   return (
     <ActionButton
+      title={title}
       look={openedAt ? undefined : 'primary'}
       actionId={id}
-      action={(root) => openServerReview(root, id, title)}
+      action={(root) => openServerReview(root, id, book.title)}
       working="Opening…"
     >
       {openedAt ? 'Open Again' : 'Open Review'}
