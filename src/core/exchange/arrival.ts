@@ -20,7 +20,7 @@ import { recordStore, recordText } from '../files/recordStore'
 import { exists, renameOver } from '../files/rename'
 import { createAtomic, writeAtomic } from '../files/writeAtomic'
 import type { Pack } from './readPack'
-import { hasEdits, writeBase } from './unpackBook'
+import { hasEdits, unpackPack, writeBase } from './unpackBook'
 
 const ARRIVED_FILE = 'arrived.json'
 const SEEN_FILE = 'seen.json'
@@ -28,8 +28,24 @@ const RETURNED_FILE = 'returned.json'
 
 const recordPath = async (root: string, name: string) => join(await ownDir(root, HANDOFF_DIR), name)
 
-/** Call right after unpacking a review copy. Pages that the author changed get the status "Needs work". */
-export async function markHandoffChanges(root: string): Promise<void> {
+/**
+ * Makes a review copy of a pack, and returns its folder. `remember` is told of that before it is there: a crash would
+ * leave a copy that nothing knows, and its editor would get another.
+ */
+export function makeReviewCopy(
+  pack: Pack,
+  parent: string,
+  { house, remember }: { house?: boolean; remember?: (folder: string) => Promise<unknown> } = {},
+): Promise<string> {
+  async function finish(staging: string, folder: string): Promise<void> {
+    await markHandoffChanges(staging)
+    await remember?.(folder)
+  }
+  return unpackPack(pack, parent, { house, finish })
+}
+
+/** Pages that the author changed get the status "Needs work". */
+async function markHandoffChanges(root: string): Promise<void> {
   const { handoff, chapters, style } = await loadProject(root)
   if (!handoff) return
   const arrival: Arrival = {

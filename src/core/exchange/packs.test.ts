@@ -11,11 +11,13 @@ import { readZip } from '../archive/readZip'
 import { loadProject } from '../book/loadProject'
 import { createPage } from '../book/pages/pageOperations'
 import { filesUnder } from '../files/folders'
-import { handoffBase, resetBase } from './arrival'
+import { handoffBase, makeReviewCopy, readArrived, resetBase } from './arrival'
 import { packBook } from './packBook'
 import { bookEntries, bookIdIn } from './readPack'
-import { hasEdits, layBookOver, unpackBookData, unpackPack } from './unpackBook'
+import { hasEdits, layBookOver, unpackPack } from './unpackBook'
 
+const unpack = async (data: Buffer, ...to: [parent: string, options?: object]) =>
+  unpackPack(await bookEntries(data), ...to)
 const namesIn = async (data: Buffer) => (await readZip(data)).map(({ name }) => name)
 
 function packOf(files: [name: string, text: string][], manifest: object = {}): Promise<Buffer> {
@@ -88,7 +90,7 @@ test('a chapter may have the title of an AI guide; a file that came with such a 
   const { project, write } = await tempBook()
   const titles = ['Agents', 'Claude', 'GEMINI']
   for (const name of titles) await createPage(project, { name, text: `# ${name}` })
-  const copy = await loadProject(await unpackBookData((await packBook(project)).data, tempFolder()))
+  const copy = await loadProject(await unpack((await packBook(project)).data, tempFolder()))
   const texts = copy.chapters.map(({ file }) => readFileSync(join(copy.folder, file), 'utf8'))
   expect(texts).toEqual(titles.map((title) => `# ${title}`))
 
@@ -105,10 +107,10 @@ test('a review copy knows what it is, and what the editor changed', async () => 
   expect(bookIdIn(await bookEntries(data))).toBe(id)
 
   const parent = tempFolder()
-  const copy = await unpackBookData(data, parent)
+  const copy = await unpack(data, parent)
   expect(copy.slice(parent.length)).toMatch(/^.Tides \(editor’s copies\).Tides v3 \(\d{4}-\d\d-\d\d \d{4}\)$/)
-  expect(await unpackBookData(data, parent)).toBe(`${copy} 2`)
-  expect(await unpackBookData(data, dirname(copy))).toBe(`${copy} 3`)
+  expect(await unpack(data, parent)).toBe(`${copy} 2`)
+  expect(await unpack(data, dirname(copy))).toBe(`${copy} 3`)
   expect(await loadProject(copy)).toMatchObject({ handoff, chapters: [{ name: 'One' }] })
   expect(readFileSync(join(copy, REVIEW_COPY_NOTE), 'utf8')).toMatch(
     /Watermark: Ada\n\nThe author has let one person .*only\.$/,
@@ -168,7 +170,7 @@ test.each([
   [['Book.json'], 'two files of the same name'],
 ])('a pack with %j is refused and leaves no folder', async (names, sentence) => {
   const parent = tempFolder()
-  await expect(unpackBookData(await packOf(names.map((name) => [name, ''])), parent)).rejects.toThrow(sentence)
+  await expect(unpack(await packOf(names.map((name) => [name, ''])), parent)).rejects.toThrow(sentence)
   expect(readdirSync(parent)).toEqual([])
 })
 
@@ -179,6 +181,17 @@ test.each(['handoff.json', 'book.json'])('a %s that inflates to many megabytes i
   }))
   const reading = bookEntries(await createZip(entries)).then(({ handoff }) => handoff)
   await expect(reading).rejects.toThrow('not a book sent from Folvane')
+})
+
+test('a review copy is remembered, and marked with what its author changed, before its folder is there', async () => {
+  const changed = [{ file: 'Chapters/One.md', kind: 'changed' }]
+  const pack = await bookEntries(await packOf([['Chapters/One.md', 'one']], { version: 2, since: 1, changed }))
+  const remembered: string[] = []
+  const remember = async (folder: string) => remembered.push(`${folder} ${existsSync(folder)}`)
+  const folder = await makeReviewCopy(pack, tempFolder(), { remember })
+  expect(remembered).toEqual([`${folder} false`])
+  expect((await loadProject(folder)).chapters[0]?.status).toBe('work')
+  expect(await readArrived(folder)).toMatchObject({ order: ['Chapters/One.md'] })
 })
 
 test.each([false, true])('a book that is cut off while it is unpacked is never seen (own: %s)', async (own) => {
@@ -202,7 +215,7 @@ test.each([false, true])('a book that is cut off while it is unpacked is never s
 test('a pack is believed to come from a house only when the caller says so', async () => {
   const data = await packOf([], { house: { bookId: randomUUID(), as: 'author', houseName: 'Claimed' } })
   const houseOf = async (house?: boolean) =>
-    (await loadProject(await unpackBookData(data, tempFolder(), { house }))).handoff?.house?.houseName
+    (await loadProject(await unpack(data, tempFolder(), { house }))).handoff?.house?.houseName
   expect([await houseOf(), await houseOf(true)]).toEqual([undefined, 'Claimed'])
 })
 

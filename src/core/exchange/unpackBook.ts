@@ -25,7 +25,7 @@ import { exists } from '../files/rename'
 import { writeAtomic } from '../files/writeAtomic'
 import { placeOriginal } from './packedOriginal'
 import { type Privacy, privacyOf } from './privatePages'
-import { bookEntries, type Pack } from './readPack'
+import type { Pack } from './readPack'
 
 /** A review copy's pages as they arrived. */
 const BASE_DIR = `${META_DIR}/${HANDOFF_DIR}/base`
@@ -40,6 +40,8 @@ interface UnpackOptions {
   suffix?: string
   /** Keeps the manifest's house block, which any sender could have written. */
   house?: boolean
+  /** The last step before the files in `staging` become `folder`. What must know of that folder is told here. */
+  finish?(staging: string, folder: string): Promise<unknown>
 }
 
 const filesOf = ({ entries }: Pack) => entries.filter(({ name }) => !isAiGuide(name) && !isOriginalEntry(name))
@@ -71,7 +73,7 @@ export const isCopiesHome = (folder: string) => /\(editor['’]s copies\)$/.test
 export async function unpackPack(
   pack: Pack,
   parent: string,
-  { own, suffix, house }: UnpackOptions = {},
+  { own, suffix, house, finish }: UnpackOptions = {},
 ): Promise<string> {
   const { version, sentAt } = pack.handoff
   const title = safeFileName(pack.handoff.title)
@@ -85,6 +87,7 @@ export async function unpackPack(
     const files = filesOf(pack)
     if (!own) await markAsReviewCopy(copy, house ? pack.handoff : { ...pack.handoff, house: undefined }, files)
     for (const file of files) await createFile(copy, file)
+    await finish?.(copy, folder)
   }
   await buildBeside(folder, fill).catch(async (failure) => {
     if (!own) await rmdir(home).catch(() => {})
@@ -92,10 +95,6 @@ export async function unpackPack(
   })
   if (!own) await addExtras(folder, pack).catch(() => {})
   return folder
-}
-
-export async function unpackBookData(bytes: Uint8Array, parent: string, options?: UnpackOptions): Promise<string> {
-  return unpackPack(await bookEntries(bytes), parent, options)
 }
 
 /** The name of the folder for the files that one operation replaces. */

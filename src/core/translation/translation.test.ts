@@ -8,7 +8,8 @@ import { checkedForReview, readLink, recordChecked, setChecked, setTranslationKe
 import { readOriginalPage } from '../book/translationOriginal'
 import { packBook } from '../exchange/packBook'
 import { originalGoing } from '../exchange/packedOriginal'
-import { unpackBookData } from '../exchange/unpackBook'
+import { bookEntries } from '../exchange/readPack'
+import { unpackPack } from '../exchange/unpackBook'
 import { makeTranslation } from './makeTranslation'
 
 vi.mock('node:fs/promises', { spy: true })
@@ -93,7 +94,7 @@ test('the original goes to a reviewer, and her marks come back', async () => {
   const copy = await translated()
   writeFileSync(join(copy.folder, STORM), 'Llovió.\n')
   expect(await originalGoing(copy)).toMatchObject({ goes: true, pages: 2 })
-  const received = await loadProject(await unpackBookData((await packBook(copy)).data, tempFolder()))
+  const received = await loadProject(await unpackPack(await bookEntries((await packBook(copy)).data), tempFolder()))
   expect(received.translation?.withOriginal).toBe(true)
   expect(await readOriginalPage(received, STORM)).toMatchObject({ found: true, text: 'It rained.\n' })
   expect(readdirSync(join(received.folder, '.kvlettrow/original')).sort()).toEqual(['Chapters', 'book.json'])
@@ -111,7 +112,7 @@ test('a link that this computer did not seal can show its original, but never se
   setTranslationKeyDirs(tempFolder())
   expect(await originalGoing(copy)).toMatchObject({ goes: false, why: 'elsewhere' })
   expect(await readOriginalPage(copy, STORM)).toMatchObject({ found: true })
-  const received = await loadProject(await unpackBookData((await packBook(copy)).data, tempFolder()))
+  const received = await loadProject(await unpackPack(await bookEntries((await packBook(copy)).data), tempFolder()))
   expect(received.translation).toBeUndefined()
 })
 

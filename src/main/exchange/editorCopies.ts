@@ -4,8 +4,9 @@ import { lstat, readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { loadProject } from '../../core/book/loadProject'
 import { updateBookJson } from '../../core/book/settings/bookJsonFile'
-import { isUnreturned, markHandoffChanges, markSeen, pagesNow, readSeen } from '../../core/exchange/arrival'
-import { isCopiesHome, unpackBookData } from '../../core/exchange/unpackBook'
+import { isUnreturned, makeReviewCopy, markSeen, pagesNow, readSeen } from '../../core/exchange/arrival'
+import { bookEntries } from '../../core/exchange/readPack'
+import { isCopiesHome } from '../../core/exchange/unpackBook'
 import { isFolder } from '../../core/files/folders'
 import { copyOf } from '../../core/shelf/summary'
 import { partFolders } from '../../shared/book/folders'
@@ -112,9 +113,9 @@ export async function openVersion(exchange: Exchange, id: string, anyway: boolea
   exchange.assertSameAccount()
   const parent = (await editingFolder(host)) ?? (await chooseEditingFolder(exchange))
   if (!parent) return null
-  const folder = await unpackBookData(await backend.download(path), parent)
-  await markHandoffChanges(folder)
-  await known.remember('versions', id, folder)
+  const folder = await makeReviewCopy(await bookEntries(await backend.download(path)), parent, {
+    remember: (folder) => known.remember('versions', id, folder),
+  })
   await backend.markHandoffOpened(id).catch(() => {})
   return exchange.open(folder)
 }

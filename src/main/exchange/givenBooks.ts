@@ -5,6 +5,7 @@ import { loadProject } from '../../core/book/loadProject'
 import { readHandoff, readHouseCopy } from '../../core/book/readProject'
 import { bookId, knownBookId } from '../../core/book/settings/bookSettings'
 import { settlePrivateFolder } from '../../core/book/settings/receivedBookJson'
+import { markReturned } from '../../core/exchange/arrival'
 import { gatherPack } from '../../core/exchange/packBook'
 import { bookIdIn, type Pack } from '../../core/exchange/readPack'
 import { changesSince } from '../../core/exchange/sentPages'
@@ -20,13 +21,26 @@ import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { knownFolders } from './knownFolders'
 
-/** The pack is still in memory, so that a copy can get its own id before `zipPack`. */
-export async function packForAuthor(host: Host, project: ProjectRecord): Promise<{ pack: Pack; bookId: string }> {
+interface GivenPack {
+  /** Still in memory, so that a copy can get its own id before `zipPack`. */
+  pack: Pack
+  bookId: string
+  /** Call it once the book has gone. A review copy has then been returned as it was when it was packed. */
+  noteGiven(): Promise<void>
+}
+
+export async function packForAuthor(host: Host, project: ProjectRecord): Promise<GivenPack> {
   const { kind } = await host.accountStatus()
   if (!isEditorKind(kind)) refuse('Giving a book to an author is for editor accounts, arranged with Pellow Press.')
   if (project.journalOnly) refuse(JOURNAL_PRIVATE)
-  const id = await bookId(project.folder)
-  return { pack: await gatherPack(project, { given: true }), bookId: id }
+  const { folder, handoff } = project
+  const id = await bookId(folder)
+  const takenAt = Date.now()
+  return {
+    pack: await gatherPack(project, { given: true }),
+    bookId: id,
+    noteGiven: async () => handoff && markReturned(folder, handoff.version, takenAt).catch(logFailure),
+  }
 }
 
 /** Neither a review copy nor a house's copy. False when that cannot be told. */
@@ -73,10 +87,12 @@ export async function receiveBook(host: Host, pack: Pack, { replace, accept }: R
   const own = id && (await folderOfBook(host, id))
 
   if (!own) {
-    const folder = await unpackPack(pack, await newBooksFolder(host), { own: true })
-    await settlePrivateFolder(folder).catch(logFailure)
-    // Before `accept`, during which the application may end: the next try must find this book, not make a second one.
-    if (id) await known.remember('books', id, folder).catch(logFailure)
+    // The application may end at any time, also during `accept`: the next try must find this book, not make another.
+    async function finish(staging: string, folder: string): Promise<void> {
+      await settlePrivateFolder(staging).catch(logFailure)
+      if (id) await known.remember('books', id, folder).catch(logFailure)
+    }
+    const folder = await unpackPack(pack, await newBooksFolder(host), { own: true, finish })
     try {
       await accept?.(true)
     } catch (failure) {

@@ -287,7 +287,7 @@ describe('sending', () => {
 describe('an editor’s copies', () => {
   const NEW_PAGE = { 'Chapters/Neap.md': 'Little water\n' }
   const EDIT = { [EBB]: 'Slack water\n' }
-  test.each<[string, FileTree, 'returned' | 'kept', FileTree, boolean]>([
+  test.each<[string, FileTree, 'returned' | 'given' | 'kept', FileTree, boolean]>([
     ['untouched', {}, 'kept', {}, false],
     ['edited', EDIT, 'kept', {}, true],
     ['with a new page', NEW_PAGE, 'kept', {}, true],
@@ -295,11 +295,14 @@ describe('an editor’s copies', () => {
     ['saved unchanged after its return', EDIT, 'returned', { [FLOW]: 'High water\n' }, false],
     ['edited after its return', {}, 'returned', EDIT, true],
     ['given a page after its return', {}, 'returned', NEW_PAGE, true],
+    ['edited and given back as a book', EDIT, 'given', {}, false],
+    ['edited after it was given back', {}, 'given', EDIT, true],
   ])('whether a copy that is %s holds up the next version', async (_what, before, fate, after, unreturned) => {
     const { ed, send, nextCopy } = await sharedBook(substituteServer())
     const folder = await nextCopy()
     writeFiles(folder, before)
     if (fate === 'returned') await ed.api.exchangeReturn(REVIEW)
+    if (fate === 'given') await ed.api.exchangeSendToAuthor(ADA, '')
     writeLater(folder, after)
     const answer = await ed.api.exchangeOpenVersion(await send())
     expect(answer).toMatchObject(unreturned ? { unreturned: { version: 1, folder } } : { handoff: { version: 2 } })

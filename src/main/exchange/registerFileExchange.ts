@@ -4,13 +4,12 @@ import { stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { assertBookFile } from '../../core/book/bookPaths'
 import { bookId } from '../../core/book/settings/bookSettings'
-import { handoffBase, markHandoffChanges, markReturned, readArrived } from '../../core/exchange/arrival'
+import { handoffBase, makeReviewCopy, markReturned, readArrived } from '../../core/exchange/arrival'
 import { packBook, zipPack } from '../../core/exchange/packBook'
 import { originalGoing } from '../../core/exchange/packedOriginal'
 import { bookEntries, type Pack } from '../../core/exchange/readPack'
 import { listSentCopies, openSentCopy, recordSending } from '../../core/exchange/sendings'
 import { changesSince, markChangedSeen } from '../../core/exchange/sentPages'
-import { unpackPack } from '../../core/exchange/unpackBook'
 import { isFolder } from '../../core/files/folders'
 import { readPlainFile } from '../../core/files/readPlainFile'
 import { parseRecord } from '../../core/files/recordStore'
@@ -96,10 +95,8 @@ async function openBookFromAuthor(host: Host): Promise<ProjectRecord | null> {
   if (here) return openProject(host, here)
   const parent = await chooseFolder(host, 'Where should this author’s book be kept?', 'Keep It Here')
   if (!parent) return null
-  const folder = await unpackPack(pack, parent)
-  await markHandoffChanges(folder)
-  await known.remember('versions', pack.handoff.id, folder).catch(logFailure)
-  return openProject(host, folder)
+  const remember = (folder: string) => known.remember('versions', pack.handoff.id, folder).catch(logFailure)
+  return openProject(host, await makeReviewCopy(pack, parent, { remember }))
 }
 
 async function saveReview(host: Host, draft: unknown): Promise<string | null> {
@@ -159,7 +156,7 @@ export function registerFileExchange(host: Host): void {
   })
 
   handle('sendToAuthorFile', async () => {
-    const { pack } = await packForAuthor(host, book.current())
+    const { pack, noteGiven } = await packForAuthor(host, book.current())
     const data = await zipPack(pack)
     if (!(await plainFileOk(host, 'book'))) return null
     const name = sentBookFileName(pack.handoff.title, pack.handoff.sentAt)
@@ -171,6 +168,7 @@ export function registerFileExchange(host: Host): void {
     })
     if (!file) return null
     await writeAtomic(file, data)
+    await noteGiven()
     return { file }
   })
 

@@ -73,7 +73,7 @@ export async function sendToAuthor(
   const me = (await backend.me()) ?? refuse(SIGN_IN_FIRST)
   if (to === me.email) refuse('That is your own address.')
   await assertMayGive(backend, project, to, copy)
-  const { pack, bookId: ownId } = await packForAuthor(host, project)
+  const { pack, bookId: ownId, noteGiven } = await packForAuthor(host, project)
   const bookId = copy ? copyIdFor(ownId, to) : checkId(ownId)
   if (project.handoff) await assertNewestCopy(backend, bookId, project.handoff.version)
 
@@ -102,6 +102,7 @@ export async function sendToAuthor(
   })
   // The book has gone: a failure here must not make the editor send it again.
   if (!copy) await known.remember('books', bookId, project.folder).catch(logFailure)
+  await noteGiven()
   return { title, to, copy }
 }
 

@@ -8,7 +8,7 @@ import { changePages, loadProject } from '../../core/book/loadProject'
 import { readPageText } from '../../core/book/pages/pageStore'
 import { moveIntoHistory } from '../../core/book/pages/snapshots'
 import { readHandoff } from '../../core/book/readProject'
-import { handoffBase, markHandoffChanges, markReturned, resetBase } from '../../core/exchange/arrival'
+import { handoffBase, makeReviewCopy, markReturned, resetBase } from '../../core/exchange/arrival'
 import { gatherPack, zipPack } from '../../core/exchange/packBook'
 import { bookEntries, type Pack, pageTextsIn } from '../../core/exchange/readPack'
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
@@ -81,9 +81,7 @@ export async function suggestCopy(house: House, bookId: string, role: BookRole):
   const houseName = houseSaid(book.houseName)
   const { pack } = await packMaster(house.backend, randomUUID(), { bookId, as: role, houseName })
   const parent = join(houseFolder(house, await houseOf(house, book)), 'Suggestions')
-  const folder = await unpackPack(pack, parent, { house: true })
-  await markHandoffChanges(folder)
-  return house.open(folder)
+  return house.open(await makeReviewCopy(pack, parent, { house: true }))
 }
 
 function onlyNotes(review: Review): Review {
