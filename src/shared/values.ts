@@ -33,9 +33,15 @@ export function asTexts(value: unknown): Record<string, string> {
   return Object.fromEntries(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
 }
 
+/** Without the characters that show all that follows them backwards, also behind the name or title that has them. */
+export function withoutOverrides(text: string): string {
+  return text.replace(/[\u202d\u202e]/g, '')
+}
+
 /** A text, number or truth value as text, without control characters other than tabs and line breaks. */
 export function plainText(value: unknown): string {
-  return typeof value === 'object' || value === undefined ? '' : String(value).replace(/[\0-\x08\v\f\x0e-\x1f]/g, '')
+  if (typeof value === 'object' || value === undefined) return ''
+  return withoutOverrides(String(value).replace(/[\0-\x08\v\f\x0e-\x1f]/g, ''))
 }
 
 export function cutPlainText(value: unknown, most: number): string {
@@ -49,12 +55,12 @@ export function squeeze(text: string): string {
 
 /** On one line and cut, with a space for every run of white space and control characters. */
 export function cleanLine(value: unknown, most: number): string {
-  return squeeze(asText(value).replace(/[\0-\x1f\x7f]/g, ' ')).slice(0, most)
+  return squeeze(withoutOverrides(asText(value)).replace(/[\0-\x1f\x7f]/g, ' ')).slice(0, most)
 }
 
 /** Text from the backend, in paragraphs: no control characters, at most one blank line in a row, trimmed and cut. */
 export function cleanParagraphs(value: unknown, most: number): string {
-  const text = asText(value)
+  const text = withoutOverrides(asText(value))
     .replace(/\r\n?/g, '\n')
     .replace(/[\0-\x08\x0b-\x1f\x7f]/g, '')
   return text

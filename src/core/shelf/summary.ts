@@ -13,7 +13,7 @@ import { cleanHouseHandoff } from '../../shared/house/houseHandoff'
 import { cleanUuid } from '../../shared/ids'
 import type { ShelfBook, ShelfTranslation } from '../../shared/shelf/shelf'
 import { cleanTranslationLink, TRANSLATION_FILE } from '../../shared/translation/link'
-import { asRecord, asText, compact, isWhole, onlyTrue, squeeze } from '../../shared/values'
+import { asRecord, asText, cleanLine, compact, isWhole, onlyTrue } from '../../shared/values'
 import { measurePages } from '../book/bookWords'
 import { listerOf } from '../book/listing'
 import { withNamesOnDisk } from '../book/namesOnDisk'
@@ -25,7 +25,7 @@ import { isFolder } from '../files/folders'
 import { readRecordFile } from '../files/readPlainFile'
 import { parseRecord } from '../files/recordStore'
 
-const line = (value: unknown, most = 200) => squeeze(asText(value)).slice(0, most)
+const line = (value: unknown, most = 200) => cleanLine(value, most)
 const metaOf = (stored: unknown) => asRecord(asRecord(stored).meta)
 
 export function storedTitle(folder: string, stored: unknown): string {

@@ -13,7 +13,7 @@ import {
   toBookStage,
 } from '../../shared/exchange/dashboard'
 import type { ExchangePerson } from '../../shared/exchange/people'
-import { asList, asNumber, asRecord, asText, asTime, compact, oneOf } from '../../shared/values'
+import { asList, asNumber, asRecord, asText, asTime, compact, oneOf, plainText } from '../../shared/values'
 import { type Answer, assertAnswered, downloadFrom } from '../account/backendAnswers'
 import type { BackendClient } from '../account/backendClient'
 import { bookOfPath, type ExchangeBackend, type Me, NotAllowed, notAllowed } from './backend'
@@ -49,7 +49,7 @@ const rowsOrNone = async (request: Request) => asRows((await request).data)
 function toReview(row: Row): ExchangeReview {
   return {
     id: asText(row.id),
-    editor: asText(row.editor_name),
+    editor: plainText(row.editor_name),
     changes: asNumber(row.changes),
     remarks: asNumber(row.remarks),
     byHand: asNumber(row.by_hand),
@@ -63,7 +63,7 @@ function toVersion(row: Row): ExchangeVersion {
     id: asText(row.id),
     version: asNumber(row.version),
     words: asNumber(row.words),
-    note: asText(row.note),
+    note: plainText(row.note),
     sentAt: asTime(row.sent_at),
     openedAt: asTime(row.opened_at) || null,
     withdrawn: !!row.withdrawn_at,
@@ -79,8 +79,8 @@ function toBook(row: Row, me: Me): ExchangeBook {
   const ownReviews = ({ reviews }: Row) => asRows(reviews).filter((review) => mine || review.editor_id === me.id)
   return {
     id: asText(row.id),
-    title: asText(row.title),
-    author: asText(row.author_name),
+    title: plainText(row.title),
+    author: plainText(row.author_name),
     owner: asText(row.owner),
     mine,
     stage: toBookStage(row.stage),
@@ -95,13 +95,13 @@ function toSentBook(row: Row, me: Me): SentBook {
   return {
     id: asText(row.id),
     bookId: asText(row.book_id),
-    title: asText(row.title),
-    author: asText(row.author_name),
-    from: asText(row.from_name),
+    title: plainText(row.title),
+    author: plainText(row.author_name),
+    from: plainText(row.from_name),
     fromEmail: mine ? me.email : '',
     toEmail: asText(row.to_email),
     words: asNumber(row.words),
-    note: asText(row.note),
+    note: plainText(row.note),
     sentAt: asTime(row.sent_at),
     openedAt: asTime(row.opened_at) || null,
     mine,
@@ -122,16 +122,16 @@ async function dashboardOf(client: BackendClient, me: Me): Promise<ExchangeDashb
     sentBooks: sent.map((row) => toSentBook(row, me)),
     invites: invites.map((row) => ({
       bookId: asText(row.book_id),
-      title: asText(row.title),
-      author: asText(row.author_name),
-      invitedBy: asText(row.invited_by),
+      title: plainText(row.title),
+      author: plainText(row.author_name),
+      invitedBy: plainText(row.invited_by),
       state: row.state === 'accepted' ? 'accepted' : 'invited',
     })),
     toConfirm: waiting.map((row) => ({
       bookId: asText(row.book_id),
-      title: asText(row.title),
+      title: plainText(row.title),
       userId: asText(row.user_id),
-      name: asText(row.name),
+      name: plainText(row.name),
       email: asText(row.email),
     })),
     at: Date.now(),
@@ -149,7 +149,7 @@ async function peopleOf(client: BackendClient, book: string): Promise<ExchangePe
   const withAccount = people.map(
     (row): ExchangePerson => ({
       id: asText(row.user_id),
-      name: asText(row.name),
+      name: plainText(row.name),
       email: asText(row.email),
       role: row.role === 'author' ? 'author' : 'editor',
       pending: false,
@@ -294,7 +294,7 @@ export function supabaseBackend(server: () => Promise<BackendClient>, me: () => 
       return {
         bookId: asText(row.book_id),
         path: asText(row.path),
-        title: asText(row.title),
+        title: plainText(row.title),
         toEmail: asText(row.to_email),
         from: asText(row.from_id),
       }

@@ -45,7 +45,7 @@ import {
   toSendHow,
 } from '../../shared/house/vocabulary'
 import { isUuid } from '../../shared/ids'
-import { asList, asNumber, asRecord, asText, asTextList, asTime, isRecord, oneOf } from '../../shared/values'
+import { asList, asNumber, asRecord, asText, asTextList, asTime, isRecord, oneOf, plainText } from '../../shared/values'
 
 type Row = Record<string, unknown>
 
@@ -80,7 +80,7 @@ export const cleanInvitations = listOf((row): HouseInvitation | null => {
 export const cleanTeam = listOf(
   (row): TeamMember => ({
     userId: asText(row.user_id) || null,
-    name: asText(row.name),
+    name: plainText(row.name),
     email: asText(row.email),
     roles: cleanTeamRoles(row.roles),
     waiting: row.waiting === true,
@@ -114,8 +114,8 @@ export const cleanHandBacks = listOf((row): HandBack | null => {
 export const cleanBooks = listOf(
   (row): HouseBook => ({
     id: asText(row.book_id),
-    title: asText(row.title),
-    author: asText(row.author_name),
+    title: plainText(row.title),
+    author: plainText(row.author_name),
     stage: asText(row.stage) || 'writing',
     authorMode: toAuthorMode(row.author_mode),
     authorEmail: asText(row.author_email),
@@ -138,7 +138,7 @@ export const cleanPartStates = listOf((row): HousePartState | null => {
     versionBy: asText(row.version_by),
     versionAt: timeOrNull(row.version_at),
     heldBy: asText(row.held_by) || null,
-    heldByName: asText(row.held_by_name),
+    heldByName: plainText(row.held_by_name),
     heldSince: timeOrNull(row.held_since),
     myCheckout: asText(row.my_checkout) || null,
     mayEdit: row.may_edit === true,
@@ -148,7 +148,7 @@ export const cleanPartStates = listOf((row): HousePartState | null => {
 export const cleanPeople = listOf(
   (row): BookPerson => ({
     userId: asText(row.user_id) || null,
-    name: asText(row.name),
+    name: plainText(row.name),
     email: asText(row.email),
     role: isBookRole(row.role) ? row.role : 'author',
     proofDirect: row.proof_direct === true,
@@ -160,7 +160,7 @@ export const cleanVersions = listOf(
     version: asNumber(row.version),
     path: asText(row.path),
     files: asTextList(row.files),
-    by: asText(row.by_name),
+    by: plainText(row.by_name),
     at: asTime(row.at),
     note: asText(row.note),
   }),
@@ -289,7 +289,7 @@ export function cleanSuggestion(row: Row): HouseSuggestion {
   return {
     id: asText(row.id),
     bookId: asText(row.book_id),
-    fromName: asText(row.from_name),
+    fromName: plainText(row.from_name),
     fromRole: isBookRole(row.from_role) ? row.from_role : 'proofreader',
     basedOn: asNumber(row.based_on),
     sendId: asText(row.send_id) || null,
@@ -318,10 +318,10 @@ export const cleanEnded = listOf((row): EndedCheckout | null => {
   return {
     checkout: asText(row.checkout),
     bookId: asText(row.book_id),
-    title: asText(row.title),
+    title: plainText(row.title),
     part: row.part,
     how: row.ended_how === 'let_go' ? 'let_go' : 'taken_back',
-    byName: asText(row.ended_by_name),
+    byName: plainText(row.ended_by_name),
     at: asTime(row.ended_at),
   }
 })

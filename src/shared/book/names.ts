@@ -1,5 +1,5 @@
 import { refuse } from '../errors'
-import { squeeze } from '../values'
+import { squeeze, withoutOverrides } from '../values'
 
 const MAX_NAME_LENGTH = 120
 
@@ -34,7 +34,7 @@ export function withoutMd(fileName: string): string {
 }
 
 export function displayName(fileName: string): string {
-  return withoutMd(fileName).replaceAll('_', ' ').trim()
+  return withoutOverrides(withoutMd(fileName)).replaceAll('_', ' ').trim()
 }
 
 /** A name as words, with one space between them. */

@@ -1,4 +1,8 @@
 import { expect, test } from 'vitest'
+import { cleanProfile } from '../account/profile'
+import { cleanMeta } from '../book/details/cleanMeta'
+import { displayName } from '../book/names'
+import { cleanReview } from '../reviews/review'
 import { cleanHandoff, cleanPublishBy } from './handoff'
 import { mayPublishCopy } from './reviewCopy'
 
@@ -59,4 +63,24 @@ test('only a listed account that is signed in may publish, and never from a hous
   expect(mayPublishCopy(copy, { ...ed, signedIn: false })).toBe(false)
   expect(mayPublishCopy(copy, { ...ed, email: 'vi@x.org' })).toBe(false)
   expect(mayPublishCopy({ ...copy, house: { bookId: id, as: 'author', basedOn: 0 } }, ed)).toBe(false)
+})
+
+test('a name or title from a stranger cannot show the words behind it backwards', () => {
+  const name = 'Tides\u202e by \u202dAda'
+  const { title, author, publishBy } = cleanHandoff({
+    id,
+    title: name,
+    author: name,
+    publishBy: [{ name, email: 'ada@books.example' }],
+  })
+  const { editor } = cleanReview({ format: 1, edits: [], editor: name })
+  const names = [
+    title,
+    author,
+    publishBy?.[0]?.name,
+    editor,
+    cleanMeta({ title: name }).title,
+    displayName(`${name}.md`),
+  ]
+  expect([...new Set([...names, cleanProfile({ name }).name])]).toEqual(['Tides by Ada'])
 })
