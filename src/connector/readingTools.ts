@@ -2,6 +2,7 @@
 
 import { type TranslatedFrom, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
+import { findFolded, foldCase } from '../shared/foldCase'
 import type { HouseCopy } from '../shared/house/houseCopy'
 import { clamp, plainText } from '../shared/values'
 import { languageOf } from './books'
@@ -115,17 +116,17 @@ function shownOf(paragraph: string, at: number, length: number): string {
 const straightened = (text: string) => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"')
 
 function search({ book, args }: BookCall): string {
-  const asked = plainText(args.query).trim().toLowerCase().slice(0, MAX_QUERY) || refuse('Say what to search for.')
+  const asked = foldCase(plainText(args.query).trim()).slice(0, MAX_QUERY) || refuse('Say what to search for.')
   const query = straightened(asked)
-  const folded = (text: string) => (/['"]/.test(query) ? straightened(text) : text).toLowerCase()
+  const fold = (text: string) => foldCase(/['"]/.test(query) ? straightened(text) : text)
   const paragraphBreak = book.format === 'classic' ? '\n' : /\n\s*\n/
   const hits: { page: string; text: string }[] = []
   for (const page of pagesOf(book, false)) {
     const text = readInside(book, page)
-    if (!text || !folded(text).includes(query)) continue
+    if (!text || !fold(text).includes(query)) continue
     for (const paragraph of text.split(paragraphBreak).map((part) => part.trim())) {
-      const at = folded(paragraph).indexOf(query)
-      if (at >= 0) hits.push({ page: page.name, text: shownOf(paragraph, at, query.length) })
+      const [hit] = findFolded(paragraph, query, fold)
+      if (hit) hits.push({ page: page.name, text: shownOf(paragraph, hit.from, hit.to - hit.from) })
       if (hits.length === MAX_HITS) return asJson(hits)
     }
   }

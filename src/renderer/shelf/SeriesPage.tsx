@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { seriesLookKey } from '../../shared/cover/seriesLooks'
+import { foldCase } from '../../shared/foldCase'
 import { seriesGroups } from '../../shared/shelf/series'
 import type { ShelfBook } from '../../shared/shelf/shelf'
 import { Button, LinkButton } from '../design/Button'
@@ -53,9 +54,9 @@ function AllSeries({ shelf }: { shelf: ShelfBook[] }) {
     archived: archivedSeries.includes(group.key),
     templates: looks.value?.filter((look) => seriesLookKey(look.forSeries ?? look.name) === group.key).length ?? 0,
   }))
-  const wanted = search.trim().toLowerCase()
+  const wanted = foldCase(search.trim())
   const matches = ({ name, books }: Series) =>
-    [name, ...books.map(({ title }) => title)].some((text) => text.toLowerCase().includes(wanted))
+    [name, ...books.map(({ title }) => title)].some((text) => foldCase(text).includes(wanted))
   const current = all.filter(({ archived }) => !archived)
   const archived = all.filter(({ archived }) => archived)
 

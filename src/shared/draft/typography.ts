@@ -1,5 +1,6 @@
 // The clean-up rules that change signs inside a line: quotes, dashes and underscores.
 
+import { curlQuotes } from '../book/text/quotes'
 import { LINE_MARKS } from './lines'
 import { changed, type Rule } from './ruleResult'
 
@@ -10,9 +11,6 @@ const WORD_LIKE = String.raw`\x60[^\x60]*\x60|\{\{\w+\}\}|\b(?:https?:\/\/|www\.
 const UNTOUCHED = new RegExp(`(${LINE_MARKS.source}|${TAG}|${LINK_TARGET}|${WORD_LIKE})`)
 /** A table's row, a comment, or the definition of a link's address */
 const SKIPPED = /^\s*(\||<!--)|^ {0,3}\[[^\]^]+\]:\s*\S+(\s+["'(].*)?\s*$/
-
-const LETTER_OR_DIGIT = /[\p{L}\p{N}]/u
-const OPENS_AFTER = /^$|[\s([{“\u2013-\u2018]/
 
 /** Changes pieces at the even places, and returns how many signs it replaced. */
 type Change = (pieces: string[]) => number
@@ -38,8 +36,9 @@ function replacing(pattern: RegExp, replacement: (match: string) => string): Cha
     let count = 0
     for (let at = 0; at < pieces.length; at += 2) {
       pieces[at] = (pieces[at] ?? '').replace(pattern, (match) => {
-        count++
-        return replacement(match)
+        const made = replacement(match)
+        if (made !== match) count++
+        return made
       })
     }
     return count
@@ -53,25 +52,11 @@ function seen(piece: string, at: number): string {
   return /^[<\]]/.test(piece) ? '' : 'x'
 }
 
-function curlQuotes(pieces: string[]): number {
+function curlPieces(pieces: string[]): number {
   const text = pieces.map(seen).join('')
-  const marks = [...text.matchAll(/["']/g)].map(({ index }) => index)
-  const lastClosing = [...text.matchAll(/(?<=[\p{L}\p{N}.,!?…”"])'(?![\p{L}\p{N}])/gu)].at(-1)?.index ?? -1
-  const curled: string[] = []
-  for (const [n, at] of marks.entries()) {
-    const before = (marks[n - 1] === at - 1 ? curled.at(-1) : text[at - 1]) ?? ''
-    const after = text.slice(at + 1, at + 3)
-    // Speech that breaks off ends in a dash too.
-    const breaksOff = /[\u2013-\u2015]/.test(before) && /^($|[\s,.;:!?)])/.test(after)
-    const opens = OPENS_AFTER.test(before) && !breaksOff
-    if (text[at] === '"') curled.push(opens ? '“' : '”')
-    else {
-      const startsWord = after.startsWith('"') || (LETTER_OR_DIGIT.test([...after][0] ?? '') && !/^\d/.test(after))
-      curled.push(opens && startsWord && lastClosing > at ? '‘' : '’')
-    }
-  }
-  let next = 0
-  return replacing(/["']/g, (mark) => curled[next++] ?? mark)(pieces)
+  const curled = curlQuotes(text)
+  const quotes = text.matchAll(/["']/g)
+  return replacing(/["']/g, (quote) => curled[quotes.next().value?.index ?? -1] ?? quote)(pieces)
 }
 
 const closeDashes = replacing(/(?:^|(?<=\S)\s*)(?<!-)-{2,3}(?!-)\s*(?=\S)/g, () => '—')
@@ -81,7 +66,7 @@ const starItalics = replacing(/(?<=^|[\s([“"‘'—])(\\?)_(?!\s)[^_]+(?<![\s\
   span.replace(/^\\?_|\\?_$/g, '*'),
 )
 
-export const quotes = inText(/["']/, curlQuotes)
+export const quotes = inText(/["']/, curlPieces)
 // A line of nothing but hyphens, bars and colons is a rule, or the underline of a table's header.
 export const dashes = inText(/^(?![\s|:-]*$).*--/s, closeDashes)
 export const underscores = inText(/_/, starItalics)

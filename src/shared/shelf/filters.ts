@@ -2,6 +2,7 @@
 
 import { BOOK_TYPES } from '../book/details/details'
 import { bothLanguageNames } from '../book/languages'
+import { foldCase } from '../foldCase'
 import { houseSaid } from '../house/houseName'
 import { authorKey, shelfAuthorNames } from './authorNames'
 import type { ShelfBook } from './shelf'
@@ -92,9 +93,8 @@ export function authorFilter(books: ShelfBook[], stored: string): ShelfFilter {
 
 export function bookMatches({ title, author, series, translation }: ShelfBook, search: string): boolean {
   const original = translation ? `${bothLanguageNames(translation.language)} ${translation.of}` : ''
-  const text = `${title} ${author} ${series} ${original}`.toLowerCase()
-  return search
-    .toLowerCase()
+  const text = foldCase(`${title} ${author} ${series} ${original}`)
+  return foldCase(search)
     .split(/\s+/)
     .every((word) => text.includes(word))
 }

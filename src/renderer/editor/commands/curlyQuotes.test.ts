@@ -8,6 +8,8 @@ test.each([
   ['<p>one<br></p>', `"two`, 'one“two'],
   ['<div data-note>a</div>', ` "b"`, 'a "b"'],
   ['<p><code>a</code></p>', `'b`, `a'b`],
+  ['<p>„Ja</p>', `" und "Nein"`, '„Ja“ und “Nein”'],
+  ['<p></p>', `"צה"ל"`, '“צה"ל”'],
 ])('typing at the end of %s: %s', (html, typed, expected) => {
   const editor = editorWith(html)
   editor.commands.setTextSelection(editor.state.doc.firstChild!.nodeSize - 1)
@@ -19,6 +21,9 @@ test.each([
   [`<p>'Tis late in the '90s</p>`, '’Tis late in the ’90s'],
   [`<p>the '<b>best</b>' one</p>`, 'the ‘best’ one'],
   [`<p>"'Go,' he said."</p>`, '“‘Go,’ he said.”'],
+  [`<p>"Wait—" he said.</p>`, '“Wait—” he said.'],
+  [`<p>„Ja", "Nein" und „Doch"</p>`, '„Ja“, “Nein” und „Doch“'],
+  [`<p>"<b>צה</b>"ל"</p>`, '“צה"ל”'],
   [`<ul><li>"a" <code>"b"</code></li></ul><pre>'c'</pre>`, `“a” "b"'c'`],
 ])('pasting %s', (html, expected) => {
   const editor = editorWith('')

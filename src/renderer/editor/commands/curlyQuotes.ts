@@ -1,7 +1,7 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, type Mark, type Node, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
-import { curlQuotes, typedQuote } from '../../../shared/book/text/quotes'
+import { curlQuotes, isWithinHebrew, typedQuote } from '../../../shared/book/text/quotes'
 
 const OBJECT = '\ufffc'
 
@@ -27,7 +27,8 @@ export const curlyQuotes = Extension.create<{ enabled(): boolean }>({
         props: {
           // Not an input rule of Tiptap, which would end the undo step at every apostrophe.
           handleTextInput(view, from, to, text) {
-            const curled = !view.composing && curls(view.state) && curlTyped(view.state, text, from, to)
+            if (view.composing || !curls(view.state)) return false
+            const curled = straightenWithinWord(view.state, text, from, to) ?? curlTyped(view.state, text, from, to)
             if (curled) view.dispatch(curled)
             return !!curled
           },
@@ -55,11 +56,19 @@ export const curlyQuotes = Extension.create<{ enabled(): boolean }>({
 /** What puts `text` there with curly quotes, or nothing if it has no quotes. */
 function curlTyped({ doc, tr }: EditorState, text: string, from: number, to: number): Transaction | undefined {
   const { parent, parentOffset } = doc.resolve(from)
-  const before = parent.textBetween(Math.max(0, parentOffset - 1), parentOffset, null, leafText)
-  const curled = text.replace(/["']/g, (quote, at: number) => typedQuote(text[at - 1] ?? before, quote))
+  const before = parent.textBetween(0, parentOffset, null, leafText)
+  const curled = text.replace(/["']/g, (quote, at: number) => typedQuote(before + text.slice(0, at), quote))
   if (curled === text) return undefined
   tr.insertText(curled, from, to).scrollIntoView()
   return text.length === 1 ? tr.setMeta(key, text) : tr
+}
+
+/** Only the letter after it tells that the quote that was just typed stands within a Hebrew word. */
+function straightenWithinWord(state: EditorState, text: string, from: number, to: number): Transaction | undefined {
+  if (key.getState(state) !== '"') return undefined
+  const { parent, parentOffset } = state.doc.resolve(from)
+  const before = parent.textBetween(Math.max(0, parentOffset - 2), parentOffset - 1, null, leafText)
+  return isWithinHebrew(before, text) ? state.tr.insertText(`"${text}`, from - 1, to).scrollIntoView() : undefined
 }
 
 /** The only way to a mark for feet or inches while quotes are curled. */

@@ -11,6 +11,12 @@ test.each([
   ['<p>ananan</p>', 'anan', false, 'Xan'],
   ['<p>İzmir had a cat.</p>', 'cat', false, 'İzmir had a X.'],
   ['<p>ΟΔΟΣ</p>', 'οδος', false, 'X'],
+  ['<p>In İstanbul, istanbul</p>', 'İSTANBUL', false, 'In X, X'],
+  ['<p>die Straßen, STRASSEN</p>', 'straßen', false, 'die X, X'],
+  ['<p>Gruß und Gras</p>', 'gras', false, 'Gruß und X'],
+  ['<p>Spaß</p>', 'spas', false, 'Spaß'],
+  ['<p>a cafe\u0301 or café</p>', 'café', true, 'a X or X'],
+  ['<p>a cafe\u0301</p>', 'cafe', false, 'a cafe\u0301'],
   ['<p><span data-field="title"></span> c<b>a</b>t<br>cat</p>', 'cat', false, ' XX'],
   ['<p>c</p><p>at</p>', 'cat', false, 'cat'],
 ])('replacing all in %s: “%s”, match case %s', (html, term, matchCase, expected) => {

@@ -4,6 +4,7 @@ import { closeHistory } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type PluginView, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
+import { composed, findFolded, foldCase } from '../../../shared/foldCase'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -57,25 +58,16 @@ export function withoutFind(state: EditorState): EditorState {
   return findState(state).term ? state.apply(update(state.tr, NO_SEARCH)) : state
 }
 
-/** Lower case of the same length, or offsets would shift: "İ" grows when lowered, and so stays as it is. */
-function foldCase(text: string): string {
-  return text.replace(/\p{Changes_When_Lowercased}|ς/gu, (letter) => {
-    const lower = letter === 'ς' ? 'σ' : letter.toLowerCase()
-    return lower.length === letter.length ? lower : letter
-  })
-}
-
 /** The matches in every text block that the range touches. A match never spans two blocks. */
 export function findMatches(doc: Node, term: string, caseSensitive: boolean, from = 0, to = doc.content.size): Range[] {
   const matches: Range[] = []
   if (!term) return matches
-  const fold = caseSensitive ? String : foldCase
+  const fold = caseSensitive ? composed : foldCase
   const wanted = fold(term)
   doc.nodesBetween(from, to, (block, pos) => {
     if (!block.isTextblock) return true
-    const text = fold(block.textBetween(0, block.content.size, null, '\ufffc'))
-    for (let at = text.indexOf(wanted); at >= 0; at = text.indexOf(wanted, at + wanted.length))
-      matches.push({ from: pos + 1 + at, to: pos + 1 + at + wanted.length })
+    const text = block.textBetween(0, block.content.size, null, '\ufffc')
+    for (const { from, to } of findFolded(text, wanted, fold)) matches.push({ from: pos + 1 + from, to: pos + 1 + to })
     return false
   })
   return matches

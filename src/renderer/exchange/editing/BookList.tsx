@@ -10,6 +10,7 @@ import {
   sortSharedBooks,
 } from '../../../shared/exchange/bookLists'
 import { BOOK_STAGES, type ExchangeBook, STAGE_LABELS } from '../../../shared/exchange/dashboard'
+import { foldCase } from '../../../shared/foldCase'
 import { Button, IconButton } from '../../design/Button'
 import { SearchInput, Select } from '../../design/fields'
 import { Icon } from '../../design/Icon'
@@ -90,9 +91,8 @@ export function BookList({ books, choices, namesOf, rows, card, children }: Prop
     if (filter === 'archived' && archivedCount === 0) setFilter('all')
   }, [filter, archivedCount, setFilter])
 
-  const wanted = search.trim().toLowerCase()
-  const matches = (book: ExchangeBook) =>
-    [book.title, ...namesOf(book)].some((text) => text.toLowerCase().includes(wanted))
+  const wanted = foldCase(search.trim())
+  const matches = (book: ExchangeBook) => [book.title, ...namesOf(book)].some((text) => foldCase(text).includes(wanted))
   const shown = sortSharedBooks(passing(filter).filter(matches), sort)
 
   function emptySays(): string {
