@@ -146,11 +146,28 @@ function styleXml({ id, name, quick, spacing, indent, align, heading }: Layout):
   )
 }
 
-function stylesXml(): string {
+/** With the region that Word wants, too: "de-DE" for "de". A stored tag may make no sense. */
+function localeOf(language: string): { tag: string; script?: string } {
+  try {
+    const { language: base, region, script } = new Intl.Locale(language).maximize()
+    return { tag: region ? `${base}-${region}` : base, script }
+  } catch {
+    return { tag: 'en-US', script: 'Latn' }
+  }
+}
+
+/** What an editor's spelling check goes by. Word keeps a language each for Western, Asian and right-to-left letters. */
+function languageXml(language: string): string {
+  const { tag, script = '' } = localeOf(language)
+  const western = /^(Latn|Grek|Cyrl)$/.test(script) ? tag : 'en-US'
+  return `<w:lang w:val="${western}" w:eastAsia="${tag}" w:bidi="${tag}"/>`
+}
+
+function stylesXml(language: string): string {
   const fonts = ['ascii', 'hAnsi', 'cs', 'eastAsia'].map((slot) => `w:${slot}="Times New Roman"`).join(' ')
   return join(
     `<w:styles ${W}><w:docDefaults><w:rPrDefault><w:rPr><w:rFonts ${fonts}/>`,
-    `${value('sz', 24)}${value('szCs', 24)}${value('lang', 'en-US')}</w:rPr></w:rPrDefault>`,
+    `${value('sz', 24)}${value('szCs', 24)}${languageXml(language)}</w:rPr></w:rPrDefault>`,
     `<w:pPrDefault><w:pPr><w:spacing w:after="0" ${DOUBLE_SPACED}/></w:pPr></w:pPrDefault></w:docDefaults>`,
     ...Object.values(LAYOUT).map(styleXml),
     '</w:styles>',
@@ -198,7 +215,7 @@ function relationshipsXml(...list: [id: string, type: string, target: string][])
   return `<Relationships xmlns="${OOXML}/package/2006/relationships">${entries.join('')}</Relationships>`
 }
 
-export function writeDocx(book: DocxBook): Promise<Buffer> {
+export function writeDocx(book: DocxBook, language: string): Promise<Buffer> {
   const parts = {
     '[Content_Types].xml': contentTypesXml(),
     '_rels/.rels': relationshipsXml(
@@ -212,7 +229,7 @@ export function writeDocx(book: DocxBook): Promise<Buffer> {
     ),
     'docProps/core.xml': coreXml(book),
     'word/settings.xml': settingsXml(),
-    'word/styles.xml': stylesXml(),
+    'word/styles.xml': stylesXml(language),
     'word/header1.xml': headerXml(book),
     'word/document.xml': documentXml(book),
   }

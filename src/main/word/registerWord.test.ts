@@ -7,6 +7,7 @@ import { tempFolder } from '../../../test/support/tempFolder'
 import { testHost } from '../../../test/support/testHost'
 import { tracked } from '../../../test/support/trackedChanges'
 import { readZip } from '../../core/archive/readZip'
+import { EMPTY_META } from '../../shared/book/details/details'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { Handoff } from '../../shared/exchange/handoff'
 import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
@@ -62,6 +63,20 @@ test('the manuscript has a running head, Track Changes on, and every page on a n
   expect(text).toMatch(/^<w:p><w:pPr><w:spacing .*"both".*"page".*<w:rPr><w:u [^>]*><\/w:rPr>.*>a &amp; &lt;b&gt;</)
   expect([blank, rest]).toEqual(['<w:p><w:r><w:br w:type="page"/></w:r></w:p>', []])
   expect(heading).toMatch(/"Heading1".*<w:keepNext\/>.*"page".*<w:b\/><w:i\/><w:sz w:val="28"\/>/)
+})
+
+test.each([
+  ['de', 'w:val="de-DE"'],
+  ['en-GB', 'w:val="en-GB"'],
+  ['he', 'w:val="en-US" w:eastAsia="he-IL" w:bidi="he-IL"'],
+  ['en-aa-bb', 'w:val="en-US"'],
+])('the spelling of a manuscript in “%s” can be checked', async (language, expected) => {
+  const { api, shell, file } = await opened({ meta: { ...EMPTY_META, language } })
+  shell.boxAnswers.push('Save Anyway')
+  shell.saveAnswers.push(file)
+  await api.exportDocx(EMPTY)
+  const styles = (await readZip(readFileSync(file))).find(({ name }) => name === 'word/styles.xml')
+  expect(String(styles?.data)).toContain(`<w:lang ${expected}`)
 })
 
 test('declining the warning asks for no file', async () => {

@@ -19,7 +19,7 @@ export function registerWord(host: Host): void {
   const { book, handle } = host
 
   handle('exportDocx', async (sent) => {
-    const { journalOnly } = book.current()
+    const { journalOnly, meta } = book.current()
     if (await host.outputOff()) refuse(REVIEW_COPY_NO_OUTPUT)
     if (journalOnly) refuse(JOURNAL_PRIVATE)
     if (!(await plainFileOk(host, 'book'))) return null
@@ -28,7 +28,7 @@ export function registerWord(host: Host): void {
     // The file is made while the author chooses its place.
     const [file, bytes] = await Promise.all([
       askWhereToSave(host, { ...WORD_FILE, title: 'Export as Word', name }),
-      writeDocx(manuscript),
+      writeDocx(manuscript, meta.language),
     ])
     if (!file) return null
     await writeAtomic(file, bytes)
