@@ -7,6 +7,7 @@ import { setBookMeta } from '../../core/book/settings/bookSettings'
 import { loadDesign } from '../../core/cover/coverFile'
 import { cutToBytes, MAX_NAME_BYTES } from '../../core/files/fitName'
 import { createNumbered, numberedPath } from '../../core/files/freeName'
+import { readPlainFile } from '../../core/files/readPlainFile'
 import { writeAtomic } from '../../core/files/writeAtomic'
 import type { SaveDialog } from '../../desktop/port'
 import { inFolder } from '../../shared/book/folders'
@@ -14,6 +15,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import type { CoverExport } from '../../shared/channels/cover'
 import { boundFor } from '../../shared/cover/boundSide'
 import { titleCheck } from '../../shared/cover/checks'
+import type { CoverDesign } from '../../shared/cover/design'
 import { type CoverSpec, targetOf } from '../../shared/cover/geometry'
 import { coverNameParts, printerOf, spreadFor } from '../../shared/cover/printedCover'
 import { lookFiles } from '../../shared/cover/seriesLooks'
@@ -27,8 +29,9 @@ import { lastPageCount } from '../print/pageCount'
 import { coverPdf, designForPrint, frontJpeg, NO_COVER } from './outputs'
 import { sheetPdf } from './render'
 
-/** The name that `makeCoverImage` gives. */
+/** The names that `jpegName` gives. An eBook cover is also a file of the author's own. */
 const MADE_COVER_IMAGE = /_cover_\d{4}-\d\d-\d\d_\d{4}[ap]m\.jpg$/
+const MADE_EBOOK_COVER = /_ebook_\d{4}-\d\d-\d\d_\d{4}[ap]m\.jpg$/
 
 export interface Destination {
   /** One that the author chose. Without it, the book's cover folder. */
@@ -115,20 +118,41 @@ export async function makeCover(
   return path ? { path, notes } : null
 }
 
-/** The front, for the caller to make the book's cover image. */
-export async function makeCoverImage(host: Host, project: ProjectRecord): Promise<CoverExport & { cover: string }> {
+async function saveCoverImage(host: Host, project: ProjectRecord, design: CoverDesign, jpeg: Uint8Array) {
   const { folder, meta } = project
-  const design = (await loadDesign(project)) ?? refuse(NO_COVER)
-  const made = await saveInBook(project, jpegName(project, 'cover'), await frontJpeg(host, project, design))
+  const made = await saveInBook(project, jpegName(project, 'cover'), jpeg)
+  // First of all, or after a crash the book might name a picture that is in the trash.
+  await setBookMeta(folder, { ...meta, cover: made.cover }, ['cover'])
   // A theme starts from the book's cover image, so the earlier one may be a picture on this very cover.
   if (meta.cover !== made.cover && MADE_COVER_IMAGE.test(meta.cover) && !lookFiles(design).includes(meta.cover))
     await realPathInBook(folder, meta.cover)
-      // The window does this too, but if it died before, the book would name a picture that is in the trash.
-      .then(() => setBookMeta(folder, { ...meta, cover: made.cover }, ['cover']))
       .then(() => host.shell.trash(join(folder, meta.cover)))
       .catch(() => {})
-  const noTitle = !meta.printCover && titleCheck(design, meta)
+  return made
+}
+
+/** Makes the front the book's cover image. */
+export async function makeCoverImage(host: Host, project: ProjectRecord): Promise<CoverExport & { cover: string }> {
+  const design = (await loadDesign(project)) ?? refuse(NO_COVER)
+  const made = await saveCoverImage(host, project, design, await frontJpeg(host, project, design))
+  const noTitle = !project.meta.printCover && titleCheck(design, project.meta)
   return { ...made, notes: noTitle ? [noTitle] : [] }
+}
+
+/**
+ * The book's cover image, made anew when the design has moved on from it: from a front that was made here, or from a
+ * photo without the title. A picture that the author chose herself stays.
+ */
+export async function currentCoverImage(host: Host, project: ProjectRecord): Promise<string> {
+  const { folder, meta, house } = project
+  const design = meta.cover && (!house || house.held.cover) ? await loadDesign(project) : null
+  const isMade = MADE_COVER_IMAGE.test(meta.cover) || MADE_EBOOK_COVER.test(meta.cover)
+  if (!design || !(isMade || lookFiles(design).includes(meta.cover))) return meta.cover
+  const [jpeg, stored] = await Promise.all([
+    frontJpeg(host, project, design),
+    realPathInBook(folder, meta.cover).then(readPlainFile, () => undefined),
+  ])
+  return stored?.equals(jpeg) ? meta.cover : (await saveCoverImage(host, project, design, jpeg)).cover
 }
 
 export async function makeCoverTemplate(

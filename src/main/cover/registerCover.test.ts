@@ -8,6 +8,7 @@ import { type TestHostOptions, testHost } from '../../../test/support/testHost'
 import type { ProjectRecord } from '../../shared/book/project'
 import { imageLayer, textLayer } from '../../shared/cover/layers'
 import { keepPageCount } from '../print/pageCount'
+import { currentCoverImage } from './exports'
 
 const DESIGN = 'Cover/cover-design.json'
 const HISTORY = '.kvlettrow/cover-history'
@@ -151,6 +152,20 @@ describe('exports', () => {
     const before = list('Cover')
     await expect(api.coverMake('kdp-paperback', folder)).rejects.toThrow(sentence)
     expect(list('Cover')).toEqual(before)
+  })
+
+  const OLD_FRONT = 'Cover/Old_ebook_2020-01-01_0900am.jpg'
+  test.each([
+    ['the design’s bare photo gives way to the front', 'Cover/photo.png', true],
+    ['a front that was made before gives way to the present one', OLD_FRONT, true],
+    ['a picture that the author chose stays', 'Cover/own.jpg', false],
+  ])('the cover image of an e-book: %s', async (_, cover, isAnew) => {
+    const files = { ...stored(withPictures('Cover/photo.png')), [cover]: 'old' }
+    const { host, root, stored: inBook } = await studio(files, withMeta({ cover }))
+    const current = await currentCoverImage(host, host.book.current())
+    expect(current !== cover).toBe(isAnew)
+    expect(existsSync(join(root, cover))).toBe(true)
+    if (isAnew) expect(inBook().meta).toMatchObject({ cover: current })
   })
 
   test('a picture that is too large to be served is named', async () => {

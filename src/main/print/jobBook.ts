@@ -10,7 +10,11 @@ import type { Host } from '../host'
 const NO_BOOK = 'No book is open.'
 const ANOTHER_BOOK = 'Another book was opened before these pages could be laid out.'
 
-export function assertJobBook(book: ProjectRecord | undefined, folder: string, inJournal = NO_BOOK): void {
+export function assertJobBook(
+  book: ProjectRecord | undefined,
+  folder: string,
+  inJournal = NO_BOOK,
+): asserts book is ProjectRecord {
   if (!book) refuse(NO_BOOK)
   if (book.folder !== folder) refuse(ANOTHER_BOOK)
   if (book.journalOnly) refuse(inJournal)
@@ -20,14 +24,14 @@ export function assertJobBook(book: ProjectRecord | undefined, folder: string, i
 export async function publishOpenBook<Made>(
   host: Host,
   folder: string,
-  make: () => Promise<Made>,
+  make: (book: ProjectRecord) => Promise<Made>,
 ): Promise<Made | { ok: false; error: string }> {
   // The book that is open as the job arrives, however long the account takes to answer.
   const book = host.book.get()
   if (await host.outputOff()) refuse(REVIEW_COPY_NO_OUTPUT)
   try {
     assertJobBook(book, folder, JOURNAL_PRIVATE)
-    return await make()
+    return await make(book)
   } catch (failure) {
     return { ok: false, error: errorText(failure) }
   }
