@@ -7,8 +7,8 @@ import type { PageMove } from '../../../shared/book/pages/pages'
 interface PageMemory {
   /** The text that we last loaded or wrote. Any other text on disk is an outside change. */
   lastWritten?: string
-  /** The author's latest text waits in the records until she has chosen between it and the page's. */
-  held?: boolean
+  /** What the author has typed that waits until she has chosen between it and the page's text. */
+  held?: Buffer
   lastSnapshotAt?: number
   identity?: { stamp: string | undefined }
 }

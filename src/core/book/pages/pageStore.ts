@@ -47,15 +47,20 @@ export async function readPageText(root: string, file: string): Promise<string> 
   return decodeText(await readPageBytes(root, file))
 }
 
-/** Loads a page for the editor. From now on any other text on the disk counts as a change from outside. */
+/** From now on any other text on the disk counts as a change from outside. */
+function rememberShown(root: string, file: string, text: string): void {
+  const memory = memoryOf(root, file)
+  // The other program's version goes into History too, with the next save.
+  if (memory.lastWritten !== undefined && memory.lastWritten !== text) memory.lastSnapshotAt = undefined
+  memory.lastWritten = text
+  memory.held = undefined
+}
+
+/** Loads a page for the editor. */
 export function readChapterFile(root: string, file: string): Promise<string> {
   return inPageTurn(root, file, async (file) => {
     const text = await readPageText(root, file)
-    const memory = memoryOf(root, file)
-    // The other program's version goes into History too, with the next save.
-    if (memory.lastWritten !== undefined && memory.lastWritten !== text) memory.lastSnapshotAt = undefined
-    memory.lastWritten = text
-    memory.held = false
+    rememberShown(root, file, text)
     return text
   })
 }
@@ -151,7 +156,7 @@ async function save(root: string, file: string, content: string, keepMine: boole
       throw new ChangedElsewhere()
     }
     const snapshot = changedElsewhere || isSnapshotDue(root, file) || (old && !isUtf8(old))
-    if (!memory.held) await keepLatest(root, file, old)
+    await keepLatest(root, file, old, memory.held)
     const saved = replacePage(root, file, path, { old, content: bytes, snapshot })
     // The page is saved, whatever becomes of its second copy.
     await Promise.allSettled([saved, storeLatest(root, file, bytes, saved)])
@@ -159,16 +164,16 @@ async function save(root: string, file: string, content: string, keepMine: boole
   }
   const madeAgain = !old && memory.lastWritten !== undefined
   memory.lastWritten = text
-  memory.held = false
+  memory.held = undefined
   return { ok: true, savedAt: Date.now(), ...(madeAgain && { madeAgain }) }
 }
 
 /** Keeps words that must wait for the author to choose between them and the page's, as steadily as if they were saved. */
 async function hold(root: string, file: string, content: string): Promise<void> {
   const memory = memoryOf(root, file)
-  if (!memory.held || isSnapshotDue(root, file)) await keepLatest(root, file, await ifThere(readPageBytes(root, file)))
-  await storeLatest(root, file, Buffer.from(content))
-  memory.held = true
+  await keepLatest(root, file, isSnapshotDue(root, file) ? undefined : memory.held)
+  memory.held = Buffer.from(content)
+  await storeLatest(root, file, memory.held)
 }
 
 async function failureText(root: string, failure: unknown): Promise<string> {

@@ -1,6 +1,6 @@
 // Earlier texts of pages (History). None is ever deleted, not even with its page.
 
-import { lstat, readdir, readFile, rm, rmdir } from 'node:fs/promises'
+import { lstat, readdir, readFile, rm, rmdir, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import { withoutMd } from '../../../shared/book/names'
 import type { SnapshotEntry } from '../../../shared/book/pages/pages'
@@ -60,9 +60,7 @@ export async function takeSnapshot(root: string, file: string, content: string |
 
 /** Makes the file at `path` a snapshot of the page, as of the time when it was written. */
 export async function moveIntoHistory(root: string, file: string, path: string): Promise<void> {
-  // The file system's clock can be some milliseconds behind.
-  const writtenAt = Math.max((await lstat(path)).mtimeMs, memoryOf(root, file).lastSnapshotAt ?? 0)
-  await addSnapshot(root, file, writtenAt, (free) => renameToFree(path, free))
+  await addSnapshot(root, file, Math.round((await lstat(path)).mtimeMs), (free) => renameToFree(path, free))
 }
 
 /** Newest first. */
@@ -91,19 +89,23 @@ async function isSnapshot(folder: string, text: Buffer): Promise<boolean> {
  * and this process may end at any moment. It takes the place of the one before when `saved` has resolved.
  */
 export async function storeLatest(root: string, file: string, text: Uint8Array, saved?: Promise<void>): Promise<void> {
-  await writeAtomicWith(join(await ownDir(root, SNAPSHOTS, pageKey(file)), LATEST), text, async (rename) => {
+  const path = join(await ownDir(root, SNAPSHOTS, pageKey(file)), LATEST)
+  await writeAtomicWith(path, text, async (rename) => {
     await saved
     await rename()
   })
+  // It was written beside the snapshot of the text before it, and must not seem the older of the two.
+  const now = new Date()
+  await utimes(path, now, now)
 }
 
-/** Makes the author's latest text a snapshot, unless the page still holds it. Call inside the page's turn. */
-export async function keepLatest(root: string, file: string, onPage: Buffer | undefined): Promise<void> {
+/** Makes the author's latest text a snapshot, unless it is one of `spared`. Call inside the page's turn. */
+export async function keepLatest(root: string, file: string, ...spared: (Buffer | undefined)[]): Promise<void> {
   const folder = await ownDirIfThere(root, SNAPSHOTS, pageKey(file))
   const path = folder && join(folder, LATEST)
   if (!path || !(await ifThere(lstat(path)))?.isFile()) return
   const text = await readFile(path)
-  if (onPage?.equals(text)) return
+  if (spared.some((other) => other?.equals(text))) return
   if (text.length === 0 || (await isSnapshot(folder, text))) return rm(path)
   await moveIntoHistory(root, file, path)
   memoryOf(root, file).lastSnapshotAt = Date.now()
