@@ -6,6 +6,7 @@ import { createInterface } from 'node:readline'
 import { expect, test } from 'vitest'
 import { bundledScript } from '../support/bundledScript'
 import { chapterFiles, tempBook } from '../support/tempBook'
+import type { Typed } from './typist'
 
 /** To hunt for longer: SURVIVAL_SECONDS=600 npx vitest run test/survival/overwriting.test.ts */
 const SECONDS = Number(process.env.SURVIVAL_SECONDS ?? 5)
@@ -53,20 +54,24 @@ test('no saved word is lost to kills, another program’s writes and page operat
   const { root } = await tempBook(chapterFiles('Chapter 1', 'Chapter 2', 'Chapter 3', 'Dusk', 'Ebb'))
   const missed = new Set<string>()
   let saved = 0
+  let last: Typed = { word: '' }
   for (const [round, end] = [{ count: 0 }, Date.now() + SECONDS * 1000]; Date.now() < end; round.count++) {
     const child = spawn(process.execPath, [script, root, String(round.count)], { stdio: ['ignore', 'pipe', 'inherit'] })
     const closed = once(child, 'close')
     const stop = disturb(root)
     setTimeout(() => child.kill('SIGKILL'), 200 + random(1500))
     for await (const line of createInterface(child.stdout)) {
-      const { kept, replaced } = JSON.parse(line)
-      missed.add(kept)
-      missed.delete(replaced)
+      last = JSON.parse(line)
+      if (last.begun) continue
+      missed.add(last.word)
+      if (last.replaced) missed.delete(last.replaced)
       saved++
     }
     await closed
     stop()
     const there = allWords(root)
+    // The kill may have come between a save and the word of it.
+    if (last.begun && last.replaced && there.has(last.word)) missed.delete(last.replaced)
     expect(
       [...missed].filter((word) => !there.has(word)),
       `after ${saved} saves`,

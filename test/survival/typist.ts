@@ -23,7 +23,15 @@ const NAMES = ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 7', 'Dusk', 'Ebb'
 const wordIn = (text: string) => /word-\w+-\d+/.exec(text)?.[0]
 let count = 0
 
-const tell = (kept: string, replaced?: string) => writeSync(1, `${JSON.stringify({ kept, replaced })}\n`)
+/** Of a save, or of one that is about to begin. */
+export interface Typed {
+  begun?: boolean
+  word: string
+  /** The author's own words that these take the place of. */
+  replaced?: string
+}
+
+const tell = (typed: Typed) => writeSync(1, `${JSON.stringify(typed)}\n`)
 
 /** Types some time on one page, and chooses between her version and another program's as soon as she is asked. */
 async function write(file: string): Promise<void> {
@@ -31,10 +39,11 @@ async function write(file: string): Promise<void> {
   for (let saves = randomInt(1, 4); saves > 0; saves--) {
     const word = `word-${prefix}-${++count}`
     const text = `# Chapter ${randomInt(1, 9)}\n\n${'She wrote on.\n'.repeat(randomInt(50))}${word}\n`
+    tell({ begun: true, word, replaced: before })
     const result = await saveChapterFile(root, file, text)
     if (!result.ok && !result.changedElsewhere) return
     // What another program has written over is not replaced by her.
-    tell(word, result.ok ? before : undefined)
+    tell({ word, replaced: result.ok ? before : undefined })
     before = word
     if (result.ok) continue
     if (randomInt(2)) {
