@@ -53,6 +53,9 @@ export function fakeBook(pages: Record<string, string>, more: Partial<ProjectRec
     rememberPage: () => {},
     keepCopy: () => {},
     chapterChangedOnDisk: changed,
+    chapterShown(file, text) {
+      lastSeen[file] = text
+    },
     readChapter(file, remember) {
       const text = disk[file] ?? refuse('There is no such file.')
       if (remember !== false) lastSeen[file] = text

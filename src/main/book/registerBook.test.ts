@@ -66,7 +66,7 @@ describe('the text of pages', () => {
     'no request takes %j for a page, and nothing is asked',
     async (file) => {
       const { window, shell, read } = await openedBook({ '../secret.md': 'secret' })
-      const channels = `read-chapter remember-page save-chapter chapter-changed-on-disk keep-copy list-snapshots
+      const channels = `read-chapter remember-page save-chapter chapter-changed-on-disk chapter-shown keep-copy list-snapshots
         restore-snapshot delete-chapter chapter-context-menu rename-chapter move-page set-page-kind set-page-start
         set-page-side set-page-status set-page-left-out set-page-spaced set-page-numbered`
       for (const channel of channels.split(/\s+/))

@@ -8,6 +8,7 @@ import {
   readPageText,
   restoreSnapshot,
   saveChapterFile,
+  showChapter,
 } from '../../core/book/pages/pageStore'
 import { listSnapshots, takeSnapshot } from '../../core/book/pages/snapshots'
 import { ifThere } from '../../core/files/errorCode'
@@ -35,6 +36,7 @@ export function registerTextCommands({ book, handle }: Host): void {
   handle('readAllChapters', () => readAllChapters(book.current()))
   handle('rememberPage', (file) => rememberPage(folderWith(file), file))
   handle('chapterChangedOnDisk', (file) => changedOnDisk(folderWith(file), file))
+  handle('chapterShown', (file, text) => showChapter(folderWith(file), file, asText(text)))
   handle('listSnapshots', (file) => listSnapshots(folderWith(file), file))
   handle('restoreSnapshot', (file, id) => restoreSnapshot(folderWith(file), file, asText(id)))
 

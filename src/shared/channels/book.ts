@@ -52,6 +52,8 @@ export const requests = {
     (file, content, keepMine) => [file, content, keepMine === true],
   ),
   chapterChangedOnDisk: request<(file: string) => boolean>(),
+  /** The editor shows this text, which was read with `remember` off. A save fails while the file holds any other. */
+  chapterShown: request<(file: string, text: string) => void>(),
   keepCopy: bookChange<(file: string, content: string) => void>(),
   listSnapshots: request<(file: string) => SnapshotEntry[]>(),
   restoreSnapshot: bookChange<(file: string, id: string) => string>(),

@@ -65,6 +65,11 @@ export function readChapterFile(root: string, file: string): Promise<string> {
   })
 }
 
+/** The editor shows a text that was read with `readPageText`. */
+export function showChapter(root: string, file: string, text: string): Promise<void> {
+  return inPageTurn(root, file, async (file) => rememberShown(root, file, text))
+}
+
 /** Like `readPageText`, but checks each folder for symlinks only once. */
 function pageReader(root: string): (file: string) => Promise<string> {
   const folders = new Map<string, Promise<Set<string>>>()

@@ -288,17 +288,14 @@ describe('a page that is changed outside', () => {
   test.each([
     ['', 'Third', false],
     ['1', '1Second', true],
-  ])('is not written over when it changes again between the two reads (typed: %j)', async (typed, shown, asks) => {
+  ])('is not written over when it changes again while it is shown (typed: %j)', async (typed, shown, asks) => {
     const { main, session, type, onScreen } = await writing()
     main.disk.a = 'Second\n'
-    const letFirstGo = main.hold('readChapter')
+    const letItBeShown = main.hold('chapterShown')
     await pass(300)
     main.disk.a = 'Third\n'
-    const letSecondGo = main.hold('readChapter')
-    letFirstGo()
-    await pass()
     if (typed) type(typed)
-    letSecondGo()
+    letItBeShown()
     await pass(10_000)
     expect([onScreen(), session.state.changedElsewhere, main.disk.a]).toEqual([shown, asks, 'Third\n'])
   })

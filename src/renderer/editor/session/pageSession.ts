@@ -1,9 +1,9 @@
 // The one place where the page in the editor meets its file.
 import type { Editor } from '@tiptap/core'
 import type { BookFormat } from '../../../shared/book/formats'
-import { CHANGED_ELSEWHERE, type PageMove, type SaveResult } from '../../../shared/book/pages/pages'
+import type { PageMove, SaveResult } from '../../../shared/book/pages/pages'
 import type { Api, BookApi } from '../../../shared/channels/mainWindow'
-import { errorText, refuse } from '../../../shared/errors'
+import { errorText } from '../../../shared/errors'
 import { makeQueue } from '../../../shared/queue'
 import { caretAsBefore, caretToFirstText } from './caret'
 import { PageView } from './pageView'
@@ -189,7 +189,6 @@ export class PageSession {
     this.view.replaceText(text)
     this.open.saved = this.view.doc
     this.open.text = text
-    this.open.unguarded = undefined
     this.autosave.stop()
     this.publish({ ...SAVED, changedElsewhere: false, loadedToken: this.state.loadedToken + 1 })
   }
@@ -387,11 +386,10 @@ export class PageSession {
         this.publish(SAVED)
         return { ok: true }
       }
-      if (page.unguarded && !keepMine) refuse(CHANGED_ELSEWHERE)
       this.publish({ saveState: 'saving' })
       result = await page.api.saveChapter(page.file, this.view.textOf(doc), keepMine)
     } catch (failure) {
-      result = { ok: false, error: errorText(failure), changedElsewhere: page.unguarded }
+      result = { ok: false, error: errorText(failure) }
     }
 
     if (!result.ok) {
@@ -404,7 +402,6 @@ export class PageSession {
     if (result.madeAgain) this.needs.onMadeAgain?.(page.file)
     page.saved = doc
     page.text = this.view.textOf(doc)
-    page.unguarded = undefined
     const typedMeanwhile = this.view.doc !== doc
     this.publish({ saveState: typedMeanwhile ? 'unsaved' : 'saved', saveError: null, changedElsewhere: false })
     if (typedMeanwhile && this.holds === 0) this.autosave.changed(AUTOSAVE_DELAY_MS)
@@ -421,23 +418,19 @@ export class PageSession {
     )
   }
 
-  // The main process refuses a save while the file differs from the text that it last gave the editor. So the new text
-  // is first read with `remember` off, and only remembered once it is in the editor.
+  // The main process refuses a save while the file differs from the text that the editor was shown. So it is told of the
+  // new text only once that is in the editor: the author may have begun to type.
   private async followDisk(): Promise<void> {
     const page = this.open
     if (!page || this.holds > 0) return
     const { api } = page
-    if (!page.unguarded && !(await api.chapterChangedOnDisk(page.file))) return
-    let text = await api.readChapter(page.file, false)
-    while (this.holds === 0) {
-      if (this.view.differsFrom(page.saved)) return this.publish({ changedElsewhere: true })
-      const before = this.view.editor.state
-      this.reload(text)
-      caretAsBefore(this.view.editor, before)
-      const remembered = await api.readChapter(page.file)
-      if (remembered === text) return
-      page.unguarded = true
-      text = remembered
-    }
+    if (!(await api.chapterChangedOnDisk(page.file))) return
+    const text = await api.readChapter(page.file, false)
+    if (this.holds > 0) return
+    if (this.view.differsFrom(page.saved)) return this.publish({ changedElsewhere: true })
+    const before = this.view.editor.state
+    this.reload(text)
+    caretAsBefore(this.view.editor, before)
+    await api.chapterShown(page.file, text)
   }
 }

@@ -18,8 +18,6 @@ export interface Page extends PagePlace {
   saved: Node
   /** The file's own text, as it was last read or written. */
   text: string
-  /** The main process has remembered a version that the author has not seen, so its conflict check would miss it. */
-  unguarded?: true
   /** Not to be parked when it is left: a new page may get its name. */
   forgotten?: true
 }
