@@ -33,6 +33,13 @@ describe('opening', () => {
     expect(await api.restoreSnapshot('Chapters/One.md', snapshot!.id)).toBe('last')
   })
 
+  test('a renumbering that a crash has cut off is ended when the book is next opened', async () => {
+    const files = { 'Chapters/Chapter 7.md': '# Chapter 1\n', 'Chapters/Chapter 8.md': '# Chapter 8\n' }
+    const { host, read } = await openedBook({ ...files, '.kvlettrow/unfinished.json': '{ "is": "renumbering" }' })
+    expect(host.book.current().chapters).toMatchObject([{ name: 'Chapter 1' }, { name: 'Chapter 2' }])
+    expect(read('Chapters/Chapter 2.md')).toBe('# Chapter 2\n')
+  })
+
   test('closing the window before the page is drawn does not keep the book closed', async () => {
     const { root } = await tempBook(chapterFiles('One'))
     const { api, window, home } = await testHost({ settings: { lastFolder: root } })

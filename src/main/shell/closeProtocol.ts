@@ -1,4 +1,5 @@
-// A page with unsaved changes is closed or reloaded only after it has saved them, or after the author has said so.
+// A page with unsaved changes is closed or reloaded only after it has saved them, or after the author has said so. Nor
+// does a window close while its book is being changed.
 
 import { booksAtRest } from '../../core/book/bookTurn'
 import type { Box, Shell, ShellWindow } from '../../desktop/port'
