@@ -72,6 +72,8 @@ test.each<[BookFormat, keyof typeof STEPS, string, string]>([
   ['markdown', 'quote', '> A‸\n\nB‸', '> A\n>\n> B'],
   ['classic', 'Enter', '  9) A‸B', '  9) A\n  10) XB'],
   ['classic', 'Enter', '- A\n- ‸', '- A\nX'],
+  ['markdown', 'Enter', '# ‸A\n\n- B‸C', '<h1></h1>\n\n- XC'],
+  ['markdown', 'Enter', 'A‸B\n\n<!-- NOTE: c‸d -->', 'A\n\nX\n\n<!-- NOTE: d -->'],
   ['classic', 'Shift+Enter', 'A‸B', 'A\nXB'],
   ['classic', 'Shift+Enter', '- A‸', '- A\n- X'],
   ['markdown', 'Backspace', 'A\n\n<p style="margin-left: 0.5in">‸B</p>', 'A\n\nXB'],

@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core'
-import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { Plugin, type Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { SelectionOverEdges } from '../model/selectionOverEdges'
+import { deleteBlockByBlock, SelectionOverEdges } from '../model/selectionOverEdges'
 import { typeInto } from '../typeInto'
 
 /**
@@ -14,8 +14,13 @@ export const typingOver = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        handleKeyDown(view, { key }) {
-          if (key === 'Enter') deleteSelectedBlocks(view)
+        handleKeyDown(view, { key, shiftKey }) {
+          const { selection } = view.state
+          if (key !== 'Enter' || !holdsBlocks(selection)) return false
+          const isDone = !shiftKey && !(selection instanceof SelectionOverEdges)
+          if (isDone) breakSelectedBlocks(view, selection)
+          else deleteSelectedBlocks(view)
+          return isDone
         },
         handleTextInput(view, _from, _to, text) {
           const isOver = deleteSelectedBlocks(view)
@@ -37,10 +42,20 @@ export const typingOver = Extension.create({
   ],
 })
 
+function holdsBlocks(selection: Selection): selection is TextSelection {
+  return selection instanceof TextSelection && !selection.$from.sameParent(selection.$to)
+}
+
+/** What is left of the first block and of the last stays on two lines, each with its own format. */
+function breakSelectedBlocks({ state: { tr }, dispatch }: EditorView, selection: TextSelection): void {
+  deleteBlockByBlock(tr, selection)
+  dispatch(tr.setSelection(TextSelection.create(tr.doc, tr.mapping.map(selection.to))).scrollIntoView())
+}
+
 function deleteSelectedBlocks({ state, dispatch }: EditorView): boolean {
   const { selection, tr } = state
+  if (!holdsBlocks(selection)) return false
   const { $from, $to, from, to } = selection
-  if (!(selection instanceof TextSelection) || $from.sameParent($to)) return false
   if (selection instanceof SelectionOverEdges) tr.deleteSelection()
   // `deleteSelection` would take the first block, too, when all of it is selected, and leave the caret elsewhere.
   else tr.delete(from, to).setSelection(TextSelection.create(tr.doc, from))

@@ -6,7 +6,6 @@ import { deleteSelection } from '@tiptap/pm/commands'
 import { type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 
-/** Deleted or replaced, it takes from each block what is selected of it, and joins none. */
 export class SelectionOverEdges extends TextSelection {
   override replace(tr: Transaction, content = Slice.empty): void {
     deleteBlockByBlock(tr, this)
@@ -50,7 +49,8 @@ function isolatedFrom($pos: ResolvedPos): number {
   return 0
 }
 
-function deleteBlockByBlock(tr: Transaction, { $from, $to }: TextSelection): void {
+/** Takes from each block what is selected of it. Leaves the caret where the selection began. */
+export function deleteBlockByBlock(tr: Transaction, { $from, $to }: TextSelection): void {
   const steps = tr.steps.length
   const shared = $from.sharedDepth($to.pos)
   // A note or table that is selected from end to end goes altogether, not only its words.
