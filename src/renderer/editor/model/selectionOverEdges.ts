@@ -39,6 +39,13 @@ export const selectionOverEdges = Extension.create({
           ? null
           : state.tr.setSelection(new SelectionOverEdges($anchor, $head))
       },
+      props: {
+        handleDOMEvents: {
+          // Left to the browser. The keys for tables would forget where the selection began.
+          keydown: ({ state }, { key, shiftKey }) =>
+            shiftKey && key.startsWith('Arrow') && state.selection instanceof SelectionOverEdges,
+        },
+      },
     }),
   ],
 })
