@@ -17,6 +17,7 @@ const SHIFTED_SIGNS = { super: '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾', 
 
 /** Returns the number of pictures that it left out. */
 export function tidyForeignHtml(root: DocumentFragment): number {
+  inlineStylesheets(root)
   dropWhatIsNotTheText(root)
   rebuildWordLists(root)
   keepDrawnLines(root)
@@ -31,6 +32,20 @@ export function tidyForeignHtml(root: DocumentFragment): number {
   for (const picture of pictures) picture.remove()
   emptyTheEmptyLines(root)
   return pictures.length
+}
+
+/** ProseMirror would do it, too, but lets the stylesheet win over what is set on the element itself. */
+function inlineStylesheets(root: DocumentFragment): void {
+  const sheet = new CSSStyleSheet()
+  const styles = [...root.querySelectorAll('style')]
+  sheet.replaceSync(styles.map(({ textContent }) => textContent).join('\n'))
+  for (const style of styles) style.remove()
+  // Each is put before what is there, so the last rule goes first.
+  for (const rule of [...sheet.cssRules].reverse()) {
+    if (!(rule instanceof CSSStyleRule)) continue
+    for (const element of root.querySelectorAll(rule.selectorText))
+      element.setAttribute('style', `${rule.style.cssText} ${styleOf(element)}`)
+  }
 }
 
 function dropInsaneSpans(table: HTMLTableElement): void {

@@ -32,6 +32,11 @@ test.each([
   ['classic', '<pre>A\nB</pre>', 'A\nB\n'],
   ['classic', `<p style="line-height: 200%; margin-left: 1in"><span style='font-family: "A B"'>C</span></p>`, 'C\n'],
   ['markdown', '<span style="color: #000">A</span> <span style="color: white; font-weight: 700">B</span>', 'A **B**\n'],
+  [
+    'markdown',
+    '<style>p { text-align: justify } .thought { font-style: italic }</style><p style="text-align: center">A</p><p><span class="thought">B</span></p>',
+    '<p style="text-align: center">A</p>\n\n*B*\n',
+  ],
   ['markdown', '<span style="color: red">A</span>', '<span style="color: red">A</span>\n'],
   [
     'markdown',
