@@ -6,6 +6,7 @@ const NOT_THE_TEXT = [
   '[hidden]',
   // Word's comments and tracked deletions. A bare <del> is how web pages strike words through.
   '.MsoCommentReference, .msocomanchor, .msocomtxt, .msoDel, del[cite], del[datetime]',
+  'button',
   // The line that Word draws above its footnotes, and the widths of a table's columns, which may exceed the page.
   '[style*="note-list"] > :is(br, hr), colgroup, col',
 ].join()
@@ -55,8 +56,12 @@ function dropInsaneSpans(table: HTMLTableElement): void {
   for (const cell of rows.flat()) for (const name of ['colspan', 'rowspan']) cell.removeAttribute(name)
 }
 
-/** Word puts a no-break space into an empty line, and Google Docs a bare break between the paragraphs. */
+/**
+ * Word puts a no-break space into an empty line, and online at the end of each. Google Docs has a bare break between the
+ * paragraphs.
+ */
 function emptyTheEmptyLines(root: DocumentFragment): void {
+  for (const end of root.querySelectorAll('p > .EOP')) end.remove()
   for (const line of root.querySelectorAll('p')) if (!line.textContent.trim()) line.replaceChildren()
   for (const end of root.querySelectorAll('br:not(.Apple-interchange-newline)')) {
     const before = end.previousSibling
@@ -137,8 +142,8 @@ function shiftDigits(root: DocumentFragment): void {
   for (const element of root.querySelectorAll<HTMLElement>('sup, sub, span[style]')) {
     const shift = { SUP: 'super', SUB: 'sub' }[element.tagName] ?? element.style.verticalAlign
     if (shift !== 'super' && shift !== 'sub') continue
-    // Half of "x+1" raised would be worse than none of it.
-    if (/\p{L}/u.test(element.textContent)) continue
+    // Half of "x+1" or "[1]" raised would be worse than none of it.
+    if (/[\p{L}[\]]/u.test(element.textContent)) continue
     const texts = element.ownerDocument.createTreeWalker(element, NodeFilter.SHOW_TEXT)
     while (texts.nextNode()) {
       const text = texts.currentNode as Text
@@ -147,11 +152,20 @@ function shiftDigits(root: DocumentFragment): void {
   }
 }
 
-/** Pasted text carries its source's text colour. Black would vanish on a dark page, and white in print. */
+/**
+ * Pasted text carries its source's text colour. Black would vanish on a dark page, and white in print. A link has the
+ * look that the book gives it.
+ */
 function dropInk(root: DocumentFragment): void {
   for (const { style } of root.querySelectorAll<HTMLElement>('span[style]')) {
     const channels = /^rgba?\((\d+), (\d+), (\d+)/.exec(style.color)?.slice(1).map(Number)
+    const isNearlyGrey = channels && Math.max(...channels) - Math.min(...channels) < 40
     const isNearlyBlackOrWhite = channels?.every((value) => value < 80) || channels?.every((value) => value > 200)
-    if (isNearlyBlackOrWhite || /^(black|white|windowtext)$/.test(style.color)) style.removeProperty('color')
+    if (isNearlyGrey || isNearlyBlackOrWhite || /^(black|white|gr[ae]y|windowtext)$/.test(style.color))
+      style.removeProperty('color')
+  }
+  for (const part of root.querySelectorAll<HTMLElement>('a[href], a[href] *')) {
+    for (const property of ['color', 'text-decoration']) part.style.removeProperty(property)
+    if (part.matches('u')) part.replaceWith(...part.childNodes)
   }
 }

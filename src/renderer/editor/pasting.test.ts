@@ -37,6 +37,11 @@ test.each([
     '<style>p { text-align: justify } .thought { font-style: italic }</style><p style="text-align: center">A</p><p><span class="thought">B</span></p>',
     '<p style="text-align: center">A</p>\n\n*B*\n',
   ],
+  [
+    'markdown',
+    '<a href="https://a.b" style="color: blue"><u>A</u></a> <span style="color: #555">B</span>',
+    '[A](https://a.b) B\n',
+  ],
   ['markdown', '<span style="color: red">A</span>', '<span style="color: red">A</span>\n'],
   [
     'markdown',
