@@ -16,7 +16,13 @@ import {
   twinKey,
 } from '../../shared/reviews/conversation'
 import { looseText } from '../../shared/reviews/locate'
-import { AI_EDIT_OUTCOMES, type EditOutcome, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import {
+  AI_EDIT_OUTCOMES,
+  type EditOutcome,
+  isChange,
+  type Review,
+  type SuggestedEdit,
+} from '../../shared/reviews/review'
 import { compact, isRecord, oneOf } from '../../shared/values'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { namesIn } from '../files/freeName'
@@ -99,9 +105,7 @@ export async function recordEditOutcomes(root: string, id: string, outcomes: unk
 async function writeDecisions(root: string, id: string): Promise<void> {
   const conversation = await changeConversation(root, id, (withDecisions) => withDecisions)
   if (!conversation || conversation.fromEditor?.sent) return
-  const accepted = editsOf(conversation).filter(
-    ({ outcome, comment, mark, style }) => outcome === 'accepted' && !comment && !mark && !style,
-  )
+  const accepted = editsOf(conversation).filter((edit) => edit.outcome === 'accepted' && isChange(edit) && !edit.style)
   await recordAccepted(root, accepted)
 }
 
@@ -166,7 +170,7 @@ export async function currentEditorReview({ folder }: ProjectRecord): Promise<Cu
 }
 
 /**
- * The undecided changes of all but the newest review: a second editor or an AI app must not end the work on the first
+ * The undecided changes and the highlights of all but the newest review: a second editor or an AI app must not end the work on the first
  * one's. An editor's review is over once a later version has come back.
  */
 function leftOpen(reviews: ReviewConversation[]): CurrentReview['earlier'] {
@@ -175,7 +179,7 @@ function leftOpen(reviews: ReviewConversation[]): CurrentReview['earlier'] {
   const open = new Map<ReviewConversation, SuggestedEdit[]>()
   // Of a review that was opened twice, the later opening has the decisions.
   for (const review of reviews.toSorted((a, b) => b.createdAt - a.createdAt)) {
-    const changes = editsOf(review).filter(({ comment, mark }) => !comment && !mark)
+    const changes = editsOf(review).filter(({ comment }) => !comment)
     const undecided = changes.filter((edit) => !edit.outcome && edit.file && !known.has(twinKey(edit)))
     const { sent, version } = review.fromEditor
     if (review !== reviews[0] && undecided.length > 0 && !(sent && version < lastVersion)) open.set(review, undecided)

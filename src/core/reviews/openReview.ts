@@ -17,7 +17,14 @@ import {
   reviewMessage,
   reviewSummary,
 } from '../../shared/reviews/letter'
-import type { RenamedPage, Review, ReviewPage, ReviewStructure, SuggestedEdit } from '../../shared/reviews/review'
+import {
+  isChange,
+  type RenamedPage,
+  type Review,
+  type ReviewPage,
+  type ReviewStructure,
+  type SuggestedEdit,
+} from '../../shared/reviews/review'
 import { compact, firstFew, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { createPage, reorderChapters } from '../book/pages/pageOperations'
@@ -112,7 +119,7 @@ async function makeRenames(project: ProjectRecord, version: number, renames: Pla
 }
 
 async function snapshotPages(root: string, edits: SuggestedEdit[]): Promise<void> {
-  for (const file of new Set(edits.flatMap(({ comment, file }) => (!comment && file) || []))) {
+  for (const file of new Set(edits.flatMap((edit) => (isChange(edit) && edit.file) || []))) {
     const text = await readPageText(root, file).catch(() => '')
     if (text.trim()) await takeSnapshot(root, file, text).catch(ignore)
   }

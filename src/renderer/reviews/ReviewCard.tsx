@@ -3,7 +3,7 @@ import { Button } from '../design/Button'
 import { hasPage } from '../editor/session/pageToOpen'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { changesOfReview, isUndecided, letterPlace, owedRemarks, reviewsOf } from './state'
+import { changesOfReview, highlightsOfReview, isUndecided, letterPlace, owedRemarks, reviewsOf } from './state'
 
 async function openReviewLetter({ project, selectPage, showRefusal }: Root, file: string): Promise<void> {
   if (!project) return
@@ -20,12 +20,14 @@ export function ReviewCard() {
   const { name, version, edits, newPages, byHand = [], letterFile } = reviews.review
   const changes = changesOfReview(reviews)
   const remarks = edits.filter(({ comment }) => comment).length
+  const highlights = highlightsOfReview(reviews).length
   const owed = owedRemarks(reviews)
   const open = changes.filter(isUndecided).length
   const gone = changes.filter(({ status }) => ['gone', 'not_found', 'ambiguous'].includes(status)).length
   const counts = [
     countText(changes.length, 'change'),
     remarks > 0 && countText(remarks, 'remark'),
+    highlights > 0 && countText(highlights, 'highlight'),
     newPages > 0 && countText(newPages, 'new page'),
     byHand.length > 0 && `${byHand.length} to do by hand (in the letter)`,
   ]
@@ -54,6 +56,14 @@ export function ReviewCard() {
             onClick={async () => (await import('./openPage')).nextChange(root())}
           >
             Next Change
+          </Button>
+        )}
+        {highlights > 0 && (
+          <Button
+            title="Go to the next passage that is highlighted. Its ✕ takes the highlight off."
+            onClick={async () => (await import('./openPage')).nextHighlight(root())}
+          >
+            Next Highlight
           </Button>
         )}
         {letterFile && (

@@ -1,11 +1,22 @@
 // A review's changes on the open page: putting them there, and going from one to the next.
 import { allPages } from '../../shared/book/project'
 import { countText } from '../../shared/values'
+import { placeAiMarks, showAiMark } from '../editor/review/aiMarks'
 import { placeOnOpenPage, showWords } from '../editor/review/placing'
 import { showSuggestion } from '../editor/review/suggestions'
 import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root } from '../root/store'
-import { type Change, changesOfReview, type EditStatus, isUndecided, reviewsOf, withStatus } from './state'
+import {
+  type Change,
+  changesOfReview,
+  type EditStatus,
+  highlightsOfReview,
+  isHighlight,
+  isOpen,
+  isUndecided,
+  reviewsOf,
+  withStatus,
+} from './state'
 
 /** Lets the page come to the front before it is scrolled. */
 const AREA_CLOSING_MS = 60
@@ -22,10 +33,14 @@ export function placeChanges(root: Root, changes: Change[]): EditStatus[] {
 
 export function placeWaiting(root: Root, { quietly = false } = {}): void {
   const { takesInput, pageSession, showRefusal } = root
-  const waiting = [...reviewsOf(root).changes.values()].filter(
+  if (!takesInput) return
+  const all = [...reviewsOf(root).changes.values()].filter(
     ({ file, status }) => status === 'waiting' && file === pageSession.openFile,
   )
-  if (!takesInput || waiting.length === 0) return
+  const highlights = all.filter(isHighlight).map(({ edit }) => edit)
+  if (highlights.length > 0) reviewsOf(root).setStatuses(placeAiMarks(root.editor, highlights))
+  const waiting = all.filter(isUndecided)
+  if (waiting.length === 0) return
   const missed = placeChanges(root, waiting).filter((status) => status !== 'placed' && status !== 'accepted')
   if (missed.length > 0 && !quietly)
     showRefusal(
@@ -37,7 +52,11 @@ export function placeWaiting(root: Root, { quietly = false } = {}): void {
 export function placeAgain(root: Root): void {
   placeWaiting(root)
   const ended = [...reviewsOf(root).changes.values()].filter(
-    (change) => change.file === root.pageSession.openFile && !isUndecided(change) && change.status !== 'rejected',
+    (change) =>
+      change.file === root.pageSession.openFile &&
+      !isUndecided(change) &&
+      !change.edit.mark &&
+      change.status !== 'rejected',
   )
   const edits = ended.map(({ edit }) => edit)
   const found = placeOnOpenPage(root.editor, edits)
@@ -56,12 +75,17 @@ export async function nextChange(root: Root): Promise<void> {
   if (first) await goToReviewEdit(root, first)
 }
 
+export async function nextHighlight(root: Root): Promise<void> {
+  const [first] = inBookOrder(root, highlightsOfReview(reviewsOf(root)))
+  if (first) await goToReviewEdit(root, first)
+}
+
 async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void> {
   const { project, area, pageSession } = root
   const reviews = reviewsOf(root)
   if (!project || !file || !hasPage(project, file)) {
     // Otherwise Next Change would never get past them.
-    const lost = [...reviews.changes.values()].filter((change) => change.file === file && isUndecided(change))
+    const lost = [...reviews.changes.values()].filter((change) => change.file === file && isOpen(change))
     reviews.setStatuses(withStatus(lost, 'not_found'))
     return root.showRefusal(`There is no page called “${edit.page}” in this book now.`)
   }
@@ -75,8 +99,12 @@ async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void>
 
 function showReviewItem(root: Root, change: Change): void {
   const { editor, showRefusal } = root
-  const { id, find, replace } = change.edit
-  if (showSuggestion(editor, id)) return
+  const { id, find, replace, mark } = change.edit
+  if (showSuggestion(editor, id) || showAiMark(editor, id)) return
+  if (mark) {
+    showRefusal('Those words are no longer on this page, so the highlight cannot be shown.')
+    return
+  }
   const [status] = isUndecided(change) ? placeChanges(root, [change]) : [change.status]
   if (status === 'placed') {
     // It has no mark while another change overlaps it.

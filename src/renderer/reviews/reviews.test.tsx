@@ -484,3 +484,36 @@ test('Accept All in Book is one Undo on the open page, also where two reviews ov
   await app.menu('redo')
   expect(stands()).toEqual(accepted)
 })
+
+test('a highlight waits for its page, is no change to decide, and stays off once it is taken off', async () => {
+  // With a clipboard.
+  userEvent.setup()
+  const app = await author()
+  const highlight = (page: string, find: string, reason: string): Edit => ({ page, find, reason, mark: true })
+  await app.openReview([
+    highlight('Ebb', 'Nell waited', 'For whom?'),
+    highlight('Flood', 'The water', 'Which?'),
+    highlight('Flood', 'She ran', 'Where to?'),
+    edit('Flood', 'She ran.', 'She fled.'),
+  ])
+  const marked = () => [...new Set([...document.querySelectorAll<HTMLElement>('.ai-mark')].map(({ title }) => title))]
+  await waitFor(() => expect(marked()).toEqual(['For whom?']))
+  await waitFor(() => expect(app.statuses()).toEqual([undefined, 'review', undefined]))
+
+  await press('✎ Suggest edit')
+  await waitFor(() => expect(app.root().goodNews).toContain('paste it into Hugh'))
+  expect(await navigator.clipboard.readText()).toMatch(/the page “Ebb”.*\n\nNell waited\n\n.*For whom\?/s)
+  await press('Clear this highlight')
+  await press('Next Highlight')
+  await waitFor(() => expect(marked()).toEqual(['Which?', 'Where to?']))
+
+  // Her decision on a change settles the passage, and the other highlight outlasts it.
+  await press('Accept All on Page')
+  expect(marked()).toEqual(['Which?'])
+  await app.open(EBB)
+  await app.open(FLOOD)
+  expect(marked()).toEqual(['Which?'])
+  await app.save()
+  await expect.poll(app.outcomes).toEqual(['gone', undefined, 'gone', 'accepted'])
+  expect(app.book.read(FLOOD)).toContain('The water came back.\n\nShe fled.')
+})

@@ -32,6 +32,7 @@ export function startReviews(store: RootStore) {
     editor.on('suggestionOutcomes', (outcomes) =>
       reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome]))),
     )
+    editor.on('editWanted', async (id, words) => (await import('./editRequest')).copyEditRequest(root(), id, words))
   }
 
   /** The author may be typing on, and her pages are renamed after their headings. */

@@ -29,7 +29,7 @@ export interface Change {
 interface Reviews {
   /** The newest. Earlier ones still have their `changes`. */
   review: CurrentReview | null
-  /** By edit id, in the order of their reviews. Remarks are not among them. */
+  /** By edit id, in the order of their reviews. An AI app's highlights are among them, remarks are not. */
   changes: ReadonlyMap<string, Change>
   /** Resolves when the review that the book was opened with has been taken. */
   loading?: Promise<unknown>
@@ -51,13 +51,25 @@ interface Reviews {
   followSplit(files: Record<string, string>): void
 }
 
-export const isUndecided = ({ status }: Change) => status === 'placed' || status === 'waiting'
+export const isOpen = ({ status }: Change) => status === 'placed' || status === 'waiting'
+export const isUndecided = (change: Change) => isOpen(change) && !change.edit.mark
+/** One that the author has not taken off. */
+export const isHighlight = (change: Change) => isOpen(change) && change.edit.mark === true
 
 export function withStatus(changes: Change[], status: EditStatus): Record<string, EditStatus> {
   return Object.fromEntries(changes.map(({ edit }) => [edit.id, status]))
 }
 
-export function changesOfReview({ changes, review }: Pick<Reviews, 'changes' | 'review'>): Change[] {
+/** Without the highlights. */
+export function changesOfReview(reviews: Pick<Reviews, 'changes' | 'review'>): Change[] {
+  return ofReview(reviews).filter(({ edit }) => !edit.mark)
+}
+
+export function highlightsOfReview(reviews: Pick<Reviews, 'changes' | 'review'>): Change[] {
+  return ofReview(reviews).filter(isHighlight)
+}
+
+function ofReview({ changes, review }: Pick<Reviews, 'changes' | 'review'>): Change[] {
   return [...changes.values()].filter(({ record }) => record.conversationId === review?.conversationId)
 }
 
@@ -146,10 +158,8 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       for (const { conversationId, edits } of [...(review.earlier ?? []), review]) {
         queued.add(conversationId)
         // A review that is opened again has new ids. Its edits take over their undecided twins, which may be on a page.
-        const undecided = groupBy([...changes.values()].filter(isUndecided), ({ edit, file }) =>
-          twinKey({ ...edit, file }),
-        )
-        for (const edit of edits.filter(({ comment, mark }) => !comment && !mark)) {
+        const undecided = groupBy([...changes.values()].filter(isOpen), ({ edit, file }) => twinKey({ ...edit, file }))
+        for (const edit of edits.filter(({ comment }) => !comment)) {
           const file = fileOfEdit(edit, project)
           const record = { conversationId, id: edit.id }
           const twin = undecided.get(twinKey({ ...edit, file }))?.shift()
@@ -190,9 +200,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     },
 
     pageLoaded() {
-      get().setStatuses(
-        withStatus([...[...get().changes.values()].filter(isUndecided), ...unsavedChanges()], 'waiting'),
-      )
+      get().setStatuses(withStatus([...[...get().changes.values()].filter(isOpen), ...unsavedChanges()], 'waiting'))
     },
 
     noteMissingPages() {
@@ -219,7 +227,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       const taken = new Set<unknown>(moves.map(({ to }) => to).filter((to) => missing.delete(to)))
       const follow = (change: Change): Change =>
         taken.has(change.file)
-          ? { ...change, file: undefined, status: isUndecided(change) ? 'not_found' : change.status }
+          ? { ...change, file: undefined, status: isOpen(change) ? 'not_found' : change.status }
           : { ...change, file: change.file && fileAfter(moves, change.file) }
       const moved = [...changes].map(([id, change]) => [id, follow(change)] as const)
       set({ review: { ...review, letterFile: fileAfter(moves, review.letterFile) }, changes: new Map(moved) })

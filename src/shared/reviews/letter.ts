@@ -5,7 +5,7 @@ import { clipText, plainCountText, squeeze } from '../values'
 import { structureSaid } from './arrangement'
 import type { OpenedReview } from './conversation'
 import { OBJECT } from './locate'
-import type { RenamedPage, Review, ReviewPage, SuggestedEdit } from './review'
+import { isChange, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
 import { BREAK } from './suggestionEdits'
 
 /** What the letter lists although it was not done. */
@@ -85,11 +85,13 @@ export function isLetterOf(review: Review, text: string): boolean {
 
 export function letterPageText(review: Review, notDone: NotDone = {}, bold = false): string {
   const { edits, pages = [], renamed = [], notPlaceable } = review
-  const changes = edits.filter((edit) => !edit.comment)
+  const changes = edits.filter(isChange)
   const remarks = edits.filter((edit) => edit.comment)
+  const highlights = edits.filter((edit) => edit.mark)
   const counts = [
     plainCountText(changes.length, 'change'),
     remarks.length && plainCountText(remarks.length, 'remark'),
+    highlights.length && plainCountText(highlights.length, 'highlight'),
     pages.length && plainCountText(pages.length, 'new page'),
     renamed.length && `${renamed.length} renamed`,
     notPlaceable.length && `${notPlaceable.length} to do by hand`,
@@ -106,6 +108,11 @@ export function letterPageText(review: Review, notDone: NotDone = {}, bold = fal
       '## Remarks',
       'Each is on its page as a Note, after the words it is about.',
       listed(remarks.map(remarkLine)),
+    ),
+    section(
+      '## Highlights',
+      'Each marks its words on the page, until you take it off there with ✕.',
+      listed(highlights.map(remarkLine)),
     ),
     section(
       '## New pages',
@@ -142,7 +149,7 @@ export function letterPageText(review: Review, notDone: NotDone = {}, bold = fal
 export function reviewSummary({ edits, pages = [] }: Review): OpenedReview['summary'] {
   const remarks = edits.filter((edit) => edit.comment).length
   return {
-    changes: edits.length - remarks,
+    changes: edits.filter(isChange).length,
     remarks,
     pages: new Set(edits.map(({ page }) => page)).size,
     newPages: pages.filter((page) => !page.added).length,

@@ -38,7 +38,7 @@ export const LONGEST_QUOTE = 1500
 export const AI_EDIT_OUTCOMES = ['accepted', 'rejected', 'gone'] as const
 export type EditOutcome = (typeof AI_EDIT_OUTCOMES)[number]
 
-/** A review file holds the fields up to `comment`; the rest are added in the author's book. */
+/** A review file holds the fields up to `mark`; the rest are added in the author's book. */
 export interface SuggestedEdit {
   id: string
   /** The page's name, not its file. */
@@ -48,6 +48,8 @@ export interface SuggestedEdit {
   reason: string
   /** A remark on the words, not a change of them. Its text is `reason`. */
   comment?: true
+  /** An AI app's highlight of the words, which changes them as little. Its remark is `reason`. */
+  mark?: true
   /** The page's file, found once when the review opened and moved with it since. Empty when the page is gone. */
   file?: string
   by?: string
@@ -55,9 +57,11 @@ export interface SuggestedEdit {
   color?: string
   /** The change gives its paragraph this style, and leaves the words. */
   style?: string
-  /** An AI app's highlight of the words, which is never placed. */
-  mark?: true
   outcome?: EditOutcome
+}
+
+export function isChange({ comment, mark }: SuggestedEdit): boolean {
+  return !comment && !mark
 }
 
 export interface ReviewPage {
@@ -180,10 +184,12 @@ function cleanEdits(stored: Record<string, unknown>[]): { edits: SuggestedEdit[]
   for (const edit of stored) {
     const page = cutPlainText(edit.page, 300)
     const find = asText(edit.find, MAX_TEXT)
-    if (!page || !find.trim() || typeof edit.replace !== 'string') continue
+    if (!page || !find.trim()) continue
     const id = crypto.randomUUID()
     const reason = cutPlainText(edit.reason, MAX_REASON)
-    if (edit.comment === true) {
+    if (edit.mark === true) edits.push({ page, find, replace: find, reason, mark: true, id })
+    else if (typeof edit.replace !== 'string') continue
+    else if (edit.comment === true) {
       edits.push({ page, find, replace: find, reason, comment: true, id })
     } else if (find !== edit.find || edit.replace.length > MAX_TEXT) {
       // Cut to the limit, it would delete or double the rest of the passage.

@@ -13,7 +13,10 @@ export interface SuggestionOutcome {
 
 declare module '@tiptap/core' {
   interface EditorEvents {
+    /** Of suggestions, and of highlights that were taken off. */
     suggestionOutcomes: [outcomes: SuggestionOutcome[]]
+    /** The author asks for a change to the words of a highlight. */
+    editWanted: [id: string, words: string]
   }
 }
 

@@ -8,6 +8,7 @@ import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { shortEditorName } from '../../../shared/reviews/review'
 import { suggestionEdits } from '../../../shared/reviews/suggestionEdits'
+import { buttonInText } from '../look/buttonInText'
 import { element } from '../look/element'
 import type { SuggestionItem } from './applySuggestion'
 import './review.css'
@@ -89,24 +90,14 @@ function insertedWords(insert: string): (string | HTMLElement)[] {
 function fillActions(span: HTMLElement, { by, reason, style }: SuggestionItem, decide: Decide): void {
   const why = reason && `: ${reason}`
   const label = style && (PARAGRAPH_STYLE_LABELS[style] ?? style)
-  function button(className: string, textContent: string, title: string, outcome: 'accepted' | 'rejected') {
-    const made = element('button', { type: 'button', className, textContent, title, ariaLabel: title })
-    // On the press, and cancelled, so that the caret stays where it is.
-    made.onmousedown = (event) => {
-      event.preventDefault()
-      if (event.button === 0) decide(outcome)
-    }
-    // A click without a press comes from the keyboard or a screen reader.
-    made.onclick = ({ detail }) => detail === 0 && decide(outcome)
-    return made
-  }
-
   if (reason) span.title = reason
   if (by)
     span.append(
       element('span', { className: 'sugg-by', textContent: shortEditorName(by), title: `A change from ${by}${why}` }),
     )
   if (label) span.append(element('span', { className: 'sugg-style', textContent: `→ ${label}` }))
+  const button = (className: string, textContent: string, title: string, outcome: 'accepted' | 'rejected') =>
+    buttonInText({ className, textContent, title, ariaLabel: title }, () => decide(outcome))
   span.append(
     button('sugg-accept', '✓', `${label ? `Set as ${label.toLowerCase()}` : 'Accept'}${why}`, 'accepted'),
     button('sugg-reject', '✕', 'Reject this change', 'rejected'),

@@ -73,6 +73,12 @@ export function rejectSuggestions(editor: Editor, ids?: readonly string[]): bool
   return decide(editor, 'rejected', ids)
 }
 
+/** The ids of the suggestions that this transaction accepts or rejects. */
+export function decidedIn(tr: Transaction): ReadonlySet<string> | undefined {
+  const action: Action | undefined = tr.getMeta(suggestionsKey)
+  return action?.decide?.ids
+}
+
 /** Puts the caret at its start and brings it to the middle of the view. Returns false when it is not live. */
 export function showSuggestion(editor: Editor, id: string): boolean {
   const { state, view } = editor

@@ -1,0 +1,154 @@
+// The highlights of an AI app on the open page, each with its remark. They change no words.
+
+import type { Editor } from '@tiptap/core'
+import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { type FindResult, locateFind } from '../../../shared/reviews/locate'
+import type { SuggestedEdit } from '../../../shared/reviews/review'
+import { buttonInText } from '../look/buttonInText'
+import { element } from '../look/element'
+import { type SuggestionOutcome, suggestionItems } from './liveSuggestions'
+import { decidedIn, scrollToMiddle } from './suggestions'
+import { textBetweenBlocks, textBlocksOf } from './textBlocks'
+import './review.css'
+
+interface AiMark {
+  id: string
+  from: number
+  to: number
+  /** The AI app's remark. */
+  note: string
+}
+
+interface State {
+  items: readonly AiMark[]
+  /** The one that was last gone to. */
+  focus?: string
+  /** Those that the last transaction took off for good. */
+  news: readonly SuggestionOutcome[]
+  decorations: DecorationSet
+}
+
+interface Action {
+  add?: readonly AiMark[]
+  remove?: string
+  focus?: string
+}
+
+const aiMarksKey = new PluginKey<State>('aiMarks')
+const EMPTY: State = { items: [], news: [], decorations: DecorationSet.empty }
+
+/** Returns how each one's words were found. One that is on the page already takes its new place. */
+export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): Record<string, FindResult['status']> {
+  const blocks = textBlocksOf(editor.state.doc)
+  const statuses: Record<string, FindResult['status']> = {}
+  const add: AiMark[] = []
+  for (const { id, find, reason } of edits) {
+    const found = locateFind(blocks, find)
+    statuses[id] = found.status
+    if (found.status === 'placed') add.push({ id, from: found.at.from, to: found.at.to, note: reason })
+  }
+  if (add.length > 0) {
+    if (!aiMarksKey.get(editor.state)) editor.registerPlugin(aiMarks(editor))
+    act(editor, editor.state.tr, { add })
+  }
+  return statuses
+}
+
+/** Puts the caret at its start and brings it to the middle of the view. Returns false when it is not on the page. */
+export function showAiMark(editor: Editor, id: string): boolean {
+  const { state, view } = editor
+  const mark = aiMarksKey.getState(state)?.items.find((item) => item.id === id)
+  if (!mark) return false
+  act(editor, state.tr.setSelection(TextSelection.create(state.doc, mark.from)), { focus: id })
+  view.focus()
+  scrollToMiddle(() => view.dom.querySelector('.ai-mark-focus'))
+  return true
+}
+
+function act({ view }: Editor, tr: Transaction, action: Action): void {
+  view.dispatch(tr.setMeta(aiMarksKey, action).setMeta('addToHistory', false))
+}
+
+function aiMarks(editor: Editor): Plugin<State> {
+  // A cached page's state comes back with its last outcomes, which must not be emitted twice.
+  const reported = new WeakSet<State['news']>()
+  return new Plugin<State>({
+    key: aiMarksKey,
+    state: {
+      init: () => EMPTY,
+      apply(tr, old, before) {
+        const { add = [], remove, focus = old.focus }: Action = tr.getMeta(aiMarksKey) ?? {}
+        const decided = decidedIn(tr)
+        if (!tr.docChanged && !decided && !tr.getMeta(aiMarksKey)) return old
+        // Who decides on a change has dealt with the passage.
+        const changes = suggestionItems(before).filter(({ id }) => decided?.has(id))
+        const off = old.items.filter(
+          ({ id, from, to }) => id === remove || changes.some((change) => change.from < to && from < change.to),
+        )
+        const kept = old.items.filter((item) => !off.includes(item) && !add.some(({ id }) => id === item.id))
+        const moved = kept.map((item) => ({
+          ...item,
+          from: tr.mapping.map(item.from, 1),
+          to: tr.mapping.map(item.to, -1),
+        }))
+        const items = [...moved, ...add].filter(({ from, to }) => from < to)
+        const decorations = items.flatMap((item) => aiMarkDecorations(editor, item, item.id === focus))
+        return {
+          items,
+          focus,
+          news: off.map(({ id }) => ({ id, outcome: 'gone' })),
+          decorations: DecorationSet.create(tr.doc, decorations),
+        }
+      },
+    },
+    props: { decorations: (state) => aiMarksKey.getState(state)?.decorations },
+    view: () => ({
+      update({ state }) {
+        const { news } = aiMarksKey.getState(state) as State
+        if (news.length === 0 || reported.has(news)) return
+        reported.add(news)
+        editor.emit('suggestionOutcomes', [...news])
+      },
+    }),
+  })
+}
+
+function aiMarkDecorations(editor: Editor, { id, from, to, note }: AiMark, shown: boolean): Decoration[] {
+  function askForEdit(): void {
+    const mark = aiMarksKey.getState(editor.state)?.items.find((item) => item.id === id)
+    if (mark) editor.emit('editWanted', id, textBetweenBlocks(editor.state.doc, mark.from, mark.to))
+  }
+  function tools(): HTMLElement {
+    const span = element('span', { className: 'ai-mark-tools' })
+    const suggest = buttonInText(
+      {
+        className: 'ai-mark-suggest',
+        textContent: '✎ Suggest edit',
+        title:
+          'Ask the assistant to propose a change to this passage. It comes back as a tracked change to accept or reject.',
+      },
+      askForEdit,
+    )
+    const clear = buttonInText(
+      {
+        className: 'ai-mark-suggest ai-mark-clear',
+        textContent: '✕',
+        title:
+          'Take this highlight off the page. Nothing in the text changes; the list in the assistant can show it again.',
+        ariaLabel: 'Clear this highlight',
+      },
+      () => act(editor, editor.state.tr, { remove: id }),
+    )
+    suggest.dataset.aiMarkSuggest = id
+    clear.dataset.aiMarkClear = id
+    span.append(suggest, clear)
+    return span
+  }
+  const classes = shown ? 'ai-mark ai-mark-focus' : 'ai-mark'
+  const stopEvent = ({ target }: Event) => target instanceof HTMLButtonElement
+  return [
+    Decoration.inline(from, to, { class: classes, 'data-ai-mark': id, title: note }),
+    Decoration.widget(to, tools, { key: id, side: 3, ignoreSelection: true, marks: [], stopEvent }),
+  ]
+}
