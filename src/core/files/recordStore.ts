@@ -12,6 +12,8 @@ import { writeAtomic } from './writeAtomic'
 export interface RecordStore<T> {
   /** For display: an unreadable record reads as empty, so never write the result back. */
   read(): Promise<T>
+  /** For a step that acts on what is missing: refuses when the record cannot be read just now. */
+  readOrRefuse(): Promise<T>
   /** Read, change, write, queued per file. Returns what was written. */
   update(change: (record: T) => T | Promise<T>): Promise<T>
 }
@@ -69,19 +71,19 @@ export async function parseToReplace<T>(
 const isRecordOrList = (stored: unknown): stored is object => isRecord(stored) || Array.isArray(stored)
 
 /** Only "not found" counts as empty. */
-async function readToReplace(path: string): Promise<unknown> {
-  const bytes = await readOwn(path).catch(() =>
+const bytesOrRefuse = (path: string) =>
+  readOwn(path).catch(() =>
     refuse(`The file ${basename(path)} could not be read just now, so nothing in it was changed. Please try again.`),
   )
-  return parseToReplace(path, bytes, isRecordOrList)
-}
 
 export function recordStore<T>(path: string, { clean, format = recordText, mode }: RecordFormat<T>): RecordStore<T> {
   return {
     read: async () => clean(await readOwn(path).then(parseRecord, () => undefined)),
+    readOrRefuse: async () => clean(parseRecord(await bytesOrRefuse(path))),
     update: (change) =>
       inTurn(resolve(path), async () => {
-        const record = await change(clean(await readToReplace(path)))
+        const stored = await parseToReplace(path, await bytesOrRefuse(path), isRecordOrList)
+        const record = await change(clean(stored))
         await writeAtomic(path, format(record), mode)
         return record
       }),

@@ -20,7 +20,10 @@ type Known = {
 
 type Maps = Record<string, Record<string, unknown>>
 
-/** One account's maps in a file that has those of every account. */
+/**
+ * One account's maps in a file that has those of every account. A file that cannot be read just now is refused, since a
+ * place that seems to be missing leads to a second copy, without the work in the first.
+ */
 export interface AccountMaps<Own extends Maps> {
   read(): Promise<Own>
   readOthers(): Promise<Own[]>
@@ -59,8 +62,8 @@ export function accountMaps<Own extends Maps>(
   }
 
   return {
-    read: async () => split(await store.read(), await whose).own,
-    readOthers: async () => Object.values(split(await store.read(), await whose).others).map(clean),
+    read: async () => split(await store.readOrRefuse(), await whose).own,
+    readOthers: async () => Object.values(split(await store.readOrRefuse(), await whose).others).map(clean),
     remember: (kind, key, value) => change(kind, (map) => ({ ...map, [key]: value })),
     forget: (kind, keys) =>
       change(kind, (map) => Object.fromEntries(Object.entries(map).filter(([key]) => !keys.includes(key)))),

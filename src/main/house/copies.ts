@@ -169,8 +169,9 @@ async function refreshCopy(house: House, bookId: string, givenUp: readonly House
   }
   const book = await fetchMaster(backend, bookId, states)
   const made = await freshCopyFolder(house, of, bookId, record.title)
-  await buildBeside(made, (staging) => assembleBook(staging, book).then(() => writeHouseCopy(staging, record)))
+  // First: a copy that is on the disk and not recorded would get a second one beside it.
   await house.places.remember('copies', bookId, made)
+  await buildBeside(made, (staging) => assembleBook(staging, book).then(() => writeHouseCopy(staging, record)))
   return made
 }
 

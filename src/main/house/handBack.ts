@@ -10,6 +10,7 @@ import { safeFileName } from '../../shared/exchange/pack'
 import { houseSaid } from '../../shared/house/houseName'
 import { HOUSE_PARTS } from '../../shared/house/vocabulary'
 import { newBooksFolder } from '../book/dialogs'
+import { logFailure } from '../logFailure'
 import type { House } from './house'
 import { fetchPart, pictureFetcher } from './versions'
 
@@ -31,6 +32,7 @@ export async function takeHandBack(house: House, bookId: string): Promise<Projec
   const parent = await newBooksFolder(house.host)
   const folder = join(parent, freeName(await namesIn(parent), safeFileName(handed.title), ''))
   await buildBeside(folder, (staging) => assembleBook(staging, book).then(() => loadProject(staging)))
-  await house.places.remember('handed', bookId, folder)
+  // It only tells the house's screens where the book is.
+  await house.places.remember('handed', bookId, folder).catch(logFailure)
   return house.open(folder)
 }

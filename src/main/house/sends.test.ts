@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { AUTHOR, computerOf, DESIGNER, EDITOR, importedBook } from '../../../test/support/house'
@@ -73,6 +73,16 @@ test('suggestions arrive as suggestions, also for an author who has no copy or h
     current: { [ONE]: 'Seventh.' },
     notes: ['Production Notes/Style.md'],
   })
+})
+
+test('no second copy is made when the record of the copies’ places cannot be read', async () => {
+  const { ada, id, send } = await withAuthor()
+  const sent = await send('built_in', 'First.')
+  await ada.api.houseOpenSend(sent, id)
+  const places = join(ada.dataFolder, 'house-places.json')
+  renameSync(places, `${places}.aside`)
+  mkdirSync(places)
+  await expect(ada.api.houseOpenSend(sent, id)).rejects.toThrow('house-places.json could not be read just now')
 })
 
 test('new pictures come with the suggestions, and replace none of the author’s', async () => {
