@@ -6,6 +6,7 @@ import { META_DIR } from '../../shared/book/folders'
 import { HANDOFF_DIR, HANDOFF_FILE } from '../../shared/exchange/handoff'
 import { isPageEntry } from '../../shared/exchange/pack'
 import type { Arrival } from '../../shared/exchange/records'
+import { isReviewLetterPage } from '../../shared/reviews/conversation'
 import { cleanNumbering } from '../../shared/reviews/review'
 import { asRecord, asTextList, asTime } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
@@ -122,11 +123,11 @@ export function wasReturned(root: string): Promise<boolean> {
   return exists(join(root, META_DIR, HANDOFF_DIR, RETURNED_FILE)).catch(() => false)
 }
 
-/** The pages and notes that were added or changed since the copy arrived. */
+/** The pages and notes that were added or changed since the copy arrived. The letter of a review is someone else's. */
 async function workedPages(root: string): Promise<string[]> {
   const [{ chapters, notes }, base] = await Promise.all([readProject(root), handoffBase(root)])
   const worked: string[] = []
-  for (const { file } of [...chapters, ...notes])
+  for (const { file } of [...chapters, ...notes.filter(({ name }) => !isReviewLetterPage(name))])
     if (base[file] !== decodeText(await readPlainFile(join(root, file)))) worked.push(join(root, file))
   return worked
 }

@@ -248,6 +248,9 @@ function registerSends({ book, handle, lockCopies }: Host, run: InHouse): Return
   handle('houseOpenSend', (send, id) =>
     run((house) => lockCopies(async () => (await sends()).openSend(house, uuid(send), uuid(id)))),
   )
+  handle('houseSendReplacesWork', (send, id) =>
+    run(async (house) => (await sends()).sendReplacesWork(house, uuid(send), uuid(id))),
+  )
   handle('houseOpenSuggestion', (id) => {
     const folder = book.get()?.folder
     return run(async (house) => (await sends()).openSuggestion(house, folder, uuid(id)))

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { AUTHOR, computerOf, DESIGNER, EDITOR, importedBook } from '../../../test/support/house'
@@ -75,14 +75,37 @@ test('suggestions arrive as suggestions, also for an author who has no copy or h
   })
 })
 
-test('no second copy is made when the record of the copies’ places cannot be read', async () => {
+test('a version that the author’s copy has had is opened again as she left it', async () => {
+  const { ada, id, send } = await withAuthor()
+  const first = await send('built_in', 'First.')
+  expect(await ada.api.houseSendReplacesWork(first, id)).toBe(false)
+  await ada.api.houseOpenSend(first, id)
+  await ada.write(ONE, 'Her own words.')
+  expect(await ada.api.houseSendReplacesWork(first, id)).toBe(false)
+  expect(await ada.api.houseOpenSend(first, id)).toMatchObject({ isNew: false, project: { folder: ada.folder() } })
+  expect(ada.read(ONE)).toBe('Her own words.')
+
+  const second = await send('built_in', 'Second.')
+  expect(await ada.api.houseSendReplacesWork(second, id)).toBe(true)
+  await ada.open().exchangeReturn(reviewOf(change('First.', 'Her own words.')))
+  expect(await ada.api.houseSendReplacesWork(second, id)).toBe(false)
+  await ada.api.houseOpenSend(second, id)
+  await ada.api.houseOpenSend(first, id)
+  expect(ada.read(ONE)).toBe('Second.')
+})
+
+test('no second copy is made when the record of the copies’ places cannot be read, or is damaged', async () => {
   const { ada, id, send } = await withAuthor()
   const sent = await send('built_in', 'First.')
-  await ada.api.houseOpenSend(sent, id)
+  const { folder } = (await ada.api.houseOpenSend(sent, id)).project
   const places = join(ada.dataFolder, 'house-places.json')
   renameSync(places, `${places}.aside`)
   mkdirSync(places)
   await expect(ada.api.houseOpenSend(sent, id)).rejects.toThrow('house-places.json could not be read just now')
+  rmdirSync(places)
+  writeFileSync(places, '{"author": {')
+  const next = await send('suggestions', 'Second.')
+  expect((await ada.api.houseOpenSend(next, id)).project.folder).toBe(folder)
 })
 
 test('new pictures come with the suggestions, and replace none of the author’s', async () => {
@@ -104,6 +127,18 @@ test('a send is not laid over another book that has taken the name of a deleted 
   const { folder } = (await ada.api.houseOpenSend(await send('built_in', 'First.'), id)).project
   rmSync(join(folder, '.kvlettrow'), { recursive: true })
   expect((await ada.api.houseOpenSend(await send('built_in', 'Second.'), id)).project.folder).toBe(`${folder} 2`)
+})
+
+test('Suggest Changes opens the copy that was begun, until it has been returned', async () => {
+  const { house, id } = await importedBook()
+  const eli = await computerOf(house, EDITOR)
+  const suggest = async () => (await eli.api.houseSuggestCopy(id, 'developmental_editor')).folder
+  const begun = await suggest()
+  await eli.write(ONE, 'The tide ran out.')
+  expect([await suggest(), eli.read(ONE)]).toEqual([begun, 'The tide ran out.'])
+  await eli.open().exchangeReturn(reviewOf(change('went', 'ran')))
+  expect(await suggest()).not.toBe(begun)
+  expect(eli.read(ONE)).toBe('The tide went out.')
 })
 
 test('a suggested numbering is not taken into a copy without the Layout, and the manager is told', async () => {

@@ -8,7 +8,7 @@ import { changePages, loadProject } from '../../core/book/loadProject'
 import { readPageText } from '../../core/book/pages/pageStore'
 import { moveIntoHistory } from '../../core/book/pages/snapshots'
 import { readHandoff } from '../../core/book/readProject'
-import { handoffBase, makeReviewCopy, markReturned, resetBase } from '../../core/exchange/arrival'
+import { handoffBase, isUnreturned, makeReviewCopy, markReturned, resetBase } from '../../core/exchange/arrival'
 import { gatherPack, zipPack } from '../../core/exchange/packBook'
 import { bookEntries, type Pack, pageTextsIn } from '../../core/exchange/readPack'
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
@@ -75,9 +75,21 @@ async function packMaster(backend: HouseBackend, id: string, block: Omit<Handoff
   return { pack: { handoff: { ...handoff, id, house: { ...block, basedOn: versions.text } }, entries }, versions }
 }
 
+/** The copies on my Bookshelf that this book's house made for me in this role. */
+async function copiesOnShelf({ host }: House, bookId: string, role: BookRole): Promise<string[]> {
+  const { shelf } = await host.settings.get()
+  const manifests = await Promise.all(shelf.map((folder) => readHandoff(folder).catch(() => undefined)))
+  return shelf.filter((_, place) => {
+    const from = manifests[place]?.house
+    return from?.bookId === bookId && from.as === role
+  })
+}
+
+/** Opens the copy with suggestions that the house has not had yet, or else makes one of the newest versions. */
 export async function suggestCopy(house: House, bookId: string, role: BookRole): Promise<ProjectRecord> {
   const book = await bookOf(house.backend, bookId)
   if (role === 'author' || !book?.myRoles.includes(role)) refuse('You are not on this book as that.')
+  for (const begun of await copiesOnShelf(house, bookId, role)) if (await isUnreturned(begun)) return house.open(begun)
   const houseName = houseSaid(book.houseName)
   const { pack } = await packMaster(house.backend, randomUUID(), { bookId, as: role, houseName })
   const parent = join(houseFolder(house, await houseOf(house, book)), 'Suggestions')
@@ -165,20 +177,25 @@ async function fetchSend(backend: HouseBackend, sent: HouseSend, houseName: stri
   return { ...sent, pack, review: changes ? cleanReview(changes) : undefined }
 }
 
-/** Undefined also when the copy was deleted and another book has taken its folder's name. */
+/** The recorded folder may be deleted by now, and its name another book's. */
 async function authorCopyOf(house: House, bookId: string): Promise<string | undefined> {
-  const folder = await placeOf(house, 'author', bookId)
-  return folder && (await readHandoff(folder))?.house?.bookId === bookId ? folder : undefined
+  const recorded = await placeOf(house, 'author', bookId)
+  if (recorded && (await readHandoff(recorded))?.house?.bookId === bookId) return recorded
+  const [folder] = await copiesOnShelf(house, bookId, 'author')
+  if (folder) await house.places.remember('author', bookId, folder)
+  return folder
 }
 
 async function makeAuthorCopy(house: House, { bookId, pack }: Fetched, houseName: string): Promise<string> {
   const suffix = ` (${safeFileName(houseName)})`
   const folder = await unpackPack(pack, await newBooksFolder(house.host), { own: true, suffix })
-  await resetBase(folder, pack).catch(async (failure) => {
+  try {
+    await resetBase(folder, pack)
+    await house.places.remember('author', bookId, folder)
+  } catch (failure) {
     await rm(folder, { recursive: true, force: true })
     throw failure
-  })
-  await house.places.remember('author', bookId, folder)
+  }
   return folder
 }
 
@@ -209,31 +226,48 @@ function joinReviews(earlier: Review | undefined, later: Review | undefined): Re
   })
 }
 
-/** Brings the author's copy to this send, through those that it has not had: each send's changes build on the last. */
-export async function openSend(house: House, sendId: string, bookId: string): Promise<OpenedSend> {
-  const { backend, host } = house
+/** What opening a send works with: the author's copy, and the sends that it still has to take in, oldest first. */
+async function toOpen(house: House, sendId: string, bookId: string) {
+  const { backend } = house
   const [sends, book] = await Promise.all([backend.sends(bookId), bookOf(backend, bookId)])
   const at = sends.findIndex(({ id }) => id === sendId)
   const sent = sends[at]
   if (!sent || !book?.myRoles.includes('author')) refuse(GONE)
-  const houseName = houseSaid(book.houseName)
-  const download = (one: HouseSend) => fetchSend(backend, one, houseName)
-  const wanted = await download(sent)
+  const folder = await authorCopyOf(house, bookId)
+  const had = folder && (await readHandoff(folder))?.house?.sendId
+  const hadAt = sends.findIndex(({ id }) => id === had)
+  // `sends` is newest first, so this is empty for a copy that has had this send, or a newer one.
+  const missing = hadAt < 0 ? [sent] : sends.slice(at, hadAt).reverse()
+  return { sent, before: sends[at + 1], missing, folder, houseName: houseSaid(book.houseName) }
+}
 
-  let folder = await authorCopyOf(house, bookId)
+/** Whether opening this send puts the house's pages in the place of work that the house has not had. */
+export async function sendReplacesWork(house: House, sendId: string, bookId: string): Promise<boolean> {
+  const { folder, missing } = await toOpen(house, sendId, bookId)
+  return !!folder && missing.some(({ how }) => how === 'built_in') && isUnreturned(folder)
+}
+
+/** Brings the author's copy to this send, through those that it has not had: each send's changes build on the last. */
+export async function openSend(house: House, sendId: string, bookId: string): Promise<OpenedSend> {
+  const { backend, host } = house
+  const { sent, before, missing, folder: there, houseName } = await toOpen(house, sendId, bookId)
+  const { how } = sent
+  if (there && missing.length === 0) {
+    await backend.markSendOpened(sendId).catch(() => {})
+    return { project: await house.open(there), review: null, how, isNew: false }
+  }
+  const download = (one: HouseSend) => fetchSend(backend, one, houseName)
+  const fetched = await Promise.all(missing.map(download))
+  const wanted = fetched.at(-1) ?? refuse(GONE)
+  let folder = there
   if (!folder) {
     // The pack of a send has its changes built in already.
-    const before = sent.how === 'suggestions' && sends[at + 1]
-    folder = await makeAuthorCopy(house, before ? await download(before) : wanted, houseName)
+    const first = how === 'suggestions' && before ? await download(before) : wanted
+    folder = await makeAuthorCopy(house, first, houseName)
   }
-  const had = (await readHandoff(folder))?.house?.sendId
-  const hadAt = sends.findIndex(({ id }) => id === had)
-  // `sends` is newest first.
-  const between = hadAt > at ? sends.slice(at + 1, hadAt).reverse() : []
-  const skipped = await Promise.all(between.map(download))
 
   let changes: Review | undefined
-  for (const one of [...skipped, wanted]) {
+  for (const one of fetched) {
     if (one.how === 'built_in') await buildIn(folder, one.pack)
     else await addNewPictures(folder, one.pack)
     changes = one.how === 'built_in' ? undefined : joinReviews(changes, one.review)
@@ -245,10 +279,10 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
     review = await offerStructure(host, await takeReview(host, await loadProject(folder), fromHouse, FROM_HOUSE))
   }
   // Last, since the copy has had this send once its manifest names it.
-  if (sent.how === 'suggestions') await resetBase(folder, wanted.pack)
-  for (const { id } of [...skipped, sent]) await backend.markSendOpened(id).catch(() => {})
+  if (how === 'suggestions') await resetBase(folder, wanted.pack)
+  for (const { id } of missing) await backend.markSendOpened(id).catch(() => {})
   const project = await house.open(folder)
-  return { project, review: review ? { ...review, project } : null, how: sent.how }
+  return { project, review: review ? { ...review, project } : null, how, isNew: true }
 }
 
 /** `folder` is the book that was open when the request came. */

@@ -6,6 +6,7 @@ import type { HouseBook, HouseSend } from '../../shared/house/records'
 import { stageSaid } from '../../shared/house/wording'
 import { Button } from '../design/Button'
 import { Empty } from '../design/messages'
+import { ConfirmQuestion } from '../design/questions'
 import { loadIntake } from '../reviews/start'
 import type { Root } from '../root/store'
 import { useRoot } from '../root/useRoot'
@@ -72,17 +73,33 @@ function SendLine({ book, send, newest, reload }: Props & { send: HouseSend; new
   const { house, run } = useArea()
   const version = send.parts.text
 
+  /** Asks before pages that the house has not had back give way to its own. */
+  async function mayReplace(root: Root): Promise<boolean> {
+    await root.beforeLeave()
+    if (!(await root.api.houseSendReplacesWork(send.id, book.id))) return true
+    const answer = await root.ask(ConfirmQuestion, {
+      title: `Put version ${version} in the place of your pages?`,
+      says: `Your copy of “${book.title}” has pages that ${house.name} has not had back from you. The new version takes their place, and History keeps yours (a page’s … menu). For ${house.name} to see your changes, open your copy and return it first.`,
+      yes: 'Open the New Version',
+      cautious: true,
+    })
+    return !!answer
+  }
+
   function open(): void {
     run(`send-${send.id}`, async (root) => {
-      const { review, how } = await openHouseBook(root, () => root.api.houseOpenSend(send.id, book.id))
+      if (!(await mayReplace(root))) return
+      const { review, how, isNew } = await openHouseBook(root, () => root.api.houseOpenSend(send.id, book.id))
       if (review) {
         await root.pageSession.shown
         await (await loadIntake()).applyArrivedReview(root, review)
       } else root.leaveArea()
       root.showGoodNews(
-        how === 'suggestions'
-          ? `${house.name}’s changes are on your pages as suggestions: accept or reject each.`
-          : `Your copy has ${house.name}’s new version; your pages as they were are in History.`,
+        !isNew
+          ? `This is your copy as you left it: it has version ${version} from ${house.name} already.`
+          : how === 'suggestions'
+            ? `${house.name}’s changes are on your pages as suggestions: accept or reject each.`
+            : `Your copy has ${house.name}’s new version; your pages as they were are in History.`,
       )
       await reload()
     })

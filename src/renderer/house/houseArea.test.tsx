@@ -303,6 +303,9 @@ test('an author opens what was sent, as suggestions too, and takes her book back
   expect(screen.queryByText('House Library')).toBeNull()
   await press('Open version 1 of “Low Water”')
   await shows('Your copy has Gull Books’s new version')
+  await act(() => root().goToArea('managed'))
+  await press('Open again version 1 of “Low Water”')
+  await shows('This is your copy as you left it')
 
   await rewrite('The tide went far out.')
   await maya.api.houseSend(id, 'suggestions', await houseChangesAsReview(maya.api, id, 'Gull Books'), '')
@@ -310,6 +313,13 @@ test('an author opens what was sent, as suggestions too, and takes her book back
   await press('Open version 2 of “Low Water”')
   await shows('Gull Books’s changes are on your pages as suggestions')
   await waitFor(() => expect(root().editor.view.dom).toHaveTextContent('far'))
+
+  await maya.api.houseSend(id, 'built_in', null, '')
+  await act(() => root().goToArea('managed'))
+  await press('Open version 2 of “Low Water”')
+  await shows('has pages that Gull Books has not had back from you')
+  await press('Open the New Version')
+  await waitFor(() => expect(root().area).toBeNull())
 
   house.changeBook(id, { handedBack: Date.now() })
   await act(() => root().goToArea('managed'))

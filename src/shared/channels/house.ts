@@ -89,6 +89,8 @@ export interface OpenedSend {
   project: ProjectRecord
   review: OpenedReview | null
   how: SendHow
+  /** False when the copy had this version, or a newer one, and was only opened. */
+  isNew: boolean
 }
 
 /** Null on a server without the AI permission. */
@@ -121,6 +123,8 @@ export const requests = {
   houseTakeHandBack: request<(book: string) => ProjectRecord>(),
   houseSuggestCopy: request<(book: string, role: BookRole) => ProjectRecord>(),
   houseOpenSend: request<(send: string, book: string) => OpenedSend>(),
+  /** Whether opening it would replace pages with work that the house has not had. */
+  houseSendReplacesWork: request<(send: string, book: string) => boolean>(),
 
   houseCheckIn: bookChange<(part: HousePart, note: string) => { version: number; project: ProjectRecord }>(),
   houseLetGo: bookChange<(part: HousePart) => ProjectRecord>(),
