@@ -99,6 +99,15 @@ test('reviews of one moment have a letter each, which is found when one is opene
   for (const [index, review] of reviews.entries()) expect((await open(review)).letterFile).toBe(letters[index])
 })
 
+test('a highlight outlasts a later review until it is taken off', async () => {
+  const { open, project, root } = await sentBook()
+  const { conversationId, edits } = await open({ edits: [{ page: 'A', find: 'text', reason: 'Why?', mark: true }] })
+  await open({ returnedAt: RETURNED + 5000, edits: [change('B')] })
+  expect((await currentEditorReview(project))?.earlier).toMatchObject([{ conversationId, edits }])
+  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone' })
+  expect((await currentEditorReview(project))?.earlier).toEqual([])
+})
+
 test.each([
   ['a change', { edits: [change('Diary', 'Mine', 'Yours')] }],
   ['a change that was left out', { edits: [change('Diary', 'Mine', '**Mine**')] }],
