@@ -2,12 +2,13 @@ import { spawnSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { INBOX } from '../../src/shared/ai/inbox'
 import { axeFaults } from '../support/axe'
 import { addConnector } from '../support/bookSteps'
 import { CONNECTOR_SCRIPT, connectClient, grant } from '../support/connector'
 import { launchApp } from '../support/launchApp'
 import { writeBooks } from '../support/shelvedBooks'
-import { tempFolder } from '../support/tempFolder'
+import { tempFolder, writeFiles } from '../support/tempFolder'
 
 const textOf = (result: { content: unknown }) => (result.content as [{ text: string }])[0].text
 
@@ -70,4 +71,14 @@ test('the author connects her AI app, and its suggestion stands on the open page
   expect(saved()).toBe('The tide came.')
   await page.locator('.paper .sugg-accept').click()
   await expect.poll(saved).toBe('The tide rose.')
+
+  // An AI app that works in the book's folder leaves its review there itself.
+  const highlights = [{ page: 'One', find: 'The tide', reason: 'Which?', mark: true }]
+  writeFiles(book, { [`${INBOX}/own.kvreview`]: JSON.stringify({ format: 2, editor: 'Codex', edits: highlights }) })
+  await page.locator('.paper .ai-mark', { hasText: 'The tide' }).waitFor()
+  expect(await axeFaults(page)).toEqual([])
+  await page.getByRole('button', { name: '✎ Suggest edit' }).click()
+  await page.getByText('paste it into Codex').waitFor()
+  await page.getByRole('button', { name: 'Clear this highlight' }).click()
+  await page.locator('.paper .ai-mark').waitFor({ state: 'detached' })
 })
