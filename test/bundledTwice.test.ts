@@ -11,6 +11,7 @@ const ROOT = join(import.meta.dirname, '..')
 const HARMLESS = [
   // Only the main window makes these addresses.
   'src/shared/book/pictures/assetUrl.ts: booksOpened',
+  'src/shared/book/pictures/assetUrl.ts: changes',
   // A cache of what follows from its keys.
   'src/shared/reviews/locate.ts: proseCache',
 ]

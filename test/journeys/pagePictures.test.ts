@@ -40,13 +40,16 @@ Low water.
   expect(await app.page.getByRole('cell').allInnerTexts()).toEqual(['Tern', '<b>4'])
 })
 
-test('a Markdown page shows its own book’s pictures, also after a book with the same page', async () => {
+test('a Markdown page shows its own book’s pictures as they are now, also after a book with the same page', async () => {
   const page = '![](images/the%20bay.svg)\n\n<!-- ILLUS: the quay.svg -->\n\nLow water.\n'
   const app = await launchApp({ book: bookWith('markdown', page, 200) })
   await expect.poll(() => pictureWidths(app)).toEqual([200, 201])
   await app.frame.keyboard.press('Control+o')
-  await app.answerFileDialog(bookWith('markdown', page, 300))
+  const next = bookWith('markdown', page, 300)
+  await app.answerFileDialog(next)
   await expect.poll(() => pictureWidths(app)).toEqual([300, 301])
+  writeFileSync(join(next, 'Chapters/images/the bay.svg'), picture(400))
+  await expect.poll(() => pictureWidths(app)).toEqual([400, 301])
 })
 
 test('a picture of 80 MB, which a draft may bring, is shown, and a larger one is not called missing', async () => {

@@ -37,6 +37,7 @@ import { startTours } from '../tour/state'
 import { bookFieldsOf, showBookFields } from '../writing/bookFields'
 import { bookFontsOf, chapterHeadOf, showChapterHead, tellMissingFonts } from '../writing/bookLook'
 import { startWriting } from '../writing/state'
+import { showChangedPictures } from './changedPictures'
 import { runMenuCommand } from './menuCommands'
 import { menuViewOf } from './menuView'
 import { navOf } from './places'
@@ -111,6 +112,7 @@ export function startRoot(store: RootStore, lastBook?: Promise<ProjectRecord | n
     api.onTextSize((textSize) => takeSettings({ textSize })),
     api.onFlushAndClose(() => void flushAndClose(root())),
     api.onBookChanged(({ files }) => {
+      showChangedPictures(files)
       void pageSession.checkDisk(files)
       bookChanged.start(BOOK_CHANGED_MS)
     }),

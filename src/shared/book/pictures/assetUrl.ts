@@ -3,13 +3,20 @@ import { decoded } from '../../values'
 export const ASSET_SCHEME = 'book-asset'
 const ROOT = `${ASSET_SCHEME}://book/`
 
-// An asset URL names no book, and Chromium's image cache would show one book's images/1.png in the next, whatever the
-// response headers say. So URLs end in a counter of the books opened.
+// An asset URL names no book and no version of a file, and Chromium's image cache would show one book's images/1.png in
+// the next, whatever the response headers say. So URLs end in a counter of the books opened, and one of the file's changes.
 let booksOpened = 0
+const changes = new Map<string, number>()
 
 /** The window calls this for every folder it opens, before it draws any of it. */
 export function renewAssetUrls(): void {
   booksOpened++
+  changes.clear()
+}
+
+/** The file at this path has changed. */
+export function renewAssetUrl(path: string): void {
+  changes.set(path, (changes.get(path) ?? 0) + 1)
 }
 
 export function encodePath(path: string): string {
@@ -23,7 +30,8 @@ export function assetUrl(path: string): string {
 
 /** The address by which a page shows a picture. The path may be percent-encoded, as it is in a page's text. */
 export function bookAssetUrl(path: string): string {
-  return `${ROOT}${path.split('/').map(decoded).map(encoded).join('/')}?${booksOpened}`
+  const plain = path.split('/').map(decoded).join('/')
+  return `${assetUrl(plain)}?${booksOpened}.${changes.get(plain) ?? 0}`
 }
 
 /** The same for a path that is not encoded, as in a record. A file's name may hold a "%". */
