@@ -36,7 +36,7 @@ export const blockCommands = Extension.create({
       },
       insertIllustration: (file) =>
         inserting('illustration', { raw: formatIllustration({ file, caption: '', full: false }) }, insertAndSelect),
-      insertImage: (src) => inserting('image', { src }, insertAndSelect),
+      insertImage: (src) => inserting('image', { src }, insertOnLineOfItsOwn),
     }
   },
 })
@@ -78,6 +78,18 @@ function insertAndSelect(tr: Transaction, picture: Node): boolean {
   const start = insertAtSelection(tr, picture)
   if (start !== undefined) tr.setSelection(NodeSelection.create(tr.doc, start))
   return start !== undefined
+}
+
+/** Among words, the picture would stretch their line, and keep a picture book's page from being a spread. */
+function insertOnLineOfItsOwn(tr: Transaction, picture: Node): boolean {
+  const { selection, doc } = tr
+  const { $to } = selection
+  const besidesWords = selection instanceof TextSelection && $to.parent.childCount > 0 && !$to.parent.type.spec.code
+  if (!besidesWords) return insertAndSelect(tr, picture)
+  const isAbove = selection.empty && $to.parentOffset === 0
+  tr.insert(isAbove ? $to.before() : $to.after(), doc.type.schema.node('paragraph', null, picture))
+  tr.setSelection(NodeSelection.create(tr.doc, positionOf(picture, tr.doc) ?? 0))
+  return true
 }
 
 function insertAndEnter(tr: Transaction, note: Node): boolean {
