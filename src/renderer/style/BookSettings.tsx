@@ -1,6 +1,5 @@
 // What every tab of Book Settings reads and calls, whether it stands in the Settings window or in the right pane.
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
-import type { PageSetup } from '../../shared/book/paper/pageSetup'
+import { createContext, type ReactNode, useContext, useEffect, useMemo } from 'react'
 import type { RoleId } from '../../shared/bookStyle/roles'
 import { FoldContext } from '../design/SettingsRow'
 import { useGetRoot, useRoot } from '../root/useRoot'
@@ -24,11 +23,9 @@ function useEditing({ draft, copy, ...host }: Host) {
   const edition = useRoot(editionOf)
   const saved = useRoot(savedStylesOf)
   const standing = useMemo(() => standingOf(draft, edition, saved), [draft, edition, saved])
-  // The setup from before a binding forced another size. It outlives the Page tab.
-  const [keptSetup, setKeptSetup] = useState<PageSetup | null>(null)
   const { load, problem } = saved
   useEffect(() => void load(), [load])
-  return { ...host, ...draft, ...standing, ...operationsOn(copy, root), edition, problem, keptSetup, setKeptSetup }
+  return { ...host, ...draft, ...standing, ...operationsOn(copy, root), edition, problem }
 }
 
 const EditingContext = createContext<ReturnType<typeof useEditing> | null>(null)

@@ -9,11 +9,19 @@ import {
   switchBinding,
   withTrimSize,
 } from '../../shared/book/paper/bindings'
-import { DEFAULT_PAGE_SETUP, hasBleed, MAX_MARGIN } from '../../shared/book/paper/pageSetup'
+import {
+  cleanPageSetup,
+  DEFAULT_PAGE_SETUP,
+  hasBleed,
+  MAX_MARGIN,
+  type PageSetup,
+} from '../../shared/book/paper/pageSetup'
 import { PAGE_SIZES, sizeName } from '../../shared/book/paper/pageSizes'
 import { isLargeTrim } from '../../shared/book/paper/printLimits'
+import { isRecord, parseJson } from '../../shared/values'
 import { Button } from '../design/Button'
 import { Check, Select } from '../design/fields'
+import { useLocalText, writeLocal } from '../design/localStorage'
 import { Problem } from '../design/Problem'
 import { SettingsRow } from '../design/SettingsRow'
 import { Stepper } from '../design/Stepper'
@@ -106,8 +114,19 @@ export function PageTab() {
   )
 }
 
+/** The page from before a binding forced another size on it, which may be weeks ago. */
+function useSetupBefore(setup: PageSetup): [PageSetup | null, (kept: PageSetup | null) => void] {
+  const key = `page.before-binding:${useRoot(({ project }) => project?.folder)}`
+  const stored = parseJson(useLocalText(key) ?? '')
+  const before = isRecord(stored) ? cleanPageSetup(stored) : null
+  // Of the binding that the book has, it is of no more use, unless the change back to it is cancelled.
+  const current = before && bindingOf(before) !== bindingOf(setup) ? before : null
+  return [current, (kept) => (kept || !current) && writeLocal(key, kept ? JSON.stringify(kept) : '')]
+}
+
 function BindingRow() {
-  const { setup, keptSetup, setKeptSetup, setSetup } = useBookSettings()
+  const { setup, setSetup } = useBookSettings()
+  const [keptSetup, setKeptSetup] = useSetupBefore(setup)
   // Only the binding is held, not its outcome: the page may be edited while the question stands.
   const [asked, setAsked] = useState<Binding | null>(null)
   const switchTo = (binding: Binding) => switchBinding(setup, binding, keptSetup)

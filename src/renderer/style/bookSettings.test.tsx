@@ -221,8 +221,8 @@ test('numbers typed into titles are counted, and taken out', async () => {
 })
 
 describe('the Settings window', () => {
-  async function settingsWindow(tab: SettingsTabId) {
-    const app = await renderApp({ files: { 'Chapters/Ebb.md': 'Low water.\n' } })
+  async function settingsWindow(tab: SettingsTabId, keys?: object) {
+    const app = await renderApp({ files: { 'Chapters/Ebb.md': 'Low water.\n' }, keys })
     await act(() => app.root().storeView('editor'))
     await settling(() => openSettingsWindow(app.root(), tab))
     await act(() => app.api.getSettings())
@@ -258,6 +258,20 @@ describe('the Settings window', () => {
     await pressText('OK')
     const margins = { ...DEFAULT_PAGE_SETUP.margins, top: 3, bottom: 0 }
     await waitFor(() => expect(book.stored().pageSetup).toEqual({ ...DEFAULT_PAGE_SETUP, margins }))
+  })
+
+  test('a binding gives the page back that it had before the last one, also when the settings open again', async () => {
+    const { book, root } = await settingsWindow('page', { pageSetup: { ...DEFAULT_PAGE_SETUP, size: 'novel5x8' } })
+    await press('Hardcover')
+    await pressText('Change the Binding and the Page')
+    await pressText('OK')
+    await waitFor(() => expect(root().project?.pageSetup.size).toBe('trade6x9'))
+    for (const answer of ['Cancel', 'OK']) {
+      await settling(() => openSettingsWindow(root(), 'page'))
+      await press('Paperback')
+      await pressText(answer)
+    }
+    await waitFor(() => expect(book.stored().pageSetup).toMatchObject({ size: 'novel5x8' }))
   })
 
   test('refuses a PDF as an ornament, and takes a picture', async () => {

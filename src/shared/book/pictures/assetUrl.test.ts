@@ -22,5 +22,10 @@ test('the next book’s picture of the same name has another address, as has a p
   renewAssetUrls()
   seen.push(urls())
   const places = seen.map((now) => now.map((url, at) => seen.findIndex((other) => other[at] === url)))
-  expect(places).toEqual([[0, 0], [0, 0], [2, 0], [3, 3]])
+  expect(places).toEqual([
+    [0, 0],
+    [0, 0],
+    [2, 0],
+    [3, 3],
+  ])
 })
