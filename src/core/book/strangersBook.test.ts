@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { lstatSync, mkdirSync, readdirSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { chapterFiles, pageNames, tempBook } from '../../../test/support/tempBook'
 import { tempFolder } from '../../../test/support/tempFolder'
@@ -31,7 +31,9 @@ describe.skipIf(process.platform === 'win32').each(Object.entries(TRAPS))('%s', 
     rmSync(path, { force: true })
     layTrap(path)
     const { ino } = lstatSync(path)
-    return { ...book, isUntouched: () => lstatSync(path).ino === ino }
+    // It may be set aside under another name.
+    const beside = () => readdirSync(dirname(path)).map((name) => lstatSync(join(dirname(path), name)))
+    return { ...book, isUntouched: () => beside().some((entry) => entry.ino === ino) }
   }
 
   test('as book.json is neither read, copied nor replaced', async () => {
