@@ -77,6 +77,16 @@ test.each([
   expect(onNotice).toHaveBeenCalledOnce()
 })
 
+test.each(['<h2>A</h2>', '<div data-pm-slice="1 1 []" data-note>A</div>', '<ul><li><p>A</p></li></ul>'])(
+  'words out of %s leave the paragraph into which they are pasted as it is',
+  (html) => {
+    const editor = editorWith('<p>B</p>')
+    editor.commands.setTextSelection(1)
+    editor.view.pasteHTML(html, paste)
+    expect(serializePageText(editor.state.doc, 'markdown')).toBe('AB\n')
+  },
+)
+
 test('paragraphs that are dragged into a note stay outside of it, and leave it whole', () => {
   const editor = editorWith('<p>One</p><p>Two</p><div data-note>secret</div>')
   const { view, state } = editor

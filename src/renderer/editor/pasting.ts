@@ -1,8 +1,8 @@
 // What other programs put on the clipboard, made fit for a page.
 
 import { Extension } from '@tiptap/core'
-import { Fragment, type Mark, type Node, Slice } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
+import { Fragment, type Mark, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { tidyForeignHtml } from './foreignHtml'
 import { isWritableLineHeight, isWritableMark } from './formats/classic/classicFromDoc'
@@ -41,43 +41,61 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
         isForeign = !html.includes('data-pm-slice')
         return isForeign ? changeHtml(html, tidy) : html
       },
-      // The look is taken off here, because ProseMirror copies the clipboard's stylesheet into the HTML as it reads it.
+      // The source's look is taken off the nodes, for the HTML has many ways to say the same.
       transformPasted(pasted, view, isPlainText) {
         const slice = isForeign ? changeSlice(pasted, withoutSourceLook) : pasted
         // Text that is dragged within the page comes here without passing through HTML.
         isForeign = false
         storage.wasPlainText = isPlainText
         const marked = changeSlice(slice, (node) => node.mark(node.marks.filter(doesSomething)))
-        return keepFirstFormat(marked, view)
+        return fitIntoLine(marked, view.state.selection)
       },
-      handlePaste(_, { clipboardData }, slice) {
+      handlePaste(view, { clipboardData }, slice) {
         const isPicture = slice.size === 0 && clipboardData?.files[0]?.type.startsWith('image/') === true
         if (isPicture) options.onNotice?.(PICTURES_LEFT_OUT)
-        return isPicture
+        return isPicture || putBelowNote(view, view.state.selection.$from, slice, true)
       },
-      handleDrop: dropBesideNote,
+      handleDrop(view, { clientX, clientY }, slice, moved) {
+        const pointer = view.posAtCoords({ left: clientX, top: clientY })
+        return !!pointer && putBelowNote(view, view.state.doc.resolve(pointer.pos), slice, moved)
+      },
     }
     return [new Plugin({ props })]
   },
 })
 
-/** The first pasted line joins the line at the caret. When that is empty, it need not give up its own format. */
-function keepFirstFormat(slice: Slice, { state }: EditorView): Slice {
+/** Where words stand already, one pasted line brings only its own. An empty line takes on the format of the first. */
+function fitIntoLine(slice: Slice, { $from, $to }: Selection): Slice {
+  const hasWords = $from.parentOffset > 0 || $to.parentOffset < $to.parent.content.size
+  // ProseMirror would turn the whole paragraph into a heading or a note, when that is where the words come from.
+  const words = hasWords && wordsOfLine(slice)
+  if (words) return new Slice(words, 0, 0)
   const { marker, textAlign } = slice.content.firstChild?.attrs ?? {}
-  const { parent } = state.selection.$from
-  const isOwnLine = (marker || textAlign) && parent.type.name === 'paragraph' && parent.childCount === 0
+  const isOwnLine = (marker || textAlign) && $from.parent.type.name === 'paragraph' && $from.parent.childCount === 0
   return isOwnLine ? new Slice(slice.content, 0, slice.openEnd) : slice
 }
 
-/** Several blocks dropped into a note or code block would cut it in two, and its second half would be printed. */
-function dropBesideNote(view: EditorView, event: MouseEvent, { content }: Slice, moved: boolean): boolean {
-  const pointer = view.posAtCoords({ left: event.clientX, top: event.clientY })
-  const { doc, tr } = view.state
-  const $target = doc.resolve(pointer?.pos ?? 0)
-  const isOneLine = content.childCount === 1 && content.firstChild?.inlineContent
-  if (!$target.parent.type.spec.code || isOneLine) return false
-  if (moved) tr.deleteSelection()
-  view.dispatch(tr.insert(tr.mapping.map($target.after()), content))
+/** Undefined unless the slice is one open text block, whatever it stands in. */
+function wordsOfLine({ content, openStart, openEnd }: Slice): Fragment | undefined {
+  let inner = content
+  for (let depth = Math.min(openStart, openEnd); depth > 0 && inner.childCount === 1; depth--)
+    inner = inner.child(0).content
+  return inner.firstChild?.isInline ? inner : undefined
+}
+
+/** More than words would cut a note or code block in two, and its second half might be printed. */
+function putBelowNote(
+  { state, dispatch }: EditorView,
+  $target: ResolvedPos,
+  { content }: Slice,
+  replaces: boolean,
+): boolean {
+  const line = content.childCount === 1 && content.child(0).isTextblock ? content.child(0).content : content
+  const isWords = line.content.every((node) => node.isText)
+  if (!$target.parent.type.spec.code || isWords) return false
+  const { tr } = state
+  if (replaces) tr.deleteSelection()
+  dispatch(tr.insert(tr.mapping.map($target.after()), content))
   return true
 }
 

@@ -84,11 +84,14 @@ function clipboard(text = '', html = '') {
     ['text/plain', text],
     ['text/html', html],
   ])
-  return { files: [], clearData() {}, setData() {}, getData: (type: string) => contents.get(type) }
+  const getData = (type: string) => contents.get(type) ?? ''
+  return { files: [], getData, setData: contents.set.bind(contents), clearData: () => contents.clear() }
 }
 
 const paste = (text: string, html?: string) => (editor: Editor) =>
   void fireEvent.paste(editor.view.dom, { clipboardData: clipboard(text, html) })
+
+let copied = clipboard()
 
 const KEYS: Record<string, (editor: Editor) => void> = {
   Backspace: press('Backspace'),
@@ -103,6 +106,16 @@ const KEYS: Record<string, (editor: Editor) => void> = {
     if (fireEvent(view.dom, event)) view.dispatch(view.state.tr.insertText('☺'))
   },
   cut: ({ view: { dom } }) => void fireEvent.cut(dom, { clipboardData: clipboard() }),
+  copy({ view }) {
+    copied = clipboard()
+    fireEvent.copy(view.dom, { clipboardData: copied })
+  },
+  'paste the copy'(editor) {
+    const [text, html] = ['text/plain', 'text/html'].map((type) =>
+      copied.getData(type).replace(/[\u4e00-\u9fff]/g, 'X'),
+    )
+    if (html) paste(text!, html)(editor)
+  },
   'paste a word': paste('X'),
   'paste lines': paste('X\n\nY'),
   'paste a list': paste('X\nY', '<ul><li>X</li><li>Y</li></ul>'),
@@ -140,7 +153,7 @@ test.each(['markdown', 'classic'] as const)(
         const story = `${doc}\n${key} at ${selection.from}-${selection.to}\n${editor.state.doc}`
         const kept = [...after.keys()].filter((letter) => others.some((other) => other.letter === letter))
         expect(kept.join(''), story).toBe(others.map(({ letter }) => letter).join(''))
-        if (selection instanceof TextSelection)
+        if (selection instanceof TextSelection && !key.includes('copy'))
           expect(
             before.filter((each) => isSelected(each) && after.has(each.letter)),
             story,

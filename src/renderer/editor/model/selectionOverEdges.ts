@@ -16,6 +16,12 @@ export class SelectionOverEdges extends TextSelection {
     deleteBlockByBlock(tr, this)
     tr.selection.replaceWith(tr, node)
   }
+
+  /** A note that is copied or dragged in part stays a note, and takes in nothing where it is put. */
+  override content(): Slice {
+    const openings = ($end: ResolvedPos) => (isolatedBelow($end, 0) ?? $end.depth + 1) - 1
+    return new Slice(super.content().content, openings(this.$from), openings(this.$to))
+  }
 }
 
 export const selectionOverEdges = Extension.create({
@@ -33,11 +39,11 @@ export const selectionOverEdges = Extension.create({
       // Whatever selects text, the state has it as such a selection when it reaches over an edge.
       appendTransaction(_transactions, _before, state) {
         const { selection } = state
-        const { $anchor, $head, $from, $to } = selection
         if (!(selection instanceof TextSelection) || selection instanceof SelectionOverEdges) return null
-        return isolatedFrom($from) === isolatedFrom($to)
-          ? null
-          : state.tr.setSelection(new SelectionOverEdges($anchor, $head))
+        const { $anchor, $head } = selection
+        const shared = $anchor.sharedDepth($head.pos)
+        const isOverEdge = isolatedBelow($anchor, shared) || isolatedBelow($head, shared)
+        return isOverEdge ? state.tr.setSelection(new SelectionOverEdges($anchor, $head)) : null
       },
       props: {
         handleDOMEvents: {
@@ -50,42 +56,36 @@ export const selectionOverEdges = Extension.create({
   ],
 })
 
-/** Where the note or cell round this position begins, or 0 in the page's own text. */
-function isolatedFrom($pos: ResolvedPos): number {
-  for (let depth = $pos.depth; depth > 0; depth--) if ($pos.node(depth).type.spec.isolating) return $pos.start(depth)
-  return 0
+/** The depth of the outermost note, table or cell round this position, of those that lie deeper than `above`. */
+function isolatedBelow($pos: ResolvedPos, above: number): number | undefined {
+  for (let depth = above + 1; depth <= $pos.depth; depth++) if ($pos.node(depth).type.spec.isolating) return depth
+  return undefined
 }
 
 /** Takes from each block what is selected of it. Leaves the caret where the selection began. */
 export function deleteBlockByBlock(tr: Transaction, { $from, $to }: TextSelection): void {
   const steps = tr.steps.length
   const shared = $from.sharedDepth($to.pos)
-  // A note or table that is selected from end to end goes altogether, not only its words.
-  const first = isolatedBlock($from, shared, (depth) => $from.pos - $from.start(depth))
-  const last = isolatedBlock($to, shared, (depth) => $to.end(depth) - $to.pos)
-  const start = first ? $from.before(first) : $from.pos
-  const end = last ? $to.after(last) : $to.pos
+  const first = isolatedBelow($from, shared)
+  const last = isolatedBelow($to, shared)
+  // A note or table that is selected from end to end goes altogether, not only its words. A cell stays.
+  const isBlock = (node: Node) => node.type.isInGroup('block')
+  const takesFirst = first && isBlock($from.node(first)) && $from.pos - $from.start(first) === $from.depth - first
+  const takesLast = last && isBlock($to.node(last)) && $to.end(last) - $to.pos === $to.depth - last
+  const start = takesFirst ? $from.before(first) : $from.pos
+  const end = takesLast ? $to.after(last) : $to.pos
 
   const cuts: [from: number, to: number][] = []
   tr.doc.nodesBetween(start, end, (node, at) => {
     const after = at + node.nodeSize
     // A table that is selected in part keeps its cells, empty.
-    const isWhole = at >= start && after <= end && !['row', 'cell', 'header_cell'].includes(node.type.spec.tableRole)
-    if (isWhole) cuts.push([at, after])
+    const isCovered = at >= start && after <= end && !['row', 'cell', 'header_cell'].includes(node.type.spec.tableRole)
+    if (isCovered) cuts.push([at, after])
     else if (node.isTextblock) cuts.push([Math.max(start, at + 1), Math.min(end, after - 1)])
-    return !isWhole && !node.isTextblock
+    return !isCovered && !node.isTextblock
   })
   for (const [from, to] of cuts.toReversed()) tr.delete(from, to)
-  // Or the next words would go to a block that was not selected.
-  if (first && last) tr.insert(start, tr.doc.type.schema.node('paragraph'))
+  // Or the next words would go to another note, or to a block that was not selected.
+  if (takesFirst && last) tr.insert(start, tr.doc.type.schema.node('paragraph'))
   tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.slice(steps).map(start, -1))))
-}
-
-/** The depth of the outermost note or table, below the `shared` blocks, at whose very edge this position is. */
-function isolatedBlock($pos: ResolvedPos, shared: number, toEdge: (depth: number) => number): number | undefined {
-  for (let depth = shared + 1; depth <= $pos.depth; depth++) {
-    const { type } = $pos.node(depth)
-    if (type.spec.isolating && type.isInGroup('block') && toEdge(depth) === $pos.depth - depth) return depth
-  }
-  return undefined
 }
