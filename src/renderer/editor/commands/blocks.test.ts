@@ -42,6 +42,7 @@ const STEPS = {
   Enter: press('Enter'),
   'Shift+Enter': (editor) => fireEvent.keyDown(editor.view.dom, { key: 'Enter', shiftKey: true }),
   Backspace: press('Backspace'),
+  composing: (editor) => fireEvent.compositionStart(editor.view.dom),
 } satisfies Record<string, (editor: Editor) => unknown>
 
 test.each<[BookFormat, keyof typeof STEPS, string, string]>([
@@ -76,6 +77,7 @@ test.each<[BookFormat, keyof typeof STEPS, string, string]>([
   ['classic', 'Enter', '- A\n- ‸', '- A\nX'],
   ['markdown', 'Enter', '# ‸A\n\n- B‸C', '<h1></h1>\n\n- XC'],
   ['markdown', 'Enter', 'A‸B\n\n<!-- NOTE: c‸d -->', 'A\n\nX\n\n<!-- NOTE: d -->'],
+  ['markdown', 'composing', '- ‸A\n- B‸\n\n<!-- ILLUS: a.png -->', '- X\n\n<!-- ILLUS: a.png -->'],
   ['classic', 'Shift+Enter', 'A‸B', 'A\nXB'],
   ['classic', 'Shift+Enter', '- A‸', '- A\n- X'],
   ['markdown', 'Backspace', 'A\n\n<p style="margin-left: 0.5in">‸B</p>', 'A\n\nXB'],

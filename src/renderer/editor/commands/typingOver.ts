@@ -28,6 +28,8 @@ export const typingOver = Extension.create({
           return isOver
         },
         handleDOMEvents: {
+          // An input method's first key, before the browser puts it in.
+          compositionstart: (view) => void deleteSelectedBlocks(view),
           // An emoji panel or dictation presses no key, and the browser would merge the blocks in its own way.
           beforeinput(view, event) {
             const changesText = /^(insert|delete)/.test(event.inputType) && !event.isComposing
