@@ -3,6 +3,7 @@
 import { knownBookId } from '../../core/book/settings/bookSettings'
 import { cleanEmail, MAX_EMAIL } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
+import type { ReturnedToHouse } from '../../shared/channels/house'
 import { refuse } from '../../shared/errors'
 import { asId, isUuid } from '../../shared/ids'
 import { makeQueues } from '../../shared/queue'
@@ -28,7 +29,7 @@ import { bookPublisher, registered, send, sharedBookId } from './sendVersion'
 const MAX_ASKED_BOOKS = 500
 
 /** The review of a house's book goes to the house, not to an author. */
-export type ReturnToHouse = (project: ProjectRecord, draft: unknown) => Promise<unknown>
+export type ReturnToHouse = (project: ProjectRecord, draft: unknown) => Promise<ReturnedToHouse>
 
 type Run = <T>(work: (exchange: Exchange) => T | Promise<T>) => Promise<T>
 
@@ -77,8 +78,9 @@ export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void
   handle('exchangeReturnTo', () => run(({ backend }) => returnsTo(backend, book.current())).catch(() => null))
   handle('exchangeReturn', async (review) => {
     const project = book.current()
-    if (project.handoff?.house) await returnToHouse(project, review)
-    else await runSending((exchange) => returnReview(exchange, project, review))
+    if (project.handoff?.house) return returnToHouse(project, review)
+    await runSending((exchange) => returnReview(exchange, project, review))
+    return undefined
   })
   handle('exchangeReviewBook', (id, title) => run((exchange) => openReviewBook(exchange, checkId(id), title)))
   handle('exchangeOpenReview', (id) => run((exchange) => openReview(exchange, checkId(id))))

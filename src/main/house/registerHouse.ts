@@ -239,6 +239,10 @@ function registerSends({ book, handle, lockCopies }: Host, run: InHouse): Return
       (await sends()).suggestCopy(house, uuid(id), isBookRole(role) ? role : refuse('Unknown role.')),
     ),
   )
+  handle('houseTakesOnlyNotes', () => {
+    const from = book.current().handoff?.house
+    return !!from && run(async ({ backend }) => (await sends()).takesOnlyNotes(backend, from))
+  })
   handle('houseReturn', (review) => returnToHouse(book.current(), review))
   handle('houseSendSources', (id) => run(async (house) => (await sends()).sendSources(house, uuid(id))))
   handle('houseSend', (id, how, changes, note) =>

@@ -17,7 +17,7 @@ import { assembleBook, type WholeBook } from '../../core/house/partFiles'
 import { fileNameOf } from '../../shared/book/folders'
 import { displayName, nameKey } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
-import type { OpenedSend, SendSources } from '../../shared/channels/house'
+import type { OpenedSend, ReturnedToHouse, SendSources } from '../../shared/channels/house'
 import { refuse } from '../../shared/errors'
 import { safeFileName } from '../../shared/exchange/pack'
 import type { HandoffHouse } from '../../shared/house/houseHandoff'
@@ -110,15 +110,24 @@ async function waitsAlready(backend: HouseBackend, bookId: string, role: BookRol
   return !!sent && reviewDigest(cleanReview(sent.review)) === reviewDigest(cleanReview(review))
 }
 
-export async function returnToHouse(backend: HouseBackend, project: ProjectRecord, draft: unknown) {
+/** What the house allows now, not what it allowed when it sent the copy. */
+export async function takesOnlyNotes(backend: HouseBackend, { bookId, as, authorMode }: HandoffHouse) {
+  const book = as === 'author' ? await bookOf(backend, bookId) : undefined
+  return !maySendChanges(as, toAuthorMode(book?.authorMode ?? authorMode))
+}
+
+export async function returnToHouse(
+  backend: HouseBackend,
+  project: ProjectRecord,
+  draft: unknown,
+): Promise<ReturnedToHouse> {
   const { folder, handoff } = project
   if (!handoff?.house) refuse('This is not a copy of a house book.')
-  const { bookId, as: role, basedOn, sendId = null, authorMode } = handoff.house
+  const { bookId, as: role, basedOn, sendId = null } = handoff.house
   // What is written while the review is on its way is not in it.
   const takenAt = Date.now()
   const whole = { ...cleanReview(draft), handoffId: handoff.id, bookVersion: handoff.version }
-  const book = role === 'author' ? await bookOf(backend, bookId) : undefined
-  const notesOnly = !maySendChanges(role, toAuthorMode(book?.authorMode ?? authorMode))
+  const notesOnly = await takesOnlyNotes(backend, handoff.house)
   const review = notesOnly ? onlyNotes(whole) : whole
   const arrived = await waitsAlready(backend, bookId, role, review).catch(() => false)
   if (!arrived) await backend.suggest(bookId, role, basedOn, review, null, review.letter, sendId)

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { editColorOf, normalAddress } from '../../shared/account/profile'
 import { numberingSaid } from '../../shared/book/numbering/autoNumbers'
+import type { ReturnedToHouse } from '../../shared/channels/house'
 import { baseName } from '../../shared/draft/draft'
 import type { Handoff } from '../../shared/exchange/handoff'
 import { returnLabel } from '../../shared/exchange/reviewCopy'
@@ -42,13 +43,19 @@ function rememberEditorName(name: string, address: string): void {
 }
 
 const whomOf = ({ house, author }: Handoff) => (house ? houseSaid(house.houseName) : author || 'the author')
-const takesOnlyNotes = ({ house }: Handoff) => house?.authorMode === 'notes' || house?.as === 'graphic_designer'
 
-function returnedSays(handoff: Handoff): string {
-  if (!handoff.house)
-    return `Your review of version ${handoff.version} is with ${whomOf(handoff)}: it is waiting on their dashboard.`
-  const what = takesOnlyNotes(handoff) ? 'Your Notes' : 'Your changes and Notes'
-  return `${what} are with ${whomOf(handoff)}, as suggestions for the project manager.`
+function returnedSays(handoff: Handoff, toHouse: ReturnedToHouse | undefined): string {
+  const whom = whomOf(handoff)
+  if (!toHouse) return `Your review of version ${handoff.version} is with ${whom}: it is waiting on their dashboard.`
+  const { notesOnly, dropped } = toHouse
+  const what = notesOnly ? 'Your Notes' : 'Your changes and Notes'
+  const rest = dropped > 0 ? ` ${countText(dropped, 'change')} to the words stayed on your computer.` : ''
+  return `${what} are with ${whom}, as suggestions for the project manager.${rest}`
+}
+
+/** The part of the draft that a house takes which wants only Notes. */
+function onlyNotes({ edits }: ReviewDraft): ReviewDraft {
+  return { edits: edits.filter(({ comment }) => comment), notPlaceable: [], pages: [], renamed: [] }
 }
 
 interface Props {
@@ -67,8 +74,11 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
   const { busy, problem, run, finish } = useServerStep(close)
   const canSend = !!useAwaited(() => signedIn && api.exchangeCanReturn(), [api, signedIn]).value
 
-  const { edits, notPlaceable, pages, renamed, structure } = draft
-  const isEmpty = !rearranges(draft) && edits.length === 0 && notPlaceable.length === 0 && !letter.trim()
+  const { value: notesOnly, problem: notAsked } = useAwaited(() => !!handoff.house && api.houseTakesOnlyNotes(), [api])
+
+  const going = notesOnly ? onlyNotes(draft) : draft
+  const { edits, notPlaceable, pages, renamed, structure } = going
+  const isEmpty = !rearranges(going) && edits.length === 0 && notPlaceable.length === 0 && !letter.trim()
 
   async function signedReview(): Promise<Review> {
     const { profile, saveProfile } = root()
@@ -87,8 +97,11 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
 
   async function send(): Promise<void> {
     // Not after `finish`, which also ends quietly when a change of account has stopped the return.
-    const returned = api.exchangeReturn(await signedReview()).then(() => writeLocal(key, ''))
-    await finish(returned, () => returnedSays(handoff))
+    const returned = api.exchangeReturn(await signedReview()).then((toHouse) => {
+      writeLocal(key, '')
+      return toHouse
+    })
+    await finish(returned, (toHouse) => returnedSays(handoff, toHouse))
   }
 
   async function save(): Promise<void> {
@@ -117,7 +130,8 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
   )
   return (
     <ModalDialog title={label} width={540} tall footer={footer} onClose={close}>
-      <Summary handoff={handoff} draft={draft} />
+      <Summary handoff={handoff} edits={edits} notesOnly={notesOnly} />
+      {notAsked && <p className="note">{whomOf(handoff)} could not be asked whether it takes changes or only Notes.</p>}
       {canSend && !handoff.house && <Addressee />}
       <Listed
         title={`${countText(pages.length, 'new page')} for the author’s book`}
@@ -170,19 +184,30 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
   )
 }
 
-function Summary({ handoff, draft: { edits } }: Omit<Props, 'onAnswer'>) {
+interface SummaryProps {
+  handoff: Handoff
+  edits: ReviewDraft['edits']
+  /** Undefined until the house has answered. */
+  notesOnly: boolean | undefined
+}
+
+function Summary({ handoff, edits, notesOnly }: SummaryProps) {
   const remarks = edits.filter(({ comment }) => comment).length
-  const andRemarks = remarks > 0 ? ` and ${countText(remarks, 'remark')}` : ''
+  const changes = countText(edits.length - remarks, 'change')
+  const what = notesOnly
+    ? countText(remarks, 'remark')
+    : changes + (remarks > 0 ? ` and ${countText(remarks, 'remark')}` : '')
   const pages = new Set(edits.map(({ page }) => page)).size
-  const counts = `${countText(edits.length - remarks, 'change')}${andRemarks} on ${countText(pages, 'page')}`
+  const counts = `${what} on ${countText(pages, 'page')}`
   return (
     <p>
       For <b>{whomOf(handoff)}</b>, on “{handoff.title}”, <b>version {handoff.version}</b>: <b>{counts}</b>.{' '}
-      {takesOnlyNotes(handoff)
-        ? 'On this book your Notes go to the house; changes to the words stay on your computer.'
-        : handoff.house
-          ? 'They go to the house as suggestions: the project manager accepts or rejects each one, and nothing in the house’s book changes until then.'
-          : 'The author sees each one on their own page and accepts or rejects it; nothing in their book changes until they do.'}
+      {!handoff.house &&
+        'The author sees each one on their own page and accepts or rejects it; nothing in their book changes until they do.'}
+      {notesOnly && 'On this book your Notes go to the house; changes to the words stay on your computer.'}
+      {handoff.house &&
+        notesOnly === false &&
+        'They go to the house as suggestions: the project manager accepts or rejects each one, and nothing in the house’s book changes until then.'}
     </p>
   )
 }

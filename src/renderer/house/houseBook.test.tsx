@@ -391,6 +391,21 @@ test('an author returns her own words, and nothing of the changes that she has n
   ])
 })
 
+test('an author is told what the house takes now, and what did go', async () => {
+  const { house, maya, id } = await importedBook()
+  const ada = await computerOf(house, AUTHOR)
+  await maya.api.houseSend(id, 'built_in', null, '')
+  await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+  await ada.write(ONE, 'The tide ran out.\n\n<!-- NOTE (Ada): Or ebbed? -->')
+  await maya.api.houseSetAuthorMode(id, 'notes')
+  await windowOn(ada)
+  await press('Return to Gull Books…')
+  const dialog = await screen.findByRole('dialog')
+  await waitFor(() => expect(dialog).toHaveTextContent('1 remark on 1 page. On this book your Notes go'))
+  await userEvent.click(await within(dialog).findByRole('button', { name: 'Return to Gull Books' }))
+  await shows('Your Notes are with Gull Books, as suggestions for the project manager. 1 change to the words stayed')
+})
+
 test('nothing is returned from the author’s copy once the house has handed the book back', async () => {
   const { house, maya, id } = await importedBook()
   await maya.api.houseSend(id, 'built_in', null, '')

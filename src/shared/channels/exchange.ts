@@ -11,6 +11,7 @@ import type { EditOutcome, Review } from '../reviews/review'
 import type { ExportedPage } from '../word/asRead'
 import type { DocxBook } from '../word/docxBook'
 import type { PlacedPage } from './book'
+import type { ReturnedToHouse } from './house'
 import { bookChange, event, request } from './kinds'
 
 export const requests = {
@@ -28,7 +29,8 @@ export const requests = {
   exchangeOpenVersion:
     request<(handoffId: string, anyway?: boolean) => ProjectRecord | { unreturned: VersionCopy } | null>(),
   exchangeCanReturn: request<() => boolean>(),
-  exchangeReturn: bookChange<(review: Partial<Review>) => void>(),
+  /** Returns what became of the review only when a house has it. */
+  exchangeReturn: bookChange<(review: Partial<Review>) => ReturnedToHouse | undefined>(),
   exchangeReturnTo: request<() => Person | null>(),
   /** Opens the book that the review is of. Null when that is open already. */
   exchangeReviewBook: request<(reviewId: string, title?: string) => ProjectRecord | null>(),

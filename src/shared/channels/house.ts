@@ -93,6 +93,12 @@ export interface OpenedSend {
   isNew: boolean
 }
 
+/** `dropped` counts the changes that stayed behind, since the house takes only Notes. */
+export interface ReturnedToHouse {
+  notesOnly: boolean
+  dropped: number
+}
+
 /** Null on a server without the AI permission. */
 type Permission = HouseAiPermission | null
 
@@ -160,8 +166,10 @@ export const requests = {
   /** Null when nothing has been sent yet. */
   houseSendSources: request<(book: string) => SendSources | null>(),
   houseSend: request<(book: string, how: SendHow, changes: Review | null, note: string) => void>(),
-  /** Returns the open copy's review to the house. `dropped` counts the changes that its role may not send. */
-  houseReturn: bookChange<(review: Review) => { notesOnly: boolean; dropped: number }>(),
+  /** Whether the house now takes only the Notes of the open copy. */
+  houseTakesOnlyNotes: request<() => boolean>(),
+  /** Returns the open copy's review to the house. */
+  houseReturn: bookChange<(review: Review) => ReturnedToHouse>(),
   houseOpenSuggestion: request<(suggestion: string) => OpenedReview>(),
   houseDecide: request<(suggestion: string, decision: Decision | null) => void>(),
 }
