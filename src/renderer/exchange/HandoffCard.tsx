@@ -1,6 +1,12 @@
 // At the top of the sidebar of an editor's copy: whose book it is, and the steps of reviewing it.
 import type { Handoff } from '../../shared/exchange/handoff'
-import { EDITOR_COPY_SAYS, mayPublishCopy, publishAllowedNote, returnLabel } from '../../shared/exchange/reviewCopy'
+import {
+  copySays,
+  mayPublishCopy,
+  publishAllowedNote,
+  returnLabel,
+  returnsToWhom,
+} from '../../shared/exchange/reviewCopy'
 import { handedBackClosedSays } from '../../shared/house/houseName'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
@@ -34,10 +40,10 @@ export default function HandoffCard({ handoff }: { handoff: Handoff }) {
   return (
     <section className="sb-card" aria-label="Your editing copy">
       <p>
-        Your editing copy of <b>version {handoff.version}</b>, for <b>{handoff.author || 'the author'}</b>
+        Your editing copy of <b>version {handoff.version}</b>, for <b>{returnsToWhom(handoff)}</b>
         {sinceSays(handoff)}
       </p>
-      {!closed && <p className="note">{EDITOR_COPY_SAYS}</p>}
+      {!closed && <p className="note">{copySays(handoff)}</p>}
       {mayPublish && <p className="note">{publishAllowedNote(handoff.author)}</p>}
       {closed && <p className="note">{handedBackClosedSays(handoff.house?.houseName)}</p>}
       <div className="actions">

@@ -4,8 +4,7 @@ import { numberingSaid } from '../../shared/book/numbering/autoNumbers'
 import type { ReturnedToHouse } from '../../shared/channels/house'
 import { baseName } from '../../shared/draft/draft'
 import type { Handoff } from '../../shared/exchange/handoff'
-import { returnLabel } from '../../shared/exchange/reviewCopy'
-import { houseSaid } from '../../shared/house/houseName'
+import { returnLabel, returnsToWhom } from '../../shared/exchange/reviewCopy'
 import {
   type Review,
   type ReviewDraft,
@@ -13,7 +12,7 @@ import {
   rearranges,
   reviewOfDraft,
 } from '../../shared/reviews/review'
-import { clipText, countText } from '../../shared/values'
+import { capitalized, clipText, countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import { bringIntoView } from '../design/bringIntoView'
 import { Field, Input, TextArea } from '../design/fields'
@@ -42,10 +41,8 @@ function rememberEditorName(name: string, address: string): void {
   writeLocal(nameKey(address), isOwnName(name, address) ? name : '')
 }
 
-const whomOf = ({ house, author }: Handoff) => (house ? houseSaid(house.houseName) : author || 'the author')
-
 function returnedSays(handoff: Handoff, toHouse: ReturnedToHouse | undefined): string {
-  const whom = whomOf(handoff)
+  const whom = returnsToWhom(handoff)
   if (!toHouse) return `Your review of version ${handoff.version} is with ${whom}: it is waiting on their dashboard.`
   const { notesOnly, dropped } = toHouse
   const what = notesOnly ? 'Your Notes' : 'Your changes and Notes'
@@ -115,6 +112,8 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
   }
 
   const label = returnLabel(handoff)
+  const they = handoff.house ? 'the house' : 'the author'
+  const theirs = `${they}’s`
   const footer = (
     <>
       <Button onClick={close}>Cancel</Button>
@@ -131,41 +130,43 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
   return (
     <ModalDialog title={label} width={540} tall footer={footer} onClose={close}>
       <Summary handoff={handoff} edits={edits} notesOnly={notesOnly} />
-      {notAsked && <p className="note">{whomOf(handoff)} could not be asked whether it takes changes or only Notes.</p>}
+      {notAsked && (
+        <p className="note">{returnsToWhom(handoff)} could not be asked whether it takes changes or only Notes.</p>
+      )}
       {canSend && !handoff.house && <Addressee />}
       <Listed
-        title={`${countText(pages.length, 'new page')} for the author’s book`}
-        says="A page you made goes whole, and is in the author’s book as your review opens, where you had it:"
+        title={`${countText(pages.length, 'new page')} for ${theirs} book`}
+        says={`A page you made goes whole, and is in ${theirs} book as your review opens, where you had it:`}
         lines={firstLines(
           pages.map(({ name, section }) => (section === 'notes' ? `${name} (a production note)` : name)),
         )}
       />
       <Listed
         title={`${countText(renamed.length, 'page')} renamed`}
-        says="The author’s pages are renamed the same way as the review opens; a changed heading goes as a tracked change:"
+        says={`${capitalized(theirs)} pages are renamed the same way as the review opens; a changed heading goes as a tracked change:`}
         lines={firstLines(renamed.map(({ from, to }) => `${from} → ${to}`))}
       />
       <Listed
         title="The chapters, as you arranged them"
-        says="The author is told as your review opens, and the same is done in their book when they say so:"
+        says={`${capitalized(they)} is told as your review opens, and the same is done in their book when they say so:`}
         lines={arrangementLines(structure)}
       />
       <Listed
-        title={`${countText(notPlaceable.length, 'thing')} the author will do by hand`}
-        says="New paragraphs, pages removed or renamed, and formatting cannot be shown as tracked changes. They go to the author in words:"
+        title={`${countText(notPlaceable.length, 'thing')} ${they} will do by hand`}
+        says={`New paragraphs, pages removed or renamed, and formatting cannot be shown as tracked changes. They go to ${they} in words:`}
         lines={firstLines(notPlaceable.map((line) => clipText(line, MOST_CHARACTERS)))}
       />
       <Field
         label="Your name"
         note={
           signedIn &&
-          `Signed in as ${email}. The author sees this name on the review; set it once under Your Profile (click your name at the top of the sidebar) and it is here every time.`
+          `Signed in as ${email}. ${capitalized(they)} sees this name on the review; set it once under Your Profile (click your name at the top of the sidebar) and it is here every time.`
         }
       >
-        <Input placeholder="as the author knows you" value={name} onChange={setName} />
+        <Input placeholder={`as ${they} knows you`} value={name} onChange={setName} />
       </Field>
       <Field
-        label="A letter to the author"
+        label={`A letter to ${they}`}
         hint="(optional)"
         note="To remark on a passage without changing it, add a Note after it (the note button in the toolbar) before you return the book."
       >
@@ -201,7 +202,7 @@ function Summary({ handoff, edits, notesOnly }: SummaryProps) {
   const counts = `${what} on ${countText(pages, 'page')}`
   return (
     <p>
-      For <b>{whomOf(handoff)}</b>, on “{handoff.title}”, <b>version {handoff.version}</b>: <b>{counts}</b>.{' '}
+      For <b>{returnsToWhom(handoff)}</b>, on “{handoff.title}”, <b>version {handoff.version}</b>: <b>{counts}</b>.{' '}
       {!handoff.house &&
         'The author sees each one on their own page and accepts or rejects it; nothing in their book changes until they do.'}
       {notesOnly && 'On this book your Notes go to the house; changes to the words stay on your computer.'}

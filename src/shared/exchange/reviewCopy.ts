@@ -10,6 +10,18 @@ export const REVIEW_COPY_NO_COVER =
 export const EDITOR_COPY_SAYS =
   'You work in a copy of your own: change words and add Notes there, then Return to Author sends them back as suggestions the author accepts or rejects one by one. You cannot change their book, send it on, or see their journal.'
 
+/** What is said at the top of a copy. A house's author works in a copy too, and reads this about her own book. */
+export function copySays({ house }: Handoff): string {
+  if (!house) return EDITOR_COPY_SAYS
+  const name = houseSaid(house.houseName)
+  return `You work in a copy of your own: change words and add Notes there, then Return to ${name} sends the house what it takes of them, as suggestions. Nothing in the house’s book changes until a project manager accepts it.`
+}
+
+/** To whom the work on a copy goes back. */
+export function returnsToWhom({ house, author }: Handoff): string {
+  return house ? houseSaid(house.houseName) : author || 'the author'
+}
+
 export function publishAllowedNote(author: string): string {
   return `${author || 'The author'} has let you print and publish from this copy. It is still their book: what you change goes back to them with Return to Author.`
 }
