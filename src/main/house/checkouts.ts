@@ -10,7 +10,8 @@ import type { OpenedHouseBook, ReturnedBook, SavedPart, SavedVersion } from '../
 import { errorText, refuse } from '../../shared/errors'
 import { type DetailsGap, detailsGaps, NO_DETAILS_SAVED } from '../../shared/house/detailsGaps'
 import { heldParts } from '../../shared/house/houseCopy'
-import { takenBackSaid } from '../../shared/house/refusals'
+import type { HousePartState } from '../../shared/house/records'
+import { offBookSaid, takenBackSaid } from '../../shared/house/refusals'
 import { type HousePart, PART_LABELS } from '../../shared/house/vocabulary'
 import { mapFew } from '../../shared/queue'
 import { asTexts } from '../../shared/values'
@@ -59,9 +60,11 @@ async function saveNew(house: House, held: Held, local: SplitPart, onServer: str
 }
 
 /** For a checkout that has ended: in an earlier attempt whose answer was lost, or else by a project manager. */
-async function savedEarlier(backend: HouseBackend, { bookId, part, checkout }: Held, holder?: string): Promise<Saved> {
+async function savedEarlier(backend: HouseBackend, held: Held, state?: HousePartState): Promise<Saved> {
+  const { bookId, part, checkout } = held
   const { version, path } =
-    (await versionOfCheckout(backend, bookId, part, checkout)) ?? refuse(takenBackSaid(part, holder))
+    (await versionOfCheckout(backend, bookId, part, checkout)) ??
+    refuse(state ? takenBackSaid(part, state.heldByName) : offBookSaid(part))
   return { version, stored: await fetchPart(backend, part, path) }
 }
 
@@ -79,7 +82,7 @@ export async function checkInPart(house: House, folder: string, part: HousePart,
   if (isOpen && part === 'text') assertHasEveryPage(local, await loadProject(folder))
   const saved = isOpen
     ? await saveNew(house, held, local, state.versionFiles, note)
-    : await savedEarlier(backend, held, state?.heldByName)
+    : await savedEarlier(backend, held, state)
   const { version, stored } = saved
   await markVersion(backend, copy, part, version)
   if (isSamePart(stored, local)) {

@@ -5,7 +5,7 @@ import { errorText } from '../../shared/errors'
 import { type HouseCopy, heldParts, isSetAsideFolder } from '../../shared/house/houseCopy'
 import { houseSaid } from '../../shared/house/houseName'
 import { answerSaid, myRequestOpen, type PartAccess } from '../../shared/house/myWork'
-import { notHeld, takenBackSaid } from '../../shared/house/refusals'
+import { notHeld, offBookSaid, takenBackSaid } from '../../shared/house/refusals'
 import { PART_LABELS } from '../../shared/house/vocabulary'
 import { clockOrDay, dueSaid, partsSaid, roleListText } from '../../shared/house/wording'
 import { Button } from '../design/Button'
@@ -32,7 +32,11 @@ type Action = Form | 'refresh' | 'checkout' | 'save' | 'request' | 'suggest' | '
 
 /** What the server says of the book. A failed load leaves the last answer. */
 function useBookOnServer({ bookId, house = '' }: HouseCopy) {
-  const record = useLoaded(async ({ api }) => (await api.houseRecords(house))?.find(({ id }) => id === bookId))
+  const record = useLoaded(async ({ api }) => {
+    const records = await api.houseRecords(house)
+    const own = records?.find(({ id }) => id === bookId)
+    return { own, offBook: !!records && !own }
+  })
   const ai = useLoaded(({ api }) => api.houseAiOf(bookId))
   const reload = () => Promise.all([record.reload(), ai.reload()])
 
@@ -49,7 +53,7 @@ function useBookOnServer({ bookId, house = '' }: HouseCopy) {
     }
   }, [])
 
-  return { record: record.value, ai: ai.value ?? null, reload }
+  return { record: record.value?.own, offBook: record.value?.offBook, ai: ai.value ?? null, reload }
 }
 
 /** Shows the notices that have waited for the book's bar. */
@@ -83,12 +87,12 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
   const root = useGetRoot()
   const { bookId } = copy
   const house = houseSaid(copy.houseName)
-  const { record, ai, reload } = useBookOnServer(copy)
+  const { record, offBook = false, ai, reload } = useBookOnServer(copy)
   const { busy, running, attempt } = useAttempt()
   const [wantedForm, setForm] = useState<Form | null>(null)
   const [said, setSaid] = useState('')
 
-  const standing = standingOf(copy, record)
+  const standing = standingOf(copy, record, offBook)
   const { holding, asking, askers, heldByOthers, free, closed, onlySuggests } = standing
   const isHolding = holding.length > 0
   const form = isHolding ? wantedForm : null
@@ -134,6 +138,8 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
     // Otherwise "Still checked out to you" would show beside the name of the part's new holder.
     if (!busy) setSaid('')
     const asked = root()
+    const [part] = heldParts(copy)
+    if (offBook && part) return asked.showRefusal(offBookSaid(part))
     const ended = await asked.api.houseEnded()
     const taken = ended.find(({ checkout, part }) => copy.held[part] === checkout)
     if (taken && sameBookOpen(asked)) asked.showRefusal(takenBackSaid(taken.part))
@@ -198,14 +204,14 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
         {running === 'request' ? 'Asking…' : request.label}
       </Button>
     ),
-    !isHolding && free.length > 0 && (
+    !form && free.length > 0 && (
       <Button
         key="checkout"
-        look="primary"
+        look={isHolding ? 'quiet' : 'primary'}
         title="Nobody else can edit it while it is checked out to you"
         {...runs('checkout', () => actions.checkOut(root(), bookId, standing))}
       >
-        {running === 'checkout' ? 'Checking out…' : 'Check Out'}
+        {running === 'checkout' ? 'Checking out…' : isHolding ? `Check Out the ${partsSaid(free)}` : 'Check Out'}
       </Button>
     ),
     !isHolding && !closed && onlySuggests && (
@@ -268,10 +274,11 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
   )
 }
 
-function Holders({ holding, since, roles, heldByOthers, heldElsewhere, free }: Standing) {
+function Holders({ offBook, holding, since, roles, heldByOthers, heldElsewhere, free }: Standing) {
+  if (offBook) return 'You are not on this book.'
   const sinceSaid = since === null ? '' : `, since ${clockOrDay(since)}`
   const asSaid = roles.length > 0 ? `, as ${namesSaid(roles.map((role) => roleListText([role])))}` : ''
-  const readOnly = holding.length + heldByOthers.length === 0 ? 'Read-only: ' : ''
+  const the = holding.length + heldByOthers.length === 0 ? 'Read-only: the' : 'The'
   const lines: ReactNode[] = [
     holding.length > 0 && (
       <>
@@ -282,7 +289,7 @@ function Holders({ holding, since, roles, heldByOthers, heldElsewhere, free }: S
     ...heldByOthers.map((entry) => <OtherHolder key={entry.part} {...entry} />),
     heldElsewhere.length > 0 &&
       `You have the ${partsSaid(heldElsewhere)} checked out on another computer: check it in there to carry on here.`,
-    free.length > 0 && `${readOnly}the ${partsSaid(free)} ${free.length > 1 ? 'are' : 'is'} free to check out.`,
+    free.length > 0 && `${the} ${partsSaid(free)} ${free.length > 1 ? 'are' : 'is'} free to check out.`,
   ].filter(Boolean)
   if (lines.length === 0) return 'Read-only.'
   return lines.map((line, index) => (

@@ -17,7 +17,7 @@ import { renderWindow, settling } from '../../../test/support/renderWindow'
 import { press, shows } from '../../../test/support/screenSteps'
 import { historyOf, tempBook } from '../../../test/support/tempBook'
 import { UNREACHABLE } from '../../shared/account/accountError'
-import { notHeld } from '../../shared/house/refusals'
+import { notHeld, offBookSaid } from '../../shared/house/refusals'
 import type { HousePart } from '../../shared/house/vocabulary'
 import { cleanReview } from '../../shared/reviews/review'
 import { detailsOf } from '../details/state'
@@ -213,6 +213,18 @@ describe('the bar', () => {
     await shows('No due date.')
     await window.open(ONE)
     expect([root().project?.folder, text()]).toEqual([aside, 'An afternoon. The tide went out.'])
+  })
+
+  test('somebody who was taken off the book is told that the copy stays, and not that it waits in the Library', async () => {
+    const { house, maya, eli, id, window, type } = await editorWith(['text'])
+    await button('Check Out the Details')
+    await shows('The Details is free to check out.')
+    type('An afternoon. ')
+    await maya.api.houseUnassign(id, house.idOf(EDITOR), 'developmental_editor')
+    await checkNow(window)
+    await shows('House book · Gull Books. You are not on this book.')
+    await shows(offBookSaid('text'))
+    await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow(offBookSaid('text'))
   })
 
   test.each<[string, HousePart[], (book: Awaited<ReturnType<typeof editorWith>>) => Promise<unknown>]>([

@@ -29,12 +29,15 @@ export function accessRequestOf(heldByOthers: PartAccess[]) {
   }
 }
 
-/** Until the server's record has come, only the copy says what is held. */
-export function standingOf(copy: HouseCopy, record: MyBookRecord | undefined) {
+/**
+ * Until the server's record has come, only the copy says what is held. `offBook` is for somebody who has no record of
+ * this book, which a server that plans part by part gives everyone who works on it.
+ */
+export function standingOf(copy: HouseCopy, record: MyBookRecord | undefined, offBook: boolean) {
   const { access = [], parts: assigned = [], onlySuggests = false } = record?.mine ?? {}
   const named = heldParts(copy)
   const mine = access.filter(({ part, holder }) => holder === 'here' && named.includes(part))
-  const holding = record ? partsOf(mine) : named
+  const holding = record || offBook ? partsOf(mine) : named
   const closed = !!(record?.archivedAt || record?.handedBackAt)
   const relevant = access.filter(({ part, holder }) =>
     assigned.length > 0 ? assigned.some((my) => my.part === part) : holder === 'other',
@@ -42,6 +45,7 @@ export function standingOf(copy: HouseCopy, record: MyBookRecord | undefined) {
   const heldBy = (who: PartAccess['holder']) => relevant.filter(({ holder }) => holder === who)
   const asking = mine.flatMap(({ requests }) => requests.filter(({ answered }) => !answered))
   return {
+    offBook,
     holding,
     since: mine[0]?.since ?? null,
     isAssigned: assigned.length > 0,

@@ -19,6 +19,11 @@ export function takenBackSaid(part: HousePart, holder?: string): string {
   return `A project manager took the ${part} of this book back${holder ? ` (${holder} has it now)` : ''}. Nothing you did is lost: when you next open the book from the House Library, your copy as it is now is set aside in a folder of its own.`
 }
 
+/** For work on a part by somebody who has been taken off the book, and so cannot open it from the House Library. */
+export function offBookSaid(part: HousePart): string {
+  return `You are not on this book anymore, so your work on the ${part} can no longer be checked in. Nothing you did is lost: this copy stays on your computer as it is.`
+}
+
 const REWORDED = new Map([
   ['a version is kept as it was checked in', 'A version is kept as it was saved.'],
   ['someone has that part checked out', 'Someone is editing that part now.'],
