@@ -145,7 +145,7 @@ export async function readProject(root: string, list = listerOf(root)): Promise<
     partFoldersFound: handoff ? undefined : (await findPartFolders(list, book))?.found,
     pageSetup,
     style,
-    meta: metaWithDefaults(book.meta, bookName(root)),
+    meta: metaWithDefaults(book.meta, house?.title || bookName(root)),
     challenge: book.challenge,
     named: book.named,
     handoff,

@@ -88,7 +88,8 @@ function registerReopening(host: Host): void {
 
 function windowTitle({ title, house, handoff }: ProjectRecord): string {
   const managed = house ?? handoff?.house
-  return managed ? `${title} · ${managedBadge(house?.houseName ?? handoff?.house?.houseName)}` : title
+  // The folder of a house's copy also has the book's id in its name.
+  return managed ? `${house?.title || title} · ${managedBadge(managed.houseName)}` : title
 }
 
 /** Returns the draft that a folder holds in place of a book, if it does. */

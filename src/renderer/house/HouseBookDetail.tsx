@@ -2,7 +2,7 @@
 
 import { useState } from 'react'
 import { localShortDate } from '../../shared/days'
-import { managedBadge } from '../../shared/house/houseName'
+import { houseBadge } from '../../shared/house/houseName'
 import type { HouseLibraryRow } from '../../shared/house/library'
 import { type HouseBook, type HousePartState, isHouseOwnBook } from '../../shared/house/records'
 import {
@@ -56,7 +56,7 @@ export function HouseBookDetail({ row, reloadLibrary }: { row: HouseLibraryRow; 
   const author = people.find(({ role }) => role === 'author')
   return (
     <div className="stack house-detail">
-      <p className="note">{managedBadge(book.houseName)}</p>
+      <p className="note">{houseBadge(book.houseName, !!book.handedBackAt)}</p>
       {row.closed && <ClosedNote book={book} />}
       {managed ? (
         <HousePartsManager record={managed} team={team} people={people} act={act} />

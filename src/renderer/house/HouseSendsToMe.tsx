@@ -1,7 +1,7 @@
 // What an author sees of a house: the versions that it sent, and the books that it handed back.
 
 import { localShortDate } from '../../shared/days'
-import { managedBadge } from '../../shared/house/houseName'
+import { houseBadge } from '../../shared/house/houseName'
 import type { HouseBook, HouseSend } from '../../shared/house/records'
 import { stageSaid } from '../../shared/house/wording'
 import { Button } from '../design/Button'
@@ -41,7 +41,7 @@ export function HouseSendsToMe() {
             <header className="inline">
               <h2 className="heading">“{book.title}”</h2>
               <span className="note">
-                {managedBadge(book.houseName)} · {stageSaid(book.stage)}
+                {houseBadge(book.houseName, !!book.handedBackAt)} · {stageSaid(book.stage)}
               </span>
             </header>
             {book.handedBackAt ? (

@@ -35,7 +35,7 @@ import { sharingOf } from '../exchange/editing/state'
 import { openServerReview } from '../exchange/receiving'
 import { shareWithAuthor } from '../exchange/sending'
 import { exchangeDashboardOf } from '../exchange/state'
-import { managesHere, putInHouse } from '../house/state'
+import { houseAccessOf, managesHere, putInHouse } from '../house/state'
 import { editingOffered, openRequestEditing } from '../orders/editingRequests'
 import { openBook, shelfListOf } from '../root/shelf'
 import { useGetRoot, useRoot } from '../root/useRoot'
@@ -104,6 +104,7 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
   const list = useRoot(shelfListOf)
   const choices = useRoot(shelfViewOf)
   const sharing = useRoot(sharingOf)
+  const handedBack = useRoot((root) => houseAccessOf(root).closed)
   const exchange = useRoot(exchangeDashboardOf)
   const { signedIn } = useRoot((root) => root.account)
   const [view, setView] = useLocal('shelf.view', ['covers', 'list'])
@@ -183,6 +184,7 @@ export function Shelf({ part, name, standings }: { part: ShelfPart; name: string
     shelf,
     standings,
     duplicates: duplicateTitleFolders(shelf),
+    handedBack,
     sharing,
     busy,
     running,

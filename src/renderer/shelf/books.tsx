@@ -4,7 +4,7 @@ import { bothLanguageNames, ownLanguageName } from '../../shared/book/languages'
 import { BOOK_SHELVES, shelfOf } from '../../shared/book/shelves'
 import { localShortDate } from '../../shared/days'
 import { reviewBackTitle } from '../../shared/exchange/bookLists'
-import { managedBadge } from '../../shared/house/houseName'
+import { handedBackClosedSays, houseBadge } from '../../shared/house/houseName'
 import {
   isReceivedCopy,
   originalTitleOf,
@@ -23,6 +23,8 @@ export interface ShelfContext {
   standings: ShelfStanding
   /** The folders of books that share a title. */
   duplicates: Set<string>
+  /** The ids of the books that a house has handed back. */
+  handedBack: string[]
   sharing: Sharing
   busy: boolean
   /** The id of the review that is being opened. */
@@ -42,7 +44,7 @@ export function Covers({ name, books, context }: GroupProps) {
   return (
     <ul className="covers" aria-label={name}>
       {books.map((book) => {
-        const { says, title } = stateLine(book)
+        const { says, title } = stateLine(book, context.handedBack.includes(book.bookId ?? ''))
         return (
           <li
             key={book.folder}
@@ -196,7 +198,8 @@ function ownerTag(book: ShelfBook, standings: ShelfStanding): Caption | undefine
   }
 }
 
-function stateLine({ found, open, author, words, version, versions = 1, house, houseName }: ShelfBook): Caption {
+function stateLine(book: ShelfBook, handedBack: boolean): Caption {
+  const { found, open, author, words, version, versions = 1, house, houseName } = book
   if (!found) return { says: 'Folder not found' }
   const line = (...parts: (string | false | undefined)[]) => dotted(...parts, version && `v${version}`, open && 'open')
   const length = words === null ? 'not opened yet' : countText(words, 'word')
@@ -211,10 +214,13 @@ function stateLine({ found, open, author, words, version, versions = 1, house, h
       title: `Sent to you to review${author && ` by ${author}`}: your copy of version ${version}, ${length}${others}`,
     }
   }
-  const badge = house && managedBadge(houseName)
+  const badge = house && houseBadge(houseName, handedBack)
   return {
     says: words === null ? (open ? 'Open now' : author) : line(badge, length),
     title:
-      badge && `${badge}: your copy of version ${version ?? 1}. What you change goes back to the house as suggestions.`,
+      badge && handedBack
+        ? handedBackClosedSays(houseName)
+        : badge &&
+          `${badge}: your copy of version ${version ?? 1}. What you change goes back to the house as suggestions.`,
   }
 }

@@ -21,6 +21,11 @@ export function managedBadge(name: unknown): string {
   return `Managed by ${houseSaid(name)}`
 }
 
+/** The badge of a book that is, or was, a house's. */
+export function houseBadge(name: unknown, handedBack: boolean): string {
+  return handedBack ? `Handed back by ${houseSaid(name)}` : managedBadge(name)
+}
+
 export function houseManagedSays(name: unknown): string {
   return `This book is managed by ${houseSaid(name)}, so Print, Proof Book, the Kindle preview, Publish and cover exports are switched off in your copy: printing and publishing it are the house’s to do.`
 }

@@ -3,7 +3,7 @@
 import { dayString, dayText } from '../../../shared/days'
 import type { ExchangeBook } from '../../../shared/exchange/dashboard'
 import type { ExchangePerson } from '../../../shared/exchange/people'
-import { houseSaid, managedBadge } from '../../../shared/house/houseName'
+import { handedBackClosedSays, houseBadge, houseSaid, managedBadge } from '../../../shared/house/houseName'
 import { isReceivedCopy } from '../../../shared/shelf/placement'
 import type { ShelfBook, ShelfInfo } from '../../../shared/shelf/shelf'
 import { countText, dotted } from '../../../shared/values'
@@ -12,6 +12,7 @@ import { useAwaited } from '../../design/useAwaited'
 import { shelfListOf } from '../../root/shelf'
 import { useRoot } from '../../root/useRoot'
 import { sendToEditorFromShelf } from '../sending'
+import { returnClosed } from '../state'
 import { ActionButton } from './actions'
 import { StageSteps } from './parts'
 
@@ -48,6 +49,14 @@ export function BookEditorStatus({ books, people }: Props) {
 
 function ReceivedCopy({ author, version = 1, house, houseName }: ShelfBook) {
   const name = houseSaid(houseName)
+  const closed = useRoot(returnClosed)
+  if (closed)
+    return (
+      <div>
+        <h3 className="label">{houseBadge(houseName, true)}</h3>
+        <p>{handedBackClosedSays(houseName)}</p>
+      </div>
+    )
   return (
     <div>
       <h3 className="label">{house ? managedBadge(houseName) : 'Author'}</h3>
