@@ -260,15 +260,16 @@ describe('a page that is changed outside', () => {
     expect(main.disk.a).toBe('1Theirs\n')
   })
 
-  test.each([
-    ['above', 'Zero\n\nOne two\n', 'ZeroOne |two'],
-    ['below', 'One two\n\nThree\n', 'One |twoThree'],
-    ['all over', 'X\n', 'X|'],
-  ])('keeps the caret among its words when the change is %s', async (_, theirs, shown) => {
+  test.each<[string, string, string, (session: PageSession) => Promise<void>]>([
+    ['above', 'Zero\n\nOne two\n', 'ZeroOne |two', (session) => session.checkDisk()],
+    ['below', 'One two\n\nThree\n', 'One |twoThree', (session) => session.checkDisk()],
+    ['all over', 'X\n', 'X|', (session) => session.checkDisk()],
+    ['an earlier text', 'Zero\n\nOne two\n', 'ZeroOne |two', (session) => session.rewritten('a')],
+  ])('keeps the caret among its words when the change is %s', async (_, theirs, shown, take) => {
     const { main, session, type, onScreen } = await writing({ a: 'One two\n' })
     session.state.editor.commands.setTextSelection(5)
     main.disk.a = theirs
-    await session.checkDisk()
+    await take(session)
     type('|')
     expect(onScreen()).toBe(shown)
   })

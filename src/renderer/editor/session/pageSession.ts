@@ -183,10 +183,12 @@ export class PageSession {
     else this.forget(file)
   }
 
-  /** Shows a text that is in the open page's file already. */
+  /** Shows a text that is in the open page's file already, with the caret among the same words. */
   reload(text: string): void {
     if (!this.open) return
+    const before = this.view.editor.state
     this.view.replaceText(text)
+    caretAsBefore(this.view.editor, before)
     this.open.saved = this.view.doc
     this.open.text = text
     this.autosave.stop()
@@ -217,9 +219,7 @@ export class PageSession {
       const text = await page.api.readChapter(page.file, false)
       // Words typed since the save win over the title line that the main process has written.
       if (this.view.differsFrom(page.saved)) return
-      const before = this.view.editor.state
       this.reload(text)
-      caretAsBefore(this.view.editor, before)
     })
   }
 
@@ -428,9 +428,7 @@ export class PageSession {
     const text = await api.readChapter(page.file, false)
     if (this.holds > 0) return
     if (this.view.differsFrom(page.saved)) return this.publish({ changedElsewhere: true })
-    const before = this.view.editor.state
     this.reload(text)
-    caretAsBefore(this.view.editor, before)
     await api.chapterShown(page.file, text)
   }
 }
