@@ -8,7 +8,9 @@ import {
   renumberChapters,
   titleUntitledChapters,
 } from '../../core/book/pages/renumbering'
-import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
+import { fileNameOf } from '../../shared/book/folders'
+import { displayName } from '../../shared/book/names'
+import { numbersOn, shownNames } from '../../shared/bookStyle/chapterNumbers'
 import type { CommandResult } from '../../shared/channels/book'
 import { countText } from '../../shared/values'
 import type { Host } from '../host'
@@ -70,7 +72,8 @@ export function registerConfirmedCommands(host: Host): void {
   handle('deleteChapter', async (file) => {
     const current = book.pin()
     assertBookFile(current(), file)
-    if (!(await confirmed(host, trashQuestion(file)))) return null
+    const name = shownNames(current())({ file, name: displayName(fileNameOf(file)) })
+    if (!(await confirmed(host, trashQuestion(name)))) return null
     return adopt(await deleteChapter(current(), file, (path) => host.shell.trash(path)))
   })
 }

@@ -1,8 +1,6 @@
 // What the author is asked before a command changes many pages or takes one away.
 
 import type { RenumberPlan } from '../../core/book/pages/renumbering'
-import { fileNameOf } from '../../shared/book/folders'
-import { displayName } from '../../shared/book/names'
 import { type AutoNumberPlan, numberingAfter } from '../../shared/book/numbering/autoNumbers'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { chapterLabel, numbersOn } from '../../shared/bookStyle/chapterNumbers'
@@ -89,10 +87,10 @@ export function structureQuestion(editor: string, changes: string[]): Question {
   }
 }
 
-export function trashQuestion(file: string): Question {
+export function trashQuestion(page: string): Question {
   return {
     kind: 'warning',
-    message: `Move “${displayName(fileNameOf(file))}” to the Trash?`,
+    message: `Move “${page}” to the Trash?`,
     detail: 'You can get it back from the Trash. Its snapshot history stays in the book folder.',
     buttons: ['Move to Trash', 'Cancel'],
     defaultButton: 1,

@@ -5,6 +5,7 @@ import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { namesOf } from '../pages/state'
 import { reviewsOf } from '../reviews/state'
+import { shownNameOf } from '../root/book'
 import { latest, type Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 
@@ -32,13 +33,14 @@ async function restorePageCopy(root: Root, file: string, id: string): Promise<vo
 export default function PageHistoryDialog({ onClose }: { onClose: () => void }) {
   const root = useGetRoot()
   const file = useRoot((root) => root.current)
+  const name = useRoot((root) => shownNameOf(root, file))
   const { value: copies, problem } = useAwaited(() => (file ? root().api.listSnapshots(file) : []), [file])
   const { busy, problem: failure, attempt } = useAttempt()
   if (!file) return null
 
   return (
     <ModalDialog
-      title={`History: ${file.replace(/\.md$/i, '')}`}
+      title={`History: ${name}`}
       width={460}
       footer={<Button onClick={onClose}>Close</Button>}
       onClose={onClose}

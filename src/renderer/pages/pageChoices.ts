@@ -1,7 +1,7 @@
 // Carries out what the author picks in a page's menu.
 import type { PageChoice } from '../../shared/book/pages/pageChoices'
-import { allPages } from '../../shared/book/project'
 import { ConfirmQuestion } from '../design/questions'
+import { shownNameOf } from '../root/book'
 import { latest, type Root } from '../root/store'
 import { pictureBooksShown } from '../root/view'
 import { addChapter, placeBefore } from './actions'
@@ -51,12 +51,12 @@ export function showPageMenu(root: Root, file: string): Promise<void> {
 }
 
 export async function trashPage(root: Root, file: string): Promise<void> {
-  const page = root.project && allPages(root.project).find((page) => page.file === file)
-  if (!page) return
+  const name = shownNameOf(root, file)
+  if (!name) return
   const ask = () =>
     root.ask(ConfirmQuestion, {
       title: 'Move to Trash?',
-      says: `“${page.name}” goes to this computer’s Trash, and its words to the book’s History (File > History). Put the file back from the Trash, or open History for its text.`,
+      says: `“${name}” goes to this computer’s Trash, and its words to the book’s History (File > History). Put the file back from the Trash, or open History for its text.`,
       yes: 'Move to Trash',
       danger: true,
     })

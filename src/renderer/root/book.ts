@@ -5,6 +5,7 @@ import { displayName } from '../../shared/book/names'
 import { CHANGED_ELSEWHERE, type PageEntry, type PageMove } from '../../shared/book/pages/pages'
 import { renewAssetUrls } from '../../shared/book/pictures/assetUrl'
 import { allPages, type ProjectRecord, titleOf } from '../../shared/book/project'
+import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
 import { isPrivateFile } from '../../shared/exchange/pack'
 import { isReadOnly } from '../../shared/house/houseCopy'
@@ -170,6 +171,12 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
 
 export function currentPage({ project, current }: Root): PageEntry | undefined {
   return project ? allPages(project).find((page) => page.file === current) : undefined
+}
+
+/** What the window calls this page of the open book. */
+export function shownNameOf({ project }: Root, file: string | null): string | undefined {
+  const page = project && allPages(project).find((page) => page.file === file)
+  return page ? shownNames(project)(page) : undefined
 }
 
 /** The current page, unless it is a journal entry, a note or another page that is not printed. */

@@ -2,10 +2,9 @@
 
 import { type DragEvent, type KeyboardEvent, useMemo, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { isNumberOnlyName } from '../../shared/book/numbering/typedNumbers'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
-import { chapterLabel, chapterNumberMap, numbersOn } from '../../shared/bookStyle/chapterNumbers'
+import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import type { IconName } from '../../shared/icons'
 import { namesOf } from '../pages/state'
 import { changedSinceSentOf } from '../reviews/changedSinceSent'
@@ -74,7 +73,7 @@ export function PageList({ label, kind, project, pages }: Props) {
     return underParts(pages).filter(({ page, part }) => !folded.includes(part) || staysListed.includes(page.file))
   }, [pages, folded, current, renaming, dragged])
 
-  const numbers = kind === 'book' && numbersOn(project.style) ? chapterNumberMap(project.chapters) : undefined
+  const nameOf = shownNames(project)
   const checked = new Set(project.translation?.checked)
   const tabStop = [focused, current].find((file) => rows.some(({ page }) => page.file === file)) ?? rows[0]?.page.file
 
@@ -146,19 +145,17 @@ export function PageList({ label, kind, project, pages }: Props) {
       onDragEnd={() => setDrag(null)}
     >
       {rendered.map(({ page, pagesUnder, index }, place) => {
-        const { file, name } = page
-        const number = numbers?.get(file)
+        const { file } = page
         return (
           <PageRow
             key={file}
             skipped={isLong ? index - (rendered[place - 1]?.index ?? -1) - 1 : undefined}
             file={file}
-            name={name}
+            name={nameOf(page)}
             kind={page.kind}
             status={page.status}
             changedSince={sent.files.has(file) ? sent.since : 0}
             leftOut={page.leftOut}
-            number={number && isNumberOnlyName(name) ? chapterLabel(number, project.style) : undefined}
             icon={iconOf(kind, page)}
             checked={checked.has(file)}
             pagesUnder={pagesUnder}

@@ -25,8 +25,6 @@ interface Props extends Pick<PageEntry, 'file' | 'name' | 'kind' | 'status' | 'l
   changedSince: number
   /** In a long list: how many rows above it are not rendered. It leaves their room free. */
   skipped?: number
-  /** Stands in for a name that says nothing but a number. */
-  number?: string
   icon: IconName
   checked: boolean
   pagesUnder: number
@@ -92,7 +90,7 @@ export const PageRow = memo(function PageRow(props: Props) {
             aria-current={current ? 'page' : undefined}
             title={nameTip}
           >
-            {props.number ?? name}
+            {name}
           </button>
           {props.checked && (
             <span

@@ -4,7 +4,7 @@ import { forPlatform } from '../design/platform'
 import type { SaveState } from '../editor/session/pageSession'
 import { wordCount } from '../editor/wordCount'
 import { progressOf, useBookPages } from '../progress/state'
-import { currentBookPage, currentPage, pageShown } from '../root/book'
+import { currentBookPage, pageShown, shownNameOf } from '../root/book'
 import { useEditorValue } from '../root/useEditorValue'
 import { useRoot } from '../root/useRoot'
 import { zoomInForce } from '../root/zoom'
@@ -18,7 +18,7 @@ const SAVE_STATES: Record<SaveState, { label: string; dot: string }> = {
 }
 
 export function StatusBar() {
-  const name = useRoot((root) => pageShown(root) && currentPage(root)?.name)
+  const name = useRoot((root) => pageShown(root) && shownNameOf(root, root.current))
   const painted = usePainted()
   return (
     <footer className="statusbar num">

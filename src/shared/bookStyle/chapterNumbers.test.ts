@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from './bookStyle'
-import { chapterHeadLabel, chapterNumberMap } from './chapterNumbers'
+import { chapterHeadLabel, chapterNumberMap, shownNames } from './chapterNumbers'
 
 const words = { chapterNumbers: 'number', chapterNumberWords: true, chapterNumberLabel: false } as const
 
@@ -28,4 +28,12 @@ test('only chapters that are in the book and take a number are counted', () => {
     { file: 'b', kind: 'chapter' },
   ])
   expect(Object.fromEntries(numbers)).toEqual({ a: 1, b: 2 })
+})
+
+test('a name that is only a number gives way to the number that is printed', () => {
+  const chapters = ['Chapter 2', 'The Storm', '07'].map((name) => ({ file: name, name, kind: 'chapter' as const }))
+  const called = (chapterNumbers: BookStyle['chapterNumbers']) =>
+    chapters.map(shownNames({ chapters, style: { ...DEFAULT_BOOK_STYLE, chapterNumbers } }))
+  expect(called('number')).toEqual(['Chapter 1', 'The Storm', 'Chapter 3'])
+  expect(called('none')).toEqual(['Chapter 2', 'The Storm', '07'])
 })

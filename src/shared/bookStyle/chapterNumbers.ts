@@ -1,5 +1,7 @@
 import { numberInWords, toRoman } from '../book/numbering/numerals'
+import { isNumberOnlyName } from '../book/numbering/typedNumbers'
 import { type PageEntry, readsAsChapter } from '../book/pages/pages'
+import type { ProjectRecord } from '../book/project'
 import type { BookStyle } from './bookStyle'
 
 export type Numbering = Pick<BookStyle, 'chapterNumbers' | 'chapterNumberWords' | 'chapterNumberLabel'>
@@ -38,6 +40,18 @@ export function chapterNumberMap(
 ): Map<string, number> {
   const numbered = pages.filter((page) => page.kind === 'chapter' && !page.leftOut && !page.unnumbered)
   return new Map(numbered.map((page, place) => [page.file, place + 1]))
+}
+
+/**
+ * What to call a book's pages in the window. In a book that numbers its chapters, a name that says nothing but a number
+ * gives way to the number that is printed.
+ */
+export function shownNames({ chapters, style }: Pick<ProjectRecord, 'chapters' | 'style'>) {
+  const numbers = numbersOn(style) ? chapterNumberMap(chapters) : undefined
+  return ({ file, name }: Pick<PageEntry, 'file' | 'name'>): string => {
+    const number = isNumberOnlyName(name) && numbers?.get(file)
+    return number ? chapterLabel(number, style) : name
+  }
 }
 
 /** What a page on screen shows at its head besides its own text. */
