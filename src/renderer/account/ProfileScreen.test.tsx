@@ -80,14 +80,15 @@ describe('editing the profile', () => {
     expect(noteAuthor()).toEqual({ by: name, role: 'editor', color: EDIT_COLORS.teal })
   })
 
-  test('a save that fails keeps the fields, and Escape closes one thing at a time', async () => {
+  test('a save that fails keeps the fields until Cancel, and then Escape closes the profile', async () => {
     const main = await editing()
     main.answer({ setProfile: () => refuse('The disk is full.') })
     await userEvent.keyboard('s')
     await press('Save')
     expect(await screen.findByRole('alert')).toHaveTextContent('The disk is full.')
-    expect(screen.getByLabelText('Name')).toHaveValue('Marian Thornes')
     await userEvent.keyboard('{Escape}')
+    expect(screen.getByLabelText('Name')).toHaveValue('Marian Thornes')
+    await press('Cancel')
     expect(screen.getByRole('dialog')).toHaveTextContent('NameMarian ThorneEmail')
     await userEvent.keyboard('{Escape}')
     expect(screen.queryByRole('dialog')).toBeNull()

@@ -1,10 +1,13 @@
-import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ComponentProps, type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { nextFocus } from './nextFocus'
+import { isTextField } from './textFieldFocused'
 
 interface Props extends Omit<ComponentProps<'div'>, 'ref'> {
-  /** Called on Escape and on a press outside the box. */
+  /** Called on Escape and on a press outside the box, unless that would drop a form that the author has begun. */
   onClose?: () => void
+  /** The form has answers that were not given in its fields, such as a chosen file. */
+  begun?: boolean
   /** Nothing of the window shows behind it. */
   whole?: boolean
   /** Stands below the box. */
@@ -16,11 +19,17 @@ export function topModal(): HTMLElement | undefined {
   return [...document.querySelectorAll<HTMLElement>('body > .overlay > [aria-modal]')].at(-1)
 }
 
+/** One field is only a name, which is soon typed again. */
+function isForm(box: HTMLElement): boolean {
+  return [...box.querySelectorAll('input:not([type="search"]), textarea')].filter(isTextField).length > 1
+}
+
 /** A bare box in front of the window, which holds the focus and gives it back. Most want `ModalDialog`. */
-export function Modal({ onClose, whole = false, below, ...box }: Props) {
+export function Modal({ onClose, begun = false, whole = false, below, ...box }: Props) {
   const boxRef = useRef<HTMLDivElement>(null)
   // Noted while rendering: by the time of an effect, a field with `autoFocus` has taken the focus.
   const [opener] = useState(() => document.activeElement)
+  const filledIn = useRef(false)
 
   useEffect(() => {
     if (!boxRef.current?.contains(document.activeElement)) boxRef.current?.focus()
@@ -30,6 +39,12 @@ export function Modal({ onClose, whole = false, below, ...box }: Props) {
     }
   }, [opener])
 
+  /** Closes, unless it still shows a form that the author has begun. That goes with the box's own buttons. */
+  const leave = useCallback(() => {
+    const keepsForm = (begun || filledIn.current) && boxRef.current?.querySelector('form, input, textarea')
+    if (!keepsForm) onClose?.()
+  }, [begun, onClose])
+
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent) {
       const box = boxRef.current
@@ -37,7 +52,7 @@ export function Modal({ onClose, whole = false, below, ...box }: Props) {
       if (event.key === 'Escape') {
         // Marked as taken, or the dialog below would find itself on top and close on the same key.
         event.preventDefault()
-        onClose?.()
+        leave()
       } else if (event.key === 'Tab' && !event.altKey && !event.ctrlKey && !event.metaKey) {
         const next = nextFocus(box, document.activeElement, event.shiftKey)
         if (!next) return
@@ -47,7 +62,7 @@ export function Modal({ onClose, whole = false, below, ...box }: Props) {
     }
     document.addEventListener('keydown', onKeyDown)
     return () => document.removeEventListener('keydown', onKeyDown)
-  }, [onClose])
+  }, [leave])
 
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape for this
@@ -58,10 +73,20 @@ export function Modal({ onClose, whole = false, below, ...box }: Props) {
         // The press would take the focus from the box, or from where closing has just put it back.
         event.preventDefault()
         // The second press of a double click was meant for a button of the box, which has just grown smaller.
-        if (event.detail < 2) onClose?.()
+        if (event.detail < 2) leave()
       }}
     >
-      <div ref={boxRef} role="dialog" aria-modal="true" tabIndex={-1} {...box} />
+      <div
+        ref={boxRef}
+        role="dialog"
+        aria-modal="true"
+        tabIndex={-1}
+        onInput={({ currentTarget, target }) => {
+          // React also passes on what was typed in a dialog over this one.
+          if (currentTarget.contains(target as Element) && isForm(currentTarget)) filledIn.current = true
+        }}
+        {...box}
+      />
       {below}
     </div>,
     document.body,

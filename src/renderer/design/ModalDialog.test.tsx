@@ -84,3 +84,25 @@ test('a dialog with nothing to press keeps the focus, and only a press outside c
   await userEvent.click(box.parentElement!)
   expect(openTitles()).toEqual([])
 })
+
+test.each([
+  ['a name', <input key="name" />, []],
+  ['a search', [<input key="words" />, <input key="search" type="search" />], []],
+  ['a form', [<input key="title" />, <input key="author" />], ['Book']],
+  ['a form until it is sent', [<input key="title" />, <textarea key="note" />], ['Book'], 'Sent.'],
+])('Escape and a press outside keep no more than was typed: %s', async (_, fields, kept, sent?: string) => {
+  const { rerender } = render(<Opener title="Book">{fields}</Opener>)
+  const leave = async () => {
+    await userEvent.keyboard('{Escape}')
+    const [box] = screen.queryAllByRole('dialog')
+    if (box) await userEvent.click(box.parentElement!)
+  }
+  await userEvent.click(button('Book'))
+  await userEvent.type(screen.getAllByRole('textbox')[0]!, 'Tides')
+  await leave()
+  expect(openTitles()).toEqual(kept)
+  if (!sent) return
+  rerender(<Opener title="Book">{sent}</Opener>)
+  await leave()
+  expect(openTitles()).toEqual([])
+})

@@ -6,8 +6,10 @@ interface Props {
   title: string
   /** The accessible name, for a dialog whose title changes while it is open. */
   label?: string
-  /** Called on Escape, on a press outside the box and by the close button. */
+  /** Called by the close button, and as `Modal` says. */
   onClose: () => void
+  /** See `Modal`. */
+  begun?: boolean
   children: ReactNode
   /** The buttons, aligned to the end. A `.spacer` among them takes the free room. */
   footer?: ReactNode
@@ -23,6 +25,7 @@ export function ModalDialog({
   title,
   label = title,
   onClose,
+  begun,
   children,
   footer,
   width = 420,
@@ -36,6 +39,7 @@ export function ModalDialog({
       style={{ '--width': `${width}px` } as CSSProperties}
       aria-label={label}
       onClose={onClose}
+      begun={begun}
     >
       {/* biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: head and foot are not the window's landmarks */}
       <header role="none">

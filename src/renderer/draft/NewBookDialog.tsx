@@ -132,6 +132,7 @@ function NewBookSteps({ start, onClose }: { start: NewBookStart; onClose: () => 
       tall
       footer={footer}
       onClose={() => creating.busy || onClose()}
+      begun={form.draft !== null}
     >
       <form key={step} ref={enterStep} id={formId} className="new-book" tabIndex={-1} noValidate onSubmit={goOn}>
         {step === 'start' && <StartStep onDraft={() => setStep('draft')} onFresh={startFresh} />}
