@@ -18,7 +18,7 @@ import { unfinishedWork } from '../../src/core/book/unfinishedWork'
 import type { ProjectRecord } from '../../src/shared/book/project'
 
 const [root = '', prefix = ''] = process.argv.slice(2)
-const pick = <T>(choices: readonly T[]) => choices[randomInt(choices.length)]!
+const pick = <T>(choices: readonly T[]) => choices[randomInt(choices.length || 1)]!
 const NAMES = ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 7', 'Dusk', 'Ebb']
 const wordIn = (text: string) => /word-\w+-\d+/.exec(text)?.[0]
 let count = 0
@@ -34,7 +34,7 @@ export interface Typed {
 const tell = (typed: Typed) => writeSync(1, `${JSON.stringify(typed)}\n`)
 
 /** Types some time on one page, and chooses between her version and another program's as soon as she is asked. */
-async function write(file: string): Promise<void> {
+async function write(_: ProjectRecord, file: string): Promise<void> {
   let before = wordIn(await readChapterFile(root, file))
   for (let saves = randomInt(1, 4); saves > 0; saves--) {
     const word = `word-${prefix}-${++count}`
@@ -56,6 +56,8 @@ async function write(file: string): Promise<void> {
   }
 }
 
+const newPage = (project: ProjectRecord) => createPage(project, { section: 'book', name: pick(NAMES), text: '# New\n' })
+
 const STEPS: ((project: ProjectRecord, file: string, other: string) => Promise<unknown>)[] = [
   (project, file) => renameChapter(project, file, pick(NAMES)),
   (project, file, other) =>
@@ -67,7 +69,7 @@ const STEPS: ((project: ProjectRecord, file: string, other: string) => Promise<u
   (project) => numberChaptersAutomatically(project, true),
   (project, file) => movePage(project, file, 'notes'),
   (project, file) => deleteChapter(project, file, (path) => rm(path)),
-  (project) => createPage(project, { section: 'book', name: pick(NAMES), text: '# New\n' }),
+  newPage,
   async (_, file) => {
     const snapshots = await listSnapshots(root, file)
     if (snapshots.length > 0) await restoreSnapshot(root, file, pick(snapshots).id)
@@ -82,8 +84,7 @@ await clearLeftovers(opened)
 for (;;) {
   const project = await loadProject(root)
   const files = project.chapters.map(({ file }) => file)
-  // Any step may fail where another program has taken a page away.
-  if (files.length < 3) await createPage(project, { section: 'book', name: pick(NAMES), text: '' })
-  else if (randomInt(3)) await write(pick(files)).catch(() => {})
-  else await pick(STEPS)(project, pick(files), pick(files)).catch(() => {})
+  const step = files.length < 3 ? newPage : randomInt(3) ? write : pick(STEPS)
+  // Any step may fail where another program takes or makes a page meanwhile.
+  await step(project, pick(files), pick(files)).catch(() => {})
 }
