@@ -77,6 +77,18 @@ test('a picture on its own line and a scene break stand in the middle, as they p
     expect(await middleOf(`.ProseMirror ${centred}`)).toBeCloseTo(await middleOf('.ProseMirror'), 0)
 })
 
+test('a photo that is dropped onto the page is not taken in silence', async () => {
+  const app = await launchApp({ book: bookWith('markdown', 'Ebb.\n', 200) })
+  const dataTransfer = await app.page.evaluateHandle(() => {
+    const data = new DataTransfer()
+    data.items.add(new File(['photo'], 'bay.jpg', { type: 'image/jpeg' }))
+    return data
+  })
+  const { x, y } = (await app.page.getByText('Ebb.').boundingBox())!
+  await app.page.locator('.ProseMirror').dispatchEvent('drop', { dataTransfer, clientX: x + 5, clientY: y + 5 })
+  await app.page.getByText('A picture can’t be dropped onto the page.').waitFor()
+})
+
 test('picking a picture, which opens the right pane, does not move the page down', async () => {
   const app = await launchApp({ book: bookWith('markdown', 'Ebb.\n\n![](images/the%20bay.svg)\n', 200) })
   await app.resize(1360, 800)

@@ -11,6 +11,7 @@ import { isWritableLineHeight, isWritableMark } from './formats/classic/classicF
 const LINE_SEPARATOR = '\u2028'
 
 const PICTURES_LEFT_OUT = 'Pictures can’t be pasted. Save each one as a file, then add it with Insert > Picture…'
+const NOT_BY_DROPPING = 'A picture can’t be dropped onto the page. Add it with Insert > Picture…'
 
 interface PastingOptions {
   onNotice?(text: string): void
@@ -51,11 +52,15 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
         return fitIntoLine(marked, view.state.selection)
       },
       handlePaste(view, { clipboardData }, slice) {
-        const isPicture = slice.size === 0 && clipboardData?.files[0]?.type.startsWith('image/') === true
+        const isPicture = isPictureFile(slice, clipboardData)
         if (isPicture) options.onNotice?.(PICTURES_LEFT_OUT)
         return isPicture || putBelowNote(view, view.state.selection.$from, slice, true)
       },
-      handleDrop(view, { clientX, clientY }, slice, moved) {
+      handleDrop(view, { clientX, clientY, dataTransfer }, slice, moved) {
+        if (isPictureFile(slice, dataTransfer)) {
+          options.onNotice?.(NOT_BY_DROPPING)
+          return true
+        }
         const pointer = view.posAtCoords({ left: clientX, top: clientY })
         return !!pointer && putBelowNote(view, view.state.doc.resolve(pointer.pos), slice, moved)
       },
@@ -63,6 +68,10 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
     return [new Plugin({ props })]
   },
 })
+
+function isPictureFile(slice: Slice, data: DataTransfer | null): boolean {
+  return slice.size === 0 && data?.files[0]?.type.startsWith('image/') === true
+}
 
 /** Where words stand already, one pasted line brings only its own. An empty line takes on the format of the first. */
 function fitIntoLine(slice: Slice, { $from, $to }: Selection): Slice {
