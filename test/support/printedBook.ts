@@ -24,6 +24,8 @@ export function printJob(html: string, { setup, style, ...given }: JobOptions = 
     fileAuthor: '',
     fontCss: '',
     missingFonts: [],
+    missingPages: [],
+    unplacedPages: [],
     html,
     css,
     pageSetup,

@@ -21,3 +21,8 @@ export function tempFolder(files: FileTree = {}): string {
   writeFiles(folder, files)
   return folder
 }
+
+/** A page "Caf\ufffd" that is listed and can't be read. Only Linux takes a name that is not Unicode. */
+export function writeUnreadablePage(folder: string): void {
+  writeFileSync(Buffer.concat([Buffer.from(join(folder, 'Caf')), Buffer.from([0xe9]), Buffer.from('.md')]), 'Lost')
+}

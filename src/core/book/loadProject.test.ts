@@ -79,8 +79,8 @@ test('pages come in their order, with the marks that suit their kinds', async ()
   expect(project.chapters).toStrictEqual([
     { file: 'Chapters/One/D.md', name: 'D', kind: 'part' },
     { file: 'Chapters/C.md', name: 'C', kind: 'dedication', start: 0 },
-    { file: 'Chapters/A.md', name: 'A', kind: 'chapter', side: 'next', spaced: true },
-    { file: 'Chapters/B.md', name: 'B', kind: 'chapter', leftOut: true },
+    { file: 'Chapters/A.md', name: 'A', kind: 'chapter', side: 'next', spaced: true, unplaced: true },
+    { file: 'Chapters/B.md', name: 'B', kind: 'chapter', leftOut: true, unplaced: true },
   ])
   expect(project).toMatchObject({
     journal: [{ file: 'Journal/J.md', status: 'work' }, { file: 'Chapters/_ideas.md' }],

@@ -88,8 +88,15 @@ export async function readChapters(
     book.order,
     entries.filter((entry) => !isWorking(entry)),
   )
+  const placed = new Set(book.order)
+  // A book that was never arranged, or not since all its files were renamed, has no strangers among its pages.
+  const isArranged = order.some((entry) => placed.has(entry))
+  const bookPage = (entry: string): PageEntry => {
+    const page = pageEntry(book, inFolder(chapters, entry), kindOf(book, entry))
+    return isArranged && !placed.has(entry) ? { ...page, unplaced: true } : page
+  }
   return {
-    chapters: order.map((entry) => pageEntry(book, inFolder(chapters, entry), kindOf(book, entry))),
+    chapters: order.map(bookPage),
     working: entries.filter(isWorking).map((entry) => pageEntry(book, inFolder(chapters, entry))),
   }
 }

@@ -9,14 +9,13 @@ import { Select } from '../design/fields'
 import { Icon } from '../design/Icon'
 import { readLocal, useLocal, writeLocal } from '../design/localStorage'
 import { Modal } from '../design/Modal'
-import { Empty, Waiting } from '../design/messages'
+import { Bar, Empty, Waiting } from '../design/messages'
 import { Choices } from '../design/OneOf'
 import { PageJump } from '../design/PageJump'
 import { Stepper } from '../design/Stepper'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot } from '../root/useRoot'
-import type { BuiltBook } from './buildBookXhtml'
-import { makeKindleProof } from './jobs'
+import { type KindleProof, makeKindleProof } from './jobs'
 import { useKindlePages } from './kindlePages'
 import { publishingOf } from './state'
 import './kindleProof.css'
@@ -74,7 +73,8 @@ function ExitButton({ onClose }: Props) {
   )
 }
 
-function Reader({ book: { pkg, words }, onClose }: Props & { book: BuiltBook }) {
+function Reader({ book, onClose }: Props & { book: KindleProof }) {
+  const { pkg, words, problem, warning } = book
   const root = useGetRoot()
   const [deviceName, setDevice] = useLocal('proof.device', DEVICES)
   const [colour, setColour] = useLocal('proof.theme', COLOURS)
@@ -168,6 +168,8 @@ function Reader({ book: { pkg, words }, onClose }: Props & { book: BuiltBook }) 
         </Button>
         <ExitButton onClose={onClose} />
       </div>
+      {problem && <Bar tone="failed" says={problem} />}
+      {warning && <Bar tone="warning" says={warning} />}
       <div className="stage" ref={stage} dir={rtl ? 'rtl' : undefined}>
         <IconButton icon="back" label="Previous page" aria-disabled={page === 0} onClick={() => turnTo(page - 1)} />
         <div dir="ltr" style={{ width: outer.width * scale, height: outer.height * scale }}>

@@ -1,6 +1,8 @@
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
-import { makeCopiesJob, makeKindleProof } from './jobs'
+import { writeUnreadablePage } from '../../../test/support/tempFolder'
+import { makeCopiesJob, makeKindleJob, makeKindleProof, makePrintJob } from './jobs'
 
 test('the Kindle proof takes the author’s own ornament from the book’s folder', async () => {
   const style = { headingOrnament: true, ornament: 'own', ornamentImage: 'Illustrations/my leaf.png' }
@@ -15,4 +17,28 @@ test('printed copies carry no ISBN', async () => {
   const { html } = await makeCopiesJob(root(), root().project!)
   expect(html).toContain('All rights reserved.')
   expect(html).not.toContain('ISBN')
+})
+
+const PAGES = { 'Chapters/One.md': '# One\n\nAlpha\n', 'Chapters/One (conflicted copy).md': '# One\n\nAlph\n' }
+
+test('a page that another program put into the book is named in proofs and published files until it has its place', async () => {
+  const { root } = await renderApp({ files: PAGES, keys: { order: ['One.md'] } })
+  const named = expect.stringContaining('put “One (conflicted copy)” into the book’s folder')
+  expect((await makePrintJob(root(), root().project!)).job.unplacedPages).toEqual(['One (conflicted copy)'])
+  expect((await makeKindleProof(root())).warning).toEqual(named)
+  expect((await makeKindleJob(root(), root().project!)).warnings).toEqual([named])
+
+  const [one, copy] = Object.keys(PAGES) as [string, string]
+  await root().bookSession.reorder([copy, one])
+  expect((await makeKindleJob(root(), root().project!)).warnings).toEqual([])
+})
+
+test.runIf(process.platform === 'linux')('no book is published without a page that it lists', async () => {
+  const { root, book } = await renderApp({ files: PAGES })
+  writeUnreadablePage(join(book.root, 'Chapters'))
+  await root().bookSession.refresh()
+  const named = 'PAGES MISSING: “Caf\ufffd” is in the list'
+  expect((await makePrintJob(root(), root().project!)).job.missingPages).toEqual(['Caf\ufffd'])
+  expect((await makeKindleProof(root())).problem).toContain(named)
+  await expect(makeKindleJob(root(), root().project!)).rejects.toThrow(named)
 })

@@ -6,7 +6,7 @@ import { docx } from '../../../test/support/docx'
 import { renderApp } from '../../../test/support/renderApp'
 import { richBook } from '../../../test/support/richBook'
 import { press } from '../../../test/support/screenSteps'
-import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
+import { type FileTree, tempFolder, writeUnreadablePage } from '../../../test/support/tempFolder'
 import { deleted, inserted } from '../../../test/support/trackedChanges'
 import { readZip } from '../../core/archive/readZip'
 import { escapeHtml } from '../../shared/escapeHtml'
@@ -56,6 +56,16 @@ test('a failure stays in the dialog, and a second try works', async () => {
   await press('Export…')
   await screen.findByText(/^Could not export: /)
   expect(await save()).toContain('w1')
+})
+
+test.runIf(process.platform === 'linux')('no manuscript goes out without a page that it should have', async () => {
+  const { root, book, openDialog } = await exporting(THREE)
+  writeUnreadablePage(join(book.root, 'Chapters'))
+  await root().bookSession.refresh()
+  await openDialog()
+  await press('The whole book', 'radio')
+  await press('Export…')
+  await screen.findByText(/^Could not export: PAGES MISSING: “Caf\ufffd”/)
 })
 
 const NUMBERED = /w\d+x/g

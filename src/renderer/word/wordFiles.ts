@@ -7,6 +7,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { chapterLabel, chapterNumberMap } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
 import { madeFileName } from '../../shared/publish/bookPackage'
+import { missingPagesMessage } from '../../shared/publish/pageChecks'
 import type { OpenedReview } from '../../shared/reviews/conversation'
 import type { DocxBlock } from '../../shared/word/docxBook'
 import { shownDetails } from '../details/state'
@@ -68,6 +69,11 @@ export async function exportAsWord(root: Root, choice: WordExportChoice, isWante
   await root.beforeLeave()
   const all = await root.api.readAllChapters()
   const chosen = all.filter(({ file }) => choice.files.includes(file))
+  const missing = book.chapters.filter(
+    ({ file }) => choice.files.includes(file) && !all.some((page) => page.file === file),
+  )
+  const problem = missingPagesMessage(missing.map(({ name }) => name))
+  if (problem) refuse(problem)
   const [first, second] = chosen
   if (!first) refuse('There is nothing to export.')
   const numbers = chapterNumberMap(book.chapters)

@@ -106,3 +106,10 @@ export function bookPage(project: ProjectRecord, file: string): PageEntry | unde
 export function orderOf({ folders, chapters }: ProjectRecord): string[] {
   return chapters.map((page) => entryOf(folders.chapters, page.file))
 }
+
+/** That order with a page put in. Unplaced pages behind it are not named, and so stay unplaced. */
+export function orderWith(project: ProjectRecord, place: number, entry: string): string[] {
+  const order = orderOf(project).toSpliced(place, 0, entry)
+  const lastPlaced = project.chapters.findLastIndex((page) => !page.unplaced)
+  return order.slice(0, Math.max(lastPlaced + 1, place) + 1)
+}

@@ -22,6 +22,10 @@ export interface PrintJob {
   /** The faces of the fonts that the user added. */
   fontCss: string
   missingFonts: string[]
+  /** The names of pages whose text could not be had. */
+  missingPages: string[]
+  /** The names of the book's `unplaced` pages. */
+  unplacedPages: string[]
   pageSetup: PageSetup
   language: string
   /** The proof is not to offer Publish. */
@@ -68,6 +72,8 @@ export function cleanPrintJob(value: unknown): PrintJob {
     css: asText(job.css),
     fontCss: asText(job.fontCss),
     missingFonts: asTextList(job.missingFonts),
+    missingPages: asTextList(job.missingPages),
+    unplacedPages: asTextList(job.unplacedPages),
     pageSetup: cleanPageSetup(job.pageSetup),
     language: asText(job.language),
     noPublish: job.noPublish === true || undefined,

@@ -17,8 +17,10 @@ test('a sound book has nothing said of it', () => {
 
 test('problems come in their order, and long lists are cut', () => {
   const filledPages = [...'123456789'].map((id) => ({ id, wordsHidden: true }))
-  const { problems } = check({ filledPages, missingPictures: [...'abcdef'] }, { missingFonts: ['Ab', 'Cd'] })
+  const job = { missingFonts: ['Ab', 'Cd'], missingPages: ['One', 'Two', 'Three'] }
+  const { problems } = check({ filledPages, missingPictures: [...'abcdef'] }, job)
   expect(problems).toEqual([
+    expect.stringMatching(/^PAGES MISSING: “One”, “Two” and “Three” are in the list of pages, but their files/),
     'LAYOUT PROBLEM: some text did not fit and is hidden on pages 1, 2, 3, 4, 5, 6, 7, 8 and 1 more. Do not publish this proof.',
     expect.stringMatching(/^PICTURES MISSING: 6 pictures could not be found \(a, b, c, d, e…\)\./),
     expect.stringMatching(/^MISSING FONT: Ab, Cd are not .* in their place\. Add them in/),

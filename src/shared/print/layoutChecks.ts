@@ -2,6 +2,7 @@
 
 import { isOneSidedSpiral, isSpiral } from '../book/paper/bindings'
 import { hasBleed } from '../book/paper/pageSetup'
+import { missingPagesMessage, unplacedPagesMessage } from '../publish/pageChecks'
 import { firstFew, plainCountText } from '../values'
 import { decimal } from './figures'
 import type { Layout, PrintJob } from './job'
@@ -16,7 +17,7 @@ type Findings = Pick<Survey, 'sections' | 'filledPages' | 'tooWide' | 'missingPi
   missingLetters?: number[]
 }
 type Pages = Pick<Plan, 'pages' | 'pageOf' | 'settlement'>
-type Job = Pick<PrintJob, 'pageSetup' | 'pod' | 'missingFonts' | 'css'>
+type Job = Pick<PrintJob, 'pageSetup' | 'pod' | 'missingFonts' | 'missingPages' | 'unplacedPages' | 'css'>
 
 function pagesSaid(pages: number[]): string {
   const more = pages.length > 8 ? ` and ${pages.length - 8} more` : ''
@@ -107,11 +108,13 @@ export function layoutChecks(found: Findings, plan: Pages, job: Job): Pick<Layou
   const hiding = pictures.filter(({ wordsHidden }) => wordsHidden).map(({ id }) => id)
   return {
     problems: sentences(
+      missingPagesMessage(job.missingPages),
       hiddenTextMessage(pagesOf(hiding)),
       missingPicturesMessage(found.missingPictures),
       missingFontsMessage(job.missingFonts),
     ),
     warnings: sentences(
+      unplacedPagesMessage(job.unplacedPages),
       pastMarginMessage(pagesOf(found.tooWide)),
       missingLettersMessage(found.missingLetters ?? []),
       titlePageTooLong(found, plan),

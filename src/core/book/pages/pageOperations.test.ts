@@ -51,6 +51,15 @@ test('a classic book’s underscores are kept up, and a new page joins its neigh
   expect((await createPage(project, { name: 'Dark Night', text: '' })).file).toBe('Chapters/Two/Dark Night.md')
 })
 
+test.each([
+  ['Chapters/A.md', ['A', 'New', 'B?', 'C?']],
+  ['Chapters/B.md', ['A', 'B', 'New', 'C?']],
+])('a page from outside is unplaced until one is made behind it: after %s', async (after, names) => {
+  const { project } = await tempBook(chapterFiles('A', 'B', 'C'), { order: ['A.md'] })
+  const made = await createPage(project, { name: 'New', text: '', after })
+  expect(made.project.chapters.map(({ name, unplaced }) => (unplaced ? `${name}?` : name))).toEqual(names)
+})
+
 test('pages made at once all keep their places, and none inherits the marks of a page that is gone', async () => {
   const { root, project } = await tempBook(chapterFiles('A'), { leftOut: ['Chapters/New.md'] })
   await Promise.all([1, 2, 3].map(() => createPage(project, { name: 'New', text: '', after: '' })))

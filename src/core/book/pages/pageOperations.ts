@@ -6,7 +6,7 @@ import { entryOf, fileNameOf, folderOf, inFolder } from '../../../shared/book/fo
 import { cleanName, withoutMd } from '../../../shared/book/names'
 import { cleanPage, folderForPage, placeForPage } from '../../../shared/book/pages/newPage'
 import { fileAfter, withKind, withoutPages } from '../../../shared/book/pages/pageRecords'
-import { bookPage, orderOf, type ProjectRecord } from '../../../shared/book/project'
+import { bookPage, orderWith, type ProjectRecord } from '../../../shared/book/project'
 import type { PlacedPage } from '../../../shared/channels/book'
 import { refuse } from '../../../shared/errors'
 import { createAtomic } from '../../files/writeAtomic'
@@ -49,7 +49,7 @@ export async function createPage({ folder: root }: ProjectRecord, request: unkno
   return changePages(root, async (project) => {
     function enter(file: string) {
       const entry = entryOf(project.folders.chapters, file)
-      const order = orderOf(project).toSpliced(placeForPage(project, page), 0, entry)
+      const order = orderWith(project, placeForPage(project, page), entry)
       // A page of this name that another program deleted may have left its marks behind.
       return updateBookJson(root, (book) => ({ ...withKind(withoutPages(book, [file]), entry, page.kind), order }), {
         gone: [file],

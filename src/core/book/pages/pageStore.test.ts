@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, watch } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, watch } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, historyOf, tempBook } from '../../../../test/support/tempBook'
@@ -176,6 +176,15 @@ test('a book that was moved away is not made again', async () => {
   await expect(readAllChapters(project)).rejects.toThrow(FOLDER_GONE)
   await rememberPage(root, A)
   expect(existsSync(root)).toBe(false)
+})
+
+test('pages that are there and can’t be read are all named', async () => {
+  const { root, project } = await tempBook(chapterFiles('A', 'B', 'C'))
+  for (const file of [A, 'Chapters/C.md']) {
+    rmSync(join(root, file))
+    mkdirSync(join(root, file))
+  }
+  await expect(readAllChapters(project)).rejects.toThrow(/^“A” could not be read: .* “C” could not be read: /)
 })
 
 test('a page that was deleted outside is left out of the book’s texts, and a save brings it back', async () => {

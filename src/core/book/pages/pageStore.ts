@@ -86,10 +86,16 @@ function pageReader(root: string): (file: string) => Promise<string> {
   }
 }
 
-/** Reads all pages. A missing page is skipped, but a missing book folder throws. */
+/** Reads all pages. A missing page is skipped, but a missing book folder throws, and so does any other failure. */
 export async function readAllChapters({ folder, chapters }: ProjectRecord): Promise<PageWithText[]> {
   const read = pageReader(folder)
-  const texts = await Promise.all(chapters.map((page) => ifThere(read(page.file))))
+  const failures: string[] = []
+  const texts = await Promise.all(
+    chapters.map(({ file, name }) =>
+      ifThere(read(file)).catch((failure) => void failures.push(`“${name}” could not be read: ${errorText(failure)}`)),
+    ),
+  )
+  if (failures.length > 0) refuse(failures.join(' '))
   if (texts.includes(undefined) && !(await isFolder(folder))) refuse(folderGoneOnOpen(folder))
   return chapters.flatMap((page, place) => (texts[place] === undefined ? [] : { ...page, text: texts[place] }))
 }

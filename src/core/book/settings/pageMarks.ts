@@ -13,7 +13,7 @@ import {
   readsAsChapter,
   SIDE_KINDS,
 } from '../../../shared/book/pages/pages'
-import { allPages, bookPage, orderOf, type ProjectRecord } from '../../../shared/book/project'
+import { allPages, bookPage, orderWith, type ProjectRecord } from '../../../shared/book/project'
 import { refuse } from '../../../shared/errors'
 import { asRecord, oneOf } from '../../../shared/values'
 import { changePage, changePages } from '../loadProject'
@@ -51,7 +51,7 @@ export function setPageKind(project: ProjectRecord, file: string, wanted: unknow
     if (others.some((page) => page.kind === 'prologue')) refuse('This book has a prologue already.')
     return {
       ...withKind(book, entry, kind),
-      order: orderOf({ ...project, chapters: others }).toSpliced(usualPlace(others, kind), 0, entry),
+      order: orderWith({ ...project, chapters: others }, usualPlace(others, kind), entry),
       unnumbered: withListed(book.unnumbered, file, false),
     }
   })

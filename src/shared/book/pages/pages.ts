@@ -43,6 +43,8 @@ export interface PageEntry {
   side?: PageSide
   /** Space between paragraphs instead of indents. */
   spaced?: true
+  /** Another program put its file into the book, whose order does not name it. */
+  unplaced?: true
 }
 
 export interface PageWithText extends PageEntry {
