@@ -19,7 +19,7 @@ test('a week of writing shows on the Dashboard, and a new journal becomes a book
   await page.getByText('900 / 900 words').waitFor()
   await app.chooseMenu('File', 'Go To', 'Dashboard')
   await page.getByRole('radio', { name: 'This week' }).click()
-  await page.getByRole('img', { name: /^700 words written this week/ }).waitFor()
+  await page.getByRole('img', { name: /^600 words written this week/ }).waitFor()
   await page.getByRole('img', { name: '24 days left. Day 7 of 30' }).waitFor()
   expect(await axeFaults(page)).toEqual([])
 

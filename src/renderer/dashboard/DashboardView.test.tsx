@@ -39,13 +39,15 @@ test('a new day begins at midnight, also when summer time skips that hour', asyn
     now: new Date(2026, 8, 5, 23, 59),
   })
   onTestFinished(() => void vi.useRealTimers().unstubAllEnvs())
-  const app = await renderApp({ files: { 'Chapters/One.md': words(3), ...logFile({ days: { '2026-09-04': 1 } }) } })
+  const app = await renderApp({ files: { 'Chapters/One.md': words(3), ...logFile({ days: { '2026-09-04': 3 } }) } })
+  await screen.findByText('3 / 3 words')
+  app.type('Two more ')
   await app.menu('dashboard')
   await screen.findByRole('img', { name: /^2 words written today/ })
   act(() => void vi.advanceTimersByTime(60_000))
   await screen.findByRole('img', { name: /^0 words written today/ })
-  const days = { '2026-09-04': 1, '2026-09-05': 3, '2026-09-06': 3 }
-  await waitFor(() => expect(JSON.parse(app.book.read('.kvlettrow/progress.json'))).toEqual({ days }))
+  const days = { '2026-09-04': 3, '2026-09-05': 5 }
+  expect(JSON.parse(app.book.read('.kvlettrow/progress.json'))).toEqual({ days })
 })
 
 test('a challenge is started, looked at day by day, changed and ended', async () => {

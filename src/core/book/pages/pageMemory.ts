@@ -15,6 +15,17 @@ interface PageMemory {
 
 const pages = new Map<string, PageMemory>()
 
+/** How often this process has written, made or removed pages, by book folder. */
+const changes = new Map<string, number>()
+
+export function changesHere(root: string): number {
+  return changes.get(resolve(root)) ?? 0
+}
+
+function countChange(root: string): void {
+  changes.set(resolve(root), changesHere(root) + 1)
+}
+
 export function memoryOf(root: string, file: string): PageMemory {
   const path = resolve(root, file)
   const memory = pages.get(path) ?? {}
@@ -47,11 +58,14 @@ export async function asOwnWrite(root: string, file: string, write: () => Promis
   const { identity } = memoryOf(root, file)
   const isSame = identity && identity.stamp === stampOf(root, file)
   await write()
+  countChange(root)
   if (isSame) identity.stamp = stampOf(root, file)
 }
 
+/** For a page that was just made or removed. */
 export function forgetPage(root: string, file: string): void {
   pages.delete(resolve(root, file))
+  countChange(root)
 }
 
 /**
