@@ -11,9 +11,10 @@ import { COVER_FILE } from '../../shared/cover/design'
 import { HANDOFF_FILE } from '../../shared/exchange/handoff'
 import { cleanHouseHandoff } from '../../shared/house/houseHandoff'
 import { cleanUuid } from '../../shared/ids'
+import type { BookInFolder } from '../../shared/shelf/placement'
 import type { ShelfBook, ShelfTranslation } from '../../shared/shelf/shelf'
 import { cleanTranslationLink, TRANSLATION_FILE } from '../../shared/translation/link'
-import { asRecord, asText, cleanLine, compact, isWhole, onlyTrue } from '../../shared/values'
+import { asRecord, asText, cleanLine, compact, isRecord, isWhole, onlyTrue } from '../../shared/values'
 import { measurePages } from '../book/bookWords'
 import { listerOf } from '../book/listing'
 import { withNamesOnDisk } from '../book/namesOnDisk'
@@ -30,6 +31,14 @@ const metaOf = (stored: unknown) => asRecord(asRecord(stored).meta)
 
 export function storedTitle(folder: string, stored: unknown): string {
   return line(metaOf(stored).title) || bookName(folder)
+}
+
+/** What a book is told from others by. Undefined when it can't be read. */
+export async function identityOf(folder: string): Promise<BookInFolder | undefined> {
+  const stored = await peekBookJson(folder)
+  return isRecord(stored)
+    ? { folder, title: storedTitle(folder, stored), bookId: cleanUuid(metaOf(stored).id) }
+    : undefined
 }
 
 /** Tells the copies that an editor received apart. */

@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, rmSync } from 'node:fs'
+import { cpSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
 import { openedBook } from '../../../test/support/openedBook'
@@ -25,6 +25,14 @@ describe('opening', () => {
 
     const { api } = await testHost({ home })
     expect(await api.reopenLastFolder()).toMatchObject({ folder: root, chapters: [{ name: 'One' }] })
+  })
+
+  test('the window’s title tells which of two books that look the same is open', async () => {
+    const { root, host, window } = await openedBook(chapterFiles('One'), { meta: { title: 'Tides' } })
+    const backup = join(dirname(root), 'Old books', 'Book')
+    cpSync(root, backup, { recursive: true })
+    await openProject(host, backup)
+    await vi.waitFor(() => expect(window.title).toBe('Book · in Old books — Folvane Penmark'))
   })
 
   test('words that a crash kept from being saved are in History when the book is next opened', async () => {

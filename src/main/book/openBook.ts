@@ -14,10 +14,10 @@ import { allPages, type ProjectRecord } from '../../shared/book/project'
 import type { DraftInspection } from '../../shared/draft/draft'
 import { refuse } from '../../shared/errors'
 import { managedBadge } from '../../shared/house/houseName'
-import { plainText } from '../../shared/values'
+import { dotted, plainText } from '../../shared/values'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
-import { rememberBook } from '../settings/shelfList'
+import { rememberBook, tellingFolderOf } from '../settings/shelfList'
 import { chooseFolder, openDialogStart, pickFolder } from './dialogs'
 
 async function rememberOpened(host: Host, { folder, journalOnly, house }: ProjectRecord): Promise<void> {
@@ -86,10 +86,12 @@ function registerReopening(host: Host): void {
   host.window.onClosed((responsive) => begun && responsive && mark(undefined))
 }
 
-function windowTitle({ title, house, handoff }: ProjectRecord): string {
+/** `among` tells the book's folder from those of other copies. The title is the folder's own name. */
+function windowTitle({ title, house, handoff }: ProjectRecord, among?: string): string {
   const managed = house ?? handoff?.house
   // The folder of a house's copy also has the book's id in its name.
-  return managed ? `${house?.title || title} · ${managedBadge(managed.houseName)}` : title
+  if (managed) return dotted(house?.title || title, managedBadge(managed.houseName))
+  return dotted(title, among && among !== title && `in ${among}`)
 }
 
 /** Returns the draft that a folder holds in place of a book, if it does. */
@@ -101,7 +103,14 @@ export function registerOpening(host: Host, importOffer: ImportOffer): void {
   book.onChange((project) => {
     if (project) book.approved.add(project.folder)
     host.window.setTitle(project && { title: windowTitle(project), folder: project.folder })
+    if (project) tellApart(project).catch(logFailure)
   })
+
+  async function tellApart(project: ProjectRecord): Promise<void> {
+    const { folder } = project
+    const among = await tellingFolderOf(host.settings, folder)
+    if (among && book.get()?.folder === folder) host.window.setTitle({ title: windowTitle(project, among), folder })
+  }
 
   function approve(folder: string): string {
     book.approved.add(folder)

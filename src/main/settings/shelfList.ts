@@ -5,8 +5,10 @@ import { join, resolve } from 'node:path'
 import { MADE_FILE, madeFolders } from '../../core/ai/madeTranslations'
 import { realOf } from '../../core/files/insideFolder'
 import { findBooks } from '../../core/shelf/findBooks'
-import { copyOf, translationOf } from '../../core/shelf/summary'
+import { copyOf, identityOf, translationOf } from '../../core/shelf/summary'
 import { refuse } from '../../shared/errors'
+import { mapFew } from '../../shared/queue'
+import { tellingFolder } from '../../shared/shelf/placement'
 import { MAX_SHELF, NOT_ON_SHELF } from '../../shared/shelf/shelf'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
@@ -21,6 +23,14 @@ export async function onShelf(settings: SettingsStore, folder: string): Promise<
 
 export async function assertOnShelf(settings: SettingsStore, folder: string): Promise<void> {
   if (!(await onShelf(settings, folder))) refuse(NOT_ON_SHELF)
+}
+
+/** What tells this book's folder from those of the shelf's other copies of it, such as a backup. */
+export async function tellingFolderOf(settings: SettingsStore, folder: string): Promise<string | undefined> {
+  const { shelf } = await settings.get()
+  const books = (await mapFew(shelf, 8, identityOf)).filter((book) => book !== undefined)
+  const book = books.find((book) => book.folder === folder)
+  return book && tellingFolder(book, books)
 }
 
 /** The shelf's earlier versions of the editor's copy in this folder. */

@@ -11,6 +11,7 @@ import {
   ownTranslation,
   reviewBackOn,
   type Sharing,
+  tellingFolder,
 } from '../../shared/shelf/placement'
 import type { ShelfBook } from '../../shared/shelf/shelf'
 import type { ShelfStanding } from '../../shared/shelf/standing'
@@ -152,7 +153,7 @@ function ReviewBackButton({ book, context }: { book: ShelfBook; context: ShelfCo
 }
 
 function Tags({ book, context }: { book: ShelfBook; context: ShelfContext }) {
-  const tags = [translationTag(book, context.shelf), ownerTag(book, context.standings)]
+  const tags = [translationTag(book, context.shelf), ownerTag(book, context.standings), folderTag(book, context.shelf)]
   return tags.map(
     (tag) =>
       tag && (
@@ -177,6 +178,12 @@ function translationTag(book: ShelfBook, shelf: ShelfBook[]): Caption | undefine
     says: `${ownLanguageName(link.language)} · ${stage.label}`,
     title: `${translationSays(book, shelf)}, on ${where}. Its ⋯ menu moves it to another stage; it stays under Translations.`,
   }
+}
+
+function folderTag(book: ShelfBook, shelf: ShelfBook[]): Caption | undefined {
+  const folder = tellingFolder(book, shelf)
+  if (!folder) return undefined
+  return { says: `In ${folder}`, title: `This one is in ${book.folder}. Your shelf has another that looks the same.` }
 }
 
 function ownerTag(book: ShelfBook, standings: ShelfStanding): Caption | undefined {

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { authorFilter, bookMatches, ownerFilter, typeFilter } from './filters'
 import { groupShelfBooks, groupTranslations, type ShelfGroup } from './orders'
-import { partsOf, sameTitleBook } from './placement'
+import { partsOf, sameTitleBook, tellingFolder } from './placement'
 import { nextSeriesNumber, sameSeriesName, seriesGroups } from './series'
 import type { ShelfBook } from './shelf'
 
@@ -56,6 +56,18 @@ test('a title is the same whatever its case, accents and punctuation, but only a
   const same = (title: string, except?: string) => sameTitleBook(title, shelf, except)?.title
   expect(same(' cafe — noir! ')).toBe('Café_Noir')
   expect([same('Cafe Noir', '/books/Café_Noir'), same('Gone'), same('Lent'), same('!')].filter(Boolean)).toEqual([])
+})
+
+test.each([
+  ['/Books/Tides', '/Backups/Tides', 'Books'],
+  ['/Books/Tides', '/Books/Tides copy', 'Tides'],
+  ['D:\\Tides', 'C:\\Old\\Tides', 'D:'],
+  ['/Tides', '/Old/Tides', '/Tides'],
+])('%s is told from %s by “%s”', (folder, other, says) => {
+  const books = [book('Tides', { folder }), book('Renamed since', { folder: '/x' }), book('tides ', { folder: other })]
+  expect(books.map((book) => tellingFolder(book, books)).slice(0, 2)).toEqual([says, undefined])
+  const [named, renamed] = books.map((book) => ({ ...book, bookId: 'one' }))
+  expect(tellingFolder(renamed!, [named!, renamed!])).toBe('x')
 })
 
 describe('orders', () => {

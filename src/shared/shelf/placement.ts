@@ -74,6 +74,21 @@ export function duplicateTitleFolders(books: ShelfBook[]): Set<string> {
   return new Set(books.filter((_, place) => isShared(titles[place])).map(({ folder }) => folder))
 }
 
+export type BookInFolder = Pick<ShelfBook, 'folder' | 'title' | 'bookId'>
+
+/** The step of the folder's path that tells it from the folders of books that look the same, such as its backups. */
+export function tellingFolder(book: BookInFolder, books: readonly BookInFolder[]): string | undefined {
+  const titleOf = ({ title }: BookInFolder) => title.trim().toLocaleLowerCase()
+  const stepsOf = ({ folder }: BookInFolder) => folder.split(/[\\/]/).filter(Boolean).reverse()
+  const title = titleOf(book)
+  const others = books
+    .filter((other) => other.folder !== book.folder)
+    .filter((other) => (book.bookId && other.bookId === book.bookId) || titleOf(other) === title)
+    .map(stepsOf)
+  if (others.length === 0) return undefined
+  return stepsOf(book).find((step, place) => others.every((other) => other[place] !== step)) ?? book.folder
+}
+
 /** The present title of a translation's original, when that is on the shelf. */
 export function originalTitleOf({ translation }: ShelfBook, shelf: ShelfBook[]): string {
   if (!translation) return ''
