@@ -24,7 +24,7 @@ import { trimOf } from '../../shared/cover/geometry'
 import { borderLayer, fadeAway, fadeLayer, imageLayer, textLayer, withFade } from '../../shared/cover/layers'
 import { backPhotoOf, type CoverPicture, joinedWholePhoto, photoLayerOf, wholePhotoOf } from '../../shared/cover/photos'
 import { spineTextSize } from '../../shared/cover/textSizes'
-import { BACK_SOURCES, sourceText } from '../../shared/cover/words'
+import { BACK_SOURCES, sourceText, THEME_SOURCES } from '../../shared/cover/words'
 import { clamp } from '../../shared/values'
 
 export type Side = 'front' | 'back'
@@ -105,7 +105,8 @@ export function moveToPanel(design: CoverDesign, { id, kind }: CoverLayer, panel
 /** The details that have words and no box. */
 export function sourcesToAdd(design: CoverDesign, meta: BookMeta): TextSource[] {
   const boxed = textLayers(design).map((layer) => layer.source)
-  return TEXT_SOURCES.filter((source) => sourceText(source, meta) && !boxed.includes(source))
+  const offered = TEXT_SOURCES.filter((source) => !THEME_SOURCES.includes(source) && !boxed.includes(source))
+  return offered.filter((source) => sourceText(source, meta))
 }
 
 /** On top, in the font and colour of the words that are there. */

@@ -14,6 +14,8 @@ export const TEXT_SOURCES = [
   'backLine',
   'publisher',
   'isbn',
+  'year',
+  'bioHeading',
   'custom',
 ] as const
 export const FADE_EDGES = ['bottom', 'right', 'top', 'left'] as const

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { COVER_META, coverOf } from '../../../test/support/covers'
 import { backShade, fadeStops } from './colors'
-import { FRONT_PHOTO, type ImageLayer } from './design'
+import { FRONT_PHOTO, type ImageLayer, type TextSource } from './design'
 import { imageFrame, steadyFocus } from './imageFrame'
 import { imageStyle } from './layerStyle'
 import { fadeLayer, imageLayer, textLayer } from './layers'
@@ -70,9 +70,9 @@ test('sizes step, shrink and grow within their range', () => {
 })
 
 test('typed words give way to Book Details only where it has words', () => {
-  const typed = (source: 'title' | 'author' | 'bio' | 'custom', text: string) => textLayer(source, 'front', { text })
-  const layers = [typed('title', 'Old'), typed('author', ' Marta Ellison'), typed('bio', 'Born'), typed('custom', '1')]
-  expect(followDetails(layers, COVER_META)).toMatchObject({
+  const typed = (source: TextSource, text: string) => textLayer(source, 'front', { text })
+  const layers = [typed('title', 'Old'), typed('author', ' Marta Ellison'), typed('bio', 'Born'), typed('year', '1')]
+  expect(followDetails(layers, { ...COVER_META, year: '2020' })).toMatchObject({
     layers: [{ text: null }, { text: null }, { text: 'Born' }, { text: '1' }],
     updated: ['title'],
   })

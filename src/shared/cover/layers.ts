@@ -35,6 +35,9 @@ export function fadeAway(edge: FadeEdge): FadeDirection {
   return FADE_AWAY[edge]
 }
 
+/** In a new box, for the author to type over. Never printed. */
+export const NEW_BOX_WORDS = 'Your words'
+
 export function textLayer(source: TextSource, panel: Panel, overrides?: Partial<TextLayer>): TextLayer {
   return {
     id: newId(),
@@ -44,7 +47,7 @@ export function textLayer(source: TextSource, panel: Panel, overrides?: Partial<
     w: 0.8,
     kind: 'text',
     source,
-    text: source === 'custom' ? 'Your words' : null,
+    text: source === 'custom' ? NEW_BOX_WORDS : null,
     font: SERIF,
     size: 14,
     color: 'auto',

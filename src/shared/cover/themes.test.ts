@@ -38,6 +38,21 @@ test('a framed title breaks no word, and stays above the picture', () => {
   ])
 })
 
+test.each([
+  [{}, []],
+  [{ year: '1987' }, ['1987']],
+  [{ authorBio: 'Born by the sea.' }, ['About the author', 'Born by the sea.']],
+  [{ authorBio: 'Am Meer geboren.', language: 'de-AT' }, ['Zur Person', 'Am Meer geboren.']],
+  [{ authorBio: 'Ganwyd ger y môr.', language: 'cy' }, ['Ganwyd ger y môr.']],
+])('beside the usual words, a framed cover with a new box prints for %j', (details, more) => {
+  const design = startingCover('framed')
+  const layers = [...design.layers, textLayer('custom', 'front')]
+  const { blocks } = designSheet({ ...design, layers }, { ...COVER_META, ...details }, 'trade6x9', 'wrap')
+  const { title, author, publisher, description } = COVER_META
+  const usual = [title, author, publisher, description, '— ◆ —']
+  expect(blocks.flatMap(({ text = '' }) => (text && !usual.includes(text) ? text : []))).toEqual(more)
+})
+
 test.each(COVER_THEMES)('the lines of "$id" stay apart on every trim', ({ id }) => {
   for (const [size, { height }] of Object.entries(PAGE_SIZES)) {
     const lines = startingCover(id, { size }).layers.filter(({ panel, kind }) => panel === 'front' && kind !== 'border')

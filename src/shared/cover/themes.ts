@@ -43,12 +43,7 @@ export function isCoverTheme(id: unknown): id is CoverTheme {
   return COVER_THEMES.some((theme) => theme.id === id)
 }
 
-const THEME_WORDS = {
-  ...TEMPLATE_HINTS,
-  year: String(new Date().getFullYear()),
-  about: 'About the author',
-  ornament: '— ◆ —',
-}
+const THEME_WORDS = { ...TEMPLATE_HINTS, ornament: '— ◆ —' }
 
 export interface CoverFonts {
   display: string
@@ -218,7 +213,7 @@ function framed({ front, back, spine, titlePoints, line, border, picture }: Kit)
     back('hook', [0.08, 0.08, 0.84], 14.5, 'display', 'accent', { italic, spacing: 1.25 }),
     back('ornament', [0.42, 0.12, 0.16], 9, 'small', 'accent', { spacing: 1.3 }),
     back('description', [0.1, 0.14, 0.8], 9, 'body', 'text', { align: 'left', spacing: 1.42 }),
-    back('about', [0.1, 0.62, 0.8], 8, 'small', 'accent', { align: 'left', bold, caps }),
+    back('bioHeading', [0.1, 0.62, 0.8], 8, 'small', 'accent', { align: 'left', bold, caps }),
     back('bio', [0.1, 0.64, 0.8], 8.5, 'body', 'text', { align: 'left', spacing: 1.4 }),
     back('backLine', [0.1, 0.79, 0.8], 10.5, 'display', 'accent', { align: 'left', italic, spacing: 1.25 }),
     back('genre', [0.1, 0.88, 0.4], 7, 'small', 'ink', { align: 'left', caps }),

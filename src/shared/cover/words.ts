@@ -1,8 +1,10 @@
 // What a text box says: the words of Book Details, the author's own, or a sample that is never printed.
 
 import type { BookMeta } from '../book/details/details'
+import { type LanguageCode, languageBase, pageLanguage } from '../book/languages'
+import { keyOf } from '../values'
 import type { CoverDesign, CoverLayer, TextLayer, TextSource } from './design'
-import { isMovable } from './layers'
+import { isMovable, NEW_BOX_WORDS } from './layers'
 
 export const TEXT_SOURCE_LABELS: Record<TextSource, string> = {
   title: 'Title',
@@ -14,10 +16,28 @@ export const TEXT_SOURCE_LABELS: Record<TextSource, string> = {
   backLine: 'Back cover line',
   publisher: 'Publisher',
   isbn: 'ISBN',
+  year: 'Year',
+  bioHeading: 'About the author (heading)',
   custom: 'Your own words',
 }
 
 export const BACK_SOURCES: readonly TextSource[] = ['description', 'bio', 'backLine', 'publisher', 'isbn']
+
+/** Only a theme places these. What the author typed over them is no old copy of Book Details. */
+export const THEME_SOURCES: readonly TextSource[] = ['year', 'bioHeading']
+
+/** Of the words over `authorBio`. Each fits a woman as well as a man. */
+const BIO_HEADINGS: Record<LanguageCode, string> = {
+  en: 'About the author',
+  es: 'Biografía',
+  fr: 'Biographie',
+  de: 'Zur Person',
+  it: 'Biografia',
+  pt: 'Biografia',
+  nl: 'Over de auteur',
+  he: 'ביוגרפיה',
+  ja: '著者紹介',
+}
 
 /** The fields of Book Details that a cover shows. */
 export const COVER_FIELDS = [
@@ -37,14 +57,21 @@ export const TEMPLATE_HINTS = {
 }
 
 const HINTS_OF: Partial<Record<TextSource, string[]>> = {
-  custom: Object.values(TEMPLATE_HINTS),
+  custom: [...Object.values(TEMPLATE_HINTS), NEW_BOX_WORDS],
   backLine: [TEMPLATE_HINTS.close],
 }
 
 export function sourceText(source: TextSource, meta: BookMeta): string {
   if (source === 'custom') return ''
+  if (source === 'bioHeading') return meta.authorBio.trim() && bioHeading(meta.language)
   const words = meta[source === 'bio' ? 'authorBio' : source].trim()
   return source === 'isbn' && words ? `ISBN ${words}` : words
+}
+
+/** Empty in a language that has none here. */
+function bioHeading(language: string): string {
+  const code = keyOf(BIO_HEADINGS, languageBase(pageLanguage(language)))
+  return code ? BIO_HEADINGS[code] : ''
 }
 
 /** The box's words, when they are still the template's. */
@@ -93,7 +120,7 @@ export function withNewerWords(design: CoverDesign, before: BoxTexts, now: BoxTe
 export function followDetails(layers: CoverLayer[], meta: BookMeta): { layers: CoverLayer[]; updated: TextSource[] } {
   const updated = new Set<TextSource>()
   const following = layers.map((layer) => {
-    if (layer.kind !== 'text' || layer.text === null) return layer
+    if (layer.kind !== 'text' || layer.text === null || THEME_SOURCES.includes(layer.source)) return layer
     const words = sourceText(layer.source, meta)
     if (!words) return layer
     if (layer.text.trim() !== words) updated.add(layer.source)
