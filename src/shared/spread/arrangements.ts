@@ -109,8 +109,18 @@ function shownOn(picture: SpreadPicture, panel: SpreadPlace, fill: boolean): Spr
   return { ...picture, panel, fill, hidden: undefined, ...(!fill && FREE_PICTURE_BOX) }
 }
 
-function rangeOf(numbers: number[]): { para: number; to: number } {
+interface ParagraphRange {
+  para: number
+  to: number
+}
+
+function rangeOf(numbers: number[]): ParagraphRange {
   return { para: Math.min(...numbers), to: Math.max(...numbers) }
+}
+
+/** Each page's one box would print what lies between the other's paragraphs. */
+function interlock(a: ParagraphRange, b: ParagraphRange): boolean {
+  return a.para <= b.to && b.para <= a.to
 }
 
 interface NewWords {
@@ -179,7 +189,13 @@ function sharedOut(design: SpreadDesign, side: SpreadSide, how: PageLayout, coun
   const there = [...new Set(sideParagraphs(design, otherSide(side)))].sort((a, b) => a - b)
   const all = here.length + there.length ? [...there, ...here] : numbersFrom(1, Math.min(count, MAX_SPREAD_PARAGRAPH))
   if (how === 'picture') return { here: [], there: all }
-  if (here.length > 0) return { here, there }
+  if (here.length > 0) {
+    if (there.length === 0 || !interlock(rangeOf(here), rangeOf(there))) return { here, there }
+    const numbers = [...new Set(all)].sort((a, b) => a - b)
+    const share = Math.min((side === first ? here : there).length, numbers.length - 1)
+    const [before, after] = [numbers.slice(0, share), numbers.slice(share)]
+    return side === first ? { here: before, there: after } : { here: after, there: before }
+  }
   if (there.length === 0) return { here: all, there }
   const half = Math.floor(there.length / 2)
   const taken = there.splice(side === first ? 0 : there.length - half, half)

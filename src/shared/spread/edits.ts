@@ -159,7 +159,13 @@ export function addPictureLayer(
   return addSpreadPicture(design, panel ?? (hasPicture(first) && !hasPicture(second) ? second : first), file, ratio)
 }
 
+/** Where a new words box starts: the first of these that is free. It goes above the others, as words grow downwards. */
+const NEW_WORDS_TOPS = [0.76, 0.65, 0.54, 0.43, 0.32, 0.21, 0.1]
+
 export function addTextLayer(design: SpreadDesign, para: number, look: SpreadLook): Added {
-  const firstHasWords = design.layers.some((layer) => isWords(layer) && layer.panel === look.first)
-  return addSpreadText(design, firstHasWords ? otherSide(look.first) : look.first, para, para, look)
+  const wordsOn = (side: SpreadSide) => design.layers.filter((layer) => isWords(layer) && layer.panel === side)
+  const side = wordsOn(look.first).length > 0 ? otherSide(look.first) : look.first
+  const taken = wordsOn(side).map((layer) => layer.y)
+  const y = NEW_WORDS_TOPS.find((top) => taken.every((other) => Math.abs(other - top) > 0.08))
+  return addSpreadText(design, side, para, para, look, y === undefined ? {} : { y })
 }

@@ -4,13 +4,14 @@ import { arrangePage, arrangeSpread, pageLayoutOf } from './arrangements'
 import {
   cleanSpread,
   EMPTY_SPREAD,
+  numbersFrom,
   readSpreadComment,
   type SpreadDesign,
   type SpreadLook,
   spreadComment,
   spreadParagraphs,
 } from './design'
-import { addSpreadPicture, moveSpreadBox, moveSpreadLayer, resizeSpreadBox } from './edits'
+import { addSpreadPicture, addTextLayer, moveSpreadBox, moveSpreadLayer, resizeSpreadBox } from './edits'
 import { isOnSide, spreadGeometry, spreadPrintBoxes } from './sheet'
 
 const LOOK: SpreadLook = { font: 'Georgia, serif', size: 12, first: 'left' }
@@ -101,6 +102,17 @@ describe('boxes', () => {
   })
 })
 
+test('words that are added one after another lie beside one another', () => {
+  const added = numbersFrom(1, 5).reduce((design, para) => addTextLayer(design, para, LOOK).design, EMPTY_SPREAD)
+  expect(told(added)).toEqual([
+    'left 1 at 0.76',
+    'right 2 at 0.76',
+    'right 3 at 0.65',
+    'right 4 at 0.54',
+    'right 5 at 0.43',
+  ])
+})
+
 describe('arrangements', () => {
   const pictures = spreadWith(picture('a', 'spread'), picture('b', 'right'))
 
@@ -128,6 +140,21 @@ describe('arrangements', () => {
     ['left', 'above', 'left', [words('right', 1, 5)], ['a left', 'right 345 at 0.1', 'left 12 at 0.74']],
     ['left', 'above', 'right', [words('right', 1, 5)], ['a left', 'right 123 at 0.1', 'left 45 at 0.74']],
     ['right', 'words', 'left', [words('left', 1, 5)], ['a hidden fills', 'left 123 at 0.1', 'right 45 at 0.4']],
+    // The left page's two boxes become one, which would also show the paragraph between them.
+    [
+      'left',
+      'band',
+      'left',
+      [words('left', 1), words('left', 3), words('right', 2)],
+      ['a left fills', 'left 12 at 0.8 on a ground', 'right 3 at 0.1'],
+    ],
+    [
+      'right',
+      'band',
+      'left',
+      [words('right', 1, 2), words('left', 3, 4)],
+      ['a right fills', 'right 12 at 0.8 on a ground', 'left 34 at 0.1'],
+    ],
     ['right', 'band', 'left', [], ['a right fills', 'right 12345 at 0.8 on a ground']],
   ] as const)('the %s page as %s, read from the %s', (side, how, first, boxes, arranged) => {
     const design = arrangePage(spreadWith(picture('a', 'spread'), ...boxes), side, how, 5, { ...LOOK, first })
