@@ -6,7 +6,7 @@ import { findFolded, foldCase } from '../shared/foldCase'
 import type { HouseCopy } from '../shared/house/houseCopy'
 import { clamp, plainText } from '../shared/values'
 import { languageOf } from './books'
-import { findPage, pagesOf, readInside, readOrRefuse, sectionsOf } from './pages'
+import { findPage, listedName, pagesOf, readInside, readOrRefuse, sectionsOf } from './pages'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, READ, type Tool } from './tool'
 
 const MAX_HITS = 50
@@ -65,7 +65,7 @@ function outline({ book, books, withPrivate }: BookCall): string {
     sections: sectionsOf(book, withPrivate).map(({ section, pages }) => ({
       section,
       pages: pages.map((page) => ({
-        page: page.name,
+        page: listedName(book, page),
         kind: page.kind,
         // With the combining marks, or each vowel point of a Hebrew word would start a new word.
         words: readInside(book, page)?.match(/[\p{L}\p{N}’'-][\p{L}\p{M}\p{N}’'-]*/gu)?.length ?? 0,
@@ -126,7 +126,7 @@ function search({ book, args }: BookCall): string {
     if (!text || !fold(text).includes(query)) continue
     for (const paragraph of text.split(paragraphBreak).map((part) => part.trim())) {
       const [hit] = findFolded(paragraph, query, fold)
-      if (hit) hits.push({ page: page.name, text: shownOf(paragraph, hit.from, hit.to - hit.from) })
+      if (hit) hits.push({ page: listedName(book, page), text: shownOf(paragraph, hit.from, hit.to - hit.from) })
       if (hits.length === MAX_HITS) return asJson(hits)
     }
   }

@@ -6,6 +6,7 @@ import { type BookFiles, houseCopy, translationOf, writeBooks } from '../../test
 import { tempFolder, writeFiles } from '../../test/support/tempFolder'
 import type { ConnectorPrefs } from '../core/ai/connectorFile'
 import { fileStampNow, INBOX } from '../shared/ai/inbox'
+import { NEW_BOOK_FOLDERS } from '../shared/book/folders'
 
 const PAGE = '# Low Water\n\nThe **tide** came ***very*** late.\n\nNobody saw it.'
 const CHANGE = { page: 'one', find: 'Nobody', replace: 'No one', reason: 'Softer' }
@@ -172,4 +173,28 @@ test('a house copy takes suggestions only for the part that is checked out', asy
   await expect(text.propose(proposal)).rejects.toThrow('its Book Details are not checked out')
   await expect(details.suggest(CHANGE)).rejects.toThrow('its Text is not checked out')
   expect(await details.propose(proposal)).toContain('Folvane puts them straight in')
+})
+
+test('chapters that share a name are read and changed by their part', async () => {
+  const keys = { folders: { ...NEW_BOOK_FOLDERS, parts: ['Ebb', 'Flood'] } }
+  const files = { 'Chapters/Ebb/One.md': 'Nell waited. It rained.', 'Chapters/Flood/One.md': 'Nell waited. It froze.' }
+  const { Tides: book } = writeBooks({ Tides: { keys, files } })
+  const { call } = await testConnector({ books: [book] })
+  const outline = JSON.parse(await call('book_outline', { book }))
+  expect(outline.sections[0].pages.map(({ page }: { page: string }) => page)).toEqual([
+    'Chapters / One',
+    'Ebb / One',
+    'Flood / One',
+  ])
+  expect(await call('read_page', { book, page: 'Flood / One' })).toBe('Nell waited. It froze.')
+
+  const edit = (page: string, find: string) => ({ page, find, replace: 'New.' })
+  const edits = [
+    edit('Flood / One', 'It froze.'),
+    edit('Ebb / One', 'Nell waited.'),
+    edit('Flood / One', 'Nell waited.'),
+  ]
+  expect(await call('suggest_edits', { book, edits })).toMatch(
+    /2 changes.*Flood \/ One: “Nell waited\.” stands on “Ebb \/ One” too\. Give more of the words around it\.$/s,
+  )
 })

@@ -30,7 +30,8 @@ import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
 import { BREAK } from '../shared/reviews/suggestionEdits'
 import { asList, asRecord, asText, cutPlainText, groupsOf, onlyTrue, plainCountText } from '../shared/values'
-import { findPage, readInside } from './pages'
+import { quoted, sameName } from './books'
+import { findPage, listedName, pagesOf, readInside } from './pages'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } from './tool'
 
 const MAX_EDITS = 500
@@ -81,7 +82,7 @@ type PageWords = readonly TextBlock[]
 const onOneLine = (text: string) => text.replace(BREAK, '\n')
 const quotedOn = ({ page, find }: Pick<SuggestedEdit, 'page' | 'find'>) => `${page}: “${find.slice(0, 80)}”`
 
-/** Refuses with the reason why the change is none for this page. */
+/** Refuses with the reason why the change is none for this page. Its page has the listed name. */
 function editOf(
   change: Record<string, unknown>,
   call: BookCall,
@@ -93,10 +94,11 @@ function editOf(
   const replace = comment ? find : asText(change.replace)
   const page = findPage(call.book, change.page, call.withPrivate)
   const most = translation ? MAX_LENGTHS_TRANSLATION : MAX_LENGTHS
-  const where = quotedOn({ page: page.name, find })
+  const name = listedName(call.book, page)
+  const where = quotedOn({ page: name, find })
 
   if (find.length > most.find || replace.length > most.replace)
-    refuse(`${page.name}: a change of more than ${most.find} characters is too long; split it into smaller ones.`)
+    refuse(`${name}: a change of more than ${most.find} characters is too long; split it into smaller ones.`)
   // The window would find them without regard to marks and quotes, and put the new words in with the marks.
   if (!findPlaces(wordsOf(page), find).some(({ original }) => onOneLine(original) === onOneLine(find)))
     refuse(`${where} is not on the page as written (match the words exactly, without Markdown marks).`)
@@ -105,7 +107,12 @@ function editOf(
       `${where}: this book is a translation, which keeps one paragraph for one paragraph with its original. Put no new line in the new words (and change one paragraph at a time).`,
     )
   if (!comment && replace === find) refuse(`${where}: the new words are the same as the old.`)
-  return { id: randomUUID(), page: page.name, find, replace, reason: cutPlainText(change.reason, MAX_REASON), comment }
+  // A review names its pages without their part, and the words alone tell pages of one name apart.
+  const pages = pagesOf(call.book, call.withPrivate)
+  const namesakes = pages.slice(0, pages.indexOf(page)).filter((other) => sameName(other.name, page.name))
+  const other = namesakes.find((other) => findPlaces(wordsOf(other), find).length > 0)
+  if (other) refuse(`${where} stands on ${quoted(listedName(call.book, other))} too. Give more of the words around it.`)
+  return { id: randomUUID(), page: name, find, replace, reason: cutPlainText(change.reason, MAX_REASON), comment }
 }
 
 /** Undefined for an edit that will show on its page. */
@@ -137,9 +144,13 @@ function placeChanges(changes: unknown[], call: BookCall): { edits: SuggestedEdi
   }
 
   // As the window will place them: changes that share their words take one place each.
+  const plainNames = new Map<string, string>()
   const unplaced = new Map<SuggestedEdit, string>()
   for (const ofPage of groupsOf(edits, ({ page }) => page)) {
-    const words = wordsOf(findPage(call.book, ofPage[0].page, call.withPrivate))
+    const listed = ofPage[0].page
+    const page = findPage(call.book, listed, call.withPrivate)
+    plainNames.set(listed, page.name)
+    const words = wordsOf(page)
     const changed = ofPage.filter(({ comment }) => !comment)
     const placements = new Map(placeEdits(words, changed).map((placement, index) => [changed[index], placement]))
     for (const edit of ofPage) {
@@ -148,7 +159,9 @@ function placeChanges(changes: unknown[], call: BookCall): { edits: SuggestedEdi
     }
   }
   return {
-    edits: edits.filter((edit) => edit.comment || !unplaced.has(edit)),
+    edits: edits
+      .filter((edit) => edit.comment || !unplaced.has(edit))
+      .map((edit) => ({ ...edit, page: plainNames.get(edit.page) ?? edit.page })),
     misses: [...misses, ...new Set(unplaced.values())],
   }
 }

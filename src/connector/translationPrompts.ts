@@ -6,8 +6,9 @@ import { type ProjectRecord, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
 import { cannotTranslate } from '../shared/translation/original'
 import { plainText } from '../shared/values'
-import { type Books, languageOf, refOf, sameName } from './books'
+import { type Books, languageOf, refOf } from './books'
 import type { Params } from './jsonRpc'
+import { pageNamed } from './pages'
 import { noteOf, type Prompt } from './tool'
 
 const MAX_PAGES = 200
@@ -94,7 +95,7 @@ async function translatePromptFor(books: Books, args: Params): Promise<string> {
     .split(',')
     .flatMap((name) => name.trim() || [])
     .slice(0, MAX_PAGES)
-  const unknown = pages.filter((name) => !book.chapters.some((page) => sameName(page.name, name)))
+  const unknown = pages.filter((name) => !pageNamed(book, book.chapters, name))
   if (unknown.length > 0) refuse(`Not pages of this book: ${unknown.slice(0, 5).join(', ')}. book_outline names them.`)
   const note = noteOf(args)
   if (pages.length > 0) return translatePrompt(books, book, { pages, note })

@@ -24,7 +24,7 @@ import { checkTranslation, joinPage, linesToTranslate, splitPage } from '../shar
 import { cannotTranslate } from '../shared/translation/original'
 import { asRecords, asText, plainCountText, plainText } from '../shared/values'
 import { languageOf, quoted, sameName } from './books'
-import { findPage, pagesOf, readInside, readOrRefuse } from './pages'
+import { findPage, listedName, pageNamed, pagesOf, readInside, readOrRefuse } from './pages'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, READ, type Tool, WRITE } from './tool'
 import { translatePrompt } from './translationPrompts'
 
@@ -102,10 +102,13 @@ async function translationStatus({ books, book, original }: TranslationCall): Pr
     const text = readInside(book, page) ?? ''
     const lines = splitPage(text, book.format).parts.size
     const state = (await untranslated(page))?.(text) ? 'to translate' : 'done'
-    if (lines > 0) pages.push({ page: page.name, kind: page.kind, lines, state })
+    if (lines > 0) pages.push({ page: listedName(book, page), kind: page.kind, lines, state })
   }
   const { details, coverWords } = await detailsToTranslate(book)
-  const pageNames = (await pagesToName(book)).map(({ name }) => ({ page: name, name: pageNameParts(name).words }))
+  const pageNames = (await pagesToName(book)).map((page) => ({
+    page: listedName(book, page),
+    name: pageNameParts(page.name).words,
+  }))
   const work = { details: Object.keys(details), coverWords: coverWords.length, pageNames: pageNames.length }
   return asJson({
     book: titleOf(book),
@@ -142,7 +145,7 @@ async function pageToTranslate({ book, args }: BookCall) {
 async function readTranslationPage(call: TranslationCall): Promise<string> {
   const { page, split } = await pageToTranslate(call)
   const [into, from] = [languageOf(call.book.meta), languageOf(call.original)]
-  return asJson({ page: page.name, into, from, lines: linesToTranslate(split) })
+  return asJson({ page: listedName(call.book, page), into, from, lines: linesToTranslate(split) })
 }
 
 async function writeTranslationPage(call: TranslationCall): Promise<string> {
@@ -187,8 +190,7 @@ async function checkedRenames(book: ProjectRecord, names: Record<string, unknown
     try {
       const given = asText(item.page)
       const page =
-        pagesOf(book, false).find(({ name }) => sameName(name, given)) ??
-        refuse(`${quoted(given)} is not a page of this book.`)
+        pageNamed(book, pagesOf(book, false), given) ?? refuse(`${quoted(given)} is not a page of this book.`)
       if (!toName.includes(page))
         refuse(
           `“${page.name}” is not a page to name: it is no page of the book itself, or it does not carry its original’s name any more. Leave it out.`,
