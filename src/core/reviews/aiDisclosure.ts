@@ -8,17 +8,25 @@ import { bookWords } from '../book/bookWords'
 import { readLedger } from './aiLedger'
 import { listEditorReviews } from './conversations'
 
-/** The ids of a person's edits, which earlier versions put into the ledger too. */
-async function editorsChanges({ folder, sentVersion = 0 }: ProjectRecord): Promise<Set<string | undefined>> {
-  const reviews = await listEditorReviews(folder)
-  const sent = reviews.filter(({ fromEditor }) => fromEditor.sent ?? fromEditor.version <= sentVersion)
-  return new Set(sent.flatMap(editsOf).map(({ id }) => id))
+/**
+ * The ids of the ledger's edits that put no AI's words into the book itself: those of private pages and notes, and a
+ * person's, which earlier versions put into the ledger too.
+ */
+async function notOfTheBook(project: ProjectRecord): Promise<Set<string | undefined>> {
+  const { folder, sentVersion = 0, journal, notes } = project
+  const besideTheBook = new Set<string | undefined>([...journal, ...notes].map(({ file }) => file))
+  const edits = (await listEditorReviews(folder)).flatMap((review) => {
+    const { sent, version } = review.fromEditor
+    const isPersons = sent ?? version <= sentVersion
+    return editsOf(review).filter(({ file }) => isPersons || besideTheBook.has(file))
+  })
+  return new Set(edits.map(({ id }) => id))
 }
 
 export async function disclosureOf(project: ProjectRecord): Promise<AiDisclosure> {
   const { folder, meta, chapters, translation } = project
-  const [ledger, editors, total] = await Promise.all([readLedger(folder), editorsChanges(project), bookWords(project)])
-  const entries = ledger.filter(({ kind, editId }) => kind !== 'edit' || !editors.has(editId))
+  const [ledger, others, total] = await Promise.all([readLedger(folder), notOfTheBook(project), bookWords(project)])
+  const entries = ledger.filter(({ kind, editId }) => kind !== 'edit' || !others.has(editId))
   const byPage = new Map<string, number>()
   for (const { page, words } of entries) byPage.set(page, (byPage.get(page) ?? 0) + words)
   const times = entries.map(({ at }) => at).filter(isNumber)

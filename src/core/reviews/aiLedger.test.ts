@@ -59,12 +59,17 @@ test('writers that share no queue lose no entry', async () => {
   expect(await readLedger(root)).toHaveLength(20)
 })
 
-test('an editor’s words that an earlier version put into the ledger are not disclosed', async () => {
-  const [id, editId] = [crypto.randomUUID(), crypto.randomUUID()]
-  const conversation = { id, fromEditor: { version: 2 }, messages: [{ edits: [{ id: editId }] }] }
+test('neither an editor’s words that an earlier version counted are disclosed, nor those of private pages and notes', async () => {
+  const id = crypto.randomUUID()
+  const files = ['Chapters/A.md', 'Chapters/_Ideas.md', 'Production Notes/Plan.md']
+  const edits = files.map((file) => ({ id: crypto.randomUUID(), file }))
+  const conversation = { id, fromEditor: { version: 2 }, messages: [{ edits }] }
   const { project } = await tempBook({
+    ...Object.fromEntries(files.map((file) => [file, 'Words.'])),
     [`.kvlettrow/assistant/${id}.json`]: JSON.stringify(conversation),
-    [LEDGER]: JSON.stringify({ entries: [{ kind: 'edit', page: 'A', words: 5, editId }] }),
+    [LEDGER]: JSON.stringify({
+      entries: edits.map(({ id }, place) => ({ kind: 'edit', page: 'A', words: 5 + place, editId: id })),
+    }),
   })
   const generated = async (sentVersion: number) => (await disclosureOf({ ...project, sentVersion })).generated
   expect([await generated(1), await generated(2)]).toEqual([5, 0])
