@@ -12,6 +12,7 @@ import { joinedWholePhoto } from '../../shared/cover/photos'
 import { type BoxTexts, boxTexts, withNewerWords } from '../../shared/cover/words'
 import { DAY_MS } from '../../shared/days'
 import { refuse } from '../../shared/errors'
+import { shortTitle } from '../../shared/exportName'
 import { assertBookIsThere, makeBookFolder } from '../book/bookPaths'
 import { inBookTurn, withPagesLock } from '../book/bookTurn'
 import { stampNow } from '../book/pages/snapshots'
@@ -124,7 +125,8 @@ async function addCopy(root: string, text: Buffer, why: string): Promise<boolean
   if (newest?.equals(text)) return false
   const folder = await ownDir(root, HISTORY_FOLDER)
   const at = Date.now()
-  const id = `${stampNow(at)} ${[...why.replace(NOT_IN_REASON, '')].slice(0, 40).join('')}.json`
+  const reason = why.replace(NOT_IN_REASON, '').trim()
+  const id = `${stampNow(at)} ${reason && shortTitle(reason)}.json`
   await writeAtomic(join(folder, id), text)
   for (const old of thinnedOut([{ id, at, why }, ...copies], at)) await rm(join(folder, old.id), { force: true })
   return true
