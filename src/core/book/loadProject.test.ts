@@ -125,6 +125,16 @@ test('a folder directly inside the journals root has private pages only', async 
     journal: [{ name: 'Monday' }],
     meta: { title: 'Book' },
   })
+
+  const linked = join(tempFolder(), 'Journals')
+  symlinkSync(journals, linked)
+  for (const [root, other] of [
+    [linked, journals],
+    [journals, linked],
+  ] as const) {
+    setJournalsRoot(root)
+    expect((await loadProject(join(other, 'Book'))).journalOnly).toBe(true)
+  }
 })
 
 test.each([

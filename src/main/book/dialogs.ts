@@ -1,7 +1,7 @@
 // Asking the author for a folder, a file or a yes, over the main window.
 
-import { dirname } from 'node:path'
-import { isJournalFolder, journalsRoot } from '../../core/book/journals'
+import { dirname, join } from 'node:path'
+import { isJournalFolder } from '../../core/book/journals'
 import { isCopiesHome } from '../../core/exchange/unpackBook'
 import { isFolder } from '../../core/files/folders'
 import type { Box, OpenDialog } from '../../desktop/port'
@@ -28,7 +28,8 @@ export async function openDialogStart({ settings, env }: Host): Promise<string> 
 }
 
 /** Where a journal's entries or an editor's copies lie, a book would be taken for one of them. */
-const isForBooks = (folder: string) => folder !== journalsRoot() && !isJournalFolder(folder) && !isCopiesHome(folder)
+const isForBooks = (folder: string) =>
+  !isJournalFolder(folder) && !isJournalFolder(join(folder, 'book')) && !isCopiesHome(folder)
 
 /** Beside the author's other books. */
 export async function newBooksFolder(host: Host): Promise<string> {
