@@ -22,19 +22,27 @@ export interface WordsWritten {
   books: { folder: string; title: string; words: number }[]
 }
 
-function wordsPerDay(log: ProgressLog, days: string[]): number[] {
+/** `counted` has what was counted on each day from each total, in the logs before this one. */
+function wordsPerDay(log: ProgressLog, days: string[], counted: Map<string, number>): number[] {
   const totalAt = totalsOf(log)
   return days.map((day) => {
     const total = log.days[day]
     if (total === undefined) return 0
-    return Math.max(0, total - (log.starts?.[day] ?? totalAt(addDays(day, -1)) ?? total))
+    const before = log.starts?.[day] ?? totalAt(addDays(day, -1)) ?? total
+    const words = Math.max(0, total - before)
+    // A copy of a book has its log too. Only new books can begin a day with as many words, which is none.
+    const from = `${day} ${before}`
+    const inCopy = (before > 0 && counted.get(from)) || 0
+    counted.set(from, Math.max(words, inCopy))
+    return Math.max(0, words - inCopy)
   })
 }
 
 /** Over the `span` days that end with today. `todayGoal` is that of the open book's challenge. */
 export function wordsWrittenStats(logs: WritingLog[], today: string, span: number, todayGoal?: number): WordsWritten {
   const dates = Array.from({ length: span }, (_, place) => addDays(today, place + 1 - span))
-  const counted = logs.map(({ folder, title, log }) => ({ folder, title, counts: wordsPerDay(log, dates) }))
+  const before = new Map<string, number>()
+  const counted = logs.map(({ folder, title, log }) => ({ folder, title, counts: wordsPerDay(log, dates, before) }))
   const days = dates.map((day, place) => ({ day, words: sum(counted.map(({ counts }) => counts[place] ?? 0)) }))
   const written = days.filter(({ words }) => words > 0)
   return {

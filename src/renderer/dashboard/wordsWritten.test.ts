@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { wordsWrittenStats } from './wordsWritten'
+
+test('what a copy of a book has in common with it counts once, and what was written in each counts', () => {
+  const logOf = (title: string, days: Record<string, number>) => ({ folder: title, title, log: { days } })
+  const book = logOf('Tides', { '2026-03-01': 1000, '2026-03-02': 1500, '2026-03-03': 1600 })
+  const backup = logOf('Tides copy', { '2026-03-01': 1000, '2026-03-02': 1300, '2026-03-03': 1340 })
+  for (const logs of [
+    [book, backup],
+    [backup, book],
+  ])
+    expect(
+      wordsWrittenStats(logs, '2026-03-03', 7)
+        .days.slice(-2)
+        .map(({ words }) => words),
+    ).toEqual([500, 140])
+})
