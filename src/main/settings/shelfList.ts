@@ -1,9 +1,12 @@
 // The books on the account's shelf, as its settings keep them. Entries are compared as exact strings.
 
 import { rm } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import { MADE_FILE, madeFolders } from '../../core/ai/madeTranslations'
+import { bookName } from '../../core/book/readProject'
+import { isFolder } from '../../core/files/folders'
 import { realOf } from '../../core/files/insideFolder'
+import { exists } from '../../core/files/rename'
 import { findBooks } from '../../core/shelf/findBooks'
 import { copyOf, identityOf, translationOf } from '../../core/shelf/summary'
 import { refuse } from '../../shared/errors'
@@ -42,9 +45,21 @@ async function olderCopies(settings: SettingsStore, folder: string): Promise<str
   return shelf.filter((_, place) => others[place]?.book === copy.book && others[place].version < copy.version)
 }
 
+/** Gives a book that was moved to another folder its old place on the shelf. A disk that is away has moved nothing. */
+async function followMoved(settings: SettingsStore, folder: string): Promise<void> {
+  const { shelf } = await settings.get()
+  if (shelf.includes(folder)) return
+  for (const old of shelf) {
+    if (basename(old) !== basename(folder) || bookName(old) !== bookName(folder)) continue
+    const isGone = !(await exists(old).catch(() => true)) && (await isFolder(dirname(old)))
+    if (isGone) return moveOnShelf(settings, old, folder)
+  }
+}
+
 /** A book that is new to the shelf goes first; one that is on it keeps its place. */
 export async function rememberBook({ env, settings }: Shelf, folder: string): Promise<void> {
   await notSetAside(env, folder).catch(logFailure)
+  await followMoved(settings, folder)
   const older = await olderCopies(settings, folder)
   await settings.update((stored) => {
     const kept = stored.shelf.filter((book) => !older.includes(book))
@@ -81,6 +96,7 @@ export async function loadFoundBooks({ env, settings }: Shelf): Promise<number> 
     const known = new Set([...shelf, ...removed].map((folder) => resolve(folder)))
     return found.filter((folder) => !known.has(folder)).slice(0, MAX_SHELF - shelf.length)
   }
+  for (const folder of newTo((await settings.get()).shelf)) await followMoved(settings, folder)
   if (newTo((await settings.get()).shelf).length === 0) return 0
   let added: string[] = []
   await settings.update(({ shelf }) => {

@@ -7,6 +7,7 @@ import { type BookFiles, editorsCopy, translationOf, writeBooks } from '../../..
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import { type TestHost, testEnvironment, testHost } from '../../../test/support/testHost'
 import type { BookMenuOffer } from '../../shared/channels/shelf'
+import { openProject } from '../book/openBook'
 import { bookFoldersOn } from '../settings/bookFolders'
 
 const ID = '0a1b2c3d-0000-4000-8000-00000000000a'
@@ -161,6 +162,14 @@ describe('the list', () => {
     writeFiles(app.dataFolder, { 'connector-made.json': JSON.stringify(list) })
     expect(await names(app)).toEqual(['Mareas', 'Tides'])
     expect(existsSync(join(app.dataFolder, 'connector-made.json'))).toBe(false)
+  })
+
+  test('gives a book that was moved to another folder its old place', async () => {
+    const { api, host, folders } = await shelved({ Tides: {}, Reef: {}, Last: {} })
+    const moved = join(tempFolder(), 'Reef')
+    renameSync(folders.Reef, moved)
+    await openProject(host, moved)
+    expect((await api.shelfList()).map(({ folder }) => folder)).toEqual([folders.Tides, moved, folders.Last])
   })
 
   test('has writing logs only of one’s own counted books', async () => {
