@@ -40,7 +40,8 @@ export async function renameSeries(root: Root, series: Series, name: string): Pr
   const failures = await moveSeries(root, series, name)
   if (failures.length > 0) return `Renamed “${name}”, but not on ${butNot(failures)}`
   const { books, templates, archived } = series
-  if (archived) shelfViewOf(root).setSeriesArchived(seriesLookKey(name), true)
+  // Also when it is not: an archived series of the new name would take these books out of sight.
+  shelfViewOf(root).setSeriesArchived(seriesLookKey(name), archived)
   const where = books.length === 1 ? 'its book' : `all ${books.length} of its books`
   const covers = templates === 1 ? 'its cover template is' : `its ${templates} cover templates are`
   return `“${series.name}” is now “${name}”, on ${where}${templates > 0 ? `; ${covers} suggested for “${name}” now` : ''}.`
