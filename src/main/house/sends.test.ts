@@ -210,3 +210,23 @@ test('staff suggest from a copy: remarks open without the Text, changes only wit
   expect(existsSync(join(maya.folder(), letterFile))).toBe(true)
   expect((await maya.api.houseOpenSuggestion(changes)).edits).toHaveLength(2)
 })
+
+test('a connection that breaks at any call of an opening leaves one copy, with her work, for the next try', async () => {
+  const { backend, ada, id, send } = await withAuthor()
+  await ada.api.houseOpenSend(await send('built_in', 'First.'), id)
+  await ada.write('Chapters/Two.md', 'Her own words.')
+  let broke = true
+  for (let call = 1; broke; call++) {
+    const sent = await send('suggestions', `Version ${call}.`)
+    const broken = backend.failCall(call, call % 2 ? 'before' : 'after')
+    await ada.api.houseOpenSend(sent, id).catch(() => {})
+    broke = !!broken.call
+    broken.cancel()
+    const { project } = await ada.api.houseOpenSend(sent, id)
+    expect([project.handoff?.house?.sendId, ada.read('Chapters/Two.md')]).toEqual([sent, 'Her own words.'])
+    const { earlier = [], edits } = (await ada.api.reviewCurrent())!
+    const waiting = [...earlier.flatMap((review) => review.edits), ...edits].map(({ replace }) => replace)
+    expect(waiting.filter((words) => words === `Version ${call}.`)).toHaveLength(1)
+  }
+  expect(readdirSync(join(ada.home, 'Documents'))).toHaveLength(1)
+})
