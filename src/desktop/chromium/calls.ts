@@ -20,6 +20,9 @@ export interface Point {
   y: number
 }
 
+/** The shortcuts that the menu takes, each with the id of its item, or '' where it has none. */
+export type Shortcuts = Record<string, string>
+
 export interface FrameState {
   title: string
   edited: boolean
@@ -28,7 +31,7 @@ export interface FrameState {
   scheme?: string
   background?: { light: string; dark: string }
   menus: MenuView[]
-  shortcuts: string[]
+  shortcuts: Shortcuts
   /** Set while the page's process is gone. */
   gone: boolean
 }
@@ -60,7 +63,7 @@ export interface FrameRequests extends Disk {
 
 /** The guard is the shell's script in an application page. It runs in an isolated world, out of the page's reach. */
 export interface GuardCalls {
-  setShortcuts(chords: string[]): void
+  setShortcuts(shortcuts: Shortcuts): void
   /** Gives the focus back to where it was in the page. */
   focus(): void
   replaceWord(word: string): void

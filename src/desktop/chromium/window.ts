@@ -47,7 +47,11 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
   let markGone: () => void
   const gone = new Promise<void>((resolve) => (markGone = resolve))
 
-  const deskState = () => ({ theme: desk.theme, menus: desk.menu.views, shortcuts: [...desk.menu.byChord.keys()] })
+  const deskState = () => ({
+    theme: desk.theme,
+    menus: desk.menu.views,
+    shortcuts: Object.fromEntries([...desk.menu.byChord].map(([chord, { id = '' }]) => [chord, id])),
+  })
   const focusPage = () => page?.guard.ask('focus').catch(() => {})
   const shortcut = (chord: string) => void choose(desk.menu.byChord.get(chord))
   const focused = () => desk.onFocus(window)

@@ -1,8 +1,8 @@
 // Everything that the root listens to, follows and asks for when the window starts.
 
-import { keydownHandler } from '@tiptap/pm/keymap'
 import type { ProjectRecord } from '../../shared/book/project'
 import { errorText } from '../../shared/errors'
+import { MENU_SHORTCUT } from '../../shared/shell/keys'
 import type { MenuCommand } from '../../shared/shell/menu'
 import { startClub } from '../club/state'
 import { startDashboard } from '../dashboard/state'
@@ -86,28 +86,22 @@ export function startRoot(store: RootStore, lastBook?: Promise<ProjectRecord | n
 
   // A command that came before the account is known and the last book is open would be turned down.
   const onMenu = (command: MenuCommand) => started.then(() => runMenuCommand(root(), command))
-  const atOnce = (command: MenuCommand) => () => {
+
+  /** At once: the letters typed next belong to what it opens, and would overtake a command from the main process. */
+  function onShortcut(event: CustomEvent<MenuCommand | ''>): void {
+    const { detail: command } = event
+    // The main process prepares the proof's window while the book is put together.
+    if (!command || command === 'proof') return
+    event.preventDefault()
     void onMenu(command)
-    return true
   }
-  // The letters typed next belong to what these open. They would overtake a command from the main process.
-  const takesShortcut = keydownHandler({
-    'Mod-f': atOnce('find'),
-    'Mod-h': atOnce('replace'),
-    'Mod-Shift-h': atOnce('replace'),
-    'Mod-n': atOnce('new-chapter'),
-  })
 
   const refreshBook = () => void bookSession.refresh().catch(() => {})
   const bookChanged = new Timer(window, refreshBook)
 
   const stops = [
     api.onMenu(onMenu),
-    // Only the shell's own offer of a shortcut that the menu has now.
-    listen(
-      'keydown',
-      (event) => !event.isTrusted && takesShortcut(root().editor.view, event) && event.preventDefault(),
-    ),
+    listen(MENU_SHORTCUT, onShortcut),
     api.onTheme((theme) => takeSettings({ theme })),
     api.onTextSize((textSize) => takeSettings({ textSize })),
     api.onFlushAndClose(() => void flushAndClose(root())),

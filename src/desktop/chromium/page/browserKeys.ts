@@ -1,5 +1,7 @@
 // Suppresses the browser's own behaviour in frame and page: reload, new window, zoom, dropped files.
 
+import { MENU_SHORTCUT } from '../../../shared/shell/keys'
+import type { Shortcuts } from '../calls'
 import { chordsOf } from '../chords'
 import { afterPage } from './afterPage'
 
@@ -8,8 +10,8 @@ const CARET_KEY = /^(Arrow\w+|Home|End|Backspace|Delete|Insert)$/
 const EDITING_CHORD = /^(Ctrl|Meta)\+([ACVXYZ]|Shift\+[VZ]|Alt\+Shift\+V)$/
 
 interface MenuKeys {
-  /** The chords that the menu takes before anything in the page sees them. */
-  shortcuts(): string[]
+  /** The menu takes these before anything in the page sees them. */
+  shortcuts(): Shortcuts
   onShortcut(chord: string): void
   onMenuBar(letter?: string): void
 }
@@ -18,12 +20,13 @@ export function takeBrowserKeys({ shortcuts, onShortcut, onMenuBar }: MenuKeys):
   addEventListener(
     'keydown',
     (event) => {
-      const chord = event.isTrusted && !isTyping(event) && chordsOf(event).find((one) => shortcuts().includes(one))
+      const chord = event.isTrusted && !isTyping(event) && chordsOf(event).find((one) => one in shortcuts())
       if (!chord) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      // The next keys would overtake a command that comes by way of the shell, so the page may take this one at once.
-      if (dispatchEvent(new KeyboardEvent('keydown', event))) onShortcut(chord)
+      // The next keys would overtake a command that comes by way of the shell, so the page may take it at once.
+      const command = new CustomEvent(MENU_SHORTCUT, { detail: shortcuts()[chord], cancelable: true })
+      if (dispatchEvent(command)) onShortcut(chord)
     },
     true,
   )

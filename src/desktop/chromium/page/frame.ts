@@ -127,7 +127,7 @@ document.body.prepend(el('header', {}, bar.element))
 showWindowIcon()
 reloadButton.addEventListener('click', () => shell.tell('reload'))
 takeBrowserKeys({
-  shortcuts: () => (hasDialog() ? [] : (state.shortcuts ?? [])),
+  shortcuts: () => (hasDialog() ? {} : (state.shortcuts ?? {})),
   onShortcut: (chord) => shell.tell('shortcut', chord),
   onMenuBar: (letter) => hasDialog() || bar.focus(letter),
 })

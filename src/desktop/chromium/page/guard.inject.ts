@@ -1,6 +1,6 @@
 // Runs in every window's page before its own scripts, in an isolated world: the only code that can reach the shell.
 
-import { FROM_PAGE, type GuardCalls, type GuardRequests, HAND_OVER, TO_PAGE } from '../calls'
+import { FROM_PAGE, type GuardCalls, type GuardRequests, HAND_OVER, type Shortcuts, TO_PAGE } from '../calls'
 import { type Remote, remote, serving } from '../peer'
 import { preventAddressBubble } from './addressBubble'
 import { afterPage } from './afterPage'
@@ -10,11 +10,11 @@ import { detourFonts } from './fontDetour'
 import { connectToShell, takeLine } from './pageLine'
 import { markMisspellings } from './spellingMarks'
 
-let shortcuts: string[] = []
+let shortcuts: Shortcuts = {}
 let lastFocused: EventTarget | null = null
 
 const calls: GuardCalls = {
-  setShortcuts: (chords) => (shortcuts = chords),
+  setShortcuts: (given) => (shortcuts = given),
   ping() {},
   checkSpellingAnew: markMisspellings((words) => shell.ask('misspelled', words)),
   focus: () => window.focus(),
