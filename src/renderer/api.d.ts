@@ -1,5 +1,5 @@
 import type { Api } from '../shared/channels/mainWindow'
-import type { MENU_SHORTCUT } from '../shared/shell/keys'
+import type { FOCUS_BACK, KEY_BEFORE_FOCUS, MENU_SHORTCUT, PAGE_COVERED } from '../shared/shell/keys'
 import type { MenuCommand } from '../shared/shell/menu'
 
 declare global {
@@ -7,6 +7,9 @@ declare global {
   var api: Api
 
   interface WindowEventMap {
+    [FOCUS_BACK]: Event
+    [PAGE_COVERED]: Event
+    [KEY_BEFORE_FOCUS]: KeyboardEvent
     [MENU_SHORTCUT]: CustomEvent<MenuCommand | ''>
   }
 }

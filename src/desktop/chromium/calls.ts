@@ -1,6 +1,7 @@
 // The calls between the main process and the shell's own scripts in the browser.
 
 import type { About, Box, BoxAnswer, OpenDialog, Pictures, SaveDialog, Size, ThemeSource } from '../port'
+import type { KeyPress } from './chords'
 import type { Disk, MenuView } from './frameView'
 
 /** A line is a pair of global functions: the page posts through one, and receives through `receiverOf` it. */
@@ -57,6 +58,9 @@ export interface FrameRequests extends Disk {
   shortcut(chord: string): void
   focusPage(): void
   focused(): void
+  /** A file dialog is up. */
+  covered(): void
+  passKey(key: KeyPress): void
   resized(): void
   reload(): void
 }
@@ -66,6 +70,8 @@ export interface GuardCalls {
   setShortcuts(shortcuts: Shortcuts): void
   /** Gives the focus back to where it was in the page. */
   focus(): void
+  covered(): void
+  passKey(key: KeyPress): void
   replaceWord(word: string): void
   checkSpellingAnew(): void
   /** Resolves after everything that the page sent before it has arrived. */
@@ -75,6 +81,7 @@ export interface GuardCalls {
 export interface GuardRequests {
   shortcut(chord: string): void
   focusMenuBar(letter?: string): void
+  /** Resolves once the page has been told what was chosen in the frame. */
   focused(): void
   pointed(at: Point): void
   link(address: string): void

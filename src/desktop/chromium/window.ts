@@ -6,6 +6,7 @@ import { platform } from '../paths'
 import type { ShellWindow, ThemeSource, WindowOptions } from '../port'
 import { pageAddress } from './addresses'
 import type { GuardRequests, Point } from './calls'
+import type { KeyPress } from './chords'
 import { type FrameWindow, openFrame } from './frameWindow'
 import { type GuardedPage, guardPage } from './guardedPage'
 import { type DrawnMenu, drawMenu, ROLES } from './menus'
@@ -55,6 +56,8 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
   const focusPage = () => page?.guard.ask('focus').catch(() => {})
   const shortcut = (chord: string) => void choose(desk.menu.byChord.get(chord))
   const focused = () => desk.onFocus(window)
+  const covered = () => page?.guard.tell('covered')
+  const passKey = (key: KeyPress) => page?.guard.tell('passKey', key)
 
   async function choose(entry: MenuEntry | undefined) {
     try {
@@ -169,7 +172,15 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
       gone: false,
       ...deskState(),
     },
-    requests: { choose: (key) => void choose(desk.menu.byKey.get(key)), shortcut, focusPage, focused, reload },
+    requests: {
+      choose: (key) => void choose(desk.menu.byKey.get(key)),
+      shortcut,
+      focusPage,
+      focused,
+      covered,
+      passKey,
+      reload,
+    },
     onPage,
     onCloseAsked: tryClose,
     onClosed() {

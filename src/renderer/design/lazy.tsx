@@ -1,8 +1,9 @@
 import { type ComponentType, useEffect, useState } from 'react'
+import { holdKeys } from './keysWait'
 
 /**
  * Like React's `lazy`, but needs no `Suspense`: React holds a suspended tree back for 300 ms, which would delay the
- * first opening of every dialog and screen. Draws nothing until the module has loaded.
+ * first opening of every dialog and screen. Draws nothing until the module has loaded, and the keys wait for it.
  */
 export function lazy<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
   let cached: { default: ComponentType<Props> } | undefined
@@ -10,10 +11,18 @@ export function lazy<Props extends object>(load: () => Promise<{ default: Compon
     const [loaded, setLoaded] = useState(cached)
     useEffect(() => {
       if (loaded) return
-      void load().then((module) => {
+      const release = holdKeys()
+      const take = (module: typeof cached) => {
         cached = module
         setLoaded(module)
-      })
+      }
+      void load()
+        .then(take)
+        .catch((failure) => {
+          release()
+          throw failure
+        })
+      return release
     }, [loaded])
     return loaded ? <loaded.default {...props} /> : null
   }

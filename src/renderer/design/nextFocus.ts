@@ -9,9 +9,14 @@ function takesTab(element: HTMLElement): boolean {
   return !element.matches(':disabled') && !element.closest('[inert], [hidden]') && element.getClientRects().length > 0
 }
 
+/** What Tab goes through in a box, in its order. */
+export function tabStops(box: HTMLElement): HTMLElement[] {
+  return [...box.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(takesTab)
+}
+
 /** Where Tab must put the focus to keep it in the box; null when the page's own order does that already. */
 export function nextFocus(box: HTMLElement, focused: Element | null, backwards: boolean): HTMLElement | null {
-  const stops = [...box.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(takesTab)
+  const stops = tabStops(box)
   const first = stops[0]
   const last = stops.at(-1)
   if (!first || !last) return box

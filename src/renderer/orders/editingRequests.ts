@@ -3,6 +3,7 @@ import { publisherOwnerView } from '../../shared/account/views'
 import { type EditingRequest, OPEN_EDITING_STATUSES } from '../../shared/orders/editingRequests'
 import { BUILD } from '../../shared/shell/build'
 import { oneOf } from '../../shared/values'
+import { keysWaitFor } from '../design/keysWait'
 import { perAccount } from '../root/areaState'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
 import type { NavRow } from '../root/navigation'
@@ -47,6 +48,6 @@ export function editingRequestsRow(root: Root): NavRow[] {
 export async function openRequestEditing(root: Root, folder = root.project?.folder): Promise<void> {
   if (folder && !(await openShelfBook(root, folder))) return
   // The word count is read from disk.
-  await latest(root).beforeLeave()
+  await keysWaitFor(latest(root).beforeLeave())
   root.openDialog('submit-review')
 }

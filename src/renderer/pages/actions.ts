@@ -6,6 +6,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
+import { keysWaitFor } from '../design/keysWait'
 import { caretBelowTitle } from '../editor/session/caret'
 import {
   frontPageTemplate,
@@ -21,12 +22,15 @@ import { areaState, perBook } from '../root/areaState'
 import { sidebarShows } from '../root/panes'
 import { latest, type Root } from '../root/store'
 import { namesOf, openBookPage } from './state'
-import { typingAhead } from './typingAhead'
 
 type Make = (project: ProjectRecord, open: PageEntry | undefined) => NewPage
 
 /** Returns the new page's file once that page is in the editor. */
-async function addPage(root: Root, make: Make): Promise<string | null> {
+function addPage(root: Root, make: Make): Promise<string | null> {
+  return keysWaitFor(makeAndOpen(root, make))
+}
+
+async function makeAndOpen(root: Root, make: Make): Promise<string | null> {
   await namesOf(root).syncNameToHeading()
   const now = latest(root)
   if (!now.project || now.project.folder !== root.project?.folder) return null
@@ -56,7 +60,7 @@ export function addChapter(root: Root, place?: string) {
     const number = chapters.slice(0, end).filter(({ kind }) => kind === 'chapter').length + 1
     return { ...(numbersOn(style) ? untitledChapterTemplate() : numberedChapterTemplate(number, format)), after }
   }
-  return typingAhead(root, () => addPage(root, make))
+  return addPage(root, make)
 }
 
 export async function addSection(root: Root): Promise<void> {

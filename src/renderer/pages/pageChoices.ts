@@ -1,5 +1,6 @@
 // Carries out what the author picks in a page's menu.
 import type { PageChoice } from '../../shared/book/pages/pageChoices'
+import { keysWaitFor } from '../design/keysWait'
 import { ConfirmQuestion } from '../design/questions'
 import { shownNameOf } from '../root/book'
 import { latest, type Root } from '../root/store'
@@ -47,7 +48,7 @@ async function afterAnswer<T>(
 
 export function showPageMenu(root: Root, file: string): Promise<void> {
   const ask = () => root.api.chapterContextMenu(file, pictureBooksShown(root))
-  return afterAnswer(root, file, ask, (root, file, choice) => CHOICES[choice](root, file))
+  return keysWaitFor(afterAnswer(root, file, ask, (root, file, choice) => CHOICES[choice](root, file)))
 }
 
 export async function trashPage(root: Root, file: string): Promise<void> {

@@ -5,11 +5,11 @@ import type { IconName } from '../../shared/icons'
 import { countText } from '../../shared/values'
 import { IconButton } from '../design/Button'
 import { Icon } from '../design/Icon'
+import { afterKeys } from '../design/keysWait'
 import { FloatingMenu } from '../design/Popover'
 import { focusPage } from '../editor/session/caret'
 import { showPageMenu } from '../pages/pageChoices'
 import { namesOf } from '../pages/state'
-import { selectToWrite } from '../pages/typingAhead'
 import { changedSinceSentOf } from '../reviews/changedSinceSent'
 import { useGetRoot } from '../root/useRoot'
 
@@ -70,7 +70,7 @@ export const PageRow = memo(function PageRow(props: Props) {
       data-file={file}
       aria-current={current ? 'page' : undefined}
       draggable={props.draggable && !renaming}
-      onClick={(event) => onRow(event) && selectToWrite(root(), file)}
+      onClick={(event) => onRow(event) && afterKeys(() => root().selectPage(file))}
       onDoubleClick={(event) => onRow(event) && namesOf(root()).setRenaming(file)}
       onContextMenu={(event) => {
         if (renaming) return

@@ -1,7 +1,6 @@
 import type { ComponentType } from 'react'
 import { lazy } from '../design/lazy'
 import type { DialogId } from '../root/store'
-import { LinkDialog } from '../writing/LinkDialog'
 
 /** A dialog reads what it shows from the root itself, and is drawn on a `ModalDialog`. */
 type Dialog = ComponentType<{ onClose: () => void }>
@@ -12,8 +11,7 @@ export const DIALOGS: Record<DialogId, Dialog> = {
   'choose-book-for-editing': lazy(() => import('../orders/ChooseBookForEditingDialog')),
   history: lazy(() => import('../history/PageHistoryDialog')),
   'kindle-proof': lazy(() => import('../publish/KindleProofView')),
-  // Not lazy: keys typed while it loaded would replace the selected words.
-  link: LinkDialog,
+  link: lazy(() => import('../writing/LinkDialog')),
   'make-translation': lazy(() => import('../translation/MakeTranslationDialog')),
   manageFonts: lazy(() => import('../fonts/ManageFontsDialog')),
   'merge-author-names': lazy(() => import('../shelf/MergeAuthors')),

@@ -29,7 +29,7 @@ function setLink(editor: Editor, address: string): void {
   chain.run()
 }
 
-export function LinkDialog({ onClose }: { onClose(): void }) {
+export default function LinkDialog({ onClose }: { onClose(): void }) {
   const editor = useRoot((root) => root.editor)
   const [current] = useState<string>(() => editor.getAttributes('link').href ?? '')
   const [address, setAddress] = useState(current)

@@ -103,6 +103,12 @@ async function printPdf(pdf: Uint8Array) {
   viewer.contentWindow?.print()
 }
 
+/** The dialog is up when this is called. */
+function pathsFrom<T>(answer: Promise<T>): Promise<T> {
+  shell.tell('covered')
+  return answer.finally(focusPage)
+}
+
 const calls: FrameCalls = {
   printPdf,
   update,
@@ -115,8 +121,8 @@ const calls: FrameCalls = {
   },
   showBox: (box) => showBox(box).finally(focusPage),
   showAbout: (about) => showAbout(about).finally(focusPage),
-  showOpenDialog: (dialog) => showOpenDialog(dialog, disk).finally(focusPage),
-  showSaveDialog: (dialog) => showSaveDialog(dialog, disk).finally(focusPage),
+  showOpenDialog: (dialog) => pathsFrom(showOpenDialog(dialog, disk)),
+  showSaveDialog: (dialog) => pathsFrom(showSaveDialog(dialog, disk)),
   workArea: () => ({ width: screen.availWidth, height: screen.availHeight }),
 }
 // The shell lets the page in now. In an iframe that has no layout yet, nothing in it could be measured or take the focus.
@@ -132,6 +138,12 @@ takeBrowserKeys({
   onMenuBar: (letter) => hasDialog() || bar.focus(letter),
 })
 addEventListener('contextmenu', (event) => event.preventDefault())
+// The page has not got the focus yet when the next key comes right after a menu's.
+addEventListener('keydown', (event) => {
+  if (!event.isTrusted || event.defaultPrevented || (event.target !== page && event.target !== document.body)) return
+  const { key, code, ctrlKey, altKey, shiftKey, metaKey } = event
+  shell.tell('passKey', { key, code, ctrlKey, altKey, shiftKey, metaKey })
+})
 addEventListener('focus', () => shell.tell('focused'))
 addEventListener('focusin', ({ target }) => (lastFocused = target))
 addEventListener('blur', () => setTimeout(keepFocus))

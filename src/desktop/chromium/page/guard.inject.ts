@@ -1,5 +1,6 @@
 // Runs in every window's page before its own scripts, in an isolated world: the only code that can reach the shell.
 
+import { FOCUS_BACK, KEY_BEFORE_FOCUS, PAGE_COVERED } from '../../../shared/shell/keys'
 import { FROM_PAGE, type GuardCalls, type GuardRequests, HAND_OVER, type Shortcuts, TO_PAGE } from '../calls'
 import { type Remote, remote, serving } from '../peer'
 import { preventAddressBubble } from './addressBubble'
@@ -18,6 +19,8 @@ const calls: GuardCalls = {
   ping() {},
   checkSpellingAnew: markMisspellings((words) => shell.ask('misspelled', words)),
   focus: () => window.focus(),
+  covered: () => void dispatchEvent(new Event(PAGE_COVERED)),
+  passKey: (key) => void dispatchEvent(new KeyboardEvent(KEY_BEFORE_FOCUS, key)),
   replaceWord(word) {
     window.focus()
     replaceWord(word)
@@ -77,7 +80,7 @@ function reportPointer() {
 function keepFocus() {
   addEventListener('focus', () => {
     restoreFocus()
-    shell.tell('focused')
+    void shell.ask('focused').finally(() => dispatchEvent(new Event(FOCUS_BACK)))
   })
   addEventListener('focusin', ({ target }) => (lastFocused = target), true)
   addEventListener('focusout', () => setTimeout(forgetFocus), true)

@@ -5,6 +5,7 @@ import type { PageMove, SaveResult } from '../../../shared/book/pages/pages'
 import type { Api, BookApi } from '../../../shared/channels/mainWindow'
 import { errorText } from '../../../shared/errors'
 import { makeQueue } from '../../../shared/queue'
+import { holdKeys, keysWaitFor } from '../../design/keysWait'
 import { caretAsBefore, caretToFirstText } from './caret'
 import { PageView } from './pageView'
 import { keyOf, type Page, type PagePlace, type Parked, ParkedPages } from './parkedPages'
@@ -101,7 +102,7 @@ export class PageSession {
     const toggled = readOnly !== this.readOnly
     this.readOnly = readOnly
     const isWanted = (place && keyOf(place)) === (this.wanted && keyOf(this.wanted))
-    if (!isWanted || this.state.unreadable) this.shown = this.turnTo(place, focus)
+    if (!isWanted || this.state.unreadable) this.shown = keysWaitFor(this.turnTo(place, focus))
     else if (toggled) this.settle()
     return this.shown
   }
@@ -134,6 +135,7 @@ export class PageSession {
 
   /** For whatever leads away from the page. Until `step` has ended it takes no input and its timers rest. */
   async withoutInput<T>(step: () => Promise<T>): Promise<T> {
+    const letKeysGo = holdKeys()
     this.holds++
     this.settle()
     try {
@@ -142,6 +144,7 @@ export class PageSession {
       this.holds--
       this.settle()
       for (const wake of this.waitingForRelease.splice(0)) wake()
+      letKeysGo()
     }
   }
 

@@ -1,0 +1,57 @@
+import { tabStops } from './nextFocus'
+import { ON_MAC } from './platform'
+
+const DELETES: Record<string, string> = { Backspace: 'delete', Delete: 'forwardDelete' }
+
+/** How the caret moves, in the words of `Selection.modify`. */
+const MOVES: Record<string, [direction: string, by: string]> = {
+  ArrowLeft: ['backward', 'character'],
+  ArrowRight: ['forward', 'character'],
+  ArrowUp: ['backward', 'line'],
+  ArrowDown: ['forward', 'line'],
+  Home: ['backward', 'lineboundary'],
+  End: ['forward', 'lineboundary'],
+}
+
+function isLetter(event: KeyboardEvent): boolean {
+  // With AltGr, and with Option on a Mac, the keys make other letters.
+  const isCommand = event.ctrlKey || event.metaKey || (event.altKey && !ON_MAC)
+  return [...event.key].length === 1 && (!isCommand || event.getModifierState('AltGraph'))
+}
+
+function goOn(from: Element, backwards: boolean): void {
+  const stops = tabStops(document.body)
+  stops[stops.indexOf(from as HTMLElement) + (backwards ? -1 : 1)]?.focus()
+}
+
+function submit({ form }: HTMLInputElement): void {
+  const button = [...(form?.elements ?? [])].find((element) => element.matches('[type="submit"]'))
+  if (button instanceof HTMLElement) button.click()
+  else form?.requestSubmit()
+}
+
+function write(event: KeyboardEvent): void {
+  const { key, shiftKey } = event
+  const deletes = DELETES[key]
+  const move = MOVES[key]
+  if (isLetter(event)) document.execCommand('insertText', false, key)
+  else if (key === 'Enter') document.execCommand('insertLineBreak')
+  else if (deletes) document.execCommand(deletes)
+  else if (move) getSelection()?.modify(shiftKey ? 'extend' : 'move', ...move)
+}
+
+/**
+ * Presses a key that has waited, where the focus is now. The browser gives a script's own events no effect beyond their
+ * listeners, so what it does for a real key is done here.
+ */
+export function pressAgain(event: KeyboardEvent): void {
+  const { key } = event
+  const target = document.activeElement ?? document.body
+  if (!target.dispatchEvent(new KeyboardEvent('keydown', event))) return
+  const isButton = target.matches('button, summary, a, [type="checkbox"], [type="radio"]')
+  if (key === 'Tab') goOn(target, event.shiftKey)
+  else if (isButton && target instanceof HTMLElement && (key === 'Enter' || key === ' ')) target.click()
+  else if (key === 'Enter' && target instanceof HTMLInputElement) submit(target)
+  // Not into the page behind a dialog, which may still hold the selection.
+  else if (target.matches(':read-write')) write(event)
+}
