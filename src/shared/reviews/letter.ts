@@ -5,8 +5,9 @@ import { clipText, plainCountText, squeeze } from '../values'
 import { structureSaid } from './arrangement'
 import type { OpenedReview } from './conversation'
 import { OBJECT } from './locate'
-import { isChange, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
+import { isChange, LONGEST_QUOTE, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
 import { BREAK } from './suggestionEdits'
+import { wordDiff } from './wordDiff'
 
 /** What the letter lists although it was not done. */
 interface NotDone {
@@ -31,8 +32,56 @@ const paragraphs = (...texts: Optional[]) => texts.filter(Boolean).join('\n\n')
 const listed = (lines: string[]) => lines.map((line) => `- ${line}`).join('\n')
 const section = (heading: string, intro: string, body: string) => body && paragraphs(heading, intro, body)
 
+const SHORT_QUOTE = 120
+/** How much of the unchanged words is shown on each side of a change. */
+const CONTEXT = 40
+
+function flat(text: string): string {
+  return squeeze(text.replace(BREAK, ' ¶ ').replaceAll(OBJECT, ' '))
+}
+
 function quote(text: string): string {
-  return `“${clipText(squeeze(text.replace(BREAK, ' ¶ ').replaceAll(OBJECT, ' ')), 120)}”`
+  return `“${clipText(flat(text), SHORT_QUOTE)}”`
+}
+
+/** The new words may be nowhere else, so they are quoted to the end. */
+function wholeQuote(text: string): string {
+  const pieces = text.match(new RegExp(`.{1,${LONGEST_QUOTE}}(?:\\s|$)|.{1,${LONGEST_QUOTE}}`, 'gs')) ?? ['']
+  return pieces.map((piece) => `“${piece.trim()}”`).join(' ')
+}
+
+/** Of a long passage, only the words near each difference. */
+function differences(was: string, now: string): { was: string; now: string }[] {
+  if (Math.max(was.length, now.length) <= SHORT_QUOTE) return [{ was, now }]
+  const found: { was: string; now: string }[] = []
+  let lead = ''
+  let current: { was: string; now: string } | undefined
+  for (const { type, text } of wordDiff(was, now)) {
+    if (type === 'same') {
+      const isShort = text.length <= 2 * CONTEXT
+      const tail = isShort ? text : `${text.slice(0, CONTEXT).replace(/\s\S*$/, '')}…`
+      if (current) {
+        current.was += tail
+        current.now += tail
+      }
+      if (!current || !isShort) lead = isShort ? text : `…${text.slice(-CONTEXT).replace(/^\S*\s/, '')}`
+      if (!isShort) current = undefined
+      continue
+    }
+    if (!current) {
+      current = { was: lead, now: lead }
+      found.push(current)
+    }
+    current[type === 'del' ? 'was' : 'now'] += text
+  }
+  return found
+}
+
+function changeSaid({ find, replace }: SuggestedEdit): string {
+  if (!replace.trim()) return `cut ${quote(find)}`
+  return differences(flat(find), flat(replace))
+    .map(({ was, now }) => `${quote(was)} → ${wholeQuote(now)}`)
+    .join('; ')
 }
 
 function asQuote(text: string): string {
@@ -49,8 +98,8 @@ function breakOnly({ find, replace }: SuggestedEdit): string | undefined {
 }
 
 function changeLine(edit: SuggestedEdit): string {
-  const { page, find, replace } = edit
-  const what = breakOnly(edit) ?? (replace.trim() ? `${quote(find)} → ${quote(replace)}` : `cut ${quote(find)}`)
+  const { page } = edit
+  const what = breakOnly(edit) ?? changeSaid(edit)
   const reason = edit.reason.trim()
   return `**${page}**: ${what}${reason && ` (${reason})`}`
 }

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { letterPageText } from './letter'
+import { cleanReview } from './review'
+
+const words = (count: number, letter = 'w') => Array.from({ length: count }, (_, k) => `${letter}${k + 1}`).join(' ')
+const LONG = words(100)
+
+test.each([
+  ['a late word', LONG, `${LONG.replace('w90', 'new')}`, '“…w81 w82 w83', 'w89 new w91'],
+  [
+    'an early and a late word',
+    LONG,
+    LONG.replace('w1 ', 'first ').replace('w100', 'last'),
+    '“w1 w2',
+    '“first w2',
+    ' last”',
+  ],
+  ['a short change', 'A cat.', 'A dog.', '**P**: “A cat.” → “A dog.”'],
+])('tells of %s', (_, find, replace, ...expected) => {
+  const letter = letterPageText(cleanReview({ format: 1, edits: [{ page: 'P', find, replace }] }))
+  for (const part of expected) expect(letter).toContain(part)
+})
+
+test('has every new word, however long the change', () => {
+  const [added, rewritten] = [words(900, 'a'), words(700, 'b')]
+  const edits = [
+    { page: 'P', find: LONG, replace: `${LONG}\n\n${added}` },
+    { page: 'P', find: LONG, replace: rewritten },
+  ]
+  const letter = letterPageText(cleanReview({ format: 1, edits }))
+  const missing = `${added} ${rewritten}`.split(' ').filter((word) => !new RegExp(`\\b${word}\\b`).test(letter))
+  expect(missing).toEqual([])
+})
