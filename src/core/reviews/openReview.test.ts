@@ -120,6 +120,20 @@ test.each([
   expect(entries.filter(({ data }) => Buffer.from(data).includes('Mine'))).toEqual([])
 })
 
+test('what was accepted or rejected stays so when the review is opened again, and counts once', async () => {
+  const { open, root, project } = await sentBook()
+  const review = { handoffId: '', edits: [change('A'), change('B'), change('B'), change('C')] }
+  const { edits, conversationId } = await open(review)
+  const [accepted, rejected, , gone] = edits.map(({ id }) => id) as [string, string, string, string]
+  await recordEditOutcomes(root, conversationId, { [accepted]: 'accepted', [rejected]: 'rejected', [gone]: 'gone' })
+  const again = await open(review)
+  expect(again.edits.map(({ outcome }) => outcome)).toEqual(['accepted', 'rejected', undefined, undefined])
+  await recordEditOutcomes(root, again.conversationId, { [again.edits[2]!.id]: 'rejected' })
+  expect((await disclosureOf(project)).generated).toBe(1)
+  const outcomes = (await open(review)).edits.map(({ outcome }) => outcome)
+  expect(outcomes).toEqual(['accepted', 'rejected', 'rejected', undefined])
+})
+
 describe('trust', () => {
   const denied = async () => false
   test.each<[string, object, ReviewArrival, boolean, number]>([

@@ -36,7 +36,7 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
-import { isLetterOfAnother, saveConversation } from './conversations'
+import { isLetterOfAnother, saveConversation, withEarlierDecisions } from './conversations'
 import { afterMovedParagraphs, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import { hasSameWords, markAdded, missingPictures, namesakesOf, takePage } from './reviewPages'
 
@@ -301,7 +301,8 @@ export async function openEditorReview(
   const renames = await makeRenames(project, arrived.bookVersion, plan.renames).catch(() => [])
   project = await loadProject(root)
 
-  const review = await reviewInBook(project, arrived, plan, letter)
+  const edits = await withEarlierDecisions(root, arrived).catch(() => arrived.edits)
+  const review = await reviewInBook(project, { ...arrived, edits }, plan, letter)
   if (bold || direct) await snapshotPages(root, review.edits)
   const conversationId = await adoptReview(project, review, { letterFile, sent: human, bold })
   if (confirmed && review.checked) {
