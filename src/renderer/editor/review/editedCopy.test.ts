@@ -87,6 +87,12 @@ test('a renamed page with a correction in every paragraph is still that page, no
   expect([draft.edits.length, draft.pages.map(({ name }) => name)]).toEqual([9, ['Elm']])
 })
 
+test('two short pages that share half their lines are two pages', () => {
+  const [old, another] = ['# Elm\n\nNo.\n\nShe waited.', '# Oak\n\nNo.\n\nHe ran.']
+  const draft = draftOf({ 'C/Oak.md': another }, { base: { 'C/Elm.md': old } })
+  expect([draft.renamed, draft.edits, draft.pages.map(({ text }) => text)]).toEqual([[], [], [another]])
+})
+
 test('a page that moved to another folder is gone and new; a blank page is not sent', () => {
   const { 'C/Birch.md': birch, ...others } = BASE
   const now = { ...others, 'C/Blank.md': '\n', 'C/Elm.md': page('Elm'), 'N/Birch.md': birch }

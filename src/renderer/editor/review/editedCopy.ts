@@ -151,10 +151,19 @@ function reader(format: BookFormat | undefined): (text: string) => ReadPage {
 
 function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): RenamePairing {
   const bodyOf = (text = '') => read(text).body
-  function similarity(from: string, to: string): number {
+  const sharedBy = (from: string, to: string) => {
     const [a, b] = [bodyOf(base[from]), bodyOf(now[to])]
-    const most = Math.max(a.length, b.length)
-    return most === 0 ? 1 : lcsPairs(a, b).length / most
+    return { shared: lcsPairs(a, b).map(([index]) => a[index] ?? ''), most: Math.max(a.length, b.length) }
+  }
+  function similarity(from: string, to: string): number {
+    const { shared, most } = sharedBy(from, to)
+    return most === 0 ? 1 : shared.length / most
+  }
+  /** Two short pages may share half their lines and be two pages all the same. */
+  function likelyRenamed(from: string, to: string): number {
+    const { shared, most } = sharedBy(from, to)
+    const isTelling = shared.length === most || phrasesIn(shared).size >= LEAST_PHRASES
+    return isTelling ? similarity(from, to) : 0
   }
   const isKept = cached(
     (file) =>
@@ -176,7 +185,7 @@ function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): R
   }
 
   const sharing = pagesSharingParagraphs(base, now, bodyOf).filter(({ from, to }) => !isKept(from) && !isKept(to))
-  pairBest(sharing, similarity)
+  pairBest(sharing, likelyRenamed)
 
   // A copy editor who corrects a title, and so renames its page, may well have touched most of its paragraphs too.
   const phrasesOf = cached((text) => phrasesIn(bodyOf(text)))
