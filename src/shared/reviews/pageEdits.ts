@@ -45,17 +45,51 @@ const FIT = {
 /** How many neighbouring paragraphs a find may include in order to be unique. */
 const MAX_CONTEXT = 3
 
-export function pageEditsFromCopy(page: string, base: PageParagraph[], returned: PageParagraph[]): PageEdits {
+/** Leave `tellsObjects` out where new inline objects are told of by name. */
+export function pageEditsFromCopy(
+  page: string,
+  base: PageParagraph[],
+  returned: PageParagraph[],
+  { tellsObjects = true } = {},
+): PageEdits {
   const [was, now] = [proseOf(base), proseOf(returned)]
   const steps = stepsBetween(was, now)
   const blocks = blocksOf(textsOf(was))
-  const result = editsOfSteps(page, blocks, now, steps, was)
+  const { edits, notPlaceable } = proseEdits(page, was, now, steps)
+  const result = {
+    edits,
+    notPlaceable: notPlaceable.filter((sentence) => tellsObjects || !sentence.endsWith(AS_SPACE)),
+  }
   for (const { text, about } of newNotes(base, returned, steps)) {
     const find = remarkFind(blocks, about)
     if (!find) result.notPlaceable.push(`On “${page}”, a remark from your editor: “${text}”`)
     else for (const reason of reasonsOf(text)) result.edits.push({ page, find, replace: find, reason, comment: true })
   }
   return result
+}
+
+/** Where a moved paragraph cannot be put, it stays where it was: cut there alone, it would be lost. */
+function proseEdits(page: string, was: PageParagraph[], now: PageParagraph[], steps: Step[], rounds = 5): PageEdits {
+  const { unplaced, ...result } = editsOfSteps(page, blocksOf(textsOf(was)), now, steps, was)
+  const cut = new Set(
+    steps.flatMap(({ gone, came }) => {
+      const current = textsOf(now.slice(...came))
+      return textsOf(was.slice(...gone)).filter((text) => !current.includes(text))
+    }),
+  )
+  const moved = unplaced.filter(({ text }) => cut.has(text))
+  if (moved.length === 0 || rounds === 0) return result
+  const isMoved = ({ text }: PageParagraph) => moved.some((paragraph) => paragraph.text === text)
+  const left = steps.flatMap(({ gone, came }) => {
+    const [old, current] = [was.slice(...gone), now.slice(...came)]
+    if (old.length === 0) return current.filter((paragraph) => !isMoved(paragraph))
+    return [...old.filter((paragraph) => isMoved(paragraph) && !textsOf(current).includes(paragraph.text)), ...current]
+  })
+  const { edits, notPlaceable } = proseEdits(page, was, left, stepsBetween(was, left), rounds - 1)
+  const told = moved.map(
+    ({ text, where }) => `On “${page}”, ${where}, your editor put a paragraph that stood elsewhere: “${quoted(text)}”`,
+  )
+  return { edits, notPlaceable: [...notPlaceable, ...told] }
 }
 
 /** A remark that is longer than a review allows goes in numbered pieces, so that its end is not cut off. */
@@ -75,7 +109,14 @@ export function editsOfParagraphs(page: string, blocks: TextBlock[], wanted: Rea
     const kind = text === block.text ? 'same' : text ? 'change' : 'cut'
     return { kind, gone: [index, index + 1], came: [at, now.length] }
   })
-  return editsOfSteps(page, blocks, now, steps)
+  const { edits, notPlaceable } = editsOfSteps(page, blocks, now, steps)
+  return { edits, notPlaceable }
+}
+
+/** A new paragraph that nothing can be tied to. */
+interface Unplaced {
+  text: string
+  where: string
 }
 
 function editsOfSteps(
@@ -84,11 +125,11 @@ function editsOfSteps(
   now: PageParagraph[],
   steps: Step[],
   paragraphs: PageParagraph[] = [],
-): PageEdits {
+): PageEdits & { unplaced: Unplaced[] } {
   const [was, texts] = [textsOf(blocks), textsOf(now)]
   const pages = { was: blocks, now: blocksOf(texts) }
   const stillThere = new Set(texts)
-  const result: PageEdits = { edits: [], notPlaceable: [] }
+  const result = { edits: [] as PageEdits['edits'], notPlaceable: [] as string[], unplaced: [] as Unplaced[] }
 
   function editOf([start, end]: Span) {
     const covered = steps.slice(start, end)
@@ -129,6 +170,7 @@ function editsOfSteps(
         for (let index = came[0]; index < came[1]; index++) {
           const before = texts[index - 1]
           const where = before === undefined ? 'at the start' : `after “${clipText(quoted(before), 60)}”`
+          result.unplaced.push({ text: texts[index] ?? '', where })
           result.notPlaceable.push(
             `On “${page}”, ${where}, your editor added a paragraph: “${now[index]?.holds ?? quoted(texts[index])}”`,
           )
@@ -152,8 +194,10 @@ export function isWordless(text: string): boolean {
   return !text.replaceAll(OBJECT, '').trim()
 }
 
+const AS_SPACE = 'It comes as a space; put it in yourself if you want it.'
+
 export function newObjectSentence(page: string, words: string): string {
-  return `On “${page}”, your editor added a line break, a field or a picture in “${clipText(quoted(words).trim())}”. It comes as a space; put it in yourself if you want it.`
+  return `On “${page}”, your editor added a line break, a field or a picture in “${clipText(quoted(words).trim())}”. ${AS_SPACE}`
 }
 
 /** The paragraphs as the text blocks of a page that holds nothing else. */

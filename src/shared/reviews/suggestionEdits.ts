@@ -18,6 +18,11 @@ export interface TextEdit {
  */
 export const BREAK = /(?<!\s)\s*\n\s*/g
 
+/** The paragraphs of a passage, without empty ones. */
+export function linesOf(text: string): string[] {
+  return text.split(BREAK).flatMap((line) => line.trim() || [])
+}
+
 /**
  * In order. Paragraphs are aligned before words are, so that one that is added or cut whole is an edit of its own and
  * its neighbours keep their formatting. An `OBJECT` that is left in an `insert` is new, and cannot be made.
@@ -41,19 +46,21 @@ export function suggestionEdits(original: string, replace: string): TextEdit[] {
   return edits.map((edit) => ({ ...edit, from: offsetOf(edit.from), to: offsetOf(edit.to) }))
 }
 
+const NEW_OBJECT = '\0'
+const NEW_BESIDE_SPACE = new RegExp(`(^|\\s)${NEW_OBJECT}+|${NEW_OBJECT}+(?=[\\s.,;:!?…]|$)`, 'g')
+
 /** The replacement as it will stand once accepted: only text travels, so a new line break or field is a space. */
 export function withoutNewObjects(original: string, replace: string): string {
   if (!replace.includes(OBJECT)) return replace
   const edits = suggestionEdits(original, replace)
   if (!edits.some(({ insert }) => insert.includes(OBJECT))) return replace
-  return edits
-    .reduceRight(
-      (text, { from, to, insert }) => text.slice(0, from) + insert.replaceAll(OBJECT, ' ') + text.slice(to),
-      original,
-    )
-    .split(BREAK)
-    .flatMap((paragraph) => paragraph.trim() || [])
-    .join(PARAGRAPH_BREAK)
+  const made = edits.reduceRight(
+    (text, { from, to, insert }) => text.slice(0, from) + insert.replaceAll(OBJECT, NEW_OBJECT) + text.slice(to),
+    original,
+  )
+  // A footnote's mark stands between a word and its space or full stop, where no second one belongs.
+  const words = made.replace(NEW_BESIDE_SPACE, '$1').replaceAll(NEW_OBJECT, ' ')
+  return linesOf(words).join(PARAGRAPH_BREAK)
 }
 
 function paragraphDiffs(before: string[], after: string[]): DiffPart[][] {

@@ -11,6 +11,7 @@ import { type PageParagraph, pageEditsFromCopy } from '../../../shared/reviews/p
 import { type ReviewDraft, type ReviewPage, withinLimit } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { parsePageText } from '../formats/pageText'
+import { findNode, is } from '../model/nodeQueries'
 import { schemaFor } from '../model/schema'
 import { spreadDesignBlock } from '../pageSpread'
 import { formattingChange, objectChanges } from './objectChanges'
@@ -89,16 +90,18 @@ export function reviewFromEditedCopy({ format, chapters, notes, base, now, struc
   return changes ? { ...draft, structure: changes } : draft
 }
 
-function pageChanges(page: string, was: ReadPage, is: ReadPage): Pick<ReviewDraft, 'edits' | 'notPlaceable'> {
-  if (was.doc.eq(is.doc)) return { edits: [], notPlaceable: [] }
-  const returned = struckTexts(is.doc).size > 0 ? pageParagraphs(is.doc, struckTexts(was.doc)) : is.paragraphs
-  const { edits, notPlaceable } = pageEditsFromCopy(page, paragraphsToCompare(was, is), returned)
-  notPlaceable.push(...objectChanges(page, was.doc, is.doc))
+function pageChanges(page: string, was: ReadPage, now: ReadPage): Pick<ReviewDraft, 'edits' | 'notPlaceable'> {
+  if (was.doc.eq(now.doc)) return { edits: [], notPlaceable: [] }
+  const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
+  // A picture is told of with its name.
+  const tellsObjects = !!findNode(now.doc, (node) => node.isInline && !node.isText && !is(node, 'image'))
+  const { edits, notPlaceable } = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, { tellsObjects })
+  notPlaceable.push(...objectChanges(page, was.doc, now.doc))
   if (edits.length + notPlaceable.length === 0)
     notPlaceable.push(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask your editor what they had in mind.`,
     )
-  else notPlaceable.push(...formattingChange(page, was.doc, is.doc))
+  else notPlaceable.push(...formattingChange(page, was.doc, now.doc))
   return { edits, notPlaceable }
 }
 

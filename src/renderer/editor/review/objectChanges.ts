@@ -4,6 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { parseIllustration } from '../../../shared/book/text/illustrations'
 import { alignedStretches } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
+import { isWordless } from '../../../shared/reviews/pageEdits'
 import { LONGEST_QUOTE } from '../../../shared/reviews/review'
 import { clipText, groupBy, plainCountText, squeeze } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
@@ -33,8 +34,9 @@ export function objectChanges(page: string, base: Node, returned: Node): string[
     for (const item of now.slice(...came).filter(({ object }) => object)) {
       const old = lost.findIndex(({ object }) => object?.type === item.object?.type)
       if (old >= 0) lost.splice(old, 1)
-      // A picture in a paragraph comes and goes with its words, and is told of with them.
-      if (old >= 0 || item.object?.isBlock) tell(item, old >= 0 ? 'changed' : 'added')
+      // A picture in a paragraph may have come from elsewhere with its words.
+      const isNew = item.object?.isBlock || !was.some(({ key }) => key === item.key)
+      if (old >= 0 || isNew) tell(item, old >= 0 ? 'changed' : 'added')
     }
     for (const item of lost) if (item.object?.isBlock) tell(item, 'removed')
   }
@@ -47,7 +49,7 @@ export function formattingChange(page: string, base: Node, returned: Node): stri
   const [first, ...others] = textBlocksOf(returned).filter(({ node, text }) => {
     const before = byText.get(text) ?? []
     const isStruck = node.children.some(({ marks }) => marks.some(({ type }) => type.name === 'strike'))
-    return text.trim() && !isStruck && before.length > 0 && !before.some((block) => block.node.eq(node))
+    return !isWordless(text) && !isStruck && before.length > 0 && !before.some((block) => block.node.eq(node))
   })
   if (!first) return []
   const where = `“${clipText(squeeze(first.text.replaceAll(OBJECT, ' ')), 60)}”`
