@@ -116,7 +116,11 @@ function editOf(
 }
 
 /** Undefined for an edit that will show on its page. */
-function whyNotPlaced(edit: SuggestedEdit, { status }: Placement, words: PageWords): string | undefined {
+function whyNotPlaced(
+  edit: SuggestedEdit,
+  { status }: Pick<Placement, 'status'>,
+  words: PageWords,
+): string | undefined {
   if (status === 'placed') return undefined
   if (status === 'accepted') return `${quotedOn(edit)}: the new words are on the page already.`
   const times = findPlaces(words, edit.find).length

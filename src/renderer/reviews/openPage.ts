@@ -15,6 +15,7 @@ import {
   isOpen,
   isUndecided,
   reviewsOf,
+  undecidedWithoutMark,
   withStatus,
 } from './state'
 
@@ -39,7 +40,7 @@ export function placeWaiting(root: Root, { quietly = false } = {}): void {
   )
   const highlights = all.filter(isHighlight).map(({ edit }) => edit)
   if (highlights.length > 0) reviewsOf(root).setStatuses(placeAiMarks(root.editor, highlights))
-  const waiting = all.filter(isUndecided)
+  const waiting = undecidedWithoutMark(root)
   if (waiting.length === 0) return
   const missed = placeChanges(root, waiting).filter((status) => status !== 'placed' && status !== 'accepted')
   if (missed.length > 0 && !quietly)

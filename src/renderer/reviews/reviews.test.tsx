@@ -119,7 +119,7 @@ test('a text from History brings back the changes that had been made or lost sin
   const [slowly, , tide] = suggestionItems(editor.state)
   act(() => void rejectSuggestions(editor, [tide!.id]))
   act(() => void acceptSuggestions(editor, [slowly!.id]))
-  act(() => void (editor.commands.setFindTerm('Nell') && editor.commands.replaceAll('Ann')))
+  act(() => void (editor.commands.setFindTerm('waited') && editor.commands.replaceAll('slept')))
   await shows('all decided')
   await app.save()
 
@@ -344,9 +344,7 @@ test('Next Change gets past a page that is gone and a change that another has ov
   await press('Next Change')
   await shows('There is no page called “Flood” in this book now.')
   await press('Accept All on Page')
-  await shows('1 still to decide')
-  await press('Next Change')
-  await shows('Those words are no longer on this page, so the change cannot be placed.')
+  await shows('1 proposed change could not be placed on this page (the words have changed since).')
   await shows('all decided · 2 no longer apply')
 })
 
@@ -466,13 +464,13 @@ test.each([
 test('Accept All in Book is one Undo on the open page, also where two reviews overlap', async () => {
   const app = await author()
   await app.openReview([edit('Ebb', 'The tide went', 'The spring tide went'), EDITS[1]!])
-  await app.openReview([edit('Ebb', 'went out', 'went far out')])
+  await app.openReview([edit('Ebb', 'tide went', 'ebb tide went')])
   const { editor } = app.root()
   const stands = () => [
     editor.state.doc.child(1).textContent,
     ...[...reviewsOf(app.root()).changes.values()].filter(({ file }) => file === EBB).map(({ status }) => status),
   ]
-  const accepted = ['The spring tide went far out slowly.', 'accepted', 'accepted']
+  const accepted = ['The spring ebb tide went out slowly.', 'accepted', 'accepted']
   expect(suggestionItems(editor.state)).toHaveLength(1)
 
   await press('Accept All in Book')

@@ -8,7 +8,7 @@ import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
-import { adoptBook, owedRemarks, pagesToReview, reviewsOf } from './state'
+import { adoptBook, owedRemarks, pagesToReview, reviewsOf, undecidedWithoutMark } from './state'
 
 /** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')
@@ -29,9 +29,13 @@ export function startReviews(store: RootStore) {
   }
 
   function takeOutcomes(editor: Editor): void {
-    editor.on('suggestionOutcomes', (outcomes) =>
-      reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome]))),
-    )
+    editor.on('suggestionOutcomes', (outcomes) => {
+      reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome])))
+      // One that changes the same words can be shown now.
+      const ended = outcomes.some(({ outcome }) => outcome !== 'placed')
+      if (ended && undecidedWithoutMark(root()).length > 0)
+        void import('./openPage').then(({ placeWaiting }) => placeWaiting(root()))
+    })
     editor.on('editWanted', async (id, words) => (await import('./editRequest')).copyEditRequest(root(), id, words))
   }
 

@@ -8,6 +8,7 @@ import { type CurrentReview, type OpenedReview, twinKey } from '../../shared/rev
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
+import { suggestionItems } from '../editor/review/liveSuggestions'
 import { hasPage } from '../editor/session/pageToOpen'
 import { areaState, perBook } from '../root/areaState'
 import type { Root } from '../root/store'
@@ -71,6 +72,15 @@ export function highlightsOfReview(reviews: Pick<Reviews, 'changes' | 'review'>)
 
 function ofReview({ changes, review }: Pick<Reviews, 'changes' | 'review'>): Change[] {
   return [...changes.values()].filter(({ record }) => record.conversationId === review?.conversationId)
+}
+
+/** On the open page. A change has no mark until it is placed, and while another one changes the same words. */
+export function undecidedWithoutMark(root: Root): Change[] {
+  const live = new Set(suggestionItems(root.editor.state).map(({ id }) => id))
+  const file = root.pageSession.openFile
+  return [...reviewsOf(root).changes.values()].filter(
+    (change) => change.file === file && isUndecided(change) && !live.has(change.edit.id),
+  )
 }
 
 /** The pages with changes that are still to decide. */
@@ -162,7 +172,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         for (const edit of edits.filter(({ comment }) => !comment)) {
           const file = fileOfEdit(edit, project)
           const record = { conversationId, id: edit.id }
-          const twin = undecided.get(twinKey({ ...edit, file }))?.shift()
+          const twin = edit.outcome ? undefined : undecided.get(twinKey({ ...edit, file }))?.shift()
           const change = twin ?? { edit, file, bold, status: edit.outcome ?? (file ? 'waiting' : 'not_found') }
           changes.delete(change.edit.id)
           changes.set(change.edit.id, { ...change, record })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { locateFind, locateParagraph } from './locate'
 import { blocksOf } from './pageEdits'
-import { besideOwnWords, placeEdits } from './placeEdits'
+import { placeEdits } from './placeEdits'
 
 const page = (text: string) => blocksOf(text.split('|'))
 
@@ -62,8 +62,7 @@ test.each([
   ['a letter that stands everywhere', 'er e '.repeat(200_000), 'e', 'er', 'ambiguous'],
   ['very many short paragraphs', 'a', 'a\nb\n'.repeat(150_000), `${'b\na\na\n'.repeat(90_000)}b`, 'not_found'],
 ])('a stranger’s change of %s is judged', (_, text, find, replace, status) => {
-  const blocks = page(text)
-  expect(placeEdits(blocks, [besideOwnWords(blocks, { find, replace })])).toMatchObject([{ status }])
+  expect(placeEdits(page(text), [{ find, replace }])).toMatchObject([{ status }])
 })
 
 test('a stranger’s thousands of changes of the same words are judged', () => {

@@ -89,6 +89,15 @@ export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPl
   })
 }
 
+/** The indexes, among the page's paragraphs, of those that hold the words as written; one for each time. */
+export function paragraphsWith(blocks: readonly TextBlock[], words: string): number[] {
+  const prose = proseOf(blocks)
+  return prose
+    .search(words)
+    .flatMap((offset) => paragraphsAt(prose, [offset], (index) => prose.paragraphs[index]?.pos ?? 0))
+    .map(({ index }) => index)
+}
+
 export function timesWritten(blocks: readonly TextBlock[], words: string): number {
   return words ? proseOf(blocks).search(words).length : 0
 }
@@ -142,7 +151,7 @@ interface Paragraph extends TextBlock {
  * The paragraphs that have words, ready to be searched; the loose forms are made when they are first needed. Notes are
  * left out: one that quotes the words would make their change ambiguous, or be changed in their place.
  */
-interface Prose {
+export interface Prose {
   paragraphs: Paragraph[]
   text: string
   search: TextSearch
@@ -153,7 +162,7 @@ interface Prose {
 // A review searches the same blocks thousands of times.
 const proseCache = new WeakMap<readonly TextBlock[], Prose>()
 
-function proseOf(blocks: readonly TextBlock[]): Prose {
+export function proseOf(blocks: readonly TextBlock[]): Prose {
   let prose = proseCache.get(blocks)
   if (!prose) {
     const paragraphs = blocks
@@ -229,7 +238,7 @@ function anchorOf(prose: Prose, lines: string[]): Anchor {
     : { line: 0, holders: prose.paragraphs }
 }
 
-function placeIn({ text }: Prose, from: number, to: number): FindPlace {
+export function placeIn({ text }: Prose, from: number, to: number): FindPlace {
   return { from, to, original: text.slice(from, to) }
 }
 

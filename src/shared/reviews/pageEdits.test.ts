@@ -41,7 +41,9 @@ test.each<[string, string, string, string[], unknown[]?]>([
 /** Accepts what can be placed. `missed` counts the edits of which the author is told that they could not be. */
 function acceptAll(page: string[], edits: { find: string; replace: string }[]) {
   const results = placeEdits(blocksOf(page), edits)
-  const placed = results.flatMap((result, k) => (result.status === 'placed' ? { ...result.at, ...edits[k] } : []))
+  const placed = results.flatMap((result) =>
+    result.status === 'placed' ? { ...result.at, replace: result.replace } : [],
+  )
   let text = ` ${page.join('\n\n')}`
   let limit = text.length
   for (const { from, to, replace } of placed.sort((a, b) => b.from - a.from)) {

@@ -1,7 +1,7 @@
 // Which of a page's edits can be shown, and which are in the page already.
 
-import { groupBy } from '../values'
-import { alignedStretches, PARAGRAPH_BREAK } from './align'
+import { groupBy, groupsOf } from '../values'
+import { PARAGRAPH_BREAK } from './align'
 import {
   type FindPlace,
   type FindResult,
@@ -9,9 +9,13 @@ import {
   locateChange,
   locateFind,
   locateParagraph,
+  looseText,
+  proseOf,
   type TextBlock,
 } from './locate'
-import { BREAK, withoutNewObjects } from './suggestionEdits'
+import { movesOf } from './moves'
+import { inOwnWords, type Rebased, rebased } from './rebase'
+import { BREAK, linesOf, suggestionEdits } from './suggestionEdits'
 
 interface Edit {
   find: string
@@ -19,7 +23,11 @@ interface Edit {
   style?: string
 }
 
-export type Placement = FindResult | { status: 'accepted' }
+/** `replace` is what the words there become: the replacement in the author's own words. */
+type Found = { status: 'placed'; at: FindPlace; replace: string } | { status: 'ambiguous' | 'not_found' | 'accepted' }
+
+/** `move` is the same for edits that move words between them. All of those are placed, or none. */
+export type Placement = Found & { move?: number }
 
 /** When n edits share a find that occurs n times, each gets its place, in order. The keys are indexes of `edits`. */
 function pairDuplicateFinds(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, FindPlace> {
@@ -37,20 +45,17 @@ function pairDuplicateFinds(blocks: readonly TextBlock[], edits: readonly Edit[]
 /**
  * One placement for each edit (not for remarks), all against the same text. Places may overlap.
  * Pass all of the page's edits together: only then is a moved paragraph not cut again when a review is reopened.
+ * Edits that are made `inTurn` may build on each other.
  */
-export function placeEdits(
-  blocks: readonly TextBlock[],
-  edits: readonly Edit[],
-  { pairDuplicates = true } = {},
-): Placement[] {
-  const paired = pairDuplicateFinds(blocks, pairDuplicates ? edits : [])
+export function placeEdits(blocks: readonly TextBlock[], edits: readonly Edit[], { inTurn = false } = {}): Placement[] {
+  const paired = pairDuplicateFinds(blocks, inTurn ? [] : edits)
   // One change is often made in thousands of places, and each search goes through the whole page.
   const places = new Map<string, Places>()
   const searches = edits.map((edit, index): Search => {
     const key = JSON.stringify([edit.find, edit.replace, edit.style])
     const found = places.get(key) ?? placesOf(blocks, edit)
     places.set(key, found)
-    return judge(edit, found, paired.get(index))
+    return judge(found, paired.get(index))
   })
 
   // A find that lies inside what a made edit inserted is a false match, as with the cut of a moved paragraph.
@@ -65,36 +70,41 @@ export function placeEdits(
       settled.push(other)
     }
   }
-  return searches.map(({ result }) => result)
+  return bothEndsOrNone(
+    blocks,
+    edits,
+    searches.map(({ result }) => result),
+    inTurn,
+  )
 }
 
-/**
- * The edit, taking in what the author has since written at the end of its last paragraph or the start of its first.
- * Otherwise a paragraph that is added there would part her sentences. A replacement that ends in a break parts them.
- */
-export function besideOwnWords<Wanted extends Edit>(blocks: readonly TextBlock[], edit: Wanted): Wanted {
-  const [before, after] = [edit.find.split(BREAK), edit.replace.split(BREAK)]
-  if (edit.style || after.length < 2 || !after[0] || !after.at(-1)) return edit
-  const found = locateChange(blocks, edit.find)
-  if (found.status !== 'placed') return edit
-  const { at } = found
-  const stretches = alignedStretches(before, after).filter(({ gone, came }) => gone[0] < gone[1] && came[0] < came[1])
-  const start = stretches.find(({ gone }) => gone[0] === 0)?.came[0] ?? 0
-  const end = stretches.find(({ gone }) => gone[1] === before.length)?.came[1] ?? after.length
-  if (start === 0 && end === after.length) return edit
-
-  const made = replacementPlaces(blocks, withoutNewObjects(edit.find, edit.replace))
-  if (made.some((place) => holds(place, at))) return edit
-  const partsAt = (position: number) => {
-    const block = blocks.find(({ pos, text }) => pos <= position && position <= pos + text.length)
-    return [block?.text.slice(0, position - block.pos) ?? '', block?.text.slice(position - block.pos) ?? ''] as const
+/** Of edits that move words between them, one alone would lose or double those words. */
+function bothEndsOrNone(
+  blocks: readonly TextBlock[],
+  edits: readonly Edit[],
+  found: readonly Found[],
+  inTurn: boolean,
+): Placement[] {
+  const moves = movesOf(blocks, edits)
+  const placements = found.map((result, index): Placement => ({ ...result, move: moves.get(index) }))
+  const indexes = [...moves.keys()].sort((a, b) => a - b)
+  for (const ends of groupsOf(indexes, (index) => moves.get(index))) {
+    const newLines = new Set<string>()
+    const statuses = new Set<Placement['status']>()
+    for (const index of ends) {
+      const { find = '', replace = '' } = edits[index] ?? {}
+      const status = placements[index]?.status ?? 'not_found'
+      const isNew = (line: string) => newLines.has(line) && findPlaces(blocks, line).length === 0
+      const comesLater = inTurn && status === 'not_found' && linesOf(find).every(isNew)
+      if (!comesLater) statuses.add(status)
+      for (const line of linesOf(replace)) newLines.add(line)
+    }
+    if (statuses.size === 1 || !statuses.has('placed')) continue
+    const status = statuses.has('not_found') ? 'not_found' : 'ambiguous'
+    for (const index of ends)
+      if (placements[index]?.status === 'placed') placements[index] = { status, move: moves.get(index) }
   }
-  const head = start > 0 ? partsAt(at.from)[0] : ''
-  const tail = end < after.length ? partsAt(at.to)[1] : ''
-  if (!head.trim() && !tail.trim()) return edit
-  after[start] = head + after[start]
-  after[end - 1] += tail
-  return { ...edit, find: head + edit.find + tail, replace: after.join(PARAGRAPH_BREAK) }
+  return placements
 }
 
 /** Whether an edit that quotes its page exactly would be `placed`. Asked thousands of times, so it searches little. */
@@ -103,30 +113,58 @@ export function wouldBePlaced(blocks: readonly TextBlock[], edit: Edit): boolean
   const [at, second] = findPlaces(blocks, find)
   if (!at || second) return false
   const mayBeMade = at.original === replace || (replace.length > find.length && replace.includes(find))
-  return !mayBeMade || judge(edit, placesOf(blocks, edit)).result.status === 'placed'
+  return !mayBeMade || judge(placesOf(blocks, edit)).result.status === 'placed'
 }
 
 interface Search {
   edit: Edit
-  result: Placement
+  result: Found
   /** The places of the replacement that this edit may have made. */
-  standing: FindPlace[]
+  standing: readonly FindPlace[]
 }
 
 interface Places {
+  edit: Edit
   result: FindResult
   /** Of the replacement. */
-  standing: FindPlace[]
+  standing: readonly FindPlace[]
   /** Those of `standing` in which the edit may have been made. */
-  made: FindPlace[]
+  made: readonly FindPlace[]
 }
 
+const NOT_FOUND = { result: { status: 'not_found' }, standing: [], made: [] } as const
+
 function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
-  if (edit.style) return { result: locateParagraph(blocks, edit.find), standing: [], made: [] }
+  if (edit.style) return { edit, result: locateParagraph(blocks, edit.find), standing: [], made: [] }
   const result = locateChange(blocks, edit.find)
+  if (result.status === 'not_found') return placesAmongOwnWords(blocks, edit)
+  if (result.status === 'placed') return placesIn(blocks, edit, inOwnWords(blocks, edit, result.at))
   const standing = onlyCutsParagraphs(edit) ? [] : replacementPlaces(blocks, edit.replace)
-  const found = result.status === 'placed' ? [result.at] : findPlaces(blocks, edit.find)
-  return { result, standing, made: madeAround(edit, found, standing) }
+  return { edit, result, standing, made: madeAround(edit, findPlaces(blocks, edit.find), standing) }
+}
+
+/** The author has changed the words that the edit quotes, has made the edit herself, or has cut them. */
+function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
+  const standing = replacementPlaces(blocks, edit.replace)
+  // A replacement that brings nothing is left wherever she has cut or rewritten the rest.
+  if (standing.length > 0 && !onlyCuts(edit)) return { edit, ...NOT_FOUND, standing }
+  const own = rebased(blocks, edit)
+  if (!own || own === 'changed') return { edit, ...NOT_FOUND }
+  const { at, replace } = own
+  if (standing.length > 0 && standing.every(({ from, to }) => to < at.from || at.to < from))
+    return { edit, ...NOT_FOUND }
+  if (at.original.replace(BREAK, PARAGRAPH_BREAK) !== replace) return placesIn(blocks, edit, own)
+  return isMadeAt(blocks, edit, at)
+    ? { edit, result: { status: 'placed', at }, standing: [at], made: [at] }
+    : { edit, ...NOT_FOUND }
+}
+
+function placesIn(blocks: readonly TextBlock[], edit: Edit, own: Rebased | 'changed'): Places {
+  if (own === 'changed') return { edit, ...NOT_FOUND }
+  const { at, replace } = own
+  const standing = onlyCutsParagraphs(edit) ? [] : replacementPlaces(blocks, replace)
+  const inPlace = { ...edit, replace }
+  return { edit: inPlace, result: { status: 'placed', at }, standing, made: madeAround(inPlace, [at], standing) }
 }
 
 /** Where accepting may have put the replacement: never with two of its paragraphs in one, which a search finds too. */
@@ -135,13 +173,30 @@ function replacementPlaces(blocks: readonly TextBlock[], replace: string): FindP
   return findPlaces(blocks, replace).filter(({ original }) => original.includes('\n') === hasBreak)
 }
 
-function judge(edit: Edit, { result, standing, made }: Places, pairedPlace?: FindPlace): Search {
+function judge({ edit, result, standing, made }: Places, pairedPlace?: FindPlace): Search {
+  const placed = (at: FindPlace): Found => ({ status: 'placed', at, replace: edit.replace })
   if (result.status === 'not_found')
     return { edit, result: standing.length === 1 ? { status: 'accepted' } : result, standing }
-  if (result.status === 'ambiguous' && !pairedPlace) return { edit, result, standing: made }
+  if (result.status === 'ambiguous' && !pairedPlace) return { edit, result: { status: 'ambiguous' }, standing: made }
   const around = pairedPlace ? madeAround(edit, [pairedPlace], made) : made
   if (around.length > 0) return { edit, result: { status: 'accepted' }, standing: around }
-  return { edit, result: pairedPlace ? { status: 'placed', at: pairedPlace } : result, standing }
+  if (pairedPlace) return { edit, result: placed(pairedPlace), standing }
+  return { edit, result: result.status === 'placed' ? placed(result.at) : { status: 'ambiguous' }, standing }
+}
+
+function onlyCuts({ find, replace }: Edit): boolean {
+  return suggestionEdits(find, replace).every(({ gone, insert }) => gone.trim() && !insert.trim())
+}
+
+/** Not when words that the edit takes out still stand beside its replacement. */
+function isMadeAt(blocks: readonly TextBlock[], { find, replace }: Edit, { from, to }: FindPlace): boolean {
+  const { paragraphs } = proseOf(blocks)
+  const start = paragraphs.findLastIndex(({ pos }) => pos < from) - 1
+  const end = paragraphs.findIndex(({ pos, text }) => pos + text.length >= to) + 1
+  const near = paragraphs.slice(Math.max(0, start), end + 1).map(({ text }) => looseText(text))
+  return !suggestionEdits(find, replace).some(({ gone }) =>
+    gone.split(BREAK).some((line) => looseText(line) && near.some((text) => text.includes(looseText(line)))),
+  )
 }
 
 /** The replacement of such an edit is on the page both before and after, so finding it proves nothing. */

@@ -7,7 +7,7 @@ import { nextListMarker } from '../../../shared/book/text/classicLines'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
-import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
+import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { isWrapMark } from '../model/foreignMarkdown'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
 import { wordBlocksOf } from './textBlocks'
@@ -19,6 +19,10 @@ export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'b
   original: string
   /** Without emphasis markers. For a change of style, the same as `original`. */
   replace: string
+  /** What accepting it cuts and inserts. The offsets count from `from`. */
+  edits: readonly TextEdit[]
+  /** The same for suggestions that move words between them, and so are one decision. */
+  move?: string
   /** The added words become bold. */
   bold?: boolean
   /** The ranges of `replace` that become italic. */
@@ -33,29 +37,43 @@ export function applySuggestionsToDoc(doc: Node, items: readonly SuggestionItem[
   return applySuggestions(new Transform(doc), items).doc
 }
 
-/** From the last to the first, so that the earlier positions stay valid. The items must not overlap. */
+/** From the last change to the first, so that the earlier positions stay valid. None of the items may clash. */
 export function applySuggestions<T extends Transform>(tr: T, items: readonly SuggestionItem[]): T {
-  for (const item of items.toSorted((a, b) => b.from - a.from)) {
-    if (item.style) applyParagraphStyle(tr, item.from, item.style)
-    else applyWords(tr, item)
-  }
+  const steps = items.flatMap((item): { from: number; apply(): void }[] => {
+    const { from, style, emph } = item
+    if (style) return [{ from, apply: () => applyParagraphStyle(tr, from, style) }]
+    if (emph?.length) return [{ from, apply: () => applyWithItalics(tr, item, emph) }]
+    return changesOf(item).map((edit) => ({ from: edit.from, apply: () => applyEdit(tr, edit, boldOf(tr, item)) }))
+  })
+  for (const { apply } of steps.reverse().sort((a, b) => b.from - a.from)) apply()
   return tr
 }
 
-function applyWords(tr: Transform, { from, original, replace, emph = [], ...item }: SuggestionItem): void {
-  const { schema } = tr.doc.type
-  const bold = item.bold ? schema.mark('bold') : undefined
-  // Italics are found by counting letters, for whole blocks may come and go before and inside the suggestion.
-  const lettersBefore = emph.length > 0 ? letterPositions(tr.doc).filter((position) => position < from).length : 0
-  for (const edit of suggestionEdits(original, replace).reverse())
-    applyEdit(tr, { ...edit, from: from + edit.from, to: from + edit.to }, bold)
-  if (emph.length === 0) return
+/** Its changes, with positions in the document. */
+function changesOf({ from, edits }: SuggestionItem): TextEdit[] {
+  return edits.map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
+}
 
+/** Whether two suggestions change the same words. Those that only share a paragraph do not. */
+export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
+  if (a.id === b.id) return true
+  if (a.to < b.from || b.to < a.from) return false
+  if (a.style || b.style || a.emph?.length || b.emph?.length) return a.from < b.to && b.from < a.to
+  return changesOf(a).some((one) => changesOf(b).some((other) => one.from <= other.to && other.from <= one.to))
+}
+
+const boldOf = ({ doc }: Transform, { bold }: SuggestionItem) => (bold ? doc.type.schema.mark('bold') : undefined)
+
+function applyWithItalics(tr: Transform, item: SuggestionItem, emph: { start: number; end: number }[]): void {
+  const { from, replace } = item
+  // Italics are found by counting letters, for whole blocks may come and go before and inside the suggestion.
+  const lettersBefore = letterPositions(tr.doc).filter((position) => position < from).length
+  for (const edit of changesOf(item).reverse()) applyEdit(tr, edit, boldOf(tr, item))
   const letters = letterPositions(tr.doc)
   const countTo = (offset: number) => lettersBefore + (replace.slice(0, offset).match(LETTER)?.length ?? 0)
   for (const { start, end } of emph) {
     const [first, last] = [letters[countTo(start)], letters[countTo(end) - 1]]
-    if (first !== undefined && last !== undefined) tr.addMark(first, last + 1, schema.mark('italic'))
+    if (first !== undefined && last !== undefined) tr.addMark(first, last + 1, tr.doc.type.schema.mark('italic'))
   }
 }
 

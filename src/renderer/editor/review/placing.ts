@@ -6,16 +6,22 @@ import type { Node } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
 import { formatNote, noteColor } from '../../../shared/book/text/notes'
-import { alignedStretches, PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { italicRanges } from '../../../shared/reviews/emphasis'
 import { type FindPlace, HEADING_MARKER, locateFind } from '../../../shared/reviews/locate'
-import { besideOwnWords, type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
+import { type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
 import { type SuggestedEdit, shortEditorName } from '../../../shared/reviews/review'
 import { BREAK, suggestionEdits, withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
 import { onlyInserts } from '../../../shared/reviews/wordDiff'
+import { groupsOf } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
 import { noteOf } from '../model/note'
-import { applySuggestions, applySuggestionsToDoc, hasParagraphStyle, type SuggestionItem } from './applySuggestion'
+import {
+  applySuggestions,
+  applySuggestionsToDoc,
+  clash,
+  hasParagraphStyle,
+  type SuggestionItem,
+} from './applySuggestion'
 import { suggestionItems } from './liveSuggestions'
 import { acceptSuggestions, addSuggestions, scrollToMiddle } from './suggestions'
 import { type PageBlock, textBlocksOf } from './textBlocks'
@@ -33,17 +39,16 @@ export function placeOnOpenPage(
 ): Record<string, Status> {
   const { doc } = editor.state
   const blocks = textBlocksOf(doc)
-  const edits = suggested.map((edit) => besideOwnWords(blocks, edit))
+  const edits = suggested.map(asItWillStand)
   const liveIds = () => new Set(suggestionItems(editor.state).map(({ id }) => id))
   const live = liveIds()
-  const placements = placeEdits(blocks, edits.map(asItWillStand))
   const statuses: Record<string, Status> = {}
   const items: SuggestionItem[] = []
-  for (const [index, edit] of edits.entries()) {
-    const { status, item } = settle(doc, edit, placements[index])
+  for (const { edit, status, item } of settled(doc, edits, placeEdits(blocks, edits)).flat()) {
     statuses[edit.id] = live.has(edit.id) ? 'placed' : status
     if (!item || live.has(edit.id)) continue
-    items.push(isBold(edit.id) && onlyInserts(item.original, item.replace) ? { ...item, bold: true } : item)
+    const isBolded = !item.move && isBold(edit.id) && onlyInserts(item.original, item.replace)
+    items.push(isBolded ? { ...item, bold: true } : item)
   }
   addSuggestions(editor, items)
 
@@ -77,29 +82,34 @@ export function acceptInDoc(doc: Node, edits: readonly SuggestedEdit[]) {
 function acceptIn(tr: Transform, edits: readonly SuggestedEdit[]) {
   const statuses: Record<string, Exclude<Status, 'placed'>> = {}
   const applied: string[] = []
-  let waiting = edits
+  let waiting = edits.map(asItWillStand)
   // An edit that overlaps another, or builds on an earlier one, is looked for again in the text that the other left.
   // Any other would only find a line that is like the one that the author has changed.
   while (waiting.length > 0) {
     const { doc } = tr
-    const blocks = textBlocksOf(doc)
-    const fitted = waiting.map((edit) => besideOwnWords(blocks, edit))
-    const placements = placeEdits(blocks, fitted.map(asItWillStand), { pairDuplicates: false })
     const items: SuggestionItem[] = []
     const newLines = new Set<string>()
-    waiting = waiting.filter((edit, index) => {
+    const buildOnEarlier = new Set<SuggestedEdit>()
+    for (const edit of waiting) {
       const lines = new Set(edit.find.split(BREAK))
-      const buildsOnEarlier = [...lines].some((line) => newLines.has(line))
+      if ([...lines].some((line) => newLines.has(line))) buildOnEarlier.add(edit)
       for (const line of edit.replace.split(BREAK)) if (!lines.has(line)) newLines.add(line)
-      const { status, item } = settle(doc, fitted[index] ?? edit, placements[index])
-      if (item && items.some(({ from, to }) => item.from < to && from < item.to)) return true
-      if (item) items.push(item)
-      statuses[edit.id] = status === 'placed' ? 'accepted' : status
-      return status === 'not_found' && buildsOnEarlier
-    })
+    }
+    const next = new Set<SuggestedEdit>()
+    for (const together of settled(doc, waiting, placeEdits(textBlocksOf(doc), waiting, { inTurn: true }))) {
+      const own = together.flatMap(({ item }) => item ?? [])
+      const overlaps = own.some((one) => items.some((other) => clash(one, other)))
+      if (!overlaps) items.push(...own)
+      const builds = together.some(({ status, edit }) => status === 'not_found' && buildOnEarlier.has(edit))
+      for (const { edit, status, item } of together) {
+        statuses[edit.id] = status === 'placed' ? 'accepted' : status
+        if (overlaps || (builds && !item)) next.add(edit)
+      }
+    }
     if (items.length === 0) break
     applySuggestions(tr, items)
     applied.push(...items.map(({ id }) => id))
+    waiting = waiting.filter((edit) => next.has(edit))
   }
   return { doc: tr.doc, statuses, applied, mapping: tr.mapping }
 }
@@ -121,36 +131,48 @@ function asItWillStand(edit: SuggestedEdit): SuggestedEdit {
   return { ...edit, replace: withoutNewObjects(edit.find, edit.replace) }
 }
 
+interface Settled {
+  edit: SuggestedEdit
+  status: Status
+  item?: SuggestionItem
+}
+
+/** Edits that move words between them are together. They cannot be made where they change the same words. */
+function settled(doc: Node, edits: readonly SuggestedEdit[], placements: readonly Placement[]): Settled[][] {
+  const all = edits.map((edit, index) => {
+    const move = edits[placements[index]?.move ?? -1]?.id
+    const { status, item } = settle(doc, edit, placements[index])
+    return { edit, status, item: item && { ...item, move }, move }
+  })
+  return groupsOf(all, ({ edit, move }) => move ?? edit).map((together) => {
+    const items = together.flatMap(({ item }) => item ?? [])
+    const isTangled = items.some((item, k) => items.slice(k + 1).some((other) => clash(item, other)))
+    return isTangled ? together.map(({ edit }) => ({ edit, status: 'ambiguous' })) : together
+  })
+}
+
 function settle(doc: Node, edit: SuggestedEdit, placement?: Placement): { status: Status; item?: SuggestionItem } {
   if (placement?.status !== 'placed') return { status: placement?.status ?? 'not_found' }
-  const item = itemFor(edit, placement.at)
+  const item = itemFor({ ...edit, replace: placement.replace }, placement.at)
   return changesNothing(doc, item) ? { status: 'accepted' } : { status: 'placed', item }
 }
 
 /** The search sees only words, so it cannot tell that a style or italics are there already. */
 function changesNothing(doc: Node, item: SuggestionItem): boolean {
   if (item.style) return hasParagraphStyle(doc, item.from, item.style)
-  return suggestionEdits(item.original, item.replace).length === 0 && applySuggestionsToDoc(doc, [item]).eq(doc)
+  return item.edits.length === 0 && applySuggestionsToDoc(doc, [item]).eq(doc)
 }
 
 function itemFor({ id, find, replace, reason, by, color, style }: SuggestedEdit, at: FindPlace): SuggestionItem {
   const item = { id, ...at, reason, by, color }
-  if (style) return { ...item, style, replace: at.original }
+  if (style) return { ...item, style, replace: at.original, edits: [] }
+  const changed = (replace: string) => ({ ...item, replace, edits: suggestionEdits(at.original, replace) })
   const quotesHeading = HEADING_MARKER.test(find) && !HEADING_MARKER.test(at.original)
-  const words = withLinesOfPage(find, quotesHeading ? replace.replace(HEADING_MARKER, '') : replace, at.original)
+  const words = quotesHeading ? replace.replace(HEADING_MARKER, '') : replace
   // Where the page's own words have asterisks, as in "d*mn", those of the replacement are no markers either.
-  if (/[^\s*]\*|\*[^\s*]/.test(at.original)) return { ...item, replace: words }
+  if (/[^\s*]\*|\*[^\s*]/.test(at.original)) return changed(words)
   const { text, ranges } = italicRanges(words)
-  return { ...item, replace: text, emph: ranges }
-}
-
-/** Lines that the edit only quotes stay as they are on the page, where the author may have corrected an apostrophe. */
-function withLinesOfPage(find: string, replace: string, original: string): string {
-  const [quoted, own, wanted] = [find.split(BREAK), original.split(BREAK), replace.split(BREAK)]
-  if (own.length !== quoted.length || own.every((line, index) => line === quoted[index])) return replace
-  for (const { kind, gone, came } of alignedStretches(quoted, wanted))
-    if (kind === 'same') wanted[came[0]] = own[gone[0]] ?? ''
-  return wanted.join(PARAGRAPH_BREAK)
+  return { ...changed(text), emph: ranges }
 }
 
 /** One undo step. Returns how many Notes were placed. */

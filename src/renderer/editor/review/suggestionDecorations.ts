@@ -7,7 +7,6 @@ import { PARAGRAPH_ROLE_LABELS } from '../../../shared/book/text/paragraphRoles'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { shortEditorName } from '../../../shared/reviews/review'
-import { suggestionEdits } from '../../../shared/reviews/suggestionEdits'
 import { buttonInText } from '../look/buttonInText'
 import { element } from '../look/element'
 import type { SuggestionItem } from './applySuggestion'
@@ -48,7 +47,7 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: bo
     decorations.push(Decoration.widget(at, toDOM, { id, key, side, ignoreSelection: true, marks: [], stopEvent }))
   }
 
-  const edits = item.style ? [] : suggestionEdits(original, item.replace)
+  const { edits } = item
   for (const { from, to, gone, insert } of edits) {
     const cut = original.slice(from, to)
     for (const { 0: words, index } of cut.matchAll(/[^\n]+/g)) {

@@ -84,6 +84,15 @@ describe('accepting', () => {
       's t u v\\\nw x y z',
     ],
     ['a new line break is a space', 'a b', 'a b', 'a b@c', 'a b c'],
+    ['a sentence that the author has parted from the next', 'A b.|C d.', 'A b. C d.', 'C d.', 'C d.'],
+    ['a word behind a dash, behind which she has written, too', 'No —so', 'No —', 'No —why', 'No —why so'],
+    [
+      'a split inside a word that she has written on behind',
+      'A seaside. B.',
+      'A seaside.',
+      'A sea|side.',
+      'A sea|side. B.',
+    ],
   ])('%s', (_, page, find, replace, expected, format) => {
     const edits = [edit(find, replace)]
     const { doc } = acceptInDoc(parse(page, format), edits)
@@ -192,6 +201,44 @@ describe('on the open page', () => {
     expect([outcomes, suggestionItems(editor.state)]).toEqual([['B accepted', 'B placed', 'B accepted'], []])
   })
 
+  const [CAT, DOG] = ['The cat sat down slowly.', 'The dog sat down slowly.']
+
+  test('words that a change leaves as they are can be edited beside it', () => {
+    const { editor, outcomes, text } = pageWith(`${CAT}|B`, edit(CAT, `${DOG}|A`))
+    editor.view.dispatch(editor.state.tr.insertText('lay', 9, 12))
+    editor.view.dispatch(editor.state.tr.insertText(' More.', editor.state.doc.child(0).nodeSize - 1))
+    expect(outcomes).toEqual([])
+    acceptSuggestions(editor)
+    expect(text()).toBe('The dog lay down slowly. More.|A|B')
+    editor.commands.undo()
+    expect([text(), suggestionItems(editor.state).length]).toEqual(['The cat lay down slowly. More.|B', 1])
+  })
+
+  test('two editors’ corrections of one paragraph both stand, and each is decided by itself', () => {
+    const second = edit(CAT, 'The cat sat down quietly.', { id: 'second', by: 'Eve' })
+    const { editor, outcomes, text, shown } = pageWith(CAT, edit(CAT, DOG, { by: 'Ed' }), second)
+    expect(shown('.sugg-ins')).toEqual(['dog', 'quietly'])
+    acceptSuggestions(editor, ['second'])
+    expect([text(), outcomes, shown('.sugg-ins')]).toEqual(['The cat sat down quietly.', ['second accepted'], ['dog']])
+    // As after a restart.
+    replaceEditorText(editor, text(), 'markdown')
+    placeOnOpenPage(editor, [edit(CAT, DOG)])
+    acceptSuggestions(editor)
+    expect(text()).toBe('The dog sat down quietly.')
+  })
+
+  test('both ends of a move are one decision', () => {
+    const move = [edit('A cat sat.', ''), edit('B', 'B|A cat sat.')]
+    const { editor, outcomes, text } = pageWith('A cat sat.|B|C', ...move)
+    acceptSuggestions(editor, ['B'])
+    expect([text(), outcomes]).toEqual(['B|A cat sat.|C', ['A cat sat. accepted', 'B accepted']])
+    editor.commands.undo()
+    expect(suggestionItems(editor.state)).toHaveLength(2)
+    editor.view.dispatch(editor.state.tr.insertText('old ', 3))
+    expect([suggestionItems(editor.state), outcomes.slice(-2)]).toEqual([[], ['A cat sat. gone', 'B gone']])
+    expect(placeOnOpenPage(editor, move)).toEqual({ 'A cat sat.': 'not_found', B: 'not_found' })
+  })
+
   test('a suggestion comes back with its words', () => {
     const { editor, outcomes } = pageWith('The cat sat.', edit('cat', 'dog'))
     editor.view.dispatch(editor.state.tr.insertText('x', 6))
@@ -226,12 +273,12 @@ describe('on the open page', () => {
   })
 
   test('of two that overlap the first shows, and the other can be placed once that is decided', () => {
-    const second = edit('cat sat', 'cat lay')
-    const { editor, statuses, shown } = pageWith('The cat sat.', edit('The cat', 'A cat'), second)
+    const second = edit('cat sat', 'dog sat')
+    const { editor, statuses, shown } = pageWith('The cat sat.', edit('The cat', 'The old cat'), second)
     expect([Object.values(statuses), showSuggestion(editor, second.id)]).toEqual([['placed', 'placed'], false])
     acceptSuggestions(editor)
     placeOnOpenPage(editor, [second])
-    expect([showSuggestion(editor, second.id), shown('.sugg-ins.sugg-focus')]).toEqual([true, ['lay']])
+    expect([showSuggestion(editor, second.id), shown('.sugg-ins.sugg-focus')]).toEqual([true, ['dog']])
   })
 
   test('a page that comes back from the cache does not repeat its last outcome', () => {

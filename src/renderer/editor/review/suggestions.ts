@@ -7,8 +7,12 @@ import { keydownHandler } from '@tiptap/pm/keymap'
 import type { Node, Slice } from '@tiptap/pm/model'
 import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { DecorationSet } from '@tiptap/pm/view'
-import { BREAK } from '../../../shared/reviews/suggestionEdits'
-import { applySuggestions, hasParagraphStyle, type SuggestionItem } from './applySuggestion'
+import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
+import { italicRanges } from '../../../shared/reviews/emphasis'
+import { merged } from '../../../shared/reviews/merge'
+import { BREAK, linesOf, suggestionEdits } from '../../../shared/reviews/suggestionEdits'
+import { groupsOf } from '../../../shared/values'
+import { applySuggestions, clash, hasParagraphStyle, type SuggestionItem } from './applySuggestion'
 import {
   type LiveSuggestions,
   restoreRejectedSuggestion,
@@ -111,7 +115,9 @@ function decide(
   then?: AcceptUnmarked,
 ): boolean {
   const named = ids && new Set(ids)
-  const items = suggestionItems(state).filter(({ id }) => named?.has(id) ?? true)
+  const live = suggestionItems(state)
+  const moves = new Set(live.flatMap(({ id, move }) => (named?.has(id) && move) || []))
+  const items = live.filter(({ id, move = '' }) => (named?.has(id) ?? true) || moves.has(move))
   if (items.length === 0) return false
   const tr = outcome === 'accepted' ? closeHistory(applySuggestions(state.tr, items)) : state.tr
   const unmarked = then?.(tr)
@@ -190,7 +196,9 @@ function nextState(tr: Transaction, old: State, action: Action) {
   }
   const put = (wanted: readonly SuggestionItem[]) => {
     const live = [...items]
-    for (const item of wanted) if (!live.some((other) => clashes(item, other))) live.push(item)
+    // Of words that move, both ends are shown or neither.
+    for (const together of groupsOf(wanted, ({ id, move }) => move ?? id))
+      if (!together.some((item) => live.some((other) => clash(item, other)))) live.push(...together)
     const added = live.slice(items.length)
     items = live
     return added
@@ -229,6 +237,10 @@ function nextState(tr: Transaction, old: State, action: Action) {
     for (const id of touched) redrawn.add(id)
     tell(made, 'accepted')
     tell(gone, 'gone')
+    // What has taken the place of one that returns has no mark until that is decided again.
+    const replaced = items.filter((item) => returning.some((other) => clash(item, other)))
+    for (const { id } of replaced) redrawn.add(id)
+    items = items.filter((item) => !replaced.includes(item))
     tell(put(returning), 'placed')
     endings = [...endings, ...endingOf(tr, 'accepted', [...decided, ...made], unmarked), ...endingOf(tr, 'gone', gone)]
     endings = endings.slice(-MOST_ENDINGS)
@@ -241,10 +253,6 @@ function nextState(tr: Transaction, old: State, action: Action) {
   const appendedTo: Transaction | undefined = tr.getMeta('appendedTransaction')
   const earlier = appendedTo && (appendedTo.docChanged || appendedTo.getMeta(suggestionsKey)) ? old.news : []
   return { items, rejected, endings, focus, news: [...earlier, ...news], redrawn }
-}
-
-function clashes(item: SuggestionItem, other: SuggestionItem): boolean {
-  return item.id === other.id || (item.from < other.to && other.from < item.to)
 }
 
 function moved(item: SuggestionItem, by: number): SuggestionItem {
@@ -266,33 +274,75 @@ function sameWords(a: string, b: string): boolean {
 
 /** What a change of the document does to the live items. Only those that it touches are read again. */
 function follow(tr: Transaction, items: readonly SuggestionItem[]) {
-  const { doc, mapping } = tr
+  const { mapping } = tr
   const changed = tr.changedRange()
-  const live: SuggestionItem[] = []
+  let live: SuggestionItem[] = []
   const made: SuggestionItem[] = []
   const gone: SuggestionItem[] = []
   const touched: string[] = []
   for (const item of items) {
     const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
-    if (item.style && from < to && hasParagraphStyle(doc, from, item.style)) {
+    if (item.style && from < to && hasParagraphStyle(tr.doc, from, item.style)) {
       made.push(item)
     } else if (from < to && (!changed || to < changed.from || changed.to < from)) {
       live.push(from === item.from ? item : { ...item, from, to })
     } else {
-      const original = from < to ? textBetweenBlocks(doc, from, to) : ''
-      // A Note or an empty line may come between its paragraphs.
-      if (original && sameWords(original, item.original)) {
-        live.push({ ...item, from, to, original })
+      const now = inChangedWords(tr, item)
+      if (now === 'made') made.push(item)
+      else if (now) {
+        live.push(now)
         touched.push(item.id)
-        continue
-      }
-      const wide = widened(tr, item)
-      const isMade = !item.style && sameWords(textBetweenBlocks(doc, wide.from, wide.to).trim(), item.replace.trim())
-      if (isMade) made.push(item)
-      else gone.push(item)
+      } else gone.push(item)
     }
   }
+  const lost = new Set(gone.flatMap(({ move }) => move ?? []))
+  if (lost.size > 0) {
+    gone.push(...live.filter(({ move = '' }) => lost.has(move)))
+    live = live.filter(({ move = '' }) => !lost.has(move))
+  }
   return { live, made, gone, touched }
+}
+
+/** The suggestion after a change in or beside its passage. Undefined when what it changes was itself changed. */
+function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem | 'made' | undefined {
+  const { doc, mapping, before } = tr
+  const [$from, $to] = [before.resolve(item.from), before.resolve(item.to)]
+  // What is written at either end of a whole paragraph belongs to it.
+  const [startsBlock, endsBlock] = [$from.parentOffset === 0, $to.parentOffset === $to.parent.content.size]
+  const narrow = { from: mapping.map(item.from, 1), to: mapping.map(item.to, -1) }
+  const own = narrow.from < narrow.to ? textBetweenBlocks(doc, narrow.from, narrow.to) : ''
+  const isWhole = !item.style && (startsBlock || endsBlock)
+  // A Note or an empty line may come between its paragraphs.
+  if (own && !isWhole && sameWords(own, item.original)) return reread(item, { ...narrow, original: own })
+
+  const wide = widened(tr, item)
+  if (item.style) return undefined
+  if (sameWords(textBetweenBlocks(doc, wide.from, wide.to).trim(), item.replace.trim())) return 'made'
+  const range = { from: startsBlock ? wide.from : narrow.from, to: endsBlock ? wide.to : narrow.to }
+  const text = range.from < range.to ? textBetweenBlocks(doc, range.from, range.to) : ''
+  const original = text.trim()
+  if (!original) return undefined
+  const from = range.from + text.indexOf(original)
+  const place = { from, to: from + original.length, original }
+  if (sameWords(original, item.original)) return reread(item, place)
+  const both = merged(linesOf(item.original), linesOf(withMarkers(item)), linesOf(original))?.join(PARAGRAPH_BREAK)
+  if (both === undefined) return undefined
+  const { text: replace, ranges } = item.emph?.length ? italicRanges(both) : { text: both, ranges: item.emph }
+  if (!ranges?.length && sameWords(replace, original)) return 'made'
+  return { ...item, ...place, replace, emph: ranges, edits: suggestionEdits(original, replace) }
+}
+
+function reread(item: SuggestionItem, place: Pick<SuggestionItem, 'from' | 'to' | 'original'>): SuggestionItem {
+  if (place.original === item.original || item.style) return { ...item, ...place }
+  return { ...item, ...place, edits: suggestionEdits(place.original, item.replace) }
+}
+
+/** The replacement with its italics as they came, between asterisks. */
+function withMarkers({ replace, emph = [] }: SuggestionItem): string {
+  return emph.reduceRight(
+    (text, { start, end }) => `${text.slice(0, start)}*${text.slice(start, end)}*${text.slice(end)}`,
+    replace,
+  )
 }
 
 /** `items` have their positions from before the transaction. Without any, there is nothing to remember. */

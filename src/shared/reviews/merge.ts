@@ -1,0 +1,225 @@
+// The author and her editor have both changed a passage: the editor's changes, made in her words.
+
+import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
+import { lcsPairs } from './lcs'
+import { looseText, OBJECT } from './locate'
+import { linesOf } from './suggestionEdits'
+
+/** A word with the punctuation that touches it, or a line break or field. */
+const ATOM = new RegExp(
+  String.raw`${OBJECT}|[^\s\p{L}\p{N}${OBJECT}]*[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*[^\s\p{L}\p{N}${OBJECT}]*|[^\s${OBJECT}]+`,
+  'gu',
+)
+const MOST_CELLS = 400_000
+
+interface Atom {
+  text: string
+  /** How it is compared: quotes and emphasis aside. */
+  key: string
+  /** The white space before it. */
+  lead: string
+  /** It begins a paragraph. */
+  first: boolean
+}
+
+export function atomsOf(lines: readonly string[]): Atom[] {
+  return lines.flatMap((line) => {
+    let end = 0
+    return [...line.matchAll(ATOM)].map(({ 0: text, index }, k) => {
+      const lead = k === 0 ? PARAGRAPH_BREAK : line.slice(end, index)
+      end = index + text.length
+      return { text, key: looseText(text) || text, lead, first: k === 0 }
+    })
+  })
+}
+
+const NONE = -1
+
+/** For each atom of the first lines, the index of the one that it is among those of the second, or `NONE`. */
+function heirsOf(before: readonly string[], after: readonly string[]): number[] {
+  const heirs: number[] = []
+  let at = 0
+  for (const { kind, gone, came } of alignedStretches([...before], [...after])) {
+    const [a, b] = [atomsOf(before.slice(...gone)), atomsOf(after.slice(...came))]
+    const found = new Array<number>(a.length).fill(NONE)
+    if (kind !== 'unaligned' && a.length * b.length <= MOST_CELLS) {
+      const keys = (atoms: Atom[]) => atoms.map(({ key }) => key)
+      for (const [i, j] of lcsPairs(keys(a), keys(b))) found[i] = at + j
+    }
+    // A word by itself may be there by chance, unless both have it once.
+    const isOnce = (atoms: Atom[], { key }: Atom) => atoms.filter((other) => other.key === key).length === 1
+    const isChance = (heir: number, k: number, atom: Atom) =>
+      found[k - 1] !== heir - 1 && found[k + 1] !== heir + 1 && !(isOnce(a, atom) && isOnce(b, atom))
+    heirs.push(...a.map((atom, k) => (isChance(found[k] ?? NONE, k, atom) ? NONE : (found[k] ?? NONE))))
+    at += b.length
+  }
+  return heirs
+}
+
+/** How much of the first lines is still there, from 0 to 1. */
+export function keptShare(before: readonly string[], after: readonly string[]): number {
+  const heirs = heirsOf(before, after)
+  return heirs.filter((heir) => heir >= 0).length / (heirs.length || 1)
+}
+
+/** What the editor took out between two words that he kept, and what he put there. The spans index atoms. */
+interface Gap {
+  gone: Span
+  came: Span
+}
+
+function gapsBetween(kept: readonly number[], length: number): Gap[] {
+  const gaps: Gap[] = []
+  let [i, j] = [0, 0]
+  for (const [index, next] of [...kept, length].entries()) {
+    if (next < 0) continue
+    if (i < index || j < next) gaps.push({ gone: [i, index], came: [j, next] })
+    i = index + 1
+    j = next + 1
+  }
+  return gaps
+}
+
+/** The author's atoms, and what the editor's changes make of them. */
+interface Draft {
+  atoms: Atom[]
+  removed: Set<number>
+  /** New ones, by the index of the atom before which they go. */
+  added: Map<number, Atom[]>
+}
+
+function put({ added }: Draft, at: number, atoms: Atom[]): void {
+  added.set(at, [...(added.get(at) ?? []), ...atoms])
+}
+
+/**
+ * What both sides have made of `find`: `own` the author, and `wanted` the editor. All are paragraphs. Undefined when she
+ * has changed words that the editor takes out, or has written others where his go.
+ */
+export function merged(
+  find: readonly string[],
+  wanted: readonly string[],
+  own: readonly string[],
+): string[] | undefined {
+  const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
+  const [kept, heirs] = [heirsOf(find, wanted), heirsOf(find, own)]
+  const bringsWords = kept.filter((index) => index >= 0).length < r.length
+  if (bringsWords && own.join('\n') === wanted.join('\n')) return [...own]
+  if (!everyLineIsLeft(f, heirs)) return undefined
+
+  const draft: Draft = { atoms: t, removed: new Set(), added: new Map() }
+  const inherited = new Set(heirs)
+  const made = heirsOf(wanted, own).map((heir) => (inherited.has(heir) ? NONE : heir))
+  /** What she has taken out, too, must not come back elsewhere. */
+  const lost = new Set<string>()
+  const brought: Atom[][] = []
+  for (const { gone, came } of gapsBetween(kept, r.length)) {
+    const [old, words] = [f.slice(...gone), r.slice(...came)]
+    const places = heirs.slice(...gone)
+    const isDone = words.length > 0 && standing(t, words, made.slice(...came), heirs, gone)
+    if (isDone === 'partly') return undefined
+    if (old.length > 0 && places.every((place, k) => place >= 0 && place === (places[0] ?? 0) + k)) {
+      // Where a paragraph was joined to the one before, its first words may have gone too.
+      const isJoined = !r.slice(came[0], came[1] + 1).some(({ first }) => first) && came[1] < r.length
+      if (isJoined) for (const place of places) t[place] = { ...(t[place] as Atom), first: false }
+      replaceWords(draft, places, old, words)
+      brought.push(words)
+    } else if (old.length > 0) {
+      if (places.some((place) => place >= 0) || (words.length > 0 && !isDone)) return undefined
+      for (const { key } of old) lost.add(key)
+    } else if (!isDone) {
+      if (!insertWords(draft, f, heirs, gone[0], words, r[came[1]]?.first ?? true)) return undefined
+      brought.push(words)
+    }
+  }
+  const isLost = (words: Atom[]) =>
+    words.length > 0 && words.filter(({ key }) => lost.has(key)).length * 2 >= words.length
+  if (brought.some(isLost)) return undefined
+
+  for (const [index, next] of kept.entries()) {
+    const [was, is] = [f[index], r[next]]
+    if (!was || !is || (was.first === is.first && was.text === is.text)) continue
+    const place = heirs[index] ?? NONE
+    const now = t[place]
+    if (!now || (now.text !== was.text && now.text !== is.text)) return undefined
+    const lead = was.first === is.first ? now.lead : is.first ? PARAGRAPH_BREAK : ' '
+    t[place] = { ...now, lead, text: is.text, first: was.first === is.first ? now.first : is.first }
+  }
+  return paragraphsOf(draft)
+}
+
+/** A line that is only quoted tells which of several like ones beside it is meant. */
+function everyLineIsLeft(atoms: Atom[], heirs: readonly number[]): boolean {
+  let isLeft = true
+  for (const [index, { first }] of atoms.entries()) {
+    if (first && !isLeft) return false
+    isLeft = (!first && isLeft) || (heirs[index] ?? NONE) >= 0
+  }
+  return isLeft
+}
+
+/** Whether the editor's new words are there already, between the same words of hers. */
+function standing(own: Atom[], words: Atom[], places: readonly number[], heirs: readonly number[], [start, end]: Span) {
+  if ((own[places[0] ?? NONE]?.first ?? false) !== (words[0]?.first ?? false)) return false
+  const before = heirs.slice(0, start).findLast((heir) => heir >= 0) ?? NONE
+  const after = heirs.slice(end).find((heir) => heir >= 0) ?? own.length
+  const found = places.filter((place) => before < place && place < after).length
+  if (found === words.length) return true
+  return found * 2 >= words.length && 'partly'
+}
+
+function replaceWords(draft: Draft, places: readonly number[], old: Atom[], words: Atom[]): void {
+  for (const place of places) draft.removed.add(place)
+  const [start = 0] = places
+  const [head, now] = [words[0], draft.atoms[start]]
+  if (!head || !now) return
+  const inPlace = head.first === old[0]?.first ? { ...head, lead: now.lead, first: now.first } : head
+  put(draft, start, [inPlace, ...words.slice(1)])
+}
+
+/** Before the atom `at` of `find`. Returns false when she has left nothing beside which the words could go. */
+function insertWords(
+  draft: Draft,
+  find: Atom[],
+  heirs: readonly number[],
+  at: number,
+  words: Atom[],
+  endsLine: boolean,
+) {
+  const { atoms } = draft
+  const [before, after] = [heirs[at - 1] ?? NONE, heirs[at] ?? NONE]
+  if (words[0]?.first && endsLine) {
+    // New paragraphs must not part hers.
+    const line = find.slice(0, at).findLastIndex(({ first }) => first)
+    const beside = line < 0 ? NONE : Math.max(...heirs.slice(line, at))
+    const next = atoms.findIndex(({ first }, k) => first && k > beside)
+    if (beside >= 0) put(draft, next < 0 ? atoms.length : next, words)
+    else if (after >= 0)
+      put(
+        draft,
+        atoms.findLastIndex(({ first }, k) => first && k <= after),
+        words,
+      )
+    return beside >= 0 || after >= 0
+  }
+  if (before >= 0 && !words[0]?.first) put(draft, before + 1, words)
+  else if (after >= 0) put(draft, after, words)
+  else return false
+  return true
+}
+
+function paragraphsOf({ atoms, removed, added }: Draft): string[] {
+  const parts: string[] = []
+  // Where the first words of a paragraph go, the next ones begin it.
+  let startsLine = false
+  for (let index = 0; index <= atoms.length; index++) {
+    const atom = atoms[index]
+    const isRemoved = removed.has(index)
+    for (const { text, lead, first } of [...(added.get(index) ?? []), ...(atom && !isRemoved ? [atom] : [])]) {
+      parts.push(startsLine && !first ? PARAGRAPH_BREAK : lead, text)
+      startsLine = false
+    }
+    if (isRemoved && !added.has(index)) startsLine ||= atom?.first === true
+  }
+  return linesOf(parts.join(''))
+}

@@ -1,0 +1,95 @@
+// Words that one edit takes out and another brings back are one decision: made alone, either would lose or double them.
+
+import type { TextBlock } from './locate'
+import { BREAK, linesOf, suggestionEdits } from './suggestionEdits'
+
+interface Edit {
+  find: string
+  replace: string
+  style?: string
+  /** Edits of different people are never linked. */
+  by?: string
+}
+
+/** So many words in a row do not come and go by chance. */
+const LONG_RUN = 5
+/** How much punctuation may stand between a change and the end of its line. */
+const NEAR = 10
+/** Anything longer is a stranger's, and would take minutes. */
+const LONGEST = 80_000
+
+/** For each edit that moves words to or from others, the index of the first of them. */
+export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
+  const passages = edits.map(passagesOf)
+  const takenBy = new Map<string, number[]>()
+  for (const [index, { out }] of passages.entries())
+    for (const key of out) {
+      const takers = takenBy.get(key)
+      if (takers) takers.push(index)
+      else takenBy.set(key, [index])
+    }
+  const moved = passages.map(({ back }) => [...back].filter((key) => takenBy.has(key)))
+  const isRare = rarityOn(blocks, moved.flat())
+
+  const firsts = new Map<number, number>()
+  const firstOf = (index: number): number => {
+    const first = firsts.get(index) ?? index
+    return first === index ? index : firstOf(first)
+  }
+  for (const [index, keys] of moved.entries())
+    for (const other of keys.filter(isRare).flatMap((key) => takenBy.get(key) ?? [])) {
+      if (other === index || edits[other]?.by !== edits[index]?.by) continue
+      const [first = 0, second = 0] = [firstOf(index), firstOf(other)].sort((a, b) => a - b)
+      firsts.set(first, first)
+      firsts.set(second, first)
+    }
+  return new Map([...firsts.keys()].map((index) => [index, firstOf(index)]))
+}
+
+const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*/gu) ?? []
+
+/** A few words tell a passage only where the page has them no second time. Its key begins with a space. */
+function rarityOn(blocks: readonly TextBlock[], keys: string[]): (key: string) => boolean {
+  const times = new Map(
+    keys.filter((key) => !key.startsWith(' ')).flatMap((key) => key.split(' ').map((word) => [word, 0])),
+  )
+  if (times.size > 0)
+    for (const { text, note } of blocks)
+      for (const word of note ? [] : wordsIn(text)) if (times.has(word)) times.set(word, (times.get(word) ?? 0) + 1)
+  return (key) => key.startsWith(' ') || key.split(' ').every((word) => (times.get(word) ?? 0) <= 1)
+}
+
+/**
+ * What an edit takes out and what it brings back: lines, long runs of words, and pairs. Of single words, only those that
+ * go without others in their place: "light" may well give way to "lamp" here and take the place of "glow" there.
+ */
+function passagesOf({ find, replace, style }: Edit) {
+  const [out, back] = [new Set<string>(), new Set<string>()]
+  if (style !== undefined || find.length + replace.length > LONGEST) return { out, back }
+  // A line may be put elsewhere as it was, and changed where it stood.
+  const [was, now] = [new Set(linesOf(find)), new Set(linesOf(replace))]
+  for (const line of was) if (!now.has(line)) out.add(` ${line}`)
+  for (const line of now) if (!was.has(line)) back.add(` ${line}`)
+  for (const { from, to, gone, insert } of suggestionEdits(find, replace)) {
+    // But for punctuation.
+    const startsLine = /(^|\n)[^\p{L}\p{N}\n]*$/u.test(find.slice(Math.max(0, from - NEAR), from))
+    const endsLine = /^[^\p{L}\p{N}\n]*($|\n)/u.test(find.slice(to, to + NEAR))
+    for (const [text, keys, other] of [
+      [gone, out, insert],
+      [insert, back, gone],
+    ] as const) {
+      const lines = text.split(BREAK)
+      for (const [k, line] of lines.entries()) {
+        const words = wordsIn(line)
+        const isWhole = (k > 0 || startsLine) && (k < lines.length - 1 || endsLine)
+        for (let end = LONG_RUN; end <= words.length; end++) keys.add(` ${words.slice(end - LONG_RUN, end).join(' ')}`)
+        // What takes the place of other words may have been set there for their sake.
+        const isAlone = isWhole || !other.trim()
+        if (words.length < LONG_RUN && words.length >= (isWhole ? 1 : 2) && isAlone) keys.add(` ${words.join(' ')}`)
+        if (isAlone || keys === back) for (const word of words) keys.add(word)
+        for (let k = 1; k < words.length; k++) keys.add(`${words[k - 1]} ${words[k]}`)
+      }
+    }
+  }
+  return { out, back }
+}

@@ -1,0 +1,126 @@
+// An edit quotes the page as its editor had it. Where the author has since changed the words around what it changes,
+// this puts it into her words.
+
+import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
+import { type FindPlace, paragraphsWith, placeIn, proseOf, type TextBlock } from './locate'
+import { keptShare, merged } from './merge'
+import { linesOf } from './suggestionEdits'
+
+interface Edit {
+  find: string
+  replace: string
+}
+
+/** No editor's change is longer, and a stranger's would take minutes. */
+const MOST_LINES = 300
+
+/** With less of its words left, a passage may be another one. */
+const LEAST_KEPT = 0.6
+
+/** An edit in the author's words: what it replaces, and by what. */
+export interface Rebased {
+  at: FindPlace
+  replace: string
+}
+
+/** For an edit whose own words are not there. `changed` when she has changed what it changes. */
+export function rebased(blocks: readonly TextBlock[], { find, replace }: Edit): Rebased | 'changed' | undefined {
+  const [lines, wanted] = [linesOf(find), linesOf(replace)]
+  if (lines.length > MOST_LINES || wanted.length > MOST_LINES) return undefined
+  // A scene break has no words by which to tell whether this one came or went already.
+  if (breaksIn(lines) !== breaksIn(wanted)) return 'changed'
+  const texts = proseOf(blocks).paragraphs.map(({ trimmed }) => trimmed)
+  const [best, second] = stretchesLike(blocks, lines, Math.max(lines.length, wanted.length))
+    .map((stretch) => ({ stretch, share: keptShare(lines, texts.slice(...stretch)) }))
+    .sort((a, b) => b.share - a.share)
+  if (!best || best.share < LEAST_KEPT) return undefined
+  return best.share === second?.share ? 'changed' : mergedIn(blocks, lines, wanted, best.stretch)
+}
+
+/** For an edit that is found. Her own quotation marks stay, and her paragraphs are not parted by a new one. */
+export function inOwnWords(blocks: readonly TextBlock[], { find, replace }: Edit, at: FindPlace): Rebased | 'changed' {
+  const { paragraphs } = proseOf(blocks)
+  const first = paragraphs.findIndex(({ pos, text }) => at.from <= pos + text.length)
+  const last = paragraphs.findLastIndex(({ pos }) => pos <= at.to)
+  const [start, end] = [paragraphs[first], paragraphs[last]]
+  const [lines, wanted, own] = [find, replace, at.original].map(linesOf) as [string[], string[], string[]]
+  if (!start || !end || lines.length > MOST_LINES || wanted.length > MOST_LINES) return { at, replace }
+
+  const [before, after] = [start.text.slice(0, at.from - start.pos), end.text.slice(at.to - end.pos)]
+  const partsWord = /\S$/.test(before) || /^\S/.test(after)
+  if (replace.includes('\n') && (before.trim() || after.trim())) {
+    const more = Math.max(0, wanted.length - lines.length)
+    const result = mergedIn(blocks, lines, wanted, [Math.max(0, first - more), last + 1 + more])
+    if (result && !(result === 'changed' && partsWord)) return result
+  }
+  const isExact = own.join('\n') === lines.join('\n')
+  const words = (isExact ? undefined : merged(lines, wanted, own)?.join(PARAGRAPH_BREAK)) ?? replace
+  // Both may have written right behind a sign, such as a scene break's last star.
+  const meets = (sign = '', next = '', word = '') => !isLetter(sign) && isLetter(next) && isLetter(word)
+  const lead = meets(find[0], before.at(-1), words[0]) ? ' ' : ''
+  const trail = meets(find.at(-1), after[0], words.at(-1)) ? ' ' : ''
+  return { at, replace: lead + words + trail }
+}
+
+const breaksIn = (lines: string[]) => lines.filter((line) => !/[\p{L}\p{N}]/u.test(line)).length
+const isLetter = (char: string) => /[\p{L}\p{N}]/u.test(char)
+
+function mergedIn(
+  blocks: readonly TextBlock[],
+  lines: string[],
+  wanted: string[],
+  [start, end]: Span,
+): Rebased | 'changed' | undefined {
+  const prose = proseOf(blocks)
+  const texts = prose.paragraphs.slice(start, end).map(({ trimmed }) => trimmed)
+  const likeTo = (side: string[]) =>
+    alignedStretches(side, texts).filter(({ gone, came }) => gone[0] < gone[1] && came[0] < came[1])
+  const spanOf = (stretches: { came: Span }[]): Span => [
+    Math.min(...stretches.map(({ came }) => came[0])),
+    Math.max(...stretches.map(({ came }) => came[1])),
+  ]
+  const resultIn = ([from, to]: Span): Rebased | undefined => {
+    const both = merged(lines, wanted, texts.slice(from, to))
+    const [first, last] = [prose.paragraphs[start + from], prose.paragraphs[start + to - 1]]
+    if (!both || !first || !last) return undefined
+    const [begin, end] = [first.pos + first.text.indexOf(first.trimmed), last.pos + last.text.trimEnd().length]
+    return { at: placeIn(prose, begin, end), replace: both.join(PARAGRAPH_BREAK) }
+  }
+  const like = likeTo(lines)
+  if (like.length === 0) return undefined
+  const own = spanOf(like)
+  // What the edit adds may stand beside them.
+  const all = spanOf([...like, ...likeTo(wanted)])
+  const made = all[0] < own[0] || own[1] < all[1] ? resultIn(all) : undefined
+  if (made && linesOf(made.at.original).join(PARAGRAPH_BREAK) === made.replace) return made
+  // A line is often quoted only to tell which of several like ones below it is meant.
+  const isWhole = like.reduce((sum, { came }) => sum + came[1] - came[0], 0) === own[1] - own[0]
+  return (isWhole && resultIn(own)) || 'changed'
+}
+
+const MOST_RUNS = 8
+
+/** The stretches of the page that may stand for these lines, by words that both have and the page has once. */
+function stretchesLike(blocks: readonly TextBlock[], lines: string[], margin: number): Span[] {
+  const indexes = new Set<number>()
+  for (const line of lines) {
+    const words = [...line.matchAll(/\S+/g)]
+    const length = words.length < 4 ? 1 : words.length < 6 ? 2 : 3
+    const step = Math.max(1, Math.floor((words.length - length) / MOST_RUNS))
+    for (let k = 0; k + length <= words.length; k += step) {
+      const last = words[k + length - 1]
+      const run = line.slice(words[k]?.index, (last?.index ?? 0) + (last?.[0].length ?? 0))
+      const [place, second] = paragraphsWith(blocks, run)
+      if (place !== undefined && second === undefined) indexes.add(place)
+    }
+  }
+  const stretches: Span[] = []
+  const count = proseOf(blocks).paragraphs.length
+  for (const index of [...indexes].sort((a, b) => a - b)) {
+    const last = stretches.at(-1)
+    const [start, end] = [Math.max(0, index - margin + 1), Math.min(count, index + margin)]
+    if (last && index <= last[1]) last[1] = end
+    else stretches.push([start, end])
+  }
+  return stretches
+}
