@@ -51,8 +51,19 @@ const WORDS = new Map(
     .map((n) => [numberInWords(n).toLowerCase(), n]),
 )
 
+const NUMBER_WORD = `(?:${[...WORDS.keys(), 'hundred'].join('|')})`
 /** For patterns that ignore case. */
-export const NUMBER_WORD = `(?:${[...WORDS.keys(), 'hundred'].join('|')})`
+export const SPELLED_NUMBER = `${NUMBER_WORD}(?:(?: and)?[ -]${NUMBER_WORD})*`
+
+const IRREGULAR = new Map(
+  Object.entries({ one: 'first', two: 'second', three: 'third', five: 'fifth', eight: 'eighth', nine: 'ninth' }),
+).set('twelve', 'twelfth')
+/** From "third" to "three". */
+const ORDINALS = new Map(
+  [...WORDS.keys()].map((word) => [IRREGULAR.get(word) ?? `${word.replace(/y$/, 'ie')}th`, word]),
+)
+/** For patterns that ignore case. */
+export const SPELLED_ORDINAL = `(?:[a-z]+ty[ -])?(?:${[...ORDINALS.keys()].join('|')})`
 
 /** Whether the word can stand in a number that is spelled out. */
 export function isNumberWord(word: string): boolean {
@@ -68,4 +79,11 @@ export function numberFromWords(words: string): number | undefined {
     else if (word !== '' && word !== 'and') return undefined
   }
   return total || undefined
+}
+
+/** "Twenty-first" */
+export function numberFromOrdinal(words: string): number | undefined {
+  const last = /[a-z]*$/i.exec(words)?.[0] ?? ''
+  const cardinal = ORDINALS.get(last.toLowerCase())
+  return cardinal === undefined ? undefined : numberFromWords(words.slice(0, words.length - last.length) + cardinal)
 }

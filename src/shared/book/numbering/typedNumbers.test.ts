@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { DEFAULT_BOOK_STYLE } from '../../bookStyle/bookStyle'
 import { numberingSaid, planAutoNumbers } from './autoNumbers'
-import { fromRoman, numberFromWords, numberInWords, toRoman } from './numerals'
+import { fromRoman, numberFromOrdinal, numberFromWords, numberInWords, toRoman } from './numerals'
 import {
   chapterNumberOfName,
   chapterNumberOfText,
@@ -19,6 +19,8 @@ test('numerals and words read back as the number that they were written from', (
   for (const text of ['', 'IIII', 'IC', 'civil']) expect(fromRoman(text)).toBeUndefined()
   for (const text of ['', 'and', 'hundred', 'eleven hundred', 'two cities'])
     expect(numberFromWords(text)).toBeUndefined()
+  const ordinals = ['First', 'ninth', 'twelfth', 'twentieth', 'Forty-Second', 'last']
+  expect(ordinals.map(numberFromOrdinal)).toEqual([1, 9, 12, 20, 42, undefined])
 })
 
 describe('in a name', () => {
@@ -61,14 +63,14 @@ describe('in a name', () => {
     expect(withoutNameNumber(name)).toEqual(removal)
   })
 
-  test.each(['', 'Untitled chapter 2', '12.', 'VII', 'Chapter_vii', 'Chapter Twenty-One'])(
+  test.each(['', 'Untitled chapter 2', '12.', 'VII', 'Chapter_vii', 'Chapter Twenty-One', '03 CHAPTER I', '12 3'])(
     '%j says only a number',
     (name) => {
       expect(isNumberOnlyName(name)).toBe(true)
     },
   )
 
-  test.each(['vii', 'Liv', 'Twenty-One', 'Chapter One: Home', 'Chapter'])('%j says more', (name) => {
+  test.each(['vii', 'Liv', 'Twenty-One', 'Chapter One: Home', 'Chapter', '03 Liv'])('%j says more', (name) => {
     expect(isNumberOnlyName(name)).toBe(false)
   })
 

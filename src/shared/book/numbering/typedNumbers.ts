@@ -3,7 +3,7 @@
 import { displayName, spacedName } from '../names'
 import { closesComment, opensComment } from '../text/headings'
 import { frontMatterOf } from '../text/markdownFrontMatter'
-import { fromRoman, isNumberWord, NUMBER_WORD, numberFromWords, toRoman } from './numerals'
+import { fromRoman, isNumberWord, numberFromWords, SPELLED_NUMBER, toRoman } from './numerals'
 
 /** A name or a line, cut around its number. */
 interface TypedNumber {
@@ -53,7 +53,7 @@ const LINE_NUMBER = [
 
 /** "# Chapter Twenty-One". It can be taken out, but not counted on. */
 const SPELLED_HEADING = new RegExp(
-  String.raw`^(${ALIGNED}#{1,3}[ \t]+(?:\*\*)?${CHAPTER})(${NUMBER_WORD}(?:(?: and)?[ -]${NUMBER_WORD})*)(?=$|[\s.:)_*-])`,
+  String.raw`^(${ALIGNED}#{1,3}[ \t]+(?:\*\*)?${CHAPTER})(${SPELLED_NUMBER})(?=$|[\s.:)_*-])`,
   'i',
 )
 
@@ -181,7 +181,8 @@ export function withoutTextNumber(text: string): TextNumberRemoval | undefined {
 
 /** Whether a name says nothing but a number, or "Untitled". */
 export function isNumberOnlyName(name: string): boolean {
-  const spaced = spacedName(name)
+  // The "03 " of "03 Chapter I" only keeps the files in order.
+  const spaced = spacedName(name).replace(/^\d{2,3} (?=\S)/, '')
   if (/^(untitled( chapter)?( \d+)?)?$/i.test(spaced)) return true
   const labelled = /^chapter /i.test(spaced)
   const rest = spaced.replace(/^chapter |[.:]$/gi, '')
