@@ -174,6 +174,16 @@ test('finds the main part and its pictures under another name', async () => {
   })
 })
 
+test('reads a file whose program has other names for the namespaces', async () => {
+  const body = p(run('Hi', ITALIC), '<w:pStyle w:val="berschrift1"/>') + p('There.')
+  const file = await docx('', {
+    more: {
+      'word/document.xml': `<ns0:document xmlns:ns0="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><ns0:body>${body.replaceAll('w:', 'ns0:')}</ns0:body></ns0:document>`,
+    },
+  })
+  expect((await readDocx(file)).chapters.map(({ text }) => text)).toEqual(['# Hi\n\nThere.\n'])
+})
+
 test('refuses what is no archive, or no document', async () => {
   await expect(readDocx(Buffer.from('text'))).rejects.toThrow('This Word file could not be opened.')
   await expect(readDocx(Buffer.from('d0cf11e0a1b11ae1', 'hex'))).rejects.toThrow('If it asks for a password')

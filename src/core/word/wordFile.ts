@@ -63,7 +63,8 @@ export async function openWordFile(bytes: Uint8Array): Promise<WordFile> {
   // Word in a browser does not call the main part document.xml.
   const main = targetOf(relationships(read('_rels/.rels'), ''), 'officeDocument') ?? 'word/document.xml'
   const document = read(main)
-  if (!document.includes('<w:')) refuse('This file does not look like a Word document (.docx).')
+  if (!/wordprocessingml|<w:/.test(document.slice(0, 8000)))
+    refuse('This file does not look like a Word document (.docx).')
   const { dir, base } = posix.parse(main)
   const related = relationships(read(posix.join(dir, '_rels', `${base}.rels`)), dir)
   const byId = new Map(related.map(({ id, target }) => [id, byName.get(keyOf(target))]))

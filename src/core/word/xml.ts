@@ -4,6 +4,21 @@
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 const REFERENCE = /&(?:#(\d{1,8})|#[xX]([\da-fA-F]{1,8})|(amp|lt|gt|quot|apos));/g
 const NAME_END = /[\s/<>]|$/g
+/** The prefixes that Word gives to namespaces, which another program may call "ns0". */
+const USUAL_PREFIXES: [string, RegExp][] = [
+  ['w', /\/wordprocessingml\/(2006\/)?main$/],
+  ['r', /\/officeDocument\/(2006\/)?relationships$/],
+  ['a', /\/drawingml\/(2006\/)?main$/],
+  ['wp', /\/drawingml\/(2006\/)?wordprocessingDrawing$/],
+  ['m', /\/officeDocument\/(2006\/)?math$/],
+  ['mc', /\/markup-compatibility\/2006$/],
+  ['v', /:vml$/],
+  ['o', /:office:office$/],
+  ['dc', /\/dc\/elements\/1\.1\/?$/],
+]
+const DECLARATION = /\sxmlns(?::([^\s=]+))?\s*=\s*["']([^"']*)["']/g
+/** Where the root element declares its namespaces. */
+const ROOT_CHARS = 8000
 const TAG_STOP = /["'<>]|$/g
 const ATTRIBUTE = /(?<=\s)([^\s=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 
@@ -16,7 +31,7 @@ export function decodeReferences(text: string): string {
 }
 
 /**
- * Stands on one element at a time, and only moves forward. Names have their prefix as Word writes it ("w:p").
+ * Stands on one element at a time, and only moves forward. Names have the prefix that Word writes ("w:p").
  * `<a/>` and `<a></a>` read alike.
  */
 export class XmlScanner {
@@ -30,7 +45,22 @@ export class XmlScanner {
   /** The character data passed, while `text` asks for it. */
   private collected: string | undefined
 
-  constructor(private readonly xml: string) {}
+  /** By the prefix that the file has, with its colon, the usual one. */
+  private readonly prefixes = new Map<string, string>()
+
+  constructor(private readonly xml: string) {
+    const root = xml.slice(0, ROOT_CHARS)
+    for (const [, prefix = '', uri = ''] of root.matchAll(DECLARATION)) {
+      const usual = USUAL_PREFIXES.find(([, name]) => name.test(uri))?.[0]
+      if (usual && usual !== prefix) this.prefixes.set(prefix && `${prefix}:`, `${usual}:`)
+    }
+  }
+
+  private usualName(name: string): string {
+    if (this.prefixes.size === 0) return name
+    const own = name.slice(0, name.indexOf(':') + 1)
+    return (this.prefixes.get(own) ?? own) + name.slice(own.length)
+  }
 
   /**
    * Moves to each element inside the present one, at any depth, and yields its name; at first, to every element of
@@ -60,8 +90,13 @@ export class XmlScanner {
     for (const [, key, double, single = ''] of this.xml
       .slice(this.attributesAt, this.attributesEnd)
       .matchAll(ATTRIBUTE))
-      if (key === name) return decodeReferences(double ?? single)
+      if (key && this.usualAttribute(key) === name) return decodeReferences(double ?? single)
     return undefined
+  }
+
+  /** Without a prefix, an attribute is in no namespace. */
+  private usualAttribute(key: string): string {
+    return key.includes(':') ? this.usualName(key) : key
   }
 
   /** The value of a switch such as `<w:b/>`, which is on unless it says otherwise. */
@@ -94,7 +129,7 @@ export class XmlScanner {
   private open(start: number): void {
     const { xml } = this
     this.attributesAt = this.search(NAME_END, start + 1)
-    this.name = xml.slice(start + 1, this.attributesAt)
+    this.name = this.usualName(xml.slice(start + 1, this.attributesAt))
     // A value may hold ">".
     let end = this.search(TAG_STOP, this.attributesAt)
     for (let sign = xml[end]; sign === '"' || sign === "'"; sign = xml[end])
