@@ -44,16 +44,17 @@ async function writeChapters(
   const files: SourceFile[] = []
   // Only its file's name says that such a page is the dedication.
   const frontName = chapters.length === 1 && frontKindOfName(from) ? stemOf(from) : undefined
-  for (const { name, text, pictures, hasTable } of chapters) {
+  for (const { name, text, pictures, hasTable, isFront } of chapters) {
     const free = freeName(names, frontName ?? name, '.md')
     names.push(free)
+    const isTitle = files.length === 0 && chapters.length > 1 && isTitlePage(text, title)
     await writeFile(join(folder, free), text, { flag: 'wx' })
     files.push({
       path: join(folder, free),
       from,
       ...(pictures.count > 0 && { pictures }),
       ...(hasTable && { hasTable }),
-      ...(files.length === 0 && chapters.length > 1 && isTitlePage(text, title) && { titlePage: true }),
+      ...((isFront || isTitle) && { titlePage: true }),
     })
   }
   return files

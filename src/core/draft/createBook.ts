@@ -12,11 +12,11 @@ import { cleanPage } from '../../shared/book/pages/newPage'
 import { FRONT_ORDER, type FrontKind, isFrontKind, type NewPage, type PageSection } from '../../shared/book/pages/pages'
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { DEFAULT_BOOK_STYLE } from '../../shared/bookStyle/bookStyle'
-import { frontOpening } from '../../shared/draft/chapters'
 import { type DraftFixes, type DraftInspection, filesOf, frontKindOfName } from '../../shared/draft/draft'
 import { type ImportPlan, inBookOrder, isSection, roleOfFile } from '../../shared/draft/importPlan'
 import type { IncomingPage } from '../../shared/draft/incomingPages'
 import type { DraftPicturesReport } from '../../shared/draft/pictures'
+import { frontOpening } from '../../shared/draft/splitBook'
 import { errorText, refuse } from '../../shared/errors'
 import { asList, compact } from '../../shared/values'
 import { makeBookFolder } from '../book/bookPaths'
@@ -249,7 +249,7 @@ export async function setUpBookInPlace(work: DraftWork, root: string, order: Boo
     for (const { file, name } of fixes ? project.chapters : []) {
       const lead = notChanged(name)
       const text = await readPageText(root, file).catch((failure) => refuse(lead + errorText(failure)))
-      const fixed = await work.fixedDraft(text, { path: join(root, file) }, project.format, fixes)
+      const fixed = await work.fixedDraft(text, join(root, file), project.format, fixes)
       if (fixed !== text) await replacePageText(root, file, text, fixed, lead)
     }
     await completeBook(project, task)

@@ -2,12 +2,10 @@
 
 import { basename, dirname } from 'node:path'
 import type { BookFormat } from '../../shared/book/formats'
-import { withoutTextNumber } from '../../shared/book/numbering/typedNumbers'
 import { looksClassic } from '../../shared/book/text/looksClassic'
-import { frontOpening, missingHeadings, splitBook } from '../../shared/draft/chapters'
 import { checkDraftFile, type DraftFinding } from '../../shared/draft/checks'
-import { applyCleanup, scanCleanup } from '../../shared/draft/cleanup'
-import { ruleEntries } from '../../shared/draft/cleanupRules'
+import { applyCleanup, isForWholeFile, scanCleanup } from '../../shared/draft/cleanup'
+import { CLEANUP_RULES, ruleEntries } from '../../shared/draft/cleanupRules'
 import { frontInfo } from '../../shared/draft/details'
 import {
   type ChaptersFound,
@@ -19,7 +17,9 @@ import {
   isFrontMatterFile,
 } from '../../shared/draft/draft'
 import { inBookOrder, inBookRole, suggestRoles } from '../../shared/draft/importPlan'
+import { typedNumberOf } from '../../shared/draft/incomingPages'
 import { countWords } from '../../shared/draft/lines'
+import { frontOpening, headingsMissingIn, splitBook } from '../../shared/draft/splitBook'
 import { refuse } from '../../shared/errors'
 import { compact, onlyTrue } from '../../shared/values'
 import { readBookJson } from '../book/settings/bookJsonFile'
@@ -71,8 +71,9 @@ async function chosenFiles(paths: readonly string[]): Promise<Choice> {
   }
 }
 
+/** As the book will have it when the author asks for all fixes. */
 function withoutBoilerplate(text: string, format: BookFormat): string {
-  return applyCleanup(text, format, ['gutenberg']).text
+  return applyCleanup(text, format, CLEANUP_RULES.map(({ id }) => id).filter(isForWholeFile)).text
 }
 
 function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
@@ -104,7 +105,7 @@ function describeFile(source: SourceFile, text: string, format: BookFormat): Dra
     frontWords: 0,
     front: source.titlePage ? frontInfo(text) : author ? { author } : undefined,
     ...(isChapter && chaptersOf(text, format)),
-    typedNumber: onlyTrue(isChapter && withoutTextNumber(text)?.sure),
+    typedNumber: isChapter ? typedNumberOf(text, source.path) : undefined,
     cleanup: Object.fromEntries(ruleEntries(found).map(([id, { count }]) => [id, count])),
   })
 }
@@ -215,6 +216,6 @@ export async function chaptersIn(
     chapters: pages.map(({ title }) => title),
     frontWords: countWords(front),
     frontTitle: frontOpening(front),
-    missing: missingHeadings(text, headings),
+    missing: headingsMissingIn(text, headings),
   })
 }

@@ -3,13 +3,10 @@
 
 import { extname } from 'node:path'
 import { squeeze } from '../../shared/values'
+import { type NumberParagraph, readNumbering } from './numbering'
+import { type Emphasis, levelOfOutline, readStyles, type Style } from './styles'
 import type { WordFile } from './wordFile'
 import { XmlScanner } from './xml'
-
-interface Emphasis {
-  bold?: boolean
-  italic?: boolean
-}
 
 /** "\n" in its text is a line break. */
 export interface Span extends Required<Emphasis> {
@@ -28,6 +25,13 @@ export interface WordParagraph {
   spans: Span[]
   /** 1 to 6, or 0 for body text. */
   heading: number
+  /** It is set as the book's title. */
+  title?: boolean
+  /** What Word writes before a heading by itself, such as "Chapter IV." */
+  number?: string
+  centred?: boolean
+  /** The size of its first words, in half points. */
+  size?: number
   list: boolean
   /** An entry of the table of contents that Word makes. */
   contents?: boolean
@@ -53,16 +57,9 @@ export const OMISSIONS = [
 ] as const
 export type Omission = (typeof OMISSIONS)[number]
 
-interface Style extends Emphasis {
-  heading?: number
-  contents?: boolean
-  breakBefore?: boolean
-  basedOn?: string
-}
-
 const EMU_PER_INCH = 914400
 const PICTURE_EXTS = ['.png', '.jpg', '.jpeg', '.gif', '.webp']
-/** Styles may be based on each other in a circle, and alternatives nested without end. */
+/** Alternatives may be nested without end. */
 const MAX_NESTING = 16
 
 const OMITTED = new Map<string, Omission>([
@@ -80,35 +77,6 @@ const SIGNS = new Map([
   ['w:noBreakHyphen', '-'],
   ['w:cr', '\n'],
 ])
-
-function levelOfOutline(xml: XmlScanner): number | undefined {
-  const level = xml.attr('w:val') ?? ''
-  return /^[0-5]$/.test(level) ? Number(level) + 1 : undefined
-}
-
-function readStyles(text: string): Map<string | undefined, Style> {
-  const xml = new XmlScanner(text)
-  const styles = new Map<string | undefined, Style>()
-  for (const element of xml.inside()) {
-    if (element !== 'w:style') continue
-    const style: Style = {}
-    styles.set(xml.attr('w:styleId') ?? '', style)
-    for (const name of xml.inside()) {
-      if (name === 'w:name') {
-        // The id is in the author's language, the name is always English.
-        const [named, level = 1] = /^(?:heading ([1-6])|title)$/i.exec(xml.attr('w:val') ?? '') ?? []
-        if (named) style.heading = Number(level)
-        style.contents = /^toc \d$/i.test(xml.attr('w:val') ?? '')
-      } else if (name === 'w:outlineLvl') style.heading ??= levelOfOutline(xml)
-      else if (name === 'w:pageBreakBefore') style.breakBefore = xml.toggled()
-      else if (name === 'w:basedOn') style.basedOn = xml.attr('w:val')
-      else if (name === 'w:b') style.bold = xml.toggled()
-      else if (name === 'w:i') style.italic = xml.toggled()
-      else if (name.endsWith('Change')) xml.skip()
-    }
-  }
-  return styles
-}
 
 export function hasText({ spans }: WordParagraph): boolean {
   return spans.some(({ text }) => /\S/.test(text))
@@ -131,12 +99,16 @@ class BodyReader {
   /** Counts texts and pictures, to tell whether an alternative gave anything. */
   private taken = 0
   private readonly styles
+  private readonly numberOf: NumberParagraph
+  /** The last paragraph of the section above. */
+  private sectionEnd?: WordParagraph
 
   constructor(
     private readonly xml: XmlScanner,
     private readonly file: WordFile,
   ) {
     this.styles = readStyles(file.related('styles'))
+    this.numberOf = readNumbering(file.related('numbering'))
   }
 
   read(name: string, nesting = 0): void {
@@ -151,6 +123,9 @@ class BodyReader {
         break
       case 'w:pPr':
         this.readParagraphProperties()
+        break
+      case 'w:sectPr':
+        this.readSection()
         break
       case 'w:r':
         this.emphasis = {}
@@ -220,24 +195,61 @@ class BodyReader {
 
   private readParagraphProperties(): void {
     const { xml, paragraph } = this
+    let styleId: string | undefined
+    let list: string | undefined
+    let level: number | undefined
     for (const name of xml.inside()) {
       if (name === 'w:pStyle') {
-        const style = this.styles.get(xml.attr('w:val'))
-        paragraph.heading = style?.heading ?? paragraph.heading
-        paragraph.contents = style?.contents
-        paragraph.breakBefore ||= style?.breakBefore ?? false
-      } else if (name === 'w:outlineLvl') paragraph.heading ||= levelOfOutline(xml) ?? 0
+        styleId = xml.attr('w:val')
+        const {
+          heading = 0,
+          title,
+          contents,
+          breakBefore = false,
+          centred,
+          size,
+          list: own,
+        } = this.styles.get(styleId) ?? {}
+        Object.assign(paragraph, {
+          heading,
+          title,
+          contents,
+          breakBefore: paragraph.breakBefore || breakBefore,
+          centred,
+          size,
+        })
+        list = own
+      } else if (name === 'w:outlineLvl') paragraph.heading ||= levelOfOutline(xml)
       else if (name === 'w:pageBreakBefore') paragraph.breakBefore = xml.toggled()
+      else if (name === 'w:jc') paragraph.centred = xml.attr('w:val') === 'center'
       else if (name === 'w:pBdr') paragraph.lineBelow = this.isLineBelow()
       else if (name === 'w:numPr') paragraph.list = true
+      else if (name === 'w:ilvl') level = Number(xml.attr('w:val'))
       // The list number 0 takes a paragraph out of its style's list.
-      else if (name === 'w:numId') paragraph.list = xml.attr('w:val') !== '0'
+      else if (name === 'w:numId') {
+        list = xml.attr('w:val')
+        paragraph.list = list !== '0'
+      } else if (name === 'w:sectPr') this.readSection()
       else if (name === 'w:del' || name === 'w:moveFrom') this.runsOn = true
       // A drop cap is a paragraph of its own, and the next one has the rest of its word.
       else if (name === 'w:framePr' && (xml.attr('w:dropCap') ?? 'none') !== 'none') this.runsOn = true
       // These are the properties of the paragraph's end mark.
       else if (name !== 'w:rPr') xml.skip()
     }
+    const number = list && this.numberOf(list, level, styleId)
+    if (paragraph.heading && number) paragraph.number = number
+  }
+
+  /** Its type says how the section itself began. */
+  private readSection(): void {
+    const { xml, paragraph, sectionEnd } = this
+    let type = 'nextPage'
+    for (const name of xml.inside()) {
+      if (name === 'w:type') type = xml.attr('w:val') ?? type
+      else if (name === 'w:sectPrChange') xml.skip()
+    }
+    if (sectionEnd && !/^(continuous|nextColumn)$/.test(type)) sectionEnd.breakAfter = true
+    this.sectionEnd = paragraph
   }
 
   /** Other borders make a box. */
@@ -248,20 +260,18 @@ class BodyReader {
   }
 
   private readRunProperties(): void {
-    const { xml, styles } = this
+    const { xml, styles, paragraph } = this
     const emphasis: Emphasis = {}
     let style: Style | undefined
     for (const name of xml.inside()) {
       if (name === 'w:b') emphasis.bold = xml.toggled()
       else if (name === 'w:i') emphasis.italic = xml.toggled()
-      else if (name === 'w:rStyle') style = styles.get(xml.attr('w:val'))
+      else if (name === 'w:sz') {
+        if (!this.paragraphHasText) paragraph.size = Number(xml.attr('w:val')) || paragraph.size
+      } else if (name === 'w:rStyle') style = styles.get(xml.attr('w:val'))
       else xml.skip()
     }
-    for (let steps = 0; style && steps < MAX_NESTING; steps++, style = styles.get(style.basedOn)) {
-      emphasis.bold ??= style.bold
-      emphasis.italic ??= style.italic
-    }
-    this.emphasis = emphasis
+    this.emphasis = { bold: style?.bold, italic: style?.italic, ...emphasis }
   }
 
   private readDrawing(): void {
@@ -328,5 +338,9 @@ export function readParagraphs(file: WordFile): { paragraphs: WordParagraph[]; o
     if (name === 'w:background') xml.skip()
     else reader.read(name)
   }
+  const numbered = reader.paragraphs.filter(({ number }) => number)
+  // In a chapter's own file, the count begins again at 1.
+  for (const { number, spans } of numbered.length > 1 ? numbered : [])
+    spans.unshift({ text: `${number} `, bold: false, italic: false })
   return reader
 }

@@ -7,9 +7,9 @@ import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
-import { CONTENTS_HEAD, joinedTitle } from '../../shared/draft/chapters'
-import { marksInRow } from '../../shared/draft/lines'
-import { BARE_LABEL_RE, endsLikeProse, labelOf, readsLikeSubtitle, readsLikeTitle } from '../../shared/draft/titles'
+import { type ChapterStart, type ManuscriptLine, startsIn } from '../../shared/draft/chapters'
+import { isRowOfMarks } from '../../shared/draft/lines'
+import { endsLikeProse } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
 import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpness'
 import { squeeze } from '../../shared/values'
@@ -25,6 +25,8 @@ export interface WordChapter {
   /** How many it shows, and how many of those would print soft on the default page. */
   pictures: { count: number; soft: number }
   hasTable: boolean
+  /** The book makes its own title page and the like. */
+  isFront: boolean
 }
 
 export interface WordDraft {
@@ -37,91 +39,92 @@ export interface WordDraft {
 }
 
 const MAX_NAME_CHARS = 60
-const MAX_CHAPTER_LINE_CHARS = 60
 const MAX_TITLE_CHARS = 80
-const MAX_SCENE_BREAK_MARKS = 7
 const SCENE_BREAK = '---'
 const EMPTY_LINE = '<p></p>'
 const CONTENTS_FIELD = fieldText('contents')
-const CHAPTER_LINE =
-  /^((chapter|part|book) [\p{L}\p{N}_-]|(prologue|epilogue|introduction|preface|foreword|afterword|acknowledgments)\b)/iu
 
 function plainOf({ spans }: WordParagraph): string {
   return squeeze(spans.map(({ text }) => text).join(''))
 }
 
-function isChapterLine(paragraph: WordParagraph): boolean {
-  const plain = plainOf(paragraph)
-  return (
-    !paragraph.contents && plain.length <= MAX_CHAPTER_LINE_CHARS && CHAPTER_LINE.test(plain) && readsLikeTitle(plain)
-  )
-}
-
-/** "The Dock" under "CHAPTER ONE" belongs to the title. Set as body text, a short line may be the story's first. */
-function isTitleUnder(label: WordParagraph, below: WordParagraph): boolean {
-  const [plain, title] = [plainOf(label), plainOf(below)]
-  const isSetAsTitle = below.heading > 0 || below.spans.every(({ text, bold }) => bold || !text.trim())
-  const isLabel = BARE_LABEL_RE.test(plain) && labelOf(plain) === 'chapter'
-  if (below.pictures.length > 0 || label.breakAfter || below.breakBefore || below.breakAfter) return false
-  return isLabel && isSetAsTitle && !below.contents && !labelOf(title) && readsLikeSubtitle(title)
-}
-
-function withTitlesJoined(paragraphs: readonly WordParagraph[]): WordParagraph[] {
-  const joined: WordParagraph[] = []
-  let label: WordParagraph | undefined
+/** The look in which most of the text is set. */
+function usualLook(paragraphs: readonly WordParagraph[]): string {
+  const chars = new Map<string, number>()
   for (const paragraph of paragraphs) {
-    if (!hasText(paragraph)) joined.push(paragraph)
-    else if (label && isTitleUnder(label, paragraph)) {
-      label.spans = [{ text: joinedTitle(plainOf(label), plainOf(paragraph)), bold: false, italic: false }]
-      label = undefined
-    } else {
-      joined.push(paragraph)
-      label = paragraph
+    const look = lookOf(paragraph)
+    chars.set(look, (chars.get(look) ?? 0) + plainOf(paragraph).length)
+  }
+  return [...chars].sort(([, a], [, b]) => b - a)[0]?.[0] ?? ''
+}
+
+function lookOf({ spans, centred = false, size }: WordParagraph): string {
+  return [spans.every(({ text, bold }) => bold || !text.trim()), centred, size].join()
+}
+
+/** The paragraphs as the finding of chapters takes them. */
+function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
+  const usual = usualLook(paragraphs)
+  // The one title is the book's. Several are those of its chapters.
+  const hasTitles = paragraphs.filter((paragraph) => paragraph.title && hasText(paragraph)).length > 1
+  let newPage = false
+  return paragraphs.map((paragraph, at) => {
+    const { spans, heading, title, contents, cell, pictures, breakBefore } = paragraph
+    const lines = spans
+      .map(({ text }) => text)
+      .join('')
+      .split('\n')
+      .map(squeeze)
+      .filter(Boolean)
+    newPage ||= breakBefore || paragraphs[at - 1]?.breakAfter === true
+    const length = plainOf(paragraph).length + pictures.length
+    const line = {
+      plain: cell ? '' : lines.join('\n'),
+      length,
+      comment: contents,
+      level: heading || Number(title && hasTitles),
+      newPage,
+      display: lookOf(paragraph) !== usual,
     }
-  }
-  return joined
+    if (length > 0) newPage = false
+    return line
+  })
 }
 
-/** The places of the entries in a typed contents list: each comes again further down, without its page number. */
-function contentsEntries(paragraphs: readonly WordParagraph[]): number[] {
-  const plain = paragraphs.map(plainOf)
-  const lastPlace = new Map(plain.map((text, at) => [text.toLowerCase(), at]))
-  const entries: number[] = []
-  for (let at = plain.findIndex((text) => CONTENTS_HEAD.test(text)) + 1; at > 0 && at < plain.length; at++) {
-    const entry = (plain[at] ?? '').toLowerCase()
-    if (!entry) continue
-    const titles = [entry, entry.replace(/(?<![\s.·…])[\s.·…]+\d+$/, '')]
-    if (!titles.some((title) => (lastPlace.get(title) ?? 0) > at)) break
-    entries.push(at)
-  }
-  return entries
+/** Where no heading tells the chapters, the new pages do. */
+function pagesOf(paragraphs: readonly WordParagraph[]): ChapterStart[] {
+  const lines = linesOf(paragraphs)
+  const starts = startsIn(lines, true)
+  if (starts.length > 0) return starts
+  const pages = lines.flatMap(({ newPage, length }, line) => (newPage && length > 0 ? line : []))
+  return pages
+    .filter((line, at) => paragraphs.slice(line, pages[at + 1]).some(hasText))
+    .map((line) => ({ line, body: line, title: '', kind: 'chapter' }))
 }
 
-/** Says for each paragraph whether a chapter may start there. */
-function startsIn(paragraphs: readonly WordParagraph[]): boolean[] {
-  if (paragraphs.some(({ heading }) => heading === 1)) return paragraphs.map(({ heading }) => heading === 1)
-  if (paragraphs.some(({ breakBefore, breakAfter }) => breakBefore || breakAfter))
-    return paragraphs.map(({ breakBefore }, at) => breakBefore || paragraphs[at - 1]?.breakAfter === true)
-  const lines = paragraphs.map(isChapterLine)
-  for (const entry of contentsEntries(paragraphs)) lines[entry] = false
-  return lines.filter(Boolean).length > 1 ? lines : []
+interface Piece {
+  paragraphs: WordParagraph[]
+  isFront: boolean
 }
 
-/** Paragraphs without text join the chapter after them, or at the end the one before. */
-function chaptersOf(paragraphs: readonly WordParagraph[]): WordParagraph[][] {
-  const starts = startsIn(paragraphs)
-  const lastText = paragraphs.findLastIndex(hasText)
-  const chapters: WordParagraph[][] = lastText < 0 ? [] : [[]]
-  let holdsText = false
-  for (const [at, paragraph] of paragraphs.entries()) {
-    if (starts[at] && holdsText && at <= lastText) {
-      chapters.push([])
-      holdsText = false
+/** The chapters, each with its whole heading as one paragraph. */
+function piecesOf(paragraphs: readonly WordParagraph[]): Piece[] {
+  const starts = pagesOf(paragraphs)
+  const pieces = starts.map(({ line, body, title, kind }, at): Piece => {
+    const heading = paragraphs.slice(line, body)
+    const pictures = heading.flatMap((paragraph) => paragraph.pictures)
+    const spans = [{ text: title, bold: false, italic: false }]
+    const [first] = heading.filter(hasText)
+    const below = paragraphs.slice(body, starts[at + 1]?.line)
+    return {
+      paragraphs: first ? [{ ...first, heading: 1, spans, pictures }, ...below] : below,
+      isFront: kind === 'front',
     }
-    chapters.at(-1)?.push(paragraph)
-    holdsText ||= hasText(paragraph)
-  }
-  return chapters
+  })
+  const above = paragraphs.slice(0, starts[0]?.line)
+  if (!pieces[0] || above.some(hasText)) return [{ paragraphs: above, isFront: false }, ...pieces]
+  pieces[0].paragraphs.unshift(...above)
+  return pieces
 }
 
 function sizeOf({ inches }: WordPicture): string {
@@ -138,12 +141,16 @@ function pictureLine(picture: WordPicture, file: string): string {
   return `<img src="${IMAGES_FOLDER}/${file}" alt="${escapeAttribute(picture.alt)}" data-size="${sizeOf(picture)}">`
 }
 
+/** A row of underscores is a line to write on. */
+function isSceneBreak(plain: string): boolean {
+  return isRowOfMarks(plain) && !/^_+$/.test(plain)
+}
+
 function blockOf(paragraph: WordParagraph, isFirst: boolean): string {
   // Word's page numbers would be wrong in the book, so the book's own list takes the place of its entries.
   if (paragraph.contents) return CONTENTS_FIELD
   const plain = plainOf(paragraph)
-  const marks = marksInRow(plain)
-  if (marks > 0 && marks <= MAX_SCENE_BREAK_MARKS) return SCENE_BREAK
+  if (isSceneBreak(plain)) return SCENE_BREAK
   if (paragraph.heading) return headingMarkdown(paragraph.heading, plain)
   if (paragraph.list) return `- ${spansToMarkdown(paragraph.spans)}`
   const isTitle = isFirst && plain.length <= MAX_TITLE_CHARS && !endsLikeProse(plain)
@@ -153,7 +160,7 @@ function blockOf(paragraph: WordParagraph, isFirst: boolean): string {
 function isBody(paragraph: WordParagraph | undefined): boolean {
   if (!paragraph || !hasText(paragraph)) return false
   const { heading, list, cell, contents } = paragraph
-  return !heading && !list && !cell && !contents && marksInRow(plainOf(paragraph)) === 0
+  return !heading && !list && !cell && !contents && !isSceneBreak(plainOf(paragraph))
 }
 
 function isEmptyLine(paragraph: WordParagraph): boolean {
@@ -216,8 +223,7 @@ function nameOf(chapter: readonly WordParagraph[], place: number): string {
 /** `prefix` goes before the name of each picture's file. */
 export async function readDocx(bytes: Uint8Array, prefix = ''): Promise<WordDraft> {
   const file = await openWordFile(bytes)
-  const { paragraphs: read, omitted } = readParagraphs(file)
-  const paragraphs = withTitlesJoined(read)
+  const { paragraphs, omitted } = readParagraphs(file)
 
   const media = new Map<WordPicture['entry'], string>()
   function fileOf({ entry }: WordPicture): string {
@@ -229,15 +235,16 @@ export async function readDocx(bytes: Uint8Array, prefix = ''): Promise<WordDraf
   }
 
   const apart = setApart(paragraphs)
-  const chapters: WordChapter[] = []
-  for (const [place, chapter] of chaptersOf(paragraphs).entries()) {
+  const pieces = paragraphs.some(hasText) ? piecesOf(paragraphs) : []
+  const chapters = pieces.map(({ paragraphs: chapter, isFront }, place): WordChapter => {
     const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
-    chapters.push({
+    return {
       name: nameOf(chapter, place),
       text: toMarkdown(chapter, apart, fileOf),
       pictures: { count: pictures.length, soft: pictures.filter(isSoft).length },
       hasTable: chapter.some(({ cell }) => cell),
-    })
-  }
+      isFront,
+    }
+  })
   return { title: file.title, chapters, media: [...media].map(([{ data }, file]) => ({ file, data })), omitted }
 }

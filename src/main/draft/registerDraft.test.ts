@@ -166,7 +166,7 @@ describe('a folder of files', () => {
 
 describe('a whole book in one file', () => {
   const NOVEL =
-    'Tides\n\nby Ann Lee\n\nPrologue\n\nBefore.\n\nPART ONE\n\nCHAPTER I\n\n"One."\n\n12\n\nMore.\n\nCHAPTER II: The Storm\n\nTwo.\n'
+    'Tides\n\nby Ann Lee\n\nPrologue\n\nBefore.\n\nPART ONE\n\nCHAPTER I\n\n"One ran\n\n12\n\non."\n\nCHAPTER II: The Storm\n\nTwo.\n'
 
   test('is cut and numbered as the preview showed', async () => {
     const { api, choose, create } = await withDraft({ 'novel.txt': NOVEL })
@@ -177,7 +177,7 @@ describe('a whole book in one file', () => {
     expect(book.chapters.map(({ name, file }) => [name, read(book, file)])).toEqual([
       ['01 Prologue', `${lines.join('\n')}\n`],
       ['02 PART ONE', '# PART ONE\n'],
-      ['03 CHAPTER I', '“One.”\n\nMore.\n'],
+      ['03 CHAPTER I', '“One ran on.”\n'],
       ['04 The Storm', '# The Storm\n\nTwo.\n'],
     ])
     expect(plannedPages(defaultPlan(draft.groups), draft.groups)).toBe(4)
@@ -199,9 +199,8 @@ describe('a whole book in one file', () => {
   })
 
   test('is cut where the dialog showed, though the fixes take the blank lines round its headings away', async () => {
-    const wrapped = 'The tide came in over the flats and nobody was there to\n'.repeat(6)
     const poems = [1, 2, 3].map((number) => `Chapter ${number}: Ebb\n\n${'"A line."\n\n'.repeat(4)}`)
-    const { choose, create } = await withDraft({ 'poems.txt': `${wrapped}see.\n\n${poems.join('')}` })
+    const { choose, create } = await withDraft({ 'poems.txt': `:c: Poems\n\n${poems.join('')}` })
     const book = await create(await choose())
     expect(book.chapters.map(({ file }) => read(book, file))).toEqual(
       Array(3).fill(`# Ebb\n${'\t“A line.”\n'.repeat(4)}`),
@@ -287,7 +286,7 @@ describe('Word files', () => {
           opening,
           `<w:tbl><w:tr>${cells.join('')}</w:tr></w:tbl>`,
         ],
-        ...[heading('Chapter 2: Scanned'), opening, paragraph('13'), opening],
+        ...[heading('Chapter 2: Scanned'), paragraph('It ran'), paragraph('13'), paragraph('on.')],
       ]),
     })
     const book = await create(await choose('a.docx'))
@@ -295,7 +294,7 @@ describe('Word files', () => {
     expect(book.chapters.map(({ kind, file }) => [kind, read(book, file)])).toEqual([
       ['part', '# Part One\n'],
       ['chapter', '# Dedication\n\nIt began.\n\nBoats\n\n12\n\nHull\n'],
-      ['chapter', '# Scanned\n\nIt began.\n\nIt began.\n'],
+      ['chapter', '# Scanned\n\nIt ran on.\n'],
     ])
   })
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { missingHeadings, splitBook } from './chapters'
 import { agreedDetails, frontInfo, isTitlePage } from './details'
 import { draftOrder, folderOrder } from './readingOrder'
+import { headingsMissingIn as missingHeadings, splitBook } from './splitBook'
 import { headingNumber, withHashHeadings } from './titles'
 
 /** "~" stands for a paragraph of the story. */
@@ -23,7 +23,7 @@ test.each([
   [
     'one prologue at most',
     book('Prologue', '~', 'Interlude', '~', 'Prologue', '~', 'Interlude', '~'),
-    ['Interlude', 'Interlude'],
+    ['Prologue', 'Interlude', 'Interlude'],
   ],
   [
     'no prose',
@@ -129,11 +129,12 @@ test('headings that another program underlined or closed are written as ours', (
 })
 
 test.each<readonly [string, unknown]>([
-  ['Chapter Twenty-One', { rest: '', word: true, spelled: true, roman: false }],
-  ['Chapter One Hundred and Two: Snow', { rest: 'Snow', word: true, spelled: true, roman: false }],
-  ['IV. The Storm', { rest: 'The Storm', word: false, spelled: false, roman: true }],
-  ['3 — Calm', { rest: 'Calm', word: false, spelled: false, roman: false }],
-  ...['Twelve Angry Men', 'Two-Faced', '3:10 to Town', 'L.A. Nights', 'iv', '12'].map(
+  ['Chapter Twenty-One', { value: 21, rest: '', word: true, spelled: true, roman: false }],
+  ['Chapter One Hundred and Two: Snow', { value: 102, rest: 'Snow', word: true, spelled: true, roman: false }],
+  ['IV. The Storm', { value: 4, rest: 'The Storm', word: false, spelled: false, roman: true }],
+  ['3 — Calm', { value: 3, rest: 'Calm', word: false, spelled: false, roman: false }],
+  ['12', { value: 12, rest: '', word: false, spelled: false, roman: false }],
+  ...['Twelve Angry Men', 'Two-Faced', '3:10 to Town', 'L.A. Nights', 'iv', 'Letter One', 'Chapter the First'].map(
     (title) => [title, undefined] as const,
   ),
 ])('the number typed into %j', (title, number) => {

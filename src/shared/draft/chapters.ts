@@ -1,300 +1,533 @@
-// Finds where the chapters begin in a file that holds a whole book, and cuts it there.
+// Finds what heads the chapters of a manuscript. That is one judgement about all its lines: a label or a number that comes
+// again and again, or titles that are set apart. The readers of text and of Word bring only the lines, with what they know
+// of each.
 
-import { looksClassic } from '../book/text/looksClassic'
 import { loose } from '../book/text/renamedHeading'
+import { groupBy, sum } from '../values'
 import {
-  type Block,
-  blocksOf,
-  endedLines,
-  headingFor,
-  headingLevel,
-  isBlank,
-  maskText,
-  plainTextOf,
-  trimmedLines,
-} from './lines'
-import { ALONE_RE, afterNumber, BARE_LABEL_RE, labelOf, numberedHeading, ONCE_RE, readsLikeSubtitle } from './titles'
+  couldBeTitle,
+  type HeadingForm,
+  headingForm,
+  isOnceWord,
+  kindOfWord,
+  labelOf,
+  readsLikeHeading,
+  readsLikeSubtitle,
+} from './titles'
 
-type Kind = 'chapter' | 'part'
+export interface ManuscriptLine {
+  /** Its words, without marks. Empty where it can be no heading. "\n" parts the lines of a heading. */
+  plain: string
+  /** How many characters it has. 0 for an empty line. */
+  length: number
+  /** It holds no words of the book, such as a comment, and counts as an empty line. */
+  comment?: boolean
+  /** 1 to 6 for a heading, 0 for any other line. */
+  level: number
+  /** A page was begun for it. */
+  newPage?: boolean
+  /** It is set in another look than the text. Undefined where the text has no look. */
+  display?: boolean
+}
 
 export interface ChapterStart {
   /** The position of the heading's first line, and of the first line after it. */
   line: number
   body: number
+  /** Empty for a page that begins with the story. */
   title: string
-  kind: Kind
+  /** "front" is a title page, a contents list or the like, which the book makes by itself. */
+  kind: 'chapter' | 'part' | 'front'
 }
 
-export interface DraftSplit {
-  /** The text above the first start. */
-  front: string
-  pages: { title: string; kind: Kind; text: string }[]
-  /** Every start is a heading below level 1. */
-  subheadings: boolean
+interface Paragraph {
+  line: number
+  /** The position of the first line after it. */
+  body: number
+  /** How strongly it is set apart from what stands above it. */
+  apart: number
+  /** It is short enough to head a chapter. In a book with much dialogue, most of these do not. */
+  canHead: boolean
+  /** Its first line, and what stands under it. Empty where it can be no heading. */
+  label: string
+  name: string
+  form?: HeadingForm
+}
+
+interface Source {
+  lines: readonly ManuscriptLine[]
+  paragraphs: Paragraph[]
+  /** Those that can head a chapter. */
+  heads: Paragraph[]
+  /** How strongly most paragraphs are set apart. */
+  usualGap: number
+  /** The characters above each line. */
+  charsAbove: number[]
 }
 
 const MAX_HEADING_LINES = 3
-const MAX_HEADING_CHARS = 100
-const MAX_MATCH_CHARS = 200
-const OPENS_BOOK = /^(prologue|introduction|preface|foreword)\b/i
+/** How many times longer than the others the first or the last piece of a book may be. */
+const MOST_UNEVEN = 8
+/** How many times shorter than the others what stands above them may be. */
+const MOST_SLIGHT = 20
+/** Longer than this, the text above the first chapter is more than a title page. */
+const MAX_FRONT_CHARS = 400
+/** What a part may have above its first chapter. */
+const MAX_EPIGRAPH_CHARS = 400
+/** Up to this, a manuscript may be headings that are still to be filled. */
+const MAX_OUTLINE_CHARS = 3000
+
 export const CONTENTS_HEAD = /^(table of )?contents\.?$/i
+const FRONT_MATTER = /^(title page|copyright|dedication|epigraph|(table of )?contents|©|isbn)\b/i
+const BY_LINE = /^by\b/i
+const DEDICATION = /^(to|for)$/i
+const PAGE_NUMBER = /(?<![\s.·…])[\s.·…]+\d+$/
+const LEADER = /[.·…]\s*\d+$/
 
-/** A text, read once for all the ways of finding its chapters. */
-interface Source {
-  /** Masked. */
-  lines: readonly string[]
-  /** The plain text of each line that could be a heading, else the empty text. */
-  plain: string[]
-}
-
-function sourceOf(lines: readonly string[]): Source {
-  const couldHead = (line: string) => line.trim().length <= MAX_MATCH_CHARS && !/^\s*<[!\0]/.test(line)
-  return { lines, plain: lines.map((line) => (couldHead(line) ? plainTextOf(line) : '')) }
-}
+const AS_HEADING = 1000
+const LEVELS = [1, 2, 3, 4, 5, 6].map((level) => AS_HEADING - level)
+const LOWEST_HEADING = AS_HEADING - 6
+const ON_NEW_PAGE = 500
+const MOST_EMPTY_LINES = 99
 
 export function joinedTitle(label: string, title: string): string {
   return title ? `${label}${/[.:!?—–-]$/.test(label) ? '' : ':'} ${title}` : label
 }
 
-function hasBody({ lines }: Source, starts: readonly ChapterStart[], index: number): boolean {
-  const end = starts[index + 1]?.line ?? lines.length
-  for (let at = starts[index]?.body ?? end; at < end; at++) if (!isBlank(lines[at])) return true
-  return false
+// The manuscript as paragraphs
+
+function apartness({ level, newPage, display }: ManuscriptLine, gap: number): number {
+  if (level > 0) return AS_HEADING - level
+  return (newPage ? ON_NEW_PAGE : Math.min(gap, MOST_EMPTY_LINES)) + (display ? 0.5 : 0)
 }
 
-/** The one start that needs no text is a part whose first chapter follows at once. */
-function withText(source: Source, starts: readonly ChapterStart[]): ChapterStart[] {
-  const opensChapter = (index: number) => starts[index + 1]?.kind === 'chapter' && hasBody(source, starts, index + 1)
-  return starts.filter(({ kind }, index) => hasBody(source, starts, index) || (kind === 'part' && opensChapter(index)))
+function isEmpty(line: ManuscriptLine | undefined): boolean {
+  return line !== undefined && (line.length === 0 || line.comment === true)
 }
 
-// By headings that are known: pasted by the author, or listed under "Contents"
-
-/** A contents entry and its heading share a key, whatever their punctuation, page number and label. */
-function keysOf(plain: string): string[] {
-  const text = plain.replace(/(?<![\s.·…])[\s.·…]+\d+$/, '')
-  const full = loose(text)
-  const bare = loose(afterNumber(text))
-  return !full ? [] : bare.length > 3 && bare !== full ? [full, bare] : [full]
+function paragraphAt(lines: readonly ManuscriptLine[], line: number, body: number, apart: number): Paragraph {
+  const prose = { line, body, apart, canHead: false, label: '', name: '' }
+  if (body - line > MAX_HEADING_LINES) return prose
+  const plain = lines.slice(line, body).flatMap((each) => each.plain.split('\n'))
+  const [label = '', ...others] = plain
+  if (plain.length > MAX_HEADING_LINES || !plain.every(Boolean) || others.some(labelOf)) return prose
+  const form = headingForm(label)
+  const name = others.join(' ')
+  const canHead = form !== undefined || apart >= LOWEST_HEADING || couldBeTitle(`${label} ${name}`.trim())
+  return canHead ? { line, body, apart, canHead, label, name, form } : prose
 }
 
-/** The positions of the lines that have each key, in order. */
-function indexOf({ plain }: Source): Map<string, number[]> {
-  const index = new Map<string, number[]>()
-  for (const [at, text] of plain.entries()) {
-    for (const key of text ? keysOf(text) : []) {
-      if (!index.get(key)?.push(at)) index.set(key, [at])
+/** With `tight`, each line is a paragraph. */
+function readSource(lines: readonly ManuscriptLine[], tight: boolean): Source {
+  const charsAbove = [0]
+  for (const { length } of lines) charsAbove.push((charsAbove.at(-1) ?? 0) + length)
+  const paragraphs: Paragraph[] = []
+  let gap = 0
+  for (let at = 0, line = lines[0]; line; line = lines[at]) {
+    let end = at + 1
+    if (isEmpty(line)) gap++
+    else {
+      // What stands right under a marked heading is no part of it.
+      while (!tight && line.level === 0 && lines[end]?.level === 0 && !isEmpty(lines[end])) end++
+      paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
+      gap = 0
     }
+    at = end
+  }
+  const [heads, prose] = [true, false].map((canHead) => paragraphs.filter((paragraph) => paragraph.canHead === canHead))
+  const gaps = (prose?.length ? prose : paragraphs).map(({ apart }) => apart).sort((a, b) => a - b)
+  return { lines, paragraphs, heads: heads ?? [], usualGap: gaps[gaps.length >> 1] ?? 0, charsAbove }
+}
+
+function charsBetween({ charsAbove }: Source, from: number, to = charsAbove.length - 1): number {
+  return (charsAbove[to] ?? 0) - (charsAbove[from] ?? 0)
+}
+
+/** Whether these divide the whole book, and not one chapter of it, or a list. */
+function divide(source: Source, heads: readonly Paragraph[]): boolean {
+  const lengths = heads.map(({ body }, at) => charsBetween(source, body, heads[at + 1]?.line))
+  const usual = sum(lengths.slice(0, -1)) / (heads.length - 1)
+  const around = Math.max(charsBetween(source, 0, heads[0]?.line), lengths.at(-1) ?? 0)
+  return heads.length > 1 && around <= MOST_UNEVEN * usual
+}
+
+// What heads the chapters
+
+const isPart = ({ form }: Paragraph) => kindOfWord(form?.word) === 'part'
+const isBare = ({ form, name }: Paragraph) => form?.name === '' && name === ''
+/** Surely no line of the story. */
+const isTitle = ({ label, name, form }: Paragraph) =>
+  form !== undefined || isOnceWord(label) || readsLikeSubtitle(`${label} ${name}`.trim())
+
+/** The same where the paragraph is set apart. */
+const isHeading = ({ label, name, form }: Paragraph) =>
+  form !== undefined || readsLikeHeading(`${label} ${name}`.trim())
+
+/** Those that count up by one. They may begin again after a head that `opensPart`. */
+function countingUp(
+  heads: readonly Paragraph[],
+  counts: (head: Paragraph) => boolean,
+  opensPart: (head: Paragraph) => boolean,
+): Paragraph[] {
+  const found: Paragraph[] = []
+  const counted = heads.filter(counts)
+  const hasFirst = counted.some(({ form }) => form?.value === 1)
+  let inNewPart = true
+  for (const head of heads) {
+    const last = found.at(-1)?.form?.value
+    const value = head.form?.value
+    if (!counts(head)) inNewPart ||= opensPart(head)
+    else if (last === undefined ? !hasFirst || value === 1 : value === last + 1 || (inNewPart && value === 1)) {
+      found.push(head)
+      inNewPart = false
+    }
+  }
+  // The others begin again in each chapter, and so are the numbers of sections.
+  return found.length >= (hasFirst ? 2 : 3) && 2 * found.length > counted.length ? found : []
+}
+
+/** The longest count that divides the book. Its numbers may stand elsewhere too, but are less set apart there. */
+function longestCount(
+  source: Source,
+  counts: (form: HeadingForm) => boolean,
+  opensPart: (head: Paragraph) => boolean,
+): Paragraph[] {
+  const isCounted = ({ form }: Paragraph) => form?.value !== undefined && counts(form)
+  const settings = [...new Set(source.heads.flatMap((head) => (isCounted(head) ? head.apart : [])))]
+  return settings
+    .sort((a, b) => b - a)
+    .map((least) => source.heads.filter(({ apart }) => apart >= least))
+    .map((heads) => countingUp(heads, isCounted, opensPart))
+    .filter((found) => divide(source, found))
+    .reduce((longest, found) => (found.length > longest.length ? found : longest), [])
+}
+
+function byChapterWord({ heads }: Source): Paragraph[] {
+  return heads.filter(({ form }) => kindOfWord(form?.word) === 'chapter')
+}
+
+/** A word that comes again and again with a rising number is this book's label, whatever the word. */
+function byOwnLabel(source: Source): Paragraph[] {
+  const labelled = source.heads.filter(({ form }) => form?.word && !kindOfWord(form.word))
+  const series = [...groupBy(labelled, ({ form }) => form?.word)].flatMap(([own, { length }]) => {
+    const found =
+      length > 1
+        ? longestCount(
+            source,
+            ({ word }) => word === own,
+            () => true,
+          )
+        : []
+    return found.length > 0 ? [found] : []
+  })
+  // The scenes of a play begin again in each act.
+  const begins = (found: Paragraph[]) => found.filter(({ form }) => form?.value === 1).length
+  return series.sort((a, b) => begins(a) - begins(b) || b.length - a.length)[0] ?? []
+}
+
+/** "1", "II" or "Three. The Sea". Where they begin again without a part, they number the sections of chapters. */
+function byNumber(source: Source): Paragraph[] {
+  const forms: ((form: HeadingForm) => boolean)[] = [
+    ({ roman }) => roman,
+    ({ spelled }) => spelled,
+    ({ roman, spelled }) => !roman && !spelled,
+    () => true,
+  ]
+  return forms
+    .map((isOfForm) => longestCount(source, (form) => form.word === '' && isOfForm(form), isPart))
+    .reduce((longest, found) => (found.length > longest.length ? found : longest), [])
+}
+
+/** How many empty lines set titles apart, but neither paragraphs nor scenes. */
+function gapOfTitles({ paragraphs, usualGap }: Source): number {
+  const apart = paragraphs.filter((paragraph) => paragraph.apart > usualGap && paragraph.apart < ON_NEW_PAGE)
+  const isOfTitles = (gap: number) => {
+    const widely = apart.filter((paragraph) => paragraph.apart >= gap)
+    const titles = widely.filter(isHeading)
+    return titles.length > 1 && 3 * titles.length >= 2 * widely.length
+  }
+  const gaps = new Set(apart.map((paragraph) => paragraph.apart).sort((a, b) => a - b))
+  return [...gaps].find(isOfTitles) ?? Infinity
+}
+
+/** The titles that are set apart by a heading's style, a new page or empty lines. */
+function bySetting(source: Source): Paragraph[] {
+  const tiers = [...LEVELS, ON_NEW_PAGE, gapOfTitles(source)]
+  const downTo = (tier = 0) => source.heads.filter(({ apart }) => apart >= tier)
+  for (const [at, tier] of tiers.entries()) {
+    const found = downTo(tier)
+    const isOutline = found.length > 1 && tier >= LOWEST_HEADING && charsBetween(source, 0) < MAX_OUTLINE_CHARS
+    if (!isOutline && !divide(source, found)) continue
+    const lower = downTo(tiers[at + 1])
+    const nextOf = new Map(lower.map((head, at) => [head, lower[at + 1]]))
+    const opensPart = (head: Paragraph) => {
+      const next = nextOf.get(head)
+      return next !== undefined && next.apart < tier && charsBetween(source, head.body, next.line) <= MAX_EPIGRAPH_CHARS
+    }
+    const titled = found.filter(({ label }) => !isOnceWord(label))
+    const areParts = titled.some(isPart) ? titled.some(opensPart) : titled.length > 1 && titled.every(opensPart)
+    return areParts ? lower : found
+  }
+  return []
+}
+
+/** A book has one prologue: twice, the word is a running head, or a heading inside chapters. */
+function isRepeated(heads: readonly Paragraph[], { label, line }: Paragraph): boolean {
+  return isOnceWord(label) && heads.some((other) => other.line !== line && loose(other.label) === loose(label))
+}
+
+/** A book with parts and no chapters is divided at its parts, or else where it says "Prologue" and "Epilogue". */
+function byFrame({ heads }: Source): Paragraph[] {
+  const parts = heads.filter(isPart)
+  return parts.length > 1
+    ? parts
+    : heads.filter((head) => labelOf(head.label) === 'chapter' && !isRepeated(heads, head))
+}
+
+function chapterHeads(source: Source, listed: Paragraph[]): Paragraph[] {
+  for (const find of [byChapterWord, () => listed, byOwnLabel, byNumber, bySetting, byFrame]) {
+    const found = find(source)
+    if (found.length > 1) return found
+  }
+  return []
+}
+
+// Headings that are known: pasted by the author, or listed under "Contents"
+
+/** An entry and its heading share a key, whatever their punctuation, page number and label. */
+function keysOf(plain: string): string[] {
+  const name = loose(headingForm(plain)?.name ?? '')
+  return [loose(plain), name.length > 3 ? name : ''].filter(Boolean)
+}
+
+function keysOfEntry(entry: string): string[] {
+  const bare = entry.replace(PAGE_NUMBER, '')
+  return bare === entry ? keysOf(entry) : [...keysOf(bare), ...keysOf(entry)]
+}
+
+/** The heads that have each key, in order. Any other short line counts as one too. */
+function headsByKey({ lines, heads }: Source): Map<string, Paragraph[]> {
+  const index = new Map<string, Paragraph[]>()
+  const add = (plain: string, head: Paragraph) => {
+    for (const key of keysOf(plain)) if (!index.get(key)?.push(head)) index.set(key, [head])
+  }
+  const byLine = new Map(
+    heads.flatMap((head) => lines.slice(head.line, head.body).map((_, at) => [head.line + at, head])),
+  )
+  for (const [line, { plain }] of lines.entries()) {
+    const head = byLine.get(line)
+    if (plain) add(plain, head ?? { line, body: line + 1, apart: 0, canHead: true, label: plain, name: '' })
+    if (head?.line === line && head.name) add(`${head.label} ${head.name}`, head)
   }
   return index
 }
 
-function contentsEntries({ lines, plain }: Source, index: Map<string, number[]>): { entries: string[]; end: number } {
+interface Contents {
+  /** The positions of its first line, and of the line after it. */
+  from: number
+  to: number
+  listed: Paragraph[]
+}
+
+function contentsList(source: Source): Contents {
+  const { lines } = source
+  const from = lines.findIndex(({ plain }) => CONTENTS_HEAD.test(plain))
+  if (from < 0) return { from, to: from, listed: [] }
+  const index = headsByKey(source)
   const entries: string[] = []
-  let end = plain.findIndex((text) => CONTENTS_HEAD.test(text)) + 1
-  for (let at = end; end > 0 && at < lines.length; at++) {
-    if (isBlank(lines[at])) continue
-    const text = plain[at] ?? ''
+  let to = from + 1
+  for (let at = to; at < lines.length; at++) {
+    const { plain = '', length = 0 } = lines[at] ?? {}
+    if (length === 0) continue
+    const isListed = LEADER.test(plain) || keysOfEntry(plain).some((key) => (index.get(key)?.at(-1)?.line ?? 0) > at)
     // "Chapter 1" shares its key with every later chapter, so the book's first heading would pass for an entry.
-    const isFirstAgain = entries[0] !== undefined && loose(text) === loose(entries[0])
-    if (isFirstAgain || !keysOf(text).some((key) => (index.get(key)?.at(-1) ?? 0) > at)) break
-    entries.push(text)
-    end = at + 1
+    const isFirstAgain = keysOfEntry(entries[0] ?? '').includes(loose(plain))
+    if (isFirstAgain || !isListed) break
+    entries.push(plain)
+    to = at + 1
   }
-  return { entries, end }
+  return { from, to, listed: listedHeads(entries, to, index) }
 }
 
-/** Searches below the contents list. */
-function headingSearch(source: Source) {
-  const { lines, plain } = source
-  const index = indexOf(source)
-  const { entries, end } = contentsEntries(source, index)
-
-  function startsAt(at: number): ChapterStart[] {
-    const above = isBlank(lines[at - 1]) ? at - 2 : at - 1
-    const label = plain[above] ?? ''
-    const labelled = above >= end && BARE_LABEL_RE.test(label)
-    const heading = plain[at] ?? ''
-    const start = (line: number, body: number, title: string): ChapterStart => ({
-      line,
-      body,
-      title,
-      kind: labelOf(title) ?? 'chapter',
-    })
-    if (!labelled) return [start(at, at + 1, heading)]
-    // "Chapter 1" is not the title of the "Part One" above it.
-    if (labelOf(label) === 'part' && labelOf(heading) === 'chapter')
-      return [start(above, at, label), start(at, at + 1, heading)]
-    return [start(above, at + 1, joinedTitle(label, heading))]
+/** One for each entry. A title may also be said aloud in the story, but is not set apart there. */
+function listedHeads(entries: readonly string[], to: number, index: Map<string, Paragraph[]>): Paragraph[] {
+  const found: Paragraph[] = []
+  for (const entry of entries) {
+    const from = found.at(-1)?.body ?? to
+    const matches = keysOfEntry(entry).map((key) => (index.get(key) ?? []).filter(({ line }) => line >= from))
+    const [first, ...others] = matches.find(({ length }) => length > 0) ?? []
+    if (first) found.push(others.reduce((best, head) => (head.apart > best.apart ? head : best), first))
   }
-
-  function find(keys: readonly string[]): ChapterStart[] {
-    const matches = new Set([...new Set(keys)].flatMap((key) => index.get(key) ?? []))
-    const starts = [...matches]
-      .filter((at) => at >= end)
-      .sort((a, b) => a - b)
-      .flatMap(startsAt)
-    // A label is found twice: by itself, and again with the title under it.
-    const distinct = starts.filter(({ line }, place) => line !== starts[place + 1]?.line)
-    return withText(source, distinct)
-  }
-  return { entries, find }
+  return 2 * found.length > entries.length ? found : []
 }
 
-function keysOfHeading(heading: string): string[] {
-  return keysOf(plainTextOf(heading))
-}
-
-// By the look of the lines
-
-/** A Markdown heading is one line: what stands right under it is no part of the title. */
-function withHeadingApart({ at, gap, lines }: Block): Block[] {
-  if (lines.length === 1 || !headingLevel(lines[0])) return [{ at, gap, lines }]
-  return [
-    { at, gap, lines: lines.slice(0, 1) },
-    { at: at + 1, gap: 0, lines: lines.slice(1) },
-  ]
-}
-
-function headingBlocks({ lines }: Source): Block[] {
-  // A comment or code under a heading is no part of it.
-  const seen = lines.map((line) => (/^\s*<[!\0]/.test(line) ? '' : line))
-  if (!looksClassic([lines.join('\n')])) return blocksOf(seen).flatMap(withHeadingApart)
-  return seen.map((line, at) => ({ at, gap: 0, lines: [line] })).filter(({ at }) => !isBlank(seen[at]))
-}
-
-/** `kindOf` says which blocks start something. */
-function blockStarts(source: Source, blocks: readonly Block[], kindOf: (block: Block) => Kind | undefined) {
-  const { plain } = source
-  const starts = blocks.flatMap((block, index): ChapterStart[] => {
-    const { at, lines } = block
-    if (lines.length > MAX_HEADING_LINES || lines.some((line) => line.trim().length > MAX_HEADING_CHARS)) return []
-    const kind = kindOf(block)
-    if (!kind) return []
-    const [label = '', ...others] = plain.slice(at, at + lines.length)
-    if (label.endsWith(',') || others.some(labelOf)) return []
-
-    const next = blocks[index + 1]
-    const subtitle = next?.lines.length === 1 && !kindOf(next) ? (plain[next.at] ?? '') : ''
-    const isBare = BARE_LABEL_RE.test(label) || (numberedHeading(label) !== undefined && !/[—–:-]/.test(label))
-    if (next && others.length === 0 && isBare && !subtitle.includes('<') && readsLikeSubtitle(subtitle))
-      return [{ line: at, body: next.at + 1, title: joinedTitle(label, subtitle), kind }]
-    return [{ line: at, body: at + lines.length, title: joinedTitle(label, others.join(' ')), kind }]
+/** With the "Chapter One" right above each. */
+function withLabels({ paragraphs }: Source, named: readonly Paragraph[]): Paragraph[] {
+  const known = new Set(named)
+  const labels = paragraphs.filter((label, at) => {
+    const below = paragraphs[at + 1]
+    return isBare(label) && !known.has(label) && below !== undefined && known.has(below) && !below.form
   })
-  return withText(source, starts)
+  return [...named, ...labels].sort((a, b) => a.line - b.line)
 }
 
-/** A book has one prologue: the word standing alone twice is a running head, or a heading inside chapters. */
-function withoutRepeated(starts: readonly ChapterStart[]): ChapterStart[] {
-  const once = starts.map(({ title }) => (ONCE_RE.test(title) ? loose(title) : ''))
-  return starts.filter((_, at) => !once[at] || once.indexOf(once[at]) === once.lastIndexOf(once[at]))
-}
+// The pages of the book
 
-/** Whether these number chapters. In each part they may begin again at 1. */
-function countUp(numbers: readonly (number | 'part' | undefined)[]): boolean {
-  const chapters = numbers.filter((number) => typeof number === 'number')
-  const [first = 0] = chapters
-  let last = first - 1
-  let isNewPart = false
-  for (const number of numbers) {
-    if (number === 'part') isNewPart = true
-    if (typeof number !== 'number') continue
-    if (number !== last + 1 && !(isNewPart && number === 1)) return false
-    last = number
-    isNewPart = false
+/** Joins "Chapter One" with the "The Dock" under it. */
+function withNames({ heads, lines, charsAbove }: Source, starts: readonly Paragraph[]): Paragraph[] {
+  const byLine = new Map(heads.map((head) => [head.line, head]))
+  const nextOf = new Map(starts.map((head, at) => [head, starts[at + 1]]))
+  const below = new Map<Paragraph, Paragraph>()
+  for (const head of starts.filter(isBare)) {
+    let at = head.body
+    while (isEmpty(lines[at])) at++
+    const name = byLine.get(at)
+    if (!name || labelOf(name.label) || name.form?.word === '') continue
+    // Under "Part One", a title with a text of its own is the first chapter's.
+    const isChapterTitle =
+      nextOf.has(name) && charsAbove[nextOf.get(name)?.line ?? lines.length] !== charsAbove[name.body]
+    if (!isPart(head) || !isChapterTitle) below.set(head, name)
   }
-  return chapters.length >= (first === 1 ? 2 : 3)
+  const isSure = (name: Paragraph) => isTitle(name) && lines[name.line]?.display !== false
+  // Where most chapters have one, it may also be a question, or somebody's words. Where few do, it is the story.
+  const haveNames = 2 * [...below.values()].filter(isSure).length >= starts.filter(isBare).length
+  const isHeading = ([head, { line }]: [Paragraph, Paragraph]) => line === head.body && (lines[line]?.level ?? 0) > 0
+  const names = new Map(haveNames ? below : [...below].filter(isHeading))
+  const taken = new Set(names.values())
+  return starts.flatMap((head) => {
+    const name = names.get(head)
+    if (name) return { ...head, body: name.body, name: `${name.label} ${name.name}`.trim() }
+    return taken.has(head) ? [] : head
+  })
 }
 
-/** The headings of the level that "Prologue" or "Part One" has, and of the next when that level has only such words. */
-function headingsBeside(source: Source, blocks: readonly Block[], frame: readonly ChapterStart[]): ChapterStart[] {
-  const { lines, plain } = source
-  const [first] = frame
-  const level = first ? headingLevel(lines[first.line]) : 0
-  // Above them stands the book's title at most. Else "Introduction" is a section of a chapter.
-  const isSection = lines.filter((line) => headingLevel(line) > 0 && headingLevel(line) < level).length > 1
-  if (!first || level === 0 || isSection) return []
-  const from = OPENS_BOOK.test(plain[first.line] ?? '') ? first.line : 0
-  const downTo = (deepest: number) =>
-    blockStarts(source, blocks, ({ at }) => {
-      const own = headingLevel(lines[at])
-      return at >= from && own >= level && own <= deepest ? (labelOf(plain[at] ?? '') ?? 'chapter') : undefined
-    })
-  const beside = downTo(level)
-  return beside.length > frame.length || !frame.some(({ kind }) => kind === 'part') ? beside : downTo(level + 1)
+/** How far these are set apart, when scenes are less. One or two may have been typed carelessly. */
+function settingOf({ paragraphs, usualGap }: Source, chapters: readonly Paragraph[]): number {
+  const least = chapters.map(({ apart }) => apart).sort((a, b) => a - b)[Math.floor(chapters.length / 10)] ?? 0
+  const from = chapters[0]?.line ?? 0
+  const scenes = paragraphs.filter(({ line, apart, canHead }) => !canHead && line > from && apart >= least)
+  return least > usualGap && 4 * scenes.length < chapters.length ? least : Infinity
 }
 
-function startsByLook(source: Source): ChapterStart[] {
-  const { lines, plain } = source
-  const blocks = headingBlocks(source)
-  const labelAt = (at: number) => labelOf(plain[at] ?? '')
-  const numberAt = (at: number) => numberedHeading(plain[at] ?? '')
-  const chapterCount = (starts: ChapterStart[]) => starts.filter(({ kind }) => kind === 'chapter').length
+/** The chapters with what is headed like them, such as parts, an introduction or a closing note. */
+function withOthers({ heads }: Source, chapters: readonly Paragraph[], setting: number, listed: Paragraph[]) {
+  const isSection = ({ apart }: Paragraph) => setting >= LOWEST_HEADING && setting < Infinity && apart < setting
+  const taken = new Set(chapters.flatMap(({ line, body }) => Array.from({ length: body - line }, (_, at) => line + at)))
+  const others = heads.filter((head) => {
+    const isHeadedAlike = head.apart >= setting && isHeading(head)
+    const isFrame = (isPart(head) || (isOnceWord(head.label) && !isRepeated(heads, head))) && !isSection(head)
+    return !taken.has(head.line) && (isHeadedAlike || isFrame || listed.includes(head))
+  })
+  return [...chapters, ...others].sort((a, b) => a.line - b.line)
+}
 
-  const labelled = withoutRepeated(blockStarts(source, blocks, ({ at }) => labelAt(at)))
-  const hasChapters = chapterCount(labelled) > 1
-  // A prologue, an epilogue and parts are only the frame of chapters that have a number or a title without a label.
-  const isFrame = labelled.every(({ line, kind }) => kind === 'part' || ALONE_RE.test(plain[line] ?? ''))
-  if (hasChapters && !isFrame) return labelled
-  const beside = isFrame ? headingsBeside(source, blocks, labelled) : []
-  if (chapterCount(beside) > Math.max(1, chapterCount(labelled))) return beside
-
-  const numbered = withoutRepeated(
-    blockStarts(source, blocks, ({ at, lines }) => {
-      const label = isFrame ? labelAt(at) : undefined
-      return label ?? (lines.length === 1 && numberAt(at) !== undefined ? 'chapter' : undefined)
-    }),
+/** As a title page is. */
+function isSigned({ paragraphs }: Source, from: number, to: number): boolean {
+  return paragraphs.some(
+    ({ line, label, name }) => line >= from && line < to && (BY_LINE.test(label) || BY_LINE.test(name)),
   )
-  if (countUp(numbered.map(({ line, kind }) => (kind === 'part' ? kind : numberAt(line))))) return numbered
-  if (hasChapters) return labelled
-
-  const titled = blockStarts(source, blocks, ({ at }) =>
-    headingLevel(lines[at]) === 1 ? (labelAt(at) ?? 'chapter') : undefined,
-  )
-  return chapterCount(titled) > 1 || labelled.length === 0 ? titled : labelled
 }
 
-/** Takes masked lines. With `headings`, only those are looked for. */
-export function findChapters(lines: readonly string[], headings: readonly string[] = []): ChapterStart[] {
-  const source = sourceOf(lines)
-  if (!headings.every(isBlank)) return headingSearch(source).find(headings.flatMap(keysOfHeading))
-  if (source.plain.some((text) => CONTENTS_HEAD.test(text))) {
-    const { entries, find } = headingSearch(source)
-    const listed = entries.length > 1 ? find(entries.flatMap(keysOf)) : []
-    if (listed.length > 1) return listed
-  }
-  return startsByLook(source)
+/**
+ * The pieces above the first chapter. A title page and the like are no pages of the book, since it has its own. What is
+ * longer is one, and may have no heading.
+ */
+function opening(source: Source, starts: readonly Paragraph[], first: number, setting: number, list: Contents) {
+  const above = source.paragraphs.filter(({ line }) => line < first)
+  const headed = new Map(starts.map((head) => [head.line, head]))
+  const isCut = ({ line, apart }: Paragraph, at: number) =>
+    at === 0 ||
+    apart >= setting ||
+    headed.has(line) ||
+    line === list.from ||
+    (line >= list.to && (above[at - 1]?.line ?? 0) < list.to)
+  const cuts = above.filter(isCut)
+  return cuts.map((cut, at): ChapterStart => {
+    const { line } = cut
+    const end = cuts[at + 1]?.line ?? first
+    const signed = isSigned(source, line, end)
+    const inside = above.filter((paragraph) => paragraph.line > line && paragraph.line < end)
+    const linesBelow = sum(inside.map((paragraph) => paragraph.body - paragraph.line))
+    const head = headed.get(line) ?? (at === 0 && cut.canHead && isHeading(cut) ? cut : undefined)
+    const isHeaded = head && !signed && !DEDICATION.test(head.label)
+    const isPage =
+      charsBetween(source, line, end) > MAX_FRONT_CHARS || (isHeaded && linesBelow > (isOnceWord(head.label) ? 0 : 2))
+    if (!isPage || FRONT_MATTER.test(cut.label) || (line >= list.from && line < list.to))
+      return { line, body: line, title: '', kind: 'front' }
+    if (isHeaded) return { line, body: head.body, title: joinedTitle(head.label, head.name), kind: 'chapter' }
+    const story = (at === 0 && inside.find(({ canHead }) => !canHead)?.line) || line
+    return { line: story, body: story, title: '', kind: 'chapter' }
+  })
+}
+
+/** A part has no text of its own, or is called one. So may a chapter that is still to be written. */
+function pagesAt(source: Source, starts: readonly Paragraph[], areParts: boolean): ChapterStart[] {
+  const hasText = starts.map(({ body }, at) => charsBetween(source, body, starts[at + 1]?.line) > 0)
+  return starts.flatMap((head, at): ChapterStart | [] => {
+    const opensPart = hasText[at + 1] && (!hasText[at] || (isPart(head) && !areParts))
+    const { line, body, label, name } = head
+    const isPlanned = head.apart >= LOWEST_HEADING || at === starts.length - 1
+    if (!hasText[at] && !opensPart && !isPlanned) return []
+    return { line, body, title: joinedTitle(label, name), kind: opensPart ? 'part' : 'chapter' }
+  })
+}
+
+/** With `tight`, each line is a paragraph. Without a chapter there is no start. */
+export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): ChapterStart[] {
+  const whole = readSource(lines, tight)
+  const list = contentsList(whole)
+  const source = { ...whole, heads: whole.heads.filter(({ line }) => line < list.from || line >= list.to) }
+  const chapters = withNames(source, chapterHeads(source, withLabels(source, list.listed)))
+  if (chapters.length < 2) return []
+  const setting = settingOf(source, chapters)
+  const starts = withNames(source, withOthers(source, chapters, setting, list.listed))
+  const pages = pagesAt(source, starts, chapters.every(isPart))
+
+  const lengths = pages.map(({ body }, at) => charsBetween(source, body, pages[at + 1]?.line))
+  const usual = lengths.toSorted((a, b) => a - b)[lengths.length >> 1] ?? 0
+  const first = pages.findIndex(({ line, title, kind }, at) => {
+    const isLong = (lengths[at] ?? 0) * MOST_SLIGHT >= usual || headingForm(title) || isOnceWord(title)
+    return (
+      kind === 'chapter' && isLong && !FRONT_MATTER.test(title) && !isSigned(source, line, pages[at + 1]?.line ?? 0)
+    )
+  })
+  // On a title page, "A Novel" has no text of its own either.
+  const above = pages[first - 1]
+  const isPartOfBook =
+    labelOf(above?.title ?? '') === 'part' || pages.some(({ kind }, at) => kind === 'part' && at > first)
+  const inBook = pages.slice(above?.kind === 'part' && isPartOfBook ? first - 1 : Math.max(0, first))
+  return [...opening(source, starts, inBook[0]?.line ?? 0, setting, list), ...inBook]
+}
+
+/** Where these headings stand, which the author pasted. */
+export function startsAt(
+  lines: readonly ManuscriptLine[],
+  tight: boolean,
+  headings: readonly string[],
+): ChapterStart[] {
+  const source = readSource(lines, tight)
+  const { to } = contentsList(source)
+  const index = headsByKey(source)
+  const found = new Set(headings.flatMap(keysOf).flatMap((key) => index.get(key) ?? []))
+  const heads = withLabels(
+    source,
+    [...found].filter(({ line }) => line >= to),
+  )
+  return pagesAt(source, withNames(source, heads), heads.every(isPart))
 }
 
 /** Those of the headings that start nothing in the text. */
-export function missingHeadings(text: string, headings: readonly string[]): string[] {
-  const { find } = headingSearch(sourceOf(maskText(text).lines))
-  // A thousand headings of the form "Chapter 7" are one search.
-  const searched = new Map<string, boolean>()
-  return headings.filter((heading) => {
-    const keys = keysOfHeading(heading)
-    const missing = searched.get(keys.join()) ?? find(keys).length === 0
-    searched.set(keys.join(), missing)
-    return missing && !isBlank(heading)
-  })
-}
-
-/** Takes a text whose lines end in "\n" alone. Without a start there is no front and no page. */
-export function splitBook(text: string, headings: readonly string[] = []): DraftSplit {
-  const { lines, unmask } = maskText(text)
-  const starts = findChapters(lines, headings)
-  return {
-    front: unmask(trimmedLines(lines.slice(0, starts[0]?.line ?? 0))),
-    pages: starts.map(({ line, body, title, kind }, index) => {
-      const page = [...headingFor(title, lines.slice(line, body)), ...lines.slice(body, starts[index + 1]?.line)]
-      return { title, kind, text: unmask(endedLines(page)) }
-    }),
-    subheadings: starts.length > 0 && starts.every(({ line }) => headingLevel(lines[line]) > 1),
-  }
-}
-
-/** The level-1 heading that the text above the first chapter opens with. */
-export function frontOpening(front: string): string | undefined {
-  const first = maskText(front).lines.find((line) => !isBlank(line)) ?? ''
-  return headingLevel(first) === 1 ? plainTextOf(first) : undefined
+export function missingHeadings(
+  lines: readonly ManuscriptLine[],
+  tight: boolean,
+  headings: readonly string[],
+): string[] {
+  const source = readSource(lines, tight)
+  const { to } = contentsList(source)
+  const index = headsByKey(source)
+  const isFound = (heading: string) =>
+    keysOf(heading).some((key) =>
+      index.get(key)?.some(({ line, body }) => line >= to && charsBetween(source, body) > 0),
+    )
+  return headings.filter((heading) => loose(heading) && !isFound(heading))
 }

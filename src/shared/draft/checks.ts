@@ -2,17 +2,20 @@
 
 import { plainLineText } from '../book/text/classicLines'
 import { firstH1 } from '../book/text/headings'
+import { joinedTitle } from './chapters'
+import { isFull, type Layout, layoutOf } from './layout'
 import {
   endsInBackslash,
   headingFor,
   headingLevel,
   isBlank,
   isProseLine,
-  marksInRow,
+  isRowOfMarks,
   maskText,
+  plainTextOf,
   withoutComments,
 } from './lines'
-import { readsLikeTitle } from './titles'
+import { couldBeTitle, headingForm, readsLikeSubtitle, readsLikeTitle } from './titles'
 
 export interface DraftFinding {
   file: string
@@ -24,6 +27,7 @@ export interface DraftFinding {
 }
 
 const MIN_INDENTED = 3
+const MAX_VERSE_CHARS = 60
 
 // Every function that takes lines takes masked ones.
 
@@ -31,24 +35,44 @@ function hasContent(line: string): boolean {
   return !isBlank(withoutComments(line))
 }
 
-export function unmarkedTitle(lines: readonly string[]): { line: number; title: string } | undefined {
-  const line = lines.findIndex(hasContent)
-  const text = withoutComments(lines[line] ?? '')
-  if (headingLevel(text) || /^\s*<h1/.test(text) || !readsLikeTitle(text)) return undefined
-  // An underlined heading, or the first line of a paragraph that was wrapped or broken by hand
-  if (endsInBackslash(text) || /^(=+$|--+$|\p{Ll}(?!y \p{Lu}))/u.test(lines[line + 1] ?? '')) return undefined
-  return { line, title: plainLineText(text) }
+interface UnmarkedTitle {
+  /** The position of its first line, and of the first line after it. */
+  line: number
+  body: number
+  title: string
 }
 
-export function withTitleMarked(lines: readonly string[]): readonly string[] {
-  const found = unmarkedTitle(lines)
-  return found
-    ? lines.toSpliced(found.line, 1, ...headingFor(found.title, lines.slice(found.line, found.line + 1)))
-    : lines
+/** A title at the top that is an ordinary paragraph. With "Chapter One", the name under it belongs to the title. */
+export function unmarkedTitle(lines: readonly string[], layout: Layout): UnmarkedTitle | undefined {
+  const line = lines.findIndex(hasContent)
+  const text = withoutComments(lines[line] ?? '')
+  const next = lines[line + 1] ?? ''
+  const label = plainTextOf(text)
+  const form = headingForm(label)
+  const nameAt = lines.findIndex((below, at) => at > line && hasContent(below))
+  const name = plainLineText(lines[nameAt] ?? '')
+  const readsLikeName = nameAt === line + 1 ? couldBeTitle : readsLikeSubtitle
+  const isNamed = form?.name === '' && readsLikeName(name) && isBlank(lines[nameAt + 1])
+  if (/^\s*<h1/.test(text) || (headingLevel(text) && !(isNamed && nameAt === line + 1))) return undefined
+  if (!readsLikeTitle(label) && !(form && isBlank(next))) return undefined
+  // An underlined heading, or the first line of a paragraph that was wrapped or broken by hand
+  if (endsInBackslash(text) || /^(=+$|--+$|\p{Ll}(?!y \p{Lu}))/u.test(next) || isFull(text, next, layout))
+    return undefined
+  if (isNamed) return { line, body: nameAt + 1, title: joinedTitle(label, name) }
+  // Verse has no title right above it.
+  const isVerse = !isBlank(next) && next.length <= MAX_VERSE_CHARS && !form
+  return isVerse ? undefined : { line, body: line + 1, title: label }
+}
+
+export function withTitleMarked(lines: readonly string[], layout: Layout): readonly string[] {
+  const found = unmarkedTitle(lines, layout)
+  if (!found) return lines
+  const { line, body, title } = found
+  return lines.toSpliced(line, body - line, ...headingFor(title, lines.slice(line, body)))
 }
 
 function isProse(line: string): boolean {
-  return isProseLine(line) || marksInRow(line) > 0
+  return isProseLine(line) || isRowOfMarks(line)
 }
 
 export function isIndented(line: string): boolean {
@@ -70,7 +94,7 @@ export function checkDraftFile(file: string, text: string): DraftFinding[] {
   const { lines } = maskText(text)
   if (!lines.some(hasContent)) return [{ file, issue: 'empty' }]
   const findings: DraftFinding[] = []
-  const title = unmarkedTitle(lines)?.title
+  const title = unmarkedTitle(lines, layoutOf(lines))?.title
   if (title) findings.push({ file, issue: 'title_unmarked', line: title })
   else if (!firstH1(lines.join('\n'))) findings.push({ file, issue: 'no_title' })
   const titles = lines.filter((line) => headingLevel(line) === 1 || line.startsWith('<h1')).length
@@ -82,6 +106,6 @@ export function checkDraftFile(file: string, text: string): DraftFinding[] {
 
 export function fixDraftText(text: string, fixes: { title?: boolean; unindent?: boolean }): string {
   const { lines, unmask } = maskText(text)
-  const titled = fixes.title ? withTitleMarked(lines) : lines
+  const titled = fixes.title ? withTitleMarked(lines, layoutOf(lines)) : lines
   return unmask(fixes.unindent ? unindented(titled) : titled)
 }

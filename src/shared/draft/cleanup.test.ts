@@ -2,10 +2,10 @@ import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../test/support/propertyRun'
 import { BOOK_FORMATS } from '../book/formats'
-import { splitBook } from './chapters'
 import { checkDraftFile } from './checks'
 import { applyCleanup, scanCleanup, splitChapters } from './cleanup'
 import { CLEANUP_RULES, type CleanupRuleId } from './cleanupRules'
+import { splitBook } from './splitBook'
 
 const ALL = CLEANUP_RULES.map(({ id }) => id)
 const LINE = 'The tide came in over the flats and nobody was there to see'
@@ -28,7 +28,11 @@ test.each<Case>([
     `${OPENING}It ran\n\n- 12 -\n\nTHE TIDE 13\n\non and fur-\nxiv\nther.\n\n[15]\n\nNew.\n`,
     `${OPENING}It ran on and further.\n\nNew.\n`,
   ],
-  ['pageNumbers', `${OPENING}No stop\n\n12\n\nChapter Two\n\nText.`, `${OPENING}No stop\n\nChapter Two\n\nText.`],
+  [
+    'pageNumbers',
+    `${OPENING}It ran\n\n11\n\non.\n\n12\n\nChapter Two\n\nText.`,
+    `${OPENING}It ran on.\n\nChapter Two\n\nText.`,
+  ],
   [
     'pageNumbers',
     `${OPENING}It ran\n\n12\n\nThe Tide\n\non and\n\n13\n\nThe Tide\n\non.`,
@@ -40,7 +44,11 @@ test.each<Case>([
   ['brokenLines', `${'潮'.repeat(50)}。\n${'水'.repeat(50)}」\n完。`],
   ['brokenLines', `${LINE} a mis-\ntake ${LINE}\nend.\n`, `${LINE} a mistake ${LINE} end.\n`],
   ['brokenLines', `${LINE}\\\n${LINE}  \n${LINE}\nend.`, `${LINE}\\\n${LINE}  \n${LINE} end.`],
-  ['brokenLines', `${'Short.\n\n'.repeat(8)}${LINE}.\nEnd.`, `${'Short.\n\n'.repeat(8)}${LINE}. End.`],
+  [
+    'brokenLines',
+    `${'Short.\n\n'.repeat(8)}${LINE}.\n${LINE}\nas it ended.`,
+    `${'Short.\n\n'.repeat(8)}${LINE}. ${LINE} as it ended.`,
+  ],
   ['brokenLines', 'A short verse\nand another\nand a third'],
   ['brokenLines', 'A short verse\n    and another\nand a third'],
   ['brokenLines', `    ${LINE}\nhim.\n    No.\n    ${LINE}\nher.`, `${LINE} him.\n\nNo.\n\n${LINE} her.`],

@@ -1,9 +1,9 @@
 // Runs the clean-up rules, and holds those that concern a chapter's shape: its title, indents and breaks.
 
 import type { BookFormat } from '../book/formats'
-import { findChapters } from './chapters'
 import { isIndented, typedIndents, unindented, unmarkedTitle, withTitleMarked } from './checks'
 import { type ByRule, CLEANUP_RULES, type CleanupRuleId } from './cleanupRules'
+import { type Layout, layoutOf } from './layout'
 import {
   blocksOf,
   endedLines,
@@ -12,23 +12,20 @@ import {
   headingLevel,
   isBlank,
   isProseLine,
+  isRowOfMarks,
   maskText,
   plainTextOf,
   unmarked,
   withoutComments,
 } from './lines'
-import { changed, MAX_SAMPLES, type Rule, type RuleContext, type RuleResult } from './ruleResult'
-import { blankLines, brokenLines, credits, gutenberg, looksLikePageNumber, pageNumbers } from './scannedText'
+import { changed, MAX_SAMPLES, type Rule, type RuleResult } from './ruleResult'
+import { blankLines, brokenLines, credits, gutenberg, pageNumbers } from './scannedText'
 import { readsLikeTitle } from './titles'
 import { dashes, quotes, underscores } from './typography'
 
 type Found = Omit<RuleResult, 'lines'>
 
-const ORNAMENT_RE = /^([*#~•·◆◇⁂_]\s*){3,}$/
-const TYPED_ORNAMENT_RE = /^([\u2010-\u2015\u2500-\u257f\u2e3a\u2e3b_=~*·•◇◆❦✦✧⁂-]\s*){3,}$/
 const ORNAMENT_REACH = 3
-/** Of a densely printed page. */
-const MAX_PAGE_CHARS = 3500
 const CHAPTER_LABEL = /^(chapter|part|book|prologue|epilogue|interlude)\b/i
 const TITLE_WORD = /^[*_\s]*(chapter|part|book|prologue|epilogue|interlude|preface|introduction)(\b|_)/i
 const NUMBERED_TITLE_RE = /^(\d{1,3})\.?\s+(\p{Lu}.*)$/u
@@ -36,6 +33,11 @@ const NUMBERED_TITLE_RE = /^(\d{1,3})\.?\s+(\p{Lu}.*)$/u
 /** In Markdown, a row of underscores is a line to write on. */
 function isWriteIn(line: string, format: BookFormat): boolean {
   return format === 'markdown' && /^_+$/.test(line.trim())
+}
+
+/** A double rule ends something, such as a title. */
+function isSceneBreak(row: string): boolean {
+  return isRowOfMarks(row) && !/^=+$/.test(row)
 }
 
 function isTitleLine(line: string): boolean {
@@ -59,11 +61,9 @@ const sceneBreaks: Rule = (lines, { format }) => {
   const found: string[] = []
   const top = lines.findIndex((line) => !isBlank(withoutComments(line)))
   const result = lines.flatMap((line, at) => {
-    // Some e-texts type them as wide as the page.
     const row = unmarked(line).replace(/\s+/g, ' ')
-    // Manuscripts are typed with a single "#". At the top of a page that is an empty title.
-    const isBreak = row.length <= 24 && (ORNAMENT_RE.test(row) || (row === '#' && at > top))
-    if (!isBreak || line.trimEnd() === sceneBreak || isWriteIn(line, format)) return line
+    // At the top of a page, "#" is an empty title.
+    if (!isSceneBreak(row) || at <= top || line.trimEnd() === sceneBreak || isWriteIn(line, format)) return line
     const underText = format === 'markdown' && !isBlank(lines[at - 1])
     if (underText && !isBlank(lines[at + 1])) return line
     found.push(row)
@@ -76,7 +76,7 @@ const sceneBreaks: Rule = (lines, { format }) => {
 function ornamentUnder(lines: readonly string[], title: number): number | undefined {
   for (let at = title + 1, seen = 0; at < lines.length && seen < ORNAMENT_REACH; at++) {
     const text = unmarked(lines[at] ?? '')
-    if (text.length <= 40 && TYPED_ORNAMENT_RE.test(text)) return at
+    if (isRowOfMarks(text)) return at
     // Once the story has begun, a row of marks is a scene break.
     if (endsSentence(text)) return undefined
     if (text) seen++
@@ -101,9 +101,9 @@ const ornaments: Rule = (lines, { format }) => {
   )
 }
 
-const titles: Rule = (lines) => {
-  const found = unmarkedTitle(lines)
-  return found && { lines: withTitleMarked(lines), count: 1, samples: [found.title] }
+const titles: Rule = (lines, { layout }) => {
+  const found = unmarkedTitle(lines, layout)
+  return found && { lines: withTitleMarked(lines, layout), count: 1, samples: [found.title] }
 }
 
 /** Where a page of an open book can be cut. A draft's file is searched more thoroughly, by `findChapters`. */
@@ -151,57 +151,9 @@ const RULES: Record<CleanupRuleId, Rule> = {
 }
 const FOR_CHAPTERS_ONLY: readonly CleanupRuleId[] = ['titles', 'split', 'reindent', 'blankLines', 'ornaments']
 
-/** Figures that count up from 1, further apart than pages are and never in mid-sentence, number chapters. */
-function bareChapterNumbers(lines: readonly string[]): number[] {
-  const numbers: number[] = []
-  let chars = 0
-  let above = ''
-  for (const [at, line] of lines.entries()) {
-    if (unmarked(line) === String(numbers.length + 1)) {
-      if (numbers.length > 0 && isProseLine(above) && !endsSentence(above)) return []
-      numbers.push(at)
-    } else if (numbers.length > 0) chars += line.length
-    if (!isBlank(line)) above = line
-  }
-  return numbers.length > 1 && chars > numbers.length * MAX_PAGE_CHARS ? numbers : []
-}
-
-/** The trimmed texts of the lines that head a chapter, and of the first line under each. */
-function headingTexts(lines: readonly string[], pasted: readonly string[]): Set<string> {
-  const starts = findChapters(lines, pasted)
-  const single = [
-    ...chapterStarts(lines).map(({ at }) => at),
-    ...lines.flatMap((line, at) => (isTitleLine(line) ? at : [])),
-    ...[unmarkedTitle(lines)?.line ?? []].flat(),
-    ...bareChapterNumbers(lines),
-  ]
-  // One reply of "Two." and `findChapters` sees no count any longer, but I, II and the rest are headings still.
-  const isAlone = (text: string) => lines.some((line) => unmarked(line) === text)
-  const romans =
-    isAlone('I') && isAlone('II') ? lines.flatMap((line, at) => (/^[IVXLC]+$/.test(unmarked(line)) ? at : [])) : []
-  const ranges = [...starts, ...single.concat(romans).map((line) => ({ line, body: line + 1 }))]
-  const texts = new Set<string>()
-  for (const { line, body } of ranges) {
-    let under = body
-    while (under < lines.length && isBlank(withoutComments(lines[under] ?? ''))) under++
-    for (const text of lines.slice(line, body)) texts.add(text.trim())
-    // Prose under a title may well run on over a page's end.
-    const first = lines[under]?.trim() ?? ''
-    if (!/\p{Ll}\s\p{Ll}/u.test(first)) texts.add(first)
-  }
-  return texts
-}
-
-/** The headings are costly to find, and matter only to `pageNumbers`. */
-function contextOf(
-  lines: readonly string[],
-  format: BookFormat,
-  rules: readonly CleanupRuleId[],
-  pasted: readonly string[] = [],
-): RuleContext {
-  const matter = rules.includes('pageNumbers') && lines.some(looksLikePageNumber)
-  const headings = matter ? headingTexts(lines, pasted) : new Set()
-  return { format, isHeading: (line) => headings.has(line.trim()) }
+/** A file that holds several chapters is cut after these and before the others. */
+export function isForWholeFile(id: CleanupRuleId): boolean {
+  return id === 'gutenberg' || id === 'credits' || id === 'pageNumbers'
 }
 
 function rulesFor(chapter: boolean): CleanupRuleId[] {
@@ -211,7 +163,7 @@ function rulesFor(chapter: boolean): CleanupRuleId[] {
 /** What each rule would change. All of them see the unchanged text. */
 export function scanCleanup(text: string, format: BookFormat, chapter = true): ByRule<Found> {
   const { lines } = maskText(text)
-  const context = contextOf(lines, format, rulesFor(chapter))
+  const context = { format, layout: layoutOf(lines) }
   const scan: ByRule<Found> = {}
   for (const id of rulesFor(chapter)) {
     const result = RULES[id](lines, context)
@@ -221,18 +173,18 @@ export function scanCleanup(text: string, format: BookFormat, chapter = true): B
 }
 
 /**
- * Chains the rules in the table's order. `split` is left to `splitChapters`. `headings` are those that the author
- * pasted for this text.
+ * Chains the rules in the table's order. `split` is left to `splitChapters`. `layout` is that of the manuscript from
+ * which the text was cut.
  */
 export function applyCleanup(
   text: string,
   format: BookFormat,
   rules: readonly CleanupRuleId[],
   chapter = true,
-  headings: readonly string[] = [],
+  layout?: Layout,
 ): { text: string; counts: ByRule<number> } {
   const masked = maskText(text)
-  const context = contextOf(masked.lines, format, rules, headings)
+  const context = { format, layout: layout ?? layoutOf(masked.lines) }
   const counts: ByRule<number> = {}
   let lines: readonly string[] = masked.lines
   for (const id of rulesFor(chapter)) {

@@ -43,7 +43,8 @@ export interface DraftFile {
   hasTable?: true
   /** A Word manuscript's own. The new book has one already. */
   titlePage?: true
-  typedNumber?: true
+  /** The chapter's, in its title or its name. */
+  typedNumber?: number
   cleanup: ByRule<number>
 }
 

@@ -10,7 +10,10 @@ import { headingNumber } from './titles'
 export interface FixesOffer {
   findings: Record<DraftFinding['issue'], DraftFinding[]>
   rules: (CleanupRule & { count: number; files: number })[]
-  /** The titles, or for a file that is not split its name, in which a chapter number is typed. */
+  /**
+   * The titles, or for a file that is not split its name, in which a chapter number is typed. Empty where the book would
+   * count otherwise, as it does when each part begins again at 1.
+   */
   typedNumbers: string[]
 }
 
@@ -42,16 +45,18 @@ export function fixesOffer(draft: DraftInspection, plan: ImportPlan | null | und
     if (inBook.has(file) && (!split.has(file) || issue === 'indented' || issue === 'empty'))
       findings[issue].push(finding)
   }
+  const numbers = files.flatMap(({ path, name, chapters, typedNumber }) => {
+    if (!split.has(path)) return typedNumber ? { title: name, value: typedNumber } : []
+    const titles = split.get(path)?.found?.chapters ?? chapters
+    return titles.flatMap((title) => ({ title, value: headingNumber(title)?.value })).filter(({ value }) => value)
+  })
   return {
     findings,
     rules: CLEANUP_RULES.flatMap((rule) => {
       const counts = files.flatMap((file) => file.cleanup[rule.id] ?? [])
       return counts.length > 0 ? { ...rule, count: sum(counts), files: counts.length } : []
     }),
-    typedNumbers: files.flatMap(({ path, name, chapters, typedNumber }) => {
-      if (split.has(path)) return (split.get(path)?.found?.chapters ?? chapters).filter(headingNumber)
-      return typedNumber ? name : []
-    }),
+    typedNumbers: numbers.every(({ value }, at) => value === at + 1) ? numbers.map(({ title }) => title) : [],
   }
 }
 

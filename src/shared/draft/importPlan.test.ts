@@ -69,7 +69,7 @@ test('a plan that splits a file can no longer be set up in place', () => {
 test('fixes are offered for the files that go into the book, and a split file needs no title', () => {
   const cleanup = { quotes: 2, dashes: 1 }
   const groups = [
-    group('', 'book', file('all.md', { ...CHAPTERS, cleanup }), file('one.md', { typedNumber: true, cleanup })),
+    group('', 'book', file('all.md', { ...CHAPTERS, cleanup }), file('one.md', { typedNumber: 2, cleanup })),
     group('Notes', 'notes', file('n.md', { cleanup })),
   ]
   const findings = ['/all.md', '/one.md', '/n.md'].map((file) => ({ file, issue: 'title_unmarked' as const }))

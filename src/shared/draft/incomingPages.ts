@@ -2,16 +2,25 @@
 // that what is shown is what comes.
 
 import type { BookFormat } from '../book/formats'
-import { type TypedForm, withoutTextNumber } from '../book/numbering/typedNumbers'
+import type { TypedForm } from '../book/numbering/typedNumbers'
 import { frontMatterOf } from '../book/text/markdownFrontMatter'
-import { type DraftSplit, frontOpening, splitBook } from './chapters'
 import { fixDraftText, unindented } from './checks'
-import { applyCleanup } from './cleanup'
+import { applyCleanup, isForWholeFile } from './cleanup'
 import type { CleanupRuleId } from './cleanupRules'
 import { type DraftFixes, frontKindOfName, isFrontMatterFile, stemOf } from './draft'
 import type { FileRole, PlanFile } from './importPlan'
-import { blocksOf, endsInBackslash, endsSentence, isBlank, isProseLine, maskText, unmarked } from './lines'
-import { fillPage } from './scannedText'
+import { isFull, isTight, type Layout, layoutOf } from './layout'
+import {
+  blocksOf,
+  endsInBackslash,
+  endsSentence,
+  isBlank,
+  isProseLine,
+  isRowOfMarks,
+  maskText,
+  unmarked,
+} from './lines'
+import { frontOpening, splitBook } from './splitBook'
 import { headingNumber, labelOf } from './titles'
 
 export interface IncomingPage {
@@ -36,43 +45,20 @@ const WORDS_IN_BRACKETS = new RegExp(String.raw`(?<!\\)<(?=[a-z][a-z\d-]*[\s>])(
 const SPEECH = /(?<=^\s*)[-*](?=\s.*\p{L})/u
 
 const MAX_PART_PAGE_CHARS = 120
+/** For words that open the book under no heading. */
+const OPENING = 'Opening'
 const MAX_PREVIEW_LINES = 24
 const MAX_PREVIEW_PARAGRAPHS = 4
 const MAX_PREVIEW_CHARS = 600
 
-export function fixedDraft(
-  text: string,
-  { path, headings }: Pick<PlanFile, 'path' | 'headings'>,
-  format: BookFormat,
-  fixes: DraftFixes | null,
-): string {
-  if (!fixes) return text
-  const fixed = fixDraftText(text, { title: fixes.titles.includes(path), unindent: fixes.unindent.includes(path) })
-  const rules = fixes.cleanup.filter((id) => id !== 'pageNumbers' || !fixes.withTables?.includes(path))
-  return applyCleanup(fixed, format, rules, !isFrontMatterFile(path), headings).text
+function rulesFor(fixes: DraftFixes | null, path: string): CleanupRuleId[] {
+  return (fixes?.cleanup ?? []).filter((id) => id !== 'pageNumbers' || !fixes?.withTables?.includes(path))
 }
 
-/**
- * The dialog lists the chapters of the unfixed text. Where the fixes would hide or add one (headings are known by the
- * blank lines round them), the text is cut first and each piece fixed by itself.
- */
-function splitAsShown(
-  source: string,
-  fixed: string,
-  file: PlanFile,
-  format: BookFormat,
-  fixes: DraftFixes | null,
-): DraftSplit {
-  const split = splitBook(fixed, file.headings)
-  if (!fixes || fixed === source) return split
-  const isForWholeFile = (id: CleanupRuleId) => id === 'gutenberg' || id === 'credits'
-  const trimmed = applyCleanup(source, format, fixes.cleanup.filter(isForWholeFile))
-  const shown = splitBook(trimmed.text, file.headings)
-  if (shown.pages.length === split.pages.length || shown.pages.length < 2) return split
-
-  const others = { ...fixes, titles: [], cleanup: fixes.cleanup.filter((id) => !isForWholeFile(id)) }
-  for (const page of shown.pages) page.text = fixedDraft(page.text, file, format, others)
-  return { ...shown, front: fixedDraft(shown.front, file, format, others) }
+export function fixedDraft(text: string, path: string, format: BookFormat, fixes: DraftFixes | null): string {
+  if (!fixes) return text
+  const fixed = fixDraftText(text, { title: fixes.titles.includes(path), unindent: fixes.unindent.includes(path) })
+  return applyCleanup(fixed, format, rulesFor(fixes, path), !isFrontMatterFile(path)).text
 }
 
 /**
@@ -99,31 +85,32 @@ function withSignsEscaped(text: string): string {
 /** Right under a paragraph, Markdown would take a scene break for the line that makes a heading of it. */
 function withRowsApart(lines: readonly string[]): string[] {
   return lines.flatMap((line, at) => {
-    if (!/^([-*=~])(\s*\1){2,}$/.test(unmarked(line))) return line
+    if (!isRowOfMarks(unmarked(line))) return line
     const gap = (neighbour?: string) => (isBlank(neighbour) ? [] : [''])
     return [...gap(lines[at - 1]), line, ...gap(lines[at + 1])]
   })
 }
 
 /**
- * Markdown runs lines together, and makes one gap of any number of blank lines. The lines of a poem or an address are
- * too short to have been wrapped.
+ * Markdown runs lines together, and makes one gap of any number of blank lines. Where each line is a paragraph, it needs a
+ * blank line below.
  */
-function withLineBreaks(text: string): string {
+function withLineBreaks(text: string, layout: Layout): string {
   const { lines: typed, unmask } = maskText(text)
+  const tight = isTight(layout)
   // Markdown takes a typed indent for code.
   const lines = unindented(typed)
-  const blocks = blocksOf(lines)
-  const gaps = blocks.slice(1).map(({ gap }) => gap)
-  const usualGap = gaps.sort((a, b) => a - b)[gaps.length >> 1] ?? 0
   const isWords = (line = '') => isProseLine(line) && /\p{L}/u.test(line)
-  for (const [index, { at, gap, lines: block }] of blocks.entries()) {
+  let above = ''
+  for (const { at, gap, lines: block } of blocksOf(lines)) {
     // Many an author sets scenes apart by no more than this.
-    if (gap > usualGap && isWords(blocks[index - 1]?.lines.at(-1)) && isWords(block[0])) lines[at - 1] = '<p></p>\n'
-    if (fillPage(block.slice(0, -1))) continue
+    if (gap > layout.gap && isWords(above) && isWords(block[0])) lines[at - 1] = `${gap > 1 ? '' : '\n'}<p></p>\n`
+    above = block.at(-1) ?? ''
     for (const [n, line] of block.entries()) {
-      if (isProseLine(line) && isProseLine(block[n + 1]) && !endsInBackslash(line))
-        lines[at + n] = `${line.trimEnd()}\\`
+      const next = block[n + 1]
+      if (next === undefined || !isProseLine(line) || !isProseLine(next) || endsInBackslash(line)) continue
+      if (tight) lines[at + n] = `${line}\n`
+      else if (!isFull(typed[at + n] ?? '', next, layout)) lines[at + n] = `${line.trimEnd()}\\`
     }
   }
   return unmask(lines)
@@ -132,13 +119,6 @@ function withLineBreaks(text: string): string {
 /** Word makes a file of every Heading 1, also of a "Part One" that has no more than a subtitle under it. */
 function isPartTitle(text: string): boolean {
   return text.length <= MAX_PART_PAGE_CHARS && labelOf(frontOpening(text) ?? '') === 'part'
-}
-
-function wholePage(name: string, text: string, takeNumber: boolean): IncomingPage {
-  const removal = takeNumber ? withoutTextNumber(text) : undefined
-  if (!removal?.sure) return { name, text }
-  const { roman, word, spelled } = removal
-  return { name, text: removal.text, number: { roman, word, spelled } }
 }
 
 /** The text begins with the title's line. */
@@ -152,32 +132,38 @@ function titledPage(title: string, text: string, takeNumber: boolean): IncomingP
   return { name: number.rest, text: `# ${number.rest}\n${body}`, number }
 }
 
-function pagesOf(
-  source: string,
-  file: PlanFile,
-  format: BookFormat,
-  fixes: DraftFixes | null,
-  role: FileRole,
-): Incoming {
-  const text = fixedDraft(source, file, format, fixes)
-  const name = stemOf(file.path)
-  const isChapter = role === 'book' && !frontKindOfName(file.path)
-  const takeNumbers = isChapter && fixes?.numbers === true
-  const { front = '', pages = [] } = isChapter && file.split ? splitAsShown(source, text, file, format, fixes) : {}
-  if (pages.length < 2) {
-    const page = isChapter && isPartTitle(text) ? { name, text, isPart: true } : wholePage(name, text, takeNumbers)
-    return { pages: [page], isSplit: false }
-  }
+/** The chapter number of a file that becomes one page: in its title, or else in a name that says no more. */
+export function typedNumberOf(text: string, path: string): number | undefined {
+  const title = frontOpening(fixDraftText(text, { title: true }))
+  const number = headingNumber(title ?? stemOf(path))
+  return title === undefined && number?.rest ? undefined : number?.value
+}
 
-  const chapters = pages.map(({ title, kind, text: whole }) => {
-    // In the classic format, empty lines under the title would be printed.
-    const text = format === 'classic' ? whole.replace(/^(.*\n)\s*\n/, '$1') : whole
-    return kind === 'part' ? { name: title, text, isPart: true } : titledPage(title, text, takeNumbers)
-  })
-  if (isBlank(front) || file.frontTo === 'skip') return { pages: chapters, isSplit: true }
-  if (file.frontTo === 'notes') return { pages: chapters, isSplit: true, frontNotes: front }
-  const title = frontOpening(front)
-  return { pages: [title ? titledPage(title, front, takeNumbers) : { name, text: front }, ...chapters], isSplit: true }
+/** A file that becomes one page keeps its name, unless its title is no more than a number. */
+function wholePage(stem: string, text: string, takeNumber: boolean): IncomingPage {
+  const title = frontOpening(text)
+  if (title) {
+    const page = titledPage(title, text, takeNumber)
+    return { ...page, name: page.name === title && page.number ? title : stem }
+  }
+  const number = takeNumber ? headingNumber(stem) : undefined
+  return number?.rest === '' ? { name: stem.replace(/^ch(ap)?\b\.?/i, 'Chapter'), text, number } : { name: stem, text }
+}
+
+/** A plain text as Markdown that reads as it was typed. `rules` are applied to its lines, and then to the Markdown. */
+function fromPlainText(text: string, rules: readonly CleanupRuleId[], isChapter: boolean, layout: Layout): string {
+  const joins = layout.width !== undefined && rules.includes('brokenLines')
+  const unbroken = joins ? applyCleanup(text, 'markdown', ['brokenLines'], isChapter, layout).text : text
+  // Paragraphs that began with an indent now have a blank line above them.
+  const now = joins ? { gap: layout.gap + Number(layout.indent !== ''), indent: '' } : layout
+  const markdown = withLineBreaks(withSignsEscaped(unbroken), now)
+  return applyCleanup(
+    markdown,
+    'markdown',
+    rules.filter((id) => id !== 'brokenLines'),
+    isChapter,
+    now,
+  ).text
 }
 
 export function incomingPages(
@@ -187,13 +173,45 @@ export function incomingPages(
   fixes: DraftFixes | null,
   role: FileRole = 'book',
 ): Incoming {
-  if (format !== 'markdown' || !/\.txt$/i.test(file.path)) return pagesOf(source, file, format, fixes, role)
-  const { pages, frontNotes, isSplit } = pagesOf(withSignsEscaped(source), file, format, fixes, role)
-  return {
-    pages: pages.map((page) => ({ ...page, text: withLineBreaks(page.text) })),
-    isSplit,
-    frontNotes: frontNotes && withLineBreaks(frontNotes),
+  const { path, frontTo } = file
+  const asked = rulesFor(fixes, path)
+  const whole = applyCleanup(source, format, asked.filter(isForWholeFile)).text
+  const rules = asked.filter((id) => !isForWholeFile(id))
+  const layout = layoutOf(maskText(whole).lines)
+  const isPlain = format === 'markdown' && /\.txt$/i.test(path)
+  /** What was judged from the whole file holds for each of its pages. */
+  function finished(text: string): string {
+    const isChapter = !isFrontMatterFile(path)
+    if (isPlain) return fromPlainText(text, rules, isChapter, layout)
+    const parted = format === 'markdown' && isTight(layout) ? withLineBreaks(text, layout) : text
+    return applyCleanup(parted, format, rules, isChapter, layout).text
   }
+
+  const isChapter = role === 'book' && !frontKindOfName(path)
+  const takeNumbers = isChapter && fixes?.numbers === true
+  const { front, pages } = isChapter && file.split ? splitBook(whole, file.headings) : { front: '', pages: [] }
+  if (pages.length < 2) {
+    const titled = finished(fixDraftText(whole, { title: fixes?.titles.includes(path) }))
+    const text = fixDraftText(titled, { unindent: fixes?.unindent.includes(path) })
+    const name = stemOf(path)
+    const page = isChapter && isPartTitle(text) ? { name, text, isPart: true } : wholePage(name, text, takeNumbers)
+    return { pages: [page], isSplit: false }
+  }
+
+  const chapters = pages.map(({ title, kind, text: cut }): IncomingPage => {
+    const text = finished(cut)
+    if (!title) return { name: OPENING, text }
+    // In the classic format, empty lines under the title would be printed.
+    const page = format === 'classic' ? text.replace(/^(.*\n)\s*\n/, '$1') : text
+    return kind === 'part' ? { name: title, text: page, isPart: true } : titledPage(title, page, takeNumbers)
+  })
+  if (isBlank(front) || frontTo === 'skip') return { pages: chapters, isSplit: true }
+  if (frontTo === 'notes') return { pages: chapters, isSplit: true, frontNotes: finished(front) }
+  const title = frontOpening(front)
+  const opening = title
+    ? titledPage(title, finished(front), takeNumbers)
+    : { name: stemOf(path), text: finished(front) }
+  return { pages: [opening, ...chapters], isSplit: true }
 }
 
 /** The first few paragraphs of a page. */

@@ -11,6 +11,7 @@ const CLASSIC_MARK = new RegExp(String.raw`^\s*${ROLE_OR_ENTRY}(?:\s|$)`)
 const NOT_PROSE = new RegExp(String.raw`^(?:[>|<]|(?:#{1,6}|[-*+]|\d+[.)])\s|(?:${PREFIX}|${ROLE_OR_ENTRY})(?:\s|$))`)
 /** Everything that says what kind of line this is, before its words begin. */
 export const LINE_MARKS = new RegExp(String.raw`^\s*(?:(?:${PREFIX}|${ROLE_OR_ENTRY}|#{1,6}|[-*+>]|\d+[.)])\s+)+`)
+const MAX_MARKS = 40
 const TERMINAL = /([.!?:;"”’'*_)\]…»«“。！？」』।۔؟]|<\/(em|strong)>)$/
 
 export function isBlank(line = ''): boolean {
@@ -42,9 +43,9 @@ export function isProseLine(line = ''): boolean {
   return text !== '' && !NOT_PROSE.test(text)
 }
 
-/** 0 for a line that is no heading. */
+/** 0 for a line that is no heading. "# # #" is a scene break. */
 export function headingLevel(line = ''): number {
-  return /^(#{1,6})\s+\S/.exec(withoutPrefixes(line))?.[1]?.length ?? 0
+  return /^(#{1,6})\s+(?![\s#]*$)/.exec(withoutPrefixes(line))?.[1]?.length ?? 0
 }
 
 export function endsSentence(line: string): boolean {
@@ -55,9 +56,11 @@ export function endsInBackslash(line: string): boolean {
   return /(?<!\\)(\\\\)*\\\r?$/.test(line.slice(-20))
 }
 
-/** How many marks a row such as "* * *" has; 0 for any other text. */
-export function marksInRow(text: string): number {
-  return /^[*#~•·◆◇⁂\s]+$/.test(text) ? text.replace(/\s/g, '').length : 0
+/** A row such as "* * *", a lone "#", or a rule of hyphens. Some e-texts type them as wide as the page. */
+export function isRowOfMarks(text: string): boolean {
+  const marks = text.replace(/\s/g, '')
+  if (marks.length > MAX_MARKS || /[\p{L}\p{N}.,!?…"'“”‘’():;<>|\\]/u.test(marks)) return false
+  return /^[-_=+\u2010-\u2015]+$/.test(marks) ? marks.length > 2 : marks !== ''
 }
 
 export function countWords(text: string): number {
@@ -116,7 +119,10 @@ export interface MaskedText {
 function fenceEnd(text: string, fence: string, info: string, from: number): number | undefined {
   const isTildes = fence.startsWith('~')
   if (!isTildes && info.includes('`')) return undefined
-  if (isTildes && (marksInRow(info) || (isBlank(info) && /^\n[^\S\n]*(\n|$)/.test(text.slice(from, from + 80)))))
+  if (
+    isTildes &&
+    ((info.trim() && isRowOfMarks(info)) || (isBlank(info) && /^\n[^\S\n]*(\n|$)/.test(text.slice(from, from + 80))))
+  )
     return undefined
   const closing = new RegExp(String.raw`^[ \t]*${fence[0]}{${fence.length},}[ \t]*$`, 'gm')
   closing.lastIndex = from

@@ -1,12 +1,17 @@
 // The order in which a draft's files and folders are read, judged by their names.
 
 import { spacedName } from '../book/names'
-import { fromRoman, numberFromWords } from '../book/numbering/numerals'
+import {
+  fromRoman,
+  numberFromOrdinal,
+  numberFromWords,
+  SPELLED_NUMBER,
+  SPELLED_ORDINAL,
+} from '../book/numbering/numerals'
 import { draftNumber } from '../book/numbering/typedNumbers'
 import { isNamedChapter } from '../book/pages/frontMatter'
 import { naturalCompare } from '../values'
 import { stemOf } from './draft'
-import { CARDINAL, ORDINALS } from './titles'
 
 const FRONT_MATTER = [
   /title[ -]?page/i,
@@ -19,7 +24,7 @@ const FRONT_MATTER = [
 const OPENING = /^(prologue|preface|foreword|introduction|intro|author['’]?s note|a note)\b/i
 const ENDING = /^(epilogue|afterword|postscript|coda)/i
 const BACK_MATTER = /^(acknowledg|about the author|appendix|glossary|bibliography|reading group|discussion|notes?$)/i
-const SPELLED = new RegExp(String.raw`\b(${CARDINAL}|${ORDINALS.join('|')})\b`, 'i')
+const SPELLED = new RegExp(String.raw`\b(${SPELLED_ORDINAL}|${SPELLED_NUMBER})\b`, 'i')
 const ROMAN = /(?<=\b(?:part|book|act|volume|section) )[ivxlc]+\b/i
 
 function placeOf(file: string, name: string): [group: number, rank: number] {
@@ -52,7 +57,7 @@ function folderNumber(name: string): number | undefined {
   const token = found.sort((a, b) => a.index - b.index)[0]?.[0].toLowerCase()
   if (token === undefined) return undefined
   if (/^\d/.test(token)) return Number(token)
-  return ORDINALS.includes(token) ? ORDINALS.indexOf(token) + 1 : (numberFromWords(token) ?? fromRoman(token))
+  return numberFromWords(token) ?? numberFromOrdinal(token) ?? fromRoman(token)
 }
 
 /** Sibling folders as they sort, except that those with a number trade places until they count up. */

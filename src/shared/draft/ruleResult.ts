@@ -2,12 +2,13 @@
 
 import type { BookFormat } from '../book/formats'
 import { clipText } from '../values'
+import type { Layout } from './layout'
 import { withoutComments } from './lines'
 
 export interface RuleContext {
   format: BookFormat
-  /** Whether this line is a heading or stands right under one, in the text as it was before any rule. */
-  isHeading(line: string): boolean
+  /** Of the text as it was before any rule. */
+  layout: Layout
 }
 
 export interface RuleResult {

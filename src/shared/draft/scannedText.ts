@@ -1,14 +1,12 @@
 // The clean-up rules for what scanning and download sites leave in a text.
 
 import type { BookFormat } from '../book/formats'
-import { fromRoman } from '../book/numbering/numerals'
-import { isIndented } from './checks'
+import { indentOf, isFull, isOneSentence, type Layout, pageNumbersIn } from './layout'
 import {
   type Block,
   blocksOf,
   endedLines,
   endsInBackslash,
-  endsSentence,
   headingLevel,
   isBlank,
   isProseLine,
@@ -20,22 +18,14 @@ import { changed, excerpt, MAX_SAMPLES, type Rule } from './ruleResult'
 
 const CREDIT_REACH = 12
 const MAX_CREDIT_CHARS = 120
-const CREDIT_WORD_RE =
-  /\b(provided|downloaded|produced|brought to you|courtesy|transcribed|digiti[sz]ed|made available)\b/i
-const SITE_RE =
-  /\b[\w-]+\.(com|org|net|info)\b|(loyal|many)\s?books|standard\s?ebooks|global\s?grey|planet\s?ebook|librivox|feedbooks|wikisource|internet archive/i
-/** The name of one site is also an everyday phrase. */
-const EVERYDAY_PHRASE = /(?<!\b(by|from|of|at) )[Mm]any books/g
+const CREDIT_WORD = '(provided|downloaded|produced|brought to you|courtesy|transcribed|digiti[sz]ed|made available)\\b'
+const SITE =
+  '(\\b[\\w-]+\\.(com|org|net|info)\\b|(loyal|many)\\s?books|standard\\s?ebooks|global\\s?grey|planet\\s?ebook|librivox|feedbooks|wikisource|internet archive)'
+/** It begins with its word. A character may well tell where she downloaded something. */
+const CREDIT_RE = new RegExp(`^${CREDIT_WORD}.*${SITE}|^${SITE} (has )?${CREDIT_WORD}`, 'i')
+const ADDRESS_RE = /^(https?:\/\/|www\.)\S+$/i
 
-const MAX_STRAY_CHARS = 60
-const CAPITALS = "[A-Z][A-Z .,'’?!:;-]{2,}"
-const RUNNING_HEAD = new RegExp(String.raw`^(\d{1,4}\s+${CAPITALS}|${CAPITALS}\s+\d{1,4})$`)
-const PAGE_NUMBER = /^(\d{1,4}|[-–—[(]+ *\d{1,4} *[-–—\])]+|(page|p\.) *\d{1,4})$/i
-
-const ENDS_IN_YEAR = /(?<!\d)(1[5-9]|20)\d\d$/
-
-const ONE_LINE_MIN_BLOCKS = 8
-const ONE_LINE_SHARE = 0.75
+const LIST_ITEM = /^\s*([-*+]|\d+[.)])\s/
 
 /** The blocks as lines again, with as many blank lines at the end as `original` has. */
 function linesOf(blocks: readonly Block[], original: readonly string[]): string[] {
@@ -72,10 +62,8 @@ export const gutenberg: Rule = (lines) => {
 function isSiteCredit(line: string): boolean {
   if (line.length > 2 * MAX_CREDIT_CHARS || withoutComments(line) !== line) return false
   const text = unmarked(line).replace(/^[\s–—*_-]+|[\s–—*_-]+$/g, '')
-  // A character may well say where she downloaded something.
-  if (text.length > MAX_CREDIT_CHARS || /^["“‘']/.test(text)) return false
-  const namesSite = SITE_RE.test(text.replace(EVERYDAY_PHRASE, ''))
-  return (namesSite && CREDIT_WORD_RE.test(text)) || /^(https?:\/\/|www\.)\S+$/i.test(text)
+  // In a wrapped text, a line may begin in mid-sentence.
+  return text.length <= MAX_CREDIT_CHARS && ((/^\P{Ll}/u.test(text) && CREDIT_RE.test(text)) || ADDRESS_RE.test(text))
 }
 
 export const credits: Rule = (lines) => {
@@ -85,155 +73,95 @@ export const credits: Rule = (lines) => {
   return changed(endedLines(lines.filter((line, at) => !isCredit(line, at))), lines.filter(isCredit))
 }
 
-export function looksLikePageNumber(line: string): boolean {
-  const text = unmarked(line)
-  // "LONDON, 1943" dates a scene. Hardly a book has that many pages.
-  if (text.length > MAX_STRAY_CHARS || ENDS_IN_YEAR.test(text)) return false
-  const isRoman = /^([ivxlc]{2,8}|[IVXLC]{2,8})$/.test(text) && fromRoman(text) !== undefined
-  return isRoman || PAGE_NUMBER.test(text) || RUNNING_HEAD.test(text)
-}
-
-/** Tells the short lines that stand in the text more than once and end no sentence. */
-function repeatedLines(lines: readonly string[]): (line: string) => boolean {
-  const once = new Set<string>()
-  const again = new Set<string>()
-  for (const text of lines.map((line) => line.trim())) {
-    if (text.length <= MAX_STRAY_CHARS && !endsSentence(text)) (once.has(text) ? again : once).add(text)
-  }
-  return (line) => again.has(line.trim())
-}
-
-export const pageNumbers: Rule = (lines, { format, isHeading }) => {
-  const isStrayNumber = (line = '') => looksLikePageNumber(line) && !isHeading(line)
-  const isRunningHead = repeatedLines(lines)
-  // A row of marks, a heading, a running head or another page number is no half of a sentence.
-  const isWords = (line: string) =>
-    isProseLine(line) &&
-    /[\p{L}\p{N}]/u.test(line) &&
-    !looksLikePageNumber(line) &&
-    !isHeading(line) &&
-    !isRunningHead(line)
-  const runsOn = (line: string, next: string) =>
-    isWords(line) && isWords(next) && !endsSentence(line) && !endsInHardBreak(line, format)
-
+export const pageNumbers: Rule = (lines) => {
+  const numbers = pageNumbersIn(lines)
   const samples: string[] = []
-  let count = 0
-  function note(before: string, number: string, after: string): void {
-    if (count++ >= MAX_SAMPLES) return
-    const words = (line: string, ...range: number[]) =>
-      excerpt(
-        line
-          .trim()
-          .split(' ')
-          .slice(...range)
-          .join(' '),
-        40,
-      )
-    samples.push(`…${words(before, -4)} [${unmarked(number)}] ${words(after, 0, 4)}…`)
-  }
-
   // A line is held as the pieces that it will be joined from, since a sentence may run over any number of pages.
-  const blocks = blocksOf(lines).map((block) => ({ ...block, lines: block.lines.map((line) => [line]) }))
-  const lastPiece = (held: readonly string[][]) => held.at(-1)?.at(-1) ?? ''
-  const isStrayLine = (pieces: readonly string[]) => pieces.length === 1 && isStrayNumber(pieces[0])
-
-  /** Drops a number. When a sentence ran on over it, `after` joins the last of `above`, and true is returned. */
-  function drop(above: string[][], [number = '']: string[], after: string[] = []): boolean {
-    const [before, next = ''] = [lastPiece(above), after[0]]
-    note(before, number, next)
-    if (!runsOn(before, next)) return false
-    for (const piece of after) above.at(-1)?.push(piece)
-    return true
-  }
-
-  const kept: typeof blocks = []
-  for (let at = 0, block = blocks[0]; block; block = blocks[++at]) {
-    const above = kept.at(-1)?.lines
-    const [line = []] = block.lines
-    const following = blocks[at + 1]?.lines ?? []
-    if (!above || block.lines.length > 1 || !isStrayLine(line)) kept.push(block)
-    else if (drop(above, line, following[0])) {
-      for (const other of following.slice(1)) above.push(other)
-      at++
+  const kept: string[][] = []
+  let number: string | undefined
+  let parts = false
+  for (const [at, line] of lines.entries()) {
+    if (numbers.has(at)) number = line
+    else if (number === undefined) kept.push([line])
+    else if (isBlank(line)) parts = true
+    else {
+      const above = kept.findLast(([first]) => !isBlank(first))
+      const before = above?.at(-1) ?? ''
+      if (samples.length < MAX_SAMPLES) samples.push(sampleOf(before, number, line))
+      if (above && isOneSentence(before, line)) {
+        kept.length = kept.lastIndexOf(above) + 1
+        above.push(line)
+      } else kept.push(...(parts && !isBlank(kept.at(-1)?.[0]) ? [['']] : []), [line])
+      number = undefined
+      parts = false
     }
   }
-
-  const joined = kept.map((block) => {
-    const remaining: string[][] = []
-    for (let at = 0, line = block.lines[0]; line; line = block.lines[++at]) {
-      const after = block.lines[at + 1]
-      if (!isStrayLine(line) || !isProseLine(lastPiece(remaining)) || !isProseLine(after?.[0])) remaining.push(line)
-      else if (drop(remaining, line, after)) at++
-    }
-    return { ...block, lines: remaining.map(joinLines) }
-  })
-  return { lines: linesOf(joined, lines), count, samples }
+  if (parts) kept.push([''])
+  return { lines: kept.map(joinLines), count: numbers.size, samples }
 }
 
-/** Most of a paragraph's lines, without its last, are as long as a page's. A longer one may be a whole paragraph. */
-export function fillPage(inner: readonly string[]): boolean {
-  const full = inner.filter((line) => {
-    const { length } = line.trim()
-    return length >= 45 && (length <= 100 || !endsSentence(line))
-  })
-  return full.length * 10 >= inner.length * 7
+function sampleOf(before: string, number: string, after: string): string {
+  const words = (line: string, from: number, to?: number) =>
+    excerpt(line.trim().split(' ').slice(from, to).join(' '), 40)
+  return `…${words(before, -4)} [${unmarked(number)}] ${words(after, 0, 4)}…`
 }
 
-/** They also end in mid-sentence. */
-function isWrapped(inner: readonly string[]): boolean {
-  return fillPage(inner) && inner.filter((line) => !endsSentence(line)).length * 10 >= inner.length * 6
+/** The lines of each paragraph, where an indent begins one. Verse and scene breaks stand in from the margin, too. */
+function partsOf(block: readonly string[], { indent }: Layout): string[][] {
+  const parts: string[][] = []
+  let above: string | undefined
+  for (const line of block) {
+    const own = indentOf(line)
+    const goesOn = own === above ? own !== indent : own === '' && above === indent
+    if (above === undefined || (indent !== '' && !goesOn)) parts.push([line])
+    else parts.at(-1)?.push(line)
+    above = own
+  }
+  return parts
 }
 
-function isBrokenParagraph(lines: readonly string[]): boolean {
-  const indented = lines.slice(1).some((line) => /^\s/.test(line))
-  return lines.length <= 12 && !indented && lines.slice(0, -1).every((line) => line.trim().length >= 40)
+/** The lines that a paragraph really has, each as the pieces into which it was broken. */
+function linesIn(paragraph: readonly string[], layout: Layout, format: BookFormat): string[][] {
+  const [first = '', ...others] = paragraph
+  if (!(isProseLine(first) || LIST_ITEM.test(first)) || !others.every(isProseLine))
+    return paragraph.map((line) => [line])
+  const fitsMore = others.filter((line, at) => !isFull(paragraph[at] ?? '', line, layout)).length
+  // Lines of verse may happen to be as long. They begin with capitals, and stand in from the margin.
+  const isInSentence = others.some((line) => /^\P{L}*\p{Ll}/u.test(line))
+  const isVerse = !isInSentence && (others.length > 2 || (!layout.indent && /^\s/.test(first)))
+  const lines = [[first]]
+  for (const [at, line] of others.entries()) {
+    const above = paragraph[at] ?? ''
+    const runsOn = isFull(above, line, layout) && !endsInHardBreak(above, format)
+    if (runsOn && !isVerse && 2 * fitsMore <= others.length) lines.at(-1)?.push(line)
+    else lines.push([line])
+  }
+  return lines
 }
 
-/** Where lines were wrapped and no blank line parts the paragraphs, an indent begins each. */
-function paragraphsOf(block: Block, format: BookFormat): Block[] {
-  const { at, gap, lines } = block
-  const isWrappedText = lines.every((line, n) => n === 0 || isIndented(line) || fillPage(lines.slice(n - 1, n)))
-  const starts = lines.flatMap((line, n) => (n === 0 || isIndented(line) ? n : []))
-  if (!isWrappedText || starts.length === 1 || starts.length === lines.length) return [block]
-  const isMarkdown = format === 'markdown'
-  return starts.map((from, n) => ({
-    at: at + from,
-    gap: n === 0 ? gap : Number(isMarkdown),
-    // There the indent would now mean code.
-    lines: lines.slice(from, starts[n + 1]).map((line) => (isMarkdown ? line.trimStart() : line)),
-  }))
-}
-
-export const brokenLines: Rule = (lines, { format }) => {
-  const blocks = blocksOf(lines).flatMap((block) => paragraphsOf(block, format))
-  const prose = blocks.filter((block) => block.lines.every(isProseLine))
-  const longer = prose.filter((block) => block.lines.length > 1)
-  const oneLinePerParagraph =
-    prose.length >= ONE_LINE_MIN_BLOCKS && prose.length - longer.length >= ONE_LINE_SHARE * prose.length
-
+export const brokenLines: Rule = (lines, { format, layout }) => {
+  if (layout.width === undefined) return undefined
   const found: string[] = []
   let count = 0
-  for (const block of longer) {
-    if (!isWrapped(block.lines.slice(0, -1)) && !(oneLinePerParagraph && isBrokenParagraph(block.lines))) continue
-    const joined: string[] = []
-    let from = 0
-    for (const [at, line] of block.lines.entries()) {
-      if (at < block.lines.length - 1 && !endsInHardBreak(line, format)) continue
-      joined.push(joinLines(block.lines.slice(from, at + 1)))
-      from = at + 1
-    }
-    if (joined.length < block.lines.length) found.push(joined[0] ?? '')
-    count += block.lines.length - joined.length
-    block.lines = joined
-  }
+  // In Markdown, a blank line takes the place of the indent, which would now mean code.
+  const isParted = layout.indent !== '' && format === 'markdown'
+  const blocks = blocksOf(lines).flatMap((block) =>
+    partsOf(block.lines, layout).map((part, at) => {
+      const joined = linesIn(part, layout, format).map(joinLines)
+      if (joined.length < part.length) found.push(joined[0] ?? '')
+      count += part.length - joined.length
+      const gap = (at === 0 ? block.gap : 0) + Number(isParted && (at > 0 || block.gap > 0))
+      return { ...block, gap, lines: isParted ? joined.map((line) => line.replace(layout.indent, '')) : joined }
+    }),
+  )
   return changed(linesOf(blocks, lines), found, count)
 }
 
-export const blankLines: Rule = (lines, { format }) => {
-  if (format !== 'classic') return undefined
+export const blankLines: Rule = (lines, { format, layout }) => {
+  if (format !== 'classic' || layout.gap === 0) return undefined
   const blocks = blocksOf(lines)
   const later = blocks.slice(1)
-  if (later.length < 3 || 2 * later.filter(({ gap }) => gap === 1).length < later.length) return undefined
+  if (later.length < 3) return undefined
   let count = 0
   for (const [above, block] of later.entries()) {
     const gone = headingLevel(blocks[above]?.lines.at(-1)) ? block.gap : 1

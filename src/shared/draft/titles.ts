@@ -1,43 +1,61 @@
 // Telling a title from prose, and reading the number that was typed into it.
 
-import { fromRoman, numberFromWords } from '../book/numbering/numerals'
+import {
+  fromRoman,
+  numberFromOrdinal,
+  numberFromWords,
+  SPELLED_NUMBER,
+  SPELLED_ORDINAL,
+} from '../book/numbering/numerals'
 import { isTimeOrInitials, type TypedForm } from '../book/numbering/typedNumbers'
 import { plainLineText } from '../book/text/classicLines'
 import { hasRoleOrEntryMark, isBlank, isProseLine, maskText, plainTextOf } from './lines'
 
 const MAX_TITLE_CHARS = 80
 const MAX_TITLE_WORDS = 12
+/** Some old titles tell the chapter's whole story. */
+const MAX_HEADING_CHARS = 160
 
-const ONES = 'one|two|three|four|five|six|seven|eight|nine'
-const TEENS = 'ten|eleven|twelve|(?:thir|four|fif|six|seven|eigh|nine)teen'
-const BELOW_100 = `(?:twenty|thirty|forty|fifty|sixty|seventy|eighty|ninety)(?:[- ](?:${ONES}))?|${TEENS}|${ONES}`
-export const ORDINALS = 'first second third fourth fifth sixth seventh eighth ninth tenth'.split(' ')
-export const CARDINAL = `(?:${ONES}) hundred(?:(?: and)? (?:${BELOW_100}))?|${BELOW_100}`
-const NUMBER_WORD = `${CARDINAL}|(?:the )?(?:${ORDINALS.join('|')}|last)`
-const NUMBER = String.raw`(?:\d{1,3}|[ivxlcdm]{1,8}|${NUMBER_WORD})`
+// The words that authors number, in the languages of most drafts. Any other word counts as a label where it comes again
+// with a rising number, for which see `chapters.ts`.
+const CHAPTER_WORDS = 'chapter|chap|ch|kapitel|chapitre|cap[ií]tulo|capitolo|hoofdstuk|rozdział|kapitola|глава'
+const PART_WORDS = 'part|book|volume|teil|buch|band|partie|livre|tome|parte|libro|deel|часть|книга'
+/** A book has one of each. */
+const ONCE_WORDS =
+  'prologue?|epilogue?|introduction|preface|foreword|afterword|conclusion|postscript|prólogo|epílogo|vorwort|nachwort|einleitung|préface|avant-propos|épilogue'
+
 const WORD_END = String.raw`(?![\p{L}\p{N}])`
-const CHAPTER = String.raw`chapter|chap\.`
-const PART = 'part|book|volume'
-const ONCE = 'prologue|epilogue|introduction|preface|foreword|afterword|conclusion'
-const FIGURES_OR_ROMAN = String.raw`\d{1,3}|[ivxlc]{1,7}`
+const NUMBER = String.raw`\d{1,3}|[ivxlc]{1,8}|${SPELLED_NUMBER}|${SPELLED_ORDINAL}`
 
 const pattern = (source: string) => new RegExp(source, 'iu')
 
-const LABEL_RE =
-  /^(chapter|part|book|prologue|epilogue|introduction|preface|foreword|afterword|acknowledgments|appendix|interlude)\b/i
-const STOP_OR_NOTHING = /^(\s*([.:—–]|--|$)|\s+-|-(\s|$))/
-const THEN_NUMBER = pattern(String.raw`^\s+${NUMBER}${WORD_END}`)
-const CHAPTER_RE = pattern(String.raw`^(?:${CHAPTER})\s+${NUMBER}${WORD_END}`)
-const PART_RE = pattern(String.raw`^(?:${PART})\s+${NUMBER}${WORD_END}`)
-/** A heading that is no more than such a word. */
-export const ALONE_RE = pattern(`^(?:${ONCE}|interlude)[.:]?$`)
-export const ONCE_RE = pattern(`^(?:${ONCE})[.:]?$`)
-export const BARE_LABEL_RE = pattern(String.raw`^(?:${CHAPTER}|${PART})\s+${NUMBER}[.:]?$`)
-const NUMBERED_RE = pattern(`^(${FIGURES_OR_ROMAN}|${CARDINAL})${WORD_END}`)
-const HEADING_NUMBER_RE = pattern(String.raw`^((?:${CHAPTER})\s+)?(${FIGURES_OR_ROMAN}|${NUMBER_WORD})${WORD_END}`)
-const LABEL_AND_NUMBER = pattern(
-  String.raw`^(?:(?:${CHAPTER}|part|book)\s+)?(?:${FIGURES_OR_ROMAN}|${CARDINAL})${WORD_END}[\s.—–:-]*`,
+const CHAPTER_WORD = pattern(`^(?:${CHAPTER_WORDS})$`)
+const PART_WORD = pattern(`^(?:${PART_WORDS})$`)
+const ONCE = pattern(`^(?:${ONCE_WORDS})[.:]?$`)
+const INTERLUDE = /^interlude[.:]?$/i
+const OPENS_WITH_LABEL = pattern(
+  `^(?:${CHAPTER_WORDS}|${PART_WORDS}|${ONCE_WORDS}|acknowledge?ments|appendix|interlude)${WORD_END}`,
 )
+const STOP_OR_NOTHING = /^(\s*([.:—–]|--|$)|\s+-|-(\s|$))/
+/** "Chapter 3", "LETTER IV", "Part the Second" */
+const LABELLED = pattern(String.raw`^(\p{L}+)\.?\s+(?:the\s+)?(${NUMBER})${WORD_END}`)
+/** "First Act", "3. Kapitel" */
+const TURNED = pattern(String.raw`^(?:the\s+)?(?:(${SPELLED_ORDINAL})|(\d{1,3})\.)\s+(\p{L}+)[.:]?$`)
+/** "Erstes Kapitel" */
+const FOREIGN = pattern(String.raw`^\p{L}+\s+(${CHAPTER_WORDS})$`)
+const ORDINAL = pattern(String.raw`^(?:\p{L}+\.?\s+)?(?:the\s+)?(?:${SPELLED_ORDINAL})${WORD_END}`)
+const NUMBERED = pattern(`^(${NUMBER})${WORD_END}`)
+
+export interface HeadingForm {
+  /** What is numbered, in lower case: "chapter", "letter", or nothing. */
+  word: string
+  /** Undefined where the number is none that we can read. */
+  value?: number
+  roman: boolean
+  spelled: boolean
+  /** What follows the number on the line. */
+  name: string
+}
 
 /** It ends as no title does, or is a line of dialogue. */
 export function endsLikeProse(plain: string): boolean {
@@ -54,11 +72,9 @@ function goesOnAsSentence(rest: string): boolean {
 }
 
 function opensWithLabel(plain: string): boolean {
-  const label = LABEL_RE.exec(plain)?.[0]
+  const label = OPENS_WITH_LABEL.exec(plain)?.[0]
   if (!label) return false
-  const rest = plain.slice(label.length)
-  const number = THEN_NUMBER.exec(rest)?.[0]
-  return number ? !goesOnAsSentence(rest.slice(number.length)) : STOP_OR_NOTHING.test(rest)
+  return headingForm(plain)?.value !== undefined || STOP_OR_NOTHING.test(plain.slice(label.length))
 }
 
 export function readsLikeTitle(line: string): boolean {
@@ -72,47 +88,99 @@ export function readsLikeTitle(line: string): boolean {
   return plain.length <= MAX_TITLE_CHARS && !endsLikeProse(plain) && plain.split(' ').length <= MAX_TITLE_WORDS
 }
 
+/** Every word but the little ones. */
+function isCapitalised(plain: string): boolean {
+  const isLittle = (word: string) =>
+    (word.match(/\p{L}/gu)?.length ?? 0) <= 3 || /^(from|into|onto|over|than|upon|with)$/.test(word)
+  return (
+    !/^\P{L}*\p{Ll}/u.test(plain) && plain.split(' ').every((word) => isLittle(word) || /^\P{L}*\p{Lu}/u.test(word))
+  )
+}
+
+/** Sure of it, whatever stands around the line. */
 export function readsLikeSubtitle(plain: string): boolean {
-  if (plain.length > MAX_TITLE_CHARS || /["“”]|[.!?,;:]$/.test(plain) || !/\p{L}/u.test(plain)) return false
-  return plain.split(' ').every((word) => (word.match(/\p{L}/gu)?.length ?? 0) <= 3 || /^\P{L}*\p{Lu}/u.test(word))
+  return (
+    plain.length <= MAX_TITLE_CHARS && !/["“”]|[.!?,;:]$/.test(plain) && /\p{L}/u.test(plain) && isCapitalised(plain)
+  )
+}
+
+/** Sure of it where the line is set apart. */
+export function readsLikeHeading(plain: string): boolean {
+  return couldBeTitle(plain) && !/^["“‘']/.test(plain) && isCapitalised(plain)
+}
+
+/** Where a heading is expected. It may be a question or somebody's words, and long; old ones end in a full stop. */
+export function couldBeTitle(plain: string): boolean {
+  if (plain.length > MAX_HEADING_CHARS || !/[\p{L}\p{N}]/u.test(plain) || /[,;:]["”’']?$/.test(plain)) return false
+  return !/\.["”’']?$/.test(plain) || /\.\.\.$/.test(plain) || (isCapitalised(plain) && plain.length <= MAX_TITLE_CHARS)
+}
+
+function numbered(word: string, token: string, name: string): HeadingForm | undefined {
+  const spelled = numberFromWords(token) ?? numberFromOrdinal(token)
+  const value = /^\d/.test(token) ? Number(token) : (spelled ?? fromRoman(token))
+  if (!value) return undefined
+  const roman = !spelled && !/^\d/.test(token)
+  return { word: word.toLowerCase(), value, roman, spelled: spelled !== undefined, name: withoutSeparators(name) }
+}
+
+/** Reads a heading that is numbered. Undefined for any other line. */
+export function headingForm(plain: string): HeadingForm | undefined {
+  // In a text with wrapped lines, any line of a paragraph may begin with such a word.
+  const isProse = /^\p{Ll}/u.test(plain) && (endsLikeProse(plain) || plain.split(' ').length > 4)
+  if (isProse || plain.endsWith(',')) return undefined
+  const [, ordinal, figures, turned = ''] = TURNED.exec(plain) ?? []
+  if (ordinal || (figures && kindOfWord(turned))) return numbered(turned, ordinal ?? figures ?? '', '')
+  const foreign = FOREIGN.exec(plain)?.[1]
+  if (foreign) return { word: foreign.toLowerCase(), roman: false, spelled: true, name: '' }
+  const [labelled, word = '', number = ''] = LABELLED.exec(plain) ?? []
+  const rest = plain.slice(labelled?.length)
+  if (labelled && (kindOfWord(word) ? !goesOnAsSentence(rest) : STOP_OR_NOTHING.test(rest))) {
+    const form = numbered(word, number, rest)
+    if (form) return form
+  }
+  return withoutLabel(plain)
+}
+
+/** "3. The Storm", "IV", "Twelve" */
+function withoutLabel(plain: string): HeadingForm | undefined {
+  const token = NUMBERED.exec(plain)?.[0]
+  if (!token) return undefined
+  const rest = plain.slice(token.length)
+  const separator = /^\.?\s*[—–:-]*\s*/.exec(rest)?.[0] ?? ''
+  if (rest.length > separator.length && !separator.trim()) return undefined
+  // "3:10 to Yuma", "Two-Faced" and "X-Ray" are titles as they stand.
+  if (/^[.:]\d|^-\p{L}/u.test(rest) || isTimeOrInitials(token, rest)) return undefined
+  const form = numbered('', token, rest)
+  return form?.roman && token !== token.toUpperCase() ? undefined : form
+}
+
+function withoutSeparators(text: string): string {
+  return text.replace(/^[\s.:)—–-]+/, '')
+}
+
+export function kindOfWord(word = ''): 'chapter' | 'part' | undefined {
+  return CHAPTER_WORD.test(word) ? 'chapter' : PART_WORD.test(word) ? 'part' : undefined
+}
+
+/** A heading that is no more than "Prologue", say. */
+export function isOnceWord(plain: string): boolean {
+  return ONCE.test(plain)
 }
 
 /** What a heading such as "Chapter 3", "Prologue" or "Part Two" begins. */
 export function labelOf(plain: string): 'chapter' | 'part' | undefined {
-  const labelled = (label: RegExp) => label.test(plain) && !goesOnAsSentence(plain.replace(label, ''))
-  const kind = labelled(CHAPTER_RE) || ALONE_RE.test(plain) ? 'chapter' : labelled(PART_RE) ? 'part' : undefined
-  // In a text with wrapped lines, any line of a paragraph may begin with such a word.
-  const isProse = () => /^\p{Ll}/u.test(plain) && (endsLikeProse(plain) || plain.split(' ').length > 4)
-  return kind && !isProse() ? kind : undefined
+  if (isOnceWord(plain) || INTERLUDE.test(plain)) return 'chapter'
+  const form = headingForm(plain)
+  return form && kindOfWord(form.word)
 }
 
-/** "The Storm" of "Chapter 3: The Storm". Empty when no number opens the title. */
-export function afterNumber(plain: string): string {
-  return LABEL_AND_NUMBER.test(plain) ? plain.replace(LABEL_AND_NUMBER, '') : ''
-}
-
-/** The number of a heading without a label, such as "3. The Storm", "IV" or "Twelve". Figures alone are a page number. */
-export function numberedHeading(plain: string): number | undefined {
-  const token = NUMBERED_RE.exec(plain)?.[0]
-  if (!token) return undefined
-  const rest = plain.slice(token.length)
-  const separator = /^\.?\s*[—–:-]*\s*/.exec(rest)?.[0] ?? ''
-  const hasTitle = rest.length > separator.length
-  if (hasTitle && !separator.trim()) return undefined
-  // "3:10 to Yuma", "Two-Faced" and "X-Ray" are titles as they stand.
-  if (/^\d/.test(token)) return hasTitle && !/^[.:]\d/.test(rest) ? Number(token) : undefined
-  if (/^-\p{L}/u.test(rest) || isTimeOrInitials(token, rest)) return undefined
-  return numberFromWords(token) ?? (token === token.toUpperCase() ? fromRoman(token) : undefined)
-}
-
-/** `rest` is the title without its label and number, and may be empty. */
-export function headingNumber(title: string): (TypedForm & { rest: string }) | undefined {
+/** The number that the book can write by itself. `rest` is the title without its label and number, and may be empty. */
+export function headingNumber(title: string): (TypedForm & { value: number; rest: string }) | undefined {
   const plain = plainTextOf(title)
-  const [match, label, token = ''] = HEADING_NUMBER_RE.exec(plain) ?? []
-  if (!match || (!label && numberedHeading(plain) === undefined)) return undefined
-  const roman = fromRoman(token) !== undefined
-  const rest = plain.slice(match.length).replace(/^[\s.:)—–-]+/, '')
-  return { rest, roman, word: label !== undefined, spelled: !roman && !/^\d/.test(token) }
+  const { word = '', value, roman = false, spelled = false, name: rest = '' } = headingForm(plain) ?? {}
+  // That is "Chapter One", and neither "Chapter the First" nor "Letter One".
+  if (!value || !/^(ch(ap(ter)?)?)?$/.test(word) || ORDINAL.test(plain)) return undefined
+  return { value, rest, roman, word: word !== '', spelled }
 }
 
 /**

@@ -1,0 +1,70 @@
+// The styles of a Word document, each with what it takes over from the styles that it is based on.
+
+import { XmlScanner } from './xml'
+
+export interface Emphasis {
+  bold?: boolean
+  italic?: boolean
+}
+
+export interface Style extends Emphasis {
+  /** 1 to 6, or 0 for body text. */
+  heading?: number
+  /** The book's title, not a chapter's. */
+  title?: boolean
+  contents?: boolean
+  breakBefore?: boolean
+  centred?: boolean
+  /** In half points. */
+  size?: number
+  /** The list in which its paragraphs are numbered. */
+  list?: string
+}
+
+/** Styles may be based on each other in a circle. */
+const MAX_BASES = 16
+
+/** Word's levels begin at 0, and 9 means body text. */
+export function levelOfOutline(xml: XmlScanner): number {
+  const level = Number(xml.attr('w:val') ?? 9)
+  return level < 6 ? level + 1 : 0
+}
+
+export function readStyles(text: string): Map<string | undefined, Style> {
+  const xml = new XmlScanner(text)
+  const own = new Map<string | undefined, Style>()
+  const bases = new Map<string | undefined, string | undefined>()
+  for (const element of xml.inside()) {
+    if (element !== 'w:style') continue
+    const id = xml.attr('w:styleId') ?? ''
+    const style: Style = {}
+    own.set(id, style)
+    for (const name of xml.inside()) {
+      if (name === 'w:name') Object.assign(style, namedStyle(xml.attr('w:val') ?? ''))
+      else if (name === 'w:outlineLvl') style.heading ??= levelOfOutline(xml)
+      else if (name === 'w:pageBreakBefore') style.breakBefore = xml.toggled()
+      else if (name === 'w:jc') style.centred = xml.attr('w:val') === 'center'
+      else if (name === 'w:numId') style.list = xml.attr('w:val')
+      else if (name === 'w:basedOn') bases.set(id, xml.attr('w:val'))
+      else if (name === 'w:b') style.bold = xml.toggled()
+      else if (name === 'w:i') style.italic = xml.toggled()
+      else if (name === 'w:sz') style.size = Number(xml.attr('w:val')) || undefined
+      else if (name.endsWith('Change')) xml.skip()
+    }
+  }
+  const styles = new Map<string | undefined, Style>()
+  for (const id of own.keys()) {
+    const chain = [id]
+    for (let base = bases.get(id); base && chain.length < MAX_BASES; base = bases.get(base)) chain.push(base)
+    styles.set(id, Object.assign({}, ...chain.reverse().map((each) => own.get(each))))
+  }
+  return styles
+}
+
+/** The id is in the author's language, the name is always English. */
+function namedStyle(name: string): Style {
+  const [, level] = /^heading ([1-6])$/i.exec(name) ?? []
+  if (level) return { heading: Number(level) }
+  if (/^title$/i.test(name)) return { title: true }
+  return /^toc \d$/i.test(name) ? { contents: true } : {}
+}

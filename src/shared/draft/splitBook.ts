@@ -1,0 +1,59 @@
+// Cuts a text that holds a whole book into its chapters.
+
+import { looksClassic } from '../book/text/looksClassic'
+import { type ManuscriptLine, missingHeadings, startsAt, startsIn } from './chapters'
+import { endedLines, headingFor, headingLevel, isBlank, maskText, plainTextOf, trimmedLines } from './lines'
+
+export interface DraftSplit {
+  /** The text above the first chapter that is no page of the book. */
+  front: string
+  pages: { title: string; kind: 'chapter' | 'part'; text: string }[]
+  /** Every start is a heading below level 1. */
+  subheadings: boolean
+}
+
+const MAX_HEADING_CHARS = 200
+
+function linesOf(masked: readonly string[]): ManuscriptLine[] {
+  return masked.map((line) => {
+    const { length } = line.trim()
+    const comment = /^\s*<!/.test(line)
+    const couldHead = length <= MAX_HEADING_CHARS && !comment && !/^\s*<\0/.test(line)
+    const plain = couldHead ? plainTextOf(line) : ''
+    return { plain, length, comment, level: headingLevel(line), newPage: line.startsWith('\f') }
+  })
+}
+
+/** Takes a text whose lines end in "\n" alone. Without a start there is no front and no page. */
+export function splitBook(text: string, headings: readonly string[] = []): DraftSplit {
+  const { lines, unmask } = maskText(text)
+  const tight = looksClassic([text])
+  const starts = headings.every(isBlank) ? startsIn(linesOf(lines), tight) : startsAt(linesOf(lines), tight, headings)
+  const front: string[] = starts[0] ? [...lines.slice(0, starts[0].line)] : []
+  const pages: DraftSplit['pages'] = []
+  for (const [at, { line, body, title, kind }] of starts.entries()) {
+    const below = lines.slice(body, starts[at + 1]?.line)
+    if (kind === 'front') front.push(...below)
+    else {
+      const page = title ? [...headingFor(title, lines.slice(line, body)), ...below] : trimmedLines(below)
+      pages.push({ title, kind, text: unmask(endedLines(page)) })
+    }
+  }
+  const heads = starts.filter(({ kind }) => kind !== 'front')
+  return {
+    front: unmask(trimmedLines(front)),
+    pages,
+    subheadings: heads.length > 0 && heads.every(({ line }) => headingLevel(lines[line]) > 1),
+  }
+}
+
+export function headingsMissingIn(text: string, headings: readonly string[]): string[] {
+  const { lines } = maskText(text)
+  return missingHeadings(linesOf(lines), looksClassic([text]), headings)
+}
+
+/** The level-1 heading that a text opens with. */
+export function frontOpening(front: string): string | undefined {
+  const first = maskText(front).lines.find((line) => !isBlank(line)) ?? ''
+  return headingLevel(first) === 1 ? plainTextOf(first) : undefined
+}
