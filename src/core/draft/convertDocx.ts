@@ -95,7 +95,7 @@ export async function convertDocx(files: readonly string[]): Promise<DocxConvers
         .replace(/^[.-]+|-+$/g, '')
       const prefix = freeName(prefixes, stem.slice(0, 100) || 'draft', '-', '-')
       prefixes.push(prefix)
-      const draft = await readDocx(await readPlainFile(file), prefix)
+      const draft = await readDocx(await readPlainFile(file), prefix, files.length === 1)
       chapters.set(file, await writeChapters(await mkdtemp(join(folder, 'doc-')), basename(file), draft))
       // One of several is named after its chapter, not after the book.
       title ??= titleOf(draft) || (files.length === 1 ? spacedName(stemOf(file)) : '')

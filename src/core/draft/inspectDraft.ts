@@ -77,7 +77,7 @@ function withoutBoilerplate(text: string, format: BookFormat): string {
 }
 
 function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
-  const { front, pages, subheadings } = splitBook(withoutBoilerplate(text, format))
+  const { front, pages, subheadings, maybeSections } = splitBook(withoutBoilerplate(text, format))
   const chapters = pages.filter(({ kind }) => kind === 'chapter').map(({ title }) => title)
   if (chapters.length < 2) return {}
   const frontTitle = frontOpening(front)
@@ -88,6 +88,7 @@ function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
     front: frontInfo(front),
     frontTitle,
     subheadings: onlyTrue(frontTitle !== undefined && subheadings),
+    maybeSections: onlyTrue(maybeSections),
   }
 }
 

@@ -7,7 +7,7 @@ import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
-import { type ChapterStart, type ManuscriptLine, startsIn } from '../../shared/draft/chapters'
+import { type ChapterStart, type ManuscriptLine, maybeSections, startsIn } from '../../shared/draft/chapters'
 import { isRowOfMarks } from '../../shared/draft/lines'
 import { endsLikeProse } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
@@ -92,10 +92,10 @@ function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
 }
 
 /** Where no heading tells the chapters, the new pages do. */
-function pagesOf(paragraphs: readonly WordParagraph[]): ChapterStart[] {
+function pagesOf(paragraphs: readonly WordParagraph[], isAlone: boolean): ChapterStart[] {
   const lines = linesOf(paragraphs)
   const starts = startsIn(lines, true)
-  if (starts.length > 0) return starts
+  if (starts.length > 0) return isAlone || !maybeSections(lines, starts) ? starts : []
   const pages = lines.flatMap(({ newPage, length }, line) => (newPage && length > 0 ? line : []))
   return pages
     .filter((line, at) => paragraphs.slice(line, pages[at + 1]).some(hasText))
@@ -108,8 +108,8 @@ interface Piece {
 }
 
 /** The chapters, each with its whole heading as one paragraph. */
-function piecesOf(paragraphs: readonly WordParagraph[]): Piece[] {
-  const starts = pagesOf(paragraphs)
+function piecesOf(paragraphs: readonly WordParagraph[], isAlone: boolean): Piece[] {
+  const starts = pagesOf(paragraphs, isAlone)
   const pieces = starts.map(({ line, body, title, kind }, at): Piece => {
     const heading = paragraphs.slice(line, body)
     const pictures = heading.flatMap((paragraph) => paragraph.pictures)
@@ -220,8 +220,8 @@ function nameOf(chapter: readonly WordParagraph[], place: number): string {
   return nameForDisk(words.slice(0, MAX_NAME_CHARS)).replace(/[.\s]+$/, '') || `Part ${place + 1}`
 }
 
-/** `prefix` goes before the name of each picture's file. */
-export async function readDocx(bytes: Uint8Array, prefix = ''): Promise<WordDraft> {
+/** `prefix` goes before the name of each picture's file. A file that is not alone may hold a single chapter. */
+export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): Promise<WordDraft> {
   const file = await openWordFile(bytes)
   const { paragraphs, omitted } = readParagraphs(file)
 
@@ -235,7 +235,7 @@ export async function readDocx(bytes: Uint8Array, prefix = ''): Promise<WordDraf
   }
 
   const apart = setApart(paragraphs)
-  const pieces = paragraphs.some(hasText) ? piecesOf(paragraphs) : []
+  const pieces = paragraphs.some(hasText) ? piecesOf(paragraphs, isAlone) : []
   const chapters = pieces.map(({ paragraphs: chapter, isFront }, place): WordChapter => {
     const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
     return {

@@ -74,6 +74,8 @@ const MOST_SLIGHT = 20
 const MAX_FRONT_CHARS = 400
 /** What a part may have above its first chapter. */
 const MAX_EPIGRAPH_CHARS = 400
+/** Hardly a chapter is as long. */
+const MIN_BOOK_CHARS = 90_000
 /** Up to this, a manuscript may be headings that are still to be filled. */
 const MAX_OUTLINE_CHARS = 3000
 
@@ -252,11 +254,16 @@ function gapOfTitles({ paragraphs, usualGap }: Source): number {
 
 /** The titles that are set apart by a heading's style, a new page or empty lines. */
 function bySetting(source: Source): Paragraph[] {
+  const length = charsBetween(source, 0)
   const tiers = [...LEVELS, ON_NEW_PAGE, gapOfTitles(source)]
   const downTo = (tier = 0) => source.heads.filter(({ apart }) => apart >= tier)
   for (const [at, tier] of tiers.entries()) {
     const found = downTo(tier)
-    const isOutline = found.length > 1 && tier >= LOWEST_HEADING && charsBetween(source, 0) < MAX_OUTLINE_CHARS
+    const higher = found.filter(({ apart }) => apart > tier)
+    const isHeading = tier >= LOWEST_HEADING
+    // Under a single title, lower headings are its sections.
+    if (isHeading && higher.length === 1 && found.length > 1 && length < MIN_BOOK_CHARS) return []
+    const isOutline = isHeading && found.length > higher.length + 1 && length < MAX_OUTLINE_CHARS
     if (!isOutline && !divide(source, found)) continue
     const lower = downTo(tiers[at + 1])
     const nextOf = new Map(lower.map((head, at) => [head, lower[at + 1]]))
@@ -393,11 +400,13 @@ function withNames({ heads, lines, charsAbove }: Source, starts: readonly Paragr
   const haveNames = 2 * [...below.values()].filter(isSure).length >= starts.filter(isBare).length
   const isHeading = ([head, { line }]: [Paragraph, Paragraph]) => line === head.body && (lines[line]?.level ?? 0) > 0
   const names = new Map(haveNames ? below : [...below].filter(isHeading))
-  const taken = new Set(names.values())
+  const taken = new Set<Paragraph>()
   return starts.flatMap((head) => {
+    if (taken.has(head)) return []
     const name = names.get(head)
-    if (name) return { ...head, body: name.body, name: `${name.label} ${name.name}`.trim() }
-    return taken.has(head) ? [] : head
+    if (!name) return head
+    taken.add(name)
+    return { ...head, body: name.body, name: `${name.label} ${name.name}`.trim() }
   })
 }
 
@@ -497,6 +506,16 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
     labelOf(above?.title ?? '') === 'part' || pages.some(({ kind }, at) => kind === 'part' && at > first)
   const inBook = pages.slice(above?.kind === 'part' && isPartOfBook ? first - 1 : Math.max(0, first))
   return [...opening(source, starts, inBook[0]?.line ?? 0, setting, list), ...inBook]
+}
+
+/**
+ * Whether these may only be the sections of one chapter: they have neither a label nor a page of their own, and are no
+ * headings of the first level. In one of several files, they then are.
+ */
+export function maybeSections(lines: readonly ManuscriptLine[], starts: readonly ChapterStart[]): boolean {
+  const isMarked = ({ line, title }: ChapterStart) =>
+    Boolean(headingForm(title)?.word) || lines[line]?.level === 1 || lines[line]?.newPage === true
+  return starts.filter(isMarked).length < 2 && sum(lines.map(({ length }) => length)) < MIN_BOOK_CHARS
 }
 
 /** Where these headings stand, which the author pasted. */

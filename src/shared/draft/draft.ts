@@ -36,6 +36,8 @@ export interface DraftFile {
   frontTitle?: string
   /** The chapters are lower headings under `frontTitle`: this is one piece with sections. */
   subheadings?: true
+  /** In one of several files, these chapters are no more than the sections of one. */
+  maybeSections?: true
   /** The name of the Word file that it came from. */
   from?: string
   pictures?: { count: number; soft: number }

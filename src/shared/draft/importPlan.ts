@@ -12,7 +12,9 @@ import {
   IMPORT_ROLES,
   type ImportRole,
   isFrontMatterFile,
+  stemOf,
 } from './draft'
+import { labelOf } from './titles'
 
 const ELSEWHERE = ['journal', 'notes', 'skip'] as const
 export type FileRole = 'book' | (typeof ELSEWHERE)[number]
@@ -106,11 +108,14 @@ function usualFrontTo(file: DraftFile): FrontTo {
 
 export function defaultPlan(groups: readonly DraftGroup[]): ImportPlan {
   const repeated = repeatedFront(groups)
+  const isAlone = filesOf(groups.filter(({ role }) => inBookRole(role))).length === 1
+  const isOnePiece = (file: DraftFile) =>
+    (file.frontTitle && file.subheadings) || (file.maybeSections && !isAlone && labelOf(stemOf(file.name)) !== 'part')
   const planFile = (file: DraftFile) =>
     compact<PlanFile>({
       path: file.path,
       role: repeated.has(file.path) ? 'skip' : file.titlePage && 'notes',
-      split: file.chapters.length > 1 && !(file.frontTitle && file.subheadings),
+      split: file.chapters.length > 1 && !isOnePiece(file),
       frontTo: usualFrontTo(file),
     })
   return {

@@ -1,7 +1,7 @@
 // Cuts a text that holds a whole book into its chapters.
 
 import { looksClassic } from '../book/text/looksClassic'
-import { type ManuscriptLine, missingHeadings, startsAt, startsIn } from './chapters'
+import { type ManuscriptLine, maybeSections, missingHeadings, startsAt, startsIn } from './chapters'
 import { endedLines, headingFor, headingLevel, isBlank, maskText, plainTextOf, trimmedLines } from './lines'
 
 export interface DraftSplit {
@@ -10,6 +10,8 @@ export interface DraftSplit {
   pages: { title: string; kind: 'chapter' | 'part'; text: string }[]
   /** Every start is a heading below level 1. */
   subheadings: boolean
+  /** In one of several files, these are no chapters. */
+  maybeSections: boolean
 }
 
 const MAX_HEADING_CHARS = 200
@@ -27,8 +29,9 @@ function linesOf(masked: readonly string[]): ManuscriptLine[] {
 /** Takes a text whose lines end in "\n" alone. Without a start there is no front and no page. */
 export function splitBook(text: string, headings: readonly string[] = []): DraftSplit {
   const { lines, unmask } = maskText(text)
+  const source = linesOf(lines)
   const tight = looksClassic([text])
-  const starts = headings.every(isBlank) ? startsIn(linesOf(lines), tight) : startsAt(linesOf(lines), tight, headings)
+  const starts = headings.every(isBlank) ? startsIn(source, tight) : startsAt(source, tight, headings)
   const front: string[] = starts[0] ? [...lines.slice(0, starts[0].line)] : []
   const pages: DraftSplit['pages'] = []
   for (const [at, { line, body, title, kind }] of starts.entries()) {
@@ -44,6 +47,7 @@ export function splitBook(text: string, headings: readonly string[] = []): Draft
     front: unmask(trimmedLines(front)),
     pages,
     subheadings: heads.length > 0 && heads.every(({ line }) => headingLevel(lines[line]) > 1),
+    maybeSections: maybeSections(source, heads),
   }
 }
 
