@@ -7,7 +7,13 @@ import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
-import { type ChapterStart, type ManuscriptLine, maybeSections, startsIn } from '../../shared/draft/chapters'
+import {
+  type ChapterStart,
+  type ManuscriptLine,
+  maybeSections,
+  startsIn,
+  titleAtTop,
+} from '../../shared/draft/chapters'
 import { isRowOfMarks } from '../../shared/draft/lines'
 import { endsLikeProse } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
@@ -95,11 +101,13 @@ function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
 function pagesOf(paragraphs: readonly WordParagraph[], isAlone: boolean): ChapterStart[] {
   const lines = linesOf(paragraphs)
   const starts = startsIn(lines, true)
-  if (starts.length > 0) return isAlone || !maybeSections(lines, starts) ? starts : []
-  const pages = lines.flatMap(({ newPage, length }, line) => (newPage && length > 0 ? line : []))
-  return pages
-    .filter((line, at) => paragraphs.slice(line, pages[at + 1]).some(hasText))
-    .map((line) => ({ line, body: line, title: '', kind: 'chapter' }))
+  if (starts.length > 0 && (isAlone || !maybeSections(lines, starts))) return starts
+  const begun = lines.flatMap(({ newPage, length }, line) => (newPage && length > 0 ? line : []))
+  const pages = begun.filter((line, at) => paragraphs.slice(line, begun[at + 1]).some(hasText))
+  const hasPages = pages.some((line) => paragraphs.slice(0, line).some(hasText))
+  return hasPages && starts.length === 0
+    ? pages.map((line) => ({ line, body: line, title: '', kind: 'chapter' }))
+    : titleAtTop(lines, true)
 }
 
 interface Piece {

@@ -508,6 +508,13 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
   return [...opening(source, starts, inBook[0]?.line ?? 0, setting, list), ...inBook]
 }
 
+/** A chapter's own file may begin with "Chapter One" and have its name below. */
+export function titleAtTop(lines: readonly ManuscriptLine[], tight: boolean): ChapterStart[] {
+  const source = readSource(lines, tight)
+  const [first] = source.paragraphs
+  return first && isBare(first) ? pagesAt(source, withNames(source, [first]), true) : []
+}
+
 /**
  * Whether these may only be the sections of one chapter: they have neither a label nor a page of their own, and are no
  * headings of the first level. In one of several files, they then are.
