@@ -94,8 +94,94 @@ test.each([
     ':c: **Chapter 1**\n\tIt went on.\n:c: Chapter 2\n\tIt went on.',
     ['Chapter 1', 'Chapter 2'],
   ],
+  [
+    'figures between a prologue and an epilogue, but nobody who counts',
+    book('Prologue', '~', '1', '~', '3', '2', '1', 'Go!', '~', '2', '~', '3', '~', 'Epilogue', '~'),
+    ['Prologue', '1', '2', '3', 'Epilogue'],
+  ],
+  [
+    'any label that counts up, and begins again in each part',
+    book('INFERNO', 'Canto I', '~', 'Canto II', '~', '\n\nPARADISO', 'Canto I', '~', 'Canto II', '~'),
+    ['Canto I', 'Canto II', 'Canto I', 'Canto II'],
+  ],
+  [
+    'the acts of a play, not its scenes',
+    book('First Act', 'Scene 1', '~', 'Scene 2', '~', 'Second Act', 'Scene 1', '~', 'Scene 2', '~'),
+    ['First Act', 'Second Act'],
+  ],
+  [
+    'letters before the chapters, and a note that is headed like them',
+    book(
+      'LETTER ONE',
+      '~',
+      ...['LETTER TWO', 'CHAPTER ONE', 'CHAPTER TWO', 'NOTE'].flatMap((head) => [`\n\n${head}`, '~']),
+    ),
+    ['LETTER ONE', 'LETTER TWO', 'CHAPTER ONE', 'CHAPTER TWO', 'NOTE'],
+  ],
+  [
+    'titles that are set apart, and the parts among them, but no scenes',
+    book(
+      '\n\nSALT',
+      '\n\nWho Goes There?',
+      '~',
+      '\nShe left.',
+      '~',
+      '\n\nThe Long Way Back',
+      '~',
+      '~',
+      '\n\nAGAIN',
+      '\n\nAsh',
+      '~',
+    ),
+    ['[SALT]', 'Who Goes There?', 'The Long Way Back', '[AGAIN]', 'Ash'],
+  ],
+  [
+    'titled chapters, not the sections that are numbered in each',
+    book(...['Salt', 'Ash', 'Rain'].flatMap((title) => [`\n\n${title}`, 'I', '~', 'II', '~', 'III', '~'])),
+    ['Salt', 'Ash', 'Rain'],
+  ],
+  [
+    'names of any kind where most chapters have one',
+    book('Chapter 1', 'Gate', '~', 'Chapter 2', '“Barrels! Any Barrels?”', '~', 'Chapter 3', 'A Letter from Home', '~'),
+    ['Chapter 1: Gate', 'Chapter 2: “Barrels! Any Barrels?”', 'Chapter 3: A Letter from Home'],
+  ],
+  [
+    'a listed title once, and not where it is said aloud',
+    book('Contents', 'Salt ..... 3\nChristine! ..... 9', '\n\nSalt', '~', 'Christine!', '~', '\n\nChristine!', '~'),
+    ['Salt', 'Christine!'],
+  ],
+  [
+    'chapters in other languages',
+    book('Vorwort', '~', 'Erstes Kapitel', '~', 'Zweites Kapitel', '~'),
+    ['Vorwort', 'Erstes Kapitel', 'Zweites Kapitel'],
+  ],
+  [
+    'a book that is divided only into parts',
+    book('Part One', '~', 'Part the Second', '~'),
+    ['Part One', 'Part the Second'],
+  ],
+  ['nothing in a story with scenes', book('Salt\nby Ann Lee', '~', '\n\n“No!”', '~', '\n\nShe left.', '~'), []],
 ])('finds %s', (_, text, found) => {
   expect(titles(text)).toEqual(found)
+})
+
+test('above the first chapter, what is longer than a title page is a page of the book', () => {
+  const story = 'The tide came in over the flats. '.repeat(20)
+  const text = book(
+    'TIDES\nby Ann Lee',
+    '\n\nFor Tom',
+    '\n\nDear reader,',
+    story,
+    '\n\nContents',
+    'Chapter 1 ..... 7\nChapter 2 ..... 9',
+  )
+  const { front, pages } = splitBook(`${text}\n\n\n\n${book('Chapter 1', '~', '\n\nChapter 2', '~')}`)
+  expect(front).toBe('TIDES\nby Ann Lee\n\n\n\nFor Tom\n\n\n\nContents\n\nChapter 1 ..... 7\nChapter 2 ..... 9\n')
+  expect(pages.map(({ title, text }) => [title, text.slice(0, 12)])).toEqual([
+    ['', 'Dear reader,'],
+    ['Chapter 1', '# Chapter 1\n'],
+    ['Chapter 2', '# Chapter 2\n'],
+  ])
 })
 
 test('pasted headings are all that is looked for, and those not found are named', () => {

@@ -124,7 +124,7 @@ function readSource(lines: readonly ManuscriptLine[], tight: boolean): Source {
   const charsAbove = [0]
   for (const { length } of lines) charsAbove.push((charsAbove.at(-1) ?? 0) + length)
   const paragraphs: Paragraph[] = []
-  let gap = 0
+  let gap = MOST_EMPTY_LINES
   for (let at = 0, line = lines[0]; line; line = lines[at]) {
     let end = at + 1
     if (isEmpty(line)) gap++
@@ -194,8 +194,13 @@ function longestCount(
   counts: (form: HeadingForm) => boolean,
   opensPart: (head: Paragraph) => boolean,
 ): Paragraph[] {
-  const isCounted = ({ form }: Paragraph) => form?.value !== undefined && counts(form)
-  const settings = [...new Set(source.heads.flatMap((head) => (isCounted(head) ? head.apart : [])))]
+  const isNumbered = (head: Paragraph | undefined) => head?.form?.value !== undefined && counts(head.form)
+  // A list or a countdown heads nothing.
+  const counted = new Set(
+    source.paragraphs.filter((head, at) => isNumbered(head) && !isNumbered(source.paragraphs[at + 1])),
+  )
+  const isCounted = (head: Paragraph) => counted.has(head)
+  const settings = [...new Set([...counted].map(({ apart }) => apart))]
   return settings
     .sort((a, b) => b - a)
     .map((least) => source.heads.filter(({ apart }) => apart >= least))
@@ -265,14 +270,17 @@ function bySetting(source: Source): Paragraph[] {
     if (isHeading && higher.length === 1 && found.length > 1 && length < MIN_BOOK_CHARS) return []
     const isOutline = isHeading && found.length > higher.length + 1 && length < MAX_OUTLINE_CHARS
     if (!isOutline && !divide(source, found)) continue
-    const lower = downTo(tiers[at + 1])
+    const lower = downTo(tiers[at + 1] ?? tier)
     const nextOf = new Map(lower.map((head, at) => [head, lower[at + 1]]))
     const opensPart = (head: Paragraph) => {
       const next = nextOf.get(head)
       return next !== undefined && next.apart < tier && charsBetween(source, head.body, next.line) <= MAX_EPIGRAPH_CHARS
     }
     const titled = found.filter(({ label }) => !isOnceWord(label))
-    const areParts = titled.some(isPart) ? titled.some(opensPart) : titled.length > 1 && titled.every(opensPart)
+    const areSections = lower.some(({ apart, form }) => apart < tier && form?.word === '')
+    const areParts = titled.some(isPart)
+      ? titled.some(opensPart)
+      : titled.length > 1 && titled.every(opensPart) && !areSections
     return areParts ? lower : found
   }
   return []
@@ -395,6 +403,9 @@ function withNames({ heads, lines, charsAbove }: Source, starts: readonly Paragr
       nextOf.has(name) && charsAbove[nextOf.get(name)?.line ?? lines.length] !== charsAbove[name.body]
     if (!isPart(head) || !isChapterTitle) below.set(head, name)
   }
+  // "Scene 1" is none.
+  const words = groupBy([...below.values()], ({ form }) => form?.word)
+  for (const [head, { form }] of below) if (form && (words.get(form.word)?.length ?? 0) > 1) below.delete(head)
   const isSure = (name: Paragraph) => isTitle(name) && lines[name.line]?.display !== false
   // Where most chapters have one, it may also be a question, or somebody's words. Where few do, it is the story.
   const haveNames = 2 * [...below.values()].filter(isSure).length >= starts.filter(isBare).length
@@ -444,9 +455,11 @@ function isSigned({ paragraphs }: Source, from: number, to: number): boolean {
 function opening(source: Source, starts: readonly Paragraph[], first: number, setting: number, list: Contents) {
   const above = source.paragraphs.filter(({ line }) => line < first)
   const headed = new Map(starts.map((head) => [head.line, head]))
+  // Once there is a prologue, say, what is set apart belongs to it.
+  const begun = starts.find(({ label, form }) => isOnceWord(label) || form)?.line ?? first
   const isCut = ({ line, apart }: Paragraph, at: number) =>
     at === 0 ||
-    apart >= setting ||
+    (apart >= setting && line < begun) ||
     headed.has(line) ||
     line === list.from ||
     (line >= list.to && (above[at - 1]?.line ?? 0) < list.to)
@@ -460,7 +473,9 @@ function opening(source: Source, starts: readonly Paragraph[], first: number, se
     const head = headed.get(line) ?? (at === 0 && cut.canHead && isHeading(cut) ? cut : undefined)
     const isHeaded = head && !signed && !DEDICATION.test(head.label)
     const isPage =
-      charsBetween(source, line, end) > MAX_FRONT_CHARS || (isHeaded && linesBelow > (isOnceWord(head.label) ? 0 : 2))
+      charsBetween(source, line, end) > MAX_FRONT_CHARS ||
+      (isHeaded && linesBelow > (isOnceWord(head.label) || head.form ? 0 : 2))
+    if (head && isPart(head)) return { line, body: head.body, title: joinedTitle(head.label, head.name), kind: 'part' }
     if (!isPage || FRONT_MATTER.test(cut.label) || (line >= list.from && line < list.to))
       return { line, body: line, title: '', kind: 'front' }
     if (isHeaded) return { line, body: head.body, title: joinedTitle(head.label, head.name), kind: 'chapter' }
@@ -494,11 +509,12 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
 
   const lengths = pages.map(({ body }, at) => charsBetween(source, body, pages[at + 1]?.line))
   const usual = lengths.toSorted((a, b) => a - b)[lengths.length >> 1] ?? 0
+  const own = new Set(chapters.map(({ line }) => line))
   const first = pages.findIndex(({ line, title, kind }, at) => {
-    const isLong = (lengths[at] ?? 0) * MOST_SLIGHT >= usual || headingForm(title) || isOnceWord(title)
-    return (
-      kind === 'chapter' && isLong && !FRONT_MATTER.test(title) && !isSigned(source, line, pages[at + 1]?.line ?? 0)
-    )
+    const length = lengths[at] ?? 0
+    const isLong = length * MOST_SLIGHT >= usual || headingForm(title) || isOnceWord(title)
+    const isTitlePage = length <= MAX_FRONT_CHARS && isSigned(source, line, pages[at + 1]?.line ?? 0)
+    return kind === 'chapter' && own.has(line) && isLong && !isTitlePage && !FRONT_MATTER.test(title)
   })
   // On a title page, "A Novel" has no text of its own either.
   const above = pages[first - 1]

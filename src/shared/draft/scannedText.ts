@@ -7,6 +7,7 @@ import {
   blocksOf,
   endedLines,
   endsInBackslash,
+  endsSentence,
   headingLevel,
   isBlank,
   isProseLine,
@@ -123,12 +124,16 @@ function partsOf(block: readonly string[], { indent }: Layout): string[][] {
 /** The lines that a paragraph really has, each as the pieces into which it was broken. */
 function linesIn(paragraph: readonly string[], layout: Layout, format: BookFormat): string[][] {
   const [first = '', ...others] = paragraph
-  if (!(isProseLine(first) || LIST_ITEM.test(first)) || !others.every(isProseLine))
-    return paragraph.map((line) => [line])
+  // "It was in / 1902. He had been" is no list.
+  const isInSentence = (line: string, above: string) =>
+    LIST_ITEM.test(line) && isFull(above, line, layout) && !endsSentence(above)
+  const isWords = (line: string, at: number) => isProseLine(line) || isInSentence(line, paragraph[at] ?? '')
+  if (!(isProseLine(first) || LIST_ITEM.test(first)) || !others.every(isWords)) return paragraph.map((line) => [line])
   const fitsMore = others.filter((line, at) => !isFull(paragraph[at] ?? '', line, layout)).length
-  // Lines of verse may happen to be as long. They begin with capitals, and stand in from the margin.
-  const isInSentence = others.some((line) => /^\P{L}*\p{Ll}/u.test(line))
-  const isVerse = !isInSentence && (others.length > 2 || (!layout.indent && /^\s/.test(first)))
+  // Lines of verse may happen to be as long, but not all of them. They begin with capitals, and may stand in.
+  const hasSentence = others.some((line) => /^\P{L}*\p{Ll}/u.test(line))
+  const standsIn = !layout.indent && /^\s/.test(first)
+  const isVerse = !hasSentence && (others.length > 2 ? fitsMore > 0 : standsIn)
   const lines = [[first]]
   for (const [at, line] of others.entries()) {
     const above = paragraph[at] ?? ''

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { layoutOf, pageNumbersIn } from './layout'
+
+const STORY =
+  'The tide came in over the flats, and nobody on the quay was there to see it turn. Not again, she thought, and went to look for the boat herself, alone.'
+const wrapped = (width: number, text = STORY) =>
+  text.replace(new RegExp(`(?=.{${width + 1}})(.{1,${width}}) `, 'g'), '$1\n')
+const VERSE =
+  'The tide came in, the tide went out,\nAnd nobody was there to see.\nShe sang of what it was about\nAnd who had sent it out to sea.'
+
+test.each([
+  ['wrapped lines', `${wrapped(60)}\n\n${VERSE}\n\n${wrapped(60)}`, { gap: 1, indent: '' }, 60],
+  ['wrapped lines with indents', `    ${wrapped(56)}\n`.repeat(4), { gap: 0, indent: '    ' }, 56],
+  ['verse', `${VERSE}\n\n`.repeat(4), { gap: 1, indent: '' }, undefined],
+  ['a paragraph a line', `${STORY}\n`.repeat(4), { gap: 0, indent: '' }, undefined],
+])('the layout of %s', (_, text, layout, width) => {
+  const found = layoutOf(text.split('\n'))
+  expect(found).toMatchObject(layout)
+  if (width) expect(Math.abs((found.width ?? 0) - width)).toBeLessThan(5)
+  else expect(found.width).toBeUndefined()
+})
+
+const LONG = `${STORY} `.repeat(9)
+
+test.each([
+  ['numbers in mid-sentence', `It ran\n\n41\n\non.\n\n42\n\nNew.\n\nThe Tide 43\n\nMAY 3\n\nROOM 237`, ['41', '42']],
+  ['numbers a page apart', [7, 8, 9].map((number) => `${LONG}\n${number}`).join('\n'), ['7', '8', '9']],
+  ['chapters', [1, 2, 3].map((number) => `${number}\n${LONG.repeat(3 * number)}`).join('\n'), []],
+  ['days, and a countdown', 'DAY 1\nIt rained.\nDAY 2\nIt did not.\nDAY 3\nThree.\n3\n2\n1\nShe ran.', []],
+  [
+    'short numbered poems',
+    Array.from({ length: 9 }, (_, at) => `${at + 1}\n${VERSE.toLowerCase().replace('.', '')}`).join('\n'),
+    [],
+  ],
+])('page numbers among %s', (_, text, numbers) => {
+  const lines = text.split('\n')
+  expect([...pageNumbersIn(lines)].map((at) => lines[at])).toEqual(numbers)
+})
