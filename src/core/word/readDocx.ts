@@ -7,14 +7,9 @@ import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
-import {
-  type ChapterStart,
-  type ManuscriptLine,
-  maybeSections,
-  startsIn,
-  titleAtTop,
-} from '../../shared/draft/chapters'
+import { type ChapterStart, maybeSections, startsIn, titleAtTop } from '../../shared/draft/chapters'
 import { isRowOfMarks } from '../../shared/draft/lines'
+import type { ManuscriptLine } from '../../shared/draft/manuscript'
 import { endsLikeProse } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
 import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpness'

@@ -2,7 +2,6 @@
 
 import { plainLineText } from '../book/text/classicLines'
 import { firstH1 } from '../book/text/headings'
-import { joinedTitle } from './chapters'
 import { isFull, type Layout, layoutOf } from './layout'
 import {
   endsInBackslash,
@@ -15,7 +14,7 @@ import {
   plainTextOf,
   withoutComments,
 } from './lines'
-import { couldBeTitle, headingForm, readsLikeSubtitle, readsLikeTitle } from './titles'
+import { couldBeTitle, headingForm, joinedTitle, readsLikeSubtitle, readsLikeTitle } from './titles'
 
 export interface DraftFinding {
   file: string

@@ -3,7 +3,7 @@
 import { BOOK_TYPES, type BookType } from '../book/details/details'
 import { loose } from '../book/text/renamedHeading'
 import { asText, compact, oneOf, onlyTrue } from '../values'
-import { CONTENTS_HEAD } from './chapters'
+import { CONTENTS_HEAD } from './knownHeadings'
 import { countWords, maskText, plainTextOf } from './lines'
 import { labelOf, readsLikeSubtitle } from './titles'
 

@@ -1,8 +1,9 @@
 // Cuts a text that holds a whole book into its chapters.
 
 import { looksClassic } from '../book/text/looksClassic'
-import { type ManuscriptLine, maybeSections, missingHeadings, startsAt, startsIn } from './chapters'
+import { maybeSections, missingHeadings, startsAt, startsIn } from './chapters'
 import { endedLines, headingFor, headingLevel, isBlank, maskText, plainTextOf, trimmedLines } from './lines'
+import type { ManuscriptLine } from './manuscript'
 
 export interface DraftSplit {
   /** The text above the first chapter that is no page of the book. */

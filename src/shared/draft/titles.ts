@@ -183,6 +183,10 @@ export function headingNumber(title: string): (TypedForm & { value: number; rest
   return { value, rest, roman, word: word !== '', spelled }
 }
 
+export function joinedTitle(label: string, title: string): string {
+  return title ? `${label}${/[.:!?—–-]$/.test(label) ? '' : ':'} ${title}` : label
+}
+
 /**
  * Writes as "# Title" the headings that are underlined or end in "#" too, as some programs export them. Hyphens under a
  * sentence are a scene break.

@@ -1,0 +1,177 @@
+// What heads the chapters of a manuscript: a label or a number that comes again and again, or titles that are set apart.
+
+import { loose } from '../book/text/renamedHeading'
+import { groupBy, sum } from '../values'
+import {
+  charsBetween,
+  isHeading,
+  isPart,
+  LEVELS,
+  LOWEST_HEADING,
+  type Manuscript,
+  ON_NEW_PAGE,
+  type Paragraph,
+} from './manuscript'
+import { type HeadingForm, isOnceWord, kindOfWord, labelOf } from './titles'
+
+/** How many times longer than the others the first or the last piece of a book may be. */
+const MOST_UNEVEN = 8
+/** What a part may have above its first chapter. */
+const MAX_EPIGRAPH_CHARS = 400
+/** Hardly a chapter is as long. */
+export const MIN_BOOK_CHARS = 90_000
+/** Up to this, a manuscript may be headings that are still to be filled. */
+const MAX_OUTLINE_CHARS = 3000
+
+/** Whether these divide the whole book, and not one chapter of it, or a list. */
+function divide(manuscript: Manuscript, heads: readonly Paragraph[]): boolean {
+  const lengths = heads.map(({ body }, at) => charsBetween(manuscript, body, heads[at + 1]?.line))
+  const usual = sum(lengths.slice(0, -1)) / (heads.length - 1)
+  const around = Math.max(charsBetween(manuscript, 0, heads[0]?.line), lengths.at(-1) ?? 0)
+  return heads.length > 1 && around <= MOST_UNEVEN * usual
+}
+
+/** Those that count up by one. They may begin again after a head that `opensPart`. */
+function countingUp(
+  heads: readonly Paragraph[],
+  counts: (head: Paragraph) => boolean,
+  opensPart: (head: Paragraph) => boolean,
+): Paragraph[] {
+  const found: Paragraph[] = []
+  const counted = heads.filter(counts)
+  const hasFirst = counted.some(({ form }) => form?.value === 1)
+  let inNewPart = true
+  for (const head of heads) {
+    const last = found.at(-1)?.form?.value
+    const value = head.form?.value
+    if (!counts(head)) inNewPart ||= opensPart(head)
+    else if (last === undefined ? !hasFirst || value === 1 : value === last + 1 || (inNewPart && value === 1)) {
+      found.push(head)
+      inNewPart = false
+    }
+  }
+  // The others begin again in each chapter, and so are the numbers of sections.
+  return found.length >= (hasFirst ? 2 : 3) && 2 * found.length > counted.length ? found : []
+}
+
+/** The longest count that divides the book. Its numbers may stand elsewhere too, but are less set apart there. */
+function longestCount(
+  manuscript: Manuscript,
+  counts: (form: HeadingForm) => boolean,
+  opensPart: (head: Paragraph) => boolean,
+): Paragraph[] {
+  const isNumbered = (head: Paragraph | undefined) => head?.form?.value !== undefined && counts(head.form)
+  // A list or a countdown heads nothing.
+  const counted = new Set(
+    manuscript.paragraphs.filter((head, at) => isNumbered(head) && !isNumbered(manuscript.paragraphs[at + 1])),
+  )
+  const isCounted = (head: Paragraph) => counted.has(head)
+  const settings = [...new Set([...counted].map(({ apart }) => apart))]
+  return settings
+    .sort((a, b) => b - a)
+    .map((least) => manuscript.heads.filter(({ apart }) => apart >= least))
+    .map((heads) => countingUp(heads, isCounted, opensPart))
+    .filter((found) => divide(manuscript, found))
+    .reduce((longest, found) => (found.length > longest.length ? found : longest), [])
+}
+
+function byChapterWord({ heads }: Manuscript): Paragraph[] {
+  return heads.filter(({ form }) => kindOfWord(form?.word) === 'chapter')
+}
+
+/** A word that comes again and again with a rising number is this book's label, whatever the word. */
+function byOwnLabel(manuscript: Manuscript): Paragraph[] {
+  const labelled = manuscript.heads.filter(({ form }) => form?.word && !kindOfWord(form.word))
+  const series = [...groupBy(labelled, ({ form }) => form?.word)].flatMap(([own, { length }]) => {
+    const found =
+      length > 1
+        ? longestCount(
+            manuscript,
+            ({ word }) => word === own,
+            () => true,
+          )
+        : []
+    return found.length > 0 ? [found] : []
+  })
+  // The scenes of a play begin again in each act.
+  const begins = (found: Paragraph[]) => found.filter(({ form }) => form?.value === 1).length
+  return series.sort((a, b) => begins(a) - begins(b) || b.length - a.length)[0] ?? []
+}
+
+/** "1", "II" or "Three. The Sea". Where they begin again without a part, they number the sections of chapters. */
+function byNumber(manuscript: Manuscript): Paragraph[] {
+  const forms: ((form: HeadingForm) => boolean)[] = [
+    ({ roman }) => roman,
+    ({ spelled }) => spelled,
+    ({ roman, spelled }) => !roman && !spelled,
+    () => true,
+  ]
+  return forms
+    .map((isOfForm) => longestCount(manuscript, (form) => form.word === '' && isOfForm(form), isPart))
+    .reduce((longest, found) => (found.length > longest.length ? found : longest), [])
+}
+
+/** How many empty lines set titles apart, but neither paragraphs nor scenes. */
+function gapOfTitles({ paragraphs, usualGap }: Manuscript): number {
+  const apart = paragraphs.filter((paragraph) => paragraph.apart > usualGap && paragraph.apart < ON_NEW_PAGE)
+  const isOfTitles = (gap: number) => {
+    const widely = apart.filter((paragraph) => paragraph.apart >= gap)
+    const titles = widely.filter(isHeading)
+    return titles.length > 1 && 3 * titles.length >= 2 * widely.length
+  }
+  const gaps = new Set(apart.map((paragraph) => paragraph.apart).sort((a, b) => a - b))
+  return [...gaps].find(isOfTitles) ?? Infinity
+}
+
+/** The titles that are set apart by a heading's style, a new page or empty lines. */
+function bySetting(manuscript: Manuscript): Paragraph[] {
+  const length = charsBetween(manuscript, 0)
+  const tiers = [...LEVELS, ON_NEW_PAGE, gapOfTitles(manuscript)]
+  const downTo = (tier = 0) => manuscript.heads.filter(({ apart }) => apart >= tier)
+  for (const [at, tier] of tiers.entries()) {
+    const found = downTo(tier)
+    const higher = found.filter(({ apart }) => apart > tier)
+    const isHeading = tier >= LOWEST_HEADING
+    // Under a single title, lower headings are its sections.
+    if (isHeading && higher.length === 1 && found.length > 1 && length < MIN_BOOK_CHARS) return []
+    const isOutline = isHeading && found.length > higher.length + 1 && length < MAX_OUTLINE_CHARS
+    if (!isOutline && !divide(manuscript, found)) continue
+    const lower = downTo(tiers[at + 1] ?? tier)
+    const nextOf = new Map(lower.map((head, at) => [head, lower[at + 1]]))
+    const opensPart = (head: Paragraph) => {
+      const next = nextOf.get(head)
+      return (
+        next !== undefined && next.apart < tier && charsBetween(manuscript, head.body, next.line) <= MAX_EPIGRAPH_CHARS
+      )
+    }
+    const titled = found.filter(({ label }) => !isOnceWord(label))
+    const areSections = lower.some(({ apart, form }) => apart < tier && form?.word === '')
+    const areParts = titled.some(isPart)
+      ? titled.some(opensPart)
+      : titled.length > 1 && titled.every(opensPart) && !areSections
+    return areParts ? lower : found
+  }
+  return []
+}
+
+/** A book has one prologue: twice, the word is a running head, or a heading inside chapters. */
+export function isRepeated(heads: readonly Paragraph[], { label, line }: Paragraph): boolean {
+  return isOnceWord(label) && heads.some((other) => other.line !== line && loose(other.label) === loose(label))
+}
+
+/** A book with parts and no chapters is divided at its parts, or else where it says "Prologue" and "Epilogue". */
+function byFrame({ heads }: Manuscript): Paragraph[] {
+  const parts = heads.filter(isPart)
+  return parts.length > 1
+    ? parts
+    : heads.filter((head) => labelOf(head.label) === 'chapter' && !isRepeated(heads, head))
+}
+
+/** Empty unless there are several. `listed` are those of a contents list. */
+export function chapterHeads(manuscript: Manuscript, listed: Paragraph[]): Paragraph[] {
+  for (const find of [byChapterWord, () => listed, byOwnLabel, byNumber, bySetting, byFrame]) {
+    const found = find(manuscript)
+    if (found.length > 1) return found
+  }
+  return []
+}

@@ -1,0 +1,86 @@
+// Headings that are known: listed under "Contents", or pasted by the author.
+
+import { loose } from '../book/text/renamedHeading'
+import { isBare, type Manuscript, type Paragraph } from './manuscript'
+import { headingForm } from './titles'
+
+export const CONTENTS_HEAD = /^(table of )?contents\.?$/i
+const PAGE_NUMBER = /(?<![\s.·…])[\s.·…]+\d+$/
+const LEADER = /[.·…]\s*\d+$/
+
+/** An entry and its heading share a key, whatever their punctuation, page number and label. */
+export function keysOf(plain: string): string[] {
+  const name = loose(headingForm(plain)?.name ?? '')
+  return [loose(plain), name.length > 3 ? name : ''].filter(Boolean)
+}
+
+function keysOfEntry(entry: string): string[] {
+  const bare = entry.replace(PAGE_NUMBER, '')
+  return bare === entry ? keysOf(entry) : [...keysOf(bare), ...keysOf(entry)]
+}
+
+/** The heads that have each key, in order. Any other short line counts as one too. */
+export function headsByKey({ lines, heads }: Manuscript): Map<string, Paragraph[]> {
+  const index = new Map<string, Paragraph[]>()
+  const add = (plain: string, head: Paragraph) => {
+    for (const key of keysOf(plain)) if (!index.get(key)?.push(head)) index.set(key, [head])
+  }
+  const byLine = new Map(
+    heads.flatMap((head) => lines.slice(head.line, head.body).map((_, at) => [head.line + at, head])),
+  )
+  for (const [line, { plain }] of lines.entries()) {
+    const head = byLine.get(line)
+    if (plain) add(plain, head ?? { line, body: line + 1, apart: 0, canHead: true, label: plain, name: '' })
+    if (head?.line === line && head.name) add(`${head.label} ${head.name}`, head)
+  }
+  return index
+}
+
+export interface Contents {
+  /** The positions of its first line, and of the line after it. */
+  from: number
+  to: number
+  listed: Paragraph[]
+}
+
+export function contentsList(manuscript: Manuscript): Contents {
+  const { lines } = manuscript
+  const from = lines.findIndex(({ plain }) => CONTENTS_HEAD.test(plain))
+  if (from < 0) return { from, to: from, listed: [] }
+  const index = headsByKey(manuscript)
+  const entries: string[] = []
+  let to = from + 1
+  for (let at = to; at < lines.length; at++) {
+    const { plain = '', length = 0 } = lines[at] ?? {}
+    if (length === 0) continue
+    const isListed = LEADER.test(plain) || keysOfEntry(plain).some((key) => (index.get(key)?.at(-1)?.line ?? 0) > at)
+    // "Chapter 1" shares its key with every later chapter, so the book's first heading would pass for an entry.
+    const isFirstAgain = keysOfEntry(entries[0] ?? '').includes(loose(plain))
+    if (isFirstAgain || !isListed) break
+    entries.push(plain)
+    to = at + 1
+  }
+  return { from, to, listed: listedHeads(entries, to, index) }
+}
+
+/** One for each entry. A title may also be said aloud in the story, but is not set apart there. */
+function listedHeads(entries: readonly string[], to: number, index: Map<string, Paragraph[]>): Paragraph[] {
+  const found: Paragraph[] = []
+  for (const entry of entries) {
+    const from = found.at(-1)?.body ?? to
+    const matches = keysOfEntry(entry).map((key) => (index.get(key) ?? []).filter(({ line }) => line >= from))
+    const [first, ...others] = matches.find(({ length }) => length > 0) ?? []
+    if (first) found.push(others.reduce((best, head) => (head.apart > best.apart ? head : best), first))
+  }
+  return 2 * found.length > entries.length ? found : []
+}
+
+/** With the "Chapter One" right above each. */
+export function withLabels({ paragraphs }: Manuscript, named: readonly Paragraph[]): Paragraph[] {
+  const known = new Set(named)
+  const labels = paragraphs.filter((label, at) => {
+    const below = paragraphs[at + 1]
+    return isBare(label) && !known.has(label) && below !== undefined && known.has(below) && !below.form
+  })
+  return [...named, ...labels].sort((a, b) => a.line - b.line)
+}

@@ -1,0 +1,118 @@
+// A manuscript as paragraphs, each with how strongly it is set apart from what stands above it. Whatever reads a text or a
+// Word file brings only its lines, with what it knows of each.
+
+import {
+  couldBeTitle,
+  type HeadingForm,
+  headingForm,
+  isOnceWord,
+  kindOfWord,
+  labelOf,
+  readsLikeHeading,
+  readsLikeSubtitle,
+} from './titles'
+
+export interface ManuscriptLine {
+  /** Its words, without marks. Empty where it can be no heading. "\n" parts the lines of a heading. */
+  plain: string
+  /** How many characters it has. 0 for an empty line. */
+  length: number
+  /** It holds no words of the book, such as a comment, and counts as an empty line. */
+  comment?: boolean
+  /** 1 to 6 for a heading, 0 for any other line. */
+  level: number
+  /** A page was begun for it. */
+  newPage?: boolean
+  /** It is set in another look than the text. Undefined where the text has no look. */
+  display?: boolean
+}
+
+export interface Paragraph {
+  line: number
+  /** The position of the first line after it. */
+  body: number
+  /** How strongly it is set apart from what stands above it. */
+  apart: number
+  /** It is short enough to head a chapter. In a book with much dialogue, most of these do not. */
+  canHead: boolean
+  /** Its first line, and what stands under it. Empty where it can be no heading. */
+  label: string
+  name: string
+  form?: HeadingForm
+}
+
+export interface Manuscript {
+  lines: readonly ManuscriptLine[]
+  paragraphs: Paragraph[]
+  /** Those that can head a chapter. */
+  heads: Paragraph[]
+  /** How strongly most paragraphs are set apart. */
+  usualGap: number
+  /** The characters above each line. */
+  charsAbove: number[]
+}
+
+const MAX_HEADING_LINES = 3
+const AS_HEADING = 1000
+/** How strongly headings of each level are set apart. */
+export const LEVELS = [1, 2, 3, 4, 5, 6].map((level) => AS_HEADING - level)
+export const LOWEST_HEADING = AS_HEADING - 6
+export const ON_NEW_PAGE = 500
+const MOST_EMPTY_LINES = 99
+
+function apartness({ level, newPage, display }: ManuscriptLine, gap: number): number {
+  if (level > 0) return AS_HEADING - level
+  return (newPage ? ON_NEW_PAGE : Math.min(gap, MOST_EMPTY_LINES)) + (display ? 0.5 : 0)
+}
+
+export function isEmpty(line: ManuscriptLine | undefined): boolean {
+  return line !== undefined && (line.length === 0 || line.comment === true)
+}
+
+function paragraphAt(lines: readonly ManuscriptLine[], line: number, body: number, apart: number): Paragraph {
+  const prose = { line, body, apart, canHead: false, label: '', name: '' }
+  if (body - line > MAX_HEADING_LINES) return prose
+  const plain = lines.slice(line, body).flatMap((each) => each.plain.split('\n'))
+  const [label = '', ...others] = plain
+  if (plain.length > MAX_HEADING_LINES || !plain.every(Boolean) || others.some(labelOf)) return prose
+  const form = headingForm(label)
+  const name = others.join(' ')
+  const canHead = form !== undefined || apart >= LOWEST_HEADING || couldBeTitle(`${label} ${name}`.trim())
+  return canHead ? { line, body, apart, canHead, label, name, form } : prose
+}
+
+/** With `tight`, each line is a paragraph. */
+export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean): Manuscript {
+  const charsAbove = [0]
+  for (const { length } of lines) charsAbove.push((charsAbove.at(-1) ?? 0) + length)
+  const paragraphs: Paragraph[] = []
+  let gap = MOST_EMPTY_LINES
+  for (let at = 0, line = lines[0]; line; line = lines[at]) {
+    let end = at + 1
+    if (isEmpty(line)) gap++
+    else {
+      // What stands right under a marked heading is no part of it.
+      while (!tight && line.level === 0 && lines[end]?.level === 0 && !isEmpty(lines[end])) end++
+      paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
+      gap = 0
+    }
+    at = end
+  }
+  const [heads, prose] = [true, false].map((canHead) => paragraphs.filter((paragraph) => paragraph.canHead === canHead))
+  const gaps = (prose?.length ? prose : paragraphs).map(({ apart }) => apart).sort((a, b) => a - b)
+  return { lines, paragraphs, heads: heads ?? [], usualGap: gaps[gaps.length >> 1] ?? 0, charsAbove }
+}
+
+export function charsBetween({ charsAbove }: Manuscript, from: number, to = charsAbove.length - 1): number {
+  return (charsAbove[to] ?? 0) - (charsAbove[from] ?? 0)
+}
+
+export const isPart = ({ form }: Paragraph) => kindOfWord(form?.word) === 'part'
+export const isBare = ({ form, name }: Paragraph) => form?.name === '' && name === ''
+/** Surely no line of the story. */
+export const isTitle = ({ label, name, form }: Paragraph) =>
+  form !== undefined || isOnceWord(label) || readsLikeSubtitle(`${label} ${name}`.trim())
+
+/** The same where the paragraph is set apart. */
+export const isHeading = ({ label, name, form }: Paragraph) =>
+  form !== undefined || readsLikeHeading(`${label} ${name}`.trim())
