@@ -13,7 +13,7 @@ import { readPlainFile } from '../files/readPlainFile'
 import { OMISSIONS, type Omission } from '../word/paragraphs'
 import { readDocx, type WordDraft } from '../word/readDocx'
 
-export type SourceFile = Pick<DraftFile, 'path' | 'from' | 'pictures' | 'hasTable' | 'titlePage'>
+export type SourceFile = Pick<DraftFile, 'path' | 'from' | 'pictures' | 'hasTable' | 'titlePage' | 'part'>
 
 export interface DocxConversion {
   /** The temporary folder, for `removeConversion`. There is none without a Word file. */
@@ -44,7 +44,7 @@ async function writeChapters(
   const files: SourceFile[] = []
   // Only its file's name says that such a page is the dedication.
   const frontName = chapters.length === 1 && frontKindOfName(from) ? stemOf(from) : undefined
-  for (const { name, text, pictures, hasTable, isFront } of chapters) {
+  for (const { name, text, pictures, hasTable, kind } of chapters) {
     const free = freeName(names, frontName ?? name, '.md')
     names.push(free)
     const isTitle = files.length === 0 && chapters.length > 1 && isTitlePage(text, title)
@@ -54,7 +54,8 @@ async function writeChapters(
       from,
       ...(pictures.count > 0 && { pictures }),
       ...(hasTable && { hasTable }),
-      ...((isFront || isTitle) && { titlePage: true }),
+      ...((kind === 'front' || isTitle) && { titlePage: true }),
+      ...(kind === 'part' && { part: true }),
     })
   }
   return files

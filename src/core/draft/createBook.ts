@@ -85,7 +85,7 @@ async function draftContents(work: DraftWork, order: BookOrder): Promise<Content
   const add = (section: PageSection, page: IncomingPage, front?: FrontKind) =>
     pages.push({ ...page, name: nameOrUntitled(page.name), section, front, drafted: true })
   let splitCount = 0
-  const fromWord = new Set(filesOf(draft?.groups ?? []).flatMap(({ path, from }) => (from ? path : [])))
+  const files = new Map(filesOf(draft?.groups ?? []).map((file) => [file.path, file]))
 
   for (const group of inBookOrder(planOf(order).groups)) {
     let part = isSection(group) ? group.part : ''
@@ -101,11 +101,16 @@ async function draftContents(work: DraftWork, order: BookOrder): Promise<Content
       if (role !== 'journal') sources.push({ file: file.path, book: role === 'book', ...incoming.pictures })
       if (incoming.frontNotes) add('notes', { name: 'Front Matter', text: incoming.frontNotes })
       const width = splitCount + incoming.pages.length < 100 ? 2 : 3
+      const { from, part: isPart } = files.get(file.path) ?? {}
       for (const page of incoming.pages) {
         const count = incoming.isSplit ? `${String(++splitCount).padStart(width, '0')} ` : ''
         // A Word chapter is named after its heading, from which the number has just been taken.
-        const title = page.number && fromWord.has(file.path) ? frontOpening(page.text) : undefined
-        add(role, { ...page, name: count + (title && !frontKindOfName(title) ? title : page.name) }, front)
+        const title = page.number && from ? frontOpening(page.text) : undefined
+        add(
+          role,
+          { ...page, ...(isPart && { isPart }), name: count + (title && !frontKindOfName(title) ? title : page.name) },
+          front,
+        )
       }
     }
   }

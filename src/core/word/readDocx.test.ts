@@ -135,6 +135,64 @@ test.each([
   expect(await texts(body)).toEqual(chapters)
 })
 
+const NUMBERED = '<w:pPr><w:numPr><w:numId w:val="4"/></w:numPr></w:pPr>'
+const STYLES = {
+  'word/styles.xml': `<w:styles><w:style w:styleId="T"><w:name w:val="Title"/></w:style>
+    <w:style w:styleId="H1"><w:name w:val="heading 1"/>${NUMBERED}</w:style><w:style w:styleId="H2"><w:name w:val="heading 2"/></w:style>
+    <w:style w:styleId="Part"><w:name w:val="My Part"/><w:basedOn w:val="H1"/><w:pPr><w:numPr><w:numId w:val="0"/></w:numPr></w:pPr></w:style>
+    <w:style w:styleId="Chapter"><w:name w:val="My Chapter"/><w:basedOn w:val="H2"/></w:style></w:styles>`,
+  'word/numbering.xml':
+    '<w:numbering><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="upperRoman"/><w:lvlText w:val="Chapter %1."/></w:lvl></w:abstractNum><w:num w:numId="4"><w:abstractNumId w:val="1"/></w:num></w:numbering>',
+}
+const styled = (style: string, text: string) => p(text, `<w:pStyle w:val="${style}"/>`)
+const LARGE = '<w:sz w:val="32"/>'
+const SECTION = p('', '<w:sectPr><w:type w:val="nextPage"/></w:sectPr>')
+const STORY = p('The tide came in over the flats.')
+
+test.each([
+  [
+    'numbers that Word writes',
+    [styled('T', 'Tides'), styled('H1', 'Ebb'), STORY, styled('H1', ''), STORY],
+    ['Tides', 'Chapter I. Ebb', 'Chapter II.'],
+  ],
+  [
+    'an author’s own styles, with chapters below parts',
+    [
+      styled('T', 'Tides'),
+      ...['The Sea', 'The Land'].flatMap((part) => [
+        styled('Part', part),
+        styled('Chapter', `In ${part}`),
+        STORY,
+        styled('Chapter', 'Out'),
+        STORY,
+      ]),
+    ],
+    ['Tides', '[The Sea]', 'In The Sea', 'Out', '[The Land]', 'In The Land', 'Out'],
+  ],
+  [
+    'titles without a style, where each section begins a page',
+    ['Tides', 'Who Goes There?', 'Ash'].flatMap((title) => [p(run(title, LARGE)), STORY, STORY, SECTION]),
+    ['Tides', 'Who Goes There?', 'Ash'],
+  ],
+  [
+    'titles after as many empty lines as fill the page',
+    [1, 2].flatMap((number) => [
+      ...Array(9 + number).fill(p('')),
+      p(run(`${number}`, LARGE)),
+      p(''),
+      STORY,
+      p('~'),
+      STORY,
+    ]),
+    ['1', '2'],
+  ],
+])('reads %s', async (_, body, titles) => {
+  const { chapters } = await read(body, { more: STYLES })
+  expect(
+    chapters.map(({ kind, text }) => (kind === 'part' ? `[${text.slice(2, -1)}]` : text.split('\n')[0]?.slice(2))),
+  ).toEqual(titles)
+})
+
 test('names a chapter so that it is a page of the book', async () => {
   const { chapters } = await read([heading('Who: me?'), heading('???'), heading('__ Blank')])
   expect(chapters.map(({ name }) => name)).toEqual(['Who me', 'Part 2', 'Blank'])

@@ -26,8 +26,8 @@ export interface WordChapter {
   /** How many it shows, and how many of those would print soft on the default page. */
   pictures: { count: number; soft: number }
   hasTable: boolean
-  /** The book makes its own title page and the like. */
-  isFront: boolean
+  /** Of "front" matter, such as a title page, the book makes its own. */
+  kind: ChapterStart['kind']
 }
 
 export interface WordDraft {
@@ -107,7 +107,7 @@ function pagesOf(paragraphs: readonly WordParagraph[], isAlone: boolean): Chapte
 
 interface Piece {
   paragraphs: WordParagraph[]
-  isFront: boolean
+  kind: ChapterStart['kind']
 }
 
 /** The chapters, each with its whole heading as one paragraph. */
@@ -121,11 +121,11 @@ function piecesOf(paragraphs: readonly WordParagraph[], isAlone: boolean): Piece
     const below = paragraphs.slice(body, starts[at + 1]?.line)
     return {
       paragraphs: first ? [{ ...first, heading: 1, spans, pictures }, ...below] : below,
-      isFront: kind === 'front',
+      kind,
     }
   })
   const above = paragraphs.slice(0, starts[0]?.line)
-  if (!pieces[0] || above.some(hasText)) return [{ paragraphs: above, isFront: false }, ...pieces]
+  if (!pieces[0] || above.some(hasText)) return [{ paragraphs: above, kind: 'chapter' }, ...pieces]
   pieces[0].paragraphs.unshift(...above)
   return pieces
 }
@@ -239,14 +239,14 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
 
   const apart = setApart(paragraphs)
   const pieces = paragraphs.some(hasText) ? piecesOf(paragraphs, isAlone) : []
-  const chapters = pieces.map(({ paragraphs: chapter, isFront }, place): WordChapter => {
+  const chapters = pieces.map(({ paragraphs: chapter, kind }, place): WordChapter => {
     const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
     return {
       name: nameOf(chapter, place),
       text: toMarkdown(chapter, apart, fileOf),
       pictures: { count: pictures.length, soft: pictures.filter(isSoft).length },
       hasTable: chapter.some(({ cell }) => cell),
-      isFront,
+      kind,
     }
   })
   return { title: file.title, chapters, media: [...media].map(([{ data }, file]) => ({ file, data })), omitted }

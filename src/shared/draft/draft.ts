@@ -45,6 +45,8 @@ export interface DraftFile {
   hasTable?: true
   /** A Word manuscript's own. The new book has one already. */
   titlePage?: true
+  /** In the Word manuscript, it opens a part. */
+  part?: true
   /** The chapter's, in its title or its name. */
   typedNumber?: number
   cleanup: ByRule<number>
