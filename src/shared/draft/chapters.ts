@@ -34,7 +34,7 @@ const MOST_SLIGHT = 20
 /** Longer than this, the text above the first chapter is more than a title page. */
 const MAX_FRONT_CHARS = 400
 const FRONT_MATTER = /^(title page|copyright|dedication|epigraph|(table of )?contents|©|isbn)\b/i
-const BY_LINE = /^by\b/i
+const BY_LINE = /^[Bb][Yy]( (\p{Lu}\S*|and|de|der|la|van|von))*$/u
 const DEDICATION = /^(to|for)$/i
 
 /** Joins "Chapter One" with the "The Dock" under it. */
@@ -90,11 +90,10 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
   return [...chapters, ...others].sort((a, b) => a.line - b.line)
 }
 
-/** As a title page is. */
-function isSigned({ paragraphs }: Manuscript, from: number, to: number): boolean {
-  return paragraphs.some(
-    ({ line, label, name }) => line >= from && line < to && (BY_LINE.test(label) || BY_LINE.test(name)),
-  )
+/** As a title page is, right under the title or the subtitle. */
+function isSigned({ paragraphs }: Manuscript, title: number): boolean {
+  const at = paragraphs.findIndex(({ line }) => line === title)
+  return paragraphs.slice(at, at + 3).some(({ label, name }) => BY_LINE.test(label) || BY_LINE.test(name))
 }
 
 /**
@@ -116,7 +115,7 @@ function opening(manuscript: Manuscript, starts: readonly Paragraph[], first: nu
   return cuts.map((cut, at): ChapterStart => {
     const { line } = cut
     const end = cuts[at + 1]?.line ?? first
-    const signed = isSigned(manuscript, line, end)
+    const signed = isSigned(manuscript, line)
     const inside = above.filter((paragraph) => paragraph.line > line && paragraph.line < end)
     const linesBelow = sum(inside.map((paragraph) => paragraph.body - paragraph.line))
     const head = headed.get(line) ?? (at === 0 && cut.canHead && isHeading(cut) ? cut : undefined)
@@ -160,10 +159,9 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
   const usual = lengths.toSorted((a, b) => a - b)[lengths.length >> 1] ?? 0
   const own = new Set(chapters.map(({ line }) => line))
   const first = pages.findIndex(({ line, title, kind }, at) => {
-    const length = lengths[at] ?? 0
-    const isLong = length * MOST_SLIGHT >= usual || headingForm(title) || isOnceWord(title)
-    const isTitlePage = length <= MAX_FRONT_CHARS && isSigned(manuscript, line, pages[at + 1]?.line ?? 0)
-    return kind === 'chapter' && own.has(line) && isLong && !isTitlePage && !FRONT_MATTER.test(title)
+    const isLong = (lengths[at] ?? 0) * MOST_SLIGHT >= usual || headingForm(title) || isOnceWord(title)
+    const isFront = FRONT_MATTER.test(title) || isSigned(manuscript, line)
+    return kind === 'chapter' && own.has(line) && isLong && !isFront
   })
   // On a title page, "A Novel" has no text of its own either.
   const above = pages[first - 1]
