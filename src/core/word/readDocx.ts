@@ -92,12 +92,15 @@ function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
   })
 }
 
-/** Where no heading tells the chapters, the new pages do. */
+/** A single heading may begin the one chapter below a title page. Without any, the new pages tell the chapters. */
 function pagesOf(paragraphs: readonly WordParagraph[], isAlone: boolean): ChapterStart[] {
   const lines = linesOf(paragraphs)
   const starts = startsIn(lines, true)
   if (starts.length > 0 && (isAlone || !maybeSections(lines, starts))) return starts
-  const begun = lines.flatMap(({ newPage, length }, line) => (newPage && length > 0 ? line : []))
+  const hasHeading = lines.some(({ level }) => level === 1)
+  const begun = lines.flatMap(({ level, newPage, length }, line) =>
+    length > 0 && (hasHeading ? level === 1 : newPage) ? line : [],
+  )
   const pages = begun.filter((line, at) => paragraphs.slice(line, begun[at + 1]).some(hasText))
   const hasPages = pages.some((line) => paragraphs.slice(0, line).some(hasText))
   return hasPages && starts.length === 0
