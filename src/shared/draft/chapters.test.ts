@@ -141,6 +141,16 @@ test.each([
     ['Salt', 'Ash', 'Rain'],
   ],
   [
+    'chapters, not the days in them that are set apart as much',
+    book(...[1, 2, 3].flatMap((n) => [`\n\nChapter ${n}`, '~', '\n\nMonday', '~', '\n\nTuesday', '~'])),
+    ['Chapter 1', 'Chapter 2', 'Chapter 3'],
+  ],
+  [
+    'titles in small letters',
+    book('\n\nsalt', '~', '\n\nwho goes there', '~', '~', '\n\nash', '~'),
+    ['salt', 'who goes there', 'ash'],
+  ],
+  [
     'names of any kind where most chapters have one',
     book('Chapter 1', 'Gate', '~', 'Chapter 2', '“Barrels! Any Barrels?”', '~', 'Chapter 3', 'A Letter from Home', '~'),
     ['Chapter 1: Gate', 'Chapter 2: “Barrels! Any Barrels?”', 'Chapter 3: A Letter from Home'],
@@ -178,7 +188,7 @@ test('above the first chapter, what is longer than a title page is a page of the
   const { front, pages } = splitBook(`${text}\n\n\n\n${book('Chapter 1', '~', '\n\nChapter 2', '~')}`)
   expect(front).toBe('TIDES\nby Ann Lee\n\n\n\nFor Tom\n\n\n\nContents\n\nChapter 1 ..... 7\nChapter 2 ..... 9\n')
   expect(pages.map(({ title, text }) => [title, text.slice(0, 12)])).toEqual([
-    ['', 'Dear reader,'],
+    ['Opening', 'Dear reader,'],
     ['Chapter 1', '# Chapter 1\n'],
     ['Chapter 2', '# Chapter 2\n'],
   ])

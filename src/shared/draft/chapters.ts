@@ -82,11 +82,17 @@ function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Para
 function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setting: number, listed: Paragraph[]) {
   const isSection = ({ apart }: Paragraph) => setting >= LOWEST_HEADING && setting < Infinity && apart < setting
   const taken = new Set(chapters.flatMap(({ line, body }) => Array.from({ length: body - line }, (_, at) => line + at)))
-  const others = heads.filter((head) => {
-    const isHeadedAlike = head.apart >= setting && isHeading(head)
-    const isFrame = (isPart(head) || (isOnceWord(head.label) && !isRepeated(heads, head))) && !isSection(head)
-    return !taken.has(head.line) && (isHeadedAlike || isFrame || listed.includes(head))
-  })
+  const free = heads.filter(({ line }) => !taken.has(line))
+  const alike = free.filter((head) => head.apart >= setting && isHeading(head))
+  const isInside = ({ line }: Paragraph) => line > (chapters[0]?.line ?? 0)
+  // Where most chapters have such headings, they are those of scenes.
+  const areScenes = 2 * alike.filter(isInside).length > chapters.length
+  const isFrame = (head: Paragraph) =>
+    (isPart(head) || (isOnceWord(head.label) && !isRepeated(heads, head))) && !isSection(head)
+  const others = new Set([
+    ...alike.filter((head) => !(areScenes && isInside(head))),
+    ...free.filter((head) => isFrame(head) || listed.includes(head)),
+  ])
   return [...chapters, ...others].sort((a, b) => a.line - b.line)
 }
 

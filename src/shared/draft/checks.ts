@@ -2,7 +2,7 @@
 
 import { plainLineText } from '../book/text/classicLines'
 import { firstH1 } from '../book/text/headings'
-import { isFull, type Layout, layoutOf } from './layout'
+import { isBroken, type Layout, layoutOf } from './layout'
 import {
   endsInBackslash,
   headingFor,
@@ -55,7 +55,7 @@ export function unmarkedTitle(lines: readonly string[], layout: Layout): Unmarke
   if (/^\s*<h1/.test(text) || (headingLevel(text) && !(isNamed && nameAt === line + 1))) return undefined
   if (!readsLikeTitle(label) && !(form && isBlank(next))) return undefined
   // An underlined heading, or the first line of a paragraph that was wrapped or broken by hand
-  if (endsInBackslash(text) || /^(=+$|--+$|\p{Ll}(?!y \p{Lu}))/u.test(next) || isFull(text, next, layout))
+  if (endsInBackslash(text) || /^(=+$|--+$|\p{Ll}(?!y \p{Lu}))/u.test(next) || isBroken(text, next, layout))
     return undefined
   if (isNamed) return { line, body: nameAt + 1, title: joinedTitle(label, name) }
   // Verse has no title right above it.

@@ -9,7 +9,7 @@ import { applyCleanup, isForWholeFile } from './cleanup'
 import type { CleanupRuleId } from './cleanupRules'
 import { type DraftFixes, frontKindOfName, isFrontMatterFile, stemOf } from './draft'
 import type { FileRole, PlanFile } from './importPlan'
-import { isFull, isTight, type Layout, layoutOf } from './layout'
+import { isBroken, isTight, type Layout, layoutOf } from './layout'
 import {
   blocksOf,
   endsInBackslash,
@@ -45,8 +45,6 @@ const WORDS_IN_BRACKETS = new RegExp(String.raw`(?<!\\)<(?=[a-z][a-z\d-]*[\s>])(
 const SPEECH = /(?<=^\s*)[-*](?=\s.*\p{L})/u
 
 const MAX_PART_PAGE_CHARS = 120
-/** For words that open the book under no heading. */
-const OPENING = 'Opening'
 const MAX_PREVIEW_LINES = 24
 const MAX_PREVIEW_PARAGRAPHS = 4
 const MAX_PREVIEW_CHARS = 600
@@ -110,7 +108,7 @@ function withLineBreaks(text: string, layout: Layout): string {
       const next = block[n + 1]
       if (next === undefined || !isProseLine(line) || !isProseLine(next) || endsInBackslash(line)) continue
       if (tight) lines[at + n] = `${line}\n`
-      else if (!isFull(typed[at + n] ?? '', next, layout)) lines[at + n] = `${line.trimEnd()}\\`
+      else if (!isBroken(typed[at + n] ?? '', next, layout)) lines[at + n] = `${line.trimEnd()}\\`
     }
   }
   return unmask(lines)
@@ -200,7 +198,6 @@ export function incomingPages(
 
   const chapters = pages.map(({ title, kind, text: cut }): IncomingPage => {
     const text = finished(cut)
-    if (!title) return { name: OPENING, text }
     // In the classic format, empty lines under the title would be printed.
     const page = format === 'classic' ? text.replace(/^(.*\n)\s*\n/, '$1') : text
     return kind === 'part' ? { name: title, text: page, isPart: true } : titledPage(title, page, takeNumbers)

@@ -97,9 +97,9 @@ export function isTight({ width, gap }: Layout): boolean {
   return width === undefined && gap === 0
 }
 
-/** A line that has more words than the paragraph's last could take. */
-export function isFull(line: string, next: string, { width = Infinity }: Layout): boolean {
-  return reachOf(line, next) > width
+/** Whether the text goes on in the next line only because this one was full. Scanned lines are of uneven length. */
+export function isBroken(line: string, next: string, { width = Infinity }: Layout): boolean {
+  return reachOf(line, next) > width || (lengthOf(line) >= RAGGED * width && isOneSentence(line, next))
 }
 
 // Page numbers

@@ -1,7 +1,7 @@
 // The clean-up rules for what scanning and download sites leave in a text.
 
 import type { BookFormat } from '../book/formats'
-import { indentOf, isFull, isOneSentence, type Layout, pageNumbersIn } from './layout'
+import { indentOf, isBroken, isOneSentence, type Layout, pageNumbersIn } from './layout'
 import {
   type Block,
   blocksOf,
@@ -126,10 +126,10 @@ function linesIn(paragraph: readonly string[], layout: Layout, format: BookForma
   const [first = '', ...others] = paragraph
   // "It was in / 1902. He had been" is no list.
   const isInSentence = (line: string, above: string) =>
-    LIST_ITEM.test(line) && isFull(above, line, layout) && !endsSentence(above)
+    LIST_ITEM.test(line) && isBroken(above, line, layout) && !endsSentence(above)
   const isWords = (line: string, at: number) => isProseLine(line) || isInSentence(line, paragraph[at] ?? '')
   if (!(isProseLine(first) || LIST_ITEM.test(first)) || !others.every(isWords)) return paragraph.map((line) => [line])
-  const fitsMore = others.filter((line, at) => !isFull(paragraph[at] ?? '', line, layout)).length
+  const fitsMore = others.filter((line, at) => !isBroken(paragraph[at] ?? '', line, layout)).length
   // Lines of verse may happen to be as long, but not all of them. They begin with capitals, and may stand in.
   const hasSentence = others.some((line) => /^\P{L}*\p{Ll}/u.test(line))
   const standsIn = !layout.indent && /^\s/.test(first)
@@ -137,7 +137,7 @@ function linesIn(paragraph: readonly string[], layout: Layout, format: BookForma
   const lines = [[first]]
   for (const [at, line] of others.entries()) {
     const above = paragraph[at] ?? ''
-    const runsOn = isFull(above, line, layout) && !endsInHardBreak(above, format)
+    const runsOn = isBroken(above, line, layout) && !endsInHardBreak(above, format)
     if (runsOn && !isVerse && 2 * fitsMore <= others.length) lines.at(-1)?.push(line)
     else lines.push([line])
   }

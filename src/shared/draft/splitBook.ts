@@ -16,6 +16,8 @@ export interface DraftSplit {
 }
 
 const MAX_HEADING_CHARS = 200
+/** For words that open the book under no heading. */
+const OPENING = 'Opening'
 
 function linesOf(masked: readonly string[]): ManuscriptLine[] {
   return masked.map((line) => {
@@ -40,7 +42,7 @@ export function splitBook(text: string, headings: readonly string[] = []): Draft
     if (kind === 'front') front.push(...below)
     else {
       const page = title ? [...headingFor(title, lines.slice(line, body)), ...below] : trimmedLines(below)
-      pages.push({ title, kind, text: unmask(endedLines(page)) })
+      pages.push({ title: title || OPENING, kind, text: unmask(endedLines(page)) })
     }
   }
   const heads = starts.filter(({ kind }) => kind !== 'front')

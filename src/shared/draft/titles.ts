@@ -13,6 +13,7 @@ import { hasRoleOrEntryMark, isBlank, isProseLine, maskText, plainTextOf } from 
 
 const MAX_TITLE_CHARS = 80
 const MAX_TITLE_WORDS = 12
+const MAX_LABEL_CHARS = 40
 /** Some old titles tell the chapter's whole story. */
 const MAX_HEADING_CHARS = 160
 
@@ -106,7 +107,9 @@ export function readsLikeSubtitle(plain: string): boolean {
 
 /** Sure of it where the line is set apart. */
 export function readsLikeHeading(plain: string): boolean {
-  return couldBeTitle(plain) && !/^["“‘']/.test(plain) && isCapitalised(plain)
+  // Some write their titles in small letters.
+  const isLabel = plain.length <= MAX_LABEL_CHARS && !/[.!?…]$/.test(plain)
+  return couldBeTitle(plain) && !/^["“‘']/.test(plain) && (isLabel || isCapitalised(plain))
 }
 
 /** Where a heading is expected. It may be a question or somebody's words, and long; old ones end in a full stop. */
