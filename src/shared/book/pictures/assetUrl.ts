@@ -31,7 +31,8 @@ export function assetUrl(path: string): string {
 /** The address by which a page shows a picture. The path may be percent-encoded, as it is in a page's text. */
 export function bookAssetUrl(path: string): string {
   const plain = path.split('/').map(decoded).join('/')
-  return `${assetUrl(plain)}?${booksOpened}.${changes.get(plain) ?? 0}`
+  const changed = changes.get(plain)
+  return `${assetUrl(plain)}?${booksOpened}${changed ? `.${changed}` : ''}`
 }
 
 /** The same for a path that is not encoded, as in a record. A file's name may hold a "%". */
