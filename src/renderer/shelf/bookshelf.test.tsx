@@ -180,6 +180,12 @@ describe('series', () => {
     await press('Show archived series (1)')
     await edit('Sea', 'Bring Back')
     sidebar.getByText('Sea')
+
+    await edit('Sea', 'Archive')
+    await edit('Ocean', 'Rename…')
+    await userEvent.keyboard('Sea{Enter}')
+    await screen.findByText(/^“Ocean” is now “Sea”/)
+    sidebar.getByText('Sea')
   })
 })
 
