@@ -68,8 +68,8 @@ function passagesOf({ find, replace, style }: Edit) {
   if (style !== undefined || find.length + replace.length > LONGEST) return { out, back }
   // A line may be put elsewhere as it was, and changed where it stood.
   const [was, now] = [new Set(linesOf(find)), new Set(linesOf(replace))]
-  for (const line of was) if (!now.has(line)) out.add(` ${line}`)
-  for (const line of now) if (!was.has(line)) back.add(` ${line}`)
+  for (const line of was) if (!now.has(line)) out.add(` ${wordsIn(line).join(' ')}`)
+  for (const line of now) if (!was.has(line)) back.add(` ${wordsIn(line).join(' ')}`)
   for (const { from, to, gone, insert } of suggestionEdits(find, replace)) {
     // But for punctuation.
     const startsLine = /(^|\n)[^\p{L}\p{N}\n]*$/u.test(find.slice(Math.max(0, from - NEAR), from))
@@ -85,11 +85,13 @@ function passagesOf({ find, replace, style }: Edit) {
         for (let end = LONG_RUN; end <= words.length; end++) keys.add(` ${words.slice(end - LONG_RUN, end).join(' ')}`)
         // What takes the place of other words may have been set there for their sake.
         const isAlone = isWhole || !other.trim()
-        if (words.length < LONG_RUN && words.length >= (isWhole ? 1 : 2) && isAlone) keys.add(` ${words.join(' ')}`)
+        if (words.length >= (isWhole ? 1 : 2) && isAlone) keys.add(` ${words.join(' ')}`)
         if (isAlone || keys === back) for (const word of words) keys.add(word)
         for (let k = 1; k < words.length; k++) keys.add(`${words[k - 1]} ${words[k]}`)
       }
     }
   }
+  // A scene break has no words, and comes and goes by itself.
+  for (const keys of [out, back]) keys.delete(' ')
   return { out, back }
 }
