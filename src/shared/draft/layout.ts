@@ -9,6 +9,8 @@ import { headingForm, kindOfWord } from './titles'
 export interface Layout {
   /** The length beyond which a line was broken. Undefined where each ends as its author ended it. */
   width?: number
+  /** Lines as a scanned page has them may be a good deal shorter. */
+  isRagged?: boolean
   /** How many empty lines part most paragraphs. */
   gap: number
   /** Where none does, what each paragraph begins with. */
@@ -46,7 +48,7 @@ function mostCommon(texts: readonly string[]): string {
 }
 
 /** Lines of prose reach for one width, and the next word would not have fitted. Lines of verse do neither. */
-function widthOf(lines: readonly string[]): number | undefined {
+function widthOf(lines: readonly string[]): Pick<Layout, 'width' | 'isRagged'> {
   const pairs = lines.flatMap((line, at) => {
     const next = lines[at + 1] ?? ''
     return isProseLine(line) && isProseLine(next) ? { length: lengthOf(line), line, next } : []
@@ -58,16 +60,16 @@ function widthOf(lines: readonly string[]): number | undefined {
   const longest = quantile(lengths, 0.9)
   const reaches = broken.map(({ line, next }) => reachOf(line, next))
   const reach = quantile(reaches, 0.1)
-  if (longest < NARROWEST || longest > WIDEST || reach < RAGGED * longest) return undefined
+  if (longest < NARROWEST || longest > WIDEST || reach < RAGGED * longest) return {}
   // In verse, hardly a line of that length goes on in mid-sentence. It may stand in from the margin of the prose.
   const margin = mostCommon(broken.map(({ next }) => indentOf(next)))
   const isLong = ({ length, next }: (typeof pairs)[number]) => length >= RAGGED * longest && indentOf(next) === margin
-  if (3 * broken.filter(isLong).length < pairs.filter(isLong).length) return undefined
-  return Math.min(longest, reach - 1)
+  if (3 * broken.filter(isLong).length < pairs.filter(isLong).length) return {}
+  return { width: Math.min(longest, reach - 1), isRagged: reach <= longest }
 }
 
 export function layoutOf(lines: readonly string[]): Layout {
-  const width = widthOf(lines)
+  const { width, isRagged } = widthOf(lines)
   const gaps: number[] = []
   const indents: string[] = []
   let above = ''
@@ -89,7 +91,7 @@ export function layoutOf(lines: readonly string[]): Layout {
     gap = 0
   }
   const usual = gaps.sort((a, b) => a - b)[gaps.length >> 1] ?? 1
-  return { width, gap: usual, indent: usual === 0 ? mostCommon(indents) : '' }
+  return { width, isRagged, gap: usual, indent: usual === 0 ? mostCommon(indents) : '' }
 }
 
 /** Each line is a paragraph, with no empty line between. */
@@ -97,9 +99,11 @@ export function isTight({ width, gap }: Layout): boolean {
   return width === undefined && gap === 0
 }
 
-/** Whether the text goes on in the next line only because this one was full. Scanned lines are of uneven length. */
-export function isBroken(line: string, next: string, { width = Infinity }: Layout): boolean {
-  return reachOf(line, next) > width || (lengthOf(line) >= RAGGED * width && isOneSentence(line, next))
+/** Whether the text goes on in the next line only because this one was full. */
+export function isBroken(line: string, next: string, { width = Infinity, isRagged }: Layout): boolean {
+  return (
+    reachOf(line, next) > width || (isRagged === true && lengthOf(line) >= RAGGED * width && isOneSentence(line, next))
+  )
 }
 
 // Page numbers
