@@ -4,7 +4,7 @@ import type { BookValues } from '../../shared/book/details/fieldValues'
 export interface FieldValues {
   /** The publisher's mark is the address of its picture. */
   values: BookValues
-  contents: { title: string; byline?: string }[]
+  contents: { title: string; part?: boolean; byline?: string }[]
 }
 
 const store = createStore<FieldValues>(() => ({ values: {}, contents: [] }))

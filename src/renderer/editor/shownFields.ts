@@ -1,7 +1,7 @@
 // What the fields on a page show of a book: of the open one, or of a translation's original.
 
 import type { BookValues } from '../../shared/book/details/fieldValues'
-import { notLeftOut, type PageWithText, readsAsChapter } from '../../shared/book/pages/pages'
+import { isInContents, notLeftOut, type PageWithText } from '../../shared/book/pages/pages'
 import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import type { ProjectRecord } from '../../shared/book/project'
 import { chapterNumberMap, numbersOn } from '../../shared/bookStyle/chapterNumbers'
@@ -19,17 +19,17 @@ export async function shownContents(
   { format, style, values }: Pick<ProjectRecord, 'format' | 'style'> & { values: BookValues },
   pages: PageWithText[],
   stillWanted = () => true,
-  isListed = readsAsChapter,
 ): Promise<FieldValues['contents'] | null> {
   const numbers = numbersOn(style) ? chapterNumberMap(pages) : undefined
   const contents: FieldValues['contents'] = []
-  for (const { file, name, text } of pages.filter((page) => notLeftOut(page) && isListed(page.kind))) {
+  for (const { file, name, kind, text } of pages.filter((page) => notLeftOut(page) && isInContents(page.kind))) {
     // A chapter at a time, so that the author's keys get in between.
     await new Promise((resolve) => setTimeout(resolve))
     if (!stillWanted()) return null
     const doc = parsePageText(text, format, schemaFor(format))
     const { title } = pageTitles(doc, { name, number: numbers?.get(file) }, style, values)
-    contents.push({ title, byline: style.contentsBylines ? chapterSubtitleOf(doc, values) : undefined })
+    const part = kind === 'part'
+    contents.push({ title, part, byline: style.contentsBylines && !part ? chapterSubtitleOf(doc, values) : undefined })
   }
   return stillWanted() ? contents : null
 }

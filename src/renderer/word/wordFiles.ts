@@ -2,7 +2,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import { type BookValues, fieldValues } from '../../shared/book/details/fieldValues'
-import { isInContents, type PageWithText } from '../../shared/book/pages/pages'
+import type { PageWithText } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { chapterLabel, chapterNumberMap } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
@@ -28,7 +28,7 @@ function openBook(root: Root): ProjectRecord {
 
 /** The titles as in print, but without page numbers, which only Word will know. */
 async function contentsLines(book: ProjectRecord, values: BookValues, all: PageWithText[]): Promise<string> {
-  const entries = await shownContents({ ...book, values }, all, undefined, isInContents)
+  const entries = await shownContents({ ...book, values }, all)
   return (entries ?? []).map(({ title, byline }) => (byline ? `${title} — ${byline}` : title)).join('\n')
 }
 

@@ -38,8 +38,8 @@ function shownValue(name: string, values: BookValues): string | HTMLElement | un
 
 function contentsList({ contents }: FieldValues): HTMLElement {
   const list = element('ol', { className: CLASS.tocList })
-  for (const { title, byline } of contents) {
-    const item = list.appendChild(element('li', { textContent: title }))
+  for (const { title, part, byline } of contents) {
+    const item = list.appendChild(element('li', { className: part ? CLASS.tocPart : '', textContent: title }))
     if (byline) item.append(element('span', { className: CLASS.tocByline, textContent: byline }))
   }
   if (contents.length === 0) list.append('(chapters will be listed here)')
