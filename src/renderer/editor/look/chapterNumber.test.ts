@@ -12,7 +12,7 @@ test('the number stands with the title, or alone once the title has gone, and ne
 
   editor.commands.deleteRange({ from: 0, to: 7 })
   expect(dom.querySelector('h1.chapter-number-only')).toHaveTextContent('Chapter 2')
-  editor.commands.setChapterNumber('Chapter 3')
+  editor.commands.setChapterNumber('Chapter 3:')
   expect(dom.querySelector('h1.chapter-number-only')).toHaveTextContent('Chapter 3')
   expect(editor.state.doc.textContent).toBe('Low water')
 

@@ -15,7 +15,9 @@ declare module '@tiptap/core' {
 
 function numberDecorations(doc: Node, label: string): Decoration[] {
   const title = firstTitleHeading(doc)
-  const numberOnly = () => element('h1', { className: CLASS.chapterNumberOnly, textContent: label })
+  // Alone, it needs no sign that parts it from a title.
+  const textContent = label.replace(/[:.]$/, '')
+  const numberOnly = () => element('h1', { className: CLASS.chapterNumberOnly, textContent })
   if (!title) return [Decoration.widget(0, numberOnly, { side: -1, key: label })]
   const start = startOf(title, doc)
   return [Decoration.node(start, start + title.nodeSize, { [ATTRIBUTE.chapterNumber]: label })]
