@@ -27,7 +27,7 @@ export interface Opening {
 /** Makes the function that rewrites the attributes of each element of this page. */
 export function bookAttributes(page: IncludedPage, opening: Opening, book: BookContext) {
   const print = book.target === 'print'
-  const { dropCap } = book.style
+  const { dropCap, styles } = book.style
   const roles = titlePageRoles(page.doc, page.kind, book.values)
   const keptWithNext = new Set(print ? beforeWriteLines(page.doc) : [])
 
@@ -51,7 +51,10 @@ export function bookAttributes(page: IncludedPage, opening: Opening, book: BookC
 
   return (tag: string, given: Attrs, source: Node | Mark | undefined): Attrs => {
     const attrs = Object.fromEntries(Object.entries(given).filter(([name]) => !EDITOR_ONLY.has(name)))
-    if (attrs.style) attrs.style = inlineStyleToEm(attrs.style, tag, print) || null
+    if (attrs.style) {
+      const resized = tag !== 'p' || !!attrs[ATTRIBUTE.role] || !!styles?.paragraph?.size
+      attrs.style = inlineStyleToEm(attrs.style, { tag, print, resized, textSize: book.textSize }) || null
+    }
     for (const span of ['colspan', 'rowspan']) if (Number(attrs[span]) === 1) attrs[span] = null
     if (tag === 'a') return { ...attrs, class: null, href: print ? attrs.href : ebookHref(attrs.href ?? '') }
     if (tag === 'img') return { ...attrs, ...pictureAttributes(given, book) }

@@ -3,17 +3,26 @@
 import { PROPERTY } from '../../shared/book/markup'
 import { decimal } from '../../shared/print/figures'
 
-const BASE_PT = 12
 const POINTS_PER_INCH = 72
 
-function relative(name: string, value: string, print: boolean): string {
-  const [, figure, unit] = /^(\d*\.?\d+)(pt|in)$/.exec(value) ?? []
-  if (!figure) return value
-  const ems = decimal((Number(figure) * (unit === 'in' ? POINTS_PER_INCH : 1)) / BASE_PT, 3)
-  return print && name === 'font-size' && unit === 'pt' ? `calc(var(${PROPERTY.bookText}, 1em) * ${ems})` : `${ems}em`
+interface Setting {
+  tag: string
+  print: boolean
+  /** The element's em is not the text's. */
+  resized: boolean
+  /** In points. */
+  textSize?: number
 }
 
-export function inlineStyleToEm(style: string, tag: string, print: boolean): string {
+function relative(name: string, value: string, { print, resized, textSize = 12 }: Setting): string {
+  const [, figure, unit] = /^(\d*\.?\d+)(pt|in)$/.exec(value) ?? []
+  if (!figure) return value
+  const ems = decimal((Number(figure) * (unit === 'in' ? POINTS_PER_INCH : 1)) / textSize, 3)
+  const ofText = resized || (name === 'font-size' && unit === 'pt')
+  return print && ofText ? `calc(var(${PROPERTY.bookText}, 1em) * ${ems})` : `${ems}em`
+}
+
+export function inlineStyleToEm(style: string, setting: Setting): string {
   const declarations: string[] = []
   let flush = false
   for (const declaration of style.split(';')) {
@@ -21,9 +30,9 @@ export function inlineStyleToEm(style: string, tag: string, print: boolean): str
     const name = written.trim().toLowerCase()
     const value = rest.join(':').trim()
     if (!name || !value || name === 'min-width') continue
-    declarations.push(`${name}: ${relative(name, value, print)}`)
+    declarations.push(`${name}: ${relative(name, value, setting)}`)
     flush ||= name === 'text-align' && (value === 'center' || value === 'right')
   }
-  if (flush && /^(p|h[1-6])$/.test(tag)) declarations.push('text-indent: 0')
+  if (flush && /^(p|h[1-6])$/.test(setting.tag)) declarations.push('text-indent: 0')
   return declarations.join('; ')
 }

@@ -2,6 +2,7 @@
 
 import { withoutIsbn } from '../../shared/book/details/isbn'
 import { notLeftOut, type PageEntry, type PageWithText } from '../../shared/book/pages/pages'
+import { textSizeOf } from '../../shared/book/paper/pageSetup'
 import { bookAssetUrl, bookFileUrl, encodePath } from '../../shared/book/pictures/assetUrl'
 import { allPages, bookPage, type ProjectRecord, titleOf } from '../../shared/book/project'
 import { chapterNumberMap } from '../../shared/bookStyle/chapterNumbers'
@@ -67,9 +68,12 @@ function buildBook(
 ): Promise<BuiltBook> {
   const numbers = chapterNumberMap(all)
   const numbered = pages.map((page) => ({ ...page, number: numbers.get(page.file) }))
-  const { format, folders, style, meta } = project
+  const { format, folders, style, meta, pageSetup } = project
   const defaultSpreads = pictureBooksShown(root) ? spreadBookInfo(project) : undefined
-  return buildBookXhtml(schemaFor(format), meta, numbered, { format, folders, style, defaultSpreads, ...use })
+  return buildBookXhtml(schemaFor(format), meta, numbered, {
+    ...{ format, folders, style, defaultSpreads, textSize: textSizeOf(pageSetup) },
+    ...use,
+  })
 }
 
 export async function makeKindleJob(

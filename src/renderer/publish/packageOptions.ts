@@ -10,6 +10,8 @@ export interface PackageOptions {
   folders: BookFolders
   target: 'ebook' | 'print'
   style: BookStyle
+  /** The book's type size in points, of which the sizes set by hand are multiples. */
+  textSize?: number
   /** For a reading copy. */
   includeNotes?: boolean
   /** False prints a spread as the e-book has it. */

@@ -5,7 +5,7 @@ import type { BookMeta } from '../book/details/details'
 import { textDirection } from '../book/languages'
 import { CLASS, frontClass, PROPERTY, sizeClass } from '../book/markup'
 import { isOneSidedSpiral } from '../book/paper/bindings'
-import type { PageSetup } from '../book/paper/pageSetup'
+import { DEFAULT_TEXT_SIZE, type PageSetup } from '../book/paper/pageSetup'
 import { PAGE_SIZES } from '../book/paper/pageSizes'
 import { PRINTER_PAPER } from '../book/paper/printLimits'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
@@ -39,7 +39,7 @@ export const PAPER = {
   address: 'data-href',
 } as const
 
-const PRINT_DEFAULTS = { fontSize: '11pt', headSize: '8.5pt', folioSize: '9pt' }
+const PRINT_DEFAULTS = { headSize: '8.5pt', folioSize: '9pt' }
 
 /** The height in inches of a running head's or a folio's line. */
 export const MARGIN_LINE = 0.15
@@ -119,7 +119,7 @@ ${padOverhang(m.overhang)}`
 }
 
 function text(setup: PageSetup, style: Pick<BookStyle, 'lineSpacing' | 'justify' | 'hyphenate'>): string {
-  const size = setup.fontSize || PRINT_DEFAULTS.fontSize
+  const size = setup.fontSize || DEFAULT_TEXT_SIZE
   // The heads and the folios take their font from `html`.
   return `html { ${fontFamily(setup.fontFamily || FONT_STACKS.georgia)}; font-size: ${size}; ${PROPERTY.bookText}: ${size}; }
 body { margin: 0; line-height: ${style.lineSpacing}; text-align: ${style.justify ? 'justify' : 'start'}; hyphens: ${style.hyphenate ? 'auto' : 'manual'}; overflow-wrap: break-word; orphans: 2; widows: 2; }

@@ -32,6 +32,13 @@ export const DEFAULT_PAGE_SETUP: PageSetup = {
   fontSize: '',
 }
 
+export const DEFAULT_TEXT_SIZE = '11pt'
+
+/** In points. */
+export function textSizeOf({ fontSize }: Pick<PageSetup, 'fontSize'>): number {
+  return Number.parseFloat(fontSize || DEFAULT_TEXT_SIZE)
+}
+
 export function hasBleed(setup: { bleed?: unknown; binding?: unknown }): boolean {
   return setup.bleed === true && setup.binding !== 'spiral'
 }
