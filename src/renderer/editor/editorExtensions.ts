@@ -15,6 +15,7 @@ import { blockClasses } from './look/blockClasses'
 import { chapterNumber } from './look/chapterNumber'
 import { dropCap } from './look/dropCap'
 import { foreignBlocks } from './look/foreignBlocks'
+import { lineBreaks } from './look/lineBreaks'
 import { menuKeys } from './menuKeys'
 import { classicTable, illustration, pageBreak, rawBlock, writeLine } from './model/atomBlocks'
 import { classicListLines } from './model/classicListLines'
@@ -120,6 +121,7 @@ function sharedExtensions({ fieldValues }: EditorOptions): Extensions {
     chapterNumber,
     dropCap,
     blockClasses,
+    lineBreaks,
     foreignBlocks,
     Placeholder.configure({ placeholder: 'Start writing…' }),
     findReplace,

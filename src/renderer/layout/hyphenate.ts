@@ -1,8 +1,8 @@
 // The browser has no dictionaries for `hyphens: auto`, so the words get soft hyphens: here, never in the stored text.
 
 import { CLASS, frontClass } from '../../shared/book/markup'
+import { isAddress } from '../../shared/book/text/lineBreaks'
 import { all, textsIn } from './dom'
-import { isAddress } from './longAddresses'
 
 const SOFT_HYPHEN = '\u00ad'
 

@@ -1,42 +1,9 @@
-// A web address has no spaces. Without places to break it would tear a justified line apart, or be cut anywhere.
-
 import { CLASS } from '../../shared/book/markup'
+import { breaksInAddresses } from '../../shared/book/text/lineBreaks'
 import { textsIn } from './dom'
 
-const LONG_ADDRESS_CHARS = 30
-
-const LONG_RUN = new RegExp(`\\S{${LONG_ADDRESS_CHARS},}`, 'g')
-const OPENING_MARKS = /^[([{<"'“‘«]*/
-const CLOSING_MARKS = /[)\]}>"'”’».,;:!?…]+$/
-const SCHEME = /^[a-z][a-z\d+.-]*:\/\//i
-const ADDRESSES = [SCHEME, /^www\./i, /^[^@/]+@[^@/]+\.[a-z]{2,}/i, /^([\w-]+\.)+[a-z]{2,}\//i]
-const BREAK_CHARACTER = /[/.?#_~%&=@+]/
-
-export function isAddress(text: string): boolean {
-  return ADDRESSES.some((pattern) => pattern.test(text))
-}
-
-/** A line breaks before a slash or a dot, so that it can't be taken for the address's end. */
-function addressBreaks(address: string): number[] {
-  const afterScheme = SCHEME.exec(address)?.[0].length ?? 0
-  const breaks = afterScheme && address.length - afterScheme >= 3 ? [afterScheme] : []
-  for (let at = Math.max(3, afterScheme + 1); at <= address.length - 3; at++) {
-    const isFirstOfItsRun = BREAK_CHARACTER.test(address.charAt(at)) && !BREAK_CHARACTER.test(address.charAt(at - 1))
-    if (isFirstOfItsRun && !/\d\.\d/.test(address.slice(at - 1, at + 2))) breaks.push(at)
-  }
-  return breaks
-}
-
-function breaksIn(text: string): number[] {
-  return [...text.matchAll(LONG_RUN)].flatMap(({ 0: run, index }) => {
-    const opening = OPENING_MARKS.exec(run)?.[0].length ?? 0
-    const address = run.slice(opening).replace(CLOSING_MARKS, '')
-    if (address.length < LONG_ADDRESS_CHARS || !isAddress(address)) return []
-    return addressBreaks(address).map((at) => index + opening + at)
-  })
-}
-
+/** Lets lines end where `breaksInAddresses` finds that they may. */
 export function breakLongUrls(root: Node): void {
   for (const text of textsIn(root, `pre, code, script, style, .${CLASS.runningTitle}`))
-    for (const at of breaksIn(text.data).reverse()) text.splitText(at).before(document.createElement('wbr'))
+    for (const at of breaksInAddresses(text.data).reverse()) text.splitText(at).before(document.createElement('wbr'))
 }

@@ -1,6 +1,7 @@
 // The book's markup is made for screens and e-books too. These steps make it fit for paper.
 
 import { CLASS } from '../../shared/book/markup'
+import { jointsIn } from '../../shared/book/text/lineBreaks'
 import { PAPER } from '../../shared/print/sheets'
 import { all, block, textsIn } from './dom'
 
@@ -10,17 +11,17 @@ const NO_BREAK_SPACE = '\u00a0'
 const FILLING_PICTURE = `.${CLASS.picture}.${CLASS.fillsPage}`
 const FILLED_PAGE_STOPS = `.${CLASS.pageBreak}, ${FILLING_PICTURE}, .${CLASS.picture}.${CLASS.alone}, .${CLASS.illus}.${CLASS.full}`
 
-/** The spaces that French sets inside its quotation marks and before its other marks, not those around »German« ones. */
-const SPACE_AT_MARK = / (?=[!?:;]|»(?!\p{L}))|(?<=(?<![\p{L}.!?…])«) /gu
-
-/** The browser would also begin a line with a dash or, in French, with an exclamation mark. No book does. */
+/** No line begins where `jointsIn` finds that none should. */
 export function joinMarks(root: ParentNode): void {
   for (const block of all(root, 'p, h1, h2, h3, h4, h5, h6')) {
     let before = ''
     for (const text of textsIn(block, 'code')) {
-      const joined = (before + text.data).replace(/(?<=\S)—/g, `${WORD_JOINER}—`).replace(SPACE_AT_MARK, NO_BREAK_SPACE)
-      text.data = joined.slice(before.length)
-      before = text.data.slice(-1)
+      const { data } = text
+      for (const at of jointsIn(data, before).reverse()) {
+        if (data[at - 1] === ' ') text.replaceData(at - 1, 1, NO_BREAK_SPACE)
+        else text.insertData(at, WORD_JOINER)
+      }
+      before = data.slice(-1)
     }
   }
 }

@@ -81,6 +81,10 @@ export const CLASS = {
   rawInline: 'md-raw-inline',
   dropCapSpace: 'drop-cap-space',
   leftToRight: 'left-to-right',
+  /** A dash before which no line ends, such a space, and a letter before which a long address may end its line. */
+  joined: 'joined',
+  joiningSpace: 'joining-space',
+  mayBreak: 'may-break',
 } as const
 
 export const ATTRIBUTE = {
