@@ -4,7 +4,7 @@ import { type BookStyle, STYLE_CHOICES } from '../../src/shared/bookStyle/bookSt
 import { cleanStyle } from '../../src/shared/bookStyle/cleanStyle'
 import { RETIRED_THEMES, THEMES } from '../../src/shared/bookStyle/themes'
 import { BASE_CSS } from '../../src/shared/bookStyleCss/baseCss'
-import { bookStyleCss, SPACED_SCREEN_CSS } from '../../src/shared/bookStyleCss/bookStyleCss'
+import { bookStyleCss } from '../../src/shared/bookStyleCss/bookStyleCss'
 import { BUNDLED_FONTS } from '../../src/shared/fonts/catalogue'
 import { buildWithPage } from '../support/builtApp'
 import { BUSY_STYLE } from '../support/busyStyle'
@@ -46,7 +46,7 @@ test('no rule and no declaration of any look or setting is dropped', async () =>
   const nested = (css: string) => `.editing {${css}}`
   const sheetsOf = (style: BookStyle) =>
     (['ltr', 'rtl'] as const).flatMap((direction) => [
-      nested(bookStyleCss(style, 'screen', direction) + SPACED_SCREEN_CSS),
+      nested(bookStyleCss(style, 'screen', direction)),
       bookStyleCss(style, 'print', direction),
       bookStyleCss(style, 'ebook', direction),
     ])

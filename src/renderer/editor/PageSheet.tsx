@@ -5,9 +5,9 @@ import { type PageKind, readsAsChapter } from '../../shared/book/pages/pages'
 import type { PageSetup } from '../../shared/book/paper/pageSetup'
 import { PAGE_SIZES } from '../../shared/book/paper/pageSizes'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'
-import { TITLE_SIZES } from '../../shared/bookStyle/sizes'
 import { BASE_CSS } from '../../shared/bookStyleCss/baseCss'
-import { bookStyleCss, SPACED_SCREEN_CSS } from '../../shared/bookStyleCss/bookStyleCss'
+import { bookStyleCss } from '../../shared/bookStyleCss/bookStyleCss'
+import { pageCss } from '../../shared/bookStyleCss/pageCss'
 import { closedFontList } from '../../shared/fonts/fontList'
 import { useKeptPlace } from './keepPlace'
 import { usePageEstimate } from './pageEstimate'
@@ -58,14 +58,12 @@ export function PageSheet(props: PageSheetProps) {
   const { ref: text, breaks } = usePageEstimate(height - top - bottom, layout, props.onPageEstimate)
   useKeptPlace(text, zoom)
 
-  // Two sheets may be mounted at once, each with its own style. pageSheet.css relies on this rule's specificity: one
-  // class.
+  // Two sheets may be mounted at once, each with its own style. The editing area has the class of its page's section in
+  // the book (`blockClasses`). pageSheet.css relies on this rule's specificity: one class.
   const ownClass = `sheet${useId()}`
   const css = useMemo(
-    () => `:where(.${ownClass}) .ProseMirror {
-${BASE_CSS}${bookStyleCss(bookStyle, 'screen', direction)}${isSpaced ? SPACED_SCREEN_CSS : ''}
-}`,
-    [ownClass, bookStyle, direction, isSpaced],
+    () => `.${ownClass} {\n${BASE_CSS}${pageCss(pageSetup, bookStyle)}${bookStyleCss(bookStyle, 'screen', direction)}}`,
+    [ownClass, pageSetup, bookStyle, direction],
   )
 
   const classes = [
@@ -86,9 +84,7 @@ ${BASE_CSS}${bookStyleCss(bookStyle, 'screen', direction)}${isSpaced ? SPACED_SC
     '--margin-right': `${right}in`,
     [PROPERTY.marginBottom]: `${bottom}in`,
     '--margin-left': `${left}in`,
-    '--chapter-drop': `${isChapter ? bookStyle.chapterDrop : 0}in`,
     [PROPERTY.pageStart]: pageStart === undefined ? undefined : `${pageStart}in`,
-    '--book-title-size': TITLE_SIZES[bookStyle.titleSize],
     '--doc-line-height': isBook ? bookStyle.lineSpacing : undefined,
     '--doc-font-family': closedFontList(pageSetup.fontFamily) || undefined,
     '--doc-font-size': pageSetup.fontSize || undefined,
@@ -108,7 +104,10 @@ ${BASE_CSS}${bookStyleCss(bookStyle, 'screen', direction)}${isSpaced ? SPACED_SC
         dir={direction}
         style={measures as CSSProperties}
       >
-        <div ref={text}>{props.content}</div>
+        {/* The book's right-to-left rules look for the direction on an element around the section, within the sheet. */}
+        <div ref={text} dir={direction}>
+          {props.content}
+        </div>
         {breaks.map((at, index) => (
           <div key={index} className="page-end" aria-hidden="true" style={{ translate: `0 ${at}px` }}>
             page {index + 2}

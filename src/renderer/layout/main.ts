@@ -8,7 +8,15 @@ import { breakLongUrls } from './longAddresses'
 import { markBook } from './marks'
 import { fitToPage, squeezeWideTables } from './measure'
 import { pageGeometry } from './pageGeometry'
-import { groupFilledPages, joinMarks, movePageBreaks, unlinkForPaper } from './prepare'
+import {
+  boxMarkers,
+  groupFilledPages,
+  joinMarks,
+  keepLastLines,
+  movePageBreaks,
+  unlinkForPaper,
+  unwrapKept,
+} from './prepare'
 import { addStyle, hideForFirstPass, leaveScreen, settleBook } from './settle'
 import { laySpreads } from './spreads'
 
@@ -24,6 +32,9 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   await hyphenate(book, document.body)
   breakLongUrls(book)
   joinMarks(book)
+  boxMarkers(book)
+  keepLastLines(book)
+  unwrapKept(book)
   if (!readingCopy) groupFilledPages(book)
   await laySpreads(book, job.pageSetup, job.pod)
   unlinkForPaper(book)

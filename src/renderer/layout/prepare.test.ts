@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { hyphenate } from './hyphenate'
 import { breakLongUrls } from './longAddresses'
-import { groupFilledPages, joinMarks, unlinkForPaper } from './prepare'
+import { boxMarkers, groupFilledPages, joinMarks, keepLastLines, unlinkForPaper, unwrapKept } from './prepare'
 
 const holding = (innerHTML: string) => Object.assign(document.createElement('div'), { innerHTML })
 
@@ -25,6 +25,16 @@ test.each([
   const root = holding(marked.replaceAll('|', joiner === '\u00a0' ? ' ' : ''))
   joinMarks(root)
   expect(root.innerHTML.replaceAll('&nbsp;', '\u00a0').replaceAll(joiner, '|')).toBe(marked)
+})
+
+test.each([
+  [boxMarkers, '<span class="marker">2.</span> a', '<span class="marker">2. </span>a'],
+  [keepLastLines, '<p>a<br><b>b<br></b></p><p>a<br>b</p>', '<p>a<br><b>b<br><br></b></p><p>a<br>b</p>'],
+  [unwrapKept, '<h2>a</h2><div class="keep"><p>b</p></div>', '<h2>a</h2><p style="break-inside: avoid;">b</p>'],
+])('lines keep on paper the room that they have on screen (%#)', (prepare, html, prepared) => {
+  const root = holding(html)
+  prepare(root)
+  expect(root.innerHTML).toBe(prepared)
 })
 
 const FILLING = '<p class="picture fills-page"></p>'

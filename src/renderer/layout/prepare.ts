@@ -26,6 +26,36 @@ export function joinMarks(root: ParentNode): void {
   }
 }
 
+/** The space after a list line's marker goes into the marker's box, or the text would hang by that much too far. */
+export function boxMarkers(root: ParentNode): void {
+  for (const marker of all(root, `.${CLASS.marker}`)) {
+    const after = marker.nextSibling
+    if (!(after instanceof Text) || !after.data.startsWith(' ')) continue
+    after.deleteData(0, 1)
+    marker.append(' ')
+  }
+}
+
+/** A line break at a paragraph's end leaves a line empty. A browser takes it so only when another follows. */
+export function keepLastLines(root: ParentNode): void {
+  for (const paragraph of all(root, 'p')) {
+    let end: Node = paragraph
+    while (end.lastChild) end = end.lastChild
+    if (end instanceof HTMLBRElement) end.after(document.createElement('br'))
+  }
+}
+
+/**
+ * Print keeps a question together with the lines to write on. As blocks of their own, they take their space and indent
+ * from their neighbours as they do on screen.
+ */
+export function unwrapKept(root: ParentNode): void {
+  for (const kept of all(root, `div.${CLASS.keep}`)) {
+    for (const block of kept.children) if (block instanceof HTMLElement) block.style.breakInside = 'avoid'
+    kept.replaceWith(...kept.childNodes)
+  }
+}
+
 /** No sheet fits inside a list, a quotation or a table, so such a picture comes after it. Returns those that moved. */
 function liftFillingPictures(root: ParentNode): Element[] {
   const nested = all(root, `section > * ${FILLING_PICTURE}`)

@@ -1,18 +1,17 @@
 // The nodes that hold no text of their own: the book gets what they stand for.
 
 import type { Node } from '@tiptap/pm/model'
-import { CLASS } from '../../shared/book/markup'
+import { CLASS, classes } from '../../shared/book/markup'
 import { bookPath } from '../../shared/book/pictures/bookPath'
-import { CAPTION_LINE_BREAK, parseIllustration } from '../../shared/book/text/illustrations'
+import { CAPTION_LINE_BREAK, parseIllustration, pictureClass } from '../../shared/book/text/illustrations'
 import { pageBreakSide } from '../../shared/book/text/pageBreaks'
 import { escapeHtml } from '../../shared/escapeHtml'
 import { classicTableHtml } from '../editor/formats/classic/classicTableHtml'
 import { isField, valueOfField } from '../editor/model/nodeQueries'
-import { classes, element } from './element'
+import { element } from './element'
 import type { BookContext } from './packageOptions'
 
 const BREAK_CLASSES = { next: CLASS.breakNext, recto: CLASS.breakRecto, verso: CLASS.breakVerso }
-const FRAME_CLASSES = { plain: undefined, hairline: CLASS.frameHairline, matted: CLASS.frameMatted }
 
 /** Undefined for any other node. */
 export function atomXhtml(node: Node, book: BookContext): string | undefined {
@@ -39,12 +38,13 @@ function publisherMark({ values, imageSrc }: BookContext): string {
 }
 
 function illustration(comment: string, { folders, imageSrc }: BookContext): string {
-  const { file, caption, full, width = full ? 100 : undefined, frame = 'plain', shadow } = parseIllustration(comment)
+  const drawn = parseIllustration(comment)
+  const { file, caption, full, width = full ? 100 : undefined } = drawn
   const lines = caption.split(CAPTION_LINE_BREAK)
   const picture = element('img', {
     src: imageSrc(bookPath(folders.illustrations, file)),
     alt: lines.join(' '),
-    class: classes(FRAME_CLASSES[frame], shadow && CLASS.shadow),
+    class: classes(pictureClass(drawn)),
     style: width && `width:${width}%`,
   })
   const words = caption && element('p', { class: CLASS.caption }, lines.map(escapeHtml).join('<br/>'))

@@ -1,14 +1,13 @@
 // The editor's attributes as the book has them. The classes are those that the book's stylesheets address.
 
 import { type Attrs, type Mark, Node } from '@tiptap/pm/model'
-import { ATTRIBUTE, CLASS, sizeClass } from '../../shared/book/markup'
+import { ATTRIBUTE, CLASS, classes, PROPERTY, sizeClass } from '../../shared/book/markup'
 import { bookPath } from '../../shared/book/pictures/bookPath'
-import { workbookClass } from '../editor/look/blockClasses'
+import { eachBlockClass, leadingTabs } from '../editor/look/blockClasses'
 import { dropCapClass } from '../editor/look/dropCap'
 import { foreignBlockDirection } from '../editor/look/foreignBlocks'
-import { beforeWriteLines, is, isPictureLine, titlePageRoles } from '../editor/model/nodeQueries'
+import { beforeWriteLines, is, isPictureLine } from '../editor/model/nodeQueries'
 import { hasScheme } from '../editor/pictureAddresses'
-import { classes } from './element'
 import type { IncludedPage } from './includedPages'
 import { inlineStyleToEm } from './inlineStyle'
 import type { BookContext } from './packageOptions'
@@ -28,22 +27,16 @@ export interface Opening {
 export function bookAttributes(page: IncludedPage, opening: Opening, book: BookContext) {
   const print = book.target === 'print'
   const { dropCap, styles } = book.style
-  const roles = titlePageRoles(page.doc, page.kind, book.values)
+  const own = new Map<Node, string>()
+  // An e-book indents such a paragraph as its stylesheet has it.
+  const withoutTab = (names: string) => (print ? names : names.replace(CLASS.typedIndent, '').trimStart())
+  eachBlockClass(page.doc, page, (block, names) => own.set(block, withoutTab(names)), book)
   const keptWithNext = new Set(print ? beforeWriteLines(page.doc) : [])
 
   function blockClasses(tag: string, block: Node, given: string | undefined): string | undefined {
-    const paragraph = is(block, 'paragraph')
-    const own = classes(
-      paragraph ? paragraphClass(block, book) : block.attrs.hanging ? CLASS.entry : given,
-      workbookClass(block),
-      keptWithNext.has(block) && (tag === 'p' || tag === 'div') && CLASS.keepNext,
-    )
-    const isRunningText =
-      paragraph && !roles.has(block) && !block.attrs.role && (!own || own === CLASS.noIndent || own === CLASS.keepNext)
     return classes(
-      own,
-      page.spaced && isRunningText && CLASS.spaced,
-      /^(p|h\d)$/.test(tag) && roles.get(block),
+      paragraphClass(block, book) ?? (own.get(block) || given),
+      keptWithNext.has(block) && (tag === 'p' || tag === 'div') && CLASS.keepNext,
       dropCap && block === opening.dropCapParagraph && dropCapClass(dropCap),
       block === opening.titleHeading && CLASS.chapterTitle,
     )
@@ -59,18 +52,19 @@ export function bookAttributes(page: IncludedPage, opening: Opening, book: BookC
     if (tag === 'a') return { ...attrs, class: null, href: print ? attrs.href : ebookHref(attrs.href ?? '') }
     if (tag === 'img') return { ...attrs, ...pictureAttributes(given, book) }
     if (!(source instanceof Node)) return attrs
+    const tabs = print && book.format === 'classic' && tag === 'p' ? leadingTabs(source) : 0
+    if (tabs > 1) attrs.style = `${PROPERTY.tabs}: ${tabs}${attrs.style ? `; ${attrs.style}` : ''}`
     const rtl = foreignBlockDirection(source, book.direction) === 'rtl'
     return { ...attrs, class: blockClasses(tag, source, attrs.class), dir: rtl && 'rtl' }
   }
 }
 
-function paragraphClass(paragraph: Node, { format, target }: BookContext): string | undefined {
-  const { childCount, firstChild, attrs } = paragraph
-  if (childCount === 0) return CLASS.blank
-  // A classic page indents a paragraph by a tab.
-  if (format === 'classic' && !attrs.hanging) return firstChild?.text?.startsWith('\t') ? undefined : CLASS.noIndent
-  if (!isPictureLine(paragraph)) return attrs.hanging ? CLASS.entry : undefined
-  const { src, size, alone, loose } = paragraph.child(0).attrs
+/** The classes of a paragraph that is otherwise set than on screen. Undefined for any other block. */
+function paragraphClass(block: Node, { target }: BookContext): string | undefined {
+  if (!is(block, 'paragraph')) return undefined
+  if (block.childCount === 0) return CLASS.blank
+  if (!isPictureLine(block)) return undefined
+  const { src, size, alone, loose } = block.child(0).attrs
   // This picture is left out, and must not take a page.
   if (hasScheme(src ?? '')) return CLASS.blank
   if (target === 'print' && size === 'page') return classes(CLASS.picture, CLASS.fillsPage)

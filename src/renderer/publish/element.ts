@@ -5,8 +5,3 @@ import { domSpecHtml } from '../editor/formats/nodeHtml'
 export function element(tag: string, attrs: Attrs, content = ''): string {
   return domSpecHtml([tag, attrs, 0], content, undefined, { xhtml: true })
 }
-
-/** A `class` attribute of those names that are there, each once. */
-export function classes(...names: (string | false | undefined)[]): string | undefined {
-  return [...new Set(names)].filter(Boolean).join(' ') || undefined
-}

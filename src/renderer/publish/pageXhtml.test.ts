@@ -60,7 +60,7 @@ test.each<[string, string, Options, string]>([
     {},
     '<p><a href="https://example.com/a%20b%7Cc">a</a> <a>b</a> <a href="https://[::1]/a%5B1%5D?b%5B%5D=2#c%23d">c</a></p>',
   ],
-  ['a table', '| a |\n|---|', {}, '<table><tbody><tr><th><p>a</p></th></tr></tbody></table>'],
+  ['a table', '| **a** |\n|---|', {}, '<table><tbody><tr><th><p><strong>a</strong></p></th></tr></tbody></table>'],
   ['a picture', picture(''), { print }, printed('picture keep-next')],
   ['a picture that may part', picture('data-keep="no"'), { print }, printed('picture')],
   ['a picture alone', picture('data-alone'), { print }, printed('picture alone')],
@@ -86,6 +86,12 @@ test.each<[string, string, Options, string]>([
   ['the printed drop cap', '“Arthur', { print, style: { dropCap: 3 } }, '<p class="drop-cap drop-cap-3">“Arthur</p>'],
   ['no drop cap on a plain page', 'Arthur', { kind: 'plain', style: { dropCap: 3 } }, '<p>Arthur</p>'],
   ['classic indents', '\ta\nb\n: c', { format }, '<p>a</p><p class="no-indent">b</p><p class="entry">c</p>'],
+  [
+    'the tabs that indent a line in print',
+    '\ta\n\t\tb',
+    { format, print },
+    '<p class="typed-indent">a</p><p style="--tabs: 2" class="typed-indent">b</p>',
+  ],
   [
     'a classic list line',
     '  2. a {{year}}',

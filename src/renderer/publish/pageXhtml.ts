@@ -1,7 +1,7 @@
 // A page's document as the XHTML inside its section: the editor's own rendering, with the book's rules laid over it.
 
 import { Fragment, type Node } from '@tiptap/pm/model'
-import { CLASS, depthClass } from '../../shared/book/markup'
+import { CLASS, classes, depthClass } from '../../shared/book/markup'
 import { readsAsChapter } from '../../shared/book/pages/pages'
 import { classicListDepth, classicListLabel } from '../../shared/book/text/classicLines'
 import { chapterHeadLabel, chapterLabel } from '../../shared/bookStyle/chapterNumbers'
@@ -22,7 +22,7 @@ import {
 import { hasScheme } from '../editor/pictureAddresses'
 import { atomXhtml } from './atomXhtml'
 import { bookAttributes, type Opening } from './bookAttributes'
-import { classes, element } from './element'
+import { element } from './element'
 import type { IncludedPage } from './includedPages'
 import type { BookContext } from './packageOptions'
 
@@ -40,8 +40,11 @@ export function pageXhtml(page: IncludedPage, book: BookContext): string {
     dropTags: ['colgroup'],
     emptyTextblock: '&#160;',
     attrs: bookAttributes(page, opening, book),
-    text: (text, parent, index) =>
-      book.format === 'classic' && index === 0 && is(parent, 'paragraph') ? text.replace(/^\t+/, '') : text,
+    text(text, parent, index) {
+      if (index > 0 || !is(parent, 'paragraph')) return text
+      if (parent === opening.dropCapParagraph) return text.trimStart()
+      return book.format === 'classic' ? text.replace(/^\t+/, '') : text
+    },
 
     skip(node) {
       if (is(node, 'image') && hasScheme(node.attrs.src ?? '')) {

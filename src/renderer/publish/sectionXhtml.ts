@@ -1,10 +1,11 @@
 import type { Attrs } from '@tiptap/pm/model'
 import type { BookMeta } from '../../shared/book/details/details'
-import { CLASS, frontClass, PROPERTY } from '../../shared/book/markup'
+import { CLASS, classes, PROPERTY } from '../../shared/book/markup'
 import { isInContents, type PageKind, readsAsChapter } from '../../shared/book/pages/pages'
 import { escapeHtml } from '../../shared/escapeHtml'
 import { titleOrUntitled } from '../../shared/publish/bookPackage'
-import { classes, element } from './element'
+import { sectionClass } from '../editor/look/blockClasses'
+import { element } from './element'
 import type { IncludedPage } from './includedPages'
 import type { BookContext } from './packageOptions'
 import { pageXhtml } from './pageXhtml'
@@ -25,13 +26,8 @@ function wrapped(xhtml: string, blocks: RegExp, name: string): string {
 }
 
 function kindAttributes(kind: PageKind): Attrs {
-  if (isInContents(kind)) {
-    const names = classes(CLASS.chapter, CLASS.bodyPage, kind === 'part' && CLASS.partPage)
-    return { 'epub:type': kind, role: `doc-${kind}`, class: names }
-  }
-  if (kind === 'plain') return { 'epub:type': 'chapter', class: classes(CLASS.chapter, CLASS.plainPage) }
-  const type = kind === 'title' ? 'titlepage' : kind === 'contents' ? 'toc' : kind
-  return { 'epub:type': type, class: classes(CLASS.chapter, CLASS.frontMatter, frontClass(kind)) }
+  const type = kind === 'title' ? 'titlepage' : kind === 'contents' ? 'toc' : kind === 'plain' ? 'chapter' : kind
+  return { 'epub:type': type, role: isInContents(kind) && `doc-${kind}`, class: sectionClass(kind) }
 }
 
 /** Where and how the section begins on paper. The folios count from the `first` one. */

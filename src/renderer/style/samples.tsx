@@ -39,8 +39,8 @@ ${line('copyright', 'ISBN 978-0-000000-00-0 (paperback)')}`,
 <h3>Oil and Wicks</h3>
 <p>He went down slowly, counting the steps from habit.</p>
 <h4>Stores</h4>
-<p ${ATTRIBUTE.entry}>Wick: the woven cord that draws the oil up to the flame.</p>
-<figure class="${CLASS.illustration}"><figcaption>The lamp room, 1898</figcaption></figure>`,
+<p class="${CLASS.entry}">Wick: the woven cord that draws the oil up to the flame.</p>
+<div class="${CLASS.illus}"><p class="${CLASS.caption}">The lamp room, 1898</p></div>`,
 
   plain: `<h1>The Lighthouse</h1>
 <p>The tide came in before dawn, as it always had, and the keeper was already awake to watch it cover the rocks one by one.</p>
@@ -52,10 +52,7 @@ type SamplePage = keyof typeof SAMPLE_PAGES
 
 /** What the editor's own stylesheets add on the open page. */
 const SCREEN_BASE = `line-height: 1.35; text-align: justify;
-.sample-title { margin: 18% 0 0.5em; font-size: 2em; font-weight: bold; line-height: 1.2; text-align: center; text-indent: 0; }
-p[${ATTRIBUTE.entry}] { padding-left: 1.6em; text-indent: -1.6em; }
-figure { margin: 1em 0; }
-figcaption { font-size: 0.9em; font-style: italic; text-align: center; }`
+.sample-title { margin: 18% 0 0.5em; font-size: 2em; font-weight: bold; line-height: 1.2; text-align: center; text-indent: 0; }`
 
 /** The page on which a kind of paragraph can be seen. */
 export function samplePageOf(role: RoleId): SamplePage {

@@ -3,6 +3,7 @@ import { textDirection } from '../../shared/book/languages'
 import { chapterHead } from '../../shared/bookStyle/chapterNumbers'
 import { fontFamily, lines, rule } from '../../shared/bookStyleCss/rules'
 import { missingFonts, missingFontsNote } from '../../shared/fonts/missingFonts'
+import { currentBookPage } from '../root/book'
 import type { Root } from '../root/store'
 import { paneDraftOf } from '../style/state'
 
@@ -10,11 +11,15 @@ import { paneDraftOf } from '../style/state'
 export function chapterHeadOf(root: Root) {
   const { project, current, editor, loadedToken } = root
   const direction = textDirection(project?.meta.language)
-  return { editor, loadedToken, direction, ...chapterHead(project?.chapters ?? [], current, paneDraftOf(root).style) }
+  const { kind, spaced } = currentBookPage(root) ?? {}
+  const head = chapterHead(project?.chapters ?? [], current, paneDraftOf(root).style)
+  return { editor, loadedToken, direction, kind, spaced, ...head }
 }
 
-export function showChapterHead({ editor, direction, label, dropCap }: ReturnType<typeof chapterHeadOf>): void {
-  editor.chain().setBookDirection(direction).setChapterNumber(label).setDropCap(dropCap).run()
+export function showChapterHead(look: ReturnType<typeof chapterHeadOf>): void {
+  const { editor, direction, kind, spaced, label, dropCap } = look
+  const page = kind ? { kind, spaced } : null
+  editor.chain().setBookDirection(direction).setBookPage(page).setChapterNumber(label).setDropCap(dropCap).run()
 }
 
 export function bookFontsOf({ project, userFonts }: Root) {

@@ -31,6 +31,8 @@ export const CLASS = {
   dropCap: 'drop-cap',
   blank: 'blank',
   noIndent: 'no-indent',
+  /** A classic page's paragraph that begins with a tab. */
+  typedIndent: 'typed-indent',
   spaced: 'spaced',
   entry: 'entry',
   listItem: 'list-item',
@@ -81,6 +83,7 @@ export const CLASS = {
   rawInline: 'md-raw-inline',
   dropCapSpace: 'drop-cap-space',
   leftToRight: 'left-to-right',
+  typedTab: 'typed-tab',
   /** A dash before which no line ends, such a space, and a letter before which a long address may end its line. */
   joined: 'joined',
   joiningSpace: 'joining-space',
@@ -107,6 +110,8 @@ export const PROPERTY = {
   marginTop: '--margin-top',
   marginBottom: '--margin-bottom',
   copyrightSize: '--copyright-size',
+  /** How many tabs a paragraph begins with, if more than one. */
+  tabs: '--tabs',
 } as const
 
 /** The id of the e-book's navigation list. */
@@ -120,3 +125,8 @@ export const dropCapLinesClass = (lines: number) => `drop-cap-${lines}`
 export const sheetClass = (pageKind: string) => `is-page-${pageKind}`
 /** On screen, the chip of a Book Details field, and the contents field. */
 export const fieldClass = (field: string) => `book-field-${field}`
+
+/** A `class` attribute of those names that are there, each once. */
+export function classes(...names: (string | false | undefined)[]): string | undefined {
+  return [...new Set(names)].filter(Boolean).join(' ') || undefined
+}

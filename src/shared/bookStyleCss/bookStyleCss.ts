@@ -1,4 +1,4 @@
-import { ATTRIBUTE, CLASS, fieldClass } from '../book/markup'
+import { CLASS } from '../book/markup'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
 import { SPACED_GAP } from '../bookStyle/sizes'
 import { dropCapCss } from './dropCapCss'
@@ -11,12 +11,6 @@ import { workbookCss } from './workbookCss'
 
 const SPACED = `text-indent: 0; margin: 0 0 ${SPACED_GAP}`
 
-/** For a chapter marked spaced in a book that indents. Nested like the style for the screen. */
-export const SPACED_SCREEN_CSS = rule(
-  `:where(.${CLASS.sheet}.${CLASS.spacedSheet}) & p:not([${ATTRIBUTE.role}], [${ATTRIBUTE.entry}])`,
-  SPACED,
-)
-
 /**
  * Where a book departs from `BASE_CSS`, which every caller puts first; so the default style gives the empty text.
  * For the screen, the rules are to be nested in the rule of the editing area, which they call `&`.
@@ -27,17 +21,17 @@ export function bookStyleCss(style: BookStyle, target: Target, direction: Direct
   const css = lines(
     target === 'screen' && bodyTextCss(style, direction),
     style.paragraphs === 'spaced' && rule('p', SPACED),
-    headingFontCss(style, target),
+    headingFontCss(style),
     chapterTitleCss(style, direction),
     style.headingOrnament && ornamentCss(style, target, direction),
     chapterNumberCss(style, target, direction),
     style.dropCap && dropCapCss(style.dropCap, target, direction),
     frontMatterCss(style, target, direction),
-    contentsCss(style, target),
+    contentsCss(style),
     style.sectionCaps && sectionCapsCss(direction),
     target !== 'screen' && titleSizeCss(style),
     style.workbook && workbookCss(style, target).trimStart(),
-    roleStylesCss(style.styles, target, style.headingFont, direction),
+    roleStylesCss(style.styles, style.headingFont, direction),
   )
   return css && `\n/* This book's settings */\n${css}\n`
 }
@@ -52,8 +46,8 @@ function bodyTextCss({ lineSpacing, justify, hyphenate }: BookStyle, direction: 
   )
 }
 
-function contentsCss({ contentsSpacing, contentsSize }: BookStyle, target: Target): string {
-  const list = `.${target === 'screen' ? fieldClass('contents') : CLASS.tocList}`
+function contentsCss({ contentsSpacing, contentsSize }: BookStyle): string {
+  const list = `.${CLASS.tocList}`
   return lines(
     contentsSpacing === 'tight' && rule(`${list} li`, 'margin: 0.12em 0'),
     contentsSpacing === 'open' && rule(`${list} li`, 'margin: 0.9em 0'),

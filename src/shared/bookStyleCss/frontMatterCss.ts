@@ -1,27 +1,29 @@
 import { CLASS, frontClass, PROPERTY } from '../book/markup'
 import type { BookStyle } from '../bookStyle/bookStyle'
-import { type RoleId, roleParagraph, TITLE_SHEET, titlePageLine, titleSheetLine } from '../bookStyle/roles'
+import { type RoleId, roleParagraph, titlePageLine } from '../bookStyle/roles'
 import { SUBTITLE_SIZES, TITLE_SIZES } from '../bookStyle/sizes'
 import { overTemplateAlign } from './roleStylesCss'
 import { type Direction, lines, rule, SMALL_CAPS, startSide, type Target } from './rules'
 
 const UPRIGHT = 'font-style: normal'
 const AT_THE_FOOT = 'position: absolute; left: 0; right: 0; bottom: 0; margin: 0; text-align: center'
-const colophon = `.${frontClass('title')} .${CLASS.bookColophon}`
+const titlePage = `.${frontClass('title')}`
+const publisher = `${titlePage} .${CLASS.bookPublisher}`
+const colophon = `${titlePage} .${CLASS.bookColophon}`
+
+// `pageCss` makes this section as tall as its page.
+const TITLE_PAGE = rule(titlePage, 'position: relative')
 
 const PUBLISHER_AT_THE_FOOT: Record<Target, string> = {
+  // The editor has nothing around the mark and the name.
   screen: lines(
-    rule(
-      TITLE_SHEET,
-      'position: relative; box-sizing: border-box',
-      `min-height: calc(var(${PROPERTY.pageHeight}) - var(${PROPERTY.marginTop}) - var(${PROPERTY.marginBottom}))`,
-    ),
-    rule(`${titleSheetLine('publisher')}, ${titleSheetLine('publisherMark')}`, AT_THE_FOOT, 'text-indent: 0'),
-    rule(titleSheetLine('publisherMark'), 'bottom: 1.6em'),
+    TITLE_PAGE,
+    rule(publisher, AT_THE_FOOT, 'text-indent: 0'),
+    rule(`${publisher}:has(+ .${CLASS.bookPublisher})`, 'bottom: 1lh'),
   ),
   print: lines(
-    // The print sheet makes this section as tall as its page, and wider than the text by its padding.
-    rule(`.${frontClass('title')}`, 'position: relative'),
+    TITLE_PAGE,
+    // The print sheet makes the section wider than the text by its padding.
     rule(colophon, AT_THE_FOOT, 'padding-inline: inherit'),
     rule(`${colophon} p`, 'margin: 0; text-indent: 0; text-align: center'),
   ),
@@ -40,10 +42,7 @@ function aligned(roles: RoleId[], align: string): string {
 }
 
 export function frontMatterCss(style: BookStyle, target: Target, direction: Direction): string {
-  const subtitles = [
-    roleParagraph('subtitle'),
-    target === 'screen' ? titleSheetLine('subtitle') : `.${frontClass('title')} .${CLASS.bookSubtitle}`,
-  ]
+  const subtitles = [roleParagraph('subtitle'), `${titlePage} .${CLASS.bookSubtitle}`]
   const [dedication, epigraph] = [roleParagraph('dedication'), roleParagraph('epigraph')]
   const fullSizeCopyright = style.copyrightSize === 'text'
   return lines(

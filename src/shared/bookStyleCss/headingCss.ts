@@ -2,25 +2,21 @@ import { ATTRIBUTE, CLASS, frontClass } from '../book/markup'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { numbersOn } from '../bookStyle/chapterNumbers'
 import { chapterTitleLook } from '../bookStyle/chapterTitle'
-import { roleParagraph, titlePageLine, titleSheetLine } from '../bookStyle/roles'
+import { roleParagraph, titlePageLine } from '../bookStyle/roles'
 import { HEADING_SIZES, headingWeightOf } from '../bookStyle/sizes'
 import { twoDecimals } from '../bookStyle/styleValues'
 import { titleAlign } from './roleStylesCss'
 import { type Direction, fontFamily, lines, rule, SMALL_CAPS, startSide, type Target, UPPERCASE } from './rules'
 
-const SHEET_TITLE_LINES = ['title', 'subtitle', 'author'].map(titleSheetLine).join(', ')
 const BOOK_TITLE_LINES = [
   titlePageLine(CLASS.bookTitle),
   titlePageLine(CLASS.bookAuthor),
   `.${frontClass('title')} .${CLASS.bookSubtitle}`,
 ].join(', ')
 
-export function headingFontCss({ headingFont }: BookStyle, target: Target): string {
+export function headingFontCss({ headingFont }: BookStyle): string {
   const font = fontFamily(headingFont)
-  return lines(
-    rule('h1, h2, h3, h4, h5, h6', font),
-    rule(target === 'screen' ? SHEET_TITLE_LINES : BOOK_TITLE_LINES, font),
-  )
+  return lines(rule('h1, h2, h3, h4, h5, h6', font), rule(BOOK_TITLE_LINES, font))
 }
 
 export function chapterTitleCss(style: BookStyle, direction: Direction): string {

@@ -1,7 +1,6 @@
-import { CLASS, sheetClass } from '../book/markup'
+import { CLASS } from '../book/markup'
 import { bookAssetUrl, encodePath } from '../book/pictures/assetUrl'
 import type { BookStyle } from '../bookStyle/bookStyle'
-import { TITLE_SHEET } from '../bookStyle/roles'
 import { titleAlign } from './roleStylesCss'
 import { cssString, type Direction, lines, rule, type Target } from './rules'
 
@@ -27,7 +26,6 @@ const DRAWINGS = {
 /** The ornament under every chapter's title. The book's title and a part's carry none. */
 export function ornamentCss(style: BookStyle, target: Target, direction: Direction): string {
   const bare = [`h1.${CLASS.bookTitle}`, `.${CLASS.titlePage} h1`, `.${CLASS.partPage} h1`]
-  if (target === 'screen') bare.push(`${TITLE_SHEET} h1`, `.${CLASS.sheet}.${sheetClass('part')} & h1`)
   return lines(
     rule(
       'h1::after',

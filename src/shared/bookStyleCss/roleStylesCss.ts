@@ -1,16 +1,6 @@
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { type RoleId, type RoleStyles, STYLES } from '../bookStyle/roles'
-import {
-  type Direction,
-  endSide,
-  fontFamily,
-  lines,
-  rule,
-  SMALL_CAPS,
-  startSide,
-  type Target,
-  UPPERCASE,
-} from './rules'
+import { type Direction, endSide, fontFamily, lines, rule, SMALL_CAPS, startSide, UPPERCASE } from './rules'
 
 type Alignment = BookStyle['headingAlign']
 
@@ -44,14 +34,13 @@ export function overTemplateAlign(id: RoleId, selectors: string, align: string):
 
 export function roleStylesCss(
   styles: RoleStyles | undefined,
-  target: Target,
   headingFont: string,
   direction: Direction = 'ltr',
 ): string {
   const rules = STYLES.flatMap((role) => {
     const override = styles?.[role.id]
     if (!override) return []
-    const { text, box } = (target === 'screen' && role.screen) || role
+    const { text, box } = role
     const { font, size, bold, italic, caps, align, before, after } = override
     const mark = IN_TEMPLATES[role.id]?.mark
     return [
@@ -68,6 +57,7 @@ export function roleStylesCss(
       mark === 'strong' && rule(each(text, ' strong'), bold === false && 'font-weight: inherit'),
       mark === 'em' && rule(each(text, ' em'), italic === false && 'font-style: inherit'),
       role.nested && rule(role.nested, size !== undefined && 'font-size: 1em'),
+      role.smaller && rule(role.smaller, size !== undefined && 'font-size: 1em'),
       rule(box, before !== undefined && `margin-top: ${before}em`, after !== undefined && `margin-bottom: ${after}em`),
     ]
   })

@@ -35,6 +35,8 @@ ${callout}, table, li, tr, div.${CLASS.keep} { break-inside: avoid; }`
 export function workbookCss(style: BookStyle, target: Target): string {
   const font = fontFamily(style.headingFont || FONT_STACKS.helvetica)
   const { rule, quiet, head, band, tint } = target === 'screen' ? ON_EITHER_PAGE : ON_PAPER
+  // The space after the label ends its line. After a block it would begin the next one, where spaces are kept.
+  const ownLine = target === 'ebook' ? 'display: block' : 'display: inline-block; width: 100%; vertical-align: top'
   return `
 h2 { margin: 1.8em 0 0.7em; padding-bottom: 0.18em; border-bottom: 1.5pt solid; font-size: 1.25em; line-height: 1.2; }
 h3 { margin: 1.3em 0 0.35em; font-size: 1.05em; }
@@ -43,7 +45,7 @@ blockquote.${CLASS.calloutDefinition} { border: 0.75pt solid ${rule}; border-top
 ${callout} > p { margin: 0 0 0.45em; text-indent: 0; }
 ${callout} > :last-child { margin-bottom: 0; }
 ${lead(CLASS.calloutLead)} { ${font}; font-size: 0.92em; }
-${lead(CLASS.calloutDefinition)}, ${lead(CLASS.calloutNote)} { display: block; margin-bottom: 0.3em; ${font}; font-size: 0.72em; font-weight: bold; letter-spacing: 0.06em; color: ${quiet}; }
+${lead(CLASS.calloutDefinition)}, ${lead(CLASS.calloutNote)} { ${ownLine}; margin-bottom: 0.3em; ${font}; font-size: 0.72em; font-weight: bold; letter-spacing: 0.06em; color: ${quiet}; }
 ${lead(CLASS.calloutDefinition)} { ${BAND_TO_THE_EDGES}; background: ${band}; border-bottom: 0.75pt solid ${rule}; }
 ${callout} ul, ${callout} ol { margin: 0.2em 0; }
 ${callout} li { margin: 0.2em 0; }

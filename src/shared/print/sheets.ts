@@ -9,13 +9,13 @@ import { DEFAULT_TEXT_SIZE, type PageSetup } from '../book/paper/pageSetup'
 import { PAGE_SIZES } from '../book/paper/pageSizes'
 import { PRINTER_PAPER } from '../book/paper/printLimits'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
-import { titlePageLine } from '../bookStyle/roles'
 import { BASE_CSS } from '../bookStyleCss/baseCss'
 import { bookStyleCss } from '../bookStyleCss/bookStyleCss'
+import { pageCss } from '../bookStyleCss/pageCss'
 import { cssString, fontFamily, lines } from '../bookStyleCss/rules'
 import { FONT_STACKS } from '../fonts/fontList'
-import { clamp, clipText } from '../values'
-import { bleedCuts, decimal, leftAndRight, oversizePage, textHeightOf, textWidthOf } from './figures'
+import { clipText } from '../values'
+import { bleedCuts, decimal, leftAndRight, oversizePage, textWidthOf } from './figures'
 import type { HomePaper } from './homePrint'
 import type { PodSpec } from './podSpec'
 import { leastMargin } from './printerChecks'
@@ -58,16 +58,13 @@ export function headText(title: string): string {
 const ONE_LINE = `line-height: ${MARGIN_LINE}in; white-space: nowrap`
 const HEAD_LOOK = `font-size: ${PRINT_DEFAULTS.headSize}; letter-spacing: 0.08em; text-transform: uppercase`
 
-const inches = (length: number, places?: number) => `${decimal(length, places)}in`
+const inches = (length: number) => `${decimal(length)}in`
 
 function measuresOf(setup: PageSetup, language: string, pod?: PodSpec) {
   const trim = PAGE_SIZES[setup.size]
   const { margins } = setup
   const cuts = bleedCuts(setup, pod)
   const sides = { inside: margins.left + cuts.inside, outside: margins.right + cuts.outside }
-  const between = textHeightOf(setup)
-  const textHeight = Math.max(1, between - 0.1)
-  const third = decimal(trim.height / 3, 2)
   // A line stands in the middle of its margin, or as much nearer to the text as keeps it where the printer wants it.
   const clearance = (margin: number) =>
     Math.max(0, Math.min(2 * leastMargin(setup, pod) + MARGIN_LINE - margin, margin - MARGIN_LINE))
@@ -84,13 +81,6 @@ function measuresOf(setup: PageSetup, language: string, pod?: PodSpec) {
     // pad it back: content that is too wide then visibly runs into the margin.
     overhang: Math.min(sides.inside, sides.outside),
     textWidth: textWidthOf(setup),
-    textHeight: inches(textHeight, 2),
-    blockHeight: inches(between - 0.02, 2),
-    // Leaves room for a caption.
-    pictureHeight: inches(clamp(textHeight - 0.75, 2, 5), 2),
-    pagePictureHeight: inches(between - 0.5, 2),
-    titleDrop: inches(Math.max(0, trim.height / 3 - margins.top), 2),
-    startDepth: `max(0in, var(${PROPERTY.pageStart}, ${third}in) - ${margins.top}in)`,
   }
 }
 
@@ -129,49 +119,28 @@ h1, h2, h3, h4, h5, h6 { break-inside: avoid; }
 }
 
 /** A later rule wins over an earlier one for the same section. */
-function starts(m: Measures, style: BookStyle, oneSided: boolean): string {
+function breaks(style: BookStyle, oneSided: boolean): string {
   const [recto, verso] = oneSided ? ['page', 'page'] : ['recto', 'verso']
-  const [title, copyright, dedication, epigraph, contents] = [
-    'title',
-    'copyright',
-    'dedication',
-    'epigraph',
-    'contents',
-  ].map((kind) => `.${frontClass(kind)}`)
-  return `.${CLASS.titlePage}, ${title}, ${dedication}, ${epigraph}, ${contents} { break-before: ${recto}; }
-.${CLASS.titlePage}, ${title} { box-sizing: border-box; min-height: ${m.blockHeight}; padding-top: ${m.titleDrop}; }
-${dedication}, ${epigraph} { padding-top: ${m.startDepth}; }
-${titlePageLine(CLASS.bookTitle)}, ${dedication} > :first-child, ${epigraph} > :first-child { margin-top: 0; padding-top: 0; }
-${copyright} { break-before: ${verso}; display: flex; flex-direction: column; justify-content: flex-end; min-height: ${m.textHeight}; }
-.${CLASS.bodyPage} { break-before: ${style.chapterStart === 'right' ? recto : 'page'}; padding-top: ${inches(style.chapterDrop)}; }
-.${CLASS.partPage} { break-before: ${recto}; break-after: page; padding-top: ${m.startDepth}; }
+  const ontoRecto = ['title', 'dedication', 'epigraph', 'contents'].map((kind) => `.${frontClass(kind)}`).join(', ')
+  return `.${CLASS.titlePage}, ${ontoRecto} { break-before: ${recto}; }
+.${frontClass('copyright')} { break-before: ${verso}; }
+.${CLASS.bodyPage} { break-before: ${style.chapterStart === 'right' ? recto : 'page'}; }
+.${CLASS.partPage} { break-before: ${recto}; break-after: page; }
 .${CLASS.opensRight} { break-before: ${recto}; }
 .${CLASS.opensLeft} { break-before: ${verso}; }
 .${CLASS.opensNext} { break-before: page; }
 .${CLASS.breakNext} { break-after: page; }
 .${CLASS.breakRecto} { break-after: recto; }
-.${CLASS.breakVerso} { break-after: verso; }`
+.${CLASS.breakVerso} { break-after: verso; }
+.${CLASS.keepNext} { break-after: avoid; }
+.${CLASS.illus}.${CLASS.full}, .${CLASS.picture}.${CLASS.alone} { break-before: page; break-after: page; }`
 }
 
-// The number hangs beside the entry's last line and takes no room in it: writing the numbers in must not move a line.
-// Both are positioned so that the PDF has each number after its title.
+// The number hangs beside the entry's last line, in the room that the list keeps free: writing the numbers in must not
+// move a line. Both are positioned so that the PDF has each number after its title.
 const CONTENTS = `.${CLASS.tocList} a, .${CLASS.tocPage} { position: relative; }
-.${CLASS.tocList} a { display: block; padding-inline-end: 3em; break-inside: avoid; color: inherit; text-decoration: none; }
+.${CLASS.tocList} a { display: block; break-inside: avoid; color: inherit; text-decoration: none; }
 .${CLASS.tocPage} { float: inline-end; width: 3em; margin-inline-end: -3em; text-align: end; white-space: nowrap; }`
-
-/** A shadow needs room of its own: what reaches over the edge of the text is printed on the neighbouring page. */
-function pictures(m: Measures): string {
-  const illus = `.${CLASS.illus}`
-  const picture = `.${CLASS.picture}`
-  return `img { max-height: ${m.pictureHeight}; object-fit: contain; }
-${illus} img.${CLASS.frameHairline} { border: 1.5pt solid #000; }
-${illus} img.${CLASS.frameMatted} { padding: 5pt 5pt 10pt; border: 1.5pt solid #000; }
-${illus} img.${CLASS.shadow} { margin-top: 9pt; box-shadow: 0 3pt 9pt rgba(0, 0, 0, 0.28); }
-${illus} img.${CLASS.shadow}:last-child { margin-bottom: 12pt; }
-${picture}.${CLASS.keepNext} { break-after: avoid; }
-${illus}.${CLASS.full}, ${picture}.${CLASS.alone} { break-before: page; break-after: page; }
-${illus}.${CLASS.full} img, ${picture}.${CLASS.alone} img { max-height: ${m.pagePictureHeight}; }`
-}
 
 /**
  * A picture can reach the sheet's edges only on a page that has no margins. The border takes up what `finishPdf` cuts
@@ -210,9 +179,9 @@ export function printBookCss(
     BASE_CSS,
     pages(measures, style, direction === 'rtl'),
     text(setup, style),
-    starts(measures, style, isOneSidedSpiral(setup)),
+    pageCss(setup, style),
+    breaks(style, isOneSidedSpiral(setup)),
     CONTENTS,
-    pictures(measures),
     filledPages(measures),
     bookStyleCss(style, 'print', direction),
   )

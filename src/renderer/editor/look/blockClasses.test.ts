@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
+import { replaceEditorText } from '../formats/pageText'
 import { workbookClass } from './blockClasses'
 
 const quote = (html: string) => `<blockquote><p>${html}</p></blockquote>`
@@ -24,4 +25,32 @@ test('a list item becomes a check as its box is typed', () => {
   expect(editor.view.dom.querySelector('li')).not.toHaveClass('check')
   editor.view.dispatch(editor.state.tr.insertText('☐ ', 3))
   expect(editor.view.dom.querySelector('li')).toHaveClass('check')
+})
+
+test('the lines of a title page have their parts by their order, also after an edit', () => {
+  const editor = editorWith('<p>Tides</p><p>by <span data-field="author"></span></p>')
+  editor.commands.setBookPage({ kind: 'title' })
+  const { dom } = editor.view
+  expect(dom).toHaveClass('chapter', 'front-matter', 'front-title')
+  const lines = () => [...dom.children].map(({ className }) => className)
+  expect(lines()).toEqual(['book-title', 'book-author'])
+  editor.commands.insertContentAt(0, '<p>High</p>')
+  expect(lines()).toEqual(['book-title', '', 'book-author'])
+})
+
+test('a paragraph under a heading stays flush when a note comes between them', () => {
+  const editor = editorWith('<h2>Ebb</h2><div data-note>x</div><p>a</p><p>b</p>')
+  const flush = () => [...editor.view.dom.querySelectorAll('.no-indent')].map(({ textContent }) => textContent)
+  expect(flush()).toEqual(['a'])
+  editor.chain().setTextSelection(2).setParagraph().run()
+  expect(flush()).toEqual([])
+})
+
+test('each tab that a classic paragraph begins with is an indent, and no other', () => {
+  const editor = editorWith('', 'classic')
+  replaceEditorText(editor, '\t\tLow\twater\nHigh', 'classic')
+  const tabs = () => editor.view.dom.querySelectorAll('.typed-tab').length
+  expect(tabs()).toBe(2)
+  editor.commands.deleteRange({ from: 1, to: 2 })
+  expect(tabs()).toBe(1)
 })

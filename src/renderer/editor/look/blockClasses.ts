@@ -1,17 +1,40 @@
-// Classes that follow from what a block holds, so that the book's stylesheet sets it on screen as it does in print.
-// A workbook has no markup of its own: its boxes, labels and check lists are told from how they are typed.
+// Classes that follow from what a block holds and where it stands. The book's stylesheets address them, on screen as in
+// print and in the e-book. A workbook has no markup of its own: its boxes, labels and check lists are told from how they
+// are typed.
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { CLASS } from '../../../shared/book/markup'
-import { isPictureLine } from '../model/nodeQueries'
+import type { BookValues } from '../../../shared/book/details/fieldValues'
+import { CLASS, classes, depthClass, frontClass } from '../../../shared/book/markup'
+import { isInContents, type PageKind } from '../../../shared/book/pages/pages'
+import { classicListDepth } from '../../../shared/book/text/classicLines'
+import { is, isPictureLine, isPrivate, titlePageRoles } from '../model/nodeQueries'
+import { decoratedAnew } from './decoratedAnew'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    blockClasses: {
+      /** Null for a page that is not in the book. */
+      setBookPage(page: BookPage | null): ReturnType
+    }
+  }
+}
+
+/** What the look of a page's blocks depends on besides the blocks. */
+export interface BookPage {
+  kind: PageKind
+  spaced?: boolean
+}
+
+const ANY_PAGE: BookPage = { kind: 'chapter' }
+/** The lines of a classic page without and with a tab. */
+const TABBED: string[] = [CLASS.noIndent, CLASS.typedIndent]
 
 const MAX_LABEL = 90
 const CHECK_BOX = /^[□☐☑✓]\s/
 const CAPS_LABEL = /^[\p{Lu}\p{Nd}✏][\p{Lu}\p{Nd}\s.,:;'’“”"/&!?()✏—–-]{2,}$/u
 const CAPS_LEAD = /^(✏\s*)?\p{Lu}[\p{Lu}\p{Nd}\s'’/&-]{2,}[:.—–-]\s/u
-const CONTAINERS = new Set(['blockquote', 'listItem', 'bulletList', 'orderedList', 'table'])
 
 const isBoldText = (node: Node) => node.isText && node.marks.some((mark) => mark.type.name === 'bold')
 
@@ -46,30 +69,148 @@ function calloutClass(lead: string): string {
   return CAPS_LEAD.test(lead) ? `${CLASS.callout} ${CLASS.calloutLead}` : ''
 }
 
-function classDecorations(doc: Node): DecorationSet {
-  const marks: Decoration[] = []
-  doc.descendants((node, start) => {
-    const classes = isPictureLine(node) ? CLASS.picture : workbookClass(node)
-    if (classes) marks.push(Decoration.node(start, start + node.nodeSize, { class: classes }))
-    return CONTAINERS.has(node.type.name)
-  })
-  return DecorationSet.create(doc, marks)
+/** The classes of the section that a page of this kind is in the book. */
+export function sectionClass(kind: PageKind): string | undefined {
+  if (isInContents(kind)) return classes(CLASS.chapter, CLASS.bodyPage, kind === 'part' && CLASS.partPage)
+  return kind === 'plain'
+    ? classes(CLASS.chapter, CLASS.plainPage)
+    : classes(CLASS.chapter, CLASS.frontMatter, frontClass(kind))
 }
+
+/** A classic page's paragraph is indented by them. */
+export function leadingTabs({ firstChild }: Node): number {
+  return /^\t*/.exec(firstChild?.text ?? '')?.[0].length ?? 0
+}
+
+/** How a paragraph begins its lines. */
+function lineClass(block: Node): string | undefined {
+  const { hanging, marker } = block.attrs
+  if (marker) return classes(CLASS.listItem, depthClass(classicListDepth(marker)))
+  if (hanging) return CLASS.entry
+  if (isPictureLine(block)) {
+    const { alone, size } = block.child(0).attrs
+    return classes(CLASS.picture, alone && CLASS.alone, size === 'page' && CLASS.fillsPage)
+  }
+  if (!is(block, 'paragraph') || !block.type.schema.nodes.classicTable) return undefined
+  return leadingTabs(block) ? CLASS.typedIndent : CLASS.noIndent
+}
+
+/**
+ * Tells each block's classes, and the position at which it starts, of the page's blocks between two positions. A title
+ * page's fields that have no value count as lines of it, unless the book's values are given.
+ */
+export function eachBlockClass(
+  doc: Node,
+  { kind, spaced }: BookPage,
+  tell: (block: Node, classes: string, start: number) => void,
+  { values, from = 0, to = doc.content.size }: { values?: BookValues; from?: number; to?: number } = {},
+): void {
+  const titleLines = titlePageRoles(doc, kind, values)
+  function visit(parent: Node, contentStart: number, inTable: boolean): void {
+    parent.forEach((block, offset) => {
+      const start = contentStart + offset
+      if (start >= to || start + block.nodeSize <= from || isPrivate(block)) return
+      // A table's cell is no place for a label.
+      const own = classes(lineClass(block), !inTable && workbookClass(block))
+      const isRunningText =
+        is(block, 'paragraph') &&
+        block.childCount > 0 &&
+        !block.attrs.role &&
+        !titleLines.has(block) &&
+        (!own || TABBED.includes(own))
+      tell(block, classes(own, spaced && isRunningText && CLASS.spaced, titleLines.get(block)) ?? '', start)
+      if (!block.isTextblock) visit(block, start + 1, inTable || is(block, 'table'))
+    })
+  }
+  visit(doc, 0, false)
+}
+
+/** Whether the base style sets a paragraph after this block flush. Printed, a note between them is not there. */
+function isFollowedFlush(block: Node): boolean {
+  const { textAlign, role } = block.attrs
+  return (
+    is(block, 'heading', 'horizontalRule') ||
+    isPictureLine(block) ||
+    ['center', 'right'].includes(textAlign) ||
+    role === 'chapter_subtitle'
+  )
+}
+
+function followsUnprinted(doc: Node, start: number): boolean {
+  const $start = doc.resolve(start)
+  if (!$start.nodeBefore || !isPrivate($start.nodeBefore)) return false
+  const printed = $start.parent.children.slice(0, $start.index()).findLast((block) => !isPrivate(block))
+  return !!printed && isFollowedFlush(printed)
+}
+
+function classDecorations(doc: Node, page: BookPage, from: number, to: number): Decoration[] {
+  const marks: Decoration[] = []
+  eachBlockClass(
+    doc,
+    page,
+    (block, own, start) => {
+      // Here the tabs themselves are the indent, and no other line of a classic page has one. A mark on each of its
+      // paragraphs would be felt at every key.
+      const [line = '', ...others] = own.split(' ')
+      const names = classes(
+        !TABBED.includes(line) && line,
+        ...others,
+        is(block, 'paragraph') && followsUnprinted(doc, start) && CLASS.noIndent,
+      )
+      if (names) marks.push(Decoration.node(start, start + block.nodeSize, { class: names }))
+      for (let tab = 1; line === CLASS.typedIndent && tab <= leadingTabs(block); tab++)
+        marks.push(Decoration.inline(start + tab, start + tab + 1, { class: CLASS.typedTab }))
+    },
+    { from, to },
+  )
+  return marks
+}
+
+interface State {
+  page: BookPage | null
+  marks: DecorationSet
+}
+
+const key = new PluginKey<State>('blockClasses')
 
 export const blockClasses = Extension.create({
   name: 'blockClasses',
+
+  addCommands: () => ({
+    setBookPage:
+      (page) =>
+      ({ tr }) => {
+        tr.setMeta(key, { page }).setMeta('addToHistory', false)
+        return true
+      },
+  }),
+
   addProseMirrorPlugins: () => [
-    new Plugin<DecorationSet>({
-      key: new PluginKey('blockClasses'),
+    new Plugin<State>({
+      key,
       state: {
-        init: (_, state) => classDecorations(state.doc),
-        apply: (tr, marks) => (tr.docChanged ? classDecorations(tr.doc) : marks),
+        init: (_, { doc }) => ({ page: null, marks: allMarks(doc, null) }),
+        apply(tr, before) {
+          const { page } = (tr.getMeta(key) as Pick<State, 'page'> | undefined) ?? before
+          // The lines of a title page have their parts by their order.
+          const isTitle = [page, before.page].some((page) => page?.kind === 'title')
+          const marksAnew = page?.spaced !== before.page?.spaced || (isTitle && (tr.docChanged || page !== before.page))
+          if (marksAnew) return { page, marks: allMarks(tr.doc, page) }
+          const decorate = (from: number, to: number) => classDecorations(tr.doc, page ?? ANY_PAGE, from, to)
+          return { page, marks: tr.docChanged ? decoratedAnew(before.marks, tr, decorate) : before.marks }
+        },
       },
       props: {
-        decorations(state) {
-          return this.getState(state)
+        attributes(state): Record<string, string> {
+          const page = key.getState(state)?.page
+          return { class: (page && sectionClass(page.kind)) ?? '' }
         },
+        decorations: (state) => key.getState(state)?.marks,
       },
     }),
   ],
 })
+
+function allMarks(doc: Node, page: BookPage | null): DecorationSet {
+  return DecorationSet.create(doc, classDecorations(doc, page ?? ANY_PAGE, 0, doc.content.size))
+}

@@ -5,7 +5,7 @@ import type { Attrs, Node } from '@tiptap/pm/model'
 import type { NodeView } from '@tiptap/pm/view'
 import { CLASS } from '../../../shared/book/markup'
 import { pictureSizeOf } from '../../../shared/book/pictures/pictureSizes'
-import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/text/illustrations'
+import { CAPTION_LINE_BREAK, parseIllustration, pictureClass } from '../../../shared/book/text/illustrations'
 import { isFrontMatter } from '../../../shared/book/text/markdownFrontMatter'
 import { noteRole } from '../../../shared/book/text/notes'
 import { PAGE_BREAK_LABELS, pageBreakSide } from '../../../shared/book/text/pageBreaks'
@@ -125,12 +125,13 @@ function rawBlockLook(raw: string): { text: string; title?: string; isStatus?: b
 }
 
 export const illustrationView: NodeViewRenderer = (props) => {
-  const dom = element('figure', { className: CLASS.illustration })
+  const dom = element('figure', { className: `${CLASS.illustration} ${CLASS.illus}` })
   const button = blockRemoveButton(props, 'picture (the file stays in the book folder)')
   const divider = (textContent: string) => element('div', { className: 'book-illus-break', textContent })
   let shownFile: string | undefined
   return redrawing(dom, props.node, ({ raw }) => {
-    const { file, caption, full, width = full ? 100 : undefined } = parseIllustration(raw)
+    const illustration = parseIllustration(raw)
+    const { file, caption, full, width = full ? 100 : undefined } = illustration
     // Loaded afresh, the picture would flicker at every step of the width slider.
     const picture =
       (file === shownFile && dom.querySelector<HTMLElement>('img, .book-illus-missing')) || illustrationPicture(file)
@@ -138,14 +139,24 @@ export const illustrationView: NodeViewRenderer = (props) => {
     if (picture instanceof HTMLImageElement) {
       picture.alt = caption || file
       picture.style.width = width ? `${width}%` : ''
+      picture.className = pictureClass(illustration)
     }
-    dom.classList.toggle('is-full', full)
+    for (const name of ['is-full', CLASS.full]) dom.classList.toggle(name, full)
     dom.replaceChildren(button, picture)
-    if (caption) dom.append(element('figcaption', { textContent: caption.replaceAll(CAPTION_LINE_BREAK, '\n') }))
+    if (caption) dom.append(captionOf(caption))
     if (!full) return
     picture.before(divider('Page break → own page in print'))
     dom.append(divider('Page break'))
   })
+}
+
+function captionOf(caption: string): HTMLElement {
+  const words = element('p', { className: CLASS.caption })
+  for (const line of caption.split(CAPTION_LINE_BREAK))
+    words.append(...(words.hasChildNodes() ? [element('br', {})] : []), line)
+  const dom = element('figcaption', {})
+  dom.append(words)
+  return dom
 }
 
 function illustrationPicture(file: string): HTMLImageElement {

@@ -75,12 +75,13 @@ export function beforeWriteLines(parent: Node): Node[] {
   ])
 }
 
-/** The class of each line of a title page that has a part to play. */
-export function titlePageRoles(doc: Node, kind: PageKind, values: BookValues): Map<Node, string> {
+/** The class of each line of a title page that has a part to play. Without `values` every field counts as filled in. */
+export function titlePageRoles(doc: Node, kind: PageKind, values?: BookValues): Map<Node, string> {
   const roles = new Map<Node, string>()
   if (kind !== 'title') return roles
   const [title, ...others] = doc.children.filter(
-    (block) => block.isTextblock && !isPrivate(block) && !isEmptyTextblock(block) && !fieldsAllEmpty(block, values),
+    (block) =>
+      block.isTextblock && !isPrivate(block) && !isEmptyTextblock(block) && !(values && fieldsAllEmpty(block, values)),
   )
   if (title) roles.set(title, CLASS.bookTitle)
   for (const line of others) {

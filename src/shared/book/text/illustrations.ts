@@ -1,6 +1,7 @@
 // An illustration in a page's text: <!-- ILLUS: harbour.jpg | The harbour // at dawn | w=60 | frame=matted -->
 
 import { clamp, squeeze } from '../../values'
+import { CLASS } from '../markup'
 
 const PICTURE_FRAMES = [
   { id: 'plain', label: 'Plain', tip: 'No frame' },
@@ -31,6 +32,13 @@ const MOST_WIDTH = 100
 
 // An invisible suffix that keeps a caption such as "Shadow" from being parsed as the option.
 const WORD_JOINER = '\u2060'
+
+const FRAME_CLASSES = { plain: '', hairline: CLASS.frameHairline, matted: CLASS.frameMatted }
+
+/** The classes of the picture itself. */
+export function pictureClass({ frame = 'plain', shadow }: Pick<Illustration, 'frame' | 'shadow'>): string {
+  return `${FRAME_CLASSES[frame]} ${shadow ? CLASS.shadow : ''}`.trim()
+}
 
 export function isIllustration(comment: string): boolean {
   return OPENING.test(comment)
