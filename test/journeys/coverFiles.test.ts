@@ -4,7 +4,7 @@ import { coverPdf, coverWrapJpeg, frontJpeg } from '../../src/main/cover/outputs
 import { sheetPdf } from '../../src/main/cover/render'
 import type { BookMeta } from '../../src/shared/book/details/details'
 import type { CoverDesign } from '../../src/shared/cover/design'
-import { imageLayer, textLayer } from '../../src/shared/cover/layers'
+import { borderLayer, imageLayer, textLayer } from '../../src/shared/cover/layers'
 import { templateSheet } from '../../src/shared/cover/template'
 import { COVER_THEMES } from '../../src/shared/cover/themes'
 import { COVER_META, coverOf, startingCover } from '../support/covers'
@@ -79,6 +79,32 @@ test('a fitted title is fitted to the words it has now, not to those the designe
   expect((await printed('Ebb'))[0]!.size).toBeCloseTo(40, 0)
   const long = await printed('The Long Way Home Across the Salt Marsh at Low Tide')
   expect((long.at(-1)!.right - long[0]!.left) / 72).toBeCloseTo(0.8 * 6, 1)
+})
+
+test.each(COVER_THEMES)('in "$id", a long title runs to several lines, the largest of the front', async ({ id }) => {
+  const title = 'The Long Way Home Across the Salt Marsh at Low Tide'
+  const book = await bookWith(startingCover(id), {}, { title, year: '1987' })
+  const { pdf } = await coverPdf(realRenderer(), book, { target: 'kdp-paperback', pages: 200 })
+  const [page] = await readPdf(pdf, 0)
+  const [width = 0] = page!.size
+  const [left, right] = [width - 6.125 * 72, width - 0.125 * 72]
+  const front = page!.runs.filter((run) => run.left > left)
+  const largest = Math.max(...front.map(({ size }) => size))
+  const lines = front.filter(({ size }) => size > largest - 0.1)
+  const printed = lines.map(({ text }) => text).join(' ')
+  expect(printed.toLowerCase()).toBe(title.toLowerCase())
+  expect(new Set(lines.map(({ baseline }) => Math.round(baseline))).size).toBeGreaterThan(1)
+  // Inside the frame of the theme that has one.
+  expect(Math.min(...lines.map((line) => Math.min(line.left - left, right - line.right)))).toBeGreaterThan(0.3 * 72)
+})
+
+test('a frame on the back leaves the barcode’s box out', async () => {
+  const design = coverOf([borderLayer('back', '#ff0000', { inset: 0.3, weight: 6 })], { background: '#0000ff' })
+  const { pdf } = await coverPdf(realRenderer(), await bookWith(design, {}), { target: 'kdp-paperback', pages: 200 })
+  const { colorAt } = await drawnPage(pdf, 1)
+  const at = (x: number, y: number) => colorAt(x * 300, y * 300)
+  const colors = [at(5.78, 7), at(5.78, 8), at(3, 8.78), at(5, 8.78)]
+  expect(colors).toEqual(['ff0000', '0000ff', 'ff0000', '0000ff'])
 })
 
 test('a picture across the whole cover reaches every edge of the page, at any trim', async () => {

@@ -2,7 +2,6 @@
 
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } from 'react'
 import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
-import { barcodeRect } from '../../shared/cover/barcode'
 import { backdrop, layerColor } from '../../shared/cover/colors'
 import type { CoverDesign, CoverLayer, TextLayer } from '../../shared/cover/design'
 import { type CoverGeometry, geometryOf, insetBox, layerBox } from '../../shared/cover/geometry'
@@ -243,8 +242,8 @@ function TypingField({ layer }: { layer: TextLayer }) {
 }
 
 function Guides({ design, geometry, middleOf }: Omit<Drawn, 'zoom'> & { middleOf?: CoverLayer['panel'] }) {
+  const { barcode } = geometry
   const { front, back, spine } = geometry.panels
-  const barcode = barcodeRect(geometry, design.target, design.custom)
   const middle = middleOf && geometry.panels[middleOf]
   return (
     <>

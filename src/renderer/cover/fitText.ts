@@ -1,22 +1,23 @@
 // Sizing words to the width of their box: once on request, and by itself for the boxes that have `fit`.
 import type { TextLayer } from '../../shared/cover/design'
-import { geometryOf, layerBox } from '../../shared/cover/geometry'
-import { shrinkToFit, sizeByHand, sizeToFill, textSize } from '../../shared/cover/textSizes'
+import { geometryOf, type LayerBox, layerBox } from '../../shared/cover/geometry'
+import { sizeByHand, textSize } from '../../shared/cover/textSizes'
 import { layerText } from '../../shared/cover/words'
 import { type Designer, type DesignerState, designOf, sizeOf } from './designer'
 import { changeLayer, textLayers } from './edits'
-import { measureText } from './measureText'
+import { fittedSize, sizeFilling } from './fittedSize'
 
 /** In points: a smaller difference is no change. */
 const SAME_SIZE = 0.05
 
-function boxWidth(state: DesignerState, layer: TextLayer): number {
-  return layerBox(layer, geometryOf(sizeOf(state), designOf(state), 'wrap'))?.w ?? 0
+function boxOf(state: DesignerState, layer: TextLayer): LayerBox | undefined {
+  return layerBox(layer, geometryOf(sizeOf(state), designOf(state), 'wrap'))
 }
 
 export async function fitToBox(designer: Designer, layer: TextLayer): Promise<void> {
-  const measured = await measureText(layer, layerText(layer, designer.state.meta))
-  const size = measured ? sizeToFill(layer.size, measured, boxWidth(designer.state, layer)) : textSize(layer)
+  const { state } = designer
+  const box = boxOf(state, layer)
+  const size = (box && (await sizeFilling(layer, layerText(layer, state.meta), box))) ?? textSize(layer)
   if (layer.fit || Math.abs(size - layer.size) > SAME_SIZE) designer.updateLayer(layer.id, sizeByHand(size))
 }
 
@@ -33,12 +34,16 @@ export function fitKey(state: DesignerState): string {
 export async function fitTextBoxes(designer: Designer): Promise<void> {
   const { state } = designer
   const layers = fittingLayers(state)
-  const widths = await Promise.all(layers.map((layer) => measureText(layer, layerText(layer, state.meta))))
+  const sizes = await Promise.all(
+    layers.map((layer) => {
+      const box = boxOf(state, layer)
+      return box && fittedSize(layer, layerText(layer, state.meta), box)
+    }),
+  )
   if (fitKey(designer.state) !== fitKey(state)) return
   for (const [index, layer] of layers.entries()) {
-    const measured = widths[index]
-    if (!measured) continue
-    const size = shrinkToFit(layer.size, measured, boxWidth(state, layer))
+    const size = sizes[index]
+    if (!size) continue
     const fitted = size < layer.size ? size : undefined
     if (Math.abs((fitted ?? 0) - (layer.fitted ?? 0)) > SAME_SIZE)
       designer.show(changeLayer(designer.design, layer.id, { fitted }))

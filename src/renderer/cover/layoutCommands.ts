@@ -40,9 +40,7 @@ export function isSuggested({ meta }: DesignerState, look: Look): boolean {
 
 function startingDesign(state: DesignerState, theme: CoverTheme, picture?: CoverPicture): CoverDesign {
   const { style, pageSetup } = state.project
-  const { title, language } = state.meta
   const design = themeDesign({
-    title,
     theme,
     scheme: schemeInForce(state),
     fonts: coverFontsOf(style, pageSetup),
@@ -51,7 +49,7 @@ function startingDesign(state: DesignerState, theme: CoverTheme, picture?: Cover
     picture,
   })
   // The themes are made for words that read from the left, in faces without Hebrew letters.
-  return coverForLanguage(cleanDesign(design) ?? design, 'en', language)
+  return coverForLanguage(cleanDesign(design) ?? design, 'en', state.meta.language)
 }
 
 /** The design that this cover was laid out from, as it would be made now. */

@@ -135,7 +135,8 @@ function LayerSketch({ design, layer }: { design: CoverDesign; layer: CoverLayer
     case 'text': {
       const height = clamp((textSize(layer) / 7.2) * 0.85, 1.6, 10)
       const indent = 0.22 * width * { left: 0, center: 0.5, justify: 0.5, right: 1 }[layer.align]
-      return <rect {...at(x + indent, y, 0.78 * width, height)} rx={height / 2} fill={drawnColor(design, layer.id)} />
+      const top = layer.h === undefined ? y : y + layer.h * HEIGHT - height
+      return <rect {...at(x + indent, top, 0.78 * width, height)} rx={height / 2} fill={drawnColor(design, layer.id)} />
     }
   }
 }

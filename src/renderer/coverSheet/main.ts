@@ -2,9 +2,8 @@
 
 import type { Block } from '../../shared/cover/drawing'
 import type { CoverPage, PhotoLimit } from '../../shared/cover/sheet'
-import { shrinkToFit } from '../../shared/cover/textSizes'
 import { bundledFont } from '../../shared/fonts/fontList'
-import { measureText } from '../cover/measureText'
+import { fittedSize } from '../cover/fittedSize'
 import { all } from '../layout/dom'
 import { fontsSettled, loadPictures } from '../layout/loading'
 
@@ -36,8 +35,8 @@ function replaceByCopy(photo: HTMLImageElement, { pixels, repack }: PhotoLimit):
 async function fitWords(blocks: Block[]): Promise<void> {
   const boxes = all<HTMLElement>(document.body, '.cover-box > div')
   for (const [place, { fit, text = '' }] of blocks.entries()) {
-    const measured = fit && (await measureText(fit.layer, text))
-    if (measured) boxes[place]?.style.setProperty('font-size', `${shrinkToFit(fit.layer.size, measured, fit.room)}pt`)
+    const size = fit && (await fittedSize(fit.layer, text, fit.box))
+    if (size) boxes[place]?.style.setProperty('font-size', `${size}pt`)
   }
 }
 

@@ -2,10 +2,10 @@
 
 import type { BookMeta } from '../book/details/details'
 import { decimal } from '../print/figures'
-import { BARCODE, type CustomPrinter, type PrintTarget } from '../print/targets'
+import { BARCODE } from '../print/targets'
 import { boundOf, mirrored } from './boundSide'
 import type { CoverDesign, CoverLayer } from './design'
-import { type Box, type CoverGeometry, targetOf, trimOf } from './geometry'
+import { targetOf, trimOf } from './geometry'
 import { isMovable } from './layers'
 import { layerText, templateHint } from './words'
 
@@ -13,16 +13,6 @@ import { layerText, templateHint } from './words'
 const INK_EM = { capitals: 0.8, mixed: 0.6 }
 const CLEARANCE = 0.02
 const NARROWEST = 0.15
-
-/** On the back, beside the spine. */
-export function barcodeRect(geometry: CoverGeometry, target?: PrintTarget, custom?: CustomPrinter): Box | undefined {
-  const { barcode } = targetOf({ target, custom })
-  const { back } = geometry.panels
-  if (!barcode || !back) return undefined
-  const { width, height, inset } = barcode
-  const x = geometry.bound === 'left' ? back.x + back.w - inset - width : back.x + inset
-  return { x, y: back.y + back.h - inset - height, w: width, h: height }
-}
 
 /** An estimate of where a layer's ink starts and ends, as shares of its panel's width. */
 function inkOf(layer: CoverLayer, meta: BookMeta, panelWidth: number): { left: number; right: number } {

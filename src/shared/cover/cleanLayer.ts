@@ -93,6 +93,7 @@ function cleanText(stored: Stored, box: LayerPlace & Pick<TextLayer, 'panel'>): 
     italic: stored.italic === true,
     caps: stored.caps === true,
     spacing: between(stored.spacing, 0.8, 3, 1.2),
+    h: between(stored.h, 0.03, 1.5, undefined),
     fit,
     fitted: fit && between(stored.fitted, 4, 200, undefined),
   }

@@ -80,9 +80,11 @@ export interface TextLayer extends LayerPlace {
   caps: boolean
   /** The line height, as a multiple of the size. */
   spacing: number
-  /** Lines break only where the author broke them. */
+  /** The words stand on the foot of a box of this height. Without one, the height follows them. */
+  h?: number
+  /** The words shrink to their box. Without `h`, lines break only where the author broke them. */
   fit?: true
-  /** The size at which the longest line fits. */
+  /** The size at which they fit. */
   fitted?: number
 }
 

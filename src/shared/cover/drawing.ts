@@ -3,7 +3,7 @@
 import type { BookMeta } from '../book/details/details'
 import { backdrop, layerColor } from './colors'
 import type { CoverDesign, TextLayer } from './design'
-import { type CoverGeometry, layerBox } from './geometry'
+import { type CoverGeometry, type LayerBox, layerBox } from './geometry'
 import { imageFrame } from './imageFrame'
 import { boxStyle, imageStyle, layerStyle, type Style } from './layerStyle'
 import { imageFile, shownImage } from './photos'
@@ -13,8 +13,8 @@ export interface Block {
   key: string
   style: Style
   text?: string
-  /** For words that shrink to their box, whose width is `room` inches. */
-  fit?: { layer: TextLayer; room: number }
+  /** For words that shrink to their box. */
+  fit?: { layer: TextLayer; box: LayerBox }
   /** `width` is that of the whole picture as it is drawn, in inches. */
   picture?: { file: string; style: Style; width: number }
 }
@@ -27,7 +27,7 @@ export function coverBlocks(design: CoverDesign, meta: BookMeta, geometry: Cover
     const block = { key: layer.id, style: layerStyle(layer, geometry, layerColor(design, layer)) }
     if (layer.kind === 'text') {
       const text = layerText(layer, meta)
-      return text ? [{ ...block, text, ...(layer.fit && { fit: { layer, room: box.w } }) }] : []
+      return text ? [{ ...block, text, ...(layer.fit && { fit: { layer, box } }) }] : []
     }
     if (layer.kind !== 'image') return [block]
     const file = imageFile(design, layer)

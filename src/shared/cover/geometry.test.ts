@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { COVER_META, coverOf } from '../../../test/support/covers'
 import { fontValue } from '../fonts/fontList'
-import { barcodeRect, clearOfBarcode, turnedFromBarcode } from './barcode'
+import { clearOfBarcode, turnedFromBarcode } from './barcode'
 import { boundByLanguage } from './boundSide'
 import { coverForLanguage } from './coverLanguage'
 import type { CoverLayer } from './design'
-import { type Box, type CoverView, geometryOf, layerBox } from './geometry'
+import { type Box, type CoverSpec, type CoverView, geometryOf, layerBox } from './geometry'
 import { borderLayer, fadeLayer, imageLayer, textLayer } from './layers'
 import { coverSizeSaid, printedCoverNote, spreadFigures, spreadFor } from './printedCover'
 
@@ -32,10 +32,10 @@ test.each<[string, CoverLayer, 'left' | 'right', CoverView, number[] | undefined
 })
 
 test('the barcode lies on the back beside the spine, where the printer adds one', () => {
-  const wrap = (bound: 'left' | 'right') => geometryOf(SIZE, coverOf([], { bound }), 'wrap')
-  expect(figures(barcodeRect(wrap('left')))).toEqual([3.875, 7.675, 2, 1.2])
-  expect(figures(barcodeRect(wrap('right')))).toEqual([6.8254, 7.675, 2, 1.2])
-  expect(barcodeRect(wrap('left'), 'other-paperback')).toBeUndefined()
+  const barcode = (spec: Partial<CoverSpec>) => figures(geometryOf(SIZE, coverOf([], spec), 'wrap').barcode)
+  expect(barcode({ bound: 'left' })).toEqual([3.875, 7.675, 2, 1.2])
+  expect(barcode({ bound: 'right' })).toEqual([6.8254, 7.675, 2, 1.2])
+  expect(barcode({ target: 'other-paperback' })).toBeUndefined()
 })
 
 test('boxes that start in the barcode’s rows are cut short of it', () => {

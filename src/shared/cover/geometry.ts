@@ -1,7 +1,7 @@
 // The sheet, its panels and the box of each layer. Everything is in inches from the sheet's top left.
 
 import { isPageSizeId, PAGE_SIZES, type PageSizeId } from '../book/paper/pageSizes'
-import { cleanTarget, type PrintTargetSpec, specFor } from '../print/targets'
+import { type BARCODE, cleanTarget, type PrintTargetSpec, specFor } from '../print/targets'
 import { boundOf, outerSide } from './boundSide'
 import type { BoundSide, CoverDesign, CoverLayer, FadeLayer } from './design'
 
@@ -26,6 +26,8 @@ export interface CoverGeometry {
   /** In the front view: how far a filling picture runs past the page, so that it shows as on the trimmed book. */
   cut?: number
   panels: { front: Box; whole: Box; back?: Box; spine?: Box }
+  /** Where the printer puts its barcode: on the back, beside the spine. */
+  barcode?: Box
 }
 
 export interface WrapGeometry extends CoverGeometry {
@@ -56,7 +58,7 @@ export function geometryOf(size: string, spec: CoverSpec, view: 'wrap'): WrapGeo
 export function geometryOf(size: string, spec: CoverSpec, view: CoverView): CoverGeometry
 export function geometryOf(size: string, spec: CoverSpec, view: CoverView): CoverGeometry {
   const trim = trimOf(size)
-  const { bleed, spine: spineFor } = targetOf(spec)
+  const { bleed, spine: spineFor, barcode } = targetOf(spec)
   const spine = spineFor(spec.pages, spec.paper)
   const bound = boundOf(spec)
   const whole = { x: 0, y: 0, w: 2 * (bleed + trim.width) + spine, h: trim.height + 2 * bleed }
@@ -69,7 +71,19 @@ export function geometryOf(size: string, spec: CoverSpec, view: CoverView): Cove
     return { ...trim, bleed: 0, cut: bleed, bound, panels }
   }
   const panels = { back, spine: panel(bleed + trim.width, spine), front, whole }
-  return { width: whole.w, height: whole.h, bleed, bound, panels }
+  return {
+    width: whole.w,
+    height: whole.h,
+    bleed,
+    bound,
+    panels,
+    ...(barcode && { barcode: barcodeBox(barcode, back, bound) }),
+  }
+}
+
+function barcodeBox({ width, height, inset }: typeof BARCODE, back: Box, bound: BoundSide): Box {
+  const x = bound === 'left' ? back.x + back.w - inset - width : back.x + inset
+  return { x, y: back.y + back.h - inset - height, w: width, h: height }
 }
 
 /** Nothing when the geometry lacks the layer's panel. */
@@ -88,7 +102,8 @@ export function layerBox(layer: CoverLayer, geometry: CoverGeometry): LayerBox |
       if (layer.fill) return withBleed(layer, panel, geometry, geometry.cut ?? 0)
       return { ...placed, h: layer.h === undefined ? placed.w * layer.ratio : layer.h * panel.h }
     case 'text':
-      if (layer.panel !== 'spine') return { ...placed, h: 0, hAuto: true }
+      if (layer.panel !== 'spine')
+        return layer.h === undefined ? { ...placed, h: 0, hAuto: true } : { ...placed, h: layer.h * panel.h }
       return { x: panel.x + panel.w, y: placed.y, w: layer.w * panel.h, h: panel.w, turned: true }
   }
 }

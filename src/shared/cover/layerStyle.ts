@@ -3,7 +3,7 @@
 import { decimal } from '../print/figures'
 import { fadeStops, readableOn } from './colors'
 import type { BorderLayer, CoverLayer, ImageLayer, TextLayer } from './design'
-import { type Box, type CoverGeometry, type LayerBox, layerBox } from './geometry'
+import { type Box, type CoverGeometry, insetBox, type LayerBox, layerBox } from './geometry'
 import { type ImageFrame, imageFrame, isFramed } from './imageFrame'
 import { textSize } from './textSizes'
 
@@ -68,7 +68,14 @@ export function layerStyle(layer: CoverLayer, geometry: CoverGeometry, color: st
   const box = layerBox(layer, geometry)
   if (!box) return { display: 'none' }
   const drawn = layer.kind === 'fade' ? { ...box, x: box.x - FADE_OVERLAP, w: box.w + 2 * FADE_OVERLAP } : box
-  return { ...boxStyle(drawn), ...paint(layer, box, color) }
+  const { barcode, panels } = geometry
+  return {
+    ...boxStyle(drawn),
+    ...paint(layer, box, color),
+    ...(layer.kind === 'border' &&
+      layer.panel === 'back' &&
+      barcode && { clipPath: allBut(barcode, panels.whole, box) }),
+  }
 }
 
 function paint(layer: CoverLayer, box: LayerBox, color: string): Style {
@@ -91,6 +98,22 @@ function paint(layer: CoverLayer, box: LayerBox, color: string): Style {
   }
 }
 
+/** How far, in inches, a frame stops short of the barcode's label. */
+const BARCODE_GAP = 0.1
+
+/** Clips a box to the sheet without the hole and a gap round it. */
+function allBut(hole: Box, sheet: Box, box: Box): string {
+  const outline = ({ x, y, w, h }: Box) => [
+    [x, y],
+    [x + w, y],
+    [x + w, y + h],
+    [x, y + h],
+    [x, y],
+  ]
+  const path = [...outline(sheet), ...outline(insetBox(hole, -BARCODE_GAP))]
+  return `polygon(evenodd, ${path.map(([x = 0, y = 0]) => `${inch(x - box.x)} ${inch(y - box.y)}`).join(', ')})`
+}
+
 function borderStyle({ weight, color, double }: BorderLayer): Style {
   return {
     border: `${weight}pt solid ${color}`,
@@ -102,7 +125,12 @@ function borderStyle({ weight, color, double }: BorderLayer): Style {
   }
 }
 
-function textStyle(layer: TextLayer, { turned }: LayerBox, ground: string): Style {
+export function textStyle(
+  layer: TextLayer,
+  { turned, hAuto }: Pick<LayerBox, 'turned' | 'hAuto'>,
+  ground: string,
+): Style {
+  const oneLine = layer.fit && hAuto
   return {
     fontFamily: layer.font,
     fontSize: `${textSize(layer)}pt`,
@@ -114,11 +142,13 @@ function textStyle(layer: TextLayer, { turned }: LayerBox, ground: string): Styl
     textTransform: layer.caps ? 'uppercase' : 'none',
     letterSpacing: layer.caps ? `${CAPS_SPACING_EM}em` : 'normal',
     unicodeBidi: 'plaintext',
-    whiteSpace: turned ? 'nowrap' : layer.fit ? 'pre' : 'pre-wrap',
+    whiteSpace: turned ? 'nowrap' : oneLine ? 'pre' : 'pre-wrap',
     overflowWrap: layer.fit ? 'normal' : 'break-word',
+    ...(!turned && !hAuto && { textWrap: 'balance', alignContent: 'end' }),
     ...(turned && {
       display: 'flex',
       alignItems: 'center',
+      alignContent: 'center',
       justifyContent: ALONG_SPINE[layer.align],
       overflow: 'hidden',
     }),

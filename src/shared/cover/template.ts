@@ -3,7 +3,6 @@
 import { stamp } from '../exportName'
 import { decimal } from '../print/figures'
 import { SAFE, SPINE_SAFE } from '../print/targets'
-import { barcodeRect } from './barcode'
 import { boundOf, spineSide } from './boundSide'
 import { type Box, type CoverSpec, geometryOf, insetBox, targetOf } from './geometry'
 import { boxStyle, gradientStyle, inch, type Style } from './layerStyle'
@@ -51,11 +50,10 @@ function notesFor(spec: CoverSpec, figures: SpreadFigures): string[] {
 export function templateSheet(title: string, size: string, spec: CoverSpec): Sheet {
   const geometry = geometryOf(size, spec, 'wrap')
   const figures = spreadFigures(size, spec)
-  const { width, height, bleed, panels } = geometry
+  const { width, height, bleed, panels, barcode } = geometry
   const { spine, whole } = panels
   const [back, front] = [insetBox(panels.back, SAFE), insetBox(panels.front, SAFE)]
   const betweenFolds = { ...spine, x: spine.x + SPINE_SAFE, w: spine.w - 2 * SPINE_SAFE }
-  const barcode = barcodeRect(geometry, spec.target, spec.custom)
   const spineLabel = Math.max(1.2, spine.w)
 
   const zone = (box: Box, style: Style) => ({ style: { ...boxStyle(box), ...style } })

@@ -7,7 +7,10 @@ import type { TextLayer } from './design'
 export const SMALLEST_SPINE_WORDS = 6
 const FILL_SLACK = 0.005
 
-const held = (size: number) => clamp(size, 4, 200)
+export const SMALLEST_WORDS = 4
+export const LARGEST_WORDS = 200
+
+const held = (size: number) => clamp(size, SMALLEST_WORDS, LARGEST_WORDS)
 
 /** The size at which a box is drawn. */
 export function textSize({ size, fit, fitted }: TextLayer): number {

@@ -28,16 +28,6 @@ test('type grows with the trim, and a thin spine has no words', () => {
   expect(spineOf(24)).toMatchObject([{ hidden: true }, { hidden: true }])
 })
 
-test('a framed title breaks no word, and stays above the picture', () => {
-  const sizeOf = (title: string) => {
-    const boxes = startingCover('framed', { title }).layers.filter((layer) => layer.kind === 'text')
-    return boxes.find(({ source }) => source === 'title')?.size
-  }
-  expect(['Low Tide', 'Low Tide Rising', 'The Lighthouse Keeper’s Daughter', 'Extraordinary'].map(sizeOf)).toEqual([
-    61, 50.5, 30, 30,
-  ])
-})
-
 test.each([
   [{}, []],
   [{ year: '1987' }, ['1987']],

@@ -71,8 +71,6 @@ export interface ThemeStart {
   fonts: CoverFonts
   pages: number
   size: string
-  /** It only decides how large a title of several lines can be. */
-  title?: string
   picture?: CoverPicture | null
 }
 
@@ -80,27 +78,6 @@ export interface ThemeStart {
 const TABLE_WIDTH = 5
 /** In points, the least that KDP prints. Only a low, wide trim would have smaller. */
 const SMALLEST_TYPE = 7
-
-/** How wide a bold capital is taken to be, in ems. */
-const CAPITAL_EM = 0.9
-
-/** Infinite when a word would be broken. */
-function linesOf(words: string, perLine: number): number {
-  let [lines, used] = [1, 0]
-  for (const { length } of words.trim().split(/\s+/)) {
-    if (length > perLine) return Infinity
-    if (used + length > perLine) [lines, used] = [lines + 1, 0]
-    used += length + 1
-  }
-  return lines
-}
-
-/** The largest type that breaks no word of a title in capitals and fits it into the room of two lines of `points`. */
-function titlePoints(title: string, points: number, width: number): number {
-  let size = points
-  while (size > SMALLEST_TYPE && size * linesOf(title, width / (size * CAPITAL_EM)) > 2 * points) size--
-  return size
-}
 
 /** No words of Book Details are copied: the boxes follow them. */
 export function themeDesign(start: ThemeStart): CoverDesign {
@@ -129,7 +106,7 @@ function isThemeWord(words: Words): words is keyof typeof THEME_WORDS {
 }
 
 /** What the tables are written with: layers in this start's fonts, colours and sizes. */
-function kitFor({ fonts, pages, size: trim, title = '', picture }: ThemeStart, palette: Palette) {
+function kitFor({ fonts, pages, size: trim, picture }: ThemeStart, palette: Palette) {
   const faces = { ...fonts, small: smallFontOf(fonts) }
   // White paper makes the thinner spine, so the words fit whichever is chosen later.
   const spineRoom = spineTextSize(pages, 'white')
@@ -158,7 +135,6 @@ function kitFor({ fonts, pages, size: trim, title = '', picture }: ThemeStart, p
     front: textOn('front'),
     back: textOn('back'),
     spine: textOn('spine'),
-    titlePoints: (points: number, w: number) => titlePoints(title, points, (72 * w * width * TABLE_WIDTH) / typeWidth),
     line: (panel: 'front' | 'back', [x, y, w]: Place, weight: number, role: keyof Palette) =>
       lineLayer(panel, palette[role], { x, y, w, weight }),
     border: (panel: 'front' | 'back') => borderLayer(panel, palette.accent, { inset: 0.3 }),
@@ -178,11 +154,11 @@ const hidden = true as const
 
 function titleAtTop({ front, back, spine, line, picture }: Kit): Layers {
   return [
-    front('title', [0.06, 0.09, 0.88], 38, 'display', 'ink', { caps, spacing: 1.1, fit }),
+    front('title', [0.06, 0.05, 0.88], 38, 'display', 'ink', { h: 0.122, caps, spacing: 1.1, fit }),
     line('front', [0.3, 0.185, 0.4], 1.2, 'ink'),
     front('subtitle', [0.2, 0.2, 0.6], 10.5, 'display', 'accent', { caps, spacing: 1.3 }),
     picture({ x: 0.14, y: 0.27, w: 0.72, h: 0.5 }),
-    front('author', [0.1, 0.87, 0.8], 11.5, 'display', 'ink', { caps, spacing: 1.3 }),
+    front('author', [0.1, 0.87, 0.8], 11.5, 'display', 'ink', { caps, spacing: 1.3, fit }),
     line('front', [0.35, 0.912, 0.3], 0.8, 'ink'),
     front('publisher', [0.08, 0.93, 0.84], 7.5, 'display', 'accent', { caps, spacing: 1.3 }),
     back('hook', [0.11, 0.07, 0.78], 10, 'display', 'ink', { italic, spacing: 1.32 }),
@@ -193,19 +169,19 @@ function titleAtTop({ front, back, spine, line, picture }: Kit): Layers {
     back('genre', [0.11, 0.87, 0.39], 7.5, 'display', 'accent', { align: 'left', caps, spacing: 1.3 }),
     back('publisher', [0.11, 0.9, 0.39], 8.5, 'display', 'ink', { align: 'left' }),
     spine('title', [0, 0.07, 0.6], 11, 'display', 'ink', { caps, spacing: 1.25, fit }),
-    spine('author', [0, 0.7, 0.26], 9.5, 'display', 'accent', { caps }),
+    spine('author', [0, 0.7, 0.26], 9.5, 'display', 'accent', { caps, fit }),
   ]
 }
 
-function framed({ front, back, spine, titlePoints, line, border, picture }: Kit): Layers {
+function framed({ front, back, spine, line, border, picture }: Kit): Layers {
   return [
     border('front'),
     border('back'),
-    front('author', [0.1, 0.11, 0.8], 17, 'small', 'ink', { caps }),
+    front('author', [0.1, 0.11, 0.8], 17, 'small', 'ink', { caps, fit }),
     line('front', [0.35, 0.165, 0.3], 1, 'accent'),
-    front('title', [0.05, 0.2, 0.9], titlePoints(51, 0.84), 'display', 'ink', { bold, caps, spacing: 0.94 }),
+    front('title', [0.1, 0.185, 0.8], 51, 'display', 'ink', { h: 0.2, bold, caps, spacing: 0.94, fit }),
     picture({ x: 0.3, y: 0.4, w: 0.4, h: 0.3 }),
-    front('year', [0.1, 0.73, 0.8], 59, 'display', 'accent', { bold, spacing: 1, fit }),
+    front('year', [0.1, 0.775, 0.8], 26, 'display', 'accent', { bold, spacing: 1, fit }),
     front('tagline', [0.08, 0.83, 0.84], 12, 'small', 'ink', { caps }),
     front('edition', [0.06, 0.87, 0.88], 10.5, 'small', 'ink', { caps }),
     line('front', [0.38, 0.905, 0.24], 0.8, 'accent'),
@@ -219,7 +195,7 @@ function framed({ front, back, spine, titlePoints, line, border, picture }: Kit)
     back('genre', [0.1, 0.88, 0.4], 7, 'small', 'ink', { align: 'left', caps }),
     back('publisher', [0.1, 0.92, 0.4], 8.5, 'small', 'accent', { align: 'left', caps }),
     spine('title', [0, 0.05, 0.62], 13, 'small', 'accent', { bold, caps, fit }),
-    spine('author', [0, 0.7, 0.26], 9.5, 'small', 'ink', { caps }),
+    spine('author', [0, 0.7, 0.26], 9.5, 'small', 'ink', { caps, fit }),
   ]
 }
 
@@ -227,16 +203,16 @@ function titleLow({ front, back, spine, line, picture }: Kit): Layers {
   return [
     picture({ fill: true }),
     fadeLayer({ edge: 'bottom', direction: 'up', w: 0.36, inset: 0.1625 }),
-    front('title', [0.04, 0.8, 0.92], 44, 'display', 'ink', { italic, spacing: 1, fit }),
+    front('title', [0.06, 0.67, 0.88], 44, 'display', 'ink', { h: 0.2, italic, spacing: 1, fit }),
     line('front', [0.46, 0.885, 0.08], 1, 'accent'),
-    front('subtitle', [0.06, 0.89, 0.88], 11.5, 'display', 'text', { italic }),
-    front('author', [0.1, 0.93, 0.8], 11, 'small', 'ink', { caps }),
+    front('subtitle', [0.06, 0.89, 0.88], 11.5, 'display', 'text', { italic, fit }),
+    front('author', [0.1, 0.93, 0.8], 11, 'small', 'ink', { caps, fit }),
     back('hook', [0.1, 0.19, 0.8], 17, 'display', 'ink', { italic, spacing: 1.25 }),
     back('description', [0.12, 0.3, 0.76], 10, 'body', 'text', { align: 'justify', spacing: 1.42 }),
     back('close', [0.12, 0.8, 0.74], 14, 'display', 'accent', { align: 'left', italic }),
     back('genre', [0.13, 0.92, 0.37], 7.5, 'small', 'accent', { align: 'left', caps }),
     back('publisher', [0.13, 0.94, 0.37], 8.5, 'small', 'ink', { align: 'left', caps }),
     spine('title', [0, 0.07, 0.56], 22, 'display', 'ink', { align: 'left', italic, fit }),
-    spine('author', [0, 0.63, 0.3], 9.5, 'small', 'ink', { align: 'right', caps }),
+    spine('author', [0, 0.63, 0.3], 9.5, 'small', 'ink', { align: 'right', caps, fit }),
   ]
 }
