@@ -117,7 +117,7 @@ function Warnings() {
     return spineIsBare && <p className="note">Under 79 pages, Amazon prints no words on the spine.</p>
   const clearCorner = (
     <LinkButton
-      title="Cut the boxes that reach the corner short of it (their words stay; a box only narrows)"
+      title="Cuts short the boxes that reach into the corner, or moves them beside it. Their words stay"
       disabled={disabled}
       onClick={() => designer.update({ layers: clearOfBarcode(designer.design, sizeOf(designer.state)) })}
     >

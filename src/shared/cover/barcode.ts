@@ -11,8 +11,9 @@ import { layerText, templateHint } from './words'
 
 /** How wide a letter is taken to be, in ems. */
 const INK_EM = { capitals: 0.8, mixed: 0.6 }
+/** These two are shares of the back's width. */
 const CLEARANCE = 0.02
-const NARROWEST = 0.15
+const MARGIN = 0.05
 
 /** An estimate of where a layer's ink starts and ends, as shares of its panel's width. */
 function inkOf(layer: CoverLayer, meta: BookMeta, panelWidth: number): { left: number; right: number } {
@@ -32,13 +33,25 @@ function zoneOf(design: CoverDesign, size: string) {
   const { width, height, inset } = targetOf(design).barcode ?? BARCODE
   const wide = (inset + width) / trim.width
   const onRight = boundOf(design) === 'left'
-  return { top: 1 - (inset + height) / trim.height, edge: onRight ? 1 - wide : wide, onRight, panelWidth: trim.width }
+  return {
+    top: 1 - (inset + height) / trim.height,
+    edge: onRight ? 1 - wide : wide,
+    onRight,
+    panelWidth: trim.width,
+    panelHeight: trim.height,
+  }
 }
 
 type Zone = ReturnType<typeof zoneOf>
 
+/** As a share of the panel's height. Words without a box of their own height count by their first line alone. */
+function footOf(layer: CoverLayer, { panelWidth, panelHeight }: Zone): number {
+  if (layer.kind === 'image') return layer.y + (layer.h ?? (layer.w * panelWidth * layer.ratio) / panelHeight)
+  return layer.y + (layer.kind === 'text' ? (layer.h ?? 0) : 0)
+}
+
 function reaches(layer: CoverLayer, zone: Zone, { left, right }: { left: number; right: number }): boolean {
-  if (layer.panel !== 'back' || !isMovable(layer) || layer.y <= zone.top) return false
+  if (layer.panel !== 'back' || !isMovable(layer) || footOf(layer, zone) <= zone.top) return false
   return zone.onRight ? right > zone.edge : left < zone.edge
 }
 
@@ -50,10 +63,13 @@ function inkReaches(layer: CoverLayer, zone: Zone, meta: BookMeta): boolean {
   return !layer.hidden && reaches(layer, zone, inkOf(layer, meta, zone.panelWidth))
 }
 
-function narrowed(layer: CoverLayer, { edge, onRight }: Zone): CoverLayer {
-  const x = onRight ? layer.x : decimal(edge + CLEARANCE, 3)
-  const end = onRight ? edge - CLEARANCE : layer.x + layer.w
-  return { ...layer, x, w: Math.max(NARROWEST, decimal(end - x, 3)) }
+/** Cut short of the corner, or moved beside it when less than half of the box would be left. */
+function cleared(layer: CoverLayer, { edge, onRight }: Zone): CoverLayer {
+  const [start, end] = onRight ? [MARGIN, edge - CLEARANCE] : [edge + CLEARANCE, 1 - MARGIN]
+  const left = onRight ? end - layer.x : layer.x + layer.w - start
+  const isCut = layer.kind !== 'image' && left >= layer.w / 2
+  const w = isCut ? left : Math.min(layer.w, end - start)
+  return { ...layer, x: decimal(onRight ? end - w : start, 3), w: decimal(w, 3) }
 }
 
 /** Whether something that is printed lies where this design's printer puts its barcode. */
@@ -62,15 +78,15 @@ export function coversBarcode(design: CoverDesign, size: string, meta: BookMeta)
   return targetOf(design).barcode !== null && design.layers.some((layer) => inkReaches(layer, zone, meta))
 }
 
-/** The layers with every box of the back cut short of the corner. The same list when none reaches it. */
+/** The layers with no box of the back in the corner. The same list when none reaches it. */
 export function clearOfBarcode(design: CoverDesign, size: string): CoverLayer[] {
   const zone = zoneOf(design, size)
   const inside = (layer: CoverLayer) => boxReaches(layer, zone)
   if (!design.layers.some(inside)) return design.layers
-  return design.layers.map((layer) => (inside(layer) ? narrowed(layer, zone) : layer))
+  return design.layers.map((layer) => (inside(layer) ? cleared(layer, zone) : layer))
 }
 
-/** For a design whose bound side has changed: what now lies in the corner moves across, or else is cut short. */
+/** For a design whose bound side has changed: what now lies in the corner moves across, or else is cleared out of it. */
 export function turnedFromBarcode(design: CoverDesign, size: string, meta: BookMeta): CoverDesign {
   const zone = zoneOf(design, size)
   // A template's hint prints nothing, but under the barcode's label nobody would find it to type over.
@@ -80,7 +96,7 @@ export function turnedFromBarcode(design: CoverDesign, size: string, meta: BookM
   const layers = design.layers.map((layer) => {
     if (!inCorner(layer)) return layer
     const across = mirrored(layer, (x) => decimal(x, 4))
-    return inCorner(across) ? narrowed(layer, zone) : across
+    return inCorner(across) ? cleared(layer, zone) : across
   })
   return { ...design, layers }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { COVER_META, coverOf } from '../../../test/support/covers'
 import { fontValue } from '../fonts/fontList'
-import { clearOfBarcode, turnedFromBarcode } from './barcode'
+import { clearOfBarcode, coversBarcode, turnedFromBarcode } from './barcode'
 import { boundByLanguage } from './boundSide'
 import { coverForLanguage } from './coverLanguage'
 import type { CoverLayer } from './design'
@@ -38,11 +38,19 @@ test('the barcode lies on the back beside the spine, where the printer adds one'
   expect(barcode({ target: 'other-paperback' })).toBeUndefined()
 })
 
-test('boxes that start in the barcode’s rows are cut short of it', () => {
-  const box = (x: number, y: number) => textLayer('publisher', 'back', { x, y, w: 0.95 - x })
-  const layers = [box(0.1, 0.8), box(0.1, 0.9), box(0.55, 0.9)]
-  expect(clearOfBarcode(coverOf(layers), SIZE).map(({ w }) => w)).toEqual([0.85, 0.505, 0.15])
-  expect(clearOfBarcode(coverOf(layers, { bound: 'right' }), SIZE)[1]).toMatchObject({ x: 0.395, w: 0.555 })
+test.each([
+  ['left', [0.1, 0.8], [0.1, 0.505], [0.305, 0.3], [0.05, 0.3], [0.405, 0.2]],
+  ['right', [0.1, 0.8], [0.395, 0.505], [0.65, 0.3], [0.395, 0.3], [0.5, 0.2]],
+] as const)('nothing stays in the corner of a back that is bound on the %s', (bound, ...boxes) => {
+  const box = (x: number, y: number, w: number) => textLayer('publisher', 'back', { x, y, w, align: 'justify' })
+  const logo = imageLayer('logo.png', 1, 'back', { x: 0.5, y: 0.8, w: 0.2 })
+  const design = coverOf([box(0.1, 0.8, 0.8), box(0.1, 0.9, 0.8), box(0.65, 0.9, 0.3), box(0.05, 0.9, 0.3), logo], {
+    bound,
+  })
+  expect(coversBarcode(design, SIZE, COVER_META)).toBe(true)
+  const layers = clearOfBarcode(design, SIZE)
+  expect(coversBarcode({ ...design, layers }, SIZE, COVER_META)).toBe(false)
+  expect(layers.map(({ x, w }) => [x, w])).toEqual(boxes)
 })
 
 test('bound on the right, words in the corner move across, or else are narrowed', () => {
