@@ -159,7 +159,7 @@ test('a link, a picture, and what is set for the page and the book', async () =>
 
   const nextDay = await app.restart()
   await nextDay.page.locator('.paper.is-layout').waitFor()
-  expect(saved()).toMatch(/^<https:\/\/a.org><img .*data-size="small" data-keep="no" data-alone/)
+  expect(saved()).toMatch(/^<https:\/\/a.org>For Nell\n\n<img .*data-size="small" data-keep="no" data-alone/)
   expect(await nextDay.page.locator('.paper').getAttribute('style')).toMatch(/--page-width: 5in.*--page-start: 0in/)
 })
 
