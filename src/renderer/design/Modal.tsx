@@ -29,15 +29,24 @@ export function Modal({ onClose, begun = false, whole = false, below, ...box }: 
   const boxRef = useRef<HTMLDivElement>(null)
   // Noted while rendering: by the time of an effect, a field with `autoFocus` has taken the focus.
   const [opener] = useState(() => document.activeElement)
+  const [selected] = useState(() =>
+    getSelection()?.rangeCount ? getSelection()?.getRangeAt(0).cloneRange() : undefined,
+  )
   const filledIn = useRef(false)
 
   useEffect(() => {
     if (!boxRef.current?.contains(document.activeElement)) boxRef.current?.focus()
     return () => {
       const focusIsNowhere = !document.activeElement || document.activeElement === document.body
-      if (focusIsNowhere && opener instanceof HTMLElement && opener.isConnected) opener.focus()
+      if (!focusIsNowhere || !(opener instanceof HTMLElement) || !opener.isConnected) return
+      opener.focus()
+      // The browser puts the caret at the start of a text, where the editor would find it only after the next key.
+      if (selected && opener.isContentEditable && opener.contains(selected.commonAncestorContainer)) {
+        getSelection()?.removeAllRanges()
+        getSelection()?.addRange(selected)
+      }
     }
-  }, [opener])
+  }, [opener, selected])
 
   /** Closes, unless it still shows a form that the author has begun. That goes with the box's own buttons. */
   const leave = useCallback(() => {
