@@ -55,9 +55,21 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
   })
   const focusPage = () => page?.guard.ask('focus').catch(() => {})
   const shortcut = (chord: string) => void choose(desk.menu.byChord.get(chord))
-  const focused = () => desk.onFocus(window)
+  /** Resolves when the page has been told of the last item chosen in the menu bar. */
+  let chosen: Promise<void> | undefined
+  function focused() {
+    desk.onFocus(window)
+    return chosen
+  }
   const covered = () => page?.guard.tell('covered')
   const passKey = (key: KeyPress) => page?.guard.tell('passKey', key)
+
+  async function chooseFromBar(key: string) {
+    const entry = desk.menu.byKey.get(key)
+    // A command for the page finds the focus where the author left it. All others must work while the page hangs.
+    if (entry?.id) await focusPage()
+    void choose(entry)
+  }
 
   async function choose(entry: MenuEntry | undefined) {
     try {
@@ -173,7 +185,9 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
       ...deskState(),
     },
     requests: {
-      choose: (key) => void choose(desk.menu.byKey.get(key)),
+      choose(key) {
+        chosen = chooseFromBar(key)
+      },
       shortcut,
       focusPage,
       focused,

@@ -30,7 +30,11 @@ const disk: Disk = {
   makeFolder: (parent, name) => shell.ask('makeFolder', parent, name),
 }
 
-const bar = menuBar((key) => shell.tell('choose', key), focusPage)
+// The shell hears of a choice first, or the next keys could reach the page before the command.
+const bar = menuBar(
+  (key) => shell.tell('choose', key),
+  () => queueMicrotask(focusPage),
+)
 
 const hasDialog = () => document.querySelector('dialog[open]') !== null
 let lastFocused: EventTarget | null = null
