@@ -135,7 +135,12 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     if (file === get().current && !get().unreadable) return focusPage(get().editor)
     const folder = get().project?.folder
     for (const step of stepsBeforeSelect) await step()
-    if (get().project?.folder === folder) await bookSession.select(file)
+    if (get().project?.folder !== folder) return
+    await bookSession.select(file).catch((failure) => {
+      // The page stays open. On the button that asked for another, the next words would be lost.
+      focusPage(get().editor)
+      throw failure
+    })
   }
 
   return {

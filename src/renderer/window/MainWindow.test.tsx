@@ -106,12 +106,14 @@ test('a page that cannot be saved stays open, and a moved folder is told once', 
   await menu('save')
   expect(screen.getByRole('alert')).toHaveTextContent(error)
   await press('OK')
+  screen.getByRole('button', { name: 'Flood' }).focus()
   await act(() =>
     expect(root().selectPage('Flood.md')).rejects.toThrow(`This page could not be saved, so it stays open. ${error}`),
   )
   expect(screen.queryByRole('alert')).toBeNull()
   expect(page()).toHaveTextContent('ALow water')
   expect(page()).toHaveAttribute('contenteditable', 'true')
+  expect(page()).toHaveFocus()
 })
 
 test.each([
