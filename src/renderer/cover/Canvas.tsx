@@ -204,7 +204,8 @@ function PickedLayer({ layer, ...drawn }: Drawn & { layer: CoverLayer }) {
   if (!box) return null
   const widthTitle =
     layer.kind === 'line' ? 'Drag to make the line longer or shorter' : 'Drag to make the box wider or narrower'
-  const isCropped = layer.kind === 'image' && !layer.fill && layer.h !== undefined
+  const hasHeight = isMovable(layer) && layer.kind !== 'line' && layer.panel !== 'spine' && 'h' in layer
+  const heightTitle = `Drag to make the box taller or shorter (the ${layer.kind === 'image' ? 'picture is trimmed' : 'words shrink'} to fit)`
   return (
     <PickedFrame
       id={layer.id}
@@ -213,7 +214,7 @@ function PickedLayer({ layer, ...drawn }: Drawn & { layer: CoverLayer }) {
       words={words && typing ? `${words}\u200b` : words}
       area={!isMovable(layer)}
       widthTitle={isMovable(layer) && widthTitle}
-      heightTitle={isCropped && 'Drag to make the box taller or shorter (the picture is trimmed to fit)'}
+      heightTitle={hasHeight && heightTitle}
     >
       {typing && layer.kind === 'text' && <TypingField layer={layer} />}
     </PickedFrame>

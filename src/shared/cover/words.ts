@@ -134,6 +134,7 @@ const LOREM =
 
 function placeholderFor(source: TextSource): string {
   if (source === 'description') return `${LOREM}\n\n${LOREM.slice(0, 220)}.`
+  if (source === 'bioHeading') return BIO_HEADINGS.en
   return source === 'bio' ? `${LOREM.slice(0, 300)}.` : TEXT_SOURCE_LABELS[source]
 }
 
