@@ -13,6 +13,12 @@ test.each([
   ['wrapped lines with indents', `    ${wrapped(56)}\n`.repeat(4), { gap: 0, indent: '    ' }, 56],
   ['verse', `${VERSE}\n\n`.repeat(4), { gap: 1, indent: '' }, undefined],
   ['a paragraph a line', `${STORY}\n`.repeat(4), { gap: 0, indent: '' }, undefined],
+  [
+    'dialogue with no empty lines but its scene breaks',
+    `${STORY}\n“Where?”\n“Here.”\n“No.”\n\n`.repeat(4),
+    { gap: 0, indent: '' },
+    undefined,
+  ],
 ])('the layout of %s', (_, text, layout, width) => {
   const found = layoutOf(text.split('\n'))
   expect(found).toMatchObject(layout)

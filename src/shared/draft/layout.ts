@@ -23,6 +23,7 @@ const WIDEST = 130
 const RAGGED = 0.8
 /** Shorter lines that follow each other may be verse. */
 const MIN_PARAGRAPH = 40
+const SPEECH = /^\s*["“„«]/
 
 function lengthOf(line: string): number {
   return line.trimEnd().length
@@ -83,7 +84,7 @@ export function layoutOf(lines: readonly string[]): Layout {
       const indent = indentOf(line)
       const isParagraph = width
         ? indent !== '' && indent !== indentOf(above)
-        : above.length > MIN_PARAGRAPH && line.length > MIN_PARAGRAPH && endsSentence(above)
+        : endsSentence(above) && (SPEECH.test(line) || (above.length > MIN_PARAGRAPH && line.length > MIN_PARAGRAPH))
       if (gap > 0 || isParagraph) gaps.push(gap)
       if (gap === 0 && isParagraph) indents.push(indent)
     }
