@@ -170,6 +170,16 @@ test.each([
     book('Part One', '~', 'Part the Second', '~'),
     ['Part One', 'Part the Second'],
   ],
+  [
+    'no part in a series, named on the title page, and no chapter in the last words',
+    book('Tides', 'Book One of the Salt Saga', 'Ann Lee', '\n\nChapter 1', '~', '\n\nChapter 2', '~', '\n\nTHE END'),
+    ['Chapter 1', 'Chapter 2'],
+  ],
+  [
+    'a single part that is set apart like the chapters',
+    book('Tides', 'Ann Lee', '\n\nPart One', '\n\nChapter 1', '~', '\n\nChapter 2', '~'),
+    ['[Part One]', 'Chapter 1', 'Chapter 2'],
+  ],
   ['nothing in a story with scenes', book('Salt\nby Ann Lee', '~', '\n\n“No!”', '~', '\n\nShe left.', '~'), []],
 ])('finds %s', (_, text, found) => {
   expect(titles(text)).toEqual(found)

@@ -85,10 +85,15 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
   const free = heads.filter(({ line }) => !taken.has(line))
   const alike = free.filter((head) => head.apart >= setting && isHeading(head))
   const isInside = ({ line }: Paragraph) => line > (chapters[0]?.line ?? 0)
+  // On a title page, "Book One" is this book's place in a series.
+  const isVolume = ({ form, name, apart, line }: Paragraph) =>
+    line < (chapters[0]?.line ?? 0) &&
+    heads.every((other) => other.line === line || other.form?.word !== form?.word) &&
+    (/^of /i.test(form?.name || name) || (apart < setting && setting < Infinity))
   // Where most chapters have such headings, they are those of scenes.
   const areScenes = 2 * alike.filter(isInside).length > chapters.length
   const isFrame = (head: Paragraph) =>
-    (isPart(head) || (isOnceWord(head.label) && !isRepeated(heads, head))) && !isSection(head)
+    ((isPart(head) && !isVolume(head)) || (isOnceWord(head.label) && !isRepeated(heads, head))) && !isSection(head)
   const others = new Set([
     ...alike.filter((head) => !(areScenes && isInside(head))),
     ...free.filter((head) => isFrame(head) || listed.includes(head)),
@@ -144,7 +149,9 @@ function pagesAt(manuscript: Manuscript, starts: readonly Paragraph[], areParts:
   return starts.flatMap((head, at): ChapterStart | [] => {
     const opensPart = hasText[at + 1] && (!hasText[at] || (isPart(head) && !areParts))
     const { line, body, label, name } = head
-    const isPlanned = head.apart >= LOWEST_HEADING || at === starts.length - 1
+    // The last words may also be "The End".
+    const isLastChapter = at === starts.length - 1 && (head.form !== undefined || isOnceWord(label))
+    const isPlanned = head.apart >= LOWEST_HEADING || isLastChapter
     if (!hasText[at] && !opensPart && !isPlanned) return []
     return { line, body, title: joinedTitle(label, name), kind: opensPart ? 'part' : 'chapter' }
   })
