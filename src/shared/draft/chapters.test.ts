@@ -204,6 +204,14 @@ test('above the first chapter, what is longer than a title page is a page of the
   ])
 })
 
+test.each([
+  ['Step', true],
+  ['Part', true],
+  ['Chapter', false],
+])('whether "%s 1" below a title heads a section: %s', (word, is) => {
+  expect(splitBook(book('# Tides', `## ${word} 1`, '~', `## ${word} 2`, '~')).subheadings).toBe(is)
+})
+
 test('pasted headings are all that is looked for, and those not found are named', () => {
   const text = book('Chapter 1', '~', 'the gate!', '~', 'Chapter 2', '~', 'The End')
   expect([titles(text, ['The Gate', ' ']), titles(text, ['Nowhere'])]).toEqual([['the gate!'], []])

@@ -102,8 +102,9 @@ function partNameOf(folder: string): string {
   return name.replace(/^\d+[\s.)-]*/, '') || name
 }
 
-function usualFrontTo(file: DraftFile): FrontTo {
-  return file.frontTitle ? 'page' : 'notes'
+/** Above chapters, a title is the book's, which has a title page of its own. */
+function usualFrontTo({ frontTitle, subheadings }: DraftFile): FrontTo {
+  return frontTitle && subheadings ? 'page' : 'notes'
 }
 
 export function defaultPlan(groups: readonly DraftGroup[]): ImportPlan {

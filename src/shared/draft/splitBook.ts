@@ -1,15 +1,17 @@
 // Cuts a text that holds a whole book into its chapters.
 
 import { looksClassic } from '../book/text/looksClassic'
+import { MIN_BOOK_CHARS } from './chapterHeads'
 import { maybeSections, missingHeadings, startsAt, startsIn } from './chapters'
 import { endedLines, headingFor, headingLevel, isBlank, maskText, plainTextOf, trimmedLines } from './lines'
 import type { ManuscriptLine } from './manuscript'
+import { headingForm, kindOfWord } from './titles'
 
 export interface DraftSplit {
   /** The text above the first chapter that is no page of the book. */
   front: string
   pages: { title: string; kind: 'chapter' | 'part'; text: string }[]
-  /** Every start is a heading below level 1. */
+  /** Every start is a heading below level 1, and none says that it begins a chapter. */
   subheadings: boolean
   /** In one of several files, these are no chapters. */
   maybeSections: boolean
@@ -46,10 +48,15 @@ export function splitBook(text: string, headings: readonly string[] = []): Draft
     }
   }
   const heads = starts.filter(({ kind }) => kind !== 'front')
+  const saysChapter = heads.some(({ title }) => kindOfWord(headingForm(title)?.word) === 'chapter')
   return {
     front: unmask(trimmedLines(front)),
     pages,
-    subheadings: heads.length > 0 && heads.every(({ line }) => headingLevel(lines[line]) > 1),
+    subheadings:
+      heads.length > 0 &&
+      !saysChapter &&
+      text.length < MIN_BOOK_CHARS &&
+      heads.every(({ line }) => headingLevel(lines[line]) > 1),
     maybeSections: maybeSections(source, heads),
   }
 }
