@@ -32,6 +32,16 @@ test.each([
   expect(incomingPages(text, file, 'markdown', null).pages).toEqual([{ name: 'a', text: page }])
 })
 
+test.each([
+  ['a.txt', '# One\n\nEbb.\n', 'Chapter One'],
+  ['a.txt', '# Ch. 4\n\nEbb.\n', 'Chapter 4'],
+  ['Chapter 04 - Low Water.txt', 'Ebb.\n', 'Low Water'],
+])('a number that the book will write is not named again (%#)', (path, text, name) => {
+  const file = { path, split: false, frontTo: 'notes' } as const
+  const fixes = { titles: [], unindent: [], cleanup: [], numbers: true as const }
+  expect(incomingPages(text, file, 'markdown', fixes).pages).toMatchObject([{ name, text: 'Ebb.\n', number: {} }])
+})
+
 test('the preview begins below the keys of another program', () => {
   expect(previewLines('---\ntitle: Tides\n---\n\n# Ebb\n', 'markdown')).toEqual(['# Ebb'])
 })

@@ -2,7 +2,7 @@
 // that what is shown is what comes.
 
 import type { BookFormat } from '../book/formats'
-import type { TypedForm } from '../book/numbering/typedNumbers'
+import { isNumberOnlyName, type TypedForm } from '../book/numbering/typedNumbers'
 import { frontMatterOf } from '../book/text/markdownFrontMatter'
 import { fixDraftText, unindented } from './checks'
 import { applyCleanup, isForWholeFile } from './cleanup'
@@ -119,6 +119,11 @@ function isPartTitle(text: string): boolean {
   return text.length <= MAX_PART_PAGE_CHARS && labelOf(frontOpening(text) ?? '') === 'part'
 }
 
+/** A name that is known to say no more than the number: "Chapter One" for "One" and for "Ch. One". */
+function numberName(title: string): string {
+  return isNumberOnlyName(title) ? title : `Chapter ${title.replace(/^ch(ap)?\b\.?\s*/i, '')}`
+}
+
 /** The text begins with the title's line. */
 function titledPage(title: string, text: string, takeNumber: boolean): IncomingPage {
   const number = takeNumber ? headingNumber(title) : undefined
@@ -126,15 +131,20 @@ function titledPage(title: string, text: string, takeNumber: boolean): IncomingP
   // The line may end in a comment of the author's.
   const [line = '', comments = ''] = /^[^\n]*?(<!--[^\n]*)?(?:\n|$)/.exec(text) ?? []
   const body = (comments && `${comments}\n`) + text.slice(line.length)
-  if (!number.rest) return { name: title, text: body.replace(/^[^\S\n]*\n/, ''), number }
+  if (!number.rest) return { name: numberName(title), text: body.replace(/^[^\S\n]*\n/, ''), number }
   return { name: number.rest, text: `# ${number.rest}\n${body}`, number }
 }
 
-/** The chapter number of a file that becomes one page: in its title, or else in a name that says no more. */
+/** The "01" of "01 Bread" only keeps the files in order. */
+function numberOfStem(stem: string): ReturnType<typeof headingNumber> {
+  const number = headingNumber(stem)
+  return number?.word || number?.rest === '' ? number : undefined
+}
+
+/** The chapter number of a file that becomes one page: in its title, or else in its name. */
 export function typedNumberOf(text: string, path: string): number | undefined {
   const title = frontOpening(fixDraftText(text, { title: true }))
-  const number = headingNumber(title ?? stemOf(path))
-  return title === undefined && number?.rest ? undefined : number?.value
+  return (title === undefined ? numberOfStem(stemOf(path)) : headingNumber(title))?.value
 }
 
 /** A file that becomes one page keeps its name, unless its title is no more than a number. */
@@ -142,10 +152,10 @@ function wholePage(stem: string, text: string, takeNumber: boolean): IncomingPag
   const title = frontOpening(text)
   if (title) {
     const page = titledPage(title, text, takeNumber)
-    return { ...page, name: page.name === title && page.number ? title : stem }
+    return { ...page, name: page.number && isNumberOnlyName(page.name) ? page.name : stem }
   }
-  const number = takeNumber ? headingNumber(stem) : undefined
-  return number?.rest === '' ? { name: stem.replace(/^ch(ap)?\b\.?/i, 'Chapter'), text, number } : { name: stem, text }
+  const number = takeNumber ? numberOfStem(stem) : undefined
+  return number ? { name: number.rest || numberName(stem), text, number } : { name: stem, text }
 }
 
 /** A plain text as Markdown that reads as it was typed. `rules` are applied to its lines, and then to the Markdown. */
