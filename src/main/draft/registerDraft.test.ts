@@ -300,7 +300,7 @@ describe('Word files', () => {
 
   test('outlive a second choice that fails, and go when another draft takes their place', async () => {
     const { api, choose, create, conversions } = await withDraft({
-      'The_Book.docx': await docx(heading('One')),
+      'The_Book.docx': await docx(heading('Ebb')),
       'bad.docx': 'no archive',
       'empty.docx': await docx(paragraph('')),
       'old.odt': 'Text.',
@@ -310,7 +310,7 @@ describe('Word files', () => {
     await expect(choose('bad.docx')).rejects.toThrow('This Word file could not be opened.')
     await expect(choose('old.odt')).rejects.toThrow('save it as a Word document (.docx)')
     await expect(choose('empty.docx')).rejects.toThrow('Nothing in empty.docx could be brought in as a chapter.')
-    expect([draft.title, pageNames(await create(draft))]).toEqual(['The Book', ['One']])
+    expect([draft.title, pageNames(await create(draft))]).toEqual(['The Book', ['Ebb']])
 
     await choose('a.md')
     expect(readdirSync(conversions)).toEqual([])

@@ -89,13 +89,12 @@ function pageReader(root: string): (file: string) => Promise<string> {
 /** Reads all pages. A missing page is skipped, but a missing book folder throws, and so does any other failure. */
 export async function readAllChapters({ folder, chapters }: ProjectRecord): Promise<PageWithText[]> {
   const read = pageReader(folder)
-  const failures: string[] = []
-  const texts = await Promise.all(
-    chapters.map(({ file, name }) =>
-      ifThere(read(file)).catch((failure) => void failures.push(`“${name}” could not be read: ${errorText(failure)}`)),
-    ),
+  const results = await Promise.allSettled(chapters.map(({ file }) => ifThere(read(file))))
+  const failures = results.flatMap((result, place) =>
+    result.status === 'rejected' ? `“${chapters[place]?.name}” could not be read: ${errorText(result.reason)}` : [],
   )
   if (failures.length > 0) refuse(failures.join(' '))
+  const texts = results.map((result) => (result.status === 'fulfilled' ? result.value : undefined))
   if (texts.includes(undefined) && !(await isFolder(folder))) refuse(folderGoneOnOpen(folder))
   return chapters.flatMap((page, place) => (texts[place] === undefined ? [] : { ...page, text: texts[place] }))
 }
