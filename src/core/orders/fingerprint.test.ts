@@ -14,6 +14,12 @@ test.each([
   ['a page', true, { 'Chapters/Two.md': 'other words' }, {}],
   ['a picture', true, { 'Illustrations/maps/harbour.PNG': 'larger' }, {}],
   ['the cover', true, { 'Cover/cover-design.json': '{}' }, {}],
+  [
+    'what the designer works out',
+    false,
+    { 'Cover/cover-design.json': '{"pages":120,"layers":[{"file":"Cover/front-photo.jpg","fitted":20}]}' },
+    {},
+  ],
   ['the photo on the cover', true, { 'Cover/front-photo.jpg': 'larger' }, {}],
   ['the order of the pages', true, {}, { order: ['Two.md', 'One.md'] }],
   ['leaving a page out', true, {}, { leftOut: ['Chapters/Two.md'] }],

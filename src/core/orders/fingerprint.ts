@@ -5,12 +5,21 @@ import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ProjectRecord } from '../../shared/book/project'
 import { COVER_FILE } from '../../shared/cover/design'
+import { parseJson } from '../../shared/values'
 import { readRecordFile } from '../files/readPlainFile'
 
 const PICTURE_ENDING = String.raw`\.(?:png|jpe?g|gif|webp|svg|tiff?|bmp|heic)`
 const PICTURE = new RegExp(`${PICTURE_ENDING}$`, 'i')
 /** A design names its pictures by their path in the book, mostly "Cover/…". */
 const QUOTED_PICTURE = new RegExp(String.raw`(?<=")[^"\\]+${PICTURE_ENDING}(?=")`, 'gi')
+
+/** What the designer works out by itself. An order's cover has the printer's own figures. */
+const WORKED_OUT = ['pages', 'target', 'custom', 'fitted']
+
+function designDrawn(text: string): string {
+  const design = parseJson(text)
+  return JSON.stringify(design, (key, value) => (WORKED_OUT.includes(key) ? undefined : value)) ?? text
+}
 
 /** Pictures are too large to read for this. */
 async function stampOf(root: string, file: string): Promise<string> {
@@ -41,7 +50,7 @@ export async function bookFingerprint(project: ProjectRecord): Promise<string> {
   for (const below of [folders.chapters, folders.illustrations])
     for (const file of await picturesBelow(folder, below)) add('picture', await stampOf(folder, file))
   const design = String((await read(folders.cover, COVER_FILE)) ?? '')
-  add('cover', design)
+  add('cover', designDrawn(design))
   const coverPictures = new Set([...(design.match(QUOTED_PICTURE) ?? []), meta.printCover || []].flat())
   for (const file of [...coverPictures].sort()) add('cover picture', await stampOf(folder, file))
   return hash.digest('hex')
