@@ -51,6 +51,18 @@ test.each<[string, string, string[], (string | number)[]]>([
   ['a change of quotes or italics', "it's|so", ["it's>it’s", 'so>*so*'], [1, 7]],
   ['a change of quotes that is made', 'it’s', ["it's>it’s"], ['accepted']],
   ['a move that is made', 'B|A', ['A>', 'B>B\n\nA'], ['accepted', 'accepted']],
+  [
+    'no half of a move',
+    'It sank.|So he ran.',
+    ['It sank.>It sank. Then.', 'Then he ran.>He ran.'],
+    ['not_found', 'not_found'],
+  ],
+  [
+    'no move of words that the author has put elsewhere',
+    'It sank slowly.|Sunday It was a long day|Gone.',
+    ['It was a long day. Gone.>Yes. It was a long day.', 'It sank slowly.>It sank slowly. Gone.'],
+    ['not_found', 'not_found'],
+  ],
 ])('places %s', (_, text, changes, expected) => {
   const edits = changes.map((change) => change.split('>')).map(([find = '', replace = '']) => ({ find, replace }))
   const results = placeEdits(page(text), edits)

@@ -1,6 +1,6 @@
 // Words that one edit takes out and another brings back are one decision: made alone, either would lose or double them.
 
-import type { TextBlock } from './locate'
+import { looseText, type TextBlock } from './locate'
 import { BREAK, linesOf, suggestionEdits } from './suggestionEdits'
 
 interface Edit {
@@ -18,8 +18,15 @@ const NEAR = 10
 /** Anything longer is a stranger's, and would take minutes. */
 const LONGEST = 80_000
 
-/** For each edit that moves words to or from others, the index of the first of them. */
-export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
+interface Move {
+  /** The index of the first edit that moves words to or from this one. */
+  first: number
+  /** The words that this one takes out and another brings back. */
+  taken: ReadonlySet<string>
+}
+
+/** For each edit that moves words to or from others. */
+export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, Move> {
   const passages = edits.map(passagesOf)
   const takenBy = new Map<string, number[]>()
   for (const [index, { out }] of passages.entries())
@@ -32,21 +39,38 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
   const isRare = rarityOn(blocks, moved.flat())
 
   const firsts = new Map<number, number>()
+  const taken = new Map<number, Set<string>>()
   const firstOf = (index: number): number => {
     const first = firsts.get(index) ?? index
     return first === index ? index : firstOf(first)
   }
   for (const [index, keys] of moved.entries())
-    for (const other of keys.filter(isRare).flatMap((key) => takenBy.get(key) ?? [])) {
-      if (other === index || edits[other]?.by !== edits[index]?.by) continue
-      const [first = 0, second = 0] = [firstOf(index), firstOf(other)].sort((a, b) => a - b)
-      firsts.set(first, first)
-      firsts.set(second, first)
-    }
-  return new Map([...firsts.keys()].map((index) => [index, firstOf(index)]))
+    for (const key of keys.filter(isRare))
+      for (const other of takenBy.get(key) ?? []) {
+        if (other === index || edits[other]?.by !== edits[index]?.by) continue
+        const [first = 0, second = 0] = [firstOf(index), firstOf(other)].sort((a, b) => a - b)
+        firsts.set(first, first)
+        firsts.set(second, first)
+        const words = taken.get(other) ?? new Set()
+        taken.set(other, words)
+        for (const word of wordsIn(key)) words.add(word)
+      }
+  return new Map(
+    [...firsts.keys()].map((index) => [index, { first: firstOf(index), taken: taken.get(index) ?? new Set() }]),
+  )
 }
 
-const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*/gu) ?? []
+/** Whether the words that a move takes out are in this text. The author may have cut them, or put them elsewhere. */
+export function hasTaken({ taken }: Move, text: string): boolean {
+  const words = new Set(wordsIn(text))
+  return [...taken].every((word) => words.has(word))
+}
+
+/** In small letters: a word that is moved may begin a sentence there. */
+const wordsIn = (text: string): string[] =>
+  looseText(text)
+    .toLowerCase()
+    .match(/[\p{L}\p{N}\p{M}]+(?:'[\p{L}\p{N}\p{M}]+)*/gu) ?? []
 
 /** A few words tell a passage only where the page has them no second time. Its key begins with a space. */
 function rarityOn(blocks: readonly TextBlock[], keys: string[]): (key: string) => boolean {
@@ -63,9 +87,11 @@ function rarityOn(blocks: readonly TextBlock[], keys: string[]): (key: string) =
  * What an edit takes out and what it brings back: lines, long runs of words, and pairs. Of single words, only those that
  * go without others in their place: "light" may well give way to "lamp" here and take the place of "glow" there.
  */
-function passagesOf({ find, replace, style }: Edit) {
+function passagesOf(edit: Edit) {
+  // The next word, which then begins the sentence, has not changed.
+  const [find, replace] = [edit.find.toLowerCase(), edit.replace.toLowerCase()]
   const [out, back] = [new Set<string>(), new Set<string>()]
-  if (style !== undefined || find.length + replace.length > LONGEST) return { out, back }
+  if (edit.style !== undefined || find.length + replace.length > LONGEST) return { out, back }
   // A line may be put elsewhere as it was, and changed where it stood.
   const [was, now] = [new Set(linesOf(find)), new Set(linesOf(replace))]
   for (const line of was) if (!now.has(line)) out.add(` ${wordsIn(line).join(' ')}`)

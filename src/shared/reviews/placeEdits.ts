@@ -13,7 +13,7 @@ import {
   proseOf,
   type TextBlock,
 } from './locate'
-import { movesOf } from './moves'
+import { hasTaken, movesOf } from './moves'
 import { inOwnWords, type Rebased, rebased } from './rebase'
 import { BREAK, linesOf, suggestionEdits } from './suggestionEdits'
 
@@ -86,9 +86,13 @@ function bothEndsOrNone(
   inTurn: boolean,
 ): Placement[] {
   const moves = movesOf(blocks, edits)
-  const placements = found.map((result, index): Placement => ({ ...result, move: moves.get(index) }))
+  const placements = found.map((result, index): Placement => {
+    const move = moves.get(index)
+    const isThere = !move || result.status !== 'placed' || hasTaken(move, result.at.original)
+    return { ...(isThere ? result : NOT_FOUND.result), move: move?.first }
+  })
   const indexes = [...moves.keys()].sort((a, b) => a - b)
-  for (const ends of groupsOf(indexes, (index) => moves.get(index))) {
+  for (const ends of groupsOf(indexes, (index) => moves.get(index)?.first)) {
     const newLines = new Set<string>()
     const statuses = new Set<Placement['status']>()
     for (const index of ends) {
@@ -102,7 +106,7 @@ function bothEndsOrNone(
     if (statuses.size === 1 || !statuses.has('placed')) continue
     const status = statuses.has('not_found') ? 'not_found' : 'ambiguous'
     for (const index of ends)
-      if (placements[index]?.status === 'placed') placements[index] = { status, move: moves.get(index) }
+      if (placements[index]?.status === 'placed') placements[index] = { status, move: moves.get(index)?.first }
   }
   return placements
 }
