@@ -42,7 +42,12 @@ test('what is typed at once after a command goes into what that opens, and then 
   await field('Subtitle').toBe('A tale')
   await press('Cancel')
   await type('three ')
-  await text().toBe('One two three Ebb\n\nLow water.')
+
+  await app.chooseMenu('Insert', 'Picture…')
+  await type('tides')
+  await app.frame.getByRole('dialog').waitFor()
+  await type('{Escape}four ')
+  await text().toBe('One two three four Ebb\n\nLow water.')
 })
 
 test('what is typed at once after a page is asked for goes there, in its order', async () => {

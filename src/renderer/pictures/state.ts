@@ -1,5 +1,6 @@
 // Inserting a picture, and what brings the picture panel to the front.
 import { type EditorState, NodeSelection } from '@tiptap/pm/state'
+import { keysWaitFor } from '../design/keysWait'
 import { areaState, perBook } from '../root/areaState'
 import { pageShown } from '../root/book'
 import { followEditor, listen } from '../root/follow'
@@ -28,7 +29,7 @@ export async function insertPicture(root: Root): Promise<void> {
   // In the text under the canvas it would neither show nor print.
   if (spreadShown(root)) return (await import('../spread/useSpreadDesign')).addPicture(() => latest(root))
   const classic = project.format === 'classic'
-  const path = await api.forBook(project.folder).importImage(classic ? 'illustrations' : 'images')
+  const path = await keysWaitFor(api.forBook(project.folder).importImage(classic ? 'illustrations' : 'images'))
   if (!path || editor.isDestroyed || !editor.isEditable) return
   editor.view.focus()
   if (classic ? editor.commands.insertIllustration(path) : editor.commands.insertImage(path)) showRightPane('picture')
