@@ -6,6 +6,7 @@ import { chapterFiles, pageNames, tempBook } from '../../../test/support/tempBoo
 import { tempFolder } from '../../../test/support/tempFolder'
 import { rememberPage } from './lastPage'
 import { loadProject } from './loadProject'
+import { readChapterFile, saveChapterFile } from './pages/pageStore'
 import { renamePageFile } from './pages/renamePages'
 import { updateBookJson } from './settings/bookJsonFile'
 
@@ -62,6 +63,18 @@ describe.skipIf(process.platform === 'win32').each(Object.entries(TRAPS))('%s', 
     },
   )
 })
+
+test.skipIf(process.platform === 'win32')(
+  'a FIFO in the place of a page is neither waited for nor replaced',
+  async () => {
+    const { root } = await tempBook(chapterFiles('A'))
+    rmSync(join(root, A))
+    execFileSync('mkfifo', [join(root, A)])
+    await expect(readChapterFile(root, A)).rejects.toThrow('A.md is not an ordinary file')
+    expect(await saveChapterFile(root, A, 'New words')).toMatchObject({ ok: false })
+    expect(lstatSync(join(root, A)).isFIFO()).toBe(true)
+  },
+)
 
 test('a linked page folder lists its pages only when it stays inside the book', async () => {
   const { root } = await tempBook({ '_drafts/A.md': '' })

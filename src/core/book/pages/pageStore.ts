@@ -10,6 +10,7 @@ import { decodeText } from '../../files/decodeText'
 import { ifThere } from '../../files/errorCode'
 import { isFolder } from '../../files/folders'
 import { realPathInside } from '../../files/insideFolder'
+import { readPlainFile } from '../../files/readPlainFile'
 import { writeAtomic, writeAtomicWith } from '../../files/writeAtomic'
 import { hasBookFiles, realPathInBook } from '../bookPaths'
 import { inPageTurn, withPagesLock } from '../bookTurn'
@@ -39,7 +40,7 @@ async function assertNotRenamed(root: string, file: string): Promise<void> {
 }
 
 export async function readPageBytes(root: string, file: string): Promise<Buffer> {
-  return readFile(await realPathInBook(root, file))
+  return readPlainFile(await realPathInBook(root, file))
 }
 
 /** Reads a page without changing the text that the editor's next save is compared with. */
@@ -138,7 +139,7 @@ async function replacePage(root: string, file: string, path: string, replacement
     old && keepRecoveryCopy(root, file, old).then(() => (snapshot ? takeSnapshot(root, file, old) : undefined))
   const replaced = writeAtomicWith(path, content, async (rename) => {
     async function commit() {
-      const now = await ifThere(readFile(path))
+      const now = await ifThere(readPlainFile(path))
       if (now && !old?.equals(now)) throw new ChangedElsewhere()
       if (!now) await assertNotRenamed(root, file)
       await asOwnWrite(root, file, rename)
@@ -157,7 +158,7 @@ async function save(root: string, file: string, content: string, keepMine: boole
   const bytes = Buffer.from(content)
   // The text as it will read back: a lone surrogate or a leading BOM does not survive the round trip.
   const text = decodeText(bytes)
-  const old = await ifThere(readFile(path))
+  const old = await ifThere(readPlainFile(path))
   const oldText = old && decodeText(old)
   if (oldText !== text) {
     const changedElsewhere = old !== undefined && memory.lastWritten !== undefined && memory.lastWritten !== oldText
@@ -225,7 +226,7 @@ export async function rewritePage(
 ): Promise<boolean> {
   try {
     const path = await realPathInBook(root, file)
-    const old = await readFile(path)
+    const old = await readPlainFile(path)
     const oldText = decodeText(old)
     const text = change(oldText)
     if (text === oldText) return false
@@ -259,7 +260,7 @@ export function restoreSnapshot(root: string, file: string, id: string): Promise
     const text = await readSnapshot(root, file, id)
     const path = await realPathInBook(root, file)
     await withPagesLock(root, async () => {
-      const current = await ifThere(readFile(path))
+      const current = await ifThere(readPlainFile(path))
       if (current) await takeSnapshot(root, file, current)
       await asOwnWrite(root, file, () => writeAtomic(path, text))
     })
