@@ -63,16 +63,26 @@ describe('in a name', () => {
     expect(withoutNameNumber(name)).toEqual(removal)
   })
 
-  test.each(['', 'Untitled chapter 2', '12.', 'VII', 'Chapter_vii', 'Chapter Twenty-One', '03 CHAPTER I', '12 3'])(
-    '%j says only a number',
+  test.each([
+    '',
+    'Untitled chapter 2',
+    '12.',
+    'VII',
+    'Chapter_vii',
+    'Chapter Twenty-One',
+    '03 CHAPTER I',
+    '12 3',
+    'Chapter 2 2',
+  ])('%j says only a number', (name) => {
+    expect(isNumberOnlyName(name)).toBe(true)
+  })
+
+  test.each(['vii', 'Liv', 'Twenty-One', 'Chapter One: Home', 'Chapter', '03 Liv', 'Chapter 2 1984'])(
+    '%j says more',
     (name) => {
-      expect(isNumberOnlyName(name)).toBe(true)
+      expect(isNumberOnlyName(name)).toBe(false)
     },
   )
-
-  test.each(['vii', 'Liv', 'Twenty-One', 'Chapter One: Home', 'Chapter', '03 Liv'])('%j says more', (name) => {
-    expect(isNumberOnlyName(name)).toBe(false)
-  })
 
   test.each([
     ['drafts/02_Night.docx', 2],

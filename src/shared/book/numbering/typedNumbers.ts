@@ -185,7 +185,8 @@ export function isNumberOnlyName(name: string): boolean {
   const spaced = spacedName(name).replace(/^\d{2,3} (?=\S)/, '')
   if (/^(untitled( chapter)?( \d+)?)?$/i.test(spaced)) return true
   const labelled = /^chapter /i.test(spaced)
-  const rest = spaced.replace(/^chapter |[.:]$/gi, '')
+  // The last number of "Chapter 2 2" only tells its file from another "Chapter 2".
+  const rest = spaced.replace(/^(chapter \S+) [2-9]$/i, '$1').replace(/^chapter |[.:]$/gi, '')
   if (new RegExp(`^(${NUM})$`, 'i').test(rest)) return labelled || rest === rest.toUpperCase()
   return labelled && rest.split(/[\s-]+/).every(isNumberWord)
 }
