@@ -196,8 +196,8 @@ describe('what a page cannot show is said', () => {
     ],
     [
       'a change far into words that are gone',
-      [`${'Long ago. '.repeat(20)}It was [-dark][+light].`],
-      [expect.stringMatching(/^Eve changed “….* It was dark\.” to “….* It was light\.”, and/)],
+      [`${'Long ago. '.repeat(20)}It was [-dark][+light${' and warm'.repeat(20)}].`],
+      [expect.stringMatching(/^Eve changed “….* It was dark\.” to “….* It was light( and warm){20}\.”, and/)],
     ],
     [
       'formatting',

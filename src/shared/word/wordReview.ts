@@ -102,12 +102,16 @@ function ending(text: string): string {
   return `“…${oneLine(text).slice(-60)}”`
 }
 
-/** Starts near the first difference, or the clipped quotes of a long paragraph would read alike. */
+/**
+ * Starts near the first difference, or the clipped quotes of a long paragraph would read alike. The new words may be
+ * nowhere else, so they are not clipped.
+ */
 function quoteChange(was: string, now: string): string {
   let same = 0
   while (same < was.length && was[same] === now[same]) same++
   const start = same < QUOTE_LENGTH - 20 ? 0 : was.lastIndexOf(' ', same - 20) + 1
-  return [was, now].map((text) => quote(start ? `…${text.slice(start)}` : text)).join(' to ')
+  const [before, after] = [was, now].map((text) => (start ? `…${text.slice(start)}` : text)) as [string, string]
+  return `${quote(before)} to ${quote(after, LONGEST_QUOTE)}`
 }
 
 /**
