@@ -63,6 +63,24 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['It was a long day. Gone.>Yes. It was a long day.', 'It sank slowly.>It sank slowly. Gone.'],
     ['not_found', 'not_found'],
   ],
+  [
+    'a cut of words that no longer begin their sentence',
+    'She ran home. That was how it ended.',
+    ['She ran home. Ended.>She ran home.'],
+    ['not_found'],
+  ],
+  [
+    'a change into words that stand elsewhere',
+    'It sank very slowly, all at once.|She ran.',
+    ['It sank slowly, all at once.>She ran.'],
+    ['not_found'],
+  ],
+  [
+    'a line that the author has joined to another',
+    'It sank slowly.|Not now. She ran far away.',
+    ['It sank slowly.\n\nShe ran far away.>It sank slowly. She ran far away.'],
+    ['not_found'],
+  ],
 ])('places %s', (_, text, changes, expected) => {
   const edits = changes.map((change) => change.split('>')).map(([find = '', replace = '']) => ({ find, replace }))
   const results = placeEdits(page(text), edits)

@@ -142,6 +142,9 @@ export function merged(
     const place = heirs[index] ?? NONE
     const now = t[place]
     if (!now || (now.text !== was.text && now.text !== is.text)) return undefined
+    // She has joined this line to another than the editor has.
+    const isJoined = was.first && !is.first && !now.first
+    if (isJoined && (heirs[index - 1] ?? NONE) < t.findLastIndex(({ first }, k) => first && k < place)) return undefined
     const lead = was.first === is.first ? now.lead : is.first ? PARAGRAPH_BREAK : ' '
     t[place] = { ...now, lead, text: is.text, first: was.first === is.first ? now.first : is.first }
   }

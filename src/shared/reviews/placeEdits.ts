@@ -150,13 +150,15 @@ function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
 /** The author has changed the words that the edit quotes, has made the edit herself, or has cut them. */
 function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
   const standing = replacementPlaces(blocks, edit.replace)
+  const own = rebased(blocks, edit)
+  if (own === 'changed') return { edit, ...NOT_FOUND }
+  // Her words are there still, and the replacement is only like another passage of the page.
+  if (own && standing.length > 0 && standing.every(({ from, to }) => to < own.at.from || own.at.to < from))
+    return { edit, ...NOT_FOUND }
   // A replacement that brings nothing is left wherever she has cut or rewritten the rest.
   if (standing.length > 0 && !onlyCuts(edit)) return { edit, ...NOT_FOUND, standing }
-  const own = rebased(blocks, edit)
-  if (!own || own === 'changed') return { edit, ...NOT_FOUND }
+  if (!own) return { edit, ...NOT_FOUND }
   const { at, replace } = own
-  if (standing.length > 0 && standing.every(({ from, to }) => to < at.from || at.to < from))
-    return { edit, ...NOT_FOUND }
   if (at.original.replace(BREAK, PARAGRAPH_BREAK) !== replace) return placesIn(blocks, edit, own)
   return isMadeAt(blocks, edit, at)
     ? { edit, result: { status: 'placed', at }, standing: [at], made: [at] }
@@ -197,9 +199,11 @@ function isMadeAt(blocks: readonly TextBlock[], { find, replace }: Edit, { from,
   const { paragraphs } = proseOf(blocks)
   const start = paragraphs.findLastIndex(({ pos }) => pos < from) - 1
   const end = paragraphs.findIndex(({ pos, text }) => pos + text.length >= to) + 1
-  const near = paragraphs.slice(Math.max(0, start), end + 1).map(({ text }) => looseText(text))
+  // She may have put words before one that began its sentence.
+  const asCompared = (text: string) => looseText(text).toLowerCase()
+  const near = paragraphs.slice(Math.max(0, start), end + 1).map(({ text }) => asCompared(text))
   return !suggestionEdits(find, replace).some(({ gone }) =>
-    gone.split(BREAK).some((line) => looseText(line) && near.some((text) => text.includes(looseText(line)))),
+    gone.split(BREAK).some((line) => asCompared(line) && near.some((text) => text.includes(asCompared(line)))),
   )
 }
 
