@@ -47,7 +47,7 @@ export function suggestionEdits(original: string, replace: string): TextEdit[] {
 }
 
 const NEW_OBJECT = '\0'
-const NEW_BESIDE_SPACE = new RegExp(`(^|\\s)${NEW_OBJECT}+|${NEW_OBJECT}+(?=[\\s.,;:!?…]|$)`, 'g')
+const NEW_BESIDE_SPACE = new RegExp(`(^|\\s)${NEW_OBJECT}+[^\\S\\n]?|${NEW_OBJECT}+(?=[\\s.,;:!?…]|$)`, 'g')
 
 /** The replacement as it will stand once accepted: only text travels, so a new line break or field is a space. */
 export function withoutNewObjects(original: string, replace: string): string {
