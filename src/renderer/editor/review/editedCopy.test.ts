@@ -88,8 +88,10 @@ test('a renamed page with a correction in every paragraph is still that page, no
   expect([draft.edits.length, draft.pages.map(({ name }) => name)]).toEqual([9, ['Elm']])
 })
 
-test('two short pages that share half their lines are two pages', () => {
-  const [old, another] = ['# Elm\n\nNo.\n\nShe waited.', '# Oak\n\nNo.\n\nHe ran.']
+test.each([
+  ['# Elm\n\nNo.\n\nShe waited.', '# Oak\n\nNo.\n\nHe ran.'],
+  ['For Ann.\n\nWith love.', 'Time flies.\n\nWith love.'],
+])('two short pages that share half their lines are two pages', (old, another) => {
   const draft = draftOf({ 'C/Oak.md': another }, { base: { 'C/Elm.md': old } })
   expect([draft.renamed, draft.edits, draft.pages.map(({ text }) => text)]).toEqual([[], [], [another]])
 })

@@ -138,7 +138,7 @@ function cached<T>(make: (text: string) => T): (text: string) => T {
 interface ReadPage {
   doc: Node
   paragraphs: PageParagraph[]
-  /** The prose without its first paragraph, which is the title that a rename changes. */
+  /** The prose without the title, which a rename changes. */
   body: string[]
 }
 
@@ -146,9 +146,9 @@ function reader(format: BookFormat | undefined): (text: string) => ReadPage {
   return cached((text) => {
     const doc = parsePageText(text, format, schemaFor(format))
     const paragraphs = pageParagraphs(doc)
-    const prose = paragraphs.filter(({ note }) => !note).map(({ text }) => text)
-    const body = prose.length > 1 ? prose.slice(1) : prose
-    return { doc, paragraphs, body }
+    const prose = paragraphs.filter(({ note }) => !note)
+    const body = prose.length > 1 && prose[0]?.heading ? prose.slice(1) : prose
+    return { doc, paragraphs, body: body.map(({ text }) => text) }
   })
 }
 
