@@ -23,10 +23,18 @@ const WIDEST = 130
 const RAGGED = 0.8
 /** Shorter lines that follow each other may be verse. */
 const MIN_PARAGRAPH = 40
+const MOSTLY_MARKED = 0.9
 const SPEECH = /^\s*["“„«]/
 
 function lengthOf(line: string): number {
   return line.trimEnd().length
+}
+
+/** Mail programs put ">" before each line of a text that is sent back or on. Their own line above it has none. */
+export function withoutMailMarks(text: string): string {
+  const filled = text.match(/^.*\S.*$/gm) ?? []
+  const marked = filled.filter((line) => line.startsWith('>'))
+  return marked.length > MOSTLY_MARKED * filled.length ? text.replace(/^(>[^\S\n]?)+/gm, '') : text
 }
 
 export function indentOf(line: string): string {
