@@ -147,12 +147,13 @@ export function typedNumberOf(text: string, path: string): number | undefined {
   return (title === undefined ? numberOfStem(stemOf(path)) : headingNumber(title))?.value
 }
 
-/** A file that becomes one page keeps its name, unless its title is no more than a number. */
+/** A file that becomes one page keeps its name, unless that or its title is no more than a number. */
 function wholePage(stem: string, text: string, takeNumber: boolean): IncomingPage {
   const title = frontOpening(text)
   if (title) {
     const page = titledPage(title, text, takeNumber)
-    return { ...page, name: page.number && isNumberOnlyName(page.name) ? page.name : stem }
+    const isNumber = headingNumber(stem)?.rest === '' || (page.number && isNumberOnlyName(page.name))
+    return { ...page, name: isNumber ? page.name : stem }
   }
   const number = takeNumber ? numberOfStem(stem) : undefined
   return number ? { name: number.rest || numberName(stem), text, number } : { name: stem, text }
