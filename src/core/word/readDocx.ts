@@ -7,7 +7,7 @@ import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
-import { type ChapterStart, maybeSections, startsIn, titleAtTop } from '../../shared/draft/chapters'
+import { type ChapterStart, maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/draft/chapters'
 import { isRowOfMarks } from '../../shared/draft/lines'
 import type { ManuscriptLine } from '../../shared/draft/manuscript'
 import { endsLikeProse } from '../../shared/draft/titles'
@@ -93,8 +93,11 @@ function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
 }
 
 /** A single heading may begin the one chapter below a title page. Without any, the new pages tell the chapters. */
-function pagesOf(paragraphs: readonly WordParagraph[], isAlone: boolean): ChapterStart[] {
-  const lines = linesOf(paragraphs)
+function pagesOf(
+  paragraphs: readonly WordParagraph[],
+  lines: readonly ManuscriptLine[],
+  isAlone: boolean,
+): ChapterStart[] {
   const starts = startsIn(lines, true)
   if (starts.length > 0 && (isAlone || !maybeSections(lines, starts))) return starts
   const hasHeading = lines.some(({ level }) => level === 1)
@@ -115,13 +118,16 @@ interface Piece {
 
 /** The chapters, each with its whole heading as one paragraph. */
 function piecesOf(paragraphs: readonly WordParagraph[], isAlone: boolean): Piece[] {
-  const starts = pagesOf(paragraphs, isAlone)
+  const lines = linesOf(paragraphs)
+  const starts = pagesOf(paragraphs, lines, isAlone)
   const pieces = starts.map(({ line, body, title, kind }, at): Piece => {
     const heading = paragraphs.slice(line, body)
     const pictures = heading.flatMap((paragraph) => paragraph.pictures)
     const spans = [{ text: title, bold: false, italic: false }]
     const [first] = heading.filter(hasText)
-    const below = paragraphs.slice(body, starts[at + 1]?.line)
+    const next = starts[at + 1]?.line
+    const rule = ruleAbove(lines, next)
+    const below = paragraphs.slice(body, next).filter((_, n) => body + n !== rule)
     return {
       paragraphs: first ? [{ ...first, heading: 1, spans, pictures }, ...below] : below,
       kind,

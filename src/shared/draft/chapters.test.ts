@@ -236,6 +236,15 @@ test('cutting replaces the lines of a heading and nothing else', () => {
   )
 })
 
+test('a rule between two chapters is no scene break, but a line to write on stays', () => {
+  const text = book('# Ebb', '~', '* * *', '~', '---', '# Flood', '~', '____', '# Slack', '~', '***')
+  expect(splitBook(text).pages.map(({ text }) => text)).toEqual([
+    '# Ebb\n\nIt went on.\n\n* * *\n\nIt went on.\n',
+    '# Flood\n\nIt went on.\n\n____\n',
+    '# Slack\n\nIt went on.\n\n***\n',
+  ])
+})
+
 test('headings that another program underlined or closed are written as ours', () => {
   const text = 'Tides\n=====\nIt began.\n\nThe Gate\n--------\n\n### Noon ###\n\nShe left.\n---\n\n```\nCode\n====\n```'
   const marked = '# Tides\nIt began.\n\n## The Gate\n\n### Noon\n\nShe left.\n---\n\n```\nCode\n====\n```'

@@ -4,6 +4,7 @@ import { loose } from '../book/text/renamedHeading'
 import { groupBy, sum } from '../values'
 import { chapterHeads, isRepeated, MIN_BOOK_CHARS } from './chapterHeads'
 import { type Contents, contentsList, headsByKey, keysOf, withLabels } from './knownHeadings'
+import { isRowOfMarks } from './lines'
 import {
   charsBetween,
   isBare,
@@ -182,6 +183,15 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
     labelOf(above?.title ?? '') === 'part' || pages.some(({ kind }, at) => kind === 'part' && at > first)
   const inBook = pages.slice(above?.kind === 'part' && isPartOfBook ? first - 1 : Math.max(0, first))
   return [...opening(manuscript, starts, inBook[0]?.line ?? 0, setting, list), ...inBook]
+}
+
+/** The position of the row of marks right above a heading. It parts two chapters, and no scenes. */
+export function ruleAbove(lines: readonly ManuscriptLine[], heading = 0): number | undefined {
+  let at = heading - 1
+  while (isEmpty(lines[at])) at--
+  const { plain = '' } = lines[at] ?? {}
+  // In a workbook, underscores are a line to write on.
+  return isRowOfMarks(plain) && !/^_+$/.test(plain) ? at : undefined
 }
 
 /** A chapter's own file may begin with "Chapter One" and have its name below. */

@@ -2,7 +2,7 @@
 
 import { looksClassic } from '../book/text/looksClassic'
 import { MIN_BOOK_CHARS } from './chapterHeads'
-import { maybeSections, missingHeadings, startsAt, startsIn } from './chapters'
+import { maybeSections, missingHeadings, ruleAbove, startsAt, startsIn } from './chapters'
 import { endedLines, headingFor, headingLevel, isBlank, maskText, plainTextOf, trimmedLines } from './lines'
 import type { ManuscriptLine } from './manuscript'
 import { headingForm, kindOfWord } from './titles'
@@ -40,7 +40,9 @@ export function splitBook(text: string, headings: readonly string[] = []): Draft
   const front: string[] = starts[0] ? [...lines.slice(0, starts[0].line)] : []
   const pages: DraftSplit['pages'] = []
   for (const [at, { line, body, title, kind }] of starts.entries()) {
-    const below = lines.slice(body, starts[at + 1]?.line)
+    const next = starts[at + 1]?.line
+    const rule = ruleAbove(source, next)
+    const below = lines.slice(body, next).filter((_, n) => body + n !== rule)
     if (kind === 'front') front.push(...below)
     else {
       const page = title ? [...headingFor(title, lines.slice(line, body)), ...below] : trimmedLines(below)
