@@ -39,6 +39,11 @@ test.each([
   ['numbers in mid-sentence', `It ran\n\n41\n\non.\n\n42\n\nNew.\n\nThe Tide 43\n\nMAY 3\n\nROOM 237`, ['41', '42']],
   ['numbers a page apart', [7, 8, 9].map((number) => `${LONG}\n${number}`).join('\n'), ['7', '8', '9']],
   ['chapters', [1, 2, 3].map((number) => `${number}\n${LONG.repeat(3 * number)}`).join('\n'), []],
+  [
+    'chapters as short as pages',
+    [1, 2, 3, 4, 5].map((number) => `${number}\n${LONG}${STORY.repeat(number % 2 ? 3 : 0)}`).join('\n'),
+    [],
+  ],
   ['days, and a countdown', 'DAY 1\nIt rained.\nDAY 2\nIt did not.\nDAY 3\nThree.\n3\n2\n1\nShe ran.', []],
   [
     'short numbered poems',

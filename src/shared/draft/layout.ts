@@ -188,8 +188,11 @@ function inSentence(lines: readonly string[], filled: readonly number[], places:
 
 function comePageByPage(lines: readonly string[], series: { at: number; number: number }[]): boolean {
   if (series.length < 3) return false
+  // A count that begins with the text may be that of short chapters.
+  const [first] = series
+  const beginsText = first?.number === 1 && sum(lines.slice(0, first.at).map(lengthOf)) < PAGE_CHARS.least
   const lengths = series.slice(1).map(({ at }, n) => sum(lines.slice(series[n]?.at, at).map(lengthOf)))
   const usual = sum(lengths) / lengths.length
   const uneven = sum(lengths.map((length) => Math.abs(length - usual))) / lengths.length
-  return usual >= PAGE_CHARS.least && usual <= PAGE_CHARS.most && uneven < usual / 5
+  return usual >= PAGE_CHARS.least && usual <= PAGE_CHARS.most && uneven < usual / (beginsText ? 20 : 5)
 }
