@@ -4,6 +4,7 @@ import { loose } from '../book/text/renamedHeading'
 import { groupBy, sum } from '../values'
 import {
   charsBetween,
+  isBare,
   isHeading,
   isPart,
   LEVELS,
@@ -106,9 +107,21 @@ function byNumber(manuscript: Manuscript): Paragraph[] {
     ({ roman, spelled }) => !roman && !spelled,
     () => true,
   ]
-  return forms
+  const found = forms
     .map((isOfForm) => longestCount(manuscript, (form) => form.word === '' && isOfForm(form), isPart))
     .reduce((longest, found) => (found.length > longest.length ? found : longest), [])
+  return openParts(manuscript, found) ? [] : found
+}
+
+/** "I. Summer" may be a part, with the titles of its stories set apart as much. */
+function openParts({ paragraphs, usualGap }: Manuscript, found: readonly Paragraph[]): boolean {
+  const gap = Math.min(...found.map(({ apart }) => apart))
+  const parts = new Set(found.filter((head) => !isBare(head)))
+  const opening = paragraphs.filter((head, at) => {
+    const below = paragraphs[at + 1]
+    return parts.has(head) && below !== undefined && below.apart >= gap && isHeading(below)
+  })
+  return gap > usualGap && opening.length === found.length
 }
 
 /** How many empty lines set titles apart, but neither paragraphs nor scenes. */

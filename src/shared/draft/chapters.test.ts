@@ -146,6 +146,15 @@ test.each([
     ['Chapter 1', 'Chapter 2', 'Chapter 3'],
   ],
   [
+    'stories in numbered parts',
+    book(
+      ...['I. SUMMER', 'Salt', '~', 'Ash', '~', 'II. WINTER', 'Rain', '~'].map((text) =>
+        text.replace(/^[^~]/, '\n\n$&'),
+      ),
+    ),
+    ['[I. SUMMER]', 'Salt', 'Ash', '[II. WINTER]', 'Rain'],
+  ],
+  [
     'titles in small letters',
     book('\n\nsalt', '~', '\n\nwho goes there', '~', '~', '\n\nash', '~'),
     ['salt', 'who goes there', 'ash'],
