@@ -92,7 +92,7 @@ test.each([
   const { key, select, text } = await writing(page)
   await select(from, to)
   await key('k')
-  await userEvent.clear(screen.getByLabelText('Web address'))
+  await userEvent.clear(await screen.findByLabelText('Web address'))
   await userEvent.keyboard(`${address}{Enter}`)
   expect(text()).toBe(expected)
   expect(screen.queryByRole('dialog')).toBeNull()
