@@ -14,7 +14,7 @@ const LINE = '_'.repeat(47)
 const SIZED = '<p style="text-align: center; margin-left: 0.5in"><span style="font-size: 14pt">a</span></p>'
 const picture = (attributes: string) => `<img src="a.png" ${attributes}>`
 const printed = (classes: string, more = '') =>
-  `<p class="${classes}"><img src="book-asset://book/Chapters/a.png?0.0" alt=""${more}/></p>`
+  `<p class="${classes}"><img src="book-asset://book/Chapters/a.png?0" alt=""${more}/></p>`
 const print = true
 const format = 'classic'
 
