@@ -38,6 +38,17 @@ test('the lines of a title page have their parts by their order, also after an e
   expect(lines()).toEqual(['book-title', '', 'book-author'])
 })
 
+test('empty lines at the edges of a front page take no room, until there are words in them', () => {
+  const editor = editorWith('<p></p><p></p><p>Tides</p><p></p><p>Ebb</p><p></p>')
+  editor.commands.setBookPage({ kind: 'copyright' })
+  const margins = () => Array.from(editor.view.dom.children as Iterable<HTMLElement>, ({ style }) => style.marginBlock)
+  expect(margins()).toEqual(['-2lh 0lh', '0lh 0lh', '', '', '', '0lh -1lh'])
+  editor.commands.insertContentAt(1, 'High')
+  expect(margins()).toEqual(['', '', '', '', '', '0lh -1lh'])
+  editor.commands.setContent('<p></p>')
+  expect(margins()).toEqual([''])
+})
+
 test('a paragraph under a heading stays flush when a note comes between them', () => {
   const editor = editorWith('<h2>Ebb</h2><div data-note>x</div><p>a</p><p>b</p>')
   const flush = () => [...editor.view.dom.querySelectorAll('.no-indent')].map(({ textContent }) => textContent)

@@ -9,7 +9,7 @@ import type { BookValues } from '../../../shared/book/details/fieldValues'
 import { CLASS, classes, depthClass, frontClass } from '../../../shared/book/markup'
 import { isInContents, type PageKind } from '../../../shared/book/pages/pages'
 import { classicListDepth } from '../../../shared/book/text/classicLines'
-import { is, isPictureLine, isPrivate, titlePageRoles } from '../model/nodeQueries'
+import { emptyEdgeBlocks, is, isPictureLine, isPrivate, titlePageRoles } from '../model/nodeQueries'
 import { decoratedAnew } from './decoratedAnew'
 
 declare module '@tiptap/core' {
@@ -166,6 +166,23 @@ function classDecorations(doc: Node, page: BookPage, from: number, to: number): 
   return marks
 }
 
+/** Print leaves these lines out. Here the caret needs them, so they stand in the margins and move no other line. */
+function edgeDecorations(doc: Node, { kind }: BookPage): Decoration[] {
+  const edges = new Set(emptyEdgeBlocks(doc, kind).filter((block) => !isPrivate(block)))
+  const blocks = doc.children.filter((block) => !isPrivate(block))
+  const above = blocks.findIndex((block) => !edges.has(block))
+  if (above < 0) return []
+  const below = edges.size - above
+  const marks: Decoration[] = []
+  doc.forEach((block, start) => {
+    if (!edges.has(block)) return
+    const top = block === blocks[0] ? -above : 0
+    const bottom = below > 0 && block === blocks.at(-1) ? -below : 0
+    marks.push(Decoration.node(start, start + block.nodeSize, { style: `margin-block: ${top}lh ${bottom}lh` }))
+  })
+  return marks
+}
+
 interface State {
   page: BookPage | null
   marks: DecorationSet
@@ -192,9 +209,9 @@ export const blockClasses = Extension.create({
         init: (_, { doc }) => ({ page: null, marks: allMarks(doc, null) }),
         apply(tr, before) {
           const { page } = (tr.getMeta(key) as Pick<State, 'page'> | undefined) ?? before
-          // The lines of a title page have their parts by their order.
-          const isTitle = [page, before.page].some((page) => page?.kind === 'title')
-          const marksAnew = page?.spaced !== before.page?.spaced || (isTitle && (tr.docChanged || page !== before.page))
+          // The lines of a title page have their parts by their order, and empty ones at a front page's edges no place.
+          const isFront = [page, before.page].some((page) => page && !isInContents(page.kind) && page.kind !== 'plain')
+          const marksAnew = page?.spaced !== before.page?.spaced || (isFront && (tr.docChanged || page !== before.page))
           if (marksAnew) return { page, marks: allMarks(tr.doc, page) }
           const decorate = (from: number, to: number) => classDecorations(tr.doc, page ?? ANY_PAGE, from, to)
           return { page, marks: tr.docChanged ? decoratedAnew(before.marks, tr, decorate) : before.marks }
@@ -212,5 +229,9 @@ export const blockClasses = Extension.create({
 })
 
 function allMarks(doc: Node, page: BookPage | null): DecorationSet {
-  return DecorationSet.create(doc, classDecorations(doc, page ?? ANY_PAGE, 0, doc.content.size))
+  const shown = page ?? ANY_PAGE
+  return DecorationSet.create(doc, [
+    ...classDecorations(doc, shown, 0, doc.content.size),
+    ...edgeDecorations(doc, shown),
+  ])
 }
