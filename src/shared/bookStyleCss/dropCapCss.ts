@@ -26,8 +26,12 @@ export function dropCapCss(depth: 2 | 3, target: Target, direction: Direction = 
       `-webkit-initial-letter: ${depth}; initial-letter: ${depth}`,
       `margin-inline-end: ${INITIAL_GAPS[depth]}`,
     ),
-    // Beside the letter of a short paragraph only another may run on: a list's markers would stand in it.
-    rule(`${paragraph}:has(+ :not(p), + p.${CLASS.listItem})`, `min-height: ${depth}lh`),
+    // Beside the letter of a short paragraph only another may run on: a list's markers or a picture would stand in it,
+    // and at a page's end it would reach onto the next page.
+    rule(
+      `${paragraph}:is(:last-child, :has(+ :not(p), + p.${CLASS.listItem}, + p.${CLASS.picture}))`,
+      `min-height: ${depth}lh`,
+    ),
     target === 'screen' && rule(`${paragraph} .${CLASS.dropCapSpace}`, 'display: none'),
   )
 }
