@@ -24,7 +24,7 @@ const picture = (size: string) => `<img src="images/wide.png" data-size="${size}
 
 const MARKDOWN: Pages = {
   Title: {
-    title: centred(`<strong>${field('title')}</strong>`),
+    title: `${gaps(3)}\n\n${centred(`<strong>${field('title')}</strong>`)}`,
     subtitle: `${centredRole('subtitle', `<em>${field('subtitle')}</em>`)}\n\n${gaps(2)}`,
     author: `${centredRole('author', field('author'))}\n\n${gaps(4)}`,
     imprint: `${centred(field('publisherMark'))}\n\n${centred(`${field('publisher')} @`)}`,
@@ -33,7 +33,7 @@ const MARKDOWN: Pages = {
     name: '**{{title}}**\n\n*{{subtitle}}*\n\n<p></p>',
     rights: '{{copyright}}\n\n<p></p>\n\n{{rights}}\n\n<p></p>',
     notice: '@11\n\n<p></p>',
-    isbn: 'ISBN {{isbn}} @\n\n@ {{year}}',
+    isbn: `ISBN {{isbn}} @\n\n@ {{year}}\n\n${gaps(2)}`,
   },
   Dedication: { dedication: centredRole('dedication', '<em>@ @</em>') },
   Epigraph: {
@@ -99,6 +99,7 @@ const MARKDOWN: Pages = {
     small: picture('small'),
     three: '@ <img src="images/wide.png" width="20%"> @',
   },
+  'Wide Picture': { one: '@', wide: '![](images/wide.png)', two: '@' },
   Illustrations: { one: '@', captioned: CAPTIONED, two: '@', framed: FRAMED, three: '@' },
   'Tall Picture': { tall: '![](images/tall.png)', after: '@' },
   'Tall Illustration': { tall: '<!-- ILLUS: tall.png | @ -->', after: '@' },
@@ -109,7 +110,7 @@ const MARKDOWN: Pages = {
 
 const CLASSIC: Pages = {
   Title: {
-    title: ':c: **{{title}}**\n:subtitle: :c: *{{subtitle}}*\n\n',
+    title: '\n\n:c: **{{title}}**\n:subtitle: :c: *{{subtitle}}*\n\n',
     author: ':author: :c: {{author}}\n\n\n\n',
     imprint: ':c: {{publisherMark}}\n:c: {{publisher}} @',
   },
@@ -121,7 +122,7 @@ const CLASSIC: Pages = {
   },
   Dedication: { dedication: ':dedication: :c: *@ @*' },
   Epigraph: { epigraph: ':epigraph: :c: *@11*', source: ':attribution: :r: — @ @, *@*' },
-  Contents: { contents: ':contents_heading: :c: **@**\n\n{{contents}}' },
+  Contents: { contents: '# @\n{{contents}}' },
   Part: { part: '# @', words: '@ @' },
   Opening: { title: '# @ @', subtitle: ':chapter_subtitle: @ @', opening: '\t@30', second: '\t@11', third: '\t@' },
   Headings: {
