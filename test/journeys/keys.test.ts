@@ -61,4 +61,8 @@ test('what is typed at once after a page is asked for goes there, in its order',
   await text().toBe('“Go,” she said.\n\nTides. High water.')
   await press('Neap Ebb')
   await text().toBe('Neap Ebb\n\nLow water.')
+  await type('{Control+Home}Very ')
+  await press('Flood')
+  await type('{Control+End} Gone.')
+  await text().toBe('“Go,” she said.\n\nTides. High water. Gone.')
 })

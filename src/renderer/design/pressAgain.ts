@@ -4,7 +4,7 @@ import { ON_MAC } from './platform'
 const DELETES: Record<string, string> = { Backspace: 'delete', Delete: 'forwardDelete' }
 
 /** How the caret moves, in the words of `Selection.modify`. */
-const MOVES: Record<string, [direction: string, by: string]> = {
+const MOVES: Record<string, [direction: string, by: keyof typeof WIDER]> = {
   ArrowLeft: ['backward', 'character'],
   ArrowRight: ['forward', 'character'],
   ArrowUp: ['backward', 'line'],
@@ -12,6 +12,9 @@ const MOVES: Record<string, [direction: string, by: string]> = {
   Home: ['backward', 'lineboundary'],
   End: ['forward', 'lineboundary'],
 }
+
+/** With Ctrl, and with Option on a Mac */
+const WIDER = { character: 'word', line: 'paragraph', lineboundary: 'documentboundary' } as const
 
 function isLetter(event: KeyboardEvent): boolean {
   // With AltGr, and with Option on a Mac, the keys make other letters.
@@ -33,11 +36,15 @@ function submit({ form }: HTMLInputElement): void {
 function write(event: KeyboardEvent): void {
   const { key, shiftKey } = event
   const deletes = DELETES[key]
-  const move = MOVES[key]
+  const [direction, by] = MOVES[key] ?? []
+  const isWide = ON_MAC ? event.altKey : event.ctrlKey
+  const selection = getSelection()
   if (isLetter(event)) document.execCommand('insertText', false, key)
   else if (key === 'Enter') document.execCommand('insertLineBreak')
-  else if (deletes) document.execCommand(deletes)
-  else if (move) getSelection()?.modify(shiftKey ? 'extend' : 'move', ...move)
+  else if (deletes) {
+    if (isWide && selection?.isCollapsed) selection.modify('extend', key === 'Delete' ? 'forward' : 'backward', 'word')
+    document.execCommand(deletes)
+  } else if (by) selection?.modify(shiftKey ? 'extend' : 'move', direction, isWide ? WIDER[by] : by)
 }
 
 /**
