@@ -162,10 +162,16 @@ function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): R
     const { shared, most } = sharedBy(from, to)
     return most === 0 ? 1 : shared.length / most
   }
+  const phrasesOf = cached((text) => phrasesIn(bodyOf(text)))
+  function sharedPhrases(from: string, to: string, least = 1): number {
+    const [a, b] = [phrasesOf(base[from] ?? ''), phrasesOf(now[to] ?? '')]
+    return [...a].filter((phrase) => b.has(phrase)).length / Math.max(a.size, b.size, least)
+  }
   /** Two short pages may share half their lines and be two pages all the same. */
   function likelyRenamed(from: string, to: string): number {
     const { shared, most } = sharedBy(from, to)
-    const isTelling = shared.length === most || phrasesIn(shared).size >= LEAST_PHRASES
+    const isTelling =
+      shared.length === most || phrasesIn(shared).size >= LEAST_PHRASES || sharedPhrases(from, to) >= SAME_PAGE
     return isTelling ? similarity(from, to) : 0
   }
   const isKept = cached(
@@ -191,15 +197,11 @@ function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): R
   pairBest(sharing, likelyRenamed)
 
   // A copy editor who corrects a title, and so renames its page, may well have touched most of its paragraphs too.
-  const phrasesOf = cached((text) => phrasesIn(bodyOf(text)))
   const gone = Object.keys(base).filter((file) => !Object.hasOwn(now, file) && !pairing.renamedTo.has(file))
   const come = Object.keys(now).filter((file) => !Object.hasOwn(base, file) && !pairing.renamedFrom.has(file))
   pairBest(
     gone.flatMap((from) => come.map((to) => ({ from, to }))),
-    (from, to) => {
-      const [a, b] = [phrasesOf(base[from] ?? ''), phrasesOf(now[to] ?? '')]
-      return [...a].filter((phrase) => b.has(phrase)).length / Math.max(a.size, b.size, LEAST_PHRASES)
-    },
+    (from, to) => sharedPhrases(from, to, LEAST_PHRASES),
   )
   return pairing
 }
