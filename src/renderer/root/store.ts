@@ -264,7 +264,7 @@ export interface ProfileSlice {
 }
 
 /** The saved styles are left out: `style/savedStyles.ts` owns them. */
-type WindowSettings = Partial<Omit<PageSettings, 'styleSlots' | 'ownThemes' | 'customLooks'>>
+export type WindowSettings = Partial<Omit<PageSettings, 'styleSlots' | 'ownThemes' | 'customLooks'>>
 
 export interface SettingsSlice {
   /** The window's copy of the settings. An absent key means its default. */
