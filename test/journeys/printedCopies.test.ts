@@ -3,7 +3,7 @@ import { axeFaults } from '../support/axe'
 import { onlineApp } from '../support/backend/onlineApp'
 import { ALBANY, addPrintShop } from '../support/backend/printSchema'
 import { StubBackend } from '../support/backend/stubBackend'
-import { bookToOrder, fillOrderForm, openBook, press } from '../support/orderedBook'
+import { bookToOrder, fillOrderForm, openBook, orderedCover, press } from '../support/orderedBook'
 import { greyPng, readPdf } from '../support/printedBook'
 
 const PICTURES = [
@@ -11,10 +11,11 @@ const PICTURES = [
   '<!-- ILLUS: map.png | w=100 -->',
 ]
 
-test('from Publish to a paid order, by way of a blurred picture that is replaced', { timeout: 240_000 }, async () => {
+test('from Publish to a paid order, by way of blurred pictures that are replaced', { timeout: 240_000 }, async () => {
   const book = await bookToOrder(4, (chapter) => PICTURES[chapter - 1] ?? '', {
     'Illustrations/sharp.png': greyPng(1200, 800),
     'Illustrations/map.png': greyPng(450, 300),
+    'Cover/marsh.png': greyPng(600, 900),
   })
   const backend = new StubBackend()
   const shop = addPrintShop(backend)
@@ -31,6 +32,7 @@ test('from Publish to a paid order, by way of a blurred picture that is replaced
   await preview.page.getByText('The cover: back, spine and front, as one sheet').waitFor()
   expect(await preview.page.getByRole('listitem').allInnerTexts()).toEqual([
     expect.stringContaining('would print blurred (100 pixels an inch'),
+    expect.stringContaining('The cover: a picture on page 1 would print blurred (97 pixels an inch'),
     expect.stringContaining('words on the spine only from 79 pages'),
   ])
   // The new window has the keys without a click.
@@ -44,9 +46,13 @@ test('from Publish to a paid order, by way of a blurred picture that is replaced
 
   // The author closes the dialog to mend the book, and the preview brings it back.
   await app.page.getByRole('button', { name: 'Close', exact: true }).last().click()
-  book.write({ 'Illustrations/map.png': greyPng(1500, 1000) })
+  book.write({
+    'Illustrations/map.png': greyPng(1500, 1000),
+    'Cover/marsh.png': greyPng(2000, 3000),
+    'Cover/cover-design.json': orderedCover(40),
+  })
   await press(preview.page, 'Check Again')
-  await preview.page.getByText(/^Ready to print: \d+ pages · 1 warning$/).waitFor()
+  await preview.page.getByText(/^Ready to print: \d+ pages$/).waitFor()
   await preview.page.getByLabel('Page', { exact: true }).fill('7')
   await preview.page.getByText(/^Pages 6–7 of/).waitFor()
   await press(preview.page, 'Thumbnail View')

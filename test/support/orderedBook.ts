@@ -2,11 +2,18 @@ import type { Frame } from 'playwright-core'
 import { ALBANY } from './backend/printSchema'
 import { COVER_META, startingCover } from './covers'
 import type { App } from './launchApp'
-import { greyPng, prose } from './printedBook'
+import { prose } from './printedBook'
 import { tempBook } from './tempBook'
 import type { FileTree } from './tempFolder'
 
 const BOOK_ID = '7b0c1f52-58d2-4b7e-9a55-0d7b5b2f6c11'
+
+/** With a photo that was made brighter. */
+export function orderedCover(pages: number): string {
+  const { layers, ...cover } = startingCover('low', { pages, picture: { file: 'Cover/marsh.png', ratio: 1.5 } })
+  const brighter = layers.map((layer) => (layer.kind === 'image' ? { ...layer, brightness: 110 } : layer))
+  return JSON.stringify({ ...cover, layers: brighter })
+}
 
 /** A book with a cover that was last opened at 200 pages. Each chapter has some twelve pages, after its `opening`. */
 export function bookToOrder(chapters: number, opening: (chapter: number) => string, files: FileTree) {
@@ -15,12 +22,10 @@ export function bookToOrder(chapters: number, opening: (chapter: number) => stri
     `Chapters/Chapter ${index + 1}.md`,
     `# Chapter ${index + 1}\n\n${opening(index + 1)}\n\n${text}`,
   ])
-  const cover = startingCover('low', { picture: { file: 'Cover/marsh.png', ratio: 1.5 } })
   return tempBook(
     {
       ...Object.fromEntries(pages),
-      'Cover/cover-design.json': JSON.stringify(cover),
-      'Cover/marsh.png': greyPng(2000, 3000),
+      'Cover/cover-design.json': orderedCover(200),
       ...files,
     },
     { meta: { ...COVER_META, id: BOOK_ID } },

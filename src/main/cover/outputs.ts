@@ -7,14 +7,16 @@ import { readPlainFile } from '../../core/files/readPlainFile'
 import { exists } from '../../core/files/rename'
 import type { Size } from '../../desktop/port'
 import { isSpiral } from '../../shared/book/paper/bindings'
+import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
 import type { ProjectRecord } from '../../shared/book/project'
 import { boundByLanguage } from '../../shared/cover/boundSide'
 import { wrapNotes } from '../../shared/cover/checks'
 import type { CoverDesign } from '../../shared/cover/design'
 import { type CoverSpec, geometryOf } from '../../shared/cover/geometry'
-import { spreadFigures, spreadFor, uploadPictureOf } from '../../shared/cover/printedCover'
+import { isPdf, spreadFigures, spreadFor, uploadPictureOf } from '../../shared/cover/printedCover'
 import { designSheet, type Sheet, uploadedSheet } from '../../shared/cover/sheet'
 import { refuse } from '../../shared/errors'
+import type { PlacedImage } from '../../shared/orders/findings'
 import { isWhole } from '../../shared/values'
 import type { Renderer } from '../print/hiddenPage'
 import { lastPageCount } from '../print/pageCount'
@@ -96,6 +98,29 @@ export async function coverPdf(
     refuse('A spiral-bound book has no wrap-around cover: its covers are printed as sheets with the pages.')
   const pdf = await sheetPdf(host, project, await wrapSheet(host, project, design))
   return { pdf, notes: wrapNotes(design, project.meta, project.pageSetup.size), design }
+}
+
+/**
+ * The wrap's pictures with the pixels of their own files. Its PDF does not tell these of a picture under a filter, which
+ * was drawn anew for print, however blurred it is. Without drawings and softened pictures, which print well at any size,
+ * and an uploaded PDF, whose picture was made at the printer's sharpness.
+ */
+export async function wrapPictures(
+  host: Renderer,
+  project: ProjectRecord,
+  spec: Partial<CoverSpec>,
+): Promise<PlacedImage[]> {
+  if (isPdf(project.meta.printCover)) return []
+  const { blocks } = await wrapSheet(host, project, await designFor(project, spec))
+  const placed = blocks.map(async ({ picture }): Promise<PlacedImage[]> => {
+    if (!picture || picture.softened) return []
+    const bytes = await readPlainFile(await picturePath(project.folder, picture.file))
+    const size = pictureKindOf(bytes) !== 'svg' && (await host.shell.pictures.size(bytes))
+    if (!size) return []
+    const { x: left, y: top, w: inchesWide, h: inchesHigh } = picture.place
+    return [{ pixelsWide: size.width, pixelsHigh: size.height, inchesWide, inchesHigh, left, top }]
+  })
+  return (await Promise.all(placed)).flat()
 }
 
 /** The figures are in inches. */

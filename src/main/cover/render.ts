@@ -63,7 +63,7 @@ async function drawn<T>(
   for (const { picture } of sheet.blocks) {
     if (!picture) continue
     const path = await picturePath(folder, picture.file)
-    limits.push(zoom ? null : await photoLimit(path, picture.width))
+    limits.push(zoom ? null : await photoLimit(path, picture.place.w))
   }
   const page = await openHiddenPage(
     host,

@@ -9,18 +9,19 @@ import { PUBLISH_FOLDER } from '../../shared/book/folders'
 import { isRtl } from '../../shared/book/languages'
 import { type ProjectRecord, titleOf } from '../../shared/book/project'
 import { boundOf } from '../../shared/cover/boundSide'
-import { languageCheck, spineCheck } from '../../shared/cover/checks'
+import { languageCheck, spineCheck, thinSpineCheck } from '../../shared/cover/checks'
 import { trimOf } from '../../shared/cover/geometry'
 import { refuse } from '../../shared/errors'
 import { MAX_EXCHANGE_BYTES } from '../../shared/exchange/pack'
 import { judgePrintFile, type PdfFacts, type PrintFinding } from '../../shared/orders/findings'
 import { interiorPageSize, type OrderPreviewJob } from '../../shared/orders/preview'
 import type { PodSpec } from '../../shared/print/podSpec'
+import { sentences } from '../../shared/print/printerChecks'
 import { copiesPrinter } from '../../shared/print/targets'
 import { SUPPORT_EMAIL } from '../../shared/shell/site'
 import { asText } from '../../shared/values'
 import { makeCover } from '../cover/exports'
-import { coverWrapJpeg, designForPrint, NO_COVER } from '../cover/outputs'
+import { coverWrapJpeg, designForPrint, NO_COVER, wrapPictures } from '../cover/outputs'
 import type { Host } from '../host'
 
 export const NO_INTERIOR = 'Make the interior first (Publish → Printed copies).'
@@ -44,6 +45,14 @@ async function readInterior(bookFolder: string, file: unknown): Promise<Buffer> 
   return bytes.toString('latin1', 0, 5) === '%PDF-' ? bytes : refuse(NO_INTERIOR)
 }
 
+function wholeFile(kind: PrintFinding['kind'], what: PrintFinding['what'], text: string): PrintFinding {
+  return { kind, what, text, pages: [], marks: [] }
+}
+
+function coverFindings(kind: PrintFinding['kind'], ...checks: (string | undefined)[]): PrintFinding[] {
+  return sentences(...checks).map((text) => wholeFile(kind, 'cover', text))
+}
+
 /** The spine is that of `pages`, whatever count the design was last opened with. */
 async function makeWrap(host: Host, project: ProjectRecord, pages: number, pod: PodSpec) {
   const spec = { target: 'copies-paperback', pages, custom: copiesPrinter(pod) } as const
@@ -53,11 +62,16 @@ async function makeWrap(host: Host, project: ProjectRecord, pages: number, pod: 
   const wrap = { ...figures, frontOnLeft: boundOf(design) === 'right' }
   // The designer has shown its other notes, but has seen neither this spine nor a language that was set since.
   const { meta } = project
+  const printed = { ...design, ...spec }
   const notes = meta.printCover
-    ? made.notes
-    : [spineCheck({ ...design, ...spec }, meta) ?? [], languageCheck(design, meta) ?? []].flat()
+    ? coverFindings('warning', ...made.notes)
+    : [
+        ...coverFindings('problem', thinSpineCheck(printed, meta)),
+        ...coverFindings('warning', spineCheck(printed, meta), languageCheck(design, meta)),
+      ]
   const coverPreview = `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}`
-  return { cover: await readPlainFile(made.path), notes, wrap, coverPreview }
+  const pictures = await wrapPictures(host, project, spec)
+  return { cover: await readPlainFile(made.path), pictures, notes, wrap, coverPreview }
 }
 
 /** The preview turns such a book's pages from the right, which the printer's binding need not do. */
@@ -67,10 +81,6 @@ function readingOrderNote({ printer, name }: PodSpec): string {
       ? `${name} asks for such a book’s inside pages in reverse order, and this file has the first page first`
       : `Folvane does not know how ${name} binds such a book`
   return `This book reads right to left. ${known}, so the copies may come bound on the left, not as they are shown here. Ask ${SUPPORT_EMAIL} before you pay.`
-}
-
-function wholeFile(kind: PrintFinding['kind'], what: PrintFinding['what'], text: string): PrintFinding {
-  return { kind, what, text, pages: [], marks: [] }
 }
 
 export async function makeOrderFiles(
@@ -88,15 +98,17 @@ export async function makeOrderFiles(
   const interior = await readInterior(folder, interiorFile)
 
   return withWorker(workerFile(host.env.outFolder, 'pdfFacts'), async ({ readPdfFacts }: PdfReader) => {
-    const [facts, { cover, notes, wrap, coverPreview }] = await Promise.all([
+    const [facts, { cover, pictures, notes, wrap, coverPreview }] = await Promise.all([
       readPdfFacts(interior),
       makeWrap(host, { ...project, meta: withoutIsbn(meta) }, pages, pod),
     ])
+    const { pages: coverPages } = await readPdfFacts(cover)
+    const coverFacts = { pages: coverPages.map((page) => ({ ...page, images: pictures })) }
     const findings = [
       ...judgePrintFile(facts, { what: 'interior', ...sheet, minPages, maxPages }),
       ...(rightToLeft ? [wholeFile('warning', 'interior', readingOrderNote(pod))] : []),
-      ...judgePrintFile(await readPdfFacts(cover), { what: 'cover' }),
-      ...notes.map((note) => wholeFile('warning', 'cover', note)),
+      ...judgePrintFile(coverFacts, { what: 'cover' }),
+      ...notes,
       ...(Math.max(interior.length, cover.length) > MAX_EXCHANGE_BYTES
         ? [wholeFile('problem', 'interior', TOO_LARGE)]
         : []),

@@ -3,17 +3,14 @@ import { fileNameOf } from '../../shared/book/folders'
 import { type CoverDesign, FRONT_PHOTO, type ImageLayer } from '../../shared/cover/design'
 import { type CoverGeometry, layerBox } from '../../shared/cover/geometry'
 import { imageFrame } from '../../shared/cover/imageFrame'
-import { imageFile, shownImage } from '../../shared/cover/photos'
+import { imageFile, isSoftened, shownImage } from '../../shared/cover/photos'
 import { KDP_DPI } from '../../shared/print/sharpness'
 
-/** In inches. From this blur on, sharpness does not matter. */
-const SOFTENED = 0.04
 const EBOOK_HEIGHT_PX = 2560
 
 type PixelWidths = Record<string, number>
 
 export const isDrawing = (file: string) => /\.svg$/i.test(file)
-const isSoftened = ({ blur = 0 }: ImageLayer) => blur >= SOFTENED
 
 /** Nothing for a drawing, a picture that has not loaded, or one that the geometry does not show. */
 export function coverPictureDpi(design: CoverDesign, layer: ImageLayer, geometry: CoverGeometry, widths: PixelWidths) {

@@ -21,6 +21,7 @@ export function coverChecks(design: CoverDesign, meta: BookMeta, size: string): 
   const trim = trimSizeId(size)
   const samples = sampleWords(visibleText(design))
   return sentences(
+    thinSpineCheck(design, meta),
     spineCheck(design, meta),
     barcodeCheck(design, meta, size),
     languageCheck(design, meta),
@@ -82,13 +83,19 @@ export function titleCheck(design: CoverDesign, meta: BookMeta): string | undefi
   return 'The front cover has no title on it.'
 }
 
+/** Words on a spine that is too thin to have any. The printer refuses such a cover. */
+export function thinSpineCheck(design: CoverDesign, meta: BookMeta): string | undefined {
+  const { pages } = design
+  const { spineTextMinPages } = targetOf(design)
+  if (pages >= spineTextMinPages || !printedOn('spine', design, meta).length) return undefined
+  return `${printerOf(design)} prints words on the spine only from ${spineTextMinPages} pages; this book has ${pages}. Remove the spine words, or they will be refused.`
+}
+
+/** Words that the printer takes, but may not print within the spine. */
 export function spineCheck(design: CoverDesign, meta: BookMeta): string | undefined {
   const boxes = printedOn('spine', design, meta)
-  if (!boxes.length) return undefined
   const { pages, paper, target, custom } = design
-  const { spineTextMinPages } = targetOf(design)
-  if (pages < spineTextMinPages)
-    return `${printerOf(design)} prints words on the spine only from ${spineTextMinPages} pages; this book has ${pages}. Remove the spine words, or they will be refused.`
+  if (!boxes.length || pages < targetOf(design).spineTextMinPages) return undefined
 
   const spine = spineWidth(pages, paper, target, custom)
   const room = (spine - 2 * SPINE_SAFE) * 72

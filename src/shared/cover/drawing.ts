@@ -3,11 +3,19 @@
 import type { BookMeta } from '../book/details/details'
 import { backdrop, layerColor } from './colors'
 import type { CoverDesign, TextLayer } from './design'
-import { type CoverGeometry, type LayerBox, layerBox } from './geometry'
+import { type Box, type CoverGeometry, type LayerBox, layerBox } from './geometry'
 import { imageFrame } from './imageFrame'
 import { boxStyle, imageStyle, layerStyle, type Style } from './layerStyle'
-import { imageFile, shownImage } from './photos'
+import { imageFile, isSoftened, shownImage } from './photos'
 import { layerText } from './words'
+
+export interface BlockPicture {
+  file: string
+  style: Style
+  /** Where the whole picture lies on the sheet, with what its block crops. */
+  place: Box
+  softened?: boolean
+}
 
 export interface Block {
   key: string
@@ -15,8 +23,7 @@ export interface Block {
   text?: string
   /** For words that shrink to their box. */
   fit?: { layer: TextLayer; box: LayerBox }
-  /** `width` is that of the whole picture as it is drawn, in inches. */
-  picture?: { file: string; style: Style; width: number }
+  picture?: BlockPicture
 }
 
 /** From the bottom of the stack, without what is hidden, empty or only a template's sample. */
@@ -32,8 +39,10 @@ export function coverBlocks(design: CoverDesign, meta: BookMeta, geometry: Cover
     if (layer.kind !== 'image') return [block]
     const file = imageFile(design, layer)
     const shown = shownImage(design, layer)
-    const width = (imageFrame(shown, box) ?? box).w
-    return file ? [{ ...block, picture: { file, style: imageStyle(shown, box), width } }] : []
+    if (!file) return []
+    const { left, top, w, h } = imageFrame(shown, box) ?? { ...box, left: 0, top: 0 }
+    const place = { x: box.x + left, y: box.y + top, w, h }
+    return [{ ...block, picture: { file, style: imageStyle(shown, box), place, softened: isSoftened(layer) } }]
   })
   const back = backdrop(design, geometry)
   return back ? [{ key: ':back', style: { ...boxStyle(back), background: back.color } }, ...blocks] : blocks

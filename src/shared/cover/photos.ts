@@ -12,6 +12,9 @@ export interface CoverPicture {
   ratio: number
 }
 
+/** In inches. */
+const SOFTENED_FROM = 0.04
+
 type Layers = Pick<CoverDesign, 'layers'>
 
 function isOwnPicture(layer: CoverLayer): layer is ImageLayer {
@@ -52,6 +55,11 @@ export function photoPanels(design: Layers): Panel[] {
 /** The file that a layer shows. The echo has none while the front has no picture. */
 export function imageFile(design: Layers, layer: ImageLayer): string | undefined {
   return layer.file === FRONT_PHOTO ? frontPictureOf(design)?.file : layer.file
+}
+
+/** Blurred so far that its sharpness does not matter. */
+export function isSoftened({ blur = 0 }: ImageLayer): boolean {
+  return blur >= SOFTENED_FROM
 }
 
 /** The layer with the proportions of the picture that it shows. */

@@ -51,7 +51,7 @@ export function designSheet(design: CoverDesign, meta: BookMeta, size: string, v
 export function uploadedSheet(spec: CoverSpec, upload: string, size: string): Sheet {
   const { width, height, panels } = geometryOf(size, spec, 'wrap')
   const style = boxStyle(panels.whole)
-  const picture = { file: uploadPictureOf(upload), style, width }
+  const picture = { file: uploadPictureOf(upload), style, place: panels.whole }
   return { width, height, background: '#ffffff', blocks: [{ key: 'upload', style, picture }] }
 }
 

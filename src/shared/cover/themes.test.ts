@@ -90,7 +90,7 @@ test('three slices become one photo, and the front shows as it did', () => {
   const onFront = (design: CoverDesign) => {
     const { style, picture } = designSheet(design, COVER_META, 'trade6x9', 'front').blocks[0]!
     const inches = (length: unknown) => Number.parseFloat(String(length))
-    return [inches(style.left) + inches(picture!.style.left), picture!.width].map((length) => length.toFixed(3))
+    return [inches(style.left) + inches(picture!.style.left), picture!.place.w].map((length) => length.toFixed(3))
   }
   expect(joinedWholePhoto(sliced).layers).toMatchObject([{ panel: 'whole' }])
   expect(onFront(joinedWholePhoto(sliced))).toEqual(onFront(sliced))
