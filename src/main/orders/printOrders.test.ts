@@ -273,6 +273,8 @@ describe('paying and following', () => {
     await api.accountSignOut()
     expect(await api.printOrders()).toEqual([])
     await expect(make()).rejects.toThrow('Sign in first.')
+    // The dialog says so before it asks for an address.
+    expect((await api.printOrderQuote()).problems).toEqual(['Sign in first.'])
   })
 })
 

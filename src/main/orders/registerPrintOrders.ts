@@ -35,15 +35,20 @@ export function registerPrintOrders(host: Host, podSpec: () => PodSpec): void {
 
   const accountKey = async () => (await host.accountStatus()).email?.toLowerCase() ?? ''
 
+  async function accountProblems(): Promise<string[]> {
+    const { on, signedIn } = await host.accountStatus()
+    if (!on) return ['This copy of the app has no accounts server, so nothing is for sale in it.']
+    return signedIn ? [] : ['Sign in first.']
+  }
+
   /** The guard of every step that changes an order. */
   async function ready(): Promise<ProjectRecord> {
     const project = book.get()
     if (await host.outputOff())
       refuse('This is a copy sent to you for review: printed copies are the author’s to order.')
     if (!project || project.journalOnly) refuse(NO_BOOK)
-    const { on, signedIn } = await host.accountStatus()
-    if (!on) refuse('This copy of the app has no accounts server, so nothing is for sale in it.')
-    return signedIn ? project : refuse('Sign in first.')
+    const [problem] = await accountProblems()
+    return problem ? refuse(problem) : project
   }
 
   async function cancel(orderId: string): Promise<void> {
@@ -88,6 +93,8 @@ export function registerPrintOrders(host: Host, podSpec: () => PodSpec): void {
     const pages = cleanPageCount(given ?? (project && (await lastPageCount(project.folder))))
     const problems = project ? luluChecks(pages, project.pageSetup, podSpec()) : [NO_BOOK]
     if (project && !(await designForPrint(project).catch(() => null))) problems.push(NO_COVER)
+    // First, since no change to the book helps against them.
+    problems.unshift(...(await accountProblems()))
     return { pages, price: printPrice(pages, quantity), problems, shipTo: (await settings.get()).printAddress ?? null }
   })
 

@@ -54,7 +54,9 @@ function FormButtons() {
   const making = step.name === 'making'
   const obstacle = waiting
     ? 'An order of this book is waiting for payment: choose above what becomes of it first'
-    : (addressProblem(shipTo) ?? refusals[0])
+    : (addressProblem(shipTo) ??
+      refusals[0] ??
+      (waiting === undefined ? 'Looking up whether an order of this book is waiting for payment…' : undefined))
   return (
     <>
       <Button disabled={!!busy} onClick={close}>

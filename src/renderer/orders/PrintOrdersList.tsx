@@ -134,7 +134,8 @@ function OrderRow({ order }: { order: PrintOrder }) {
   const expectation = orderExpectation(order)
   const dates = { Ordered: order.createdAt, paid: order.paidAt, shipped: order.shippedAt, delivered: order.deliveredAt }
 
-  const act = (call: () => Promise<unknown>) => () => attempt(() => call().then(reload))
+  // A refusal may mean that the order has moved on since it was listed.
+  const act = (call: () => Promise<unknown>) => () => attempt(() => call().finally(reload))
   const copyNumber = (number: string) =>
     attempt(() => copy(number).catch(() => refuse('The tracking number could not be copied.')))
 

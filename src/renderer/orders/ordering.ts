@@ -34,8 +34,8 @@ interface Ordering extends OrderForm {
   /** Of the book's last layout; 0 when it has had none. */
   pages: number
   refusals: string[]
-  /** This book's order that was never paid. */
-  waiting: WaitingOrder | null
+  /** This book's order that was never paid. Undefined until the server's list has been read. */
+  waiting: WaitingOrder | null | undefined
   error: string | null
   /** One of these runs at a time. Another is dropped meanwhile, so that a double click does nothing twice. */
   busy: 'paying' | 'removing' | null
@@ -115,7 +115,7 @@ export const orderingOf = areaState<Ordering>(
       shipTo: EMPTY_SHIP_TO,
       pages: 0,
       refusals: [],
-      waiting: null,
+      waiting: undefined,
       error: null,
       busy: null,
       edit: set,
@@ -202,7 +202,7 @@ export const orderingOf = areaState<Ordering>(
         if (busy) return
         if (step.name === 'approved') api.printOrderCancel(step.orderId).then(refreshDashboard, () => {})
         if (step.name !== 'making' && step.name !== 'previewing')
-          set({ step: FORM, copies: 1, waiting: null, error: null })
+          set({ step: FORM, copies: 1, waiting: undefined, error: null })
         root().closeDialog()
       },
     }

@@ -12,6 +12,7 @@ import { printPrice } from '../../shared/orders/printPrice'
 import { BUILT_IN_POD } from '../../shared/print/podSpec'
 import { chooseRow } from '../root/navigation'
 import { orderingOf } from './ordering'
+import { placedOrdersOf } from './state'
 // Loaded ahead, so that no wait below is spent on them.
 import '../dashboard/DashboardView'
 import '../publish/jobs'
@@ -121,6 +122,17 @@ test('an order that waits for payment must be settled first, and stays while it 
   await says('The preview is open')
 })
 
+test('the preview waits until the first list has told of no order that waits for payment', async () => {
+  let letGo = () => {}
+  const list = new Promise<null>((resolve) => (letGo = () => resolve(null)))
+  const { showDialog } = await open({ printOrderTidy: () => list })
+  await showDialog()
+  await says('450 pages')
+  expect(await button('Preview the Book')).toBeDisabled()
+  letGo()
+  await waitFor(async () => expect(await button('Preview the Book')).toBeEnabled())
+})
+
 test('an order that turns out to be paid no longer stands in the way of the next', async () => {
   const { main, showDialog } = await open({
     printOrderTidy: () => order('awaiting_payment'),
@@ -179,9 +191,18 @@ test('the Dashboard counts and lists what is on its way, filters by book, and ke
   await press('See All 4 Orders')
   await button('Pay for the Earlier Version')
 
+  main.answer({
+    printOrders: () => [order('paid', { book_id: 'tides' }), ...orders.slice(2)],
+    printOrderCancel: () => refuse('It has just been paid.'),
+  })
+  await press('Remove')
+  expect(await screen.findByRole('alert')).toHaveTextContent('It has just been paid.')
+  expect(screen.queryByRole('button', { name: 'Remove' })).toBeNull()
+
+  main.answer({ printOrders: () => [orders[1]!, ...orders.slice(2)], printOrderCancel: () => {} })
+  await act(() => placedOrdersOf(root()).reload())
   main.answer({ printOrders: () => refuse('Your orders could not be read just now.') })
   await press('Remove')
-  expect(main.calls('printOrderCancel')).toEqual([[ID]])
   expect(await screen.findByRole('alert')).toHaveTextContent('could not be read')
   await userEvent.selectOptions(screen.getByLabelText('Show'), 'Salt')
   expect(screen.getByText('Nothing on the way for this book.')).toBeVisible()
