@@ -20,6 +20,12 @@ test.each([
   expect(workbookClass(editorWith(html).state.doc.child(0))).toBe(classes)
 })
 
+test('a callout’s first line is no label besides, which would set it smaller twice', () => {
+  const editor = editorWith('<blockquote><p><b>TIP</b></p><p><b>YOUR TURN</b></p></blockquote>')
+  const lines = [...editor.view.dom.querySelectorAll('p')].map(({ className }) => className)
+  expect(lines).toEqual(['', 'label-caps'])
+})
+
 test('a list item becomes a check as its box is typed', () => {
   const editor = editorWith('<ul><li><p>Pack</p></li></ul>')
   expect(editor.view.dom.querySelector('li')).not.toHaveClass('check')

@@ -107,11 +107,12 @@ export function eachBlockClass(
 ): void {
   const titleLines = titlePageRoles(doc, kind, values)
   function visit(parent: Node, contentStart: number, inTable: boolean): void {
-    parent.forEach((block, offset) => {
+    parent.forEach((block, offset, index) => {
       const start = contentStart + offset
       if (start >= to || start + block.nodeSize <= from || isPrivate(block)) return
-      // A table's cell is no place for a label.
-      const own = classes(lineClass(block), !inTable && workbookClass(block))
+      // A table's cell is no place for a label, and the words that a callout opens with have a look of their own.
+      const noLabel = inTable || (index === 0 && is(parent, 'blockquote') && workbookClass(parent) !== '')
+      const own = classes(lineClass(block), !noLabel && workbookClass(block))
       const isRunningText =
         is(block, 'paragraph') &&
         block.childCount > 0 &&
