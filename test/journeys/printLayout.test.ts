@@ -154,6 +154,14 @@ test.each(['en', 'he'])('in “%s” a long word and a wide table leave the type
   expect(warnings).toEqual([expect.stringMatching(/^PAST THE MARGIN: something on page 3 is/)])
 })
 
+test('a table’s heading row stands on each of its pages, and on none alone', async () => {
+  const rows = (cell: string, count: number) => `<tr><td>${cell}</td></tr>`.repeat(count)
+  const table = (cells: string) => `<table><tr><th>Heading</th></tr>${cells}</table>`
+  const html = `<p>a</p>${table(rows('b', 60))}${table(rows(picture('p.png', 'full'), 4))}`
+  const { printed } = await press().print(chapter('one', 'One', html))
+  expect(printed.map(({ body }) => body.match(/Heading/g)?.length)).toEqual([1, 1, 1, 1, 1])
+})
+
 test('a book that the browser shrinks all the same is refused', async () => {
   const html = `${chapter('one', 'One', prose(1))}<div style="width: 7in; height: 1in"></div>`
   await expect(press().print(html)).rejects.toThrow('could not be set at its true size')

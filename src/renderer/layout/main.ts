@@ -11,6 +11,7 @@ import { pageGeometry } from './pageGeometry'
 import {
   boxMarkers,
   groupFilledPages,
+  groupHeadingRows,
   joinMarks,
   keepLastLines,
   movePageBreaks,
@@ -35,6 +36,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   boxMarkers(book)
   keepLastLines(book)
   unwrapKept(book)
+  groupHeadingRows(book)
   if (!readingCopy) groupFilledPages(book)
   await laySpreads(book, job.pageSetup, job.pod)
   unlinkForPaper(book)

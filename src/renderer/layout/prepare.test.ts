@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import { hyphenate } from './hyphenate'
 import { breakLongUrls } from './longAddresses'
-import { boxMarkers, groupFilledPages, joinMarks, keepLastLines, unlinkForPaper, unwrapKept } from './prepare'
+import {
+  boxMarkers,
+  groupFilledPages,
+  groupHeadingRows,
+  joinMarks,
+  keepLastLines,
+  unlinkForPaper,
+  unwrapKept,
+} from './prepare'
 
 const holding = (innerHTML: string) => Object.assign(document.createElement('div'), { innerHTML })
 
@@ -35,6 +43,18 @@ test.each([
   const root = holding(html)
   prepare(root)
   expect(root.innerHTML).toBe(prepared)
+})
+
+test.each([
+  ['<tr><th>a</th></tr><tr><th>b</th><td>c</td></tr>', 1],
+  ['<tr><th rowspan="2">a</th><th>b</th></tr><tr><th>c</th></tr><tr><td>d</td><td>e</td></tr>', 2],
+  ['<tr><th rowspan="2">a</th><th>b</th></tr><tr><td>c</td></tr>', 0],
+  ['<tr><th>a</th></tr>', 0],
+])('a table repeats its whole heading rows: %s', (rows, repeated) => {
+  const root = holding(`<table><tbody>${rows}</tbody></table>`)
+  const text = root.textContent
+  groupHeadingRows(root)
+  expect([root.querySelectorAll('thead > tr').length, root.textContent]).toEqual([repeated, text])
 })
 
 const FILLING = '<p class="picture fills-page"></p>'

@@ -56,6 +56,16 @@ export function unwrapKept(root: ParentNode): void {
   }
 }
 
+/** The browser repeats heading rows on a table's further pages, and keeps them with the next row, only in a `thead`. */
+export function groupHeadingRows(root: ParentNode): void {
+  for (const table of all<HTMLTableElement>(root, 'table')) {
+    const rows = [...table.rows]
+    const count = rows.findIndex((row) => row.querySelector(':scope > td'))
+    const reachesBelow = rows.slice(0, count).some((row, at) => [...row.cells].some((cell) => at + cell.rowSpan > count))
+    if (count > 0 && !reachesBelow) table.createTHead().append(...rows.slice(0, count))
+  }
+}
+
 /** No sheet fits inside a list, a quotation or a table, so such a picture comes after it. Returns those that moved. */
 function liftFillingPictures(root: ParentNode): Element[] {
   const nested = all(root, `section > * ${FILLING_PICTURE}`)
