@@ -61,7 +61,9 @@ export function groupHeadingRows(root: ParentNode): void {
   for (const table of all<HTMLTableElement>(root, 'table')) {
     const rows = [...table.rows]
     const count = rows.findIndex((row) => row.querySelector(':scope > td'))
-    const reachesBelow = rows.slice(0, count).some((row, at) => [...row.cells].some((cell) => at + cell.rowSpan > count))
+    const reachesBelow = rows
+      .slice(0, count)
+      .some((row, at) => [...row.cells].some((cell) => at + cell.rowSpan > count))
     if (count > 0 && !reachesBelow) table.createTHead().append(...rows.slice(0, count))
   }
 }
