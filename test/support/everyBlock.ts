@@ -95,6 +95,7 @@ const MARKDOWN: Pages = {
   Pictures: {
     one: '@',
     mark: picture('mark'),
+    caption: centred('@ @'),
     two: '@',
     small: picture('small'),
     three: '@ <img src="images/wide.png" width="20%"> @',

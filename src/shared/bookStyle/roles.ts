@@ -73,6 +73,11 @@ export function titlePageLine(lineClass: string): string {
  */
 const wherever = (id: RoleId) => `${roleParagraph(id)}[${ATTRIBUTE.role}]`
 
+/** In a modern book a picture's caption is the centred line below it. */
+const CENTRED_UNDER_PICTURE = [CLASS.bodyPage, CLASS.plainPage]
+  .map((page) => `.${page} p.${CLASS.picture} + p[style*="text-align: center"]`)
+  .join(', ')
+
 const on = (selector: string): RoleSelectors => ({ text: selector, box: selector })
 
 function role(id: RoleId, label: string, group: StyleRole['group'], note: string, selector = roleParagraph(id)) {
@@ -87,7 +92,7 @@ export const STYLES: readonly StyleRole[] = [
     nested: 'blockquote p, blockquote blockquote',
   },
   role('entry', 'Entry', 'Text', 'A hanging indent: glossaries, timelines, bibliographies', `p.${CLASS.entry}`),
-  role('caption', 'Caption', 'Text', 'The words under a picture', `p.${CLASS.caption}`),
+  role('caption', 'Caption', 'Text', 'The words under a picture', `${CENTRED_UNDER_PICTURE}, p.${CLASS.caption}`),
   role(
     'chapterTitle',
     'Chapter Title',

@@ -11,10 +11,12 @@ const CAPS = {
 }
 
 /**
- * How the templates of the front pages format these lines by hand. Formatting by hand wins over a stylesheet, so without
- * rules against it the settings for these lines would do nothing in a new book.
+ * How these lines are formatted by hand: those of the front pages by their templates, and a caption because that makes
+ * it one. Formatting by hand wins over a stylesheet, so without rules against it the settings for these lines would do
+ * nothing in a new book.
  */
-const IN_TEMPLATES: Partial<Record<RoleId, { align: string; mark?: 'strong' | 'em' }>> = {
+const BY_HAND: Partial<Record<RoleId, { align: string; mark?: 'strong' | 'em' }>> = {
+  caption: { align: 'center' },
   title: { align: 'center', mark: 'strong' },
   subtitle: { align: 'center', mark: 'em' },
   author: { align: 'center' },
@@ -28,7 +30,7 @@ const each = (selectors: string, suffix: string) => selectors.replace(/(?=, )|$/
 
 /** Moves the role's lines that still have their template's alignment. One that the author aligned otherwise stays. */
 export function overTemplateAlign(id: RoleId, selectors: string, align: string): string {
-  const typed = IN_TEMPLATES[id]?.align
+  const typed = BY_HAND[id]?.align
   return typed ? rule(each(selectors, `[style*="text-align: ${typed}"]`), `text-align: ${align} !important`) : ''
 }
 
@@ -42,7 +44,7 @@ export function roleStylesCss(
     if (!override) return []
     const { text, box } = role
     const { font, size, bold, italic, caps, align, before, after } = override
-    const mark = IN_TEMPLATES[role.id]?.mark
+    const mark = BY_HAND[role.id]?.mark
     return [
       rule(
         text,
