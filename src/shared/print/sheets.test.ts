@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { setupForTrim } from '../book/paper/bindings'
 import { DEFAULT_PAGE_SETUP, type PageSetup } from '../book/paper/pageSetup'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
 import { BUILT_IN_POD, type PodSpec } from './podSpec'
@@ -20,6 +21,11 @@ test.each([
     ],
   ],
   [sheet({}, {}, BUILT_IN_POD), ['size: 6.25in 9.25in', 'padding-inline: 0.875in']],
+  // Half of the empty rest of a full page is above the text, away from the running head.
+  [
+    sheet({ size: 'novel5x8', ...setupForTrim('novel5x8') }, {}, BUILT_IN_POD),
+    ['margin-top: 0.875in; margin-bottom: 0.775in', 'padding: 0.475in 0.675in 0'],
+  ],
   [sheet({ size: 'k825x6' }), ['img { max-height: 3.65in']],
 ])('the measures follow from the trim, the margins and the printer’s cuts (%#)', (css, parts) => {
   for (const part of parts) expect(css).toContain(part)

@@ -5,7 +5,7 @@ import type { BookMeta } from '../book/details/details'
 import { textDirection } from '../book/languages'
 import { CLASS, frontClass, PROPERTY, sizeClass } from '../book/markup'
 import { isOneSidedSpiral } from '../book/paper/bindings'
-import { DEFAULT_TEXT_SIZE, type PageSetup } from '../book/paper/pageSetup'
+import { DEFAULT_TEXT_SIZE, type PageSetup, textSizeOf } from '../book/paper/pageSetup'
 import { PAGE_SIZES } from '../book/paper/pageSizes'
 import { PRINTER_PAPER } from '../book/paper/printLimits'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
@@ -14,8 +14,8 @@ import { bookStyleCss } from '../bookStyleCss/bookStyleCss'
 import { pageCss } from '../bookStyleCss/pageCss'
 import { cssString, fontFamily, lines } from '../bookStyleCss/rules'
 import { FONT_STACKS } from '../fonts/fontList'
-import { clipText } from '../values'
-import { bleedCuts, decimal, leftAndRight, oversizePage, textWidthOf } from './figures'
+import { clamp, clipText } from '../values'
+import { bleedCuts, decimal, leftAndRight, oversizePage, textHeightOf, textWidthOf } from './figures'
 import type { HomePaper } from './homePrint'
 import type { PodSpec } from './podSpec'
 import { leastMargin } from './printerChecks'
@@ -41,8 +41,8 @@ export const PAPER = {
 
 const PRINT_DEFAULTS = { headSize: '8.5pt', folioSize: '9pt' }
 
-/** The height in inches of a running head's or a folio's line. */
-export const MARGIN_LINE = 0.15
+/** The height in inches of a running head's or a folio's line: that of its capitals and figures. */
+export const MARGIN_LINE = 0.1
 
 const perPage = (symbols: string) => `counter(page, ${symbols})`
 
@@ -60,9 +60,22 @@ const HEAD_LOOK = `font-size: ${PRINT_DEFAULTS.headSize}; letter-spacing: 0.08em
 
 const inches = (length: number) => `${decimal(length)}in`
 
-function measuresOf(setup: PageSetup, language: string, pod?: PodSpec) {
+/**
+ * The printer of copies wants the lines in the margins so far from the trim that a running head would stand on the text
+ * like its first line. A full page leaves the rest of a line empty at its foot, so half of that goes above the text:
+ * every page still ends with the same word as in the book's other files.
+ */
+function marginsForCopies(setup: PageSetup, { lineSpacing }: BookStyle, pod: PodSpec): PageSetup['margins'] {
+  const { top, bottom } = setup.margins
+  const rest = textHeightOf(setup) % ((textSizeOf(setup) * lineSpacing) / 72)
+  const room = bottom - leastMargin(setup, pod) - MARGIN_LINE
+  const moved = decimal(clamp(rest / 2, 0, Math.max(0, room)), 2)
+  return { ...setup.margins, top: top + moved, bottom: bottom - moved }
+}
+
+function measuresOf(setup: PageSetup, style: BookStyle, language: string, pod?: PodSpec) {
   const trim = PAGE_SIZES[setup.size]
-  const { margins } = setup
+  const margins = pod ? marginsForCopies(setup, style, pod) : setup.margins
   const cuts = bleedCuts(setup, pod)
   const sides = { inside: margins.left + cuts.inside, outside: margins.right + cuts.outside }
   // A line stands in the middle of its margin, or as much nearer to the text as keeps it where the printer wants it.
@@ -174,7 +187,7 @@ export function printBookCss(
   pod?: PodSpec,
 ): string {
   const direction = textDirection(language)
-  const measures = measuresOf(setup, language, pod)
+  const measures = measuresOf(setup, style, language, pod)
   return lines(
     BASE_CSS,
     pages(measures, style, direction === 'rtl'),
