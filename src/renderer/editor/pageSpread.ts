@@ -4,6 +4,7 @@
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { fieldText } from '../../shared/book/details/fields'
 import type { BookValues } from '../../shared/book/details/fieldValues'
 import { isRtl } from '../../shared/book/languages'
@@ -169,25 +170,31 @@ export function spreadStateOf(doc: Node, book: SpreadBookInfo): SpreadState {
   return book.children && singlePagesMarker(doc) && defaultSpreadFromPage(doc, book) ? 'single' : 'none'
 }
 
-/**
- * The first write also takes out of the text what the default spread took over. Without `ownStep`, writes in quick
- * succession, as a slider's, are one undo step. Returns whether the page now holds the design.
- */
-export function writeSpreadIntoPage(editor: Editor, design: SpreadDesign, book: SpreadBookInfo, ownStep = false) {
-  if (!editor.isEditable) return false
-  const { doc, tr, schema } = editor.state
+/** The first write also takes out of the text what the default spread took over. */
+export function spreadWritten(
+  { doc, tr, schema }: EditorState,
+  design: SpreadDesign,
+  book: SpreadBookInfo,
+): Transaction | undefined {
   const raw = spreadComment(design)
   const own = spreadDesignBlock(doc)
-  if (own?.block.attrs.raw === raw) return true
-  if (own) tr.setNodeMarkup(own.from, null, { ...own.block.attrs, raw })
-  else {
-    const adopted = defaultSpreadFromPage(doc, book)
-    if (!adopted) return false
-    const gone = adopted.gone.concat(singlePagesMarker(doc) ?? []).sort((a, b) => b.from - a.from)
-    for (const { from, block } of gone) tr.delete(from, from + block.nodeSize)
-    tr.insert(0, schema.node('rawBlock', { raw }))
-  }
-  editor.view.dispatch(ownStep || !own ? closeHistory(tr) : tr)
+  if (own) return own.block.attrs.raw === raw ? tr : tr.setNodeMarkup(own.from, null, { ...own.block.attrs, raw })
+  const adopted = defaultSpreadFromPage(doc, book)
+  if (!adopted) return undefined
+  const gone = adopted.gone.concat(singlePagesMarker(doc) ?? []).sort((a, b) => b.from - a.from)
+  for (const { from, block } of gone) tr.delete(from, from + block.nodeSize)
+  return closeHistory(tr.insert(0, schema.node('rawBlock', { raw })))
+}
+
+/**
+ * Without `ownStep`, writes in quick succession, as a slider's, are one undo step. Returns whether the page now holds
+ * the design.
+ */
+export function writeSpreadIntoPage(editor: Editor, design: SpreadDesign, book: SpreadBookInfo, ownStep = false) {
+  const tr = editor.isEditable && spreadWritten(editor.state, design, book)
+  if (!tr) return false
+  if (!tr.docChanged) return true
+  editor.view.dispatch(ownStep ? closeHistory(tr) : tr)
   if (ownStep) editor.view.dispatch(closeHistory(editor.state.tr))
   return true
 }

@@ -147,10 +147,10 @@ function PictureActions({ selected }: { selected: SelectedPicture | null }) {
   })
 
   function takeFile(getPath: (api: BookApi, pageSetup: PageSetup) => Promise<string | null>): void {
-    const { api, project, editor, showRefusal } = root()
+    const { api, project, pageSession, showRefusal } = root()
     if (!selected || !project) return
     const replace = () =>
-      replacePictureFile(editor, selected.position, () => getPath(api.forBook(project.folder), project.pageSetup))
+      replacePictureFile(pageSession, selected.position, () => getPath(api.forBook(project.folder), project.pageSetup))
     // The pane may have closed by the time it fails.
     void attempt(() =>
       replace().catch((failure) => (line.current ? Promise.reject(failure) : showRefusal(errorText(failure)))),

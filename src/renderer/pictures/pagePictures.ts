@@ -1,10 +1,11 @@
 // The pictures of the open page, as the panel reads and changes them.
 import type { Editor, EditorEvents } from '@tiptap/core'
 import type { Attrs, Node } from '@tiptap/pm/model'
-import { type EditorState, NodeSelection } from '@tiptap/pm/state'
+import { type EditorState, NodeSelection, type Transaction } from '@tiptap/pm/state'
 import { formatIllustration, type Illustration, parseIllustration } from '../../shared/book/text/illustrations'
 import { refuse } from '../../shared/errors'
 import { isPictureLine } from '../editor/model/nodeQueries'
+import type { PageSession } from '../editor/session/pageSession'
 import { PICTURE_NODES, pictureSelection } from './state'
 
 const MOST_LISTED = 60
@@ -45,14 +46,20 @@ export function picturesIn(doc: Node): (PictureSource & { position: number })[] 
   return pictures
 }
 
-/** Leaves the focus where it is, and a selected picture selected. */
-export function changePicture({ state, view, isEditable }: Editor, position: number, change: Attrs): void {
+/** Leaves a selected picture selected. */
+function pictureChanged(state: EditorState, position: number, change: Attrs): Transaction | undefined {
   const picture = state.doc.nodeAt(position)
-  if (!picture || !isEditable) return
+  if (!picture) return undefined
   // With `setNodeAttribute`, each letter of a caption and each step of a slider would be an undo step of its own.
   const tr = state.tr.setNodeMarkup(position, null, { ...picture.attrs, ...change })
   if (pictureSelection(state)?.from === position) tr.setSelection(NodeSelection.create(tr.doc, position))
-  view.dispatch(tr)
+  return tr
+}
+
+/** Leaves the focus where it is. */
+export function changePicture({ state, view, isEditable }: Editor, position: number, change: Attrs): void {
+  const tr = isEditable && pictureChanged(state, position, change)
+  if (tr) view.dispatch(tr)
 }
 
 export function illustrationWith(raw: string, change: Partial<Illustration>): { raw: string } {
@@ -63,7 +70,13 @@ export function illustrationWith(raw: string, change: Partial<Illustration>): { 
  * Gives the picture at `start` the file that `getPath` comes back with. That takes seconds, in which the author may
  * type, select another picture or turn the page, so the picture is followed through every change.
  */
-export async function replacePictureFile(editor: Editor, start: number, getPath: () => Promise<string | null>) {
+export async function replacePictureFile(
+  session: Pick<PageSession, 'state' | 'changingThisPage'>,
+  start: number,
+  getPath: () => Promise<string | null>,
+) {
+  const { editor } = session.state
+  const changePage = session.changingThisPage()
   let { doc } = editor.state
   let position: number | null = start
 
@@ -78,16 +91,23 @@ export async function replacePictureFile(editor: Editor, start: number, getPath:
   }
 
   const before = doc.nodeAt(start)
+  let path: string | null = null
+
+  function withNewFile(page: EditorState): Transaction | undefined {
+    const picture = page.doc === doc && position !== null ? doc.nodeAt(position) : null
+    if (!path || position === null || !before || picture?.type !== before.type) return undefined
+    if (sourceOf(picture).path !== sourceOf(before).path) return undefined
+    // A link definition would go on naming the old file.
+    const file = picture.isInline ? { src: path, reference: null } : illustrationWith(picture.attrs.raw, { file: path })
+    return pictureChanged(page, position, file)
+  }
+
   editor.on('transaction', follow)
-  const path = await getPath().finally(() => editor.off('transaction', follow))
-  if (!path || !before) return
-  const isOpen = !editor.isDestroyed && editor.isEditable && editor.state.doc === doc
-  const picture = isOpen && position !== null ? doc.nodeAt(position) : null
-  if (position === null || picture?.type !== before.type || sourceOf(picture).path !== sourceOf(before).path)
-    refuse(
-      `That picture is no longer on the open page, so nothing was changed. The new one is in the book as “${path}”.`,
-    )
-  // A link definition would go on naming the old file.
-  const change = picture.isInline ? { src: path, reference: null } : illustrationWith(picture.attrs.raw, { file: path })
-  changePicture(editor, position, change)
+  try {
+    path = await getPath()
+    if (path && !(await changePage(withNewFile)))
+      refuse(`That picture is no longer on its page, so nothing was changed. The new one is in the book as “${path}”.`)
+  } finally {
+    editor.off('transaction', follow)
+  }
 }

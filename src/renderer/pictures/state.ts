@@ -1,6 +1,7 @@
 // Inserting a picture, and what brings the picture panel to the front.
 import { type EditorState, NodeSelection } from '@tiptap/pm/state'
 import { keysWaitFor } from '../design/keysWait'
+import { pictureInserted } from '../editor/commands/blocks'
 import { areaState, perBook } from '../root/areaState'
 import { pageShown } from '../root/book'
 import { followEditor, listen } from '../root/follow'
@@ -24,15 +25,21 @@ export function pictureSelection({ selection }: EditorState): NodeSelection | un
 }
 
 export async function insertPicture(root: Root): Promise<void> {
-  const { api, project, editor, showRightPane } = root
+  const { api, project, editor, pageSession } = root
   if (!project || !editor.isEditable) return
   // In the text under the canvas it would neither show nor print.
   if (spreadShown(root)) return (await import('../spread/useSpreadDesign')).addPicture(() => latest(root))
   const classic = project.format === 'classic'
-  const path = await keysWaitFor(api.forBook(project.folder).importImage(classic ? 'illustrations' : 'images'))
-  if (!path || editor.isDestroyed || !editor.isEditable) return
-  editor.view.focus()
-  if (classic ? editor.commands.insertIllustration(path) : editor.commands.insertImage(path)) showRightPane('picture')
+  const changePage = pageSession.changingThisPage()
+
+  async function insert(): Promise<void> {
+    const path = await api.forBook(project?.folder ?? '').importImage(classic ? 'illustrations' : 'images')
+    if (!path) return
+    if (pageShown(latest(root)) && !editor.isDestroyed) editor.view.focus()
+    await changePage((page) => pictureInserted(page, path))
+  }
+
+  await keysWaitFor(insert())
 }
 
 export function startPictures(store: RootStore): (() => void)[] {

@@ -1,5 +1,6 @@
 // The open page's spread as the canvas and the panel show and change it. The page's editor stays its only owner, so
 // every change is saved and undone like typing.
+import { closeHistory } from '@tiptap/pm/history'
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { inFolder } from '../../shared/book/folders'
 import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
@@ -21,6 +22,7 @@ import {
   paragraphTexts,
   type SpreadBookInfo,
   spreadDesignBlock,
+  spreadWritten,
   writeSpreadIntoPage,
 } from '../editor/pageSpread'
 import { pictureSize } from '../editor/pictureAddresses'
@@ -46,9 +48,7 @@ function measured(root: Root, design: SpreadDesign): SpreadDesign {
   return withRatios(design, (file) => spreadsOf(root).ratios.get(file))
 }
 
-function designOf(root: Root): SpreadDesign | undefined {
-  const { doc } = root.editor.state
-  const book = openPageInfo(root)
+function designOf(root: Root, doc = root.editor.state.doc, book = openPageInfo(root)): SpreadDesign | undefined {
   const design = book && (spreadDesignBlock(doc) ?? defaultSpreadOf(doc, book))?.design
   return design && measured(root, design)
 }
@@ -60,17 +60,29 @@ async function onSamePage(root: GetRoot, step: () => Promise<unknown>): Promise<
   return root().loadedToken === loadedToken
 }
 
-/** Nothing when the author cancels. */
-async function importIllustration(root: GetRoot): Promise<Picture | undefined> {
-  const { api, project } = root()
-  if (!project) return undefined
-  let file = ''
-  const stayed = await onSamePage(root, async () => {
-    const name = await api.forBook(project.folder).importImage('illustrations')
-    file = name ? inFolder(project.folders.illustrations, name) : ''
-    if (file) await measure(root, file)
+/**
+ * Lets the author choose a picture, and changes the spread with it, though she may have turned the page meanwhile.
+ * Returns whether that page is still open.
+ */
+function withPicture(
+  root: GetRoot,
+  change: (design: SpreadDesign, picture: Picture, book: SpreadBookInfo) => SpreadDesign,
+): Promise<boolean> {
+  const { api, project, pageSession } = root()
+  const book = openPageInfo(root())
+  const changePage = pageSession.changingThisPage()
+  return onSamePage(root, async () => {
+    const name = project && book && (await api.forBook(project.folder).importImage('illustrations'))
+    if (!name) return
+    const file = inFolder(project.folders.illustrations, name)
+    await measure(root, file)
+    const picture = { file, ratio: spreadsOf(root()).ratios.get(file) ?? 1 }
+    await changePage((page) => {
+      const design = designOf(root(), page.doc, book)
+      const written = design && spreadWritten(page, change(design, picture, book), book)
+      return written && closeHistory(written)
+    })
   })
-  return stayed && file ? { file, ratio: spreadsOf(root()).ratios.get(file) ?? 1 } : undefined
 }
 
 function add(root: Root, book: SpreadBookInfo, { id, design }: { id: string; design: SpreadDesign }): void {
@@ -86,9 +98,13 @@ function hasRoom(root: Root): boolean {
 
 export async function addPicture(root: GetRoot, panel?: SpreadPlace): Promise<void> {
   if (!hasRoom(root())) return
-  const picture = await importIllustration(root)
-  const [book, design] = [openPageInfo(root()), designOf(root())]
-  if (picture && book && design) add(root(), book, addPictureLayer(design, picture, book, panel))
+  let added: string | null = null
+  const stayed = await withPicture(root, (before, picture, book) => {
+    const { id, design } = addPictureLayer(before, picture, book, panel)
+    added = id
+    return design
+  })
+  if (stayed && added) spreadsOf(root()).set({ chosenBox: added })
 }
 
 /** For a page that is marked to print as single pages. */
@@ -139,10 +155,6 @@ export function useSpreadDesign() {
       else if (hasRoom(root())) add(root(), book, addTextLayer(design, para, book))
     },
     addPicture: (panel?: SpreadPlace) => addPicture(root, panel),
-    async replacePicture(id: string) {
-      const picture = await importIllustration(root)
-      const now = designOf(root())
-      if (picture && now) commit(updateSpreadLayer(now, id, picture))
-    },
+    replacePicture: (id: string) => withPicture(root, (design, picture) => updateSpreadLayer(design, id, picture)),
   }
 }

@@ -8,7 +8,7 @@ import { typeInto } from '../typeInto'
 import '../model/classicListLines'
 import { noteAuthor, setNoteAuthor } from '../noteAuthor'
 import { setParagraphStyle } from './blockFormat'
-import { insertSceneBreak } from './blocks'
+import { insertSceneBreak, pictureInserted } from './blocks'
 
 /** Runs the step on a page whose selection stands between the carets, types an X, and returns the saved page. */
 function after(format: BookFormat, text: string, step: (editor: Editor) => unknown): string {
@@ -32,8 +32,9 @@ const STEPS = {
   sceneBreak: (editor) => insertSceneBreak(editor, { text: '❦', image: 'leaf.png' }),
   pageBreak: (editor) => editor.commands.insertPageBreak(),
   note: (editor) => editor.commands.insertNote(),
-  twoImages: (editor) => editor.commands.insertImage('a.png') && editor.commands.insertImage('b.png'),
-  twoPlates: (editor) => editor.commands.insertIllustration('a.png') && editor.commands.insertIllustration('b-->.png'),
+  twoPictures(editor) {
+    for (const file of ['a.png', 'b-->.png']) editor.view.dispatch(pictureInserted(editor.state, file))
+  },
   underscores: (editor) => typeInto(editor, '_____'),
   bullets: (editor) => editor.commands.toggleClassicBullets(),
   numbers: (editor) => editor.commands.toggleClassicNumbers(),
@@ -60,11 +61,11 @@ test.each<[BookFormat, keyof typeof STEPS, string, string]>([
   ['markdown', 'note', 'A‸B\n\nC', 'AB\n\n<!-- NOTE: X -->\n\nC'],
   ['classic', 'note', 'A\n‸\nC', 'A\n<!-- NOTE: X -->\nC'],
   ['markdown', 'note', '- A\n- ‸', '- A\n\n- <!-- NOTE: X -->'],
-  ['markdown', 'twoImages', 'A‸B', 'AB\n\n![](a.png)![](b.png)'],
-  ['markdown', 'twoImages', '- A\n- ‸B', '- A\n\n- ![](a.png)![](b.png)\n\n  B'],
-  ['markdown', 'twoImages', 'A\n\n‸', 'A\n\n![](a.png)![](b.png)'],
-  ['markdown', 'twoImages', '<!-- NOTE: a‸b -->', '<!-- NOTE: ab -->\n\n![](a.png)![](b.png)'],
-  ['classic', 'twoPlates', 'A‸B', 'A\n<!-- ILLUS: a.png -->\n<!-- ILLUS: b.png -->\nB'],
+  ['markdown', 'twoPictures', 'A‸B', 'AB\n\n![](a.png)![](b-->.png)'],
+  ['markdown', 'twoPictures', '- A\n- ‸B', '- A\n\n- ![](a.png)![](b-->.png)\n\n  B'],
+  ['markdown', 'twoPictures', 'A\n\n‸', 'A\n\n![](a.png)![](b-->.png)'],
+  ['markdown', 'twoPictures', '<!-- NOTE: a‸b -->', '<!-- NOTE: ab -->\n\n![](a.png)![](b-->.png)'],
+  ['classic', 'twoPictures', 'A‸B', 'A\n<!-- ILLUS: a.png -->\n<!-- ILLUS: b.png -->\nB'],
   ['markdown', 'underscores', '‸', `${'_'.repeat(47)}\n\nX`],
   ['markdown', 'underscores', '‸A', '\\_\\_\\_\\_\\_XA'],
   ['classic', 'underscores', '‸', '_____X'],

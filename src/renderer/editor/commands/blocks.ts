@@ -2,7 +2,7 @@
 
 import { type Editor, Extension, InputRule } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { NodeSelection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { type EditorState, NodeSelection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { formatIllustration } from '../../../shared/book/text/illustrations'
 import { noteAuthor } from '../noteAuthor'
 
@@ -11,10 +11,6 @@ declare module '@tiptap/core' {
     blocks: {
       insertPageBreak: () => ReturnType
       insertNote: () => ReturnType
-      /** Leaves the new picture selected. `file` is in the illustrations folder. */
-      insertIllustration: (file: string) => ReturnType
-      /** Leaves the new picture selected. */
-      insertImage: (src: string) => ReturnType
     }
   }
 }
@@ -34,9 +30,6 @@ export const blockCommands = Extension.create({
         const { by, role, color } = noteAuthor()
         return inserting('note', { by, role, color: role === 'editor' ? color : '' }, insertAndEnter)
       },
-      insertIllustration: (file) =>
-        inserting('illustration', { raw: formatIllustration({ file, caption: '', full: false }) }, insertAndSelect),
-      insertImage: (src) => inserting('image', { src }, insertOnLineOfItsOwn),
     }
   },
 })
@@ -74,22 +67,20 @@ function insertAndGoOn(tr: Transaction, block: Node): boolean {
   return start !== undefined
 }
 
-function insertAndSelect(tr: Transaction, picture: Node): boolean {
-  const start = insertAtSelection(tr, picture)
-  if (start !== undefined) tr.setSelection(NodeSelection.create(tr.doc, start))
-  return start !== undefined
-}
-
-/** Among words, the picture would stretch their line, and keep a picture book's page from being a spread. */
-function insertOnLineOfItsOwn(tr: Transaction, picture: Node): boolean {
-  const { selection, doc } = tr
+/** Leaves the new picture selected. `path` is as `importImage` answers it for a page of this format. */
+export function pictureInserted({ tr, schema, selection }: EditorState, path: string): Transaction {
+  const { image } = schema.nodes
+  const raw = formatIllustration({ file: path, caption: '', full: false })
+  const picture = image ? image.create({ src: path }) : schema.node('illustration', { raw })
   const { $to } = selection
-  const besidesWords = selection instanceof TextSelection && $to.parent.childCount > 0 && !$to.parent.type.spec.code
-  if (!besidesWords) return insertAndSelect(tr, picture)
+  // Among words, it would stretch their line, and keep a picture book's page from being a spread.
+  const onNewLine =
+    image && selection instanceof TextSelection && $to.parent.childCount > 0 && !$to.parent.type.spec.code
   const isAbove = selection.empty && $to.parentOffset === 0
-  tr.insert(isAbove ? $to.before() : $to.after(), doc.type.schema.node('paragraph', null, picture))
-  tr.setSelection(NodeSelection.create(tr.doc, positionOf(picture, tr.doc) ?? 0))
-  return true
+  if (onNewLine) tr.insert(isAbove ? $to.before() : $to.after(), schema.node('paragraph', null, picture))
+  else insertAtSelection(tr, picture)
+  const start = positionOf(picture, tr.doc)
+  return (start === undefined ? tr : tr.setSelection(NodeSelection.create(tr.doc, start))).scrollIntoView()
 }
 
 function insertAndEnter(tr: Transaction, note: Node): boolean {

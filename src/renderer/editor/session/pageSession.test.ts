@@ -233,6 +233,23 @@ describe('going from page to page', () => {
     expect(main.disk.a).toContain(written)
   })
 
+  test('an answer that comes after the page was turned goes to that page, and can be undone there', async () => {
+    const { main, session, show, onScreen, isDirty } = await writing()
+    const change = session.changingThisPage()
+    await show('b')
+    session.renamedAll([{ from: 'a', to: 'd' }])
+    main.answer({ saveChapter: () => ({ ok: false, error: 'The disk is full.' }) })
+    expect(await change((page) => page.tr.insertText('1', 1))).toBe(true)
+    expect([main.calls('saveChapter'), onScreen(), isDirty()]).toEqual([[['d', '1Alpha\n', false]], 'Beta', true])
+
+    await show('d')
+    expect([onScreen(), session.state.saveState]).toEqual(['1Alpha', 'unsaved'])
+    undo(session.state.editor.state, session.state.editor.view.dispatch)
+    expect(onScreen()).toBe('Alpha')
+    await show('b', '/books/Other')
+    expect(await change((page) => page.tr.insertText('2'))).toBe(false)
+  })
+
   test('while a step leads away, the page takes no input and its timers rest', async () => {
     const { main, session, type } = await writing()
     type('1')

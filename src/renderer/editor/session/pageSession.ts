@@ -1,5 +1,7 @@
 // The one place where the page in the editor meets its file.
 import type { Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { BookFormat } from '../../../shared/book/formats'
 import type { PageMove, SaveResult } from '../../../shared/book/pages/pages'
 import type { Api, BookApi } from '../../../shared/channels/mainWindow'
@@ -54,6 +56,9 @@ interface Needs {
   /** See `SaveResult`. */
   onMadeAgain?(file: string): void
 }
+
+/** Returns nothing when the page no longer has what it is to change. */
+export type PageChange = (page: EditorState) => Transaction | undefined
 
 const SAVED = { saveState: 'saved', saveError: null } as const
 
@@ -167,6 +172,23 @@ export class PageSession {
    */
   whileClosed<T>(rewrite: () => Promise<T>): Promise<T> {
     return this.inTurn(rewrite)
+  }
+
+  /**
+   * For an answer that takes seconds, in which the author may turn this page. The returned function then changes the
+   * page where it is cached, and saves it. It returns whether the page was changed.
+   */
+  changingThisPage(): (change: PageChange) => Promise<boolean> {
+    const page = this.open
+    return async (change) => {
+      await this.released()
+      if (!page) return false
+      if (this.open !== page) return this.inTurn(() => this.changeParked(page, change))
+      const { editor } = this.view
+      const changed = editor.isEditable && change(editor.state)
+      if (changed) editor.view.dispatch(changed)
+      return !!changed
+    }
   }
 
   /** Writes the editor's version over the one made outside, which the store keeps in the page's history. */
@@ -329,6 +351,18 @@ export class PageSession {
     return { error: result.error, text, copied }
   }
 
+  private async changeParked(page: Page, change: PageChange): Promise<boolean> {
+    const parked = this.parked.entryOf(page)
+    const changed = parked && page.folder === this.wanted?.folder && change(parked.view.state)
+    if (!changed) return false
+    parked.view.state = parked.view.state.apply(changed)
+    const result = await this.write(page, parked.view.state.doc, false).catch(() => null)
+    // Opening the page tries a failed save again.
+    parked.stranded = !result?.ok
+    this.publish({})
+    return true
+  }
+
   private async load(place: PagePlace): Promise<void> {
     if (place.format !== this.view.format) {
       const { editor } = this.view
@@ -390,7 +424,7 @@ export class PageSession {
         return { ok: true }
       }
       this.publish({ saveState: 'saving' })
-      result = await page.api.saveChapter(page.file, this.view.textOf(doc), keepMine)
+      result = await this.write(page, doc, keepMine)
     } catch (failure) {
       result = { ok: false, error: errorText(failure) }
     }
@@ -402,13 +436,20 @@ export class PageSession {
       this.retryFailedSave()
       return { ok: false, error }
     }
-    if (result.madeAgain) this.needs.onMadeAgain?.(page.file)
-    page.saved = doc
-    page.text = this.view.textOf(doc)
     const typedMeanwhile = this.view.doc !== doc
     this.publish({ saveState: typedMeanwhile ? 'unsaved' : 'saved', saveError: null, changedElsewhere: false })
     if (typedMeanwhile && this.holds === 0) this.autosave.changed(AUTOSAVE_DELAY_MS)
     return { ok: true }
+  }
+
+  private async write(page: Page, doc: Node, keepMine: boolean): Promise<SaveResult> {
+    const text = this.view.textOf(doc)
+    const result = await page.api.saveChapter(page.file, text, keepMine)
+    if (!result.ok) return result
+    if (result.madeAgain) this.needs.onMadeAgain?.(page.file)
+    page.saved = doc
+    page.text = text
+    return result
   }
 
   private readAgain(first?: (page: Page) => Promise<void>): Promise<void> {

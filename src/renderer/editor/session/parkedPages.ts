@@ -49,6 +49,10 @@ export class ParkedPages {
     return entry
   }
 
+  entryOf(page: Page): Parked | undefined {
+    return [...this.entries.values()].find((entry) => entry.page === page)
+  }
+
   doubtAll(): void {
     for (const entry of this.entries.values()) entry.doubted = true
   }
@@ -62,7 +66,9 @@ export class ParkedPages {
     const taken = moves.map(({ from, to }) => ({ to, entry: this.take({ ...book, file: from }) }))
     for (const { to, entry } of taken) {
       this.take({ ...book, file: to })
-      if (entry) this.put({ ...entry, page: { ...entry.page, file: to } })
+      if (!entry) continue
+      entry.page.file = to
+      this.put(entry)
     }
   }
 }
