@@ -136,6 +136,19 @@ test('the toolbar and Replace are off while the page takes no input', async () =
   await waitFor(() => controls().map((control) => expect(control).toBeEnabled()))
 })
 
+test('a tool that is pressed while the next page is on its way formats that page', async () => {
+  const { book, root, text } = await writing()
+  await act(() =>
+    root().leavePage(async () => {
+      void root().selectPage(FLOOD)
+      await waitFor(() => expect(root().current).toBe(FLOOD))
+      fireEvent.click(screen.getByRole('button', { name: 'Bullets' }))
+    }),
+  )
+  await waitFor(() => expect(text()).toBe('- High water.'))
+  expect(book.read(EBB)).toBe('Low water, slack water.\n')
+})
+
 test.each<[number, string[]]>([
   [170, []],
   // Folding the narrow group only makes room for More, and it comes back once the wide one has gone.
