@@ -38,6 +38,11 @@ test.each<Case>([
     `${OPENING}It ran\n\n12\n\nThe Tide\n\non and\n\n13\n\nThe Tide\n\non.`,
     `${OPENING}It ran\n\nThe Tide\n\non and\n\nThe Tide\n\non.`,
   ],
+  [
+    'pageNumbers',
+    `${OPENING.repeat(3)}It ran\n\n\n11\n\non.\n\n\n12\n\nOn.\n\n\n13\n\n\n\nLater.`,
+    `${OPENING.repeat(3)}It ran on.\n\nOn.\n\n\nLater.`,
+  ],
   ['pageNumbers', `12\n\n${OPENING}CHAPTER 2\n\nLONDON, 1943\n\nYours,\n\nVic\n\nill\n\nPART 3\n\n4 Small Things`],
   ['pageNumbers', 'I\n\nOne.\n\nII\n\nTwo.\n\nIII\n\nThree.\n\nIV\n\nFour.'],
   ['pageNumbers', `${OPENING}* * *\n\nLONDON, 1943\n\nLater.\n\n1984\n\nLater still.`],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { layoutOf, pageNumbersIn, withoutMailMarks } from './layout'
+import { layoutOf, withoutMailMarks } from './layout'
 
 const STORY =
   'The tide came in over the flats, and nobody on the quay was there to see it turn. Not again, she thought, and went to look for the boat herself, alone.'
@@ -31,26 +31,4 @@ test('a text that was sent back by mail loses the marks of its lines, and one th
   const sent = `Ann wrote:\n${story.replace(/^/gm, '> ').replace(/^> $/gm, '>')}`
   expect(withoutMailMarks(sent)).toBe(`Ann wrote:\n${story}`)
   expect(withoutMailMarks(`${story}${sent}`)).toBe(`${story}${sent}`)
-})
-
-const LONG = `${STORY} `.repeat(9)
-
-test.each([
-  ['numbers in mid-sentence', `It ran\n\n41\n\non.\n\n42\n\nNew.\n\nThe Tide 43\n\nMAY 3\n\nROOM 237`, ['41', '42']],
-  ['numbers a page apart', [7, 8, 9].map((number) => `${LONG}\n${number}`).join('\n'), ['7', '8', '9']],
-  ['chapters', [1, 2, 3].map((number) => `${number}\n${LONG.repeat(3 * number)}`).join('\n'), []],
-  [
-    'chapters as short as pages',
-    [1, 2, 3, 4, 5].map((number) => `${number}\n${LONG}${STORY.repeat(number % 2 ? 3 : 0)}`).join('\n'),
-    [],
-  ],
-  ['days, and a countdown', 'DAY 1\nIt rained.\nDAY 2\nIt did not.\nDAY 3\nThree.\n3\n2\n1\nShe ran.', []],
-  [
-    'short numbered poems',
-    Array.from({ length: 9 }, (_, at) => `${at + 1}\n${VERSE.toLowerCase().replace('.', '')}`).join('\n'),
-    [],
-  ],
-])('page numbers among %s', (_, text, numbers) => {
-  const lines = text.split('\n')
-  expect([...pageNumbersIn(lines)].map((at) => lines[at])).toEqual(numbers)
 })

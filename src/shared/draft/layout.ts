@@ -1,10 +1,8 @@
-// How a text was typed: whether its lines were wrapped, what parts its paragraphs, and which lines are page numbers. Each
-// is judged once, from all its lines.
+// How a text was typed: whether its lines were wrapped, and what parts its paragraphs. Each is judged once, from all its
+// lines.
 
-import { fromRoman } from '../book/numbering/numerals'
-import { groupBy, sum } from '../values'
-import { endsSentence, isBlank, isProseLine, unmarked } from './lines'
-import { headingForm, kindOfWord } from './titles'
+import { groupBy } from '../values'
+import { endsSentence, isBlank, isProseLine } from './lines'
 
 export interface Layout {
   /** The length beyond which a line was broken. Undefined where each ends as its author ended it. */
@@ -26,7 +24,7 @@ const MIN_PARAGRAPH = 40
 const MOSTLY_MARKED = 0.9
 const SPEECH = /^\s*["“„«]/
 
-function lengthOf(line: string): number {
+export function lengthOf(line: string): number {
   return line.trimEnd().length
 }
 
@@ -115,84 +113,7 @@ export function isBroken(line: string, next: string, { width = Infinity, isRagge
   )
 }
 
-// Page numbers
-
-const MAX_STRAY_CHARS = 60
-/** Of a printed page. */
-const PAGE_CHARS = { least: 1000, most: 3500 }
-const CAPITALS = "[A-Z][A-Z .,'’?!:;-]{2,}"
-const PAGE_NUMBER = new RegExp(
-  String.raw`^(?:[-–—[(]+ *)?(\d{1,4})(?: *[-–—\])]+)?$|^(?:[Pp]age|PAGE|[Pp]\.) *(\d{1,4})$|^(\d{1,4}) ${CAPITALS}$|^${CAPITALS} (\d{1,4})$`,
-)
-
-function pageNumberOf(line: string): number | undefined {
-  const text = unmarked(line)
-  if (text.length > MAX_STRAY_CHARS || kindOfWord(headingForm(text)?.word)) return undefined
-  if (/^([ivxlc]{2,8}|[IVXLC]{2,8})$/.test(text)) return fromRoman(text)
-  const figures = PAGE_NUMBER.exec(text)?.slice(1).find(Boolean)
-  return figures === undefined ? undefined : Number(figures)
-}
-
 /** Whether a sentence goes on from the one line to the other. */
 export function isOneSentence(above = '', below = ''): boolean {
   return isProseLine(above) && isProseLine(below) && !endsSentence(above) && runsOn(above, below)
-}
-
-/**
- * The positions of the lines that are page numbers: they count on, and a fair share of them stands in mid-sentence or all
- * come a page apart. Else they number chapters, days or flights.
- */
-export function pageNumbersIn(lines: readonly string[]): Set<number> {
-  const filled = lines.flatMap((line, at) => (isBlank(line) ? [] : at))
-  const numbers = filled.flatMap((at) => {
-    const number = pageNumberOf(lines[at] ?? '')
-    return number === undefined ? [] : { at, number }
-  })
-  const countsOn = (n: number, other: number) => {
-    const step = ((numbers[other]?.number ?? Number.NaN) - (numbers[n]?.number ?? 0)) / (other - n)
-    return step >= 1 && step <= 2
-  }
-  const series = numbers.filter(
-    (_, n) => numbers.length === 1 || [n - 2, n - 1, n + 1, n + 2].some((other) => countsOn(n, other)),
-  )
-  const places = new Set(series.map(({ at }) => at))
-  const isFairShare = 4 * inSentence(lines, filled, places) >= series.length
-  const [first] = filled
-  return new Set(isFairShare || comePageByPage(lines, series) ? [...places].filter((at) => at !== first) : [])
-}
-
-/** How many of these lines stand in mid-sentence. */
-function inSentence(lines: readonly string[], filled: readonly number[], places: ReadonlySet<number>): number {
-  // The same line comes beside each page's number when it is a running head.
-  const beside = filled.flatMap((at, n) => (places.has(at) ? [filled[n - 1], filled[n + 1]] : []))
-  const once = new Set<string>()
-  const heads = new Set<string>()
-  for (const at of beside) {
-    const text = lines[at ?? -1]?.trim() ?? ''
-    if (text.length <= MAX_STRAY_CHARS && !endsSentence(text)) (once.has(text) ? heads : once).add(text)
-  }
-  const isStory = (at: number) => !places.has(at) && !heads.has(lines[at]?.trim() ?? '')
-  let above = ''
-  let count = 0
-  let isOver = false
-  for (const at of filled) {
-    if (places.has(at)) isOver = true
-    if (!isStory(at)) continue
-    const line = lines[at] ?? ''
-    if (isOver && isOneSentence(above, line)) count++
-    isOver = false
-    above = line
-  }
-  return count
-}
-
-function comePageByPage(lines: readonly string[], series: { at: number; number: number }[]): boolean {
-  if (series.length < 3) return false
-  // A count that begins with the text may be that of short chapters.
-  const [first] = series
-  const beginsText = first?.number === 1 && sum(lines.slice(0, first.at).map(lengthOf)) < PAGE_CHARS.least
-  const lengths = series.slice(1).map(({ at }, n) => sum(lines.slice(series[n]?.at, at).map(lengthOf)))
-  const usual = sum(lengths) / lengths.length
-  const uneven = sum(lengths.map((length) => Math.abs(length - usual))) / lengths.length
-  return usual >= PAGE_CHARS.least && usual <= PAGE_CHARS.most && uneven < usual / (beginsText ? 20 : 5)
 }

@@ -1,7 +1,7 @@
 // The clean-up rules for what scanning and download sites leave in a text.
 
 import type { BookFormat } from '../book/formats'
-import { indentOf, isBroken, isOneSentence, type Layout, pageNumbersIn } from './layout'
+import { indentOf, isBroken, isOneSentence, type Layout } from './layout'
 import {
   type Block,
   blocksOf,
@@ -15,6 +15,7 @@ import {
   unmarked,
   withoutComments,
 } from './lines'
+import { pageNumbersIn } from './pageNumbers'
 import { changed, excerpt, MAX_SAMPLES, type Rule } from './ruleResult'
 
 const CREDIT_REACH = 12
@@ -74,30 +75,54 @@ export const credits: Rule = (lines) => {
   return changed(endedLines(lines.filter((line, at) => !isCredit(line, at))), lines.filter(isCredit))
 }
 
-export const pageNumbers: Rule = (lines) => {
-  const numbers = pageNumbersIn(lines)
+interface PageEnd {
+  /** The positions of the first line below the story, and of the line where it goes on. */
+  from: number
+  to: number
+  number: string
+  /** The empty lines around the number. */
+  gap: number
+}
+
+/** Where a printed page ended, with the empty lines that are the story's own. */
+function pageEnds(lines: readonly string[], numbers: ReadonlySet<number>): PageEnd[] {
+  const ends: PageEnd[] = []
+  for (const at of [...numbers].sort((a, b) => a - b)) {
+    if (at < (ends.at(-1)?.to ?? 0)) continue
+    let from = at
+    let to = at
+    let last = at
+    while (from > 0 && isBlank(lines[from - 1])) from--
+    for (; to < lines.length && (numbers.has(to) || isBlank(lines[to])); to++) if (numbers.has(to)) last = to
+    ends.push({ from, to, number: lines[last] ?? '', gap: at - from + to - last - 1 })
+  }
+  const gaps = ends.map(({ gap }) => gap).sort((a, b) => a - b)
+  const usual = gaps[Math.floor(gaps.length / 3)] ?? 0
+  return ends.map((end) => ({ ...end, gap: end.gap - usual }))
+}
+
+export const pageNumbers: Rule = (lines, { layout }) => {
+  const numbers = pageNumbersIn(lines, layout)
   const samples: string[] = []
   // A line is held as the pieces that it will be joined from, since a sentence may run over any number of pages.
   const kept: string[][] = []
-  let number: string | undefined
-  let parts = false
-  for (const [at, line] of lines.entries()) {
-    if (numbers.has(at)) number = line
-    else if (number === undefined) kept.push([line])
-    else if (isBlank(line)) parts = true
+  let done = 0
+  for (const { from, to, number, gap } of pageEnds(lines, numbers)) {
+    for (const line of lines.slice(done, from)) kept.push([line])
+    const above = kept.at(-1)
+    const before = above?.at(-1) ?? ''
+    const line = lines[to]
+    done = to
+    if (line === undefined) kept.push([''])
     else {
-      const above = kept.findLast(([first]) => !isBlank(first))
-      const before = above?.at(-1) ?? ''
       if (samples.length < MAX_SAMPLES) samples.push(sampleOf(before, number, line))
       if (above && isOneSentence(before, line)) {
-        kept.length = kept.lastIndexOf(above) + 1
         above.push(line)
-      } else kept.push(...(parts && !isBlank(kept.at(-1)?.[0]) ? [['']] : []), [line])
-      number = undefined
-      parts = false
+        done++
+      } else for (let blank = 0; blank < Math.max(gap, layout.gap); blank++) kept.push([''])
     }
   }
-  if (parts) kept.push([''])
+  for (const line of lines.slice(done)) kept.push([line])
   return { lines: kept.map(joinLines), count: numbers.size, samples }
 }
 

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { pageNumbersIn } from './pageNumbers'
+
+const STORY =
+  'The tide came in over the flats, and nobody on the quay was there to see it turn. Not again, she thought, and went to look for the boat herself, alone.'
+const VERSE =
+  'The tide came in, the tide went out,\nAnd nobody was there to see.\nShe sang of what it was about\nAnd who had sent it out to sea.'
+
+/** A poem in small letters, without stops. */
+const poem = (at: number) =>
+  VERSE.toLowerCase().replace(/came|\bsea\./g, (word) => `${word.slice(0, 3)} ${'on '.repeat(at)}`)
+const LONG = `${STORY} `.repeat(9)
+
+test.each([
+  ['numbers in mid-sentence', `It ran\n\n41\n\non.\n\n42\n\nNew.\n\nThe Tide 43\n\nMAY 3\n\nROOM 237`, ['41', '42']],
+  ['numbers a page apart', [7, 8, 9].map((number) => `${LONG}\n${number}`).join('\n'), ['7', '8', '9']],
+  ['chapters', [1, 2, 3].map((number) => `${number}\n${LONG.repeat(3 * number)}`).join('\n'), []],
+  [
+    'chapters as short as pages',
+    [1, 2, 3, 4, 5].map((number) => `${number}\n${LONG}${STORY.repeat(number % 2 ? 3 : 0)}`).join('\n'),
+    [],
+  ],
+  ['days, and a countdown', 'DAY 1\nIt rained.\nDAY 2\nIt did not.\nDAY 3\nThree.\n3\n2\n1\nShe ran.', []],
+  ['short numbered poems', Array.from({ length: 9 }, (_, at) => `${at + 1}\n${poem(at)}`).join('\n'), []],
+  [
+    'scenes of one length',
+    ['ACT I', 'ACT II', 'ACT III'].flatMap((act) => [act, 'SCENE 1', LONG, 'SCENE 2', LONG]).join('\n'),
+    [],
+  ],
+  [
+    'days of one length below an introduction',
+    [LONG, ...Array.from({ length: 12 }, (_, at) => `${at + 1}\n${LONG}`)].join('\n'),
+    [],
+  ],
+  [
+    'numbers below a running head',
+    [1, 2, 3].map((number) => `${LONG}and she\n\nLee / The Tides\n\nPage ${number} of 3\n\nwent home.`).join('\n\n'),
+    [1, 2, 3].flatMap((number) => ['Lee / The Tides', `Page ${number} of 3`]),
+  ],
+])('page numbers among %s', (_, text, numbers) => {
+  const lines = text.split('\n')
+  expect([...pageNumbersIn(lines)].sort((a, b) => a - b).map((at) => lines[at])).toEqual(numbers)
+})
