@@ -7,6 +7,7 @@ import {
   isBare,
   isHeading,
   isPart,
+  isTitle,
   LEVELS,
   LOWEST_HEADING,
   type Manuscript,
@@ -18,9 +19,11 @@ import { type HeadingForm, isOnceWord, kindOfWord, labelOf } from './titles'
 /** How many times longer than the others the first or the last piece of a book may be. */
 const MOST_UNEVEN = 8
 /** What a part may have above its first chapter. */
-const MAX_EPIGRAPH_CHARS = 400
+export const MAX_EPIGRAPH_CHARS = 400
 /** Hardly a chapter is as long. */
 export const MIN_BOOK_CHARS = 90_000
+/** Two or three lines that look like titles may be signs or headlines in the story. */
+const LEAST_BY_LOOK = 4
 /** Up to this, a manuscript may be headings that are still to be filled. */
 const MAX_OUTLINE_CHARS = 3000
 
@@ -145,8 +148,11 @@ function bySetting(manuscript: Manuscript): Paragraph[] {
     const found = downTo(tier)
     const higher = found.filter(({ apart }) => apart > tier)
     const isHeading = tier >= LOWEST_HEADING
-    // Under a single title, lower headings are its sections.
-    if (isHeading && higher.length === 1 && found.length > 1 && length < MIN_BOOK_CHARS) return []
+    // Under a single title with a text, lower headings are its sections.
+    const [title] = higher
+    const hasText =
+      title !== undefined && charsBetween(manuscript, title.body, found[found.indexOf(title) + 1]?.line) > 0
+    if (isHeading && hasText && higher.length === 1 && found.length > 1 && length < MIN_BOOK_CHARS) return []
     const isOutline = isHeading && found.length > higher.length + 1 && length < MAX_OUTLINE_CHARS
     if (!isOutline && !divide(manuscript, found)) continue
     const lower = downTo(tiers[at + 1] ?? tier)
@@ -167,6 +173,25 @@ function bySetting(manuscript: Manuscript): Paragraph[] {
   return []
 }
 
+/** Whether the line is unlike any of the story: in capitals, or a title right among stanzas. */
+function looksLikeTitle({ paragraphs }: Manuscript): (head: Paragraph) => boolean {
+  const isVerse = 2 * paragraphs.filter(({ line, body }) => body > line + 1).length > paragraphs.length
+  const hasNoSmallLetters = ({ label }: Paragraph) =>
+    /^\P{L}*(\d{2}|\p{Lu}{2})/u.test(label) && !/[\p{Ll}\p{Lo}]/u.test(label)
+  return (head) =>
+    isHeading(head) && (hasNoSmallLetters(head) || (isVerse && head.body === head.line + 1 && isTitle(head)))
+}
+
+/** Where nothing sets titles apart, the lines that look like some. They begin the text, and none is a sign in the story. */
+function byLook(manuscript: Manuscript): Paragraph[] {
+  const found = manuscript.heads.filter(looksLikeTitle(manuscript))
+  const lengths = found.map(({ body }, at) => charsBetween(manuscript, body, found[at + 1]?.line))
+  const usual = sum(lengths) / found.length
+  const isEven = lengths.every((length) => length * MOST_UNEVEN >= usual)
+  const opensText = charsBetween(manuscript, 0, found[0]?.line) <= MAX_EPIGRAPH_CHARS
+  return found.length >= LEAST_BY_LOOK && isEven && opensText && divide(manuscript, found) ? found : []
+}
+
 /** A book has one prologue: twice, the word is a running head, or a heading inside chapters. */
 export function isRepeated(heads: readonly Paragraph[], { label, line }: Paragraph): boolean {
   return isOnceWord(label) && heads.some((other) => other.line !== line && loose(other.label) === loose(label))
@@ -182,7 +207,7 @@ function byFrame({ heads }: Manuscript): Paragraph[] {
 
 /** Empty unless there are several. `listed` are those of a contents list. */
 export function chapterHeads(manuscript: Manuscript, listed: Paragraph[]): Paragraph[] {
-  for (const find of [byChapterWord, () => listed, byOwnLabel, byNumber, bySetting, byFrame]) {
+  for (const find of [byChapterWord, () => listed, byOwnLabel, byNumber, bySetting, byLook, byFrame]) {
     const found = find(manuscript)
     if (found.length > 1) return found
   }

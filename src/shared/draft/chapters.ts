@@ -2,7 +2,7 @@
 
 import { loose } from '../book/text/renamedHeading'
 import { groupBy, sum } from '../values'
-import { chapterHeads, isRepeated, MIN_BOOK_CHARS } from './chapterHeads'
+import { chapterHeads, isRepeated, MAX_EPIGRAPH_CHARS, MIN_BOOK_CHARS } from './chapterHeads'
 import { type Contents, contentsList, headsByKey, keysOf, withLabels } from './knownHeadings'
 import { isRowOfMarks } from './lines'
 import {
@@ -38,6 +38,20 @@ const FRONT_MATTER = /^(title page|copyright|dedication|epigraph|(table of )?con
 const BY_LINE = /^[Bb][Yy]( (\p{Lu}\S*|and|de|der|la|van|von))*$/u
 const DEDICATION = /^(to|for)$/i
 
+/** "3 May 1911" and "12 June 1911" are the same, as headings go. */
+function kindOfTitle({ label, name }: Paragraph): string {
+  const plain = `${label} ${name}`.trim()
+  return /\d/.test(plain) ? plain.replace(/\p{L}+/gu, 'a').replace(/\d+/g, '0') : plain
+}
+
+/** Whether they head what the chapters are made of, such as days, and come again within them. */
+function areSections(heads: readonly Paragraph[], names: readonly Paragraph[], starts: readonly Paragraph[]): boolean {
+  const kinds = new Set(names.map(kindOfTitle))
+  const taken = new Set([...names, ...starts])
+  const inside = heads.filter((head) => !taken.has(head) && kinds.has(kindOfTitle(head)))
+  return 2 * inside.length >= names.length || (names.length > 2 && new Set(names.map(({ label }) => label)).size === 1)
+}
+
 /** Joins "Chapter One" with the "The Dock" under it. */
 function withNames({ heads, lines, charsAbove }: Manuscript, starts: readonly Paragraph[]): Paragraph[] {
   const byLine = new Map(heads.map((head) => [head.line, head]))
@@ -53,6 +67,7 @@ function withNames({ heads, lines, charsAbove }: Manuscript, starts: readonly Pa
       nextOf.has(name) && charsAbove[nextOf.get(name)?.line ?? lines.length] !== charsAbove[name.body]
     if (!isPart(head) || !isChapterTitle) below.set(head, name)
   }
+  if (below.size > 0 && areSections(heads, [...below.values()], starts)) below.clear()
   // "Scene 1" is none.
   const words = groupBy([...below.values()], ({ form }) => form?.word)
   for (const [head, { form }] of below) if (form && (words.get(form.word)?.length ?? 0) > 1) below.delete(head)
@@ -92,7 +107,8 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
     heads.every((other) => other.line === line || other.form?.word !== form?.word) &&
     (/^of /i.test(form?.name || name) || (apart < setting && setting < Infinity))
   // Where most chapters have such headings, they are those of scenes.
-  const areScenes = 2 * alike.filter(isInside).length > chapters.length
+  const above = (head: Paragraph) => chapters.findLast(({ line }) => line < head.line)
+  const areScenes = 2 * new Set(alike.filter(isInside).map(above)).size > chapters.length
   const isFrame = (head: Paragraph) =>
     ((isPart(head) && !isVolume(head)) || (isOnceWord(head.label) && !isRepeated(heads, head))) && !isSection(head)
   const others = new Set([
@@ -144,11 +160,31 @@ function opening(manuscript: Manuscript, starts: readonly Paragraph[], first: nu
   })
 }
 
+/** A title in capitals, or set apart more than the one below. */
+function standsOut({ label, apart }: Paragraph, below: Paragraph | undefined): boolean {
+  const isInCapitals = (text: string) => /\p{Lu}/u.test(text) && !/\p{Ll}/u.test(text)
+  return below !== undefined && (apart > below.apart || (isInCapitals(label) && !isInCapitals(below.label)))
+}
+
+/** The titles that have no more than an epigraph under them. A book with such parts begins with one. */
+function partsWithEpigraph(starts: readonly Paragraph[], lengths: readonly number[]): Set<Paragraph> {
+  const usual = lengths.toSorted((a, b) => a - b)[lengths.length >> 1] ?? 0
+  const isShort = (at: number) => (lengths[at] ?? 0) <= Math.min(MAX_EPIGRAPH_CHARS, usual / 10)
+  const titled = starts.flatMap((head, at) => (isOnceWord(head.label) ? [] : at))
+  const parts = titled.filter(
+    (at) => isShort(at) && !isShort(at + 1) && standsOut(starts[at] as Paragraph, starts[at + 1]),
+  )
+  const isFirst = titled.slice(0, titled.indexOf(parts[0] ?? -1)).every(isShort)
+  return new Set(parts.length > 1 && isFirst ? parts.flatMap((at) => starts[at] ?? []) : [])
+}
+
 /** A part has no text of its own, or is called one. So may a chapter that is still to be written. */
 function pagesAt(manuscript: Manuscript, starts: readonly Paragraph[], areParts: boolean): ChapterStart[] {
-  const hasText = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line) > 0)
+  const lengths = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line))
+  const hasText = lengths.map((length) => length > 0)
+  const withEpigraph = partsWithEpigraph(starts, lengths)
   return starts.flatMap((head, at): ChapterStart | [] => {
-    const opensPart = hasText[at + 1] && (!hasText[at] || (isPart(head) && !areParts))
+    const opensPart = hasText[at + 1] && (!hasText[at] || (isPart(head) && !areParts) || withEpigraph.has(head))
     const { line, body, label, name } = head
     // The last words may also be "The End".
     const isLastChapter = at === starts.length - 1 && (head.form !== undefined || isOnceWord(label))

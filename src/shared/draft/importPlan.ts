@@ -14,6 +14,7 @@ import {
   isFrontMatterFile,
   stemOf,
 } from './draft'
+import { countWords } from './lines'
 import { labelOf } from './titles'
 
 const ELSEWHERE = ['journal', 'notes', 'skip'] as const
@@ -102,22 +103,34 @@ function partNameOf(folder: string): string {
   return name.replace(/^\d+[\s.)-]*/, '') || name
 }
 
-/** Above chapters, a title is the book's, which has a title page of its own. */
-function usualFrontTo({ frontTitle, subheadings }: DraftFile): FrontTo {
-  return frontTitle && subheadings ? 'page' : 'notes'
+/** The one file that goes into the book. */
+function onlyFile(groups: readonly DraftGroup[]): DraftFile | undefined {
+  const [file, other] = filesOf(groups.filter(({ role }) => inBookRole(role)))
+  return other ? undefined : file
+}
+
+/** A page with headings in it. A title that has no words of its own above them is the book's, if the file is. */
+function isPageWithSections({ frontTitle, frontWords, subheadings }: DraftFile, isAlone: boolean): boolean {
+  const hasWords = frontWords > countWords(`# ${frontTitle}`)
+  return frontTitle !== undefined && subheadings === true && (hasWords || !isAlone)
+}
+
+function usualFrontTo(file: DraftFile, isAlone: boolean): FrontTo {
+  return isPageWithSections(file, isAlone) ? 'page' : 'notes'
 }
 
 export function defaultPlan(groups: readonly DraftGroup[]): ImportPlan {
   const repeated = repeatedFront(groups)
-  const isAlone = filesOf(groups.filter(({ role }) => inBookRole(role))).length === 1
+  const only = onlyFile(groups)
   const isOnePiece = (file: DraftFile) =>
-    (file.frontTitle && file.subheadings) || (file.maybeSections && !isAlone && labelOf(stemOf(file.name)) !== 'part')
+    isPageWithSections(file, file === only) ||
+    (file.maybeSections && file !== only && labelOf(stemOf(file.name)) !== 'part')
   const planFile = (file: DraftFile) =>
     compact<PlanFile>({
       path: file.path,
       role: repeated.has(file.path) ? 'skip' : file.titlePage && 'notes',
       split: file.chapters.length > 1 && !isOnePiece(file),
-      frontTo: usualFrontTo(file),
+      frontTo: usualFrontTo(file, file === only),
     })
   return {
     groups: groups.map(({ folder, role, files }) => ({
@@ -156,6 +169,7 @@ export function cleanImportPlan(
 ): ImportPlan | undefined {
   const sentGroups = asRecord(raw).groups
   if (!Array.isArray(sentGroups)) return undefined
+  const only = onlyFile(groups)
 
   function cleanFile(file: DraftFile, sent: Record<string, unknown> | undefined): PlanFile {
     const { path } = file
@@ -166,7 +180,7 @@ export function cleanImportPlan(
       path,
       role: oneOf(ELSEWHERE, sent.role),
       split: sent.split === true && (file.chapters.length > 1 || headings.length > 0 || searched.has(path)),
-      frontTo: oneOf(FRONT_TO, sent.frontTo) ?? (olderFrontTo || usualFrontTo(file)),
+      frontTo: oneOf(FRONT_TO, sent.frontTo) ?? (olderFrontTo || usualFrontTo(file, file === only)),
       headings: headings.length > 0 ? headings : undefined,
     })
   }

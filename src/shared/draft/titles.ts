@@ -19,11 +19,12 @@ const MAX_HEADING_CHARS = 160
 
 // The words that authors number, in the languages of most drafts. Any other word counts as a label where it comes again
 // with a rising number, for which see `chapters.ts`.
-const CHAPTER_WORDS = 'chapter|chap|ch|kapitel|chapitre|cap[ií]tulo|capitolo|hoofdstuk|rozdział|kapitola|глава'
-const PART_WORDS = 'part|book|volume|teil|buch|band|partie|livre|tome|parte|libro|deel|часть|книга'
+const CHAPTER_WORDS = 'chapter|chap|ch|kapitel|chapitre|cap[ií]tulo|capitolo|hoofdstuk|rozdział|kapitola|глава|פרק'
+const FOREIGN_PARTS = 'teil|buch|partie|livre|parte|libro|deel|часть|книга|חלק'
+const PART_WORDS = `part|book|volume|band|tome|${FOREIGN_PARTS}`
 /** A book has one of each. */
 const ONCE_WORDS =
-  'prologue?|epilogue?|introduction|preface|foreword|afterword|conclusion|postscript|prólogo|epílogo|vorwort|nachwort|einleitung|préface|avant-propos|épilogue'
+  'prolog(?:ue)?|epilog(?:ue)?|introduction|preface|foreword|afterword|conclusion|postscript|pr[oó]logo|ep[ií]logo|vorwort|nachwort|einleitung|préface|avant-propos|épilogue|prefacio|introducción|prefazione|introduzione|proloog|epiloog|voorwoord|nawoord|פרולוג|אפילוג|הקדמה'
 
 const WORD_END = String.raw`(?![\p{L}\p{N}])`
 const NUMBER = String.raw`\d{1,3}|[ivxlc]{1,8}|${SPELLED_NUMBER}|${SPELLED_ORDINAL}`
@@ -42,8 +43,10 @@ const STOP_OR_NOTHING = /^(\s*([.:—–]|--|$)|\s+-|-(\s|$))/
 const LABELLED = pattern(String.raw`^(\p{L}+)\.?\s+(?:the\s+)?(${NUMBER})${WORD_END}`)
 /** "First Act", "3. Kapitel" */
 const TURNED = pattern(String.raw`^(?:the\s+)?(?:(${SPELLED_ORDINAL})|(\d{1,3})\.)\s+(\p{L}+)[.:]?$`)
-/** "Erstes Kapitel" */
-const FOREIGN = pattern(String.raw`^\p{L}+\s+(${CHAPTER_WORDS})$`)
+/** "Erstes Kapitel", "Première partie", "Capítulo primero" */
+const FOREIGN = pattern(
+  String.raw`^(?:\p{L}+\s+(${CHAPTER_WORDS})|\p{L}{4,}\s+(${FOREIGN_PARTS})|(${CHAPTER_WORDS}|${FOREIGN_PARTS})\s+\p{L}[\p{L}"״׳']*)$`,
+)
 const ORDINAL = pattern(String.raw`^(?:\p{L}+\.?\s+)?(?:the\s+)?(?:${SPELLED_ORDINAL})${WORD_END}`)
 const NUMBERED = pattern(`^(${NUMBER})${WORD_END}`)
 
@@ -133,15 +136,14 @@ export function headingForm(plain: string): HeadingForm | undefined {
   if (isProse || plain.endsWith(',')) return undefined
   const [, ordinal, figures, turned = ''] = TURNED.exec(plain) ?? []
   if (ordinal || (figures && kindOfWord(turned))) return numbered(turned, ordinal ?? figures ?? '', '')
-  const foreign = FOREIGN.exec(plain)?.[1]
-  if (foreign) return { word: foreign.toLowerCase(), roman: false, spelled: true, name: '' }
   const [labelled, word = '', number = ''] = LABELLED.exec(plain) ?? []
   const rest = plain.slice(labelled?.length)
   if (labelled && (kindOfWord(word) ? !goesOnAsSentence(rest) : STOP_OR_NOTHING.test(rest))) {
     const form = numbered(word, number, rest)
     if (form) return form
   }
-  return withoutLabel(plain)
+  const foreign = FOREIGN.exec(plain)?.slice(1).find(Boolean)
+  return foreign ? { word: foreign.toLowerCase(), roman: false, spelled: true, name: '' } : withoutLabel(plain)
 }
 
 /** "3. The Storm", "IV", "Twelve" */
