@@ -8,7 +8,7 @@ import type { BookStyle } from '../../shared/bookStyle/bookStyle'
 import { BASE_CSS } from '../../shared/bookStyleCss/baseCss'
 import { bookStyleCss } from '../../shared/bookStyleCss/bookStyleCss'
 import { pageCss } from '../../shared/bookStyleCss/pageCss'
-import { closedFontList } from '../../shared/fonts/fontList'
+import { completeFontList, FONT_STACKS } from '../../shared/fonts/fontList'
 import { useKeptPlace } from './keepPlace'
 import { usePageEstimate } from './pageEstimate'
 import './pageSheet.css'
@@ -76,6 +76,8 @@ export function PageSheet(props: PageSheetProps) {
     isSpaced && CLASS.spacedSheet,
     isBook && !isChapter && `is-front ${sheetClass(pageKind)}`,
   ]
+  // Print takes the same for a book that names no font.
+  const font = pageSetup.fontFamily || (isBook ? FONT_STACKS.georgia : undefined)
   const measures = {
     '--zoom': zoom,
     '--page-width': `${width}in`,
@@ -86,7 +88,7 @@ export function PageSheet(props: PageSheetProps) {
     '--margin-left': `${left}in`,
     [PROPERTY.pageStart]: pageStart === undefined ? undefined : `${pageStart}in`,
     '--doc-line-height': isBook ? bookStyle.lineSpacing : undefined,
-    '--doc-font-family': closedFontList(pageSetup.fontFamily) || undefined,
+    '--doc-font-family': font && completeFontList(font),
     '--doc-font-size': pageSetup.fontSize || undefined,
   }
 

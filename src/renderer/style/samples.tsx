@@ -9,7 +9,7 @@ import { type RoleId, STYLES } from '../../shared/bookStyle/roles'
 import type { BookLook } from '../../shared/bookStyle/savedLooks'
 import { BASE_CSS } from '../../shared/bookStyleCss/baseCss'
 import { bookStyleCss } from '../../shared/bookStyleCss/bookStyleCss'
-import { closedFontList, FONT_STACKS } from '../../shared/fonts/fontList'
+import { completeFontList, FONT_STACKS } from '../../shared/fonts/fontList'
 
 const PREVIEW_SHEET_WIDTH = 210
 /** A sample shows 11 pt as 8.5 px. */
@@ -94,7 +94,7 @@ export function SampleSheet({ look, page, size, width = PREVIEW_SHEET_WIDTH }: P
     width: PREVIEW_SHEET_WIDTH,
     minHeight: PREVIEW_SHEET_WIDTH * heightRatio(size),
     scale: width / PREVIEW_SHEET_WIDTH,
-    fontFamily: closedFontList(look?.fontFamily ?? '') || FONT_STACKS.georgia,
+    fontFamily: completeFontList(look?.fontFamily || FONT_STACKS.georgia),
     fontSize: (Number.parseFloat(look?.fontSize ?? '') || 11) * PIXELS_PER_POINT,
   }
   // The chapter page may run longer than the paper, or its entry and caption would be cut off.

@@ -1,5 +1,5 @@
 import type { Direction } from '../book/languages'
-import { closedFontList } from '../fonts/fontList'
+import { completeFontList } from '../fonts/fontList'
 
 export type { Direction }
 export type Target = 'screen' | 'print' | 'ebook'
@@ -30,7 +30,7 @@ export const SMALL_CAPS = 'font-variant: small-caps; letter-spacing: 0.04em'
 
 /** The declaration of a font list; none for the empty list. */
 export function fontFamily(list: string): string {
-  return list && `font-family: ${closedFontList(list)}`
+  return list && `font-family: ${completeFontList(list)}`
 }
 
 /** Every character is escaped, so that none can end the string, whatever encoding a reader takes the sheet for. */

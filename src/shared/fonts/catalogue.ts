@@ -1,7 +1,7 @@
 // The fonts that come with the application, so that a book looks the same on every computer.
 // Each is the package @fontsource/<slug>, from which the build copies the faces named here.
 
-export type FontSubset = 'latin' | 'latin-ext' | 'hebrew'
+export type FontSubset = 'latin' | 'latin-ext' | 'vietnamese' | 'greek' | 'greek-ext' | 'cyrillic' | 'hebrew'
 
 export interface Face {
   weight: number
@@ -17,11 +17,15 @@ export interface BundledFont {
   note: string
   faces: readonly Face[]
   script?: 'hebrew'
-  subsets?: readonly FontSubset[]
+  subsets: readonly FontSubset[]
 }
 
-const FONT_SUBSETS: readonly FontSubset[] = ['latin', 'latin-ext']
-const HEBREW_SUBSETS: readonly FontSubset[] = ['hebrew', ...FONT_SUBSETS]
+const LATIN: readonly FontSubset[] = ['latin', 'latin-ext']
+// Names such as Nguyễn stand in many books, and would have some of their letters from another font.
+const VIETNAMESE: readonly FontSubset[] = ['vietnamese', ...LATIN]
+const HEBREW: readonly FontSubset[] = ['hebrew', ...LATIN]
+// Only of the fonts that stand in for the others (`standIns`): more rules would slow the window's start.
+const GREEK_AND_CYRILLIC: readonly FontSubset[] = ['cyrillic', 'greek', 'greek-ext', ...VIETNAMESE]
 
 const ALL_FOUR: Face[] = [
   { weight: 400, style: 'normal' },
@@ -48,8 +52,9 @@ function font(
   fallback: string,
   note: string,
   faces = ALL_FOUR,
+  subsets = VIETNAMESE,
 ): BundledFont {
-  return { family, slug: family.toLowerCase().replaceAll(' ', '-'), kind, fallback, note, faces }
+  return { family, slug: family.toLowerCase().replaceAll(' ', '-'), kind, fallback, note, faces, subsets }
 }
 
 function hebrew(
@@ -59,37 +64,44 @@ function hebrew(
   note: string,
   faces = UPRIGHT,
 ): BundledFont {
-  return { ...font(family, kind, fallback, note, faces), script: 'hebrew', subsets: HEBREW_SUBSETS }
+  return { ...font(family, kind, fallback, note, faces, HEBREW), script: 'hebrew' }
 }
 
 export const BUNDLED_FONTS: readonly BundledFont[] = [
-  font('EB Garamond', 'serif', GARAMOND, 'The classic book face: literary fiction, memoir'),
+  font(
+    'EB Garamond',
+    'serif',
+    GARAMOND,
+    'The classic book face: literary fiction, memoir',
+    ALL_FOUR,
+    GREEK_AND_CYRILLIC,
+  ),
   font('Crimson Pro', 'serif', GEORGIA, 'Caslon-like, very readable at book sizes'),
   font('Crimson Text', 'serif', GEORGIA, 'The earlier cut of Crimson'),
   font('Lora', 'serif', GEORGIA, 'Contemporary, warm'),
-  font('Libre Baskerville', 'serif', 'Baskerville, Georgia, serif', 'Baskerville; sets a little wide'),
+  font('Libre Baskerville', 'serif', 'Baskerville, Georgia, serif', 'Baskerville; sets a little wide', ALL_FOUR, LATIN),
   font('Spectral', 'serif', GEORGIA, 'Modern and dense; reads fast (thrillers)'),
   font('Vollkorn', 'serif', GEORGIA, 'Humanist warmth (memoir)'),
   font('Source Serif 4', 'serif', GEORGIA, 'Made for technical and reference text'),
-  font('PT Serif', 'serif', GEORGIA, 'Sturdy, economical'),
+  font('PT Serif', 'serif', GEORGIA, 'Sturdy, economical', ALL_FOUR, LATIN),
   font('Alegreya', 'serif', GEORGIA, 'Lively, made for long reading'),
   font('Cormorant Garamond', 'serif', GARAMOND, 'Elegant; better for titles than dense text'),
   font('Inter', 'sans', HELVETICA, 'Very clean'),
-  font('Source Sans 3', 'sans', HELVETICA, 'Pairs with Source Serif'),
+  font('Source Sans 3', 'sans', HELVETICA, 'Pairs with Source Serif', ALL_FOUR, GREEK_AND_CYRILLIC),
   font('Mulish', 'sans', HELVETICA, 'Soft, friendly'),
   font('Work Sans', 'sans', HELVETICA, 'Open, easy-going'),
   font('IBM Plex Sans', 'sans', HELVETICA, 'Made for technical writing'),
   font('Archivo', 'sans', HELVETICA, 'Strong headers'),
-  font('Poppins', 'display', FUTURA, 'Geometric, like Futura'),
+  font('Poppins', 'display', FUTURA, 'Geometric, like Futura', ALL_FOUR, LATIN),
   font('Montserrat', 'display', HELVETICA, 'Geometric, like Gotham'),
   font('Josefin Sans', 'display', FUTURA, 'Stylish, with personality'),
   font('Oswald', 'display', NARROW, 'Condensed and punchy: chapter numbers', UPRIGHT),
   font('Archivo Narrow', 'display', NARROW, 'Condensed'),
-  font('Courier Prime', 'mono', COURIER, 'A clean typewriter: letters, case files'),
-  font('Special Elite', 'mono', COURIER, 'A worn, vintage typewriter', REGULAR),
+  font('Courier Prime', 'mono', COURIER, 'A clean typewriter: letters, case files', ALL_FOUR, LATIN),
+  font('Special Elite', 'mono', COURIER, 'A worn, vintage typewriter', REGULAR, LATIN),
   font('JetBrains Mono', 'mono', MENLO, 'Code; texts and emails'),
   font('IBM Plex Mono', 'mono', MENLO, 'Code; texts and emails'),
-  font('Fira Code', 'mono', MENLO, 'Code', UPRIGHT),
+  font('Fira Code', 'mono', MENLO, 'Code', UPRIGHT, LATIN),
   font('Source Code Pro', 'mono', MENLO, 'Code'),
   hebrew('Frank Ruhl Libre', 'serif', DAVID, 'The classic Hebrew book face (Frank-Rühl): prayer books, Tanakh'),
   hebrew('David Libre', 'serif', DAVID, 'David: the other standard Hebrew text face, lighter'),
@@ -102,7 +114,3 @@ export const BUNDLED_FONTS: readonly BundledFont[] = [
 
 /** Has Georgia's metrics, and is used under that name where Georgia is not installed. No list offers it. */
 export const GEORGIA_STAND_IN = font('Gelasio', 'serif', GEORGIA, '')
-
-export function fontSubsets(font: BundledFont): readonly FontSubset[] {
-  return font.subsets ?? FONT_SUBSETS
-}

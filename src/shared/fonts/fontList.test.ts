@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bundledFont, closedFontList, firstFamily, fontValue } from './fontList'
+import { bundledFont, closedFontList, completeFontList, firstFamily, fontValue } from './fontList'
 
 test('a bundled family is named exactly, and recognised loosely', () => {
   expect(fontValue('Lora')).toBe("'Lora', Georgia, serif")
@@ -16,4 +16,12 @@ test.each([
   ["'Old\nFace'", 'Old\nFace'],
 ])('%j enters a stylesheet as %j', (list, written) => {
   expect(closedFontList(list)).toBe(written)
+})
+
+test.each([
+  ["'Lora', Georgia, serif", "'Lora', 'EB Garamond', 'Frank Ruhl Libre', Georgia, serif"],
+  ['Arial, Helvetica, sans-serif', "Arial, Helvetica, 'Source Sans 3', 'Assistant', sans-serif"],
+  ['inherit', 'inherit'],
+])('the pages are set in %j with fonts that have other letters', (list, complete) => {
+  expect(completeFontList(list)).toBe(complete)
 })

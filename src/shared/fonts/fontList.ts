@@ -38,3 +38,23 @@ export function closedFontList(list: string): string {
   const unquoted = list.replace(/'[^'\n\r\f]*'|"[^"\n\r\f]*"/g, '')
   return /['"()]/.test(unquoted) ? list.replace(/['"()]/g, '') : list
 }
+
+/** The bundled fonts that have the letters and signs which others lack. */
+const STAND_INS = {
+  serif: "'EB Garamond', 'Frank Ruhl Libre'",
+  other: "'Source Sans 3', 'Assistant'",
+}
+
+/**
+ * A list as the book's pages are set in it. What its font has no letters for comes from one of ours, which every
+ * computer has, before any that happens to be installed.
+ */
+export function completeFontList(list: string): string {
+  const closed = closedFontList(list)
+  const generic = /,\s*(sans-serif|serif|monospace|cursive)\s*$/.exec(closed)
+  if (!generic) return closed
+  const standIns = generic[1] === 'serif' ? STAND_INS.serif : STAND_INS.other
+  // What a list names after one of our fonts is installed on some computers only.
+  const at = bundledFont(list) ? closed.indexOf(',') : generic.index
+  return `${closed.slice(0, at)}, ${standIns}${closed.slice(at)}`
+}
