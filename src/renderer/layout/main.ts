@@ -10,6 +10,7 @@ import { fitToPage, squeezeWideTables } from './measure'
 import { pageGeometry } from './pageGeometry'
 import {
   boxMarkers,
+  composeFractions,
   groupFilledPages,
   groupHeadingRows,
   joinMarks,
@@ -34,6 +35,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   breakLongUrls(book)
   joinMarks(book)
   boxMarkers(book)
+  composeFractions(book)
   keepLastLines(book)
   unwrapKept(book)
   groupHeadingRows(book)
