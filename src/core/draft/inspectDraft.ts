@@ -27,6 +27,7 @@ import { detectFolders } from '../book/setUp'
 import { isFolder } from '../files/folders'
 import { convertDocx, type DocxConversion, isDocx, removeConversion, type SourceFile } from './convertDocx'
 import { draftDetails, draftFilesAmong, draftFolders, type FoundGroup, readDraftText } from './draftFiles'
+import { languageOf, lettersOf } from './manuscriptLanguage'
 
 export interface InspectedDraft {
   inspection: DraftInspection
@@ -42,7 +43,7 @@ interface Choice extends Pick<DraftInspection, 'folder' | 'wholeFolder' | 'isBoo
 }
 
 const FORMAT_SAMPLE = 12
-const LANGUAGE_SAMPLE = 2000
+const LANGUAGE_SAMPLE = 10_000
 const OTHER_DOCUMENT = /\.(docm?|dotx?|odt|rtf|pages|wpd|pdf)$/i
 const SAVE_AS_DOCX = 'Open it in the program that made it, save it as a Word document (.docx), and choose that.'
 
@@ -125,12 +126,6 @@ function cleanupTotals(files: readonly DraftFile[]): DraftInspection['cleanup'] 
   return totals
 }
 
-/** Else a Hebrew book would run from left to right until its author found the setting. */
-function isHebrew(texts: readonly string[]): boolean {
-  const letters = texts.flatMap((text) => text.slice(0, LANGUAGE_SAMPLE).match(/\p{L}/gu) ?? [])
-  return 2 * letters.filter((letter) => /\p{Script=Hebrew}/u.test(letter)).length > letters.length
-}
-
 async function describe({ chapters, ...choice }: Choice, conversion: DocxConversion): Promise<DraftInspection> {
   const converted = choice.groups
     .map(({ folder, files }) => ({
@@ -149,10 +144,11 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
 
   // Word chapters are Markdown however they look: the lines of a poem would pass for the classic format.
   const plain = bookSources.filter(({ from }) => !from)
-  const sample = 2 * plain.length > bookSources.length ? plain.slice(0, FORMAT_SAMPLE) : []
-  const format = looksClassic(await Promise.all(sample.map(read))) ? 'classic' : 'markdown'
+  const formatSample = 2 * plain.length > bookSources.length ? plain.slice(0, FORMAT_SAMPLE) : []
+  const format = looksClassic(await Promise.all(formatSample.map(read))) ? 'classic' : 'markdown'
 
   const openings = await Promise.all(bookSources.slice(0, FORMAT_SAMPLE).map(read))
+  const sample = openings.map((text) => text.slice(0, LANGUAGE_SAMPLE)).join('\n')
 
   const findings: DraftFinding[] = []
   const groups: DraftGroup[] = []
@@ -179,7 +175,8 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     inPlace:
       !other && only?.role === 'book' && only.folder === chapters && only.found.every((path) => /\.md$/i.test(path)),
     title: conversion.title || undefined,
-    language: !choice.isBook && isHebrew(openings) ? 'he' : undefined,
+    language: choice.isBook ? undefined : languageOf(sample),
+    letters: lettersOf(sample),
     findings,
     cleanup: cleanupTotals(filesOf(groups.filter(({ role }) => inBookRole(role)))),
     groups,

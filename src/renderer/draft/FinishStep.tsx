@@ -21,7 +21,7 @@ import { useRoot } from '../root/useRoot'
 import { viewOf } from '../root/view'
 import { FontSelect } from '../style/controls'
 import { BookPlace } from './BookPlace'
-import { type FormProps, fixesOf, modeOf, needsLocation } from './newBookForm'
+import { type FormProps, fixesOf, fontOf, modeOf, needsLocation } from './newBookForm'
 
 const BINDINGS: Option<Binding>[] = [
   { value: 'paperback', children: 'Paperback', title: 'printed by Amazon' },
@@ -47,10 +47,10 @@ export function FinishStep({ form, change }: FormProps) {
         <div className="two">
           <FontSelect
             options={[{ value: '', label: 'App default (Georgia)' }]}
-            value={form.fontFamily}
+            value={fontOf(form)}
             onChange={(fontFamily) => change({ fontFamily })}
           />
-          <span className="font-sample cut" style={{ fontFamily: form.fontFamily || 'Georgia, serif' }}>
+          <span className="font-sample cut" style={{ fontFamily: fontOf(form) || 'Georgia, serif' }}>
             The quick brown fox
           </span>
         </div>

@@ -157,7 +157,7 @@ test('a Word file says what it leaves out, and survives a second choice that is 
   expect((await create()).read('Ebb')).toContain('Out it went.')
 })
 
-test('a Hebrew draft becomes a book that runs from right to left', async () => {
+test('a Hebrew draft becomes a book that runs from right to left, in a font with its letters', async () => {
   const { choose, create } = await withFolder('Draft', { 'a.md': '# פרק ראשון\n\nהסירה של Nell הגיעה מאוחר.\n' })
   await press('New Book…')
   await press(/I have a draft/)
@@ -166,5 +166,6 @@ test('a Hebrew draft becomes a book that runs from right to left', async () => {
   await enter('Book title', 'הים')
   await press('Fiction (novel)', 'radio')
   await press('Next')
+  expect(field('Book font')).toHaveDisplayValue('Frank Ruhl Libre')
   expect((await create()).meta.language).toBe('he')
 })

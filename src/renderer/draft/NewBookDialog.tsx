@@ -66,7 +66,7 @@ function NewBookSteps({ start, onClose }: { start: NewBookStart; onClose: () => 
     const { api } = root()
     // A book can be made without either.
     api.getSettings().then(
-      ({ lastBookFont = '' }) => change({ fontFamily: lastBookFont }),
+      ({ lastBookFont = '' }) => change({ lastBookFont }),
       () => {},
     )
     api.shelfList().then(

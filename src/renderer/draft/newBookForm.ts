@@ -10,6 +10,7 @@ import { baseName, type DraftFixes, type DraftInspection, filesOf } from '../../
 import { ALL_FIXES, type FixChoices, fixesAsked, fixesOffer } from '../../shared/draft/fixesOffer'
 import { defaultPlan, type ImportPlan, planChanged } from '../../shared/draft/importPlan'
 import type { NewBookAnswers } from '../../shared/draft/newBook'
+import { fontWithLetters } from '../../shared/fonts/fontGroups'
 import { sameTitleBook } from '../../shared/shelf/placement'
 import type { ShelfBook } from '../../shared/shelf/shelf'
 import type { NewBookStart } from '../root/store'
@@ -33,7 +34,9 @@ export interface NewBookForm extends Omit<BookPlan, 'outline' | 'chapterCount'> 
 
   pageSetup: PageSetup
   sizeTouched: boolean
-  fontFamily: string
+  /** Only once the author has chosen one; else `fontOf` says. */
+  fontFamily?: string
+  lastBookFont: string
   coverSource: string | null
   presetFolder?: string
   /** The folder in which the book's folder is made. */
@@ -91,7 +94,7 @@ export function firstForm({ draft, presetFolder }: NewBookStart, yourName: strin
     placement: 'in-place',
     pageSetup: DEFAULT_PAGE_SETUP,
     sizeTouched: false,
-    fontFamily: '',
+    lastBookFont: '',
     coverSource: null,
     presetFolder,
     location: null,
@@ -136,6 +139,11 @@ export function withType(form: NewBookForm, type: BookType): NewBookForm {
   }
 }
 
+/** The last book's font, unless this manuscript needs other letters. */
+export function fontOf({ fontFamily, lastBookFont, draft }: NewBookForm): string {
+  return fontFamily ?? fontWithLetters(lastBookFont, draft?.letters)
+}
+
 export function inPlacePossible({ draft, importPlan }: NewBookForm): boolean {
   return draft?.inPlace === true && !planChanged(importPlan, draft.groups)
 }
@@ -177,7 +185,7 @@ export function answersOf(form: NewBookForm): NewBookAnswers {
     importPlan: mode === 'copy' ? form.importPlan : null,
     mode,
     parent: form.presetFolder ?? form.location,
-    fontFamily: form.fontFamily,
+    fontFamily: fontOf(form),
     pageSetup: form.pageSetup,
     publicDomain: form.publicDomain,
     firstPublished: draft?.details?.firstPublished ?? '',

@@ -1,8 +1,10 @@
 // What the main process found in a draft, and what the author asks to have done with it.
 
 import type { BookFormat } from '../book/formats'
+import type { LanguageCode } from '../book/languages'
 import { frontMatterKindOf, isNamedChapter } from '../book/pages/frontMatter'
 import type { FrontKind } from '../book/pages/pages'
+import type { FontSubset } from '../fonts/catalogue'
 import { asList, asRecord, compact, onlyTrue } from '../values'
 import type { DraftFinding } from './checks'
 import { type ByRule, type CleanupRuleId, cleanRules } from './cleanupRules'
@@ -74,7 +76,9 @@ export interface DraftInspection {
   /** Of the first Word file. */
   title?: string
   /** Only when it surely is not English. */
-  language?: 'he'
+  language?: LanguageCode
+  /** Beyond Latin, which every font has. */
+  letters?: FontSubset[]
   details?: AgreedDetails
   findings: DraftFinding[]
   cleanup: ByRule<{ count: number; files: number }>

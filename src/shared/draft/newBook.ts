@@ -6,6 +6,7 @@ import { BOOK_TYPES, type BookMeta, EMPTY_META } from '../book/details/details'
 import type { PageSetup } from '../book/paper/pageSetup'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { themeForBookType } from '../bookStyle/themes'
+import { fontWithLetters } from '../fonts/fontGroups'
 import { baseName, type DraftFixes, type DraftInspection } from './draft'
 import type { ImportPlan } from './importPlan'
 
@@ -56,7 +57,7 @@ export function newBookMeta(answers: NewBookAnswers): BookMeta {
 
 /** The first look of the book's kind. `made` is the style it was made with, whose chapter numbering stays. */
 export function firstLook(
-  { plan, pageSetup, fontFamily }: NewBookAnswers,
+  { plan, pageSetup, fontFamily, draft }: NewBookAnswers,
   made: BookStyle,
 ): { pageSetup: PageSetup; style: BookStyle } {
   const theme = themeForBookType(plan.type)
@@ -66,9 +67,18 @@ export function firstLook(
   const font = fontFamily
     ? { fontFamily }
     : { fontFamily: look?.fontFamily ?? '', fontSize: look?.fontSize ?? pageSetup.fontSize }
+  const style = look?.style ?? made
+  // A title font without the manuscript's letters gives way to the text's.
+  const fits = fontWithLetters(style.headingFont, draft?.letters) === style.headingFont
   return {
     pageSetup: { ...pageSetup, ...font },
-    style: { ...(look?.style ?? made), ...numbering, theme: theme.id, slot: { theme: theme.id, n: 1, at: 0 } },
+    style: {
+      ...style,
+      ...(!fits && { headingFont: '' }),
+      ...numbering,
+      theme: theme.id,
+      slot: { theme: theme.id, n: 1, at: 0 },
+    },
   }
 }
 

@@ -1,6 +1,6 @@
 import { asFlag } from '../values'
-import { BUNDLED_FONTS, type BundledFont } from './catalogue'
-import { FONT_STACKS, firstFamily, fontValue } from './fontList'
+import { BUNDLED_FONTS, type BundledFont, type FontSubset } from './catalogue'
+import { bundledFont, FONT_STACKS, firstFamily, fontValue } from './fontList'
 import { type UserFont, userFontValue } from './userFonts'
 
 export interface FontOption {
@@ -73,4 +73,15 @@ export function shownFontGroups(groups: readonly FontGroup[], chosen?: Record<st
 
 export function fontLabel(list: string): string {
   return FONT_OPTIONS.find(({ value }) => value === list)?.label ?? firstFamily(list)
+}
+
+/** The font itself, or a bundled one of its kind when it surely lacks these letters. An added font may have any. */
+export function fontWithLetters(list: string, letters: readonly FontSubset[] = []): string {
+  const font = bundledFont(list)
+  const has = ({ subsets }: BundledFont) => letters.every((subset) => subsets.includes(subset))
+  const isAdded = list !== '' && !FONT_OPTIONS.some(({ value }) => firstFamily(value) === firstFamily(list))
+  if (letters.length === 0 || isAdded || (font && has(font))) return list
+  const kind = font?.kind === 'sans' || /sans-serif$/.test(list) ? 'sans' : 'serif'
+  const other = BUNDLED_FONTS.find((font) => font.kind === kind && has(font))
+  return other ? fontValue(other.family) : list
 }
