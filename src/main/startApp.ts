@@ -41,7 +41,7 @@ import { registerWord } from './word/registerWord'
 export async function startApp(shell: Shell, env: Environment, fetch = globalThis.fetch): Promise<Host> {
   setJournalsRoot(env.journalsRoot)
   const host = makeHost(shell, env, fetch)
-  const onInboxChange = registerBook(host, registerDraft(host))
+  const { onInboxChange, tellHandedBack } = registerBook(host, registerDraft(host))
   registerSettings(host)
   registerSavedStyles(host)
   registerFonts(host)
@@ -62,7 +62,7 @@ export async function startApp(shell: Shell, env: Environment, fetch = globalThi
   registerClub(host)
   registerEbooks(host)
   registerTemplates(host)
-  const { houseAiAllowed, returnToHouse } = registerHouse(host, connector)
+  const { houseAiAllowed, returnToHouse } = registerHouse(host, connector, tellHandedBack)
   registerExchange(host, returnToHouse)
   registerFileExchange(host)
   registerReviews(host)

@@ -13,7 +13,7 @@ import { folderGoneOnOpen } from '../../shared/book/folders'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import type { DraftInspection } from '../../shared/draft/draft'
 import { refuse } from '../../shared/errors'
-import { managedBadge } from '../../shared/house/houseName'
+import { houseBadge } from '../../shared/house/houseName'
 import { dotted, plainText } from '../../shared/values'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
@@ -87,29 +87,38 @@ function registerReopening(host: Host): void {
 }
 
 /** `among` tells the book's folder from those of other copies. The title is the folder's own name. */
-function windowTitle({ title, house, handoff }: ProjectRecord, among?: string): string {
+function windowTitle({ title, house, handoff }: ProjectRecord, handedBack: string[], among?: string): string {
   const managed = house ?? handoff?.house
   // The folder of a house's copy also has the book's id in its name.
-  if (managed) return dotted(house?.title || title, managedBadge(managed.houseName))
+  if (managed) return dotted(house?.title || title, houseBadge(managed.houseName, handedBack.includes(managed.bookId)))
   return dotted(title, among && among !== title && `in ${among}`)
 }
 
 /** Returns the draft that a folder holds in place of a book, if it does. */
 export type ImportOffer = (folder: string) => Promise<DraftInspection | undefined>
 
-export function registerOpening(host: Host, importOffer: ImportOffer): void {
+/** Takes the ids of the houses' books that are their authors' again. Their copies say so in the window's title. */
+export type HandedBackTold = (bookIds: string[]) => void
+
+export function registerOpening(host: Host, importOffer: ImportOffer): HandedBackTold {
   const { book } = host
+  let handedBack: string[] = []
+
+  function showTitle(project: ProjectRecord, among?: string): void {
+    host.window.setTitle({ title: windowTitle(project, handedBack, among), folder: project.folder })
+  }
 
   book.onChange((project) => {
-    if (project) book.approved.add(project.folder)
-    host.window.setTitle(project && { title: windowTitle(project), folder: project.folder })
-    if (project) tellApart(project).catch(logFailure)
+    if (!project) return host.window.setTitle()
+    book.approved.add(project.folder)
+    showTitle(project)
+    tellApart(project).catch(logFailure)
   })
 
   async function tellApart(project: ProjectRecord): Promise<void> {
     const { folder } = project
     const among = await tellingFolderOf(host.settings, folder)
-    if (among && book.get()?.folder === folder) host.window.setTitle({ title: windowTitle(project, among), folder })
+    if (among && book.get()?.folder === folder) showTitle(project, among)
   }
 
   function approve(folder: string): string {
@@ -146,4 +155,10 @@ export function registerOpening(host: Host, importOffer: ImportOffer): void {
     return book.adoptIfCurrent(await loadProject(book.folder()))
   })
   host.handle('closeBook', () => book.set(undefined))
+
+  return (ids) => {
+    handedBack = ids
+    const open = book.get()
+    if (open?.house || open?.handoff?.house) showTitle(open)
+  }
 }

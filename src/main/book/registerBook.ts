@@ -2,7 +2,7 @@ import type { Host } from '../host'
 import { makeBookWatcher } from './bookWatcher'
 import { registerConfirmedCommands } from './confirmedCommands'
 import { makeKeptMarks } from './keptMarks'
-import { type ImportOffer, registerOpening } from './openBook'
+import { type HandedBackTold, type ImportOffer, registerOpening } from './openBook'
 import { registerPageCommands } from './pageCommands'
 import { registerPictureCommands } from './pictureCommands'
 import { renameOpenBook } from './renameOpenBook'
@@ -11,15 +11,20 @@ import { showInFolder, showPublished } from './showFiles'
 import { registerTextCommands } from './textCommands'
 import { keepPagesLinked } from './translations'
 
-/** Returns the way to hear that a suggestion file in the open book's inbox has changed. */
-export function registerBook(host: Host, importOffer: ImportOffer): (follower: () => void) => void {
+interface ForOtherAreas {
+  /** A suggestion file in the open book's inbox has changed. */
+  onInboxChange(follower: () => void): void
+  tellHandedBack: HandedBackTold
+}
+
+export function registerBook(host: Host, importOffer: ImportOffer): ForOtherAreas {
   const marks = makeKeptMarks(host)
   keepPagesLinked(host)
   let onInbox = () => {}
   const watchBook = makeBookWatcher(host, marks.marksSoon, () => onInbox())
   host.book.onChange((book) => watchBook(book?.folder))
 
-  registerOpening(host, importOffer)
+  const tellHandedBack = registerOpening(host, importOffer)
   registerTextCommands(host)
   registerPageCommands(host, marks)
   registerSettingCommands(host)
@@ -28,7 +33,10 @@ export function registerBook(host: Host, importOffer: ImportOffer): (follower: (
   host.handle('renameBookFolder', (name) => renameOpenBook(host, watchBook, marks, name))
   host.on('showPublished', () => showPublished(host))
   host.on('showInFolder', (path) => showInFolder(host, path))
-  return (follower) => {
-    onInbox = follower
+  return {
+    onInboxChange(follower) {
+      onInbox = follower
+    },
+    tellHandedBack,
   }
 }

@@ -27,6 +27,7 @@ import { asId } from '../../shared/ids'
 import { asFlag, asText, cutPlainText, isNumber, oneOf } from '../../shared/values'
 import type { ConnectorState } from '../ai/connectorState'
 import type { HouseAiAllowed } from '../ai/openInboxFile'
+import type { HandedBackTold } from '../book/openBook'
 import { show } from '../book/showFiles'
 import { checkStage } from '../exchange/exchange'
 import type { ReturnToHouse } from '../exchange/registerExchange'
@@ -62,8 +63,17 @@ interface ForOtherAreas {
   returnToHouse: ReturnToHouse
 }
 
-export function registerHouse(host: Host, { setConnectorHouseAi }: ConnectorState): ForOtherAreas {
+export function registerHouse(
+  host: Host,
+  { setConnectorHouseAi }: ConnectorState,
+  tellHandedBack: HandedBackTold,
+): ForOtherAreas {
   const run = makeInHouse(host)
+  host.handle('houseAccess', async () => {
+    const access = await run(houseAccess)
+    tellHandedBack(access.closed)
+    return access
+  })
   registerManaging(host, run)
   registerEditing(host, run)
   const returnToHouse = registerSends(host, run)
@@ -264,7 +274,6 @@ function registerSends({ book, handle, lockCopies }: Host, run: InHouse): Return
 }
 
 function registerMyWork({ handle }: Host, run: InHouse, tellConnector: ConnectorState['setConnectorHouseAi']) {
-  handle('houseAccess', () => run(houseAccess))
   handle('houseRecords', (id) => run((house) => myRecords(house, asText(id) && uuid(id))))
   handle('houseWaitingForMe', () => run(waitingBooks))
   handle('houseEnded', (since) =>

@@ -11,13 +11,14 @@ import { handedBackClosedSays } from '../../shared/house/houseName'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import { forPlatform } from '../design/platform'
+import { copyClosed } from '../root/houseAccess'
 import { useCommand } from '../root/useCommand'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { goToNextOf } from './nextChangedPage'
 import { openSentVersion } from './receiving'
 import { startReturnToAuthor } from './returning'
 import { authorChangesOf, changedByAuthor, copyViewOf, markAuthorChangesSeen, myChangesShown } from './reviewCopy'
-import { newVersionOf, returnClosed } from './state'
+import { newVersionOf } from './state'
 
 function sinceSays({ since, changed = [] }: Handoff): string {
   if (!since) return ''
@@ -31,7 +32,7 @@ function sinceSays({ since, changed = [] }: Handoff): string {
 
 export default function HandoffCard({ handoff }: { handoff: Handoff }) {
   const root = useGetRoot()
-  const closed = useRoot(returnClosed)
+  const closed = useRoot(copyClosed)
   const mayPublish = useRoot(({ account }) => mayPublishCopy(handoff, account))
   const newVersion = useRoot(newVersionOf)
   const showing = useRoot(myChangesShown)

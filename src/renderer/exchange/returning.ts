@@ -3,8 +3,8 @@ import { handedBackClosedSays } from '../../shared/house/houseName'
 import { cleanNumbering } from '../../shared/reviews/review'
 import { lazy } from '../design/lazy'
 import { reviewsOf } from '../reviews/state'
+import { copyClosed } from '../root/houseAccess'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { returnClosed } from './state'
 
 const ReturnToAuthorDialog = lazy(() => import('./ReturnToAuthorDialog'))
 
@@ -14,7 +14,7 @@ export async function startReturnToAuthor(root: Root): Promise<void> {
     return root.showRefusal(
       'This book was not sent to you by an author, so there is nothing to return. (Open one with Editing > Open a Book from an Author.)',
     )
-  if (returnClosed(root)) return root.showRefusal(handedBackClosedSays(handoff.house?.houseName))
+  if (copyClosed(root)) return root.showRefusal(handedBackClosedSays(handoff.house?.houseName))
 
   const { api } = root.bookSession
   // Without input, or words typed while the draft is made would be missing from it.

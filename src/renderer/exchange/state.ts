@@ -1,10 +1,10 @@
 // What the server knows of this account's shared books, and where the open book stands among them.
 
 import { type ExchangeBook, reviewsBack } from '../../shared/exchange/dashboard'
-import { houseAccessOf } from '../house/state'
 import { changedSinceSentOf } from '../reviews/changedSinceSent'
 import { perAccount } from '../root/areaState'
 import { follow } from '../root/follow'
+import { houseAccessOf } from '../root/houseAccess'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
 import { isNavArea } from '../root/navAreas'
 import { latest, type Root, type RootStore } from '../root/store'
@@ -13,12 +13,6 @@ const RELOAD_EVERY_MS = 300_000
 const RELOAD_ON_FOCUS_MS = 60_000
 
 export const exchangeDashboardOf = loadedState(({ api }) => api.exchangeDashboard(), perAccount)
-
-/** The open copy came from a house that has since handed the book back, so nothing more is returned from it. */
-export function returnClosed(root: Root): boolean {
-  const house = root.project?.handoff?.house
-  return !!house && houseAccessOf(root).closed.includes(house.bookId)
-}
 
 /** After anything that the server's lists show has changed. Never rejects. */
 export async function reloadExchange(root: Root): Promise<void> {

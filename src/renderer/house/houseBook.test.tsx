@@ -418,7 +418,7 @@ test('an author is told what the house takes now, and what did go', async () => 
   await shows('Your Notes are with Gull Books, as suggestions for the project manager. 1 change to the words stayed')
 })
 
-test('nothing is returned from the author’s copy once the house has handed the book back', async () => {
+test('the author’s copy is closed once the house has handed the book back, and nobody says that it manages it', async () => {
   const { house, maya, id } = await importedBook()
   await maya.api.houseSend(id, 'built_in', null, '')
   const ada = await computerOf(house, AUTHOR)
@@ -429,7 +429,10 @@ test('nothing is returned from the author’s copy once the house has handed the
   house.changeBook(id, { handedBack: Date.now() })
   await checkNow(window)
   await shows('so Gull Books’s copy is closed.')
-  expect(document.body).not.toHaveTextContent('Return to Gull Books…')
+  await window.menu('publish')
+  await shows('It is printed and published from the author’s own book, which the Bookshelf shows.')
+  expect(document.body).not.toHaveTextContent(/Return to Gull Books…|managed by/i)
+  expect(ada.window.title).toBe('Low Water (Gull Books) · Handed back by Gull Books — Folvane Penmark')
 })
 
 describe('the questions', () => {

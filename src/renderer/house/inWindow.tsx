@@ -3,9 +3,9 @@ import { lazy } from '../design/lazy'
 import { isBlocked } from '../root/account'
 import { areaState, perAccount } from '../root/areaState'
 import { dialogOpen } from '../root/dialog'
+import { houseAccessOf } from '../root/houseAccess'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { houseAccessOf } from './state'
 
 const HouseBookBar = lazy(() => import('./HouseBookBar'))
 const JoinHouseDialog = lazy(() => import('./JoinHouseDialog'))

@@ -2,22 +2,14 @@
 
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import type { OpenedHouseBook } from '../../shared/channels/house'
-import {
-  type HouseAccess,
-  type HouseListEntry,
-  houseAreaTitle,
-  houseRows,
-  housesShown,
-  mergeHouses,
-  NO_HOUSE_ACCESS,
-  pickHouse,
-} from '../../shared/house/access'
+import { type HouseListEntry, houseAreaTitle, houseRows, housesShown, pickHouse } from '../../shared/house/access'
 import { houseSaid } from '../../shared/house/houseName'
 import type { WaitingForMe } from '../../shared/house/myWork'
 import { isManagerRole, PART_LABELS } from '../../shared/house/vocabulary'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { areaState, perAccount } from '../root/areaState'
 import { follow, listen } from '../root/follow'
+import { houseAccessOf, loadedHouseAccessOf } from '../root/houseAccess'
 import { keepLoaded, loadedState } from '../root/keepLoaded'
 import { isNavArea } from '../root/navAreas'
 import { type AreaNav, chooseRow } from '../root/navigation'
@@ -31,24 +23,17 @@ const CHOICE_KEY = 'house-now'
 const NOTHING_WAITING: WaitingForMe[] = []
 const NO_HOUSES: HouseListEntry[] = []
 
-const loadedAccessOf = loadedState(async ({ api }) => {
-  const access = await api.houseAccess()
-  return { access, houses: mergeHouses(access) }
-}, perAccount)
-
 const loadedWaitingOf = loadedState(
   async (root) => (onHouseTeam(root) ? root.api.houseWaitingForMe() : NOTHING_WAITING),
   perAccount,
 )
-
-export const houseAccessOf = (root: Root): HouseAccess => loadedAccessOf(root).value?.access ?? NO_HOUSE_ACCESS
 
 /** The house books that wait for this account. */
 export const houseWaitingOf = (root: Root) => loadedWaitingOf(root).value ?? NOTHING_WAITING
 
 /** The house access has been answered or refused since the sign-in. */
 export function houseLoaded(root: Root): boolean {
-  const { value, problem } = loadedAccessOf(root)
+  const { value, problem } = loadedHouseAccessOf(root)
   return !!value || problem !== null
 }
 
@@ -59,11 +44,11 @@ function onHouseTeam(root: Root): boolean {
 /** After anything that changes the account's houses or its work in them. Never rejects. */
 export async function reloadHouseAccess(root: Root): Promise<void> {
   const now = latest(root)
-  if (now.account.signedIn) await loadedAccessOf(now).reload()
+  if (now.account.signedIn) await loadedHouseAccessOf(now).reload()
 }
 
 /** Whatever the view. */
-export const allHousesOf = (root: Root) => loadedAccessOf(root).value?.houses ?? NO_HOUSES
+export const allHousesOf = (root: Root) => loadedHouseAccessOf(root).value?.houses ?? NO_HOUSES
 
 /** The houses that the current view shows. The entries may be made afresh, so select them with `useRootData`. */
 export function housesOf(root: Root): HouseListEntry[] {
@@ -191,13 +176,13 @@ export function startHouse(store: RootStore) {
   }
 
   return [
-    keepLoaded(store, loadedAccessOf, {
+    keepLoaded(store, loadedHouseAccessOf, {
       when: ({ account, area }) => account.signedIn && (isNavArea(area) ? area : 'book'),
       everyMs: (root) => onHouseTeam(root) && HOUSE_REFRESH_MS,
     }),
     follow(
       store,
-      (root) => [loadedAccessOf(root).value],
+      (root) => [loadedHouseAccessOf(root).value],
       ([answer]) => answer && loadedWaitingOf(root()).reload(),
     ),
     listen('focus', onFocus),

@@ -34,6 +34,10 @@ export function handedBackClosedSays(name: unknown): string {
   return `This book was handed back to its author, so ${houseSaid(name)}’s copy is closed. Nothing more is returned from this copy.`
 }
 
+export function handedBackNoOutputSays(name: unknown): string {
+  return `This book was handed back to its author, so ${houseSaid(name)}’s copy is closed. It is printed and published from the author’s own book, which the Bookshelf shows.`
+}
+
 export function managedElsewhereSays(name: string): string {
   return `${name}’s books are managed in Folvane Typhane: putting a book in the House Library, assigning people, and sending to an author are done there. Your own work on a book is here.`
 }

@@ -9,10 +9,10 @@ import type { ShelfBook, ShelfInfo } from '../../../shared/shelf/shelf'
 import { countText, dotted } from '../../../shared/values'
 import { Problem } from '../../design/Problem'
 import { useAwaited } from '../../design/useAwaited'
+import { copyClosed } from '../../root/houseAccess'
 import { shelfListOf } from '../../root/shelf'
 import { useRoot } from '../../root/useRoot'
 import { sendToEditorFromShelf } from '../sending'
-import { returnClosed } from '../state'
 import { ActionButton } from './actions'
 import { StageSteps } from './parts'
 
@@ -49,7 +49,7 @@ export function BookEditorStatus({ books, people }: Props) {
 
 function ReceivedCopy({ author, version = 1, house, houseName }: ShelfBook) {
   const name = houseSaid(houseName)
-  const closed = useRoot(returnClosed)
+  const closed = useRoot(copyClosed)
   if (closed)
     return (
       <div>

@@ -13,9 +13,9 @@ import { Choices } from '../../design/OneOf'
 import { forPlatform } from '../../design/platform'
 import { startReturnToAuthor } from '../../exchange/returning'
 import { sendOpenBookToEditor } from '../../exchange/sending'
-import { returnClosed } from '../../exchange/state'
 import { canPrint, outputRefusal, publishingOf } from '../../publish/state'
 import { comparing } from '../../root/compare'
+import { copyClosed } from '../../root/houseAccess'
 import { useGetRoot, useRoot } from '../../root/useRoot'
 import { openSettingsAt } from '../../style/state'
 import { ToolbarSelect } from './controls'
@@ -160,7 +160,7 @@ export function OutputTools() {
 
 function SendTool() {
   const root = useGetRoot()
-  const disabled = useRoot((root) => !root.project || !!root.project.journalOnly || returnClosed(root))
+  const disabled = useRoot((root) => !root.project || !!root.project.journalOnly || copyClosed(root))
   const handoff = useRoot(({ project }) => project?.handoff)
   return handoff ? (
     <IconButton
