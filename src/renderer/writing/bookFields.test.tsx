@@ -52,6 +52,7 @@ test('the contents list the chapters by the titles that they have now', async ()
       .selectPage('Ebb.md')
       .then(() => root().pageSession.shown),
   )
+  act(() => root().editor.commands.setTextSelection(1))
   type('The ')
   await act(() => root().selectPage('Contents.md'))
   await expect.poll(listed).toEqual(['Before', 'Chapter I: The Ebbby Nell'])

@@ -19,3 +19,18 @@ test('the number stands with the title, or alone once the title has gone, and ne
   editor.commands.setChapterNumber(null)
   expect(dom.querySelector('h1')).toBeNull()
 })
+
+test('the keys to the start of the page pass over a number that stands alone', () => {
+  const editor = editorWith('<p>Low water</p><p>came late.</p>')
+  editor.commands.setChapterNumber('Chapter 2')
+  const press = (shiftKey: boolean) => {
+    editor.commands.setTextSelection(15)
+    editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'Home', ctrlKey: true, shiftKey, bubbles: true }))
+    const { from, to } = editor.state.selection
+    return [from, to]
+  }
+  expect([press(false), press(true)]).toEqual([
+    [1, 1],
+    [1, 15],
+  ])
+})

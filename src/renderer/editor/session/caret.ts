@@ -28,11 +28,14 @@ export function caretAsBefore(editor: Editor, before: EditorState): void {
   caretNear(editor, changedAbove ? Math.max(0, head + now.size - old.size) : head)
 }
 
+/** The first words of the page itself: no heading, no note and no picture. */
 function firstTextPosition(doc: Node): number | undefined {
   let found: number | undefined
   doc.descendants((node, position) => {
-    if (node.isTextblock && node.type.name !== 'note') found ??= position + 1
-    return found === undefined && !node.isTextblock
+    if (found !== undefined || !node.isTextblock) return found === undefined
+    const hasWords = node.children.some(({ type }) => type.name !== 'image')
+    if (hasWords && !['heading', 'note'].includes(node.type.name)) found = position + 1
+    return false
   })
   return found
 }
@@ -53,11 +56,9 @@ export function caretToLastLine(editor: Editor): void {
   caretNear(editor, editor.state.doc.content.size)
 }
 
-/** Writing begins in the page's own words: not in a note before them, nor in a title that stands alone. */
+/** Writing begins in the page's own words. In its title, they would give the file another name. */
 export function caretToFirstText(editor: Editor): void {
-  const { doc } = editor.state
-  const [title, ...below] = doc.children
-  const isTitleAlone = title?.type.name === 'heading' && below.every((block) => block.isTextblock && !block.childCount)
-  if (isTitleAlone) caretToLastLine(editor)
-  else caretNear(editor, firstTextPosition(doc) ?? 0)
+  const first = firstTextPosition(editor.state.doc)
+  if (first === undefined) caretToLastLine(editor)
+  else caretNear(editor, first)
 }

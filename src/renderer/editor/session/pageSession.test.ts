@@ -225,7 +225,7 @@ describe('going from page to page', () => {
   test.each([
     ['after a leading note', '<!-- NOTE: Cut? -->\n\nWind.', 'xWind.'],
     ['below a title that stands alone', '# One', '# One\n\nx'],
-    ['at the start of a written page', '# One\n\nWind.', '# xOne'],
+    ['below the headings of a written page', '# 4\n\n## One\n\n- Wind.', '# 4\n\n## One\n\n- xWind.'],
   ])('writing begins %s', async (_, text, written) => {
     const { main, session, type } = await writing({ a: text })
     type('x')
