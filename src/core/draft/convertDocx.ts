@@ -8,6 +8,8 @@ import { spacedName } from '../../shared/book/names'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { frontInfo, isTitlePage } from '../../shared/draft/details'
 import { type DraftFile, frontKindOfName, stemOf } from '../../shared/draft/draft'
+import { plainTextOf } from '../../shared/draft/lines'
+import { readsLikeSubtitle } from '../../shared/draft/titles'
 import { freeName } from '../files/freeName'
 import { readPlainFile } from '../files/readPlainFile'
 import { OMISSIONS, type Omission } from '../word/paragraphs'
@@ -61,12 +63,16 @@ async function writeChapters(
   return files
 }
 
-/** Its own title, else what its title page calls it. */
-function titleOf(draft: WordDraft): string | undefined {
-  const [first, second] = draft.chapters
-  const front = first && second && isTitlePage(first.text, '') ? frontInfo(first.text) : {}
-  const onPage = front.title === front.author ? '' : front.title
-  return draft.title || onPage
+/** What its title page calls it, else the title in the file's properties, which is often that of another file. */
+function titleOf({ title, chapters: [first, second] }: WordDraft): string | undefined {
+  const isFront = first && second && (isTitlePage(first.text, title) || isTitleAndName(first))
+  const front = isFront ? frontInfo(first.text) : {}
+  return (front.title !== front.author && front.title) || title
+}
+
+function isTitleAndName({ kind, text }: WordDraft['chapters'][number]): boolean {
+  const lines = text.split('\n').filter(Boolean)
+  return kind === 'front' && lines.length === 2 && lines.every((line) => readsLikeSubtitle(plainTextOf(line)))
 }
 
 function notBroughtIn(omitted: readonly Omission[], unread: readonly string[]): string | undefined {

@@ -152,7 +152,8 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
 
   const findings: DraftFinding[] = []
   const groups: DraftGroup[] = []
-  for (const { folder, role, sources } of found) {
+  for (const { folder, role, found: chosen, sources } of found) {
+    const alone = chosen.length === 1 && chosen[0]
     const files: DraftFile[] = []
     for (const source of sources) {
       const text = await read(source)
@@ -161,7 +162,7 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     }
     groups.push({
       folder,
-      name: folder || (choice.folder ? basename(choice.folder) : 'The files you chose'),
+      name: folder || (choice.folder ? basename(choice.folder) : alone ? basename(alone) : 'The files you chose'),
       role,
       files,
     })

@@ -1,7 +1,7 @@
 // Whether a draft file becomes one page or a page for each chapter, and the author's own search for its chapters.
 
 import { useState } from 'react'
-import type { ChaptersFound, DraftFile } from '../../shared/draft/draft'
+import { type ChaptersFound, type DraftFile, shownName } from '../../shared/draft/draft'
 import type { FrontTo, PlanFile } from '../../shared/draft/importPlan'
 import { refuse } from '../../shared/errors'
 import { countText, firstFew } from '../../shared/values'
@@ -37,10 +37,17 @@ function frontNote(frontTo: FrontTo, frontTitle?: string): string {
     : 'It comes into the book as a page of its own, ahead of the chapters found.'
 }
 
-export function ChapterSplit(props: FileProps & { searching: boolean; setSearching(open: boolean): void }) {
-  const { file, planned, onChange, searching, setSearching } = props
+interface Props extends FileProps {
+  /** The files in the same folder. */
+  among: readonly DraftFile[]
+  searching: boolean
+  setSearching(open: boolean): void
+}
+
+export function ChapterSplit({ file, among, planned, onChange, searching, setSearching }: Props) {
   const { chapters, frontWords, frontTitle } = planned.found ?? file
   const several = chapters.length > 1
+  const isChapter = !!file.from && among.filter(({ from }) => from === file.from).length > 1
   const opener = !searching && (
     <LinkButton onClick={() => setSearching(true)}>
       {several ? 'Wrong chapters? Change…' : 'Look for chapters…'}
@@ -64,7 +71,7 @@ export function ChapterSplit(props: FileProps & { searching: boolean; setSearchi
           note={frontNote(planned.frontTo, frontTitle)}
         >
           <Select
-            label={`Where the words before the first chapter of ${file.name} go`}
+            label={`Where the words before the first chapter of ${shownName(file)} go`}
             options={FRONT_PLACES}
             value={planned.frontTo}
             onChange={(frontTo) => onChange({ frontTo })}
@@ -72,7 +79,7 @@ export function ChapterSplit(props: FileProps & { searching: boolean; setSearchi
         </Field>
       )}
       <p className="note">
-        {!several && 'One page: no more than one chapter was found in it. '}
+        {!several && !isChapter && 'One page: no more than one chapter was found in it. '}
         {opener}
       </p>
       {searching && (
@@ -118,7 +125,7 @@ function HeadingsBox({ file, planned, onChange, onClose }: FileProps & { onClose
         The chapter headings, one per line, as they are in the file (pasting its contents list will do). The file is
         split at each line that reads as one of them. Leave the box empty to let the app look by itself.
       </p>
-      <TextArea autoFocus label={`Chapter headings in ${file.name}`} rows={6} value={typed} onChange={setTyped} />
+      <TextArea autoFocus label={`Chapter headings in ${shownName(file)}`} rows={6} value={typed} onChange={setTyped} />
       <Problem says={problem} />
       <div className="actions">
         <Button disabled={busy} onClick={() => attempt(find)}>

@@ -1,5 +1,5 @@
 import type { DraftFinding } from '../../shared/draft/checks'
-import { baseName } from '../../shared/draft/draft'
+import { stemOf } from '../../shared/draft/draft'
 import type { FixChoices, FixesOffer } from '../../shared/draft/fixesOffer'
 import { countText, firstFew } from '../../shared/values'
 import { Check } from '../design/fields'
@@ -8,12 +8,14 @@ const MAX_NAMED_FILES = 6
 
 interface Props {
   offer: FixesOffer
+  /** What the draft comes in. */
+  unit: 'page' | 'file'
   choices: FixChoices
   onChange(choices: FixChoices): void
 }
 
 function namesOf(findings: DraftFinding[]): string {
-  const names = findings.map(({ file }) => baseName(file))
+  const names = findings.map(({ file }) => stemOf(file))
   return firstFew(names, MAX_NAMED_FILES)
 }
 
@@ -22,11 +24,11 @@ function titleFixNote(count: number, { line, file }: DraftFinding): string {
     count === 1
       ? 'It reads like a title but is an ordinary paragraph, so the book’s theme cannot style it.'
       : 'They read like titles but are ordinary paragraphs, so the book’s theme cannot style them.'
-  return `${why} The words stay; bold comes off, because the theme sets a title’s weight. For example “${line}” (${baseName(file)}).`
+  return `${why} The words stay; bold comes off, because the theme sets a title’s weight. For example “${line}” (${stemOf(file)}).`
 }
 
 /** What was found in the files that go into the book, with a box for each thing that can be fixed. */
-export function DraftFixesOffer({ offer: { findings, rules, typedNumbers }, choices, onChange }: Props) {
+export function DraftFixesOffer({ offer: { findings, rules, typedNumbers }, unit, choices, onChange }: Props) {
   if ([...Object.values(findings), rules, typedNumbers].every((found) => found.length === 0)) return null
   const { title_unmarked: untitled, indented, no_title: titleless, many_titles: crowded, empty } = findings
   const { untickedRules } = choices
@@ -54,7 +56,7 @@ export function DraftFixesOffer({ offer: { findings, rules, typedNumbers }, choi
         {indented.length > 0 &&
           box(
             'indent',
-            `Take the typed indent off the paragraphs in ${countText(indented.length, 'file')}`,
+            `Take the typed indent off the paragraphs in ${countText(indented.length, unit)}`,
             'Lines begin with a tab or spaces. The theme indents paragraphs itself, so a typed indent would add to it; in Markdown, four spaces at the start of a line mean code.',
           )}
         {rules.map(({ id, label, help, count, files }) => (
@@ -69,7 +71,7 @@ export function DraftFixesOffer({ offer: { findings, rules, typedNumbers }, choi
               })
             }
           >
-            <b>{`${label}: ${count} in ${countText(files, 'file')}`}</b>
+            <b>{`${label}: ${count} in ${countText(files, unit)}`}</b>
           </Check>
         ))}
       </div>
@@ -81,8 +83,8 @@ export function DraftFixesOffer({ offer: { findings, rules, typedNumbers }, choi
       )}
       {crowded.map(({ file, count }) => (
         <p key={file} className="note">
-          {baseName(file)} has {count} chapter titles; only the first is its title. If it holds several chapters, split
-          it after the book is set up.
+          {stemOf(file)} has {count} chapter titles; only the first is its title. If it holds several chapters, split it
+          after the book is set up.
         </p>
       ))}
       {empty.length > 0 && <p className="note">Empty: {namesOf(empty)}.</p>}

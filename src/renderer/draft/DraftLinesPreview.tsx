@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { baseName, type DraftFixes, type DraftInspection, frontKindOfName } from '../../shared/draft/draft'
+import { type DraftFixes, type DraftInspection, frontKindOfName, stemOf } from '../../shared/draft/draft'
 import { type ImportPlan, type PlanFile, roleOfFile } from '../../shared/draft/importPlan'
 import { Problem } from '../design/Problem'
 import { useAwaited } from '../design/useAwaited'
@@ -31,7 +31,7 @@ function usePreview({ draft, plan, fixes }: Props) {
   const { value, waiting } = useAwaited(async () => {
     if (!request) return undefined
     const { lines } = await api.importPreview(...request)
-    return { name: baseName(request[0]), blocks: draftPreviewBlocks(lines, draft.format) }
+    return { name: stemOf(request[0]), blocks: draftPreviewBlocks(lines, draft.format) }
   }, [draft, JSON.stringify(request)])
 
   // The last answer stays until the next has come, or the fields below would jump at every tick of a box.

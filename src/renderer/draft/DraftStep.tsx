@@ -1,5 +1,5 @@
 import { useCallback, useId } from 'react'
-import type { DraftInspection } from '../../shared/draft/draft'
+import { type DraftInspection, filesOf, unitOf } from '../../shared/draft/draft'
 import { fixesOffer } from '../../shared/draft/fixesOffer'
 import { bookFilesOfPlan, type ImportPlan, isSection, plannedPages } from '../../shared/draft/importPlan'
 import { countText } from '../../shared/values'
@@ -47,6 +47,7 @@ export function DraftStep({ form, change, reading, problem, onChoose }: Props) {
         {draft && (
           <DraftFixesOffer
             offer={fixesOffer(draft, importPlan)}
+            unit={unitOf(filesOf(draft.groups))}
             choices={form.fixChoices}
             onChange={(fixChoices) => change({ fixChoices })}
           />

@@ -3,7 +3,14 @@
 import { memo, type ReactNode, useState } from 'react'
 import { FRONT_MATTER_LABELS } from '../../shared/book/pages/pageLabels'
 import type { FrontKind } from '../../shared/book/pages/pages'
-import { type DraftFile, type DraftGroup, frontKindOfName, IMPORT_ROLES } from '../../shared/draft/draft'
+import {
+  type DraftFile,
+  type DraftGroup,
+  frontKindOfName,
+  IMPORT_ROLES,
+  shownName,
+  unitOf,
+} from '../../shared/draft/draft'
 import {
   type FileRole,
   type ImportPlan,
@@ -72,6 +79,7 @@ export const ImportPlanEditor = memo(function ImportPlanEditor({ groups, plan, o
         >
           <ChapterSplit
             file={file}
+            among={group.files}
             planned={entry}
             onChange={changeFile}
             searching={searching === file.path}
@@ -109,7 +117,7 @@ function GroupHead(props: { group: DraftGroup; planned: PlanGroup; onChange(chan
         <b className="cut" title={shownName}>
           {shownName}
         </b>
-        <span className="count spacer">{countText(group.files.length, 'file')}</span>
+        <span className="count spacer">{countText(group.files.length, unitOf(group.files))}</span>
         <Select
           label={`What ${group.name} is`}
           options={GROUP_ROLES}
@@ -157,11 +165,13 @@ function FileRow({ file, role, first, onRole, children }: FileRowProps) {
   return (
     <li data-role={role}>
       <div className="inline">
-        <span className="cut" title={file.from ? `${file.name} (from ${file.from})` : file.name}>
-          {file.name}
+        <span className="cut" title={file.from ? `${shownName(file)} (from ${file.from})` : file.name}>
+          {shownName(file)}
         </span>
         <span className="count spacer">{countText(file.words, 'word')}</span>
-        {onRole && <Select label={`Where ${file.name} goes`} options={FILE_ROLES} value={role} onChange={onRole} />}
+        {onRole && (
+          <Select label={`Where ${shownName(file)} goes`} options={FILE_ROLES} value={role} onChange={onRole} />
+        )}
       </div>
       {!!file.pictures?.count && <PicturesNote {...file.pictures} />}
       {file.titlePage && role === 'notes' && (

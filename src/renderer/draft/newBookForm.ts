@@ -70,6 +70,12 @@ function titleFromFolder(folder: string | null | undefined, draft?: DraftInspect
   return draft ? draftTitle(draft).trim() : ''
 }
 
+/** For Book Details to offer, unless the author has typed a title over the one that was proposed. */
+function titleToOffer({ title, presetFolder }: NewBookForm, draft: DraftInspection): string {
+  if (title.trim() !== titleFromFolder(presetFolder ?? draft.folder, draft)) return ''
+  return draft.details?.title || draft.title || draftTitle(draft)
+}
+
 function typeDefaults(type: BookType) {
   const { chapters, dedication, epigraph } = GENRE_DEFAULTS[type]
   return { type, typeChosen: true, chapterCount: String(chapters), dedication, epigraph }
@@ -189,6 +195,6 @@ export function answersOf(form: NewBookForm): NewBookAnswers {
     pageSetup: form.pageSetup,
     publicDomain: form.publicDomain,
     firstPublished: draft?.details?.firstPublished ?? '',
-    draftTitle: draft ? draft.details?.title || draft.title || draftTitle(draft) : '',
+    draftTitle: draft ? titleToOffer(form, draft) : '',
   }
 }

@@ -304,6 +304,10 @@ test.each([
     'The Project Gutenberg eBook\n[Picture]\nTides\nBY\nAnn Lee\nContents\nTo Sea',
     { title: 'Tides', author: 'Ann Lee' },
   ],
+  [
+    'Ann Lee\n12 Quay Road, Hull\nann@lee.example\n82,000 words\n# TIDES\nA Novel\nby Ann Lee',
+    { title: 'TIDES', subtitle: 'A Novel', author: 'Ann Lee' },
+  ],
   ['Tides\n:author: {{author}}\n:author: **Ann Lee**', { title: 'Tides', author: 'Ann Lee' }],
 ])('what %j says about the book', (front, info) => {
   expect(frontInfo(front)).toEqual(info)

@@ -35,6 +35,19 @@ function authorByRole(lines: readonly string[]): string | undefined {
     .find((name) => name && !/\{\{\w+\}\}/.test(name))
 }
 
+/** A manuscript's title page begins with its author's address and its length. */
+const CONTACT = /@|^(tel|phone|e-?mail)\b|\d{3}[ -]\d{3,4}\b|\d words\b/i
+
+/** The title, and what stands between it and the author's name. */
+function titleAbove(byLine: number, lines: readonly string[]): (string | undefined)[] {
+  const above = lines.slice(0, Math.max(0, byLine))
+  const named = above.slice(above.findLastIndex((line) => CONTACT.test(line)) + 1)
+  if (named.length === 0) return lines.slice(0, 1)
+  if (named.length === above.length || named.length < 3) return named.length === 2 ? named : named.slice(0, 1)
+  // The rest of the address comes first.
+  return named.slice(/^an? /i.test(named.at(-1) ?? '') ? -2 : -1)
+}
+
 /** Reads the text above a draft's first chapter. */
 export function frontInfo(front: string): FrontInfo {
   const raw = maskText(front).lines
@@ -47,10 +60,11 @@ export function frontInfo(front: string): FrontInfo {
       ? short(lines[at + 1], MAX_BY_LINE)
       : /^by (.+)/i.exec(short(lines[at], MAX_BY_LINE) ?? '')?.[1]
   const byLine = lines.findIndex((_, at) => authorAt(at))
+  const [title, subtitle] = titleAbove(byLine, lines)
   return compact({
-    title: short(lines[0]),
+    title: short(title),
     author: authorAt(byLine) ?? authorByRole(raw),
-    subtitle: byLine === 2 ? short(lines[1]) : undefined,
+    subtitle: short(subtitle),
     dedication: lines.slice(1).find((line) => short(line) && /^(to|for|dedicated to|in memory of) /i.test(line)),
   })
 }

@@ -132,6 +132,15 @@ export function frontKindOfName(name: string): FrontKind | undefined {
   return frontMatterKindOf(`${stemOf(name)}.md`)
 }
 
+/** A Word file's chapters are files only on the way into the book. */
+export function shownName({ name, from }: Pick<DraftFile, 'name' | 'from'>): string {
+  return from ? stemOf(name) : name
+}
+
+export function unitOf(files: readonly DraftFile[]): 'page' | 'file' {
+  return files.every(({ from }) => from) ? 'page' : 'file'
+}
+
 export function filesOf(groups: readonly DraftGroup[]): DraftFile[] {
   return groups.flatMap((group) => group.files)
 }

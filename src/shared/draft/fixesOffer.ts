@@ -3,7 +3,7 @@
 import { sum } from '../values'
 import type { DraftFinding } from './checks'
 import { CLEANUP_RULES, type CleanupRule, type CleanupRuleId } from './cleanupRules'
-import { type DraftFixes, type DraftInspection, draftFixes, filesOf } from './draft'
+import { type DraftFixes, type DraftInspection, draftFixes, filesOf, shownName } from './draft'
 import { bookFilesOfPlan, type ImportPlan } from './importPlan'
 import { headingNumber } from './titles'
 
@@ -45,8 +45,8 @@ export function fixesOffer(draft: DraftInspection, plan: ImportPlan | null | und
     if (inBook.has(file) && (!split.has(file) || issue === 'indented' || issue === 'empty'))
       findings[issue].push(finding)
   }
-  const numbers = files.flatMap(({ path, name, chapters, typedNumber }) => {
-    if (!split.has(path)) return typedNumber ? { title: name, value: typedNumber } : []
+  const numbers = files.flatMap(({ path, name, from, chapters, typedNumber }) => {
+    if (!split.has(path)) return typedNumber ? { title: shownName({ name, from }), value: typedNumber } : []
     const titles = split.get(path)?.found?.chapters ?? chapters
     return titles.flatMap((title) => ({ title, value: headingNumber(title)?.value })).filter(({ value }) => value)
   })
