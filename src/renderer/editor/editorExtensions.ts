@@ -7,6 +7,7 @@ import { wholePageFormat } from './commands/blockFormat'
 import { blockCommands, typedWriteLine } from './commands/blocks'
 import { curlyQuotes } from './commands/curlyQuotes'
 import { findReplace } from './commands/findReplace'
+import { sampleLines } from './commands/sampleLines'
 import { typingOver } from './commands/typingOver'
 import { wordShortcuts } from './commands/wordShortcuts'
 import { copying } from './copying'
@@ -110,6 +111,7 @@ function sharedExtensions({ fieldValues }: EditorOptions): Extensions {
     noBrowserJoins,
     selectionOverEdges,
     typingOver,
+    sampleLines,
     note,
     illustration,
     pageBreak,

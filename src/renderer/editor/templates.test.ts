@@ -2,16 +2,10 @@ import { describe, expect, it } from 'vitest'
 import type { BookPlan } from '../../shared/book/bookPlan'
 import type { BookFormat } from '../../shared/book/formats'
 import { FRONT_ORDER, type NewPage } from '../../shared/book/pages/pages'
+import { TEMPLATE_PLACEHOLDERS } from './commands/sampleLines'
 import { parsePageText, serializePageText } from './formats/pageText'
 import { schemaFor } from './model/schema'
-import {
-  bookPlanPage,
-  chapterSkeleton,
-  frontPageTemplate,
-  newBookFrontPages,
-  notesPageTemplate,
-  TEMPLATE_PLACEHOLDERS,
-} from './templates'
+import { bookPlanPage, chapterSkeleton, frontPageTemplate, newBookFrontPages, notesPageTemplate } from './templates'
 
 const plan = (answers: Partial<BookPlan>): BookPlan => ({
   type: 'fiction',

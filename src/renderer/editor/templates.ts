@@ -38,14 +38,6 @@ function pageText(content: JSONContent[], format: BookFormat): string {
   return serializePageText(schemaFor(format).nodeFromJSON({ type: 'doc', content }), format)
 }
 
-/** The sample lines of new pages. One that the author has not replaced is left out of the book. */
-export const TEMPLATE_PLACEHOLDERS: readonly string[] = [
-  'For …',
-  'Type the quotation here.',
-  '— Its author, Source',
-  'Cover design by …',
-]
-
 const dedication = (text: string) => [withRole('dedication', italic(text))]
 
 const PAGE_TEMPLATES: Record<Exclude<FrontKind, 'copyright'>, JSONContent[]> = {
