@@ -2,7 +2,7 @@
 import { useEffect } from 'react'
 import { sizeName } from '../../shared/book/paper/pageSizes'
 import { geometryOf, targetOf, trimSizeId } from '../../shared/cover/geometry'
-import { REVIEW_COPY_NO_COVER } from '../../shared/exchange/reviewCopy'
+import { noCoverSays } from '../../shared/exchange/reviewCopy'
 import { Button, IconButton, LinkButton } from '../design/Button'
 import { Bar, Empty, Waiting } from '../design/messages'
 import { Choices } from '../design/OneOf'
@@ -23,7 +23,8 @@ import { useCover, useDesigner, WithDesigner } from './useDesigner'
 import { PinnedBar } from './WordsBar'
 
 export default function CoverScreen() {
-  return useRoot(onCover) ? <OpenDesigner /> : <Empty icon="covers" title="Cover" says={REVIEW_COPY_NO_COVER} />
+  const handoff = useRoot(({ project }) => project?.handoff)
+  return useRoot(onCover) ? <OpenDesigner /> : <Empty icon="covers" title="Cover" says={noCoverSays(handoff)} />
 }
 
 function OpenDesigner() {

@@ -430,7 +430,7 @@ test('the author’s copy is closed once the house has handed the book back, and
   await checkNow(window)
   await shows('so Gull Books’s copy is closed.')
   await window.menu('publish')
-  await shows('It is printed and published from the author’s own book, which the Bookshelf shows.')
+  await shows('Print and publish the book that was handed back, not this copy of it.')
   expect(document.body).not.toHaveTextContent(/Return to Gull Books…|managed by/i)
   expect(ada.window.title).toBe('Low Water (Gull Books) · Handed back by Gull Books — Folvane Penmark')
 })

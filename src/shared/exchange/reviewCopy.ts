@@ -4,11 +4,17 @@ import type { Handoff } from './handoff'
 export const REVIEW_COPY_NO_OUTPUT =
   'This is a copy sent to you for review, so Print, Proof Book, the Kindle preview, Publish and cover exports are switched off in it: printing and publishing the book are its author’s to do.'
 
-export const REVIEW_COPY_NO_COVER =
+const REVIEW_COPY_NO_COVER =
   'This is a copy sent to you for review, so its cover can’t be designed or changed here: the cover is its author’s. If the book is yours, open your own copy from the Bookshelf, not the one in “editor’s copies”.'
 
 export const EDITOR_COPY_SAYS =
   'You work in a copy of your own: change words and add Notes there, then Return to Author sends them back as suggestions the author accepts or rejects one by one. You cannot change their book, send it on, or see their journal.'
+
+/** Why a copy's cover can't be designed in it. */
+export function noCoverSays(handoff: Handoff | undefined): string {
+  if (!handoff?.house) return REVIEW_COPY_NO_COVER
+  return `${houseSaid(handoff.house.houseName)} designs this book’s cover, so it can’t be designed or changed in your copy.`
+}
 
 /** What is said at the top of a copy. A house's author works in a copy too, and reads this about her own book. */
 export function copySays({ house }: Handoff): string {
@@ -40,9 +46,13 @@ export function returnLabel({ house }: Handoff): string {
   return house ? `Return to ${houseSaid(house.houseName)}` : 'Return to Author'
 }
 
-export function notYoursToSend({ title, author }: Handoff): string {
+export function notYoursToSend(handoff: Handoff): string {
+  const { title, author, house } = handoff
+  const where = '(in the card at the top of the sidebar, or Editing)'
+  if (house)
+    return `“${title}” is with ${houseSaid(house.houseName)}, so Send to Editor is not for it. Your changes and Notes go back with ${returnLabel(handoff)} ${where}.`
   const who = author.trim() || 'the author'
-  return `“${title}” is ${who}’s book, sent to you for review, so Send to Editor is not for it. Your suggestions and Notes go back to ${who} with Return to Author (in the card at the top of the sidebar, or Editing).`
+  return `“${title}” is ${who}’s book, sent to you for review, so Send to Editor is not for it. Your suggestions and Notes go back to ${who} with Return to Author ${where}.`
 }
 
 /** A text file at the top of every review copy, for whoever comes across the folder. */

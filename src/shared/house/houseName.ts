@@ -35,7 +35,7 @@ export function handedBackClosedSays(name: unknown): string {
 }
 
 export function handedBackNoOutputSays(name: unknown): string {
-  return `This book was handed back to its author, so ${houseSaid(name)}’s copy is closed. It is printed and published from the author’s own book, which the Bookshelf shows.`
+  return `${houseSaid(name)} has handed this book back, so this copy is closed. Print and publish the book that was handed back, not this copy of it.`
 }
 
 export function managedElsewhereSays(name: string): string {
