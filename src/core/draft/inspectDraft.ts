@@ -3,7 +3,7 @@
 import { basename, dirname } from 'node:path'
 import type { BookFormat } from '../../shared/book/formats'
 import { looksClassic } from '../../shared/book/text/looksClassic'
-import { checkDraftFile, type DraftFinding } from '../../shared/draft/checks'
+import { chapterNaming, checkDraftFile, type DraftFinding } from '../../shared/draft/checks'
 import { applyCleanup, isForWholeFile, scanCleanup } from '../../shared/draft/cleanup'
 import { CLEANUP_RULES, ruleEntries } from '../../shared/draft/cleanupRules'
 import { frontInfo } from '../../shared/draft/details'
@@ -112,8 +112,8 @@ function describeFile(source: SourceFile, text: string, format: BookFormat): Dra
   })
 }
 
-function findingsOf(file: string, text: string, format: BookFormat): DraftFinding[] {
-  return checkDraftFile(file, text).filter(({ issue }) => {
+function findingsOf(file: string, text: string, format: BookFormat, isNamed: boolean): DraftFinding[] {
+  return checkDraftFile(file, text, isNamed).filter(({ issue }) => {
     if (issue === 'indented') return format !== 'classic'
     return !(isFrontMatterFile(file) && (issue === 'no_title' || issue === 'title_unmarked'))
   })
@@ -150,6 +150,12 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   const openings = await Promise.all(bookSources.slice(0, FORMAT_SAMPLE).map(read))
   const sample = openings.map((text) => text.slice(0, LANGUAGE_SAMPLE)).join('\n')
 
+  const namings: ReturnType<typeof chapterNaming>[] = []
+  for (const source of bookSources) namings.push(chapterNaming(await read(source)))
+  const labelled = namings.filter(Boolean)
+  const areNamed = 2 * labelled.filter((naming) => naming === 'named').length >= labelled.length
+  const named = new Set(bookSources.filter((_, at) => areNamed && namings[at] === 'perhaps'))
+
   const findings: DraftFinding[] = []
   const groups: DraftGroup[] = []
   for (const { folder, role, found: chosen, sources } of found) {
@@ -157,8 +163,9 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     const files: DraftFile[] = []
     for (const source of sources) {
       const text = await read(source)
-      findings.push(...findingsOf(source.path, text, format))
-      files.push(describeFile(source, text, format))
+      const isNamed = named.has(source)
+      findings.push(...findingsOf(source.path, text, format, isNamed))
+      files.push({ ...describeFile(source, text, format), ...(isNamed && { isNamed }) })
     }
     groups.push({
       folder,

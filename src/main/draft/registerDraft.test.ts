@@ -120,6 +120,18 @@ describe('a folder of files', () => {
     expect(await api.openFolder()).toMatchObject({ folder })
   })
 
+  test('has chapters whose names stand below their numbers, where most do', async () => {
+    const chapters = (names: readonly string[]) =>
+      Object.fromEntries(names.map((name, at) => [`${at + 1}.txt`, `Chapter ${at + 1}\n\n${name}\n\nIt rained.\n`]))
+    const firstLines = async (names: readonly string[]) => {
+      const { choose, create } = await withDraft(chapters(names))
+      const book = await create(await choose())
+      return book.chapters.map(({ file }) => read(book, file).split('\n\n', 1)[0])
+    }
+    expect(await firstLines(['The Quay', 'Who Is There?', 'Ash'])).toEqual(['# The Quay', '# Who Is There?', '# Ash'])
+    expect(await firstLines(['It was late.', '“Run!”'])).toEqual(['It was late.', '“Run!”'])
+  })
+
   test('brings its pictures, but nothing from outside itself, and says so once', async () => {
     const shown = [
       'art/a%20b.png',

@@ -175,6 +175,11 @@ test.each([
     ['Vorwort', 'Erstes Kapitel', 'Zweites Kapitel'],
   ],
   [
+    'parts in other languages',
+    book('Première partie', 'Chapitre premier', '~', 'פרק י"א', '~', 'Parte segunda', 'Capítulo tres', '~'),
+    ['[Première partie]', 'Chapitre premier', 'פרק י"א', '[Parte segunda]', 'Capítulo tres'],
+  ],
+  [
     'a book that is divided only into parts',
     book('Part One', '~', 'Part the Second', '~'),
     ['Part One', 'Part the Second'],
@@ -188,6 +193,44 @@ test.each([
     'a single part that is set apart like the chapters',
     book('Tides', 'Ann Lee', '\n\nPart One', '\n\nChapter 1', '~', '\n\nChapter 2', '~'),
     ['[Part One]', 'Chapter 1', 'Chapter 2'],
+  ],
+  [
+    'chapters in capitals that nothing sets apart, but no sign that the story tells of',
+    book(...['NOW', 'THEN', 'NOW', '1968'].flatMap((head) => [head, '~', '~'])),
+    ['NOW', 'THEN', 'NOW', '1968'],
+  ],
+  ['nothing where the story has a sign', book('TIDES', '~', '~', 'CLOSED', '~', 'OPEN', '~', '~'), []],
+  [
+    'poems that nothing sets apart from their stanzas',
+    book(
+      ...['Heron', 'What the River Said', 'Salt', 'August'].flatMap((head) => [head, 'a tide\nof stones', 'and\nrain']),
+    ),
+    ['Heron', 'What the River Said', 'Salt', 'August'],
+  ],
+  [
+    'no name in the first day of each chapter',
+    book(...[1, 2, 3].flatMap((n) => [`Chapter ${n}`, `${n} May 1911`, '~', `${n + 9} June 1911`, '~'])),
+    ['Chapter 1', 'Chapter 2', 'Chapter 3'],
+  ],
+  [
+    'named parts with an epigraph',
+    book(
+      ...['WINTER', 'Ash', 'Rain', 'SPRING', 'Mud'].flatMap((head) => [
+        `\n\n${head}`,
+        head === head.toUpperCase() ? 'Nothing burns like cold.' : 'It went on. '.repeat(40),
+      ]),
+    ),
+    ['[WINTER]', 'Ash', 'Rain', '[SPRING]', 'Mud'],
+  ],
+  [
+    'what stands below the last chapter',
+    book(
+      ...['Chapter 1', 'Chapter 2', 'Chapter 3', 'Notes', 'Thanks', 'The Author'].flatMap((head) => [
+        `\n\n${head}`,
+        '~',
+      ]),
+    ),
+    ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Notes', 'Thanks', 'The Author'],
   ],
   ['nothing in a story with scenes', book('Salt\nby Ann Lee', '~', '\n\n“No!”', '~', '\n\nShe left.', '~'), []],
 ])('finds %s', (_, text, found) => {

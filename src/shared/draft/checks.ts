@@ -1,6 +1,5 @@
 // The typewriter habits of a draft file that are fixed file by file: an unmarked title, and typed indents.
 
-import { plainLineText } from '../book/text/classicLines'
 import { firstH1 } from '../book/text/headings'
 import { isBroken, type Layout, layoutOf } from './layout'
 import {
@@ -41,18 +40,25 @@ interface UnmarkedTitle {
   title: string
 }
 
-/** A title at the top that is an ordinary paragraph. With "Chapter One", the name under it belongs to the title. */
-export function unmarkedTitle(lines: readonly string[], layout: Layout): UnmarkedTitle | undefined {
+/**
+ * A title at the top that is an ordinary paragraph. With "Chapter One", the name under it belongs to the title. Where
+ * `areNamed`, as the other chapters are, it may also be a question, or somebody's words.
+ */
+export function unmarkedTitle(lines: readonly string[], layout: Layout, areNamed = false): UnmarkedTitle | undefined {
   const line = lines.findIndex(hasContent)
   const text = withoutComments(lines[line] ?? '')
   const next = lines[line + 1] ?? ''
   const label = plainTextOf(text)
   const form = headingForm(label)
   const nameAt = lines.findIndex((below, at) => at > line && hasContent(below))
-  const name = plainLineText(lines[nameAt] ?? '')
-  const readsLikeName = nameAt === line + 1 ? couldBeTitle : readsLikeSubtitle
-  const isNamed = form?.name === '' && readsLikeName(name) && isBlank(lines[nameAt + 1])
-  if (/^\s*<h1/.test(text) || (headingLevel(text) && !(isNamed && nameAt === line + 1))) return undefined
+  const name = plainTextOf(lines[nameAt] ?? '')
+  // The first of several headings is that of a section.
+  const level = headingLevel(lines[nameAt])
+  const isSection = level > 0 && lines.filter((below) => headingLevel(below) === level).length > 1
+  const isExpected = areNamed || level > 0 || nameAt === line + 1
+  const readsLikeName = isExpected ? couldBeTitle : readsLikeSubtitle
+  const isNamed = form?.name === '' && !isSection && readsLikeName(name) && isBlank(lines[nameAt + 1])
+  if (/^\s*<h1/.test(text) || (headingLevel(text) && !(isNamed && isExpected))) return undefined
   if (!readsLikeTitle(label) && !(form && isBlank(next))) return undefined
   // An underlined heading, or the first line of a paragraph that was wrapped or broken by hand
   if (endsInBackslash(text) || /^(=+$|--+$|\p{Ll}(?!y \p{Lu}))/u.test(next) || isBroken(text, next, layout))
@@ -63,11 +69,22 @@ export function unmarkedTitle(lines: readonly string[], layout: Layout): Unmarke
   return isVerse ? undefined : { line, body: line + 1, title: label }
 }
 
-export function withTitleMarked(lines: readonly string[], layout: Layout): readonly string[] {
-  const found = unmarkedTitle(lines, layout)
+export function withTitleMarked(lines: readonly string[], layout: Layout, isNamed = false): readonly string[] {
+  const found = unmarkedTitle(lines, layout, isNamed)
   if (!found) return lines
   const { line, body, title } = found
   return lines.toSpliced(line, body - line, ...headingFor(title, lines.slice(line, body)))
+}
+
+/** Whether a file that begins with a chapter's label also has its name, which "perhaps" only the other files can tell. */
+export function chapterNaming(text: string): 'named' | 'perhaps' | 'nameless' | undefined {
+  const { lines } = maskText(text)
+  const layout = layoutOf(lines)
+  const first = plainTextOf(lines.find(hasContent) ?? '')
+  const nameIn = (title = '') => headingForm(title)?.name
+  if (!headingForm(first)) return undefined
+  if (nameIn(first) || nameIn(unmarkedTitle(lines, layout)?.title)) return 'named'
+  return nameIn(unmarkedTitle(lines, layout, true)?.title) ? 'perhaps' : 'nameless'
 }
 
 function isProse(line: string): boolean {
@@ -89,11 +106,11 @@ export function unindented(lines: readonly string[]): string[] {
   return lines.map((line) => (isIndented(line) ? line.replace(/^[ \t]+/, '') : line))
 }
 
-export function checkDraftFile(file: string, text: string): DraftFinding[] {
+export function checkDraftFile(file: string, text: string, isNamed = false): DraftFinding[] {
   const { lines } = maskText(text)
   if (!lines.some(hasContent)) return [{ file, issue: 'empty' }]
   const findings: DraftFinding[] = []
-  const title = unmarkedTitle(lines, layoutOf(lines))?.title
+  const title = unmarkedTitle(lines, layoutOf(lines), isNamed)?.title
   if (title) findings.push({ file, issue: 'title_unmarked', line: title })
   else if (!firstH1(lines.join('\n'))) findings.push({ file, issue: 'no_title' })
   const titles = lines.filter((line) => headingLevel(line) === 1 || line.startsWith('<h1')).length
@@ -103,8 +120,8 @@ export function checkDraftFile(file: string, text: string): DraftFinding[] {
   return findings
 }
 
-export function fixDraftText(text: string, fixes: { title?: boolean; unindent?: boolean }): string {
+export function fixDraftText(text: string, fixes: { title?: boolean; isNamed?: boolean; unindent?: boolean }): string {
   const { lines, unmask } = maskText(text)
-  const titled = fixes.title ? withTitleMarked(lines, layoutOf(lines)) : lines
+  const titled = fixes.title ? withTitleMarked(lines, layoutOf(lines), fixes.isNamed) : lines
   return unmask(fixes.unindent ? unindented(titled) : titled)
 }

@@ -49,6 +49,8 @@ export interface DraftFile {
   titlePage?: true
   /** In the Word manuscript, it opens a part. */
   part?: true
+  /** Below its "Chapter Two" stands its name, as in the other chapters' files, though it could also be the story. */
+  isNamed?: true
   /** The chapter's, in its title or its name. */
   typedNumber?: number
   cleanup: ByRule<number>
@@ -98,6 +100,8 @@ export interface DraftFixes {
   numbers?: true
   /** The files that the rule `pageNumbers` must not touch. The draft says which, not the author. */
   withTables?: string[]
+  /** The files whose title has a name below its label. The draft says which, too. */
+  named?: string[]
 }
 
 export interface ChaptersFound {
@@ -150,13 +154,17 @@ export function draftFixes(raw: unknown, groups: readonly DraftGroup[]): DraftFi
   const sent = asRecord(raw)
   const known = new Set<unknown>(filesOf(groups).map((file) => file.path))
   const paths = (list: unknown) => asList(list).filter((path): path is string => known.has(path))
-  const withTables = filesOf(groups).flatMap(({ path, hasTable }) => (hasTable ? path : []))
+  const where = (has: (file: DraftFile) => boolean | undefined) => {
+    const paths = filesOf(groups).filter(has)
+    return paths.length > 0 ? paths.map(({ path }) => path) : undefined
+  }
   const fixes = compact({
     titles: paths(sent.titles),
     unindent: paths(sent.unindent),
     cleanup: cleanRules(sent.cleanup),
     numbers: onlyTrue(sent.numbers),
-    withTables: withTables.length > 0 ? withTables : undefined,
+    withTables: where(({ hasTable }) => hasTable),
+    named: where(({ isNamed }) => isNamed),
   })
   return fixes.titles.length || fixes.unindent.length || fixes.cleanup.length || fixes.numbers ? fixes : null
 }

@@ -35,6 +35,15 @@ test('the first plan splits whole books but not pieces with sections, and takes 
   ])
 })
 
+test('the title above the only file’s headings is the book’s, unless it has a text of its own', () => {
+  const titled = { ...CHAPTERS, frontTitle: 'Kitchen Stories', subheadings: true } as const
+  const planned = [3, 40].map((frontWords) => defaultPlan([group('', 'book', file('a.md', { ...titled, frontWords }))]))
+  expect(planned.map(({ groups }) => groups[0]?.files[0])).toMatchObject([
+    { split: true, frontTo: 'notes' },
+    { split: false, frontTo: 'page' },
+  ])
+})
+
 test('a plan from the window is held to the draft', () => {
   const groups = [group('A', 'book', file('a'), file('b'), file('c')), group('B', 'book', file('d'))]
   const files = [

@@ -55,7 +55,11 @@ function rulesFor(fixes: DraftFixes | null, path: string): CleanupRuleId[] {
 
 export function fixedDraft(text: string, path: string, format: BookFormat, fixes: DraftFixes | null): string {
   if (!fixes) return text
-  const fixed = fixDraftText(text, { title: fixes.titles.includes(path), unindent: fixes.unindent.includes(path) })
+  const fixed = fixDraftText(text, {
+    title: fixes.titles.includes(path),
+    isNamed: fixes.named?.includes(path),
+    unindent: fixes.unindent.includes(path),
+  })
   return applyCleanup(fixed, format, rulesFor(fixes, path), !isFrontMatterFile(path)).text
 }
 
@@ -200,7 +204,9 @@ export function incomingPages(
   const takeNumbers = isChapter && fixes?.numbers === true
   const { front, pages } = isChapter && file.split ? splitBook(whole, file.headings) : { front: '', pages: [] }
   if (pages.length < 2) {
-    const titled = finished(fixDraftText(whole, { title: fixes?.titles.includes(path) }))
+    const titled = finished(
+      fixDraftText(whole, { title: fixes?.titles.includes(path), isNamed: fixes?.named?.includes(path) }),
+    )
     const text = fixDraftText(titled, { unindent: fixes?.unindent.includes(path) })
     const name = stemOf(path)
     const page = isChapter && isPartTitle(text) ? { name, text, isPart: true } : wholePage(name, text, takeNumbers)
