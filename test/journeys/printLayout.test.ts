@@ -204,6 +204,17 @@ test('words are hyphenated only where the style asks for it', async () => {
   expect(await hyphens(false)).toBe(0)
 })
 
+test('a word that is wider than its line breaks at a syllable, and a title without one gets smaller', async () => {
+  const word = 'Straßenbahnfahrkartenkontrolleurin'
+  const table = `<table><tr>${`<td>${word}</td>`.repeat(4)}</tr></table>`
+  const html = chapter('a', word.toUpperCase(), `${table}<h2>${'X'.repeat(60)}</h2>`)
+  const { printed, warnings } = await press().print(html, { language: 'de', style: { headingSize: 'large' } })
+  const { body } = printed[0]!
+  expect(body).toMatch(/^STRASSENBAHN[A-Z]*[-‐]\n([A-Z]+[-‐]\n)*[A-Z]*KONTROLLEURIN\n/)
+  expect(body).toContain('X'.repeat(60))
+  expect(warnings).toEqual([])
+})
+
 test('headings and code are not stretched to the width of the text', async () => {
   const long = 'Incomprehensibilities '.repeat(9)
   const { printed } = await press().print(chapter('a', '', `<h2>${long}</h2><pre>${long}</pre>`))

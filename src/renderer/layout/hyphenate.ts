@@ -17,8 +17,18 @@ const DICTIONARIES: Record<string, () => Promise<{ hyphenateSync(word: string): 
   pt: () => import('hyphen/pt'),
 }
 
-const NEVER_BROKEN = `h1, h2, h3, h4, h5, h6, pre, code, .${CLASS.runningTitle}, .${CLASS.tocList}, .${CLASS.titlePage}, .${frontClass('title')}`
 const LEAVES_TOO_LITTLE = /(?<=^.)\u00ad|\u00ad(?=.{1,2}$)/g
+
+/** Puts soft hyphens into a word. Not every language has a dictionary. */
+export type Hyphenator = (word: string) => string
+
+export async function hyphenatorFor({ lang }: HTMLElement): Promise<Hyphenator | undefined> {
+  const tag = lang.toLowerCase()
+  const dictionary = await (DICTIONARIES[tag] ?? DICTIONARIES[tag.replace(/[-_].*/, '')])?.()
+  return dictionary && ((word) => dictionary.hyphenateSync(word).replace(LEAVES_TOO_LITTLE, ''))
+}
+
+const NEVER_BROKEN = `h1, h2, h3, h4, h5, h6, pre, code, .${CLASS.runningTitle}, .${CLASS.tocList}, .${CLASS.titlePage}, .${frontClass('title')}`
 
 function lastTextWithWord(paragraph: Element): Text | undefined {
   return textsIn(paragraph, NEVER_BROKEN).findLast(({ data }) => /\p{L}/u.test(data))
@@ -30,19 +40,19 @@ function startOfLastWord(text: string): number {
   return runs.slice(0, last).join('').length
 }
 
-/** Goes by the style and the language of the element that the text is meant for. Not every language has a dictionary. */
+/** Goes by the style and the language of the element that the text is meant for. */
 export async function hyphenate(root: ParentNode, home: HTMLElement): Promise<void> {
   if (getComputedStyle(home).hyphens !== 'auto') return
-  const tag = home.ownerDocument.documentElement.lang.toLowerCase()
-  const base = tag.replace(/[-_].*/, '')
-  const dictionary = await (DICTIONARIES[tag] ?? DICTIONARIES[base])?.()
-  if (!dictionary) return
+  const { documentElement } = home.ownerDocument
+  const hyphenated = await hyphenatorFor(documentElement)
+  if (!hyphenated) return
+  const nounsHaveCapitals = /^de\b/i.test(documentElement.lang)
 
   const broken = new Map<string, string>()
   const breakWord = (word: string) => {
     // Names are not broken; but in German every noun has a capital.
-    if (base !== 'de' && /^\p{Lu}/u.test(word)) return word
-    const result = broken.get(word) ?? dictionary.hyphenateSync(word).replace(LEAVES_TOO_LITTLE, '')
+    if (!nounsHaveCapitals && /^\p{Lu}/u.test(word)) return word
+    const result = broken.get(word) ?? hyphenated(word)
     broken.set(word, result)
     return result
   }

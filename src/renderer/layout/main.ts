@@ -21,6 +21,7 @@ import {
 } from './prepare'
 import { addStyle, hideForFirstPass, leaveScreen, settleBook } from './settle'
 import { laySpreads } from './spreads'
+import { breakWideWords } from './wideWords'
 
 async function loadBook(job: BookToLay): Promise<LoadedBook> {
   const { title, html, css, fontCss, language, readingCopy } = job
@@ -50,6 +51,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   if (!readingCopy) movePageBreaks(document.body)
   const missingPictures = await loadPictures(document.body, css)
   await fontsSettled()
+  await breakWideWords(document.body)
   if (readingCopy) squeezeWideTables()
   return { ...geometry, missingPictures }
 }

@@ -87,12 +87,16 @@ function isOverfilled(page: HTMLElement, { sheet, area }: PageGeometry): boolean
   )
 }
 
+export function wideTables(): HTMLElement[] {
+  return all(document, 'table').filter((table) => {
+    const room = table.parentElement && Number.parseFloat(getComputedStyle(table.parentElement).width)
+    return room && table.offsetWidth > room + 1
+  })
+}
+
 /** For a reading copy, which has to stay on its sheet but not to look like the book. */
 export function squeezeWideTables(): void {
-  for (const table of all(document, 'table')) {
-    const room = table.parentElement && Number.parseFloat(getComputedStyle(table.parentElement).width)
-    if (room && table.offsetWidth > room + 1) table.style.overflowWrap = 'anywhere'
-  }
+  for (const table of wideTables()) table.style.overflowWrap = 'anywhere'
 }
 
 /** Removes the constraints that Chromium could only obey by spoiling the book. Returns what still does not fit. */

@@ -1,0 +1,56 @@
+// The browser cuts a word that is wider than its line wherever the line ends, and puts no hyphen there.
+
+import { CLASS, frontClass } from '../../shared/book/markup'
+import { textsIn } from './dom'
+import { hyphenatorFor } from './hyphenate'
+import { wideTables } from './measure'
+
+const TITLES = `h1, h2, h3, h4, h5, h6, .${CLASS.titlePage} p, .${frontClass('title')} p`
+/** Where letters are large or lines short. Looking at every word of the book would take too long. */
+const CROWDED = `${TITLES}, td, th`
+const WORD = /[\p{L}\p{M}]{4,}/gu
+const LONG_WORD = /[\p{L}\p{M}]{20,}/gu
+
+interface WideWord {
+  text: Text
+  at: number
+  word: string
+  width: number
+}
+
+/** Those that stand on several lines, and those that push a table over the edge of the text. */
+function wideWords(root: HTMLElement): WideWord[] {
+  const range = new Range()
+  const tables = new Set<Element | null | undefined>(wideTables())
+  return textsIn(root, `pre, code, .${CLASS.runningTitle}`).flatMap((text) => {
+    const crowded = text.parentElement?.closest(CROWDED)
+    const isPushing = tables.has(crowded?.closest('table'))
+    return [...text.data.matchAll(crowded ? WORD : LONG_WORD)].flatMap(({ 0: word, index: at }) => {
+      range.setStart(text, at)
+      range.setEnd(text, at + word.length)
+      const pieces = [...range.getClientRects()]
+      const lines = new Set(pieces.map(({ top }) => top)).size
+      const width = pieces.reduce((sum, { width }) => sum + width, 0)
+      return isPushing || lines > 1 ? { text, at, word, width } : []
+    })
+  })
+}
+
+/** Lets such words break at a syllable, with a hyphen. A title for which that is not enough gets smaller. */
+export async function breakWideWords(root: HTMLElement): Promise<void> {
+  const wide = wideWords(root)
+  if (wide.length === 0) return
+  const hyphenated = await hyphenatorFor(root.ownerDocument.documentElement)
+  for (const { text, at, word } of wide.reverse()) {
+    if (hyphenated) text.replaceData(at, word.length, hyphenated(word))
+    // Or three letters might be left for the last line.
+    text.parentElement?.closest<HTMLElement>(TITLES)?.style.setProperty('text-wrap', 'balance')
+  }
+
+  for (const { text, width } of wideWords(root)) {
+    const title = text.parentElement?.closest<HTMLElement>(TITLES)
+    if (!title || width <= title.clientWidth) continue
+    const size = Number.parseFloat(getComputedStyle(title).fontSize)
+    title.style.fontSize = `${(size * title.clientWidth) / width}px`
+  }
+}
