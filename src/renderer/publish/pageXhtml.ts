@@ -32,7 +32,7 @@ export function pageXhtml(page: IncludedPage, book: BookContext): string {
   const leftOut = new Set([...leadingPageBreaks(doc), ...emptyEdgeBlocks(doc, page.kind)])
   const opening: Opening = {
     titleHeading: number ? firstTitleHeading(doc) : undefined,
-    dropCapParagraph: style.dropCap && readsAsChapter(page.kind) ? dropCapParagraph(doc) : undefined,
+    dropCapParagraph: style.dropCap && readsAsChapter(page.kind) ? dropCapParagraph(doc, book.direction) : undefined,
   }
 
   const options: HtmlOptions = {

@@ -83,6 +83,7 @@ export const CLASS = {
   rawInline: 'md-raw-inline',
   dropCapSpace: 'drop-cap-space',
   leftToRight: 'left-to-right',
+  leftToRightAfter: 'left-to-right-after',
   typedTab: 'typed-tab',
   /** A dash before which no line ends, such a space, and a letter before which a long address may end its line. */
   joined: 'joined',

@@ -23,6 +23,11 @@ test.each([
   expect(dropCapParagraph(editorWith(html).state.doc)?.textContent).toBe(text)
 })
 
+test('of a Hebrew book’s openings, only one in Latin letters has no drop cap', () => {
+  const opening = (text: string) => dropCapParagraph(editorWith(`<p>${text}</p>`).state.doc, 'rtl')?.textContent
+  expect(['Low water', 'מים'].map(opening)).toEqual([undefined, 'מים'])
+})
+
 test('the drop cap follows the edits, and hides the space before its letter', () => {
   const editor = editorWith('<h1>Ebb</h1><p>Low water</p>')
   const marked = (selector: string) => editor.view.dom.querySelector(selector)?.textContent

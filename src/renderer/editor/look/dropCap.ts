@@ -1,8 +1,10 @@
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { PluginKey } from '@tiptap/pm/state'
+import { type EditorState, PluginKey } from '@tiptap/pm/state'
 import { Decoration } from '@tiptap/pm/view'
+import type { Direction } from '../../../shared/book/languages'
 import { CLASS, dropCapLinesClass } from '../../../shared/book/markup'
+import { bookDirection, foreignBlockDirection } from './foreignBlocks'
 import { settingPlugin, startOf, storeSetting } from './settingPlugin'
 
 declare module '@tiptap/core' {
@@ -30,14 +32,17 @@ export function dropCapLead(text: string): { space: string; lead: string } | und
   return lead ? { space, lead } : undefined
 }
 
-/** The paragraph that opens a chapter's running text, when it begins with a letter. */
-export function dropCapParagraph(doc: Node): Node | undefined {
+/**
+ * The paragraph that opens a chapter's running text, when it begins with a letter. A left-to-right one of a
+ * right-to-left book has none: its large letter would stand at the page's right side, and its word go on at the left.
+ */
+export function dropCapParagraph(doc: Node, book: Direction = 'ltr'): Node | undefined {
   for (const block of doc.children) {
     if (PASSED_OVER.has(block.type.name)) continue
     const { hanging, marker, role, indent, textAlign } = block.attrs
     if (block.type.name !== 'paragraph' || hanging || marker) return undefined
     if (role || indent || textAlign === 'center' || textAlign === 'right' || !block.textContent.trim()) continue
-    return dropCapLead(block.firstChild?.text ?? '') && block
+    return dropCapLead(block.firstChild?.text ?? '') && foreignBlockDirection(block, book) !== 'ltr' ? block : undefined
   }
   return undefined
 }
@@ -46,8 +51,8 @@ export function dropCapClass(lines: number): string {
   return `${CLASS.dropCap} ${dropCapLinesClass(lines)}`
 }
 
-function dropCapDecorations(doc: Node, lines: number): Decoration[] {
-  const paragraph = dropCapParagraph(doc)
+function dropCapDecorations(doc: Node, lines: number, state: EditorState): Decoration[] {
+  const paragraph = dropCapParagraph(doc, bookDirection(state))
   if (!paragraph) return []
   const start = startOf(paragraph, doc)
   const marks = [Decoration.node(start, start + paragraph.nodeSize, { class: dropCapClass(lines) })]

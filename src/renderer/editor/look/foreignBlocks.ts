@@ -4,11 +4,13 @@
 
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { type Direction, foreignDirection } from '../../../shared/book/languages'
 import { CLASS } from '../../../shared/book/markup'
 import { is } from '../model/nodeQueries'
+import { leadingTabs } from './blockClasses'
+import { decoratedAnew } from './decoratedAnew'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -29,23 +31,30 @@ export function foreignBlockDirection(block: Node, book: Direction): Direction |
   return known[book].get(block)
 }
 
-function directionDecorations(doc: Node, book: Direction): DecorationSet {
+function directionDecorations(doc: Node, book: Direction, from = 0, to = doc.content.size): Decoration[] {
   const marks: Decoration[] = []
-  doc.descendants((node, start) => {
+  doc.nodesBetween(from, to, (node, start) => {
     const direction = foreignBlockDirection(node, book)
     if (direction === 'rtl') marks.push(Decoration.node(start, start + node.nodeSize, { dir: direction }))
     if (direction === 'ltr') {
-      marks.push(Decoration.node(start, start + node.nodeSize, { class: CLASS.leftToRight }))
+      const tabs = node.type.schema.nodes.classicTable ? leadingTabs(node) : 0
+      const words = start + 1 + tabs
+      // The tabs are the indent, and stay on the book's side of the page.
+      marks.push(
+        tabs
+          ? Decoration.inline(words, words + 1, { class: CLASS.leftToRight })
+          : Decoration.node(start, start + node.nodeSize, { class: CLASS.leftToRight }),
+      )
       // The order of the words is settled anew after each line break.
       node.forEach((child, offset) => {
         const at = start + 1 + offset
         if (is(child, 'hardBreak'))
-          marks.push(Decoration.inline(at, at + 1, { nodeName: 'span', class: CLASS.leftToRight }))
+          marks.push(Decoration.inline(at, at + 1, { nodeName: 'span', class: CLASS.leftToRightAfter }))
       })
     }
     return !node.isTextblock
   })
-  return DecorationSet.create(doc, marks)
+  return marks
 }
 
 interface Directions {
@@ -54,6 +63,10 @@ interface Directions {
 }
 
 const key = new PluginKey<Directions>('foreignBlocks')
+
+export function bookDirection(state: EditorState): Direction {
+  return key.getState(state)?.book ?? 'ltr'
+}
 
 export const foreignBlocks = Extension.create({
   name: 'foreignBlocks',
@@ -69,10 +82,16 @@ export const foreignBlocks = Extension.create({
     new Plugin<Directions>({
       key,
       state: {
-        init: (_, { doc }) => ({ book: 'ltr', marks: directionDecorations(doc, 'ltr') }),
+        init: (_, { doc }) => ({ book: 'ltr', marks: DecorationSet.create(doc, directionDecorations(doc, 'ltr')) }),
         apply(tr, before) {
+          const { doc } = tr
           const book: Direction = tr.getMeta(key) ?? before.book
-          return tr.docChanged || book !== before.book ? { book, marks: directionDecorations(tr.doc, book) } : before
+          if (book !== before.book) return { book, marks: DecorationSet.create(doc, directionDecorations(doc, book)) }
+          if (!tr.docChanged) return before
+          return {
+            book,
+            marks: decoratedAnew(before.marks, tr, (...range) => directionDecorations(doc, book, ...range)),
+          }
         },
       },
       props: { decorations: (state) => key.getState(state)?.marks },

@@ -1,11 +1,14 @@
 // Shared by the chapter number and the drop cap: a value that the window sets, and decorations derived from it.
 import type { Command } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin, type PluginKey } from '@tiptap/pm/state'
+import { type EditorState, Plugin, type PluginKey } from '@tiptap/pm/state'
 import { type Decoration, DecorationSet } from '@tiptap/pm/view'
 
 /** `decorate` runs on every view update, so it must only look at the start of the page. */
-export function settingPlugin<T>(key: PluginKey<T | null>, decorate: (doc: Node, value: T) => Decoration[]): Plugin {
+export function settingPlugin<T>(
+  key: PluginKey<T | null>,
+  decorate: (doc: Node, value: T, state: EditorState) => Decoration[],
+): Plugin {
   return new Plugin<T | null>({
     key,
     state: {
@@ -15,7 +18,7 @@ export function settingPlugin<T>(key: PluginKey<T | null>, decorate: (doc: Node,
     props: {
       decorations(state) {
         const value = key.getState(state)
-        return value ? DecorationSet.create(state.doc, decorate(state.doc, value)) : null
+        return value ? DecorationSet.create(state.doc, decorate(state.doc, value, state)) : null
       },
     },
   })
