@@ -22,7 +22,7 @@ test.each([
 ])('an address may break at the bars: %s', (marked) => {
   const root = holding(marked.replaceAll('|', ''))
   breakLongUrls(root)
-  expect(root.innerHTML.replaceAll('<wbr>', '|')).toBe(marked)
+  expect(root.innerHTML.replaceAll('\u200b', '|')).toBe(marked)
 })
 
 test.each([
