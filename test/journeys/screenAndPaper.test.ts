@@ -53,13 +53,15 @@ function blocksOff(shown: WordPlaces, printed: WordPlaces, pageHeight: number): 
 }
 
 test.each([
-  ['markdown', ['trade6x9', 'novel5x8'], { dropCap: 3, chapterNumbers: 'number' }],
-  ['classic', ['novel5x8', 'trade6x9'], { dropCap: 2 }],
-] as const)('each word of a %s book prints where it is shown', { timeout: 400_000 }, async (format, sizes, head) => {
-  const { files, pages, bookJson } = everyBlock(format)
-  const book = tempFolder(files)
+  ['markdown', 'en', LOOKS, ['trade6x9', 'novel5x8'], { dropCap: 3, chapterNumbers: 'number' }],
+  ['classic', 'en', LOOKS, ['novel5x8', 'trade6x9'], { dropCap: 2 }],
+  ['classic', 'he', LOOKS.slice(0, 1), ['novel5x8'], { dropCap: 2 }],
+] as const)('each word of a %s book in “%s” prints where it is shown', { timeout: 400_000 }, async (...book) => {
+  const [format, language, looks, sizes, head] = book
+  const { files, pages, bookJson } = everyBlock(format, language)
+  const folder = tempFolder(files)
   const setLook = ({ id, style, fontFamily, fontSize }: (typeof LOOKS)[number], size: string) =>
-    writeFiles(book, {
+    writeFiles(folder, {
       'book.json': JSON.stringify({
         ...bookJson,
         pageSetup: { fontFamily, fontSize, size },
@@ -68,25 +70,25 @@ test.each([
         meta: { ...bookJson.meta, year: id },
       }),
     })
-  setLook(LOOKS[0]!, sizes[0])
-  const app = await launchApp({ book })
+  setLook(looks[0]!, sizes[0])
+  const app = await launchApp({ book: folder })
   for (const section of ['Front', 'Chapters']) await app.unfold(section)
   await app.frame.keyboard.press('Control+0')
 
   const off: Record<string, string[]> = {}
-  for (const [at, look] of LOOKS.entries()) {
-    const size = sizes[at % 2]!
+  for (const [at, look] of looks.entries()) {
+    const size = sizes[at % sizes.length]!
     setLook(look, size)
     await app.page.getByRole('button', { name: 'Copyright', exact: true }).dispatchEvent('click')
     await app.page.locator('.paper .ProseMirror', { hasText: look.id }).waitFor()
     const shown = await app.page.evaluate(shownWords, pages)
 
     const outcome = await makePdf(app)
-    const folder = join(book, 'Publish')
-    const [file] = readdirSync(folder)
+    const published = join(folder, 'Publish')
+    const [file] = readdirSync(published)
     if (!file) throw new Error(outcome)
-    const printed = await printedWords(readFileSync(join(folder, file)))
-    rmSync(folder, { recursive: true })
+    const printed = await printedWords(readFileSync(join(published, file)))
+    rmSync(published, { recursive: true })
     for (const [place, { name, ownWord }] of pages.entries()) {
       const paper = printed.find((words) => ownWord in words) ?? {}
       const found = blocksOff(shown[place]!, paper, PAGE_SIZES[size].height)

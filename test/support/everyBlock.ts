@@ -61,7 +61,15 @@ const MARKDOWN: Pages = {
   },
   Breaks: { title: '# @', one: '@11', rule: '---', two: '@11', centred: centred('@ @'), three: '@', four: '@' },
   Gaps: { title: '# @', one: '@11', gap: gaps(1), two: '@11', wide: gaps(2), three: '@', broken: '@<br>', four: '@' },
-  Notes: { section: '## @', note: '<!-- NOTE: x -->', one: '@11', two: '@11', remark: '<!-- x -->', three: '@11' },
+  Notes: {
+    section: '## @',
+    note: '<!-- NOTE: x -->',
+    one: '@11',
+    two: '@11',
+    remark: '<!-- x -->',
+    three: '@11',
+    marks: '@[^1] @, @[^2]. @<sup>@</sup> @ <!-- x --> @11',
+  },
   Typed: { title: '# @', columns: '<p>@\t@\t@</p>\n\n<p>@@\t@\t@</p>', sentences: '@5.  @5.  @5.  @5.  @9' },
   Lines: { title: '# @', dashes: DASHES, french: FRENCH, address: `@ @ ${ADDRESS} @5` },
   Lists: { title: '# @', one: '@ @', bullets: '- @11\n- @\n  - @11', two: '@', checks: '- ☐ @11\n- ☐ @' },
@@ -165,14 +173,30 @@ const CLASSIC: Pages = {
   Plain: { plain: '@11', second: '\t@11' },
 }
 
+const HEBREW_WORDS = 'הים היה שקט מאוד באותו הערב'
+
+/** What a classic Hebrew book has in Latin letters. */
+const HEBREW: Pages = {
+  Copyright: { notice: `@11\n${HEBREW_WORDS} @`, isbn: '@ {{year}}' },
+  Opening: {
+    title: `# ${HEBREW_WORDS} @`,
+    opening: '\t@30',
+    hebrew: `\t${HEBREW_WORDS} @ ${HEBREW_WORDS}`,
+    wide: '\t\t@11',
+  },
+  Latin: { title: '# @', opening: `${HEBREW_WORDS} @`, two: '\t@11', bullets: '- @11', entry: ': @11', three: '@11' },
+}
+
 const FRONT = ['Title', 'Copyright', 'Dedication', 'Epigraph', 'Contents']
 
-export function everyBlock(format: BookFormat) {
+/** `language` is "he" for a classic book only. */
+export function everyBlock(format: BookFormat, language = 'en') {
   let count = 0
   const withWords = (name: string, text: string) =>
     text.replace(/@(\d*)/g, (_, many) => Array.from({ length: Number(many) || 1 }, () => `${name}${++count}`).join(' '))
   const between = format === 'classic' ? '\n' : '\n\n'
-  const pages = Object.entries(format === 'classic' ? CLASSIC : MARKDOWN).map(([name, blocks]) => {
+  const book = language === 'he' ? HEBREW : format === 'classic' ? CLASSIC : MARKDOWN
+  const pages = Object.entries(book).map(([name, blocks]) => {
     const text = Object.entries(blocks).map(([block, text]) => withWords(block, text))
     return {
       name,
@@ -203,6 +227,7 @@ export function everyBlock(format: BookFormat) {
       publisher: 'Publisher1',
       publisherMark: 'Illustrations/wide.png',
       isbn: 'Isbn1',
+      language,
     },
   }
   /** `ownWord` stands on no other page, as a title would in the contents. */
