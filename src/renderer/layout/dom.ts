@@ -18,3 +18,9 @@ export function textsIn(root: Node, passedOver: string): Text[] {
 export function block(className: string): HTMLElement {
   return Object.assign(document.createElement('div'), { className })
 }
+
+/** With its margins. */
+export function outerHeight(element: Element): number {
+  const { marginTop, marginBottom } = getComputedStyle(element)
+  return element.getBoundingClientRect().height + Number.parseFloat(marginTop) + Number.parseFloat(marginBottom)
+}

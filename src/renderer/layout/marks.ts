@@ -3,7 +3,7 @@
 
 import { CLASS, frontClass } from '../../shared/book/markup'
 import { PAPER } from '../../shared/print/sheets'
-import type { FilledPageMark, LinkMark, Marks, SectionMark } from '../../shared/print/survey'
+import type { FilledPageMark, LinkMark, Marks, SectionMark, SoftPictureMark } from '../../shared/print/survey'
 import { oneOf, squeeze } from '../../shared/values'
 import { all, PIXELS_PER_INCH } from './dom'
 import type { Misfits } from './measure'
@@ -32,12 +32,19 @@ function starts(mark: Mark): Marks['starts'] {
   })
 }
 
-function filledPages(mark: Mark, overfilled: HTMLElement[]): FilledPageMark[] {
-  return all(document, `.${PAPER.filledPage}`).map((page) => {
-    const { naturalWidth: width = 0, naturalHeight: height = 0 } = page.querySelector('img') ?? {}
-    const found = { id: mark(page), wordsHidden: overfilled.includes(page) }
-    if (!page.matches(`.${PAPER.spreadPage}`)) return { ...found, picture: width ? { width, height } : undefined }
-    return { ...found, spread: page.matches(`.${PAPER.spreadPage} + *`) ? 'recto' : 'verso' }
+function filledPages(mark: Mark, faults: Misfits['faults']): FilledPageMark[] {
+  return [...faults].map(([page, fault]) => {
+    if (!page.matches(`.${PAPER.spreadPage}`)) return { id: mark(page), fault, toEdge: 'picture' }
+    const spread = page.matches(`.${PAPER.spreadPage} + *`) ? 'recto' : 'verso'
+    return { id: mark(page), fault, spread, toEdge: oneOf(['picture', 'color'], page.getAttribute(PAPER.toEdge)) }
+  })
+}
+
+function softPictures(mark: Mark, soft: Misfits['soft']): SoftPictureMark[] {
+  return [...soft].map(([picture, dpi]) => {
+    const page = picture.closest(`.${PAPER.filledPage}`)
+    const fillsPage = !!page && !page.matches(`.${PAPER.spreadPage}`)
+    return { id: mark(page ?? pointBeside(picture)), dpi, fillsPage }
   })
 }
 
@@ -69,11 +76,13 @@ function point(top = 'auto'): HTMLElement {
 /** Chromium writes no destination for an element that starts outside the page, as a cell of a wide table may. */
 function pointBeside(element: HTMLElement): HTMLElement {
   const beside = point()
-  element.insertAdjacentElement(element.matches('img, table') ? 'afterend' : 'beforeend', beside)
+  // After a picture, it would take from that what only a last element has.
+  const place = element.matches('img') ? 'beforebegin' : element.matches('table') ? 'afterend' : 'beforeend'
+  element.insertAdjacentElement(place, beside)
   return beside
 }
 
-export function markBook({ tooWide, overfilled }: Misfits): Marks {
+export function markBook({ tooWide, faults, soft }: Misfits): Marks {
   // Measure everything before changing anything, to avoid a reflow per element.
   const ids = new Map<Element, string>()
   const mark: Mark = (element) => {
@@ -85,9 +94,10 @@ export function markBook({ tooWide, overfilled }: Misfits): Marks {
   const marks = {
     sections: sections(mark),
     starts: starts(mark),
-    filledPages: filledPages(mark, overfilled),
+    filledPages: filledPages(mark, faults),
     links: links(mark),
     tooWide: tooWide.map(pointBeside).map(mark),
+    softPictures: softPictures(mark, soft),
     gauge: mark(gauge),
   }
 

@@ -1,9 +1,11 @@
 // On screen the body is as wide as the page area, so every line breaks as it will on paper.
 
 import { CLASS } from '../../shared/book/markup'
+import { KDP_DPI } from '../../shared/print/sharpness'
 import { PAPER } from '../../shared/print/sheets'
-import type { PageGeometry } from '../../shared/print/survey'
-import { all, block, PIXELS_PER_INCH } from './dom'
+import type { FilledPageMark, PageGeometry } from '../../shared/print/survey'
+import { placeOfWords, wordsFault } from '../spread/wordsFault'
+import { all, block, outerHeight, PIXELS_PER_INCH } from './dom'
 
 /** How many pixels a box may reach past the text before it counts as running into the margin. */
 const OVERFLOW_TOLERANCE = 3
@@ -12,8 +14,10 @@ const BLOCKS = `p, li, h1, h2, h3, h4, h5, h6, td, th, dt, dd, table, img, block
 
 export interface Misfits {
   tooWide: HTMLElement[]
-  /** The filled pages whose words are taller than the page or, on a spread, run below the bottom margin. */
-  overfilled: HTMLElement[]
+  /** By filled page. */
+  faults: Map<HTMLElement, FilledPageMark['fault']>
+  /** The dots per inch of each picture that has too few. */
+  soft: Map<HTMLImageElement, number>
 }
 
 type Edges = Pick<DOMRect, 'left' | 'right'>
@@ -60,11 +64,6 @@ function clipToPage(element: HTMLElement): void {
   clip.append(element)
 }
 
-function outerHeight(element: Element): number {
-  const { marginTop, marginBottom } = getComputedStyle(element)
-  return element.getBoundingClientRect().height + Number.parseFloat(marginTop) + Number.parseFloat(marginBottom)
-}
-
 /** With the headings and labels that must stay with it. */
 function keptHeight(element: Element): number {
   const before = element.previousElementSibling
@@ -78,13 +77,34 @@ function threeLineParagraphs(): HTMLElement[] {
   )
 }
 
-function isOverfilled(page: HTMLElement, { sheet, area }: PageGeometry): boolean {
+function faultOf(page: HTMLElement, { sheet, area }: PageGeometry): FilledPageMark['fault'] {
   const bandHeight = page.querySelector(`.${PAPER.filledWords}`)?.clientHeight ?? 0
-  const bottomMargin = page.getBoundingClientRect().bottom - (sheet.height - area.top - area.height) * PIXELS_PER_INCH
-  return (
-    bandHeight > (sheet.height - area.top) * PIXELS_PER_INCH ||
-    all(page, `.${PAPER.spreadText}`).some((words) => words.getBoundingClientRect().bottom > bottomMargin + 1)
+  if (bandHeight > (sheet.height - area.top) * PIXELS_PER_INCH) return 'hidden'
+  const wordsArea = page.querySelector(`.${PAPER.spreadWordsArea}`)?.getBoundingClientRect()
+  if (!wordsArea) return undefined
+  const { left, right } = page.getBoundingClientRect()
+  const faults = all(page, `.${PAPER.spreadText}`).map((box) => {
+    const words = placeOfWords(box)
+    const middle = (words.left + words.right) / 2
+    // Those that reach over the fold are on the other page too.
+    return left < middle && middle < right ? wordsFault(words, wordsArea) : undefined
+  })
+  return faults.includes('cut') ? 'cut' : faults.find(Boolean)
+}
+
+/** A picture keeps its shape, whether its box shows all of it or only a part. */
+function dotsPerInch(picture: HTMLImageElement): number {
+  const { width, height } = picture.getBoundingClientRect()
+  const scales = [width / picture.naturalWidth, height / picture.naturalHeight]
+  const isWhole = getComputedStyle(picture).objectFit === 'contain'
+  return Math.round(PIXELS_PER_INCH / (isWhole ? Math.min(...scales) : Math.max(...scales)))
+}
+
+function softPictures(): Misfits['soft'] {
+  const drawn = all<HTMLImageElement>(document, 'section img').filter(
+    (picture) => picture.naturalWidth > 0 && picture.offsetWidth > 0 && !/\.svg($|[?#])/i.test(picture.src),
   )
+  return new Map(drawn.map((picture) => [picture, dotsPerInch(picture)] as const).filter(([, dpi]) => dpi < KDP_DPI))
 }
 
 export function wideTables(): HTMLElement[] {
@@ -104,7 +124,8 @@ export function fitToPage(geometry: PageGeometry): Misfits {
   const { area } = geometry
   const sections = all(document, 'section')
   const tooWide = sections.flatMap(tooWideIn)
-  const overfilled = all(document, `.${PAPER.filledPage}`).filter((page) => isOverfilled(page, geometry))
+  const faults = new Map(all(document, `.${PAPER.filledPage}`).map((page) => [page, faultOf(page, geometry)]))
+  const soft = softPictures()
   const runningOver = sections.flatMap(runningOverIn)
   const tallTables = all(document, 'table').filter(
     (table) => getComputedStyle(table).breakInside === 'avoid' && keptHeight(table) > area.height * PIXELS_PER_INCH + 1,
@@ -112,5 +133,5 @@ export function fitToPage(geometry: PageGeometry): Misfits {
   for (const paragraph of threeLineParagraphs()) paragraph.style.breakInside = 'avoid'
   for (const element of runningOver) clipToPage(element)
   for (const table of tallTables) table.style.breakInside = 'auto'
-  return { tooWide, overfilled }
+  return { tooWide, faults, soft }
 }

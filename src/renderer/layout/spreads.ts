@@ -2,17 +2,20 @@
 
 import { ATTRIBUTE, CLASS } from '../../shared/book/markup'
 import type { PageSetup } from '../../shared/book/paper/pageSetup'
-import { cssText, inch, type Style, sheetStyle } from '../../shared/cover/layerStyle'
+import { boxStyle, cssText, inch, type Style, sheetStyle } from '../../shared/cover/layerStyle'
 import { bleedCuts } from '../../shared/print/figures'
 import type { PodSpec } from '../../shared/print/podSpec'
 import { PAPER } from '../../shared/print/sheets'
-import { cleanSpread, type SpreadSide, withRatios } from '../../shared/spread/design'
+import type { FilledPageMark } from '../../shared/print/survey'
+import { cleanSpread, type SpreadSide, WHITE, withRatios } from '../../shared/spread/design'
 import {
   isOnSide,
+  reachesEdge,
   type SpreadPrintBox,
   type SpreadToLay,
   spreadGeometry,
   spreadPrintBoxes,
+  wordsArea,
 } from '../../shared/spread/sheet'
 import { asRecord, asTexts, parseJson } from '../../shared/values'
 import { all, block } from './dom'
@@ -47,11 +50,16 @@ function drawPage(spread: SpreadToLay, side: SpreadSide, setup: PageSetup, pod?:
   const { inside } = bleedCuts(setup, pod)
   const boxes = spreadPrintBoxes(spread.design, geometry).filter((box) => isOnSide(box, side, geometry, inside))
   const canvas = styled(block(''), sheetStyle(geometry), ...boxes.flatMap((box) => drawBox(box, spread)))
+  canvas.append(styled(block(PAPER.spreadWordsArea), boxStyle(wordsArea(side, geometry, setup, pod))))
   // From the page's lower left, by a transform, which unlike `left` is not rounded to whole pixels.
   const translate = `${inch(side === 'left' ? 0 : inside - geometry.half)} ${inch(-geometry.height)}`
   const shift = { position: 'absolute', inset: 'auto 0 0', translate }
+  const { background } = spread.design
   const page = block(`${PAPER.filledPage} ${PAPER.spreadPage}`)
-  return styled(page, { background: spread.design.background }, styled(block(''), shift, canvas))
+  const hasPictureToEdge = boxes.some((box) => box.kind === 'image' && reachesEdge(box, geometry))
+  const toEdge: FilledPageMark['toEdge'] = hasPictureToEdge ? 'picture' : background === WHITE ? undefined : 'color'
+  page.setAttribute(PAPER.toEdge, toEdge ?? '')
+  return styled(page, { background }, styled(block(''), shift, canvas))
 }
 
 export async function laySpreads(root: ParentNode, setup: PageSetup, pod?: PodSpec): Promise<void> {

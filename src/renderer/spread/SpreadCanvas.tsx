@@ -7,7 +7,13 @@ import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import { PX_PER_INCH } from '../../shared/cover/layerStyle'
 import { isPicture, otherSide, type SpreadDesign, type SpreadSide } from '../../shared/spread/design'
 import { isFreeBox, layerOf, moveSpreadBox, removeSpreadLayer, resizeSpreadBox } from '../../shared/spread/edits'
-import { type SpreadGeometry, type SpreadPrintBox, spreadGeometry, spreadPrintBoxes } from '../../shared/spread/sheet'
+import {
+  type SpreadGeometry,
+  type SpreadPrintBox,
+  spreadGeometry,
+  spreadPrintBoxes,
+  wordsArea,
+} from '../../shared/spread/sheet'
 import { ARROWS } from '../design/arrows'
 import {
   Board,
@@ -29,7 +35,12 @@ import { useGetRoot } from '../root/useRoot'
 import { PLACE_LABELS } from './labels'
 import { spreadsOf } from './state'
 import { type SpreadDesigner, useSpreadDesign } from './useSpreadDesign'
+import { placeOfWords, type WordsFault, wordsFault } from './wordsFault'
 import './spread.css'
+
+const SIDES = ['left', 'right'] as const
+
+type FaultOnSide = `${WordsFault} ${SpreadSide}`
 
 /** In inches. */
 const NUDGE_STEP = 0.02
@@ -67,7 +78,7 @@ function Designer({ spread, setup }: { spread: SpreadDesigner; setup: PageSetup 
   const [dragged, setDragged] = useState<SpreadDesign>()
   const { stage, room } = useStageSize()
   const geometry = spreadGeometry(setup)
-  const { half, height, width, panels } = geometry
+  const { half, height, width } = geometry
   const one = view === 'one'
   const free = { width: room.width - STAGE_MARGIN - (one ? BESIDE_ONE_PAGE : 0), height: room.height - STAGE_MARGIN }
   const zoom = Math.max(LEAST_ZOOM, scaleToFit({ width: one ? half : width, height }, free))
@@ -76,10 +87,7 @@ function Designer({ spread, setup }: { spread: SpreadDesigner; setup: PageSetup 
   const shown = dragged ?? design
   const boxes = spreadPrintBoxes(shown, geometry)
   const picked = boxes.find(({ id }) => id === chosen?.id)
-  const low = useWordsBelow(stage, (panels.back.y + panels.back.h - setup.margins.bottom) * PX_PER_INCH, zoom)
-  const lowSides = boxes
-    .filter(({ id }) => low.includes(id))
-    .map(({ extent }): SpreadSide => (extent.x + extent.w / 2 < half ? 'left' : 'right'))
+  const faults = useWordsFaults(stage, geometry, setup, zoom)
   const stripOf = (side: SpreadSide) => ({ x: side === 'left' ? 0 : half, w: half })
   const sizable = canEdit && chosen && isFreeBox(chosen)
 
@@ -121,7 +129,7 @@ function Designer({ spread, setup }: { spread: SpreadDesigner; setup: PageSetup 
   return (
     <div className="spread-canvas">
       <div className="toolbar" role="toolbar" aria-label="Spread layout">
-        <AddTools spread={spread} lowSides={new Set(lowSides)} />
+        <AddTools spread={spread} faults={Object.values(faults)} />
         <Choices label="How the spread is shown" options={VIEWS} value={view} onChange={setView} />
       </div>
       <div className="spread-desk">
@@ -141,7 +149,7 @@ function Designer({ spread, setup }: { spread: SpreadDesigner; setup: PageSetup 
             {boxes.map((box) => {
               const layer = layerOf(shown, box.id)
               const movable = canEdit && layer && isFreeBox(layer)
-              return <BoxView key={box.id} box={box} paras={paras} movable={movable} low={low.includes(box.id)} />
+              return <BoxView key={box.id} box={box} paras={paras} movable={movable} faulty={box.id in faults} />
             })}
             <Guides geometry={geometry} setup={setup} />
             {picked && chosen && (
@@ -195,12 +203,12 @@ function Designer({ spread, setup }: { spread: SpreadDesigner; setup: PageSetup 
   )
 }
 
-function AddTools({ spread, lowSides }: { spread: SpreadDesigner; lowSides: Set<SpreadSide> }) {
+function AddTools({ spread, faults }: { spread: SpreadDesigner; faults: FaultOnSide[] }) {
   const { canEdit, unplaced, addPicture, addWords } = spread
   const [next] = unplaced
   const count = unplaced.length > 1 ? `${unplaced.length} paragraphs are` : '1 paragraph is'
-  const notes = [lowSides.size > 0 && belowMarginSays(lowSides), next && `${count} not placed yet, and will not print.`]
-  const note = notes.filter(Boolean).join(' ')
+  const unplacedNote = next && `${count} not placed yet, and will not print.`
+  const note = [faultSays(faults, 'cut'), faultSays(faults, 'low'), unplacedNote].filter(Boolean).join(' ')
   return (
     <>
       <Button
@@ -221,7 +229,7 @@ function AddTools({ spread, lowSides }: { spread: SpreadDesigner; lowSides: Set<
       >
         Add Words
       </Button>
-      {lowSides.size > 0 && <Icon name="warning" />}
+      {faults.length > 0 && <Icon name="warning" />}
       <p className="say note" role="status" title={note}>
         {note}
       </p>
@@ -229,24 +237,42 @@ function AddTools({ spread, lowSides }: { spread: SpreadDesigner; lowSides: Set<
   )
 }
 
-function belowMarginSays([side, other]: Set<SpreadSide>): string {
-  const [where, boxes] = other ? ['both pages', 'boxes'] : [`the ${side} page`, 'box']
-  return `The words on ${where} run below the bottom margin and may be cut off in print: move their ${boxes} up, or make the words smaller.`
+function faultSays(faults: FaultOnSide[], fault: WordsFault): string | undefined {
+  const sides = SIDES.filter((side) => faults.includes(`${fault} ${side}`))
+  if (sides.length === 0) return undefined
+  const [where, boxes] = sides.length > 1 ? ['both pages', 'boxes'] : [`the ${sides[0]} page`, 'box']
+  return fault === 'low'
+    ? `The words on ${where} run below the bottom margin and may be cut off in print: move their ${boxes} up, or make the words smaller.`
+    : `The words on ${where} run into the fold or off the page, where some are lost in print: move their ${boxes}, or make the words smaller.`
 }
 
-/** The ids of the words boxes that end below `line`, in pixels from the sheet's top at scale 1. */
-function useWordsBelow(stage: RefObject<HTMLElement | null>, line: number, zoom: number): string[] {
-  const [ids, setIds] = useState<string[]>([])
+/** The words boxes that would not print as they should, by id. */
+function useWordsFaults(
+  stage: RefObject<HTMLElement | null>,
+  geometry: SpreadGeometry,
+  setup: PageSetup,
+  zoom: number,
+): Record<string, FaultOnSide> {
+  const [faults, setFaults] = useState<Record<string, FaultOnSide>>({})
   useLayoutEffect(() => {
     const board = stage.current?.querySelector('.board')
     if (!board) return
     const boxes = [...board.querySelectorAll<HTMLElement>('.box.text')]
     const measure = () => {
-      const limit = board.getBoundingClientRect().top + (line + 1) * zoom
-      const low = boxes
-        .filter((box) => box.getBoundingClientRect().bottom > limit)
-        .flatMap((box) => box.dataset.layer ?? [])
-      setIds((old) => (shallow(old, low) ? old : low))
+      const sheet = board.getBoundingClientRect()
+      const scale = PX_PER_INCH * zoom
+      const found = boxes.flatMap((box) => {
+        const words = placeOfWords(box)
+        const side = (words.left + words.right) / 2 < sheet.left + geometry.half * scale ? 'left' : 'right'
+        const { x, y, w, h } = wordsArea(side, geometry, setup)
+        const area = new DOMRect(sheet.left + x * scale, sheet.top + y * scale, w * scale, h * scale)
+        const fault = wordsFault(words, area)
+        return fault && box.dataset.layer ? [[box.dataset.layer, `${fault} ${side}`] as const] : []
+      })
+      setFaults((old) => {
+        const now = Object.fromEntries(found)
+        return shallow(old, now) ? old : now
+      })
     }
     measure()
     // A font that arrives late changes a box's height without a render.
@@ -254,7 +280,7 @@ function useWordsBelow(stage: RefObject<HTMLElement | null>, line: number, zoom:
     for (const box of boxes) observer.observe(box)
     return () => observer.disconnect()
   })
-  return ids
+  return faults
 }
 
 function wordsOf(box: SpreadPrintBox, paras: string[]): string | undefined {
@@ -263,14 +289,14 @@ function wordsOf(box: SpreadPrintBox, paras: string[]): string | undefined {
   return texts.filter(Boolean).join('\n')
 }
 
-function BoxView(props: { box: SpreadPrintBox; paras: string[]; movable?: boolean; low?: boolean }) {
-  const { box, paras, movable, low } = props
+function BoxView(props: { box: SpreadPrintBox; paras: string[]; movable?: boolean; faulty?: boolean }) {
+  const { box, paras, movable, faulty } = props
   return (
     <div
       className={`box ${box.kind}`}
       data-layer={box.id}
       data-movable={movable || undefined}
-      data-low={low || undefined}
+      data-faulty={faulty || undefined}
       style={box.box}
     >
       {wordsOf(box, paras)}

@@ -7,7 +7,7 @@ import type { Survey } from './survey'
 /** A mark's id is its page. */
 function check(found: Partial<Survey>, job: object = {}, blanksBefore: string[] = []) {
   const settlement = { blanksBefore, heads: [], folios: [], sectionFolios: {}, filledVersos: [] }
-  const findings = { sections: [], filledPages: [], tooWide: [], missingPictures: [], ...found }
+  const findings = { sections: [], filledPages: [], softPictures: [], tooWide: [], missingPictures: [], ...found }
   return layoutChecks(findings, { pages: 100, pageOf: Number, settlement }, cleanPrintJob(job))
 }
 
@@ -16,7 +16,7 @@ test('a sound book has nothing said of it', () => {
 })
 
 test('problems come in their order, and long lists are cut', () => {
-  const filledPages = [...'123456789'].map((id) => ({ id, wordsHidden: true }))
+  const filledPages = [...'123456789'].map((id) => ({ id, fault: 'hidden' as const }))
   const job = { missingFonts: ['Ab', 'Cd'], missingPages: ['One', 'Two', 'Three'] }
   const { problems } = check({ filledPages, missingPictures: [...'abcdef'] }, job)
   expect(problems).toEqual([
@@ -48,15 +48,23 @@ test.each([
     {},
     [/without bleed/, /^Pictures that fill their pages are .* on page 4 \(200\), 9 \(150\)\..*\(1800 × 2700 pixels/],
   ],
-  [{ pageSetup: { bleed: true } }, [/on page 4 \(195\), 9 \(146\), 12 \(292\)\..*\(1838 × 2775 pixels/]],
-  [{ pod: BUILT_IN_POD }, [/on page 4 \(200\), 9 \(150\)/]],
-  [{ pageSetup: { binding: 'spiral', size: 'a4' } }, []],
-])('pictures that fill their pages in %j', (job, said) => {
-  const widths = { 4: 1200, 9: 900, 12: 1800 }
-  const filledPages = Object.entries(widths).map(([id, width]) => ({
-    id,
-    picture: { width, height: width * 1.5 },
-    wordsHidden: false,
-  }))
-  expect(check({ filledPages }, job).warnings).toEqual(said.map((pattern) => expect.stringMatching(pattern)))
+  [{ pageSetup: { bleed: true } }, [/^Pictures that fill .*\(1838 × 2775 pixels/]],
+  [{ pod: BUILT_IN_POD }, [/^Pictures that fill/]],
+])('pictures with too few pixels, and one that fills its page, in %j', (job, said) => {
+  const soft = (id: string, dpi: number, fillsPage = true) => ({ id, dpi, fillsPage })
+  const softPictures = [soft('4', 200), soft('7', 80, false), soft('9', 150)]
+  const found = { filledPages: [{ id: '4', toEdge: 'picture' as const }], softPictures }
+  const all = [...said, /^A picture will print soft, below 300 dots per inch, on page 7 \(80\): use/]
+  expect(check(found, job).warnings).toEqual(all.map((pattern) => expect.stringMatching(pattern)))
+  expect(check(found, { pageSetup: { binding: 'spiral', size: 'a4' } }).warnings).toEqual([])
+})
+
+test('words of a spread that are cut, and those that are only low, are told apart', () => {
+  const half = (id: string, fault: 'cut' | 'low') =>
+    ({ id, fault, spread: Number(id) % 2 ? 'recto' : 'verso' }) as const
+  const filledPages = [half('4', 'cut'), half('5', 'cut'), half('6', 'low')]
+  expect(check({ filledPages }).warnings).toEqual([
+    expect.stringMatching(/below the bottom margin \(page 6\)/),
+    expect.stringMatching(/into the fold or off the page \(page 4, 5\)/),
+  ])
 })

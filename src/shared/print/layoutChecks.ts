@@ -8,11 +8,11 @@ import { decimal } from './figures'
 import type { Layout, PrintJob } from './job'
 import { type Plan, sideOf } from './plan'
 import { leastMargin, printChecks, sentences } from './printerChecks'
-import { filledPageSize, KDP_DPI, printSharpness } from './sharpness'
+import { filledPageSize, KDP_DPI } from './sharpness'
 import { MARGIN_LINE, PAPER, printsInMargin } from './sheets'
-import type { FilledPageMark, Survey } from './survey'
+import type { FilledPageMark, SoftPictureMark, Survey } from './survey'
 
-type Findings = Pick<Survey, 'sections' | 'filledPages' | 'tooWide' | 'missingPictures'> & {
+type Findings = Pick<Survey, 'sections' | 'filledPages' | 'softPictures' | 'tooWide' | 'missingPictures'> & {
   /** Pages. Only the finished PDF tells them. */
   missingLetters?: number[]
 }
@@ -73,39 +73,48 @@ function titlePageTooLong({ sections }: Findings, { pages, pageOf, settlement }:
 
 function spreadChecks(halves: FilledPageMark[], { pageOf }: Pages, { pageSetup }: Job): string[] {
   const wrong = halves.filter(({ id, spread }) => sideOf(pageOf(id)) !== spread).map(({ id }) => pageOf(id))
-  const low = halves.filter(({ wordsHidden }) => wordsHidden).map(({ id }) => pageOf(id))
+  const having = (fault: FilledPageMark['fault']) =>
+    halves.filter((half) => half.fault === fault).map(({ id }) => pageOf(id))
+  const [low, cut] = [having('low'), having('cut')]
   return sentences(
     wrong.length > 0 &&
       !isOneSidedSpiral(pageSetup) &&
       `A spread’s pages are on the wrong sides of the book (page ${wrong.join(', ')}): its left page must be a left-hand page.`,
     low.length > 0 &&
       `A spread’s words run below the bottom margin (page ${low.join(', ')}), where they may be cut off: move the words’ box up in Layout’s Spread view, or make the words smaller.`,
+    cut.length > 0 &&
+      `A spread’s words run into the fold or off the page (page ${cut.join(', ')}), where some are lost: move the words’ box in Layout’s Spread view, or make it narrower.`,
   )
 }
 
-function filledPictureChecks(filledPages: FilledPageMark[], { pageOf }: Pages, { pageSetup, pod }: Job): string[] {
-  if (filledPages.length === 0 || isSpiral(pageSetup)) return []
-  const soft = filledPages.flatMap(({ id, picture }) => {
-    const dpi = picture ? printSharpness(picture, pageSetup, { page: true }).dpi : KDP_DPI
-    return dpi < KDP_DPI ? [`${pageOf(id)} (${dpi})`] : []
-  })
-  const subject = soft.length > 1 ? 'Pictures that fill their pages are' : 'A picture that fills its page is'
+function softPages(pictures: SoftPictureMark[], { pageOf }: Pages): string {
+  const all = pictures.map(({ id, dpi }) => `${pageOf(id)} (${dpi})`)
+  return all.length > 20 ? `${all.slice(0, 20).join(', ')} and ${all.length - 20} more` : all.join(', ')
+}
+
+function pictureChecks({ filledPages, softPictures }: Findings, plan: Pages, { pageSetup, pod }: Job): string[] {
+  if (isSpiral(pageSetup)) return []
+  const filling = softPictures.filter(({ fillsPage }) => fillsPage)
+  const others = softPictures.filter(({ fillsPage }) => !fillsPage)
+  const toEdge = ['picture', 'color'].find((what) => filledPages.some((page) => page.toEdge === what))
   const { width, height } = filledPageSize(pageSetup)
   const pixels = (inches: number) => Math.ceil(decimal(inches * KDP_DPI))
   return sentences(
     !pod &&
       !hasBleed(pageSetup) &&
-      'A picture fills its page, but the book is set to print without bleed: Amazon would leave a white edge or refuse the file. Turn on Settings → Page → “Pictures run to the page’s edge”.',
-    soft.length > 0 &&
-      `${subject} below ${KDP_DPI} dots per inch at that size, on page ${soft.join(', ')}. It will print soft: use a larger picture (${pixels(width)} × ${pixels(height)} pixels covers the page).`,
+      toEdge &&
+      `${toEdge === 'picture' ? 'A picture' : 'A spread’s paper color'} fills its page, but the book is set to print without bleed: Amazon would leave a white edge or refuse the file. Turn on Settings → Page → “Pictures run to the page’s edge”.`,
+    filling.length > 0 &&
+      `${filling.length > 1 ? 'Pictures that fill their pages are' : 'A picture that fills its page is'} below ${KDP_DPI} dots per inch at that size, on page ${softPages(filling, plan)}. It will print soft: use a larger picture (${pixels(width)} × ${pixels(height)} pixels covers the page).`,
+    others.length > 0 &&
+      `${others.length > 1 ? 'Pictures' : 'A picture'} will print soft, below ${KDP_DPI} dots per inch, on page ${softPages(others, plan)}: use a larger original, or make the picture smaller on the page.`,
   )
 }
 
 export function layoutChecks(found: Findings, plan: Pages, job: Job): Pick<Layout, 'problems' | 'warnings'> {
   const pagesOf = (ids: string[]) => [...new Set(ids.map(plan.pageOf))].sort((a, b) => a - b)
   const halves = found.filledPages.filter(({ spread }) => spread)
-  const pictures = found.filledPages.filter(({ spread }) => !spread)
-  const hiding = pictures.filter(({ wordsHidden }) => wordsHidden).map(({ id }) => id)
+  const hiding = found.filledPages.filter(({ fault }) => fault === 'hidden').map(({ id }) => id)
   return {
     problems: sentences(
       missingPagesMessage(job.missingPages),
@@ -119,7 +128,7 @@ export function layoutChecks(found: Findings, plan: Pages, job: Job): Pick<Layou
       missingLettersMessage(found.missingLetters ?? []),
       titlePageTooLong(found, plan),
       ...spreadChecks(halves, plan, job),
-      ...filledPictureChecks(pictures, plan, job),
+      ...pictureChecks(found, plan, job),
       ...printChecks(plan.pages, job.pageSetup, job.pod),
       ...crampedMargins(plan, job),
     ),

@@ -12,7 +12,7 @@ function plan(pages: number, marks: Mark[], { title = 'Book', oneSided = false }
   const survey = {
     sections: marks.flatMap(([id, , more]) => (more?.kind ? { ...more, id, kind: more.kind } : [])),
     starts: marks.flatMap(([id, , more]) => (more?.side ? { id, side: more.side } : [])),
-    filledPages: marks.flatMap(([id, , more]) => (more?.filled ? { id, wordsHidden: false } : [])),
+    filledPages: marks.flatMap(([id, , more]) => (more?.filled ? { id } : [])),
   }
   const planned = planPages(survey, placesOf(pages, marks), { title, oneSided })
   const { heads, folios } = planned.settlement

@@ -32,6 +32,10 @@ export const PAPER = {
   /** A filled page that is half of a spread, and a box of words on it. */
   spreadPage: 'spread-page',
   spreadText: 'spread-text',
+  /** Where such a page keeps what runs to its edges. */
+  toEdge: 'data-to-edge',
+  /** An empty box, by which the words are measured. */
+  spreadWordsArea: 'spread-words-area',
   onVerso: 'on-verso',
   /** Around a block that is wider than the page. */
   clipped: 'clipped',

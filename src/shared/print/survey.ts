@@ -31,10 +31,18 @@ export interface FilledPageMark {
   id: string
   /** Set on the two halves of a spread: the side on which this one belongs. */
   spread?: Side
-  /** None when the picture is missing. */
-  picture?: Pixels
-  /** On a spread: they run below the bottom margin. */
-  wordsHidden: boolean
+  /** What runs to the page's edges. */
+  toEdge?: 'picture' | 'color'
+  /** Of its words: "low" ones run below the bottom margin, "cut" ones off the page or into the fold. */
+  fault?: 'hidden' | 'low' | 'cut'
+}
+
+/** A picture with too few pixels for its printed size. */
+export interface SoftPictureMark {
+  /** Of the picture, or of the page that it fills. */
+  id: string
+  dpi: number
+  fillsPage: boolean
 }
 
 export interface LinkMark {
@@ -59,6 +67,7 @@ export interface Marks {
   filledPages: FilledPageMark[]
   /** Blocks that reach into the margin. */
   tooWide: string[]
+  softPictures: SoftPictureMark[]
   links: LinkMark[]
   /** This mark stands half-way down the first page, and so tells how large the browser took the page to be. */
   gauge: string

@@ -6,6 +6,7 @@ import { type Box, type CoverGeometry, layerBox, trimOf } from '../cover/geometr
 import { imageStyle, inch, layerStyle, type Style } from '../cover/layerStyle'
 import { bleedCuts, decimal } from '../print/figures'
 import type { PodSpec } from '../print/podSpec'
+import { leastMargin } from '../print/printerChecks'
 import { COVER_PANEL, isShown, type SpreadDesign, type SpreadLayer, type SpreadSide, spreadParagraphs } from './design'
 
 const BAND_PADDING = 0.12
@@ -44,6 +45,13 @@ export function spreadGeometry(setup: PageSetup, pod?: PodSpec): SpreadGeometry 
   return { half, width, height, bleed: outside, bound: 'left', panels }
 }
 
+/** Where a page's words are neither cut off, nor lost in the fold, nor in the bottom margin. */
+export function wordsArea(side: SpreadSide, { panels }: SpreadGeometry, setup: PageSetup, pod?: PodSpec): Box {
+  const { x, y, w, h } = panels[COVER_PANEL[side]]
+  const edge = leastMargin(setup, pod)
+  return { x: x + edge, y: y + edge, w: w - 2 * edge, h: h - edge - setup.margins.bottom }
+}
+
 function printBox(layer: SpreadLayer, geometry: SpreadGeometry, paper: string): SpreadPrintBox | undefined {
   const onCover = { ...layer, panel: COVER_PANEL[layer.panel] } as CoverLayer
   const extent = layerBox(onCover, geometry)
@@ -60,6 +68,11 @@ function printBox(layer: SpreadLayer, geometry: SpreadGeometry, paper: string): 
 /** From the bottom of the stack. */
 export function spreadPrintBoxes({ layers, background }: SpreadDesign, geometry: SpreadGeometry): SpreadPrintBox[] {
   return layers.filter(isShown).flatMap((layer) => printBox(layer, geometry, background) ?? [])
+}
+
+/** Whether a box is cut with the sheet. The fold is no edge. */
+export function reachesEdge({ extent: { x, y, w, h } }: SpreadPrintBox, { width, height }: SpreadGeometry): boolean {
+  return Math.min(decimal(x), decimal(y), decimal(width - x - w), decimal(height - y - h)) <= 0
 }
 
 /**
