@@ -318,15 +318,40 @@ test.each([
 })
 
 test('what is missing or hidden is found, with its page', async () => {
+  const caption = '<p style="text-align: center; font-size: 200pt">So very large</p>'
   const html =
     frontPage('title', '<p class="blank"></p>'.repeat(60)) +
-    chapter('one', 'One', picture('gone%20away.png') + picture('gone%20away.png') + filling + prose(8))
+    chapter('one', 'One', picture('gone%20away.png') + picture('gone%20away.png') + filling + caption)
   const { problems, warnings } = await press().print(html)
   expect(problems).toEqual([
     expect.stringMatching(/^LAYOUT PROBLEM: some text did not fit and is hidden on page 4\./),
     expect.stringMatching(/^PICTURES MISSING: 1 picture could not be found \(gone away\.png\)/),
   ])
   expect(warnings[0]).toMatch(/^The title page is too long/)
+})
+
+test('a picture shares its page only with its caption, and the text goes on after it', async () => {
+  const [caption, text] = ['<p>The quay at dawn.</p>', prose(3)]
+  const alone = picture('p.png', 'small', 'alone keep-next')
+  const tall = `<div class="illus full"><img src="book-asset://book/tall.png" alt=""/><p class="caption">${'Kelp '.repeat(60)}</p></div>`
+  const { print, folder } = press()
+  writeFileSync(join(folder, 'tall.png'), greyPng(200, 400))
+  const pages = [filling + caption + text, alone + caption + text, alone + text, `${alone}<p>“No.”</p>`, tall]
+  const html = pages.map((body, place) => chapter(`c${place}`, `C${place}`, body)).join('')
+  const { pdf, printed, warnings } = await print(html, { setup: { bleed: true }, style: { chapterStart: 'next' } })
+  expect(printed.map(({ body }) => body.split(/\s+/)[0])).toEqual([
+    ...['C0', 'The', 'Then'],
+    ...['C1', 'The', 'Then'],
+    ...['C2', '', 'Then'],
+    ...['C3', '', '“No.”'],
+    ...['C4', 'Kelp'],
+  ])
+  expect(warnings).toEqual([])
+  const page = await drawnPage(pdf, 5)
+  expect(
+    page.colorAt(Math.round(page.width / 5), Math.round(page.height / 5)),
+    'the small picture is as wide as the text',
+  ).toBe('999999')
 })
 
 test('a hidden page that dies gives a sentence at once, and the next job is laid out', async () => {
@@ -351,10 +376,10 @@ describe('spreads', () => {
   const HALVES = `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="100"><path d="M0 0h400v100H0" fill="#0f0"/>
     <path d="M40 0h200v100H40" fill="#${RED}"/><path d="M200 0h160v100H200" fill="#${BLUE}"/></svg>`
 
-  function spread(y = 0.4): string {
+  function spread(place: object = { y: 0.4 }): string {
     const layers = [
       { panel: 'spread', kind: 'image', file: 'halves.svg' },
-      { panel: 'left', kind: 'text', para: 1, y },
+      { panel: 'left', kind: 'text', para: 1, ...place },
       { panel: 'right', kind: 'text', para: 2 },
     ]
     const src = { 'halves.svg': 'book-asset://book/halves.svg' }
@@ -396,10 +421,14 @@ describe('spreads', () => {
     }
   })
 
-  test('one that opens the book, and words below the margin, are warned of', async () => {
-    expect((await spreadPress()(spread(0.93))).warnings).toEqual([
+  test.each([
+    [{ y: 0.93 }, 'run below the bottom margin (page 1)'],
+    [{ x: 0.6 }, 'run into the fold or off the page (page 1)'],
+    [{ y: 0 }, 'run into the fold or off the page (page 1)'],
+  ])('one that opens the book, and words at %j, are warned of', async (place, fault) => {
+    expect((await spreadPress()(spread(place))).warnings).toEqual([
       expect.stringContaining('on the wrong sides of the book (page 1, 2)'),
-      expect.stringContaining('run below the bottom margin (page 1)'),
+      expect.stringContaining(fault),
     ])
   })
 })

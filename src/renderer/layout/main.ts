@@ -8,6 +8,7 @@ import { breakLongUrls } from './longAddresses'
 import { markBook } from './marks'
 import { fitToPage, squeezeWideTables } from './measure'
 import { pageGeometry } from './pageGeometry'
+import { settlePicturePages } from './picturePages'
 import {
   boxMarkers,
   composeFractions,
@@ -53,6 +54,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   await fontsSettled()
   await breakWideWords(document.body)
   if (readingCopy) squeezeWideTables()
+  else settlePicturePages(geometry)
   return { ...geometry, missingPictures }
 }
 

@@ -127,6 +127,7 @@ export function ImageSettings({ selected }: { selected: SelectedPicture | null }
   const change = (attrs: object) => selected && changePicture(root().editor, selected.position, attrs)
   const sizes = offeredPictureSizes(pictureBooks, size).map(({ id, label, percent }) => ({
     value: id,
+    disabled: alone,
     children: id === 'full' ? 'Full' : label,
     title:
       id === 'page'
@@ -139,7 +140,7 @@ export function ImageSettings({ selected }: { selected: SelectedPicture | null }
       <SettingsRow label="Size">
         <Picks
           label="The picture’s size"
-          options={[{ value: '', children: 'As it is', title: OWN_SIZE }, ...sizes]}
+          options={[{ value: '', disabled: alone, children: 'As it is', title: OWN_SIZE }, ...sizes]}
           value={size ?? ''}
           onChange={(size) => change({ size: size || null })}
         />
@@ -153,10 +154,10 @@ export function ImageSettings({ selected }: { selected: SelectedPicture | null }
         />
       </SettingsRow>
       <SettingsRow label="In print">
-        <Check checked={!loose && !alone} disabled={alone} onChange={(keep) => change({ loose: !keep })}>
+        <Check checked={!loose} onChange={(keep) => change({ loose: !keep })}>
           Keep with its caption (the line after it): a page never comes between them
         </Check>
-        <Check checked={alone} onChange={(alone) => change({ alone })}>
+        <Check checked={alone} onChange={(alone) => change({ alone, size: size === 'page' ? null : size })}>
           On a page of its own, as large as the page allows
         </Check>
       </SettingsRow>

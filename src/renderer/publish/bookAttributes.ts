@@ -68,7 +68,7 @@ function paragraphClass(block: Node, { target }: BookContext): string | undefine
   // This picture is left out, and must not take a page.
   if (hasScheme(src ?? '')) return CLASS.blank
   if (target === 'print' && size === 'page') return classes(CLASS.picture, CLASS.fillsPage)
-  return classes(CLASS.picture, alone ? CLASS.alone : !loose && CLASS.keepNext)
+  return classes(CLASS.picture, alone && CLASS.alone, !loose && CLASS.keepNext)
 }
 
 function pictureAttributes(given: Attrs, { folders, imageSrc }: BookContext): Attrs {

@@ -63,7 +63,7 @@ test.each<[string, string, Options, string]>([
   ['a table', '| **a** |\n|---|', {}, '<table><tbody><tr><th><p><strong>a</strong></p></th></tr></tbody></table>'],
   ['a picture', picture(''), { print }, printed('picture keep-next')],
   ['a picture that may part', picture('data-keep="no"'), { print }, printed('picture')],
-  ['a picture alone', picture('data-alone'), { print }, printed('picture alone')],
+  ['a picture alone', picture('data-alone'), { print }, printed('picture alone keep-next')],
   ['a filling picture', picture('data-size="page"'), { print }, printed('picture fills-page', ' class="size-page"')],
   [
     'a prompt with its lines',

@@ -44,6 +44,7 @@ ${copyright} { display: flex; flex-direction: column; justify-content: flex-end;
 /** A shadow needs room of its own: what reaches over the edge of the text is printed on the neighbouring page. */
 function pictures(between: number): string {
   const illus = `.${CLASS.illus}`
+  const alone = `.${CLASS.picture}.${CLASS.alone}`
   // Leaves room for a caption.
   const usual = inches(clamp(Math.max(1, between - 0.1) - 0.75, 2, 5), 2)
   return `img { max-height: ${usual}; object-fit: contain; }
@@ -51,7 +52,8 @@ ${illus} img.${CLASS.frameHairline} { border: 1.5pt solid #000; }
 ${illus} img.${CLASS.frameMatted} { padding: 5pt 5pt 10pt; border: 1.5pt solid #000; }
 ${illus} img.${CLASS.shadow} { margin-top: 9pt; box-shadow: 0 3pt 9pt rgba(0, 0, 0, 0.28); }
 ${illus} img.${CLASS.shadow}:last-child { margin-bottom: 12pt; }
-${illus}.${CLASS.full} img, .${CLASS.picture}.${CLASS.alone} img { max-height: ${inches(between - 0.5, 2)}; }`
+${illus}.${CLASS.full} img, ${alone} img { max-height: ${inches(between - 0.5, 2)}; }
+${alone} img { width: 100%; }`
 }
 
 /** Lies over the base style and under the book's own. */

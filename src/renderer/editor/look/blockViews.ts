@@ -203,7 +203,7 @@ export const imageView: NodeViewRenderer = ({ node }) => {
     describe()
     const tip = size === 'page' ? 'Fills its whole page in print' : alone ? 'On a page of its own in print' : title
     setAttributes(dom, { title: tip, width, 'data-alone': alone ? '' : null })
-    const step = pictureSizeOf(size)
+    const step = alone ? undefined : pictureSizeOf(size)
     dom.style.width = step ? `${step.percent}%` : ''
   })
 }

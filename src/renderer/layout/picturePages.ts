@@ -1,0 +1,61 @@
+// Pictures that have a page of their own, or fill it, share that page only with words that belong to them.
+
+import { CLASS } from '../../shared/book/markup'
+import { PAPER } from '../../shared/print/sheets'
+import type { PageGeometry } from '../../shared/print/survey'
+import { all, outerHeight, PIXELS_PER_INCH, textsIn } from './dom'
+
+const MOST_CAPTION_LINES = 8
+/** Of a line that is set like the text. A longer one is more likely to be the text that goes on. */
+const MOST_PLAIN_LINES = 2
+const SPEECH = /^\s*["'„‚\p{Pi}\p{Pf}\p{Pd}]/u
+const MARKED = 'em, i, strong, b, small, span[style]'
+/** Of a picture that fills its page. */
+const MOST_COVERED = 1 / 3
+const LEAST_HEIGHT = PIXELS_PER_INCH
+
+/** Whether the block that follows a picture reads as its caption: a page's text has no mark of its own for that. */
+function isCaption(block: Element | null): block is HTMLElement {
+  const text = block?.textContent ?? ''
+  if (!block?.matches('p') || !text.trim()) return false
+  const { lineHeight, textAlign } = getComputedStyle(block)
+  const lines = Math.round(block.getBoundingClientRect().height / Number.parseFloat(lineHeight))
+  const isSetApart =
+    ['center', 'right', 'end'].includes(textAlign) || textsIn(block, MARKED).every(({ data }) => !data.trim())
+  return isSetApart ? lines <= MOST_CAPTION_LINES : lines <= MOST_PLAIN_LINES && !SPEECH.test(text)
+}
+
+/** Words that would hide much of a picture go on after its page, but for the caption. */
+function uncoverFilledPages(): void {
+  for (const words of all(document, `.${PAPER.filledWords}`)) {
+    const page = words.parentElement
+    if (!page || outerHeight(words) <= page.clientHeight * MOST_COVERED) continue
+    const [first, ...others] = words.children
+    if (first) page.after(...(isCaption(first) ? others : [first, ...others]))
+    if (words.childElementCount === 0) words.remove()
+  }
+}
+
+/** Makes the picture as much smaller as its caption needs to stand on the same page. */
+function fitOwnPages(pageHeight: number): void {
+  const alone = `.${CLASS.picture}.${CLASS.alone}`
+  const pages = all(document, `${alone}, .${CLASS.illus}.${CLASS.full}`).map((block) => {
+    const next = block.matches(`${alone}.${CLASS.keepNext}`) ? block.nextElementSibling : null
+    const caption = isCaption(next) ? next : undefined
+    return { block, caption, height: outerHeight(block) + (caption ? outerHeight(caption) : 0) }
+  })
+  for (const { block, caption, height } of pages) {
+    const picture = block.querySelector('img')
+    const room = (picture?.offsetHeight ?? 0) - (height - pageHeight)
+    if (picture && height > pageHeight) picture.style.maxHeight = `${Math.max(LEAST_HEIGHT, Math.floor(room))}px`
+    if (!caption) continue
+    block.style.breakAfter = 'avoid'
+    caption.style.breakBefore = 'avoid'
+    caption.style.breakAfter = 'page'
+  }
+}
+
+export function settlePicturePages({ area }: PageGeometry): void {
+  uncoverFilledPages()
+  fitOwnPages(area.height * PIXELS_PER_INCH)
+}
