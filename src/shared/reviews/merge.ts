@@ -138,9 +138,14 @@ export function merged(
 
   for (const [index, next] of kept.entries()) {
     const [was, is] = [f[index], r[next]]
-    if (!was || !is || (was.first === is.first && was.text === is.text)) continue
+    if (!was || !is) continue
     const place = heirs[index] ?? NONE
     const now = t[place]
+    if (was.first === is.first && was.text === is.text) {
+      // Words may have come before it, as between a line break and the word after that.
+      if (now?.lead === was.lead) t[place] = { ...now, lead: is.lead }
+      continue
+    }
     if (!now || (now.text !== was.text && now.text !== is.text)) return undefined
     // She has joined this line to another than the editor has.
     const isJoined = was.first && !is.first && !now.first

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { merged } from './merge'
+
+/** Paragraphs are parted by `|`, and `/` is a line break. */
+const lines = (text: string) => text.replaceAll('/', '\ufffc').split('|')
+
+test.each([
+  ['a word each', 'One two three four.', 'One two three five.', 'Once two three four.', 'Once two three five.'],
+  [
+    'words behind a line break',
+    'One two/three four.',
+    'One two/and three four.',
+    'One/three four.',
+    'One/and three four.',
+  ],
+  ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
+])('%s', (_, find, wanted, own, result) => {
+  expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))
+})
