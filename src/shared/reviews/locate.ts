@@ -102,6 +102,18 @@ export function timesWritten(blocks: readonly TextBlock[], words: string): numbe
   return words ? proseOf(blocks).search(words).length : 0
 }
 
+/** How often the whole words stand on the page, whatever their capitals. */
+export function timesSaid(blocks: readonly TextBlock[], words: string): number {
+  const prose = proseOf(blocks)
+  if (!prose.said) {
+    const text = prose.paragraphs.map((paragraph) => looseOf(paragraph).toLowerCase()).join('\n')
+    prose.said = { text, search: textSearch(text) }
+  }
+  const { text, search } = prose.said
+  const said = looseText(words).toLowerCase()
+  return said ? search(said).filter((at) => !partsWord(text, at) && !partsWord(text, at + said.length)).length : 0
+}
+
 /** The blocks as one text in which an offset is a position. Whatever lies between them is line feeds. */
 export function positionalText(blocks: readonly TextBlock[], from = 0): string {
   let end = from
@@ -157,6 +169,8 @@ export interface Prose {
   search: TextSearch
   /** Of the paragraphs' loose forms, one a line. `starts` has the offset of each. */
   loose?: { search: TextSearch; starts: number[] }
+  /** The same in small letters. */
+  said?: { text: string; search: TextSearch }
 }
 
 // A review searches the same blocks thousands of times.
@@ -254,14 +268,14 @@ function locateMultiParagraph(prose: Prose, texts: string[], anchor: Anchor): Fi
     const from = startOfEnding(paragraphs[index], first)
     if (from === undefined) continue
     const to = endOfBeginning(paragraphs[index + texts.length - 1], last)
-    if (to === undefined || partsWord(prose, from) || partsWord(prose, to)) continue
+    if (to === undefined || partsWord(prose.text, from) || partsWord(prose.text, to)) continue
     if (middle.every((line, k) => fills(paragraphs[index + 1 + k], line))) places.push(placeIn(prose, from, to))
   }
   return places
 }
 
 /** As where a paragraph "salt" has become "salted": the rest of the word would be joined to the paragraph before. */
-function partsWord({ text }: Prose, position: number): boolean {
+function partsWord(text: string, position: number): boolean {
   return /^[\p{L}\p{N}]{2}$/u.test(text.slice(position - 1, position + 1))
 }
 

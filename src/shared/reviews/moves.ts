@@ -66,6 +66,9 @@ export function hasTaken({ taken }: Move, text: string): boolean {
   return [...taken].every((word) => words.has(word))
 }
 
+/** Short words such as "the" are in every sentence, and come and go for its sake. */
+export const isTelling = (word: string) => word.length > 3 || /\d/.test(word)
+
 /** In small letters: a word that is moved may begin a sentence there. */
 const wordsIn = (text: string): string[] =>
   looseText(text)
@@ -83,10 +86,7 @@ function rarityOn(blocks: readonly TextBlock[], keys: string[]): (key: string) =
   return (key) => key.startsWith(' ') || key.split(' ').every((word) => (times.get(word) ?? 0) <= 1)
 }
 
-/**
- * What an edit takes out and what it brings back: lines, long runs of words, and pairs. Of single words, only those that
- * go without others in their place: "light" may well give way to "lamp" here and take the place of "glow" there.
- */
+/** What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. */
 function passagesOf(edit: Edit) {
   // The next word, which then begins the sentence, has not changed.
   const [find, replace] = [edit.find.toLowerCase(), edit.replace.toLowerCase()]
@@ -112,7 +112,7 @@ function passagesOf(edit: Edit) {
         // What takes the place of other words may have been set there for their sake.
         const isAlone = isWhole || !other.trim()
         if (words.length >= (isWhole ? 1 : 2) && isAlone) keys.add(` ${words.join(' ')}`)
-        if (isAlone || keys === back) for (const word of words) keys.add(word)
+        for (const word of words) if (isAlone || keys === back || isTelling(word)) keys.add(word)
         for (let k = 1; k < words.length; k++) keys.add(`${words[k - 1]} ${words[k]}`)
       }
     }

@@ -12,8 +12,9 @@ import {
   looseText,
   proseOf,
   type TextBlock,
+  timesSaid,
 } from './locate'
-import { hasTaken, movesOf } from './moves'
+import { hasTaken, isTelling, movesOf } from './moves'
 import { inOwnWords, type Rebased, rebased } from './rebase'
 import { BREAK, linesOf, suggestionEdits } from './suggestionEdits'
 
@@ -103,10 +104,10 @@ function bothEndsOrNone(
       if (!comesLater) statuses.add(status)
       for (const line of linesOf(replace)) newLines.add(line)
     }
-    if (statuses.size === 1 || !statuses.has('placed')) continue
+    if (statuses.size === 1) continue
+    // What looks made at one end only is like words that stood there before.
     const status = statuses.has('not_found') ? 'not_found' : 'ambiguous'
-    for (const index of ends)
-      if (placements[index]?.status === 'placed') placements[index] = { status, move: moves.get(index)?.first }
+    for (const index of ends) placements[index] = { status, move: moves.get(index)?.first }
   }
   return placements
 }
@@ -156,22 +157,23 @@ function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
   if (own && standing.length > 0 && standing.every(({ from, to }) => to < own.at.from || own.at.to < from))
     return { edit, ...NOT_FOUND }
   // A replacement that brings nothing is left wherever she has cut or rewritten the rest.
-  if (standing.length > 0 && !onlyCuts(edit)) return { edit, ...NOT_FOUND, standing }
-  if (!own) return { edit, ...NOT_FOUND }
-  const { at, replace } = own
-  if (at.original.replace(BREAK, PARAGRAPH_BREAK) !== replace) return placesIn(blocks, edit, own)
-  return isMadeAt(blocks, edit, at)
-    ? { edit, result: { status: 'placed', at }, standing: [at], made: [at] }
-    : { edit, ...NOT_FOUND }
+  if (standing.length > 0 && !onlyCuts(edit))
+    return { edit, ...NOT_FOUND, standing: stillSays(blocks, edit) ? [] : standing }
+  if (!own || (changesNothing(own) && !(isMadeAt(blocks, edit, own.at) && !stillSays(blocks, edit))))
+    return { edit, ...NOT_FOUND }
+  return placesIn(blocks, edit, own)
 }
 
 function placesIn(blocks: readonly TextBlock[], edit: Edit, own: Rebased | 'changed'): Places {
   if (own === 'changed') return { edit, ...NOT_FOUND }
   const { at, replace } = own
+  if (changesNothing(own)) return { edit, result: { status: 'placed', at }, standing: [at], made: [at] }
   const standing = onlyCutsParagraphs(edit) ? [] : replacementPlaces(blocks, replace)
   const inPlace = { ...edit, replace }
   return { edit: inPlace, result: { status: 'placed', at }, standing, made: madeAround(inPlace, [at], standing) }
 }
+
+const changesNothing = ({ at, replace }: Rebased) => at.original.replace(BREAK, PARAGRAPH_BREAK) === replace
 
 /** Where accepting may have put the replacement: never with two of its paragraphs in one, which a search finds too. */
 function replacementPlaces(blocks: readonly TextBlock[], replace: string): FindPlace[] {
@@ -204,6 +206,18 @@ function isMadeAt(blocks: readonly TextBlock[], { find, replace }: Edit, { from,
   const near = paragraphs.slice(Math.max(0, start), end + 1).map(({ text }) => asCompared(text))
   return !suggestionEdits(find, replace).some(({ gone }) =>
     gone.split(BREAK).some((line) => asCompared(line) && near.some((text) => text.includes(asCompared(line)))),
+  )
+}
+
+/** Whether words that the edit takes out stand anywhere: she may have put them there. */
+function stillSays(blocks: readonly TextBlock[], { find, replace }: Edit): boolean {
+  const now = [{ pos: 0, text: replace }]
+  return suggestionEdits(find.toLowerCase(), replace.toLowerCase()).some(({ gone }) =>
+    gone.split(BREAK).some((line) => {
+      const words = line.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, '')
+      if (timesSaid(now, words) > 0) return false
+      return /\s/.test(words) ? timesSaid(blocks, words) > 0 : isTelling(words) && timesSaid(blocks, words) === 1
+    }),
   )
 }
 

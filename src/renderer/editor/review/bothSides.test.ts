@@ -38,6 +38,7 @@ const KINDS = [
   'cut',
   'add',
   'move',
+  'swap',
   'split',
   'merge',
   'repeat',
@@ -92,7 +93,14 @@ function changed(doc: Node, { kind, at, to, length }: Sample<typeof change>, wor
   const next = blocks[blocks.indexOf(block) + 1]
   const after = doc.resolve(other.pos).after(1)
   if (kind === 'reword') tr.replaceWith(from, upTo, schema.text(words(1)))
-  else if (kind === 'insert') tr.insert(from, schema.text(`${words(length)} `))
+  else if (kind === 'swap') {
+    const word = doc.textBetween(from, upTo)
+    const second = /[a-z]\d+/.exec(other.text)
+    if (!word || !second || other === block) return doc
+    tr.replaceWith(from, upTo, schema.text(second[0]))
+    const at = tr.mapping.map(other.pos + second.index)
+    tr.replaceWith(at, at + second[0].length, schema.text(word))
+  } else if (kind === 'insert') tr.insert(from, schema.text(`${words(length)} `))
   else if (kind === 'extend') tr.insert(end, schema.text(` ${words(length)}.`))
   else if (kind === 'trim') tr.delete(from, end)
   else if (kind === 'rewrite') tr.replaceWith(block.pos, end, schema.text(`${words(length)}.`))
