@@ -168,6 +168,12 @@ export function clipText(text: string, most = 80): string {
   return characters.length > most ? `${characters.slice(0, most).join('').trimEnd()}…` : text
 }
 
+/** In pieces of at most so many characters, cut at white space where there is any. */
+export function piecesOf(text: string, most: number): string[] {
+  const pieces = text.match(new RegExp(`.{1,${most}}(?:\\s|$)|.{1,${most}}`, 'gs')) ?? ['']
+  return pieces.map((piece) => piece.trim())
+}
+
 /** Percent-decoded, or as it is when it can't be. */
 export function decoded(text: string): string {
   try {

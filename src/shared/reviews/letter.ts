@@ -1,7 +1,7 @@
 // What the author reads of a review: the letter among the production notes, and the message of its conversation.
 
 import { dayString } from '../days'
-import { clipText, plainCountText, squeeze } from '../values'
+import { clipText, piecesOf, plainCountText, squeeze } from '../values'
 import { structureSaid } from './arrangement'
 import type { OpenedReview } from './conversation'
 import { OBJECT } from './locate'
@@ -46,8 +46,9 @@ function quote(text: string): string {
 
 /** The new words may be nowhere else, so they are quoted to the end. */
 function wholeQuote(text: string): string {
-  const pieces = text.match(new RegExp(`.{1,${LONGEST_QUOTE}}(?:\\s|$)|.{1,${LONGEST_QUOTE}}`, 'gs')) ?? ['']
-  return pieces.map((piece) => `“${piece.trim()}”`).join(' ')
+  return piecesOf(text, LONGEST_QUOTE)
+    .map((piece) => `“${piece}”`)
+    .join(' ')
 }
 
 /** Of a long passage, only the words near each difference. */

@@ -30,6 +30,13 @@ test.each<[string, string, string, string[], unknown[]?]>([
   ['a word beside a field', 'a \ufffc cat', 'a \ufffc dog', ['a \ufffc cat>a \ufffc dog']],
   ['a new line break', 'a b', 'a b\ufffcc', ['a b>a b c'], [expect.stringContaining('a line break')]],
   ['a new field between two words', 'a b', 'a \ufffc b', [], [expect.stringContaining('a field')]],
+  [
+    'a word that went where nothing can be put',
+    'N|N|N|N|One two.',
+    'Two|N|N|N|N|One.',
+    [],
+    [added('at the start', 'Two'), expect.stringContaining('put words of “One two.” elsewhere')],
+  ],
   ['a line that gave way to a field', 'A|B', 'A|\ufffc', ['B>'], [expect.stringContaining('a field')]],
   ['remarks', 'A|a cat', '@x|A|a dog|@y', ['a cat>a dog', 'A>A (x)', 'a cat>a cat (y)']],
   ['a remark on an empty page', '', '@x', [], ['On “P”, a remark from your editor: “x”']],

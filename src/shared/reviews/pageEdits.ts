@@ -1,10 +1,11 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
-import { clipText } from '../values'
+import { clipText, piecesOf } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
 import { findPlaces, LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
+import { movesOf } from './moves'
 import { wouldBePlaced } from './placeEdits'
-import { MAX_REASON, type ReviewDraft } from './review'
+import { MAX_REASON, type ReviewDraft, saidWhole } from './review'
 import { BREAK, withoutNewObjects } from './suggestionEdits'
 
 export interface PageParagraph {
@@ -78,7 +79,7 @@ function proseEdits(page: string, was: PageParagraph[], now: PageParagraph[], st
     }),
   )
   const moved = unplaced.filter(({ text }) => cut.has(text))
-  if (moved.length === 0 || rounds === 0) return result
+  if (moved.length === 0 || rounds === 0) return withoutHalfMoves(page, blocksOf(textsOf(was)), result, unplaced)
   const isMoved = ({ text }: PageParagraph) => moved.some((paragraph) => paragraph.text === text)
   const left = steps.flatMap(({ gone, came }) => {
     const [old, current] = [was.slice(...gone), now.slice(...came)]
@@ -92,12 +93,30 @@ function proseEdits(page: string, was: PageParagraph[], now: PageParagraph[], st
   return { edits, notPlaceable: [...notPlaceable, ...told] }
 }
 
+/** An edit whose words went into a paragraph that cannot be put on the page would lose them. */
+function withoutHalfMoves(page: string, blocks: TextBlock[], { edits, notPlaceable }: PageEdits, unplaced: Unplaced[]) {
+  if (unplaced.length === 0) return { edits, notPlaceable }
+  const moves = movesOf(blocks, [...edits, ...unplaced.map(({ text }) => ({ find: '', replace: text }))])
+  const halves = new Set(unplaced.flatMap((_, index) => moves.get(edits.length + index)?.first ?? []))
+  const isHalf = (index: number) => halves.has(moves.get(index)?.first ?? -1)
+  return {
+    edits: edits.filter((_, index) => !isHalf(index)),
+    notPlaceable: [
+      ...notPlaceable,
+      ...edits.flatMap(({ find, replace }, index) =>
+        isHalf(index)
+          ? saidOn(page, `your editor put words of “${clipText(quoted(find))}” elsewhere, and left there`, replace)
+          : [],
+      ),
+    ],
+  }
+}
+
 /** A remark that is longer than a review allows goes in numbered pieces, so that its end is not cut off. */
 export function reasonsOf(remark: string): string[] {
   if (remark.length <= MAX_REASON) return [remark]
-  const most = MAX_REASON - 20
-  const pieces = remark.match(new RegExp(`.{1,${most}}(?:\\s|$)|.{1,${most}}`, 'gs')) ?? []
-  return pieces.map((piece, index) => `(${index + 1} of ${pieces.length}) ${piece.trim()}`)
+  const pieces = piecesOf(remark, MAX_REASON - 20)
+  return pieces.map((piece, index) => `(${index + 1} of ${pieces.length}) ${piece}`)
 }
 
 /** For a Word file, which tells what became of each paragraph: `wanted` has the new words by index, empty for a cut. */
@@ -171,9 +190,8 @@ function editsOfSteps(
           const before = texts[index - 1]
           const where = before === undefined ? 'at the start' : `after “${clipText(quoted(before), 60)}”`
           result.unplaced.push({ text: texts[index] ?? '', where })
-          result.notPlaceable.push(
-            `On “${page}”, ${where}, your editor added a paragraph: “${now[index]?.holds ?? quoted(texts[index])}”`,
-          )
+          const text = now[index]?.holds ?? texts[index]
+          result.notPlaceable.push(...saidOn(page, `${where}, your editor added a paragraph`, text))
         }
       continue
     }
@@ -216,6 +234,10 @@ function proseOf(paragraphs: PageParagraph[]): PageParagraph[] {
 
 function textsOf(paragraphs: readonly { text: string }[]): string[] {
   return paragraphs.map(({ text }) => text)
+}
+
+function saidOn(page: string, what: string, words: string | undefined): string[] {
+  return saidWhole(`On “${page}”, ${what}`, quoted(words), `On “${page}”, this goes on`)
 }
 
 function quoted(text = ''): string {

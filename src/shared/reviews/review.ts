@@ -18,6 +18,7 @@ import {
   isWhole,
   oneOf,
   onlyTrue,
+  piecesOf,
   plainText,
   uniqueBy,
 } from '../values'
@@ -163,6 +164,11 @@ export function cleanNumbering(value: unknown): Numbering {
 export function withinLimit(byHand: string[], moreSaid: (count: number) => string): string[] {
   if (byHand.length <= MAX_BY_HAND) return byHand
   return [...byHand.slice(0, MAX_BY_HAND - 1), moreSaid(byHand.length - MAX_BY_HAND + 1)]
+}
+
+/** Words that may be nowhere else. A sentence that holds more than `LONGEST_QUOTE` would be cut off. */
+export function saidWhole(what: string, words: string, goesOn = 'This goes on'): string[] {
+  return piecesOf(words, LONGEST_QUOTE).map((piece, index) => `${index === 0 ? what : goesOn}: “${piece}”`)
 }
 
 function cleanName(value: unknown): string {

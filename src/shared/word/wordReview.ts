@@ -2,7 +2,7 @@
 
 import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
 import { blocksOf, editsOfParagraphs, isWordless, newObjectSentence, reasonsOf, remarkFind } from '../reviews/pageEdits'
-import { type DraftEdit, LONGEST_QUOTE, REVIEW_FORMAT, type Review, withinLimit } from '../reviews/review'
+import { type DraftEdit, LONGEST_QUOTE, REVIEW_FORMAT, type Review, saidWhole, withinLimit } from '../reviews/review'
 import { clipText, countText, groupBy } from '../values'
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts, pageWords } from './asRead'
 
@@ -95,7 +95,11 @@ function withoutMarker(text: string): string {
 }
 
 function quote(text: string, most = QUOTE_LENGTH): string {
-  return `“${clipText(oneLine(text).replaceAll(OBJECT, '[Picture]'), most)}”`
+  return `“${clipText(shown(text), most)}”`
+}
+
+function shown(text: string): string {
+  return oneLine(text).replaceAll(OBJECT, '[Picture]')
 }
 
 function ending(text: string): string {
@@ -234,7 +238,7 @@ class ReviewBuilder {
       const where = previous ? `After ${quote(previous)}` : 'At the start'
       if (isMoved)
         byHand.push(`${where}, ${who} put a paragraph from elsewhere: ${quote(now)}. Move it yourself if you agree.`)
-      else if (now) byHand.push(`${where}, ${who} added a paragraph: ${quote(now, LONGEST_QUOTE)}`)
+      else if (now) byHand.push(...saidWhole(`${where}, ${who} added a paragraph`, shown(now)))
       return
     }
     // To accept its cut would lose it, since the other half of the move is left to the author.
