@@ -162,13 +162,14 @@ export async function followSplit(root: string, file: string, pieces: { file: st
   return moved
 }
 
-/** For a review that is opened again. What the author accepted or rejected keeps its id, by which it was counted. */
+/** For a review that is opened again. What the author decided or took off keeps its id, by which it was counted. */
 export async function withEarlierDecisions(root: string, review: Review): Promise<SuggestedEdit[]> {
   const last = (await listEditorReviews(root)).find((opened) => isOfReview(opened, review))
   const earlier = last ? editsOf(last) : []
   return review.edits.map((edit, index) => {
     const { id, outcome } = earlier[index] ?? edit
-    return outcome === 'accepted' || outcome === 'rejected' ? { ...edit, id, outcome } : edit
+    // The words of a change that is gone may be back. A highlight goes only by her hand.
+    return outcome && (outcome !== 'gone' || edit.mark) ? { ...edit, id, outcome } : edit
   })
 }
 

@@ -101,11 +101,13 @@ test('reviews of one moment have a letter each, which is found when one is opene
 
 test('a highlight outlasts a later review until it is taken off', async () => {
   const { open, project, root } = await sentBook()
-  const { conversationId, edits } = await open({ edits: [{ page: 'A', find: 'text', reason: 'Why?', mark: true }] })
+  const review = { edits: [{ page: 'A', find: 'text', reason: 'Why?', mark: true }] }
+  const { conversationId, edits } = await open(review)
   await open({ returnedAt: RETURNED + 5000, edits: [change('B')] })
   expect((await currentEditorReview(project))?.earlier).toMatchObject([{ conversationId, edits }])
   await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone' })
   expect((await currentEditorReview(project))?.earlier).toEqual([])
+  expect((await open(review)).edits).toMatchObject([{ outcome: 'gone' }])
 })
 
 test.each([
