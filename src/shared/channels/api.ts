@@ -52,12 +52,11 @@ export function channelOf(method: string): string {
   )
 }
 
+/** Each channel's name is worked out when it is used: there are hundreds, and every book gets an api of its own. */
 export function makeApi<Table extends ChannelTable>(table: Table, transport: Transport): ApiOf<Table> {
   const api: Record<string, unknown> = {}
-  for (const [method, { coerce }] of Object.entries(table.requests)) {
-    const channel = channelOf(method)
-    api[method] = (...args: unknown[]) => transport.request(channel, coerce ? coerce(...args) : args)
-  }
+  for (const [method, { coerce }] of Object.entries(table.requests))
+    api[method] = (...args: unknown[]) => transport.request(channelOf(method), coerce ? coerce(...args) : args)
   for (const method of Object.keys(table.messages))
     api[method] = (...args: unknown[]) => transport.send(channelOf(method), args)
   for (const method of Object.keys(table.events))
