@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
+import './foreignBlocks'
 
 test('a paragraph begins on the right once it is Hebrew, and stays there in an English book only', () => {
   const editor = editorWith('<p>Tide</p><p>שלום</p><p></p>')
