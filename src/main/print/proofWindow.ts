@@ -26,8 +26,8 @@ interface ProofWindow<Job> {
 
 type Layer<Job> = (job: Job, signal: AbortSignal) => Promise<{ pdf: Uint8Array; layout: Layout; stats: string }>
 
-/** A proof lies on a dark desk in every look. */
-export const DESK_BACKGROUND = { light: '#1c1b18', dark: '#1c1b18' }
+/** The desk on which a proof lies, until its page is drawn. */
+export const DESK_BACKGROUND = { light: '#e7e3db', dark: '#1c1b18' }
 
 /** One life of the window, from its opening until it is closed. */
 function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: () => void) {
@@ -37,7 +37,7 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
   const pieces = pdfPieces()
   let proof: Proof | undefined
   let pdf: Uint8Array | undefined
-  let shownJob: PrintJob | undefined
+  let shownJob: Job | undefined
 
   function close(): void {
     if (ended) return
@@ -77,6 +77,7 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
   const tell = () => proof && sendEvent(window, PROOF_CHANNELS, 'onPrintJob', proof)
   const { on, handle, assertAllHandled, dispatch } = makeChannels(PROOF_CHANNELS)
   on('printReady', tell)
+  on('printAgain', () => void (shownJob && show(shownJob, false)))
   on('printExit', close)
   on('printPublish', () => handOver('publish-print') && close())
   on('printKindleView', () => handOver('kindle-proof'))

@@ -178,6 +178,15 @@ describe('the proof', () => {
     expect(await serve('book-proof://pdf/1/1-4')).toEqual({ status: 404 })
   })
 
+  test('a failed proof is tried again where it failed', async () => {
+    const { page, latest, printApi } = await openProof()
+    ;(await page(0)).find({ sections: undefined })
+    await expect.poll(() => latest()?.stage, { timeout: 10_000 }).toBe('failed')
+    printApi.printAgain()
+    ;(await page(1)).find()
+    await expect.poll(() => latest()?.stage, { timeout: 10_000 }).toBe('ready')
+  })
+
   test('Publish hands over to the main window, and a closed proof is not opened again by a refresh', async () => {
     const { api, job, window, proof, printApi, pages } = await openProof()
     printApi.printPublish()

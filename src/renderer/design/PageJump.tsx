@@ -3,6 +3,9 @@ import { type KeyboardEvent, useRef, useState } from 'react'
 interface Props {
   page: number
   pages: number
+  /** Where the buttons that turn lead. Without them, to the pages beside this one. */
+  previous?: number
+  next?: number
   /** The keys that turn back and forward, for the tips. */
   keys?: [string, string]
   /** May be given anything that was typed, also what is no number. */
@@ -10,7 +13,9 @@ interface Props {
 }
 
 /** A page's number to type over, between the buttons that turn. Pages count from 1. */
-export function PageJump({ page, pages, keys: [back, forward] = ['Page Up', 'Page Down'], onGo }: Props) {
+export function PageJump(props: Props) {
+  const { page, pages, previous = page - 1, next = page + 1, keys = ['Page Up', 'Page Down'], onGo } = props
+  const [back, forward] = keys
   /** What the box holds while it has the focus. Otherwise it follows the page. */
   const [held, setHeld] = useState<string>()
   const changed = useRef(false)
@@ -48,7 +53,7 @@ export function PageJump({ page, pages, keys: [back, forward] = ['Page Up', 'Pag
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring its own box into the toolbar
     <div className="stepper" role="group" aria-label="Go to page">
       {step('«', 'First page (Home)', 1)}
-      {step('‹', `Previous page (${back})`, page - 1)}
+      {step('‹', `Previous page (${back})`, previous)}
       <span className="count">1</span>
       <input
         className="input num"
@@ -68,7 +73,7 @@ export function PageJump({ page, pages, keys: [back, forward] = ['Page Up', 'Pag
         onBlur={onLeave}
       />
       <span className="count">{pages}</span>
-      {step('›', `Next page (${forward})`, page + 1)}
+      {step('›', `Next page (${forward})`, next)}
       {step('»', 'Last page (End)', pages)}
     </div>
   )

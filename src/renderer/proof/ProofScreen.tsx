@@ -21,6 +21,12 @@ function fittingZoom(proof: Proof & { stage: 'ready' }, windowWidth: number): nu
   return clamp(Math.floor(((windowWidth - BESIDE_PAGES) / spread) * 20) / 20, ZOOM.least, ZOOM.first)
 }
 
+/** The first page of the next spread, or of the one before. Page 1 lies alone. */
+function spreadBeside(page: number, step: 1 | -1): number {
+  const first = 2 * ((page >> 1) + step)
+  return first === 0 && page > 1 ? 1 : first
+}
+
 function onResize(listener: () => void): () => void {
   addEventListener('resize', listener)
   return () => removeEventListener('resize', listener)
@@ -87,6 +93,8 @@ export function ProofScreen() {
   const pages = ready?.layout.pages ?? 0
   // A refresh may have made the book shorter.
   const page = Math.min(wanted, pages)
+  const turned = (step: 1 | -1) => (ready && !showsSingle(ready) ? spreadBeside(page, step) : page + step)
+  const [previous, next] = [turned(-1), turned(1)]
   const stats = ready?.stats
   const title = proof?.local ? `Print · ${proof.local.what}` : 'Print Proof'
   const checks = checksOf(proof)
@@ -102,7 +110,7 @@ export function ProofScreen() {
 
   useEffect(() => {
     if (pages === 0) return
-    const keys: Record<string, number> = { Home: 1, End: pages, PageUp: page - 1, PageDown: page + 1 }
+    const keys: Record<string, number> = { Home: 1, End: pages, PageUp: previous, PageDown: next }
     function onKey(event: KeyboardEvent) {
       const to = keys[event.key]
       if (to === undefined || event.target instanceof HTMLInputElement) return
@@ -111,7 +119,7 @@ export function ProofScreen() {
     }
     addEventListener('keydown', onKey)
     return () => removeEventListener('keydown', onKey)
-  }, [page, pages, goTo])
+  }, [pages, previous, next, goTo])
 
   const fail = useCallback((failure: unknown) => {
     const error = `The pages could not be shown. ${errorText(failure)}`
@@ -137,7 +145,7 @@ export function ProofScreen() {
         <p className="say note num" role="status" title={stats}>
           {layingOut ? 'Laying out pages…' : stats}
         </p>
-        {ready && <PageJump page={page} pages={pages} onGo={goTo} />}
+        {ready && <PageJump page={page} pages={pages} previous={previous} next={next} onGo={goTo} />}
         <div className="stepper">
           {zoomButton('−', 'Smaller', -ZOOM.step)}
           <span className="num">{Math.round(zoom * 100)}%</span>
@@ -177,7 +185,9 @@ export function ProofScreen() {
       ) : (
         <div className="desk">
           {proof?.stage === 'failed' ? (
-            <Empty icon="warning" says={<span role="alert">{proof.error}</span>} />
+            <Empty icon="warning" says={<span role="alert">{proof.error}</span>}>
+              <Button onClick={() => printApi.printAgain()}>Try Again</Button>
+            </Empty>
           ) : (
             <Waiting says="Laying out the pages…" />
           )}

@@ -12,6 +12,8 @@ export const PROOF_CHANNELS = {
     printPublish: message<() => void>(),
     printKindleView: message<() => void>(),
     printNow: message<() => void>(),
+    /** Lays the same job out once more, after a failure. */
+    printAgain: message<() => void>(),
     printExit: message<() => void>(),
     /** The page listens now, and is to be told how things stand. */
     printReady: message<() => void>(),
