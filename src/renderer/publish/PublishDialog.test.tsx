@@ -50,7 +50,7 @@ test('the print file is made of the page as just typed, and all warnings follow 
   letGo()
 
   expect(listed(await dialog('Paperback interior created'))).toEqual([
-    '300 pages; spine ≈ 0.676 in on white paper (for the cover).',
+    '300 pages; spine ≈ 0.676 in on white paper, 0.750 in on cream (for the cover).',
     EMPTY,
     'PAST THE MARGIN',
   ])

@@ -4,7 +4,7 @@ import { ISBN_HELP, isbnProblem } from '../../shared/book/details/isbn'
 import { BINDING_LABELS, bindingOf, isOneSidedSpiral, isSpiral } from '../../shared/book/paper/bindings'
 import type { PageSetup } from '../../shared/book/paper/pageSetup'
 import { sizeName } from '../../shared/book/paper/pageSizes'
-import { kdpWhiteSpine, spiralSheets } from '../../shared/print/figures'
+import { kdpSpines, spiralSheets } from '../../shared/print/figures'
 import { type PodSpec, sizesOf } from '../../shared/print/podSpec'
 
 export function paperName({ size }: PageSetup): string {
@@ -41,8 +41,7 @@ export function copiesTarget(pod: PodSpec): { title: string; description: string
 export function pageLine(pages: number, setup: PageSetup): string {
   if (setup.binding === 'hardcover')
     return `${pages} pages. For the cover, KDP’s cover calculator gives the hardcover template for this page count.`
-  if (!isSpiral(setup))
-    return `${pages} pages; spine ≈ ${kdpWhiteSpine(pages).toFixed(3)} in on white paper (for the cover).`
+  if (!isSpiral(setup)) return `${pages} pages; spine ≈ ${kdpSpines(pages)} (for the cover).`
   const { sheets, thickness, coil } = spiralSheets(pages, setup)
   const fits = coil ? `: a ${coil} in coil, with room for covers` : ''
   return `${pages} pages on ${sheets} sheets, about ${thickness.toFixed(2)} in thick on ordinary office paper${fits}.`

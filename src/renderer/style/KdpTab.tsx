@@ -1,5 +1,5 @@
 import { isSpiral } from '../../shared/book/paper/bindings'
-import { kdpInsideMargin, kdpWhiteSpine } from '../../shared/print/figures'
+import { kdpInsideMargin, kdpSpines } from '../../shared/print/figures'
 import { printChecks } from '../../shared/print/printerChecks'
 import { Button } from '../design/Button'
 import { Problem } from '../design/Problem'
@@ -49,7 +49,7 @@ function PrinterFigures({ pages, exact }: { pages: number; exact: boolean }) {
         </p>
         {!isSpiral(setup) && (
           <>
-            <p>Spine: {kdpWhiteSpine(pages).toFixed(3)} in on white paper</p>
+            <p>Spine: {kdpSpines(pages)}</p>
             <p>
               Inside margin: {setup.margins.left} in (KDP asks at least {kdpInsideMargin(pages)} in)
             </p>

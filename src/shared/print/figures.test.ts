@@ -18,7 +18,7 @@ test.each([
 })
 
 test.each<[number, Partial<PageSetup>, string]>([
-  [214, {}, '6 × 9 in paperback · spine ≈ 0.482 in (white paper) · gutter needed ≥ 0.5 in'],
+  [214, {}, '6 × 9 in paperback · spine ≈ 0.482 in on white paper, 0.535 in on cream · gutter needed ≥ 0.5 in'],
   [90, { binding: 'hardcover' }, '6 × 9 in hardcover · gutter needed ≥ 0.375 in'],
   [
     99,

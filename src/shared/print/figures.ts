@@ -5,7 +5,7 @@ import { isOneSidedSpiral } from '../book/paper/bindings'
 import { hasBleed, type PageSetup } from '../book/paper/pageSetup'
 import { PAGE_SIZES } from '../book/paper/pageSizes'
 import type { PodSpec } from './podSpec'
-import { spineWidth } from './targets'
+import { type Paper, spineWidth } from './targets'
 
 export const KDP_BLEED = 0.125
 
@@ -87,8 +87,10 @@ export function kdpInsideMargin(pages: number): number {
   return pages <= 700 ? 0.75 : 0.875
 }
 
-export function kdpWhiteSpine(pages: number): number {
-  return spineWidth(pages, 'white', 'kdp-paperback')
+/** On either paper, since the cover is designed for one of them. */
+export function kdpSpines(pages: number): string {
+  const width = (paper: Paper) => spineWidth(pages, paper, 'kdp-paperback').toFixed(3)
+  return `${width('white')} in on white paper, ${width('cream')} in on cream`
 }
 
 const SPIRAL_SHEET_THICKNESS = 0.004

@@ -3,7 +3,7 @@
 import { isOneSidedSpiral, isSpiral } from '../book/paper/bindings'
 import type { PageSetup } from '../book/paper/pageSetup'
 import { sizeName } from '../book/paper/pageSizes'
-import { kdpInsideMargin, kdpWhiteSpine, spiralSheets } from './figures'
+import { kdpInsideMargin, kdpSpines, spiralSheets } from './figures'
 import type { Layout, PrintJob } from './job'
 
 export const PROOF_SCHEME = 'book-proof'
@@ -38,6 +38,6 @@ export function proofStats(pages: number, setup: PageSetup): string {
     const sides = isOneSidedSpiral(setup) ? 'one side' : 'both sides'
     return `${book} · spiral-bound, printed on ${sides} · ${sheets} sheets, about ${thickness.toFixed(2)} in thick${coil ? ` (a ${coil} in coil)` : ''}`
   }
-  const binding = setup.binding ?? `paperback · spine ≈ ${kdpWhiteSpine(pages).toFixed(3)} in (white paper)`
+  const binding = setup.binding ?? `paperback · spine ≈ ${kdpSpines(pages)}`
   return `${book} ${binding} · gutter needed ≥ ${kdpInsideMargin(pages)} in`
 }
