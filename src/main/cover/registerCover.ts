@@ -42,7 +42,7 @@ export function registerCover(host: Host): void {
   async function coverBook(): Promise<ProjectRecord> {
     const project = book.current()
     if (await host.outputOff()) refuse(REVIEW_COPY_NO_OUTPUT)
-    if (project.journalOnly) refuse(`${JOURNAL} Make it into a book first (Dashboard > Journals).`)
+    if (project.journalOnly) refuse(`${JOURNAL} Make it into a book first (Journals > Make It a Book).`)
     return project
   }
 

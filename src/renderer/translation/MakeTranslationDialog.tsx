@@ -95,8 +95,8 @@ export default function MakeTranslationDialog({ onClose }: { onClose(): void }) 
         {isRtl(language) !== isRtl(from) &&
           ` It runs ${isRtl(language) ? 'right to left' : 'left to right'}: a paragraph set by hand to the right follows the new direction instead.`}
         {language === 'he' &&
-          ' Its font becomes Frank Ruhl Libre where the book’s has no Hebrew letters (Book Info > Language has the others).'}{' '}
-        Add the translator’s name in Book Info &gt; Details: the copyright page then says who translated it.
+          ' Its font becomes Frank Ruhl Libre where the book’s has no Hebrew letters (Book Details > Language has the others).'}{' '}
+        Add the translator’s name in Book Details: the copyright page then says who translated it.
       </p>
       <Problem says={problem} />
     </ModalDialog>

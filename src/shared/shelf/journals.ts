@@ -3,10 +3,10 @@ import { asText, squeeze } from '../values'
 export const MAX_JOURNAL_NAME = 120
 
 export const JOURNAL_ONLY =
-  'A journal holds journal entries only. To write chapters, start a book (File > New Book), or make this journal into one (Dashboard > Journals > Make It a Book).'
+  'A journal holds journal entries only. To write chapters, start a book (File > New Book), or make this journal into one (Journals > Make It a Book).'
 
 export const JOURNAL_PRIVATE =
-  'A journal is yours alone: it is never published, printed for publishing or sent to an editor. To publish what you wrote, make it into a book (Dashboard > Journals > Make It a Book).'
+  'A journal is yours alone: it is never published, printed for publishing or sent to an editor. To publish what you wrote, make it into a book (Journals > Make It a Book).'
 
 export interface JournalSummary {
   folder: string
