@@ -10,7 +10,6 @@ import { Button } from '../design/Button'
 import { Icon } from '../design/Icon'
 import { ModalDialog } from '../design/ModalDialog'
 import { Sections } from '../design/OneOf'
-import { applyBookSettings } from '../pages/actions'
 import { ReadOnlyNote } from '../root/readOnly'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { editionOf } from '../root/view'
@@ -20,7 +19,14 @@ import { OutputTab } from '../style/OutputTab'
 import { PageTab } from '../style/PageTab'
 import { StylesTab } from '../style/StylesTab'
 import { SampleSheet, samplePageOf } from '../style/samples'
-import { type AppTabId, type BookTabId, paneDraftOf, type SettingsTabId, settingsTabsOf } from '../style/state'
+import {
+  type AppTabId,
+  type BookTabId,
+  paneCopyOf,
+  paneDraftOf,
+  type SettingsTabId,
+  settingsTabsOf,
+} from '../style/state'
 import { TextTab } from '../style/TextTab'
 import { ThemeTab } from '../style/ThemeTab'
 import { TitlesTab } from '../style/TitlesTab'
@@ -91,7 +97,10 @@ function BookWindow({ onClose }: { onClose(): void }) {
     close()
     // OK under App Settings is no change of the book, and must not be refused as one.
     if (isReadOnly(root().project, 'look') && draft === drafts.getInitialState()) return
-    void applyBookSettings(root(), draft.setup, draft.style)
+    // Opened again at once, the window shows what is on its way to the book.
+    const { set, flush } = paneCopyOf(root())
+    set(draft)
+    flush()
   }
 
   return (

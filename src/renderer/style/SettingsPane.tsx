@@ -21,6 +21,12 @@ const BODIES = {
   kdp: KdpTab,
 }
 
+/** The tabs share the pane that scrolls. */
+function fromTop(tab: HTMLElement | null): void {
+  const pane = tab?.closest('.side-body')
+  if (pane) pane.scrollTop = 0
+}
+
 export default function SettingsPane({ section }: { section: PaneSection }) {
   const root = useGetRoot()
   const { [section]: tab, paneRole, show } = useRoot(settingsTabsOf)
@@ -37,7 +43,7 @@ export default function SettingsPane({ section }: { section: PaneSection }) {
       setRole={(paneRole) => show({ paneRole })}
     >
       <ReadOnlyNote part="look" />
-      <div className="settings book-settings">
+      <div key={tab} ref={fromTop} className="settings book-settings">
         <Body />
       </div>
     </BookSettings>
