@@ -2,11 +2,13 @@ import { cleanMeta } from '../../shared/book/details/cleanMeta'
 import { type BookMeta, EMPTY_META } from '../../shared/book/details/details'
 import { entryOf } from '../../shared/book/folders'
 import { cleanPage } from '../../shared/book/pages/newPage'
-import { isFrontKind, type NewPage } from '../../shared/book/pages/pages'
+import { CHANGED_ELSEWHERE, isFrontKind, type NewPage } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { draftOrder } from '../../shared/draft/readingOrder'
+import { refuse } from '../../shared/errors'
+import { shortDigest } from '../files/fitName'
 import { createPage } from './pages/pageOperations'
-import { readPageText } from './pages/pageStore'
+import { notChanged, readPageText, replacePageText } from './pages/pageStore'
 import {
   finishUnnumbering,
   numberChaptersAutomatically,
@@ -32,10 +34,17 @@ function mergedMeta(own: BookMeta, raw: unknown): BookMeta {
   return { ...own, ...Object.fromEntries(Object.entries(sent).filter(isAnswered)), subtitle, publicDomain }
 }
 
-/** Gives a folder of pages that becomes a book its details, and those of the first pages that it lacks. */
-export async function completeBook(project: ProjectRecord, task: SettingUp): Promise<void> {
+/** Cleans the texts of a folder of pages that becomes a book, and gives it its details and the first pages it lacks. */
+export async function completeBook(project: ProjectRecord, task: SettingUp, isCutOff = false): Promise<void> {
   const { folder: root, chapters, folders } = project
-  const { ordered, pages, meta, numbers } = task
+  const { ordered, pages, meta, numbers, cleaned, digests } = task
+  for (const { file, name } of chapters) {
+    const text = cleaned[file]
+    if (text === undefined) continue
+    const now = await readPageText(root, file)
+    if (shortDigest(now) === digests[file]) await replacePageText(root, file, now, text, notChanged(name))
+    else if (!isCutOff) refuse(notChanged(name) + CHANGED_ELSEWHERE)
+  }
   // As the dialog listed them. By name alone, "Chapter Two" would follow "Chapter Three".
   const order = draftOrder(chapters.map(({ file }) => entryOf(folders.chapters, file)))
   if (!ordered) await updateBookJson(root, (book) => (book.order.length > 0 ? book : { ...book, order }))
@@ -51,6 +60,6 @@ export async function finishWork(project: ProjectRecord, work: LongWork): Promis
     if (work.is === 'renumbering') await renumberChapters(project, true)
     else if (work.is === 'titling') await titleUntitledChapters(project, true)
     else if (work.is === 'unnumbering') await finishUnnumbering(root, work)
-    else await completeBook(project, work)
+    else await completeBook(project, work, true)
   })
 }

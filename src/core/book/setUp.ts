@@ -65,7 +65,7 @@ export async function detectFolders(root: string, list = listerOf(root)): Promis
   }
 }
 
-async function detectFormat(root: string, chapters: string, list: Lister): Promise<BookFormat> {
+export async function detectFormat(root: string, chapters: string, list: Lister): Promise<BookFormat> {
   const filesIn = async (folder: string) => (await bookPagesIn(list, folder)).map((name) => inFolder(folder, name))
   let files = await filesIn(chapters)
   if (files.length === 0) {

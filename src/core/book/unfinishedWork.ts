@@ -30,6 +30,9 @@ export interface SettingUp {
   meta: unknown
   /** The book is to number its chapters. */
   numbers: boolean
+  /** By its file, the text of each chapter as the clean-up leaves it, and the digest of the text before. */
+  cleaned: Record<string, string>
+  digests: Record<string, string>
 }
 
 export type LongWork = { is: 'renumbering' } | { is: 'titling' } | Unnumbering | SettingUp
@@ -54,7 +57,8 @@ export async function unfinishedWork(root: string): Promise<LongWork | undefined
   }
   if (is === 'setting up') {
     const { meta, ordered, numbers } = task
-    return { is, ordered: ordered === true, pages: asList(task.pages), meta, numbers: numbers === true }
+    const clean = { cleaned: asTexts(task.cleaned), digests: asTexts(task.digests) }
+    return { is, ordered: ordered === true, pages: asList(task.pages), meta, numbers: numbers === true, ...clean }
   }
   return undefined
 }

@@ -104,10 +104,15 @@ const WORK: Record<string, { files: FileTree; work(root: string): Promise<unknow
     work: async (root) => titleUntitledChapters(await loadProject(root), true),
   },
   'setting up a folder of pages': {
-    files: { 'book.json': '', 'Chapters/Chapter Three.md': 'Three\n', 'Chapters/Chapter Two.md': 'Two\n' },
+    files: {
+      'book.json': '',
+      'Chapters/Chapter Three.md': 'Three -- no, two.\n',
+      'Chapters/Chapter Two.md': 'Two -- no, one.\n',
+    },
     work: (root) =>
       setUpBookInPlace(draftWork, root, {
         meta: { author: 'M. Ebb' },
+        fixes: { titles: [], unindent: [], cleanup: ['dashes'] },
         pages: [
           { section: 'book', kind: 'title', name: 'Title Page', text: 'TIDES' },
           { section: 'book', kind: 'dedication', name: 'Dedication', text: 'For M.' },

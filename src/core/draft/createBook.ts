@@ -4,9 +4,9 @@ import { cp } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BookJson } from '../../shared/book/bookJson'
 import { cleanMeta } from '../../shared/book/details/cleanMeta'
-import { BOOK_FILE, fileNameOf, NEW_BOOK_FOLDERS, partFolders } from '../../shared/book/folders'
+import { BOOK_FILE, fileNameOf, inFolder, NEW_BOOK_FOLDERS, partFolders } from '../../shared/book/folders'
 import type { BookFormat } from '../../shared/book/formats'
-import { cleanName, isWorkingName, nameKey, nameOrUntitled } from '../../shared/book/names'
+import { cleanName, displayName, isWorkingName, nameKey, nameOrUntitled } from '../../shared/book/names'
 import { numberingAfter, usualForm } from '../../shared/book/numbering/autoNumbers'
 import { cleanPage } from '../../shared/book/pages/newPage'
 import { FRONT_ORDER, type FrontKind, isFrontKind, type NewPage, type PageSection } from '../../shared/book/pages/pages'
@@ -24,11 +24,12 @@ import { completeBook } from '../book/finishWork'
 import { listerOf } from '../book/listing'
 import { loadProject } from '../book/loadProject'
 import { createPageFile } from '../book/pages/pageOperations'
-import { notChanged, readPageText, replacePageText } from '../book/pages/pageStore'
+import { notChanged, readPageText } from '../book/pages/pageStore'
 import { readBookJson, writeBookJson } from '../book/settings/bookJsonFile'
-import { detectFolders } from '../book/setUp'
+import { detectFolders, detectFormat } from '../book/setUp'
 import { type SettingUp, writtenDown } from '../book/unfinishedWork'
 import { buildBeside } from '../files/buildBeside'
+import { shortDigest } from '../files/fitName'
 import { isFolder } from '../files/folders'
 import { freeName, namesIn } from '../files/freeName'
 import { renameOver } from '../files/rename'
@@ -225,39 +226,52 @@ async function createAmongLooseFiles(work: DraftWork, root: string, order: BookO
   }
 }
 
-async function hasPages(root: string, { folders }: BookJson): Promise<boolean> {
-  const list = listerOf(root)
-  const found = folders ?? (await detectFolders(root, list))
-  const listings = await Promise.all([found.chapters, found.journal, ...partFolders(found)].map(list))
-  return listings.some(({ pages }) => pages.length > 0)
+/** Each chapter that `fixes` change, as they leave it, with the digest of its text before. */
+async function cleanedTexts(
+  work: DraftWork,
+  root: string,
+  format: BookFormat,
+  files: string[],
+  fixes: DraftFixes | null,
+) {
+  const changed = []
+  for (const file of files) {
+    const lead = notChanged(displayName(fileNameOf(file)))
+    const text = await readPageText(root, file).catch((failure) => refuse(lead + errorText(failure)))
+    const fixed = await work.fixedDraft(text, join(root, file), format, fixes)
+    if (fixed !== text) changed.push({ file, fixed, digest: shortDigest(text) })
+  }
+  return {
+    cleaned: Object.fromEntries(changed.map(({ file, fixed }) => [file, fixed])),
+    digests: Object.fromEntries(changed.map(({ file, digest }) => [file, digest])),
+  }
 }
 
 /** A folder without pages is filled like a new one. One with pages gets the fixes and the pages that it lacks. */
 export async function setUpBookInPlace(work: DraftWork, root: string, order: BookOrder): Promise<MadeBook> {
   const { draft, fixes = null, meta } = order
   const stored = await readBookJson(root)
-  if (!(await hasPages(root, stored))) return createAmongLooseFiles(work, root, order)
+  const list = listerOf(root)
+  const folders = stored.folders ?? (await detectFolders(root, list))
+  const pagesIn = async (folder: string) => (await list(folder)).pages.map((name) => inFolder(folder, name))
+  const pages = (await Promise.all([folders.chapters, ...partFolders(folders)].map(pagesIn))).flat()
+  if (pages.length + (await pagesIn(folders.journal)).length === 0) return createAmongLooseFiles(work, root, order)
   if (draft?.files.length)
     refuse(
       'This folder already has chapters, so a draft cannot be brought into it. Start a new book from the draft instead (File ▸ New Book).',
     )
 
+  const format = stored.format ?? (await detectFormat(root, folders.chapters, list))
+  const chapters = fixes ? pages.filter((file) => !isWorkingName(fileNameOf(file))) : []
   const task: SettingUp = {
     is: 'setting up',
+    ...(await cleanedTexts(work, root, format, chapters, fixes)),
     ordered: stored.folders !== undefined || stored.order.length > 0,
     pages: startingPages(order.pages),
     meta,
     numbers: fixes?.numbers === true,
   }
-  await writtenDown(root, task, async () => {
-    const project = await loadProject(root)
-    for (const { file, name } of fixes ? project.chapters : []) {
-      const lead = notChanged(name)
-      const text = await readPageText(root, file).catch((failure) => refuse(lead + errorText(failure)))
-      const fixed = await work.fixedDraft(text, join(root, file), project.format, fixes)
-      if (fixed !== text) await replacePageText(root, file, text, fixed, lead)
-    }
-    await completeBook(project, task)
-  })
+  // Loading the folder begins to make a book of it.
+  await writtenDown(root, task, async () => completeBook(await loadProject(root), task))
   return { root }
 }
