@@ -57,6 +57,15 @@ test('with a damaged book.json the pages are all there', async () => {
   expect(pageNames(await loadProject(root))).toEqual(['A', 'B'])
 })
 
+test('in a book without an order, a sync service’s copy is unplaced and comes last', async () => {
+  const { project } = await tempBook(chapterFiles('A', 'A (conflicted copy)', 'B'))
+  expect(project.chapters.map(({ name, unplaced }) => [name, unplaced])).toEqual([
+    ['A', undefined],
+    ['B', undefined],
+    ['A (conflicted copy)', true],
+  ])
+})
+
 test('pages come in their order, with the marks that suit their kinds', async () => {
   const others = pages('Chapters/One/D.md', 'Journal/J.md', 'Production Notes/N.md', 'Research/R.md', 'Publish/P.md')
   const notPages = pages('Chapters/AGENTS.md', 'Chapters/.E.md', 'Chapters/A.md.1-00000000.kvl-tmp')

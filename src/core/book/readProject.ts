@@ -3,7 +3,7 @@ import type { PageMarks } from '../../shared/book/bookJson'
 import { metaWithDefaults } from '../../shared/book/details/cleanMeta'
 import { saysNoTitle } from '../../shared/book/folderNames'
 import { fileNameOf, inFolder, META_DIR } from '../../shared/book/folders'
-import { displayName, isWorkingName } from '../../shared/book/names'
+import { displayName, isConflictedCopy, isWorkingName } from '../../shared/book/names'
 import { inOrder, kindOf } from '../../shared/book/pages/pageRecords'
 import {
   PAGE_START_KINDS,
@@ -84,16 +84,15 @@ export async function readChapters(
     (await list(part ? inFolder(chapters, part) : chapters)).pages.map((name) => inFolder(part, name))
   const entries = (await Promise.all(['', ...parts].map(entriesIn))).flat()
   const isWorking = (entry: string) => isWorkingName(fileNameOf(entry))
-  const order = inOrder(
-    book.order,
-    entries.filter((entry) => !isWorking(entry)),
-  )
-  const placed = new Set(book.order)
-  // A book that was never arranged, or not since all its files were renamed, has no strangers among its pages.
-  const isArranged = order.some((entry) => placed.has(entry))
+  const own = entries.filter((entry) => !isWorking(entry))
+  // Of a book that was never arranged, or not since all its files were renamed, only a name can tell of a stranger.
+  const isArranged = own.some((entry) => book.order.includes(entry))
+  const placed = isArranged ? book.order : own.filter((entry) => !isConflictedCopy(entry, own))
+  const isPlaced = new Set(placed)
+  const order = inOrder(placed, own)
   const bookPage = (entry: string): PageEntry => {
     const page = pageEntry(book, inFolder(chapters, entry), kindOf(book, entry))
-    return isArranged && !placed.has(entry) ? { ...page, unplaced: true } : page
+    return isPlaced.has(entry) ? page : { ...page, unplaced: true }
   }
   return {
     chapters: order.map(bookPage),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { isFrontFolder, looksLikePart, partTitle } from './folderNames'
-import { displayName, inNameOrder, nameForDisk } from './names'
+import { displayName, inNameOrder, isConflictedCopy, nameForDisk } from './names'
 
 test.each([
   [' ./..Chapter: One?', 'Chapter One'],
@@ -32,4 +32,14 @@ test.each([
   ['Particles', false, 'Particles', false],
 ])('the folder name %s', (name, isPart, title, isFront) => {
   expect([looksLikePart(name), partTitle(name), isFrontFolder(name)]).toEqual([isPart, title, isFront])
+})
+
+test.each([
+  ['Ebb (Ann’s conflicted copy 2025-03-04).md', true],
+  ['Ebb.sync-conflict-20250304-101112-ABCDEFG.md', true],
+  ['Ebb (In Konflikt stehende Kopie von Ann).md', true],
+  ['Ebb and Conflict.md', false],
+  ['Flood (conflicted copy).md', false],
+])('%s is a sync service’s copy of Ebb: %s', (name, isCopy) => {
+  expect(isConflictedCopy(name, ['Ebb.md', name])).toBe(isCopy)
 })

@@ -58,6 +58,14 @@ export function isWorkingName(fileName: string): boolean {
   return fileName.startsWith('_')
 }
 
+/** Whether a sync service has made this page of another one: "Ebb (Ann's conflicted copy 2025-03-04).md" of "Ebb.md". */
+export function isConflictedCopy(fileName: string, others: readonly string[]): boolean {
+  // The beginning of the word in the languages that such services write.
+  if (!/[ck]onfli/i.test(fileName)) return false
+  const stems = others.map(withoutMd).filter((stem) => fileName.startsWith(stem))
+  return stems.some((stem) => /^( \(|[._-]).*[ck]onfli/i.test(fileName.slice(stem.length)))
+}
+
 /** Equal for names that some file system treats as the same: case-folded and Unicode-normalised. */
 export function nameKey(name: string): string {
   return name.normalize('NFC').toUpperCase().toLowerCase().normalize('NFC')
