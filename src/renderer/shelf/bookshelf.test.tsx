@@ -57,6 +57,12 @@ describe('a shelf', () => {
     expect([root().project?.folder, root().area]).toEqual([folders.Salt, null])
   })
 
+  test('lists books of one title with their folders in the sidebar', async () => {
+    const { folders, root } = await openShelf({ Tides: {}, Backup: { meta: { title: 'Tides' } } })
+    await press('Tides · Backup')
+    await waitFor(() => expect(root().project?.folder).toBe(folders.Backup))
+  })
+
   test('moves books to other shelves, and tells of one that has gone since', async () => {
     const { root, choose, folders } = await openShelf({ Salt: {} })
     await choose('Open', 'Archived')

@@ -1,9 +1,10 @@
 import { ownLanguageName } from '../../shared/book/languages'
 import { BOOK_SHELVES } from '../../shared/book/shelves'
 import { sortShelfBooks } from '../../shared/shelf/orders'
-import { booksIn, reviewBackOn } from '../../shared/shelf/placement'
+import { booksIn, reviewBackOn, tellingFolder } from '../../shared/shelf/placement'
 import { seriesGroups } from '../../shared/shelf/series'
 import type { ShelfBook } from '../../shared/shelf/shelf'
+import { dotted } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import { sharingOf } from '../exchange/editing/state'
 import { translationShown } from '../root/compare'
@@ -38,7 +39,11 @@ function childrenOf(root: Root, row: string): RowChild[] {
       const { folder, title, translation } = book
       return {
         id: folder,
-        label: row === 'translations' && translation ? `${title} · ${ownLanguageName(translation.language)}` : title,
+        label: dotted(
+          title,
+          row === 'translations' && translation && ownLanguageName(translation.language),
+          tellingFolder(book, shelf),
+        ),
         tag: reviewBackOn(book, sharing) && 'Review back',
       }
     })
