@@ -32,7 +32,7 @@ test('the lock of a process that is gone counts for nothing, nor one whose id ha
   expect(readdirSync(folder)).toEqual([])
 })
 
-test('a lock whose file could not be removed holds up nobody here, and goes with the next', async () => {
+test('a lock whose file could not be removed holds up nobody, and goes as soon as that works again', async () => {
   const folder = tempFolder()
   const path = join(folder, 'book.json')
   const readOnly = () => Promise.reject(new Error('EROFS: read-only file system'))
@@ -45,4 +45,9 @@ test('a lock whose file could not be removed holds up nobody here, and goes with
   await withFileLock(path, async () => {})
   expect(readdirSync(folder)).toEqual([])
   expect(Date.now() - begun).toBeLessThan(5000)
+
+  vi.mocked(unlink).mockImplementationOnce(readOnly)
+  vi.mocked(rm).mockImplementationOnce(readOnly)
+  await withFileLock(path, async () => {})
+  await vi.waitFor(() => expect(readdirSync(folder)).toEqual([]), 5000)
 })

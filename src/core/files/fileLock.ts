@@ -13,6 +13,7 @@ const TOUCH_EVERY_MS = 2000
 /** A process id may be reused after a restart, or come from another computer through a synced folder. */
 const ABANDONED_AFTER_MS = 20_000
 const GIVE_UP_AFTER_MS = 30_000
+const REMOVE_AGAIN_MS = 500
 
 /** Locks of this process that are over, but whose files could not be removed, as on a disk that became read-only. */
 const stuck = new Set<string>()
@@ -39,6 +40,8 @@ async function release(lock: string): Promise<void> {
     stuck.delete(lock)
   } catch {
     stuck.add(lock)
+    // Another process takes it for a lock that is held.
+    setTimeout(() => stuck.has(lock) && release(lock), REMOVE_AGAIN_MS).unref()
   }
 }
 
