@@ -36,13 +36,16 @@ export function writeAtomic(path: string, content: string | Uint8Array, mode?: n
   return throughTemp(path, content, mode, (temp) => renameOver(temp, path))
 }
 
-/** Like `writeAtomic`, but `commit` makes the last step. If it throws before `rename`, the file is left unchanged. */
+/**
+ * Like `writeAtomic`, but `commit` makes the last step, and may give the file another name. If it throws before `rename`,
+ * nothing has changed.
+ */
 export function writeAtomicWith(
   path: string,
   content: string | Uint8Array,
-  commit: (rename: () => Promise<void>) => Promise<void>,
+  commit: (rename: (to?: string) => Promise<void>) => Promise<void>,
 ): Promise<void> {
-  return throughTemp(path, content, undefined, (temp) => commit(() => renameOver(temp, path)))
+  return throughTemp(path, content, undefined, (temp) => commit((to = path) => renameOver(temp, to)))
 }
 
 /** Creates the file whole or not at all. Throws EEXIST if the name is taken. */

@@ -1,4 +1,4 @@
-import { cpSync, rmSync } from 'node:fs'
+import { cpSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, historyOf, type TempBook, tempBook } from '../../../../test/support/tempBook'
@@ -68,7 +68,7 @@ test('what is typed while a page waits for the author’s choice is in History, 
   expect(await historyOf(root, 'Chapters/A.md')).toEqual(['typed 5', 'typed 4', 'saved', 'text of A'])
 })
 
-test('a copied book has the times of its earlier texts', async () => {
+test('a copied book has the times of its earlier texts, and of the latest', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2025-03-04T09:15:02.117Z') })
   onTestFinished(() => void vi.useRealTimers())
   const { root } = await tempBook(chapterFiles('A'))
@@ -76,4 +76,9 @@ test('a copied book has the times of its earlier texts', async () => {
   const copy = join(tempFolder(), 'Copy')
   cpSync(root, copy, { recursive: true })
   expect(await listSnapshots(copy, 'Chapters/A.md')).toMatchObject([{ takenAt: Date.now() }])
+  writeFileSync(join(copy, 'Chapters/A.md'), 'theirs')
+  expect(await listSnapshots(copy, 'Chapters/A.md')).toMatchObject([
+    { takenAt: Date.now() + 1 },
+    { takenAt: Date.now() },
+  ])
 })

@@ -1,7 +1,7 @@
 // Earlier texts of pages (History). None is ever deleted, not even with its page.
 
-import { lstat, readdir, readFile, rm, rmdir, utimes } from 'node:fs/promises'
-import { join } from 'node:path'
+import { lstat, readdir, readFile, rm, rmdir } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { withoutMd } from '../../../shared/book/names'
 import type { SnapshotEntry } from '../../../shared/book/pages/pages'
 import { refuse } from '../../../shared/errors'
@@ -16,8 +16,8 @@ import { LinkedFolderError, ownDir, ownDirIfThere } from '../recordsFolder'
 import { memoryOf } from './pageMemory'
 
 const SNAPSHOTS = 'snapshots'
-/** The author's latest text, which counts as a snapshot once the page holds another. */
-const LATEST = 'latest.md'
+/** Begins the name of the author's latest text, which counts as a snapshot once the page holds another. */
+const LATEST = 'latest'
 
 /** The name under which a page's records are filed. It leaves room for ".md". */
 export function pageKey(file: string): string {
@@ -60,7 +60,16 @@ export async function takeSnapshot(root: string, file: string, content: string |
 
 /** Makes the file at `path` a snapshot of the page, as of the time when it was written. */
 export async function moveIntoHistory(root: string, file: string, path: string): Promise<void> {
-  await addSnapshot(root, file, Math.round((await lstat(path)).mtimeMs), (free) => renameToFree(path, free))
+  const writtenAt = timeInName(path) ?? Math.round((await lstat(path)).mtimeMs)
+  await addSnapshot(root, file, writtenAt, (free) => renameToFree(path, free))
+}
+
+/** More than one after a crash, or where two pages of one name have met. */
+async function latestIn(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { withFileTypes: true })
+  return entries
+    .filter((entry) => entry.isFile() && entry.name.startsWith(LATEST))
+    .map(({ name }) => join(folder, name))
 }
 
 /** Newest first. */
@@ -68,7 +77,7 @@ async function snapshotsIn(folder: string): Promise<SnapshotEntry[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
   const snapshots = await Promise.all(
     entries
-      .filter((entry) => entry.isFile() && entry.name.endsWith('.md') && entry.name !== LATEST)
+      .filter((entry) => entry.isFile() && entry.name.endsWith('.md') && !entry.name.startsWith(LATEST))
       .map(async ({ name }) => {
         const { mtimeMs, size } = await lstat(join(folder, name))
         // The files of a copied book are all as old as the copy.
@@ -89,26 +98,29 @@ async function isSnapshot(folder: string, text: Buffer): Promise<boolean> {
  * and this process may end at any moment. It takes the place of the one before when `saved` has resolved.
  */
 export async function storeLatest(root: string, file: string, text: Uint8Array, saved?: Promise<void>): Promise<void> {
-  const path = join(await ownDir(root, SNAPSHOTS, pageKey(file)), LATEST)
-  await writeAtomicWith(path, text, async (rename) => {
+  const folder = await ownDir(root, SNAPSHOTS, pageKey(file))
+  const replaced = await latestIn(folder)
+  await writeAtomicWith(join(folder, `${LATEST}.md`), text, async (rename) => {
     await saved
-    await rename()
+    // Only now, or the snapshot of the text before it, which is made meanwhile, would seem the newer of the two.
+    const path = join(folder, `${LATEST}-${stampNow()}.md`)
+    await rename(path)
+    for (const old of replaced) if (old !== path) await rm(old)
   })
-  // It was written beside the snapshot of the text before it, and must not seem the older of the two.
-  const now = new Date()
-  await utimes(path, now, now)
 }
 
 /** Makes the author's latest text a snapshot, unless it is one of `spared`. Call inside the page's turn. */
 export async function keepLatest(root: string, file: string, ...spared: (Buffer | undefined)[]): Promise<void> {
   const folder = await ownDirIfThere(root, SNAPSHOTS, pageKey(file))
-  const path = folder && join(folder, LATEST)
-  if (!path || !(await ifThere(lstat(path)))?.isFile()) return
-  const text = await readFile(path)
-  if (spared.some((other) => other?.equals(text))) return
-  if (text.length === 0 || (await isSnapshot(folder, text))) return rm(path)
-  await moveIntoHistory(root, file, path)
-  memoryOf(root, file).lastSnapshotAt = Date.now()
+  for (const path of folder ? await latestIn(folder) : []) {
+    const text = await readFile(path)
+    if (spared.some((other) => other?.equals(text))) continue
+    if (text.length === 0 || (await isSnapshot(dirname(path), text))) await rm(path)
+    else {
+      await moveIntoHistory(root, file, path)
+      memoryOf(root, file).lastSnapshotAt = Date.now()
+    }
+  }
 }
 
 /** Newest first. */
