@@ -58,6 +58,13 @@ describe('a reading copy', () => {
     expect(head).toMatch(/Many[a-zA-Z]{20,50}…/)
   })
 
+  test('keeps the columns that the author set with spaces', async () => {
+    const html = chapter('a', 'A', `<p>salt${' '.repeat(40)}pepper</p>`)
+    const { printed } = await sheetsOf(html, { layout: 'reading', paper: 'a4' }, { css: cssFor('en', true) })
+    const [, salt, pepper] = printed[0]!.runs
+    expect(pepper!.left - salt!.right).toBeGreaterThan(100)
+  })
+
   test('breaks the words of a table only where it would leave the sheet', async () => {
     const table = (...cells: string[]) => `<table><tr>${cells.map((cell) => `<td>${cell}</td>`).join('')}</tr></table>`
     const html = chapter('a', 'A', table('Ingredient', 'sifted '.repeat(40)) + table(...Array(12).fill('Ingredient')))

@@ -23,7 +23,7 @@ const COPYRIGHT_SIZE = `${copyright} { font-size: var(${PROPERTY.copyrightSize},
 /** The boxes in the margins of classic lists' lines. On screen the stylesheet writes what is in them. */
 const MARKERS = `.${CLASS.marker}, [data-marker]::before`
 
-const TYPED = `p, h1, h2, h3, h4, h5, h6, li, td, th { white-space: pre-wrap; }
+export const TYPED_CSS = `p, h1, h2, h3, h4, h5, h6, li, td, th { white-space: pre-wrap; }
 p.${CLASS.blank} { height: 1lh; }
 p.${CLASS.typedIndent}:not(.${CLASS.dropCap}) { text-indent: calc(var(${PROPERTY.tabs}, 1) * 1.5em); }
 ${MARKERS} { display: inline-block; min-width: 1.3em; text-indent: 0; }
@@ -59,5 +59,5 @@ ${alone} img { width: 100%; }`
 /** Lies over the base style and under the book's own. */
 export function pageCss(setup: PageSetup, style: BookStyle): string {
   const between = textHeightOf(setup)
-  return lines(TYPED, COPYRIGHT_SIZE, titleSizeCss(style), starts(setup, style, between), pictures(between))
+  return lines(TYPED_CSS, COPYRIGHT_SIZE, titleSizeCss(style), starts(setup, style, between), pictures(between))
 }

@@ -11,7 +11,7 @@ import { PRINTER_PAPER } from '../book/paper/printLimits'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
 import { BASE_CSS } from '../bookStyleCss/baseCss'
 import { bookStyleCss } from '../bookStyleCss/bookStyleCss'
-import { pageCss } from '../bookStyleCss/pageCss'
+import { pageCss, TYPED_CSS } from '../bookStyleCss/pageCss'
 import { cssString, fontFamily, lines } from '../bookStyleCss/rules'
 import { FONT_STACKS } from '../fonts/fontList'
 import { clamp, clipText } from '../values'
@@ -262,6 +262,7 @@ export function draftPrintCss(
     BASE_CSS,
     draftPages(paper, title.trim(), date, direction === 'rtl' ? [end, start] : [start, end]),
     text({ ...setup, fontSize: '12pt' }, READING_TEXT),
+    TYPED_CSS,
     bookStyleCss(style, 'print', direction),
     DRAFT_BLOCKS,
   )
