@@ -9,7 +9,7 @@ import type { Layout, PrintJob } from './job'
 import { type Plan, sideOf } from './plan'
 import { leastMargin, printChecks, sentences } from './printerChecks'
 import { filledPageSize, KDP_DPI } from './sharpness'
-import { MARGIN_LINE, PAPER, printsInMargin } from './sheets'
+import { MARGIN_LINE_ROOM, PAPER, printsInMargin } from './sheets'
 import type { FilledPageMark, SoftPictureMark, Survey } from './survey'
 
 type Findings = Pick<Survey, 'sections' | 'filledPages' | 'softPictures' | 'tooWide' | 'missingPictures'> & {
@@ -52,7 +52,7 @@ function missingLettersMessage(pages: number[]): string | undefined {
 
 function crampedMargins({ settlement }: Pages, { css, pageSetup, pod }: Job): string[] {
   const least = leastMargin(pageSetup, pod)
-  const needed = decimal(least + MARGIN_LINE)
+  const needed = decimal(least + MARGIN_LINE_ROOM)
   const cramped = (edge: 'top' | 'bottom', line: 'heads' | 'folios', name: string) =>
     pageSetup.margins[edge] < needed &&
     printsInMargin(css, PAPER[line]) &&

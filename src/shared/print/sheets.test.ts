@@ -24,7 +24,7 @@ test.each([
   // Half of the empty rest of a full page is above the text, away from the running head.
   [
     sheet({ size: 'novel5x8', ...setupForTrim('novel5x8') }, {}, BUILT_IN_POD),
-    ['margin-top: 0.875in; margin-bottom: 0.775in', 'padding: 0.475in 0.675in 0'],
+    ['margin-top: 0.875in; margin-bottom: 0.775in', 'padding: 0.495in 0.675in 0'],
   ],
   [sheet({ size: 'k825x6' }), ['img { max-height: 3.65in']],
 ])('the measures follow from the trim, the margins and the printer’s cuts (%#)', (css, parts) => {

@@ -45,8 +45,9 @@ export const PAPER = {
 
 const PRINT_DEFAULTS = { headSize: '8.5pt', folioSize: '9pt' }
 
-/** The height in inches of a running head's or a folio's line: that of its capitals and figures. */
-export const MARGIN_LINE = 0.1
+/** In inches, the height of a running head's or a folio's line, and what it takes with the least space to the text. */
+const MARGIN_LINE = 0.12
+export const MARGIN_LINE_ROOM = 0.15
 
 const perPage = (symbols: string) => `counter(page, ${symbols})`
 
@@ -72,7 +73,7 @@ const inches = (length: number) => `${decimal(length)}in`
 function marginsForCopies(setup: PageSetup, { lineSpacing }: BookStyle, pod: PodSpec): PageSetup['margins'] {
   const { top, bottom } = setup.margins
   const rest = textHeightOf(setup) % ((textSizeOf(setup) * lineSpacing) / 72)
-  const room = bottom - leastMargin(setup, pod) - MARGIN_LINE
+  const room = bottom - leastMargin(setup, pod) - MARGIN_LINE_ROOM
   const moved = decimal(clamp(rest / 2, 0, Math.max(0, room)), 2)
   return { ...setup.margins, top: top + moved, bottom: bottom - moved }
 }
