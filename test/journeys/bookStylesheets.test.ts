@@ -141,18 +141,23 @@ test('a quotation has the size that the author gave it, once', async () => {
 test('the settings for captions reach the centred line under a picture, but none of a title page', async () => {
   const page = await emptyPage()
   const lines = '<p class="picture">a</p><p style="text-align: center">a</p><p style="text-align: center">a</p>'
+  const filled = '<p class="picture">a</p><div><p style="text-align: center">a</p></div>'
   const looks = await page.evaluate(
-    ({ lines, css }) => {
+    ({ lines, filled, css }) => {
       document.querySelector('style')!.textContent = css
-      document.body.innerHTML = `<section class="body-page">${lines}</section><section class="front-title">${lines}</section>`
+      document.body.innerHTML = `<section class="body-page">${lines}${filled}</section><section class="front-title">${lines}</section>`
       return Array.from(document.querySelectorAll('p:not(.picture)'), (line) => {
         const { fontSize, textAlign } = getComputedStyle(line)
         return `${fontSize} ${textAlign}`
       })
     },
-    { lines, css: BASE_CSS + bookStyleCss(cleanStyle({ styles: { caption: { size: 0.5, align: 'left' } } }), 'ebook') },
+    {
+      lines,
+      filled,
+      css: BASE_CSS + bookStyleCss(cleanStyle({ styles: { caption: { size: 0.5, align: 'left' } } }), 'ebook'),
+    },
   )
-  expect(looks).toEqual(['8px left', '16px center', '16px center', '16px center'])
+  expect(looks).toEqual(['8px left', '16px center', '8px left', '16px center', '16px center'])
 })
 
 test('every face of every bundled font loads', async () => {

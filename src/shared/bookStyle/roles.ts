@@ -73,9 +73,10 @@ export function titlePageLine(lineClass: string): string {
  */
 const wherever = (id: RoleId) => `${roleParagraph(id)}[${ATTRIBUTE.role}]`
 
-/** In a modern book a picture's caption is the centred line below it. */
+/** In a modern book a picture's caption is the centred line below it: on a page that the picture fills, in a box. */
 const CENTRED_UNDER_PICTURE = [CLASS.bodyPage, CLASS.plainPage]
-  .map((page) => `.${page} p.${CLASS.picture} + p[style*="text-align: center"]`)
+  .flatMap((page) => ['p', 'div > p:first-child'].map((line) => `.${page} p.${CLASS.picture} + ${line}`))
+  .map((line) => `${line}[style*="text-align: center"]`)
   .join(', ')
 
 const on = (selector: string): RoleSelectors => ({ text: selector, box: selector })
