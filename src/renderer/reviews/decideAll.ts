@@ -13,7 +13,7 @@ import { latest, type Root, sameBookOpen } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { placeChanges } from './openPage'
-import { type Change, isUndecided, reviewsOf, withStatus } from './state'
+import { type Change, isReady, isUndecided, reviewsOf, withStatus } from './state'
 
 type Decision = 'accepted' | 'rejected'
 
@@ -71,10 +71,13 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
   let onOpenPage = false
 
   await changedSinceSent.reload()
-  for (const group of byPage.values()) {
+  // Twice, since a paragraph that was moved goes from its page once it stands on the other.
+  for (const group of [...byPage.values(), ...byPage.values()]) {
     await root.pageSession.released()
     const now = latest(root)
-    const ofPage = current(now, group).filter(isUndecided)
+    const isDue = (change: Change) =>
+      isUndecided(change) && (decision === 'rejected' || isReady(reviewsOf(now), change))
+    const ofPage = current(now, group).filter(isDue)
     const file = ofPage[0]?.file
     if (!file) continue
     try {

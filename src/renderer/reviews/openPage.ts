@@ -13,6 +13,7 @@ import {
   highlightsOfReview,
   isHighlight,
   isOpen,
+  isReady,
   isUndecided,
   reviewsOf,
   undecidedWithoutMark,
@@ -72,7 +73,9 @@ export function inBookOrder<Item extends { file?: string }>({ project }: Root, i
 }
 
 export async function nextChange(root: Root): Promise<void> {
-  const [first] = inBookOrder(root, changesOfReview(reviewsOf(root)).filter(isUndecided))
+  const reviews = reviewsOf(root)
+  const open = changesOfReview(reviews).filter((change) => isUndecided(change) && isReady(reviews, change))
+  const [first] = inBookOrder(root, open)
   if (first) await goToReviewEdit(root, first)
 }
 

@@ -17,6 +17,7 @@ import { suggestionItems } from '../editor/review/liveSuggestions'
 import { acceptSuggestions, rejectSuggestions } from '../editor/review/suggestions'
 import { namesOf } from '../pages/state'
 import { changedSinceSentOf } from './changedSinceSent'
+import { decideAllInBook } from './decideAll'
 import { reviewsOf } from './state'
 
 const [EBB, FLOOD, SLACK] = ['Chapters/Ebb.md', 'Chapters/Flood.md', 'Chapters/Slack.md']
@@ -130,6 +131,23 @@ test('a text from History brings back the changes that had been made or lost sin
   await app.save()
   expect(app.book.read(EBB)).toBe('# Ebb\n\nThe tide went out at once.\n\nNell sang.\n')
   expect(await app.outcomes()).toEqual(['accepted', 'accepted', 'rejected'])
+})
+
+test.each([
+  ['goes there with Accept All in Book', 'She ran.', ['accepted', 'accepted'], [0, 1]],
+  ['stays where the author has changed its new place', 'He hid.', ['gone', 'gone'], [1, 0]],
+])('a paragraph that the editor moved to another page %s', async (_, line, outcomes, standing) => {
+  const app = await author()
+  app.book.write({ [FLOOD]: `# Flood\n\n${line}\n` })
+  await app.openReview([edit('Ebb', 'Nell waited.', ''), edit('Flood', 'She ran.', 'She ran.\n\nNell waited.')])
+  await app.open(SLACK)
+  await press('Next Change')
+  await waitFor(() => expect(app.root().pageSession.openFile).toBe(FLOOD))
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await shows('all decided')
+  await app.save()
+  await expect.poll(app.outcomes).toEqual(outcomes)
+  expect([EBB, FLOOD].map((file) => app.book.read(file).split('Nell waited.').length - 1)).toEqual(standing)
 })
 
 test('a second review does not end the first at a restart, and what was rejected stays so', async () => {

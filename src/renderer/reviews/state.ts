@@ -5,6 +5,7 @@ import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { isInJournal } from '../../shared/exchange/pack'
 import { type CurrentReview, type OpenedReview, twinKey } from '../../shared/reviews/conversation'
+import { movesBetweenPages } from '../../shared/reviews/moves'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
@@ -25,6 +26,8 @@ export interface Change {
   status: EditStatus
   /** If it only adds words, it is accepted as soon as it is placed. */
   bold: boolean
+  /** It takes a paragraph away that these changes bring in on other pages, where it must stand first. */
+  waitsFor: readonly string[]
 }
 
 interface Reviews {
@@ -57,6 +60,10 @@ export const isUndecided = (change: Change) => isOpen(change) && !change.edit.ma
 /** One that the author has not taken off. */
 export const isHighlight = (change: Change) => isOpen(change) && change.edit.mark === true
 
+export function isReady({ changes }: Pick<Reviews, 'changes'>, { waitsFor }: Change): boolean {
+  return waitsFor.every((id) => changes.get(id)?.status === 'accepted')
+}
+
 export function withStatus(changes: Change[], status: EditStatus): Record<string, EditStatus> {
   return Object.fromEntries(changes.map(({ edit }) => [edit.id, status]))
 }
@@ -78,14 +85,16 @@ function ofReview({ changes, review }: Pick<Reviews, 'changes' | 'review'>): Cha
 export function undecidedWithoutMark(root: Root): Change[] {
   const live = new Set(suggestionItems(root.editor.state).map(({ id }) => id))
   const file = root.pageSession.openFile
-  return [...reviewsOf(root).changes.values()].filter(
-    (change) => change.file === file && isUndecided(change) && !live.has(change.edit.id),
+  const reviews = reviewsOf(root)
+  return [...reviews.changes.values()].filter(
+    (change) => change.file === file && isUndecided(change) && !live.has(change.edit.id) && isReady(reviews, change),
   )
 }
 
 /** The pages with changes that are still to decide. */
-export function pagesToReview({ changes }: Pick<Reviews, 'changes'>): Set<string> {
-  return new Set([...changes.values()].flatMap((change) => (isUndecided(change) && change.file) || []))
+export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
+  const open = [...reviews.changes.values()].filter((change) => isUndecided(change) && isReady(reviews, change))
+  return new Set(open.flatMap(({ file }) => file || []))
 }
 
 export function owedRemarks({ review, notesOwedBy }: Reviews): SuggestedEdit[] {
@@ -134,6 +143,24 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   /** The pages of changes that have been missing. One may come back from the Trash, unless another takes its name. */
   const missing = new Set<string>()
 
+  /** The changes that wait for one which was not accepted. */
+  const dropped = new Set<string>()
+
+  /** What those that wait become with the ones for which they do. */
+  function statusesOfWaiting(): Record<string, EditStatus> {
+    const { changes } = get()
+    const statuses: Record<string, EditStatus> = {}
+    for (const [id, change] of changes) {
+      const awaited = change.waitsFor.flatMap((other) => changes.get(other) ?? [])
+      const refused = awaited.find((other) => !isOpen(other) && other.status !== 'accepted')
+      if (refused && isOpen(change)) {
+        statuses[id] = refused.status === 'rejected' ? 'rejected' : 'gone'
+        dropped.add(id)
+      } else if (!refused && dropped.delete(id)) statuses[id] = 'waiting'
+    }
+    return statuses
+  }
+
   const unsavedChanges = () => [...unsaved].flatMap((id) => get().changes.get(id) ?? [])
 
   function record(changes: Change[]): void {
@@ -169,17 +196,25 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         queued.add(conversationId)
         // A review that is opened again has new ids. Its edits take over their undecided twins, which may be on a page.
         const undecided = groupBy([...changes.values()].filter(isOpen), ({ edit, file }) => twinKey({ ...edit, file }))
-        for (const edit of edits.filter(({ comment }) => !comment)) {
+        const own = edits.filter(({ comment }) => !comment)
+        const taken: Change[] = []
+        for (const edit of own) {
           const file = fileOfEdit(edit, project)
           const record = { conversationId, id: edit.id }
           const twin = edit.outcome ? undefined : undecided.get(twinKey({ ...edit, file }))?.shift()
-          const change = twin ?? { edit, file, bold, status: edit.outcome ?? (file ? 'waiting' : 'not_found') }
-          changes.delete(change.edit.id)
-          changes.set(change.edit.id, { ...change, record })
+          const status = edit.outcome ?? (file ? 'waiting' : 'not_found')
+          taken.push({ ...(twin ?? { edit, file, bold, status }), record, waitsFor: [] })
           recorded.set(edit.id, edit.outcome ?? null)
+        }
+        const moves = movesBetweenPages(own)
+        for (const [index, change] of taken.entries()) {
+          const waitsFor = moves.get(index)?.flatMap((other) => taken[other]?.edit.id ?? []) ?? []
+          changes.delete(change.edit.id)
+          changes.set(change.edit.id, { ...change, waitsFor })
         }
       }
       set({ review, changes })
+      get().setStatuses(statusesOfWaiting())
     },
 
     setStatuses(statuses) {
@@ -199,6 +234,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       }
       record(changed.filter((change) => !needsSave(change)))
       if (changed.some(needsSave)) void pageSession.flush().then(get().pageSaved)
+      get().setStatuses(statusesOfWaiting())
     },
 
     pageSaved() {
