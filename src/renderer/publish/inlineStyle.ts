@@ -1,6 +1,8 @@
-// Lengths set by hand become relative, so that they follow the type size of the book, or of the e-book's reader.
+// Styles set by hand, as they go out. Lengths become relative, so that they follow the type size of the book, or of the
+// e-book’s reader.
 
 import { PROPERTY } from '../../shared/book/markup'
+import { completeFontList } from '../../shared/fonts/fontList'
 import { decimal } from '../../shared/print/figures'
 
 const POINTS_PER_INCH = 72
@@ -14,7 +16,8 @@ interface Setting {
   textSize?: number
 }
 
-function relative(name: string, value: string, { print, resized, textSize = 12 }: Setting): string {
+function valueIn(name: string, value: string, { print, resized, textSize = 12 }: Setting): string {
+  if (name === 'font-family' && print) return completeFontList(value)
   const [, figure, unit] = /^(\d*\.?\d+)(pt|in)$/.exec(value) ?? []
   if (!figure) return value
   const ems = decimal((Number(figure) * (unit === 'in' ? POINTS_PER_INCH : 1)) / textSize, 3)
@@ -30,7 +33,7 @@ export function inlineStyleToEm(style: string, setting: Setting): string {
     const name = written.trim().toLowerCase()
     const value = rest.join(':').trim()
     if (!name || !value || name === 'min-width') continue
-    declarations.push(`${name}: ${relative(name, value, setting)}`)
+    declarations.push(`${name}: ${valueIn(name, value, setting)}`)
     flush ||= name === 'text-align' && (value === 'center' || value === 'right')
   }
   if (flush && /^(p|h[1-6])$/.test(setting.tag)) declarations.push('text-indent: 0')

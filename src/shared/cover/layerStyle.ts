@@ -1,5 +1,6 @@
 // The CSS of a layer, for the canvas and the exported file alike. Styles are as React takes them.
 
+import { completeFontList } from '../fonts/fontList'
 import { decimal } from '../print/figures'
 import { fadeStops, readableOn } from './colors'
 import type { BorderLayer, CoverLayer, ImageLayer, TextLayer } from './design'
@@ -132,7 +133,7 @@ export function textStyle(
 ): Style {
   const oneLine = layer.fit && hAuto
   return {
-    fontFamily: layer.font,
+    fontFamily: completeFontList(layer.font),
     fontSize: `${textSize(layer)}pt`,
     lineHeight: layer.spacing,
     color: layer.color === 'auto' ? readableOn(ground) : layer.color,
