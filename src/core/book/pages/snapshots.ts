@@ -105,7 +105,7 @@ export async function storeLatest(root: string, file: string, text: Uint8Array, 
     // Only now, or the snapshot of the text before it, which is made meanwhile, would seem the newer of the two.
     const path = join(folder, `${LATEST}-${stampNow()}.md`)
     await rename(path)
-    for (const old of replaced) if (old !== path) await rm(old)
+    for (const old of replaced) if (old !== path) await rm(old, { force: true })
   })
 }
 
