@@ -97,6 +97,16 @@ test('paragraphs that are dragged into a note stay outside of it, and leave it w
   expect(serializePageText(editor.state.doc, 'markdown')).toBe('Owo\n\n<!-- NOTE: secret -->\n\nne\n\nT\n')
 })
 
+test('below a spreadsheet’s table the caret keeps its empty line, and cells keep only what was chosen for them', () => {
+  const editor = editorWith('<p></p><p>Below</p>')
+  editor.commands.setTextSelection(1)
+  editor.view.pasteHTML('<table><tr><td align="left">A</td><td style="text-align: right">2</td></tr></table>', paste)
+  editor.commands.insertContent('Next')
+  const html = editor.getHTML()
+  expect(html.match(/text-align: \w+/g)).toEqual(['text-align: right'])
+  expect(html).toMatch(/<\/table><p>Next<\/p><p>Below<\/p>$/)
+})
+
 test('a pasted cell cannot span millions of columns', () => {
   const editor = editorWith('')
   editor.view.pasteHTML(

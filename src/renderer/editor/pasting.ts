@@ -4,6 +4,7 @@ import { Extension } from '@tiptap/core'
 import { Fragment, type Mark, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
+import { oneOf } from '../../shared/values'
 import { tidyForeignHtml } from './foreignHtml'
 import { isWritableLineHeight, isWritableMark } from './formats/classic/classicFromDoc'
 
@@ -79,8 +80,12 @@ function fitIntoLine(slice: Slice, { $from, $to }: Selection): Slice {
   // ProseMirror would turn the whole paragraph into a heading or a note, when that is where the words come from.
   const words = hasWords && wordsOfLine(slice)
   if (words) return new Slice(words, 0, 0)
-  const { marker, textAlign } = slice.content.firstChild?.attrs ?? {}
-  const isOwnLine = (marker || textAlign) && $from.parent.type.name === 'paragraph' && $from.parent.childCount === 0
+  const { firstChild, lastChild } = slice.content
+  if ($from.parent.type.name !== 'paragraph' || $from.parent.childCount > 0) return slice
+  // The empty line stays below a table, or the next words would go into the paragraph after it.
+  if (lastChild?.type.name === 'table')
+    return new Slice(slice.content.addToEnd($from.parent.type.create()), slice.openStart, 1)
+  const isOwnLine = firstChild?.attrs.marker || firstChild?.attrs.textAlign
   return isOwnLine ? new Slice(slice.content, 0, slice.openEnd) : slice
 }
 
@@ -137,11 +142,13 @@ function changeSlice({ content, openStart, openEnd }: Slice, change: (node: Node
 /** Type and spacing come from the book's style. Set by hand on every pasted paragraph, they would override it. */
 function withoutSourceLook(node: Node): Node {
   // The others are how a program sets all its text, not the writer's choice.
-  const textAlign = ['center', 'right'].includes(node.attrs.textAlign) ? node.attrs.textAlign : null
+  const chosen = (align: unknown) => oneOf(['center', 'right'], align) ?? null
+  const textAlign = chosen(node.attrs.textAlign)
   if (node.isTextblock) {
     const content = node.type.name === 'heading' ? withoutHeadingBold(node.content) : node.content
     return node.type.create({ ...node.attrs, textAlign, lineHeight: null }, content)
   }
+  if (node.attrs.align) return node.type.create({ ...node.attrs, align: chosen(node.attrs.align) }, node.content)
   const plain = (mark: Mark) =>
     mark.type.name === 'textStyle' ? mark.type.create({ ...mark.attrs, fontFamily: null, fontSize: null }) : mark
   return node.mark(node.marks.map(plain))
