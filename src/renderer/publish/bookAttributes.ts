@@ -17,6 +17,9 @@ const EDITOR_ONLY = new Set([
   ...'data-size data-keep data-alone data-marker data-label data-depth data-write-line colwidth target rel'.split(' '),
 ])
 
+/** The styles that a paragraph without a role may have. */
+const PARAGRAPHS = ['paragraph', 'quote', 'entry', 'caption'] as const
+
 /** The blocks that open a chapter, where they are set apart. */
 export interface Opening {
   titleHeading?: Node
@@ -45,7 +48,7 @@ export function bookAttributes(page: IncludedPage, opening: Opening, book: BookC
   return (tag: string, given: Attrs, source: Node | Mark | undefined): Attrs => {
     const attrs = Object.fromEntries(Object.entries(given).filter(([name]) => !EDITOR_ONLY.has(name)))
     if (attrs.style) {
-      const resized = tag !== 'p' || !!attrs[ATTRIBUTE.role] || !!styles?.paragraph?.size
+      const resized = tag !== 'p' || !!attrs[ATTRIBUTE.role] || PARAGRAPHS.some((id) => styles?.[id]?.size)
       attrs.style = inlineStyleToEm(attrs.style, { tag, print, resized, textSize: book.textSize }) || null
     }
     for (const span of ['colspan', 'rowspan']) if (Number(attrs[span]) === 1) attrs[span] = null

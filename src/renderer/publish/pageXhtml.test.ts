@@ -55,6 +55,12 @@ test.each<[string, string, Options, string]>([
     '<p style="text-align: center; margin-left: 3em; text-indent: 0"><span style="font-size: calc(var(--book-text, 1em) * 1.167)">a</span></p>',
   ],
   [
+    'the indent of an entry whose style has a size of its own',
+    '<p style="margin-left: 0.5in" data-entry>a</p>',
+    { print, style: { styles: { entry: { size: 1.2 } } } },
+    '<p style="margin-left: calc(var(--book-text, 1em) * 3)" class="entry">a</p>',
+  ],
+  [
     'links',
     '[a](<https://example.com/a b|c>) [b](Other.md) [c](<https://[::1]/a[1]?b[]=2#c#d>)',
     {},
