@@ -9,7 +9,7 @@ import { Choices, Picks, Tiles } from '../design/OneOf'
 import { SettingsRow } from '../design/SettingsRow'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { pictureBooksShown } from '../root/view'
-import { changePicture, illustrationWith, type SelectedPicture } from './pagePictures'
+import { changeOwnPage, changePicture, illustrationWith, type SelectedPicture } from './pagePictures'
 
 const MOST_LETTERS = 500
 const OWN_SIZE = 'Its own size, up to the full width'
@@ -157,7 +157,7 @@ export function ImageSettings({ selected }: { selected: SelectedPicture | null }
         <Check checked={!loose} onChange={(keep) => change({ loose: !keep })}>
           Keep with its caption (the line after it): a page never comes between them
         </Check>
-        <Check checked={alone} onChange={(alone) => change({ alone, size: size === 'page' ? null : size })}>
+        <Check checked={alone} onChange={(alone) => selected && changeOwnPage(root().editor, selected, alone)}>
           On a page of its own, as large as the page allows
         </Check>
       </SettingsRow>

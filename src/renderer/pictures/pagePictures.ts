@@ -62,6 +62,11 @@ export function changePicture({ state, view, isEditable }: Editor, position: num
   if (tr) view.dispatch(tr)
 }
 
+/** Sets a picture on a page of its own, where its size has no say, or takes it off again. */
+export function changeOwnPage(editor: Editor, { position, attrs: { size } }: SelectedPicture, alone: boolean): void {
+  changePicture(editor, position, { alone, size: alone && size === 'page' ? null : size })
+}
+
 export function illustrationWith(raw: string, change: Partial<Illustration>): { raw: string } {
   return { raw: formatIllustration({ ...parseIllustration(raw), ...change }) }
 }

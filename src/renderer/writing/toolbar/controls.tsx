@@ -67,7 +67,7 @@ export function ToolbarSelect<Value extends string>({ command, keys, ...select }
     <Select
       title={keys ? `${select.label} (${forPlatform(keys)})` : select.label}
       {...select}
-      disabled={disabled}
+      disabled={disabled || select.disabled}
       onChange={(value) => run((editor) => command(editor, value))}
     />
   )

@@ -16,7 +16,7 @@ import {
   shownAlignment,
   toggleAlignment,
 } from '../../editor/commands/formatByHand'
-import { changePicture, selectedPicture } from '../../pictures/pagePictures'
+import { changeOwnPage, changePicture, selectedPicture } from '../../pictures/pagePictures'
 import { insertPicture } from '../../pictures/state'
 import { useEditorValue } from '../../root/useEditorValue'
 import { useGetRoot, useRoot } from '../../root/useRoot'
@@ -82,9 +82,9 @@ function setPictureAttribute(editor: Editor, name: string, value: unknown): void
 export function PictureTools() {
   const pictureBooks = useRoot(pictureBooksShown)
   const size = useEditorValue((state): string => selectedPicture(state)?.attrs.size ?? '')
+  const isAlone = useEditorValue((state) => !!selectedPicture(state)?.attrs.alone)
   const sizes = offeredPictureSizes(pictureBooks, size)
   const has = ({ state }: Editor, flag: string) => !!selectedPicture(state)?.attrs[flag]
-  const flip = (flag: string) => (editor: Editor) => setPictureAttribute(editor, flag, !has(editor, flag))
   return (
     <>
       <span className="note">Picture</span>
@@ -92,21 +92,24 @@ export function PictureTools() {
         label="The picture’s size, as a share of the text’s width"
         width={96}
         value={size}
+        disabled={isAlone}
         options={[{ value: '', label: 'As it is' }, ...sizes.map(({ id, label }) => ({ value: id, label }))]}
         command={(editor, id) => setPictureAttribute(editor, 'size', id || null)}
       />
       <ToolbarButton
         icon="pin"
         label="Keep with the line after it (its caption): a page never comes between them in print"
-        active={(editor) => !has(editor, 'loose') && !has(editor, 'alone')}
-        enabled={(editor) => !has(editor, 'alone')}
-        command={flip('loose')}
+        active={(editor) => !has(editor, 'loose')}
+        command={(editor) => setPictureAttribute(editor, 'loose', !has(editor, 'loose'))}
       />
       <ToolbarButton
         icon="fit"
         label="On a page of its own in print, as large as the page allows"
         active={(editor) => has(editor, 'alone')}
-        command={flip('alone')}
+        command={(editor) => {
+          const picture = selectedPicture(editor.state)
+          if (picture) changeOwnPage(editor, picture, !picture.attrs.alone)
+        }}
       />
     </>
   )
