@@ -19,7 +19,7 @@ import type { PodSpec } from '../../shared/print/podSpec'
 import { sentences } from '../../shared/print/printerChecks'
 import { copiesPrinter } from '../../shared/print/targets'
 import { SUPPORT_EMAIL } from '../../shared/shell/site'
-import { asText } from '../../shared/values'
+import { asText, asTextList } from '../../shared/values'
 import { makeCover } from '../cover/exports'
 import { coverWrapJpeg, designForPrint, NO_COVER, wrapPictures } from '../cover/outputs'
 import type { Host } from '../host'
@@ -86,7 +86,7 @@ function readingOrderNote({ printer, name }: PodSpec): string {
 export async function makeOrderFiles(
   host: Host,
   project: ProjectRecord,
-  interiorFile: unknown,
+  { interiorFile, ofWords }: { interiorFile?: unknown; ofWords?: unknown },
   pages: number,
   pod: PodSpec,
 ): Promise<OrderFiles> {
@@ -106,6 +106,7 @@ export async function makeOrderFiles(
     const coverFacts = { pages: coverPages.map((page) => ({ ...page, images: pictures })) }
     const findings = [
       ...judgePrintFile(facts, { what: 'interior', ...sheet, minPages, maxPages }),
+      ...asTextList(ofWords).map((text) => wholeFile('warning', 'interior', text)),
       ...(rightToLeft ? [wholeFile('warning', 'interior', readingOrderNote(pod))] : []),
       ...judgePrintFile(coverFacts, { what: 'cover' }),
       ...notes,

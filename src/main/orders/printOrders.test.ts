@@ -125,10 +125,11 @@ describe('making an order', () => {
     expect((await api.printOrderBookState(id)).state).toBe('current')
   })
 
-  test('a right-to-left book is warned of its page order, and of a cover that is bound on the other side', async () => {
+  test('a right-to-left book is warned of its words, its page order, and of a cover that is bound on the other side', async () => {
     const { make, book } = await ordering({ language: 'he' })
     book.write({ 'Cover/cover-design.json': JSON.stringify(coverOf([], { bound: 'left' })) })
-    expect((await make()).warnings).toEqual([
+    expect((await make({ ofWords: ['Words are cut off.'] })).warnings).toEqual([
+      'Words are cut off.',
       expect.stringContaining('this file has the first page first'),
       expect.stringContaining('its cover is bound on the left'),
     ])

@@ -116,7 +116,7 @@ export function registerPrintOrders(host: Host, podSpec: () => PodSpec): void {
     const address = cleaned.ok ? cleaned.shipTo : refuse(cleaned.problems[0] ?? '')
     // A book has no id until something needs one. The open record learns of it only at the next load.
     const id = await bookId(folder)
-    const files = await makeOrderFiles(host, project, request.interiorFile, pageCount, pod)
+    const files = await makeOrderFiles(host, project, request, pageCount, pod)
     if (epoch === host.account.accountEpoch()) await settings.update({ printAddress: address })
     book.assertOpen(folder)
     if (epoch !== host.account.accountEpoch()) refuse('The account changed while the files were being made.')

@@ -52,12 +52,12 @@ export function registerPrint(host: Host): (from: object) => boolean {
   }
 
   async function publish(job: PrintJob, signal: AbortSignal): Promise<PublishPrintResult> {
-    const { pdf, pages, problems, warnings } = await layOut(host, job, signal)
+    const { pdf, pages, problems, warnings, ofWords } = await layOut(host, job, signal)
     await keepPageCount(job.folder, pages)
     if (problems[0]) refuse(problems[0])
     const name = exportName(job.title, pdfLabel(job), new Date(), job.fileAuthor)
     const file = await writePublishFile(job.folder, name, '.pdf', pdf)
-    return { ok: true, pages, file, ...(warnings.length > 0 && { warnings }) }
+    return { ok: true, pages, file, ...(warnings.length > 0 && { warnings, ofWords }) }
   }
 
   host.on('openPrintProof', (job) => toProof(job, proof.open))

@@ -94,7 +94,8 @@ export const orderingOf = areaState<Ordering>(
       if (!made.ok) refuse(made.error || 'The interior could not be made.')
       if (!isLive()) return
       set({ pages: made.pages, step: { name: 'making', file: 'cover' } })
-      await api.printOrderMake({ quantity, shipTo, interiorFile: made.file, pages: made.pages, version })
+      const { file: interiorFile, pages, ofWords } = made
+      await api.printOrderMake({ quantity, shipTo, interiorFile, pages, ofWords, version })
     }
 
     /** The list hides an order that was cancelled unpaid, but it is also empty once the sign-in has ended. */

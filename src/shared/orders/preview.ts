@@ -20,6 +20,8 @@ export interface OrderRequest {
   /** The PDF that `publish-print` has just saved, and its page count. */
   interiorFile: string
   pages: number
+  /** What that has found wrong with its words. */
+  ofWords?: string[]
   /** The book when its pages were read: the author may go on writing while they are laid out. */
   version: BookVersion
 }

@@ -56,10 +56,12 @@ export interface Layout {
   problems: string[]
   /** The proof shows these, and they go with the published file. */
   warnings: string[]
+  /** Those of the warnings that the finished file does not tell. */
+  ofWords: string[]
 }
 
 export type PublishPrintResult =
-  { ok: true; pages: number; file: string; warnings?: string[] } | { ok: false; error: string }
+  { ok: true; pages: number; file: string; warnings?: string[]; ofWords?: string[] } | { ok: false; error: string }
 
 export function cleanPrintJob(value: unknown): PrintJob {
   const job = asRecord(value)

@@ -12,7 +12,7 @@ function check(found: Partial<Survey>, job: object = {}, blanksBefore: string[] 
 }
 
 test('a sound book has nothing said of it', () => {
-  expect(check({})).toEqual({ problems: [], warnings: [] })
+  expect(check({})).toEqual({ problems: [], warnings: [], ofWords: [] })
 })
 
 test('problems come in their order, and long lists are cut', () => {

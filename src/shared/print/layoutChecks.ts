@@ -111,10 +111,20 @@ function pictureChecks({ filledPages, softPictures }: Findings, plan: Pages, { p
   )
 }
 
-export function layoutChecks(found: Findings, plan: Pages, job: Job): Pick<Layout, 'problems' | 'warnings'> {
+export function layoutChecks(
+  found: Findings,
+  plan: Pages,
+  job: Job,
+): Pick<Layout, 'problems' | 'warnings' | 'ofWords'> {
   const pagesOf = (ids: string[]) => [...new Set(ids.map(plan.pageOf))].sort((a, b) => a - b)
   const halves = found.filledPages.filter(({ spread }) => spread)
   const hiding = found.filledPages.filter(({ fault }) => fault === 'hidden').map(({ id }) => id)
+  const ofWords = sentences(
+    pastMarginMessage(pagesOf(found.tooWide)),
+    missingLettersMessage(found.missingLetters ?? []),
+    titlePageTooLong(found, plan),
+    ...spreadChecks(halves, plan, job),
+  )
   return {
     problems: sentences(
       missingPagesMessage(job.missingPages),
@@ -124,13 +134,11 @@ export function layoutChecks(found: Findings, plan: Pages, job: Job): Pick<Layou
     ),
     warnings: sentences(
       unplacedPagesMessage(job.unplacedPages),
-      pastMarginMessage(pagesOf(found.tooWide)),
-      missingLettersMessage(found.missingLetters ?? []),
-      titlePageTooLong(found, plan),
-      ...spreadChecks(halves, plan, job),
+      ...ofWords,
       ...pictureChecks(found, plan, job),
       ...printChecks(plan.pages, job.pageSetup, job.pod),
       ...crampedMargins(plan, job),
     ),
+    ofWords,
   }
 }
