@@ -34,6 +34,8 @@ test('a box of a default spread is dragged below the margin, and one Undo gives 
   const sheet = await page.locator('.board').boundingBox()
   await words.hover()
   await frame.mouse.down()
+  await page.locator('.board').hover({ position: { x: (sheet?.width ?? 0) / 2 - 10, y: 60 } })
+  await page.getByText(/^The words on the (left|right) page run into the fold/).waitFor()
   await page.locator('.board').hover({ position: { x: 60, y: (sheet?.height ?? 0) - 10 } })
   await page.getByText(/^The words on the left page run below the bottom margin/).waitFor()
   await frame.mouse.up()
