@@ -76,9 +76,9 @@ function point(top = 'auto'): HTMLElement {
 /** Chromium writes no destination for an element that starts outside the page, as a cell of a wide table may. */
 function pointBeside(element: HTMLElement): HTMLElement {
   const beside = point()
-  // After a picture, it would take from that what only a last element has.
-  const place = element.matches('img') ? 'beforebegin' : element.matches('table') ? 'afterend' : 'beforeend'
-  element.insertAdjacentElement(place, beside)
+  // After an illustration, it would take from that what only a last element has.
+  if (element.matches(`.${CLASS.illus} img`)) element.before(beside)
+  else element.insertAdjacentElement(element.matches('img, table') ? 'afterend' : 'beforeend', beside)
   return beside
 }
 
