@@ -13,6 +13,14 @@ test.each([
     'One/three four.',
     'One/and three four.',
   ],
+  [
+    'a line break that went',
+    'One two/Three four.',
+    'One two three four.',
+    'Once two/Three four.',
+    'Once two three four.',
+  ],
+  ['a cut word that she put elsewhere', 'One two three four.', 'One two four.', 'One two four. Three!', undefined],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

@@ -3,6 +3,7 @@
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
 import { lcsPairs } from './lcs'
 import { looseText, OBJECT } from './locate'
+import { isTelling } from './moves'
 import { linesOf } from './suggestionEdits'
 
 /** A word with the punctuation that touches it, or a line break or field. */
@@ -32,6 +33,8 @@ export function atomsOf(lines: readonly string[]): Atom[] {
     })
   })
 }
+
+const bareWord = ({ key }: Atom) => key.replace(/[^\p{L}\p{N}\p{M}']/gu, '').toLowerCase()
 
 const NONE = -1
 
@@ -110,6 +113,9 @@ export function merged(
   const draft: Draft = { atoms: t, removed: new Set(), added: new Map() }
   const inherited = new Set(heirs)
   const made = heirsOf(wanted, own).map((heir) => (inherited.has(heir) ? NONE : heir))
+  const others = new Set(t.flatMap((atom, index) => (inherited.has(index) ? [] : bareWord(atom))))
+  /** She has put it beside other words, or other punctuation. */
+  const isElsewhere = (atom: Atom) => isTelling(bareWord(atom)) && others.has(bareWord(atom))
   /** What she has taken out, too, must not come back elsewhere. */
   const lost = new Set<string>()
   const brought: Atom[][] = []
@@ -125,7 +131,7 @@ export function merged(
       replaceWords(draft, places, old, words)
       brought.push(words)
     } else if (old.length > 0) {
-      if (places.some((place) => place >= 0) || (words.length > 0 && !isDone)) return undefined
+      if (places.some((place) => place >= 0) || (words.length > 0 && !isDone) || old.some(isElsewhere)) return undefined
       for (const { key } of old) lost.add(key)
     } else if (!isDone) {
       if (!insertWords(draft, f, heirs, gone[0], words, r[came[1]]?.first ?? true)) return undefined
@@ -138,22 +144,25 @@ export function merged(
 
   for (const [index, next] of kept.entries()) {
     const [was, is] = [f[index], r[next]]
-    if (!was || !is) continue
     const place = heirs[index] ?? NONE
     const now = t[place]
-    if (was.first === is.first && was.text === is.text) {
-      // Words may have come before it, as between a line break and the word after that.
-      if (now?.lead === was.lead) t[place] = { ...now, lead: is.lead }
-      continue
+    if (!was || !is || (!now && was.first === is.first && was.text === is.text)) continue
+    if (!now || (was.text !== is.text && now.text !== was.text && now.text !== is.text)) return undefined
+    const text = was.text === is.text ? now.text : is.text
+    if (was.first === is.first) t[place] = { ...now, text, lead: leadOf(now, was, is) }
+    else {
+      // She has joined this line to another than the editor has.
+      const line = was.first && !now.first ? t.findLastIndex(({ first }, k) => first && k < place) : NONE
+      if ((heirs[index - 1] ?? NONE) < line) return undefined
+      t[place] = { ...now, text, lead: is.first ? PARAGRAPH_BREAK : ' ', first: is.first }
     }
-    if (!now || (now.text !== was.text && now.text !== is.text)) return undefined
-    // She has joined this line to another than the editor has.
-    const isJoined = was.first && !is.first && !now.first
-    if (isJoined && (heirs[index - 1] ?? NONE) < t.findLastIndex(({ first }, k) => first && k < place)) return undefined
-    const lead = was.first === is.first ? now.lead : is.first ? PARAGRAPH_BREAK : ' '
-    t[place] = { ...now, lead, text: is.text, first: was.first === is.first ? now.first : is.first }
   }
   return paragraphsOf(draft)
+}
+
+/** Words or a line break may have come or gone before a word. */
+function leadOf(now: Atom, was: Atom, is: Atom): string {
+  return now.lead === was.lead ? is.lead : now.lead
 }
 
 /** A line that is only quoted tells which of several like ones beside it is meant. */
@@ -179,9 +188,9 @@ function standing(own: Atom[], words: Atom[], places: readonly number[], heirs: 
 function replaceWords(draft: Draft, places: readonly number[], old: Atom[], words: Atom[]): void {
   for (const place of places) draft.removed.add(place)
   const [start = 0] = places
-  const [head, now] = [words[0], draft.atoms[start]]
-  if (!head || !now) return
-  const inPlace = head.first === old[0]?.first ? { ...head, lead: now.lead, first: now.first } : head
+  const [head, now, was] = [words[0], draft.atoms[start], old[0]]
+  if (!head || !now || !was) return
+  const inPlace = head.first === was.first ? { ...head, lead: leadOf(now, was, head), first: now.first } : head
   put(draft, start, [inPlace, ...words.slice(1)])
 }
 

@@ -167,7 +167,8 @@ function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
 function placesIn(blocks: readonly TextBlock[], edit: Edit, own: Rebased | 'changed'): Places {
   if (own === 'changed') return { edit, ...NOT_FOUND }
   const { at, replace } = own
-  if (changesNothing(own)) return { edit, result: { status: 'placed', at }, standing: [at], made: [at] }
+  if (edit.find !== edit.replace && changesNothing(own))
+    return { edit, result: { status: 'placed', at }, standing: [at], made: [at] }
   const standing = onlyCutsParagraphs(edit) ? [] : replacementPlaces(blocks, replace)
   const inPlace = { ...edit, replace }
   return { edit: inPlace, result: { status: 'placed', at }, standing, made: madeAround(inPlace, [at], standing) }
