@@ -91,7 +91,9 @@ export interface GuardRequests {
   contextMenu(place: { editable: boolean; selected: boolean; secret: boolean; word?: string }): void
 }
 
+/** As `Pictures`, for the picture in the page's file input. */
 export interface PictureCalls {
-  pictureSize: Pictures['size']
-  pictureToJpeg: Pictures['toJpeg']
+  pictureSize(): ReturnType<Pictures['size']>
+  /** In base64. */
+  pictureToJpeg(to: Parameters<Pictures['toJpeg']>[1]): Promise<string>
 }

@@ -1,5 +1,9 @@
 // Hidden pages live in a second, headless browser: in the first one each would open a visible window.
 
+import { mkdtempSync } from 'node:fs'
+import { rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { makeQueue } from '../../shared/queue'
 import type { HiddenPage, PageOptions, Pictures, Size } from '../port'
 import { PAGE_ORIGIN, pageAddress } from './addresses'
@@ -13,8 +17,15 @@ import { injectedScript } from './scripts'
 import { serveRequests } from './serve'
 
 const FLAGS = ['--headless', '--disable-gpu', '--no-startup-window']
-const PDF_PIECE = 4 << 20
+/** Larger pieces take the browser three times as long in all. */
+const PDF_PIECE = 1 << 18
 const BLANK_PAGE = 'data:text/html,'
+const IDLE_PAGE_MS = 2000
+
+interface OpenPage extends HiddenPage {
+  /** The page finds it in its only file input. */
+  giveFile(file: string): Promise<void>
+}
 
 export interface HiddenPages {
   open(options: PageOptions): Promise<HiddenPage>
@@ -28,8 +39,12 @@ export interface HiddenPages {
 export function hiddenPages(outFolder: string): HiddenPages {
   const inTurn = makeQueue()
   let running: { browser: Browser; profile: PassingProfile } | undefined
+  /** Pages on which no picture is at the moment. */
+  const idlePages: OpenPage[] = []
+  let idleTimer: NodeJS.Timeout | undefined
 
   async function stop() {
+    idlePages.splice(0)
     await running?.browser.close()
     running?.profile.remove()
     running = undefined
@@ -44,7 +59,7 @@ export function hiddenPages(outFolder: string): HiddenPages {
     return running.browser.session
   }
 
-  async function openAt(url: string, scripts: string[], schemes?: PageOptions['schemes']): Promise<HiddenPage> {
+  async function openAt(url: string, scripts: string[], schemes?: PageOptions['schemes']): Promise<OpenPage> {
     const root = await inTurn(start)
     const { targetId } = await root.ask('Target.createTarget', { url: 'about:blank', newWindow: true })
     const close = async () => void (await root.ask('Target.closeTarget', { targetId }).catch(() => {}))
@@ -59,6 +74,7 @@ export function hiddenPages(outFolder: string): HiddenPages {
         call: (name, ...args) => line.request(name, args) as never,
         printToPdf: () => printToPdf(session),
         captureJpeg: (size, quality) => captureJpeg(session, size, quality),
+        giveFile: (file: string) => giveFile(session, file),
         close,
       }
     } catch (failure) {
@@ -67,9 +83,36 @@ export function hiddenPages(outFolder: string): HiddenPages {
     }
   }
 
-  async function onPicturePage<T>(name: keyof PictureCalls, ...args: unknown[]): Promise<T> {
-    const page = await openAt(BLANK_PAGE, [injectedScript(outFolder, 'hidden'), injectedScript(outFolder, 'pictures')])
-    return page.call<T>(name, ...args).finally(page.close)
+  async function closeIdlePages() {
+    await Promise.all(idlePages.splice(0).map((page) => page.close()))
+  }
+
+  /**
+   * The picture goes there as a file, because a large photo would take seconds over the pipe. The page is used again: to
+   * open one takes longer than most pictures.
+   */
+  async function onPicturePage<T>(name: keyof PictureCalls, bytes: Uint8Array, ...args: unknown[]): Promise<T> {
+    clearTimeout(idleTimer)
+    // A browser that has died takes its pages along.
+    await inTurn(start)
+    const scripts = [injectedScript(outFolder, 'hidden'), injectedScript(outFolder, 'pictures')]
+    const page = idlePages.pop() ?? (await openAt(BLANK_PAGE, scripts))
+    const folder = mkdtempSync(join(tmpdir(), 'picture-'))
+    try {
+      const file = join(folder, 'picture')
+      await writeFile(file, bytes)
+      await page.giveFile(file)
+      const answer = await page.call<T>(name, ...args)
+      idlePages.push(page)
+      return answer
+    } catch (failure) {
+      await page.close()
+      throw failure
+    } finally {
+      clearTimeout(idleTimer)
+      idleTimer = setTimeout(closeIdlePages, IDLE_PAGE_MS).unref()
+      await rm(folder, { recursive: true, force: true })
+    }
   }
 
   return {
@@ -77,7 +120,7 @@ export function hiddenPages(outFolder: string): HiddenPages {
     startEarly: () => void inTurn(start).catch(() => {}),
     pictures: {
       size: (bytes) => onPicturePage('pictureSize', bytes),
-      toJpeg: (bytes, to) => onPicturePage('pictureToJpeg', bytes, to),
+      toJpeg: async (bytes, to) => Buffer.from(await onPicturePage<string>('pictureToJpeg', bytes, to), 'base64'),
     },
     close: () => inTurn(stop),
   }
@@ -90,6 +133,13 @@ async function navigate(session: Session, url: string): Promise<void> {
     expression: `document.readyState === 'complete' || new Promise(loaded => addEventListener('load', loaded))`,
     awaitPromise: true,
   })
+}
+
+async function giveFile(session: Session, file: string): Promise<void> {
+  const expression = `
+    document.body.replaceChildren(Object.assign(document.createElement('input'), { type: 'file' })), document.body.firstChild`
+  const { objectId } = (await session.ask('Runtime.evaluate', { expression })).result
+  await session.ask('DOM.setFileInputFiles', { files: [file], objectId })
 }
 
 async function printToPdf(session: Session): Promise<Uint8Array> {

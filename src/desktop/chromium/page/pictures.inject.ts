@@ -2,21 +2,27 @@
 
 import { refuse } from '../../../shared/errors'
 import type { PictureCalls } from '../calls'
-import { fromBase64 } from '../wire'
 
-function decode(bytes: Uint8Array): Promise<ImageBitmap | undefined> {
-  return createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>])).catch(() => undefined)
+/** As an element, whose JPEG is unpacked no larger than it is drawn. */
+function load(): Promise<HTMLImageElement | undefined> {
+  const [file] = document.querySelector('input')?.files ?? []
+  const picture = new Image()
+  return new Promise((resolve) => {
+    picture.onload = () => resolve(picture)
+    picture.onerror = () => resolve(undefined)
+    picture.src = URL.createObjectURL(file ?? new Blob())
+  })
 }
 
 const calls: PictureCalls = {
-  async pictureSize(bytes) {
-    const picture = await decode(bytes)
-    return picture && { width: picture.width, height: picture.height }
+  async pictureSize() {
+    const picture = await load()
+    return picture && { width: picture.naturalWidth, height: picture.naturalHeight }
   },
 
-  async pictureToJpeg(bytes, { crop, size, quality }) {
-    const picture = (await decode(bytes)) ?? refuse('This picture could not be read.')
-    const { x, y, width, height } = crop ?? { x: 0, y: 0, width: picture.width, height: picture.height }
+  async pictureToJpeg({ crop, size, quality }) {
+    const picture = (await load()) ?? refuse('This picture could not be read.')
+    const { x, y, width, height } = crop ?? { x: 0, y: 0, width: picture.naturalWidth, height: picture.naturalHeight }
     const canvas = Object.assign(document.createElement('canvas'), size)
     const pen = canvas.getContext('2d') ?? refuse('This picture is too large.')
     // JPEG knows no transparency, and would show it black.
@@ -26,7 +32,7 @@ const calls: PictureCalls = {
     pen.drawImage(picture, x, y, width, height, 0, 0, size.width, size.height)
     // `toBlob` waits for idle time, of which a hidden page gets none for seconds.
     const [, jpeg] = canvas.toDataURL('image/jpeg', quality / 100).split(',')
-    return jpeg ? fromBase64(jpeg) : refuse('This picture is too large.')
+    return jpeg || refuse('This picture is too large.')
   },
 }
 
