@@ -10,17 +10,16 @@ import { PX_PER_INCH } from '../../shared/cover/layerStyle'
 import { type CoverPage, coverHtml, type PhotoLimit, type Sheet } from '../../shared/cover/sheet'
 import { Refusal, refuse } from '../../shared/errors'
 import { userFontFaces } from '../../shared/fonts/userFonts'
+import { PHOTO_DPI } from '../../shared/print/sharpness'
 import { titleOrUntitled } from '../../shared/publish/bookPackage'
 import { userFonts } from '../fonts/userFonts'
 import { logFailure } from '../logFailure'
 import { finishPdf } from '../print/finish'
 import { openHiddenPage, type Renderer } from '../print/hiddenPage'
-import { sizeOfCopy } from '../print/uprightPictures'
+import { jpegHead } from '../print/printPictures'
 import { assetHandler } from '../shell/assetScheme'
 
 const RENDER_LIMIT = 120_000
-/** Printers ask for 300 dots an inch, and can show little more. */
-const PHOTO_DPI = 400
 /** Only a JPEG goes into a PDF as it is. A PNG of this size is a photo, and would be as large there. */
 const LARGEST_LOSSLESS = 8_000_000
 
@@ -37,7 +36,7 @@ export async function picturePath(bookFolder: string, file: string): Promise<str
 
 function needsUprightCopy(jpeg: Buffer): boolean {
   try {
-    return !!sizeOfCopy(jpeg)
+    return !!jpegHead(jpeg)?.needsCopy
   } catch {
     return false
   }

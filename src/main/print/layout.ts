@@ -14,7 +14,7 @@ import { assetHandler } from '../shell/assetScheme'
 import { finishPdf } from './finish'
 import { openHiddenPage, type Renderer } from './hiddenPage'
 import { pagesMissingLetters, readPlaces } from './places'
-import { withUprightPictures } from './uprightPictures'
+import { withPrintPictures } from './printPictures'
 
 export const LAYOUT_LIMIT = 300_000
 
@@ -85,7 +85,7 @@ async function inHiddenPage<T>(
   signal.throwIfAborted()
   if (!isReadingCopy(job)) verifyRoomForText(job.pageSetup)
   const files = assetHandler(() => job.folder)
-  const opening = withUprightPictures(files, host.shell.pictures, job.html, signal).then((serve) =>
+  const opening = withPrintPictures(files, host.shell.pictures, job, signal).then((serve) =>
     openHiddenPage(host, 'layout', serve),
   )
   let stop: (reason: unknown) => void = () => {}

@@ -8,6 +8,8 @@ import type { Pixels } from './survey'
 
 /** The dots per inch that a picture needs to print sharp. */
 export const KDP_DPI = 300
+/** Printers can show little more than they ask for. */
+export const PHOTO_DPI = 400
 
 /** Without any of these a picture prints at its natural size. */
 export interface Placement {
