@@ -87,6 +87,21 @@ describe('counting and publishing', () => {
     expect(hidden.closed).toBe(true)
   })
 
+  test('a proof is published as it is, unless a picture has changed since', async () => {
+    const { api, job, pages, page } = await printShop()
+    const withPicture = { ...job, html: '<img src="book-asset://book/p.png?1"/>' }
+    api.openPrintProof({ ...withPicture, noPublish: true })
+    ;(await page(0)).find()
+    await expect.poll(() => lastPageCount(job.folder)).toBe(1)
+    expect(await api.publishPrint(withPicture)).toMatchObject({ ok: true, pages: 1 })
+    expect(pages).toHaveLength(1)
+
+    writeFiles(job.folder, { 'p.png': 'new' })
+    const publishing = api.publishPrint(withPicture)
+    ;(await page(1)).find()
+    expect(await publishing).toMatchObject({ ok: true })
+  })
+
   test('a book with a problem is neither counted nor published', async () => {
     const { api, job, page } = await printShop()
     const answers = Promise.allSettled([api.countPages({ ...job, missingFonts: ['Gone'] }), api.publishPrint(job)])

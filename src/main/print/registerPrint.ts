@@ -7,7 +7,8 @@ import { asRecord } from '../../shared/values'
 import type { Host } from '../host'
 import { type HomeJob, layOutAtHome } from './homePrint'
 import { assertJobBook, publishOpenBook } from './jobBook'
-import { countPages, layOut } from './layout'
+import { keepingLastLayout } from './lastLayout'
+import { countPages } from './layout'
 import { keepPageCount } from './pageCount'
 import { makeProofWindow } from './proofWindow'
 import { writePublishFile } from './publishFile'
@@ -19,9 +20,11 @@ export function registerPrint(host: Host): (from: object) => boolean {
   /** Page counts and PDFs survive opening another book, but are aborted when the book is closed. */
   let untilClosed = new AbortController()
 
+  const { layOut, forget } = keepingLastLayout(host)
+
   const proof = makeProofWindow(host, async (job, signal) => {
     const isJournal = host.book.get()?.journalOnly
-    const { pdf, sectionOfPage: _, ...layout } = await layOut(host, job, signal)
+    const { pdf, sectionOfPage: _, ...layout } = await layOut(job, signal)
     if (!isJournal) await keepPageCount(job.folder, layout.pages)
     return { pdf, layout, stats: proofStats(layout.pages, job.pageSetup) }
   })
@@ -30,6 +33,7 @@ export function registerPrint(host: Host): (from: object) => boolean {
   function closeWindows(): void {
     proof.close()
     home.close()
+    forget()
   }
 
   function closePrintProof(): void {
@@ -52,7 +56,7 @@ export function registerPrint(host: Host): (from: object) => boolean {
   }
 
   async function publish(job: PrintJob, signal: AbortSignal): Promise<PublishPrintResult> {
-    const { pdf, pages, problems, warnings, ofWords } = await layOut(host, job, signal)
+    const { pdf, pages, problems, warnings, ofWords } = await layOut(job, signal)
     await keepPageCount(job.folder, pages)
     if (problems[0]) refuse(problems[0])
     const name = exportName(job.title, pdfLabel(job), new Date(), job.fileAuthor)
