@@ -4,12 +4,9 @@
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
-import { spacedName } from '../../shared/book/names'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
-import { frontInfo, isTitlePage } from '../../shared/draft/details'
+import { isTitlePage } from '../../shared/draft/details'
 import { type DraftFile, frontKindOfName, stemOf } from '../../shared/draft/draft'
-import { plainTextOf } from '../../shared/draft/lines'
-import { readsLikeSubtitle } from '../../shared/draft/titles'
 import { freeName } from '../files/freeName'
 import { readPlainFile } from '../files/readPlainFile'
 import { OMISSIONS, type Omission } from '../word/paragraphs'
@@ -22,7 +19,7 @@ export interface DocxConversion {
   folder?: string
   /** The chapters of each Word file, by its path. */
   chapters: Map<string, SourceFile[]>
-  /** Of the first Word file. */
+  /** In the properties of the first Word file. It is often that of an older one. */
   title?: string
   notBroughtIn?: string
 }
@@ -63,18 +60,6 @@ async function writeChapters(
   return files
 }
 
-/** What its title page calls it, else the title in the file's properties, which is often that of another file. */
-function titleOf({ title, chapters: [first, second] }: WordDraft): string | undefined {
-  const isFront = first && second && (isTitlePage(first.text, title) || isTitleAndName(first))
-  const front = isFront ? frontInfo(first.text) : {}
-  return (front.title !== front.author && front.title) || title
-}
-
-function isTitleAndName({ kind, text }: WordDraft['chapters'][number]): boolean {
-  const lines = text.split('\n').filter(Boolean)
-  return kind === 'front' && lines.length === 2 && lines.every((line) => readsLikeSubtitle(plainTextOf(line)))
-}
-
 function notBroughtIn(omitted: readonly Omission[], unread: readonly string[]): string | undefined {
   const counted = OMISSIONS.flatMap((kind) => {
     const count = omitted.filter((omission) => omission === kind).length
@@ -104,8 +89,7 @@ export async function convertDocx(files: readonly string[]): Promise<DocxConvers
       prefixes.push(prefix)
       const draft = await readDocx(await readPlainFile(file), prefix, files.length === 1)
       chapters.set(file, await writeChapters(await mkdtemp(join(folder, 'doc-')), basename(file), draft))
-      // One of several is named after its chapter, not after the book.
-      title ??= titleOf(draft) || (files.length === 1 ? spacedName(stemOf(file)) : '')
+      title ??= draft.title
       omitted.push(draft.omitted)
       if (draft.chapters.length === 0) unread.push(basename(file))
     }

@@ -1,7 +1,9 @@
 // Looks at a draft before anything is made of it.
 
 import { basename, dirname } from 'node:path'
+import { isVagueFolderName } from '../../shared/book/folderNames'
 import type { BookFormat } from '../../shared/book/formats'
+import { spacedName } from '../../shared/book/names'
 import { looksClassic } from '../../shared/book/text/looksClassic'
 import { chapterNaming, checkDraftFile, type DraftFinding } from '../../shared/draft/checks'
 import { applyCleanup, isForWholeFile, scanCleanup } from '../../shared/draft/cleanup'
@@ -15,6 +17,7 @@ import {
   filesOf,
   frontKindOfName,
   isFrontMatterFile,
+  stemOf,
 } from '../../shared/draft/draft'
 import { inBookOrder, inBookRole, suggestRoles } from '../../shared/draft/importPlan'
 import { typedNumberOf } from '../../shared/draft/incomingPages'
@@ -98,14 +101,14 @@ function describeFile(source: SourceFile, text: string, format: BookFormat): Dra
   // These three are offered file by file instead.
   const { titles, indents, split, ...found } = scanCleanup(text, format, isChapter)
   if (source.hasTable) found.pageNumbers = undefined
-  const author = frontKindOfName(source.path) === 'title' ? frontInfo(text).author : undefined
+  const { title, author } = frontKindOfName(source.path) === 'title' ? frontInfo(text) : {}
   return compact({
     ...source,
     name: basename(source.path),
     words: countWords(text),
     chapters: [],
     frontWords: 0,
-    front: source.titlePage ? frontInfo(text) : author ? { author } : undefined,
+    front: source.titlePage ? frontInfo(text) : title || author ? compact({ title, author }) : undefined,
     ...(isChapter && chaptersOf(text, format)),
     typedNumber: isChapter ? typedNumberOf(text, source.path) : undefined,
     cleanup: Object.fromEntries(ruleEntries(found).map(([id, { count }]) => [id, count])),
@@ -124,6 +127,17 @@ function cleanupTotals(files: readonly DraftFile[]): DraftInspection['cleanup'] 
   for (const [id, count] of files.flatMap((file) => ruleEntries(file.cleanup)))
     totals[id] = { count: (totals[id]?.count ?? 0) + count, files: (totals[id]?.files ?? 0) + 1 }
   return totals
+}
+
+/** As the title page says, or Word, or else the name of the only file. */
+function titleOf({ groups, wholeFolder }: Choice, files: readonly DraftFile[], wordTitle = ''): string | undefined {
+  // What stands above the sections of a chapter's own file is that chapter's title.
+  const hasTitlePage = ({ titlePage, name }: DraftFile) =>
+    files.length === 1 || titlePage || frontKindOfName(name) === 'title'
+  const onPage = files.filter(hasTitlePage).find(({ front }) => front?.title)?.front?.title
+  const [only = '', other] = wholeFolder ? [] : groups.flatMap(({ files }) => files)
+  const name = other ? '' : spacedName(stemOf(only))
+  return onPage || wordTitle || (isVagueFolderName(name) ? '' : name) || undefined
 }
 
 async function describe({ chapters, ...choice }: Choice, conversion: DocxConversion): Promise<DraftInspection> {
@@ -182,7 +196,7 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     format,
     inPlace:
       !other && only?.role === 'book' && only.folder === chapters && only.found.every((path) => /\.md$/i.test(path)),
-    title: conversion.title || undefined,
+    title: titleOf(choice, filesOf(groups.filter(({ role }) => inBookRole(role))), conversion.title),
     language: choice.isBook ? undefined : languageOf(sample),
     letters: lettersOf(sample),
     findings,

@@ -165,7 +165,8 @@ function blockOf(paragraph: WordParagraph, isFirst: boolean): string {
   if (isSceneBreak(plain)) return SCENE_BREAK
   if (paragraph.heading) return headingMarkdown(paragraph.heading, plain)
   if (paragraph.list) return `- ${spansToMarkdown(paragraph.spans)}`
-  const isTitle = isFirst && plain.length <= MAX_TITLE_CHARS && !endsLikeProse(plain)
+  const isSigned = paragraph.spans.some(({ text }) => /\nby\s/i.test(text))
+  const isTitle = isFirst && plain.length <= MAX_TITLE_CHARS && !endsLikeProse(plain) && !isSigned
   return isTitle ? headingMarkdown(1, plain) : spansToMarkdown(paragraph.spans)
 }
 

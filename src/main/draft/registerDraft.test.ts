@@ -183,6 +183,7 @@ describe('a whole book in one file', () => {
   test('is cut and numbered as the preview showed', async () => {
     const { api, choose, create } = await withDraft({ 'novel.txt': NOVEL })
     const draft = await choose('novel.txt')
+    expect(draft.title).toBe('Tides')
     expect(draft.groups[0]!.files).toMatchObject([{ frontWords: 4, front: { title: 'Tides', author: 'Ann Lee' } }])
     const { lines } = await api.importPreview(draft.files[0]!, allFixes(draft), true, [], 'notes')
     const book = await create(draft)

@@ -59,21 +59,15 @@ export function draftFront({ groups }: DraftInspection): FrontInfo {
   return filesOf(groups).find(({ front }) => front?.author || front?.dedication || front?.subtitle)?.front ?? {}
 }
 
-function draftTitle({ groups }: DraftInspection): string {
-  return filesOf(groups).find(({ front }) => front?.title)?.front?.title ?? ''
-}
-
 function titleFromFolder(folder: string | null | undefined, draft?: DraftInspection): string {
   const name = baseName(folder ?? '')
-  if (draft?.title) return draft.title
-  if (!isVagueFolderName(name)) return name
-  return draft ? draftTitle(draft).trim() : ''
+  return draft?.title ?? (isVagueFolderName(name) ? '' : name)
 }
 
 /** For Book Details to offer, unless the author has typed a title over the one that was proposed. */
 function titleToOffer({ title, presetFolder }: NewBookForm, draft: DraftInspection): string {
   if (title.trim() !== titleFromFolder(presetFolder ?? draft.folder, draft)) return ''
-  return draft.details?.title || draft.title || draftTitle(draft)
+  return draft.details?.title || draft.title || ''
 }
 
 function typeDefaults(type: BookType) {

@@ -351,6 +351,8 @@ test.each([
     'Ann Lee\n12 Quay Road, Hull\nann@lee.example\n82,000 words\n# TIDES\nA Novel\nby Ann Lee',
     { title: 'TIDES', subtitle: 'A Novel', author: 'Ann Lee' },
   ],
+  ['Der Leuchtturm\n\nvon Jette Krahn', { title: 'Der Leuchtturm', author: 'Jette Krahn' }],
+  ['For Tom\n\n“Nothing burns like cold.”', {}],
   ['Tides\n:author: {{author}}\n:author: **Ann Lee**', { title: 'Tides', author: 'Ann Lee' }],
 ])('what %j says about the book', (front, info) => {
   expect(frontInfo(front)).toEqual(info)

@@ -18,7 +18,7 @@ import {
   type Paragraph,
   readManuscript,
 } from './manuscript'
-import { headingForm, isOnceWord, joinedTitle, labelOf } from './titles'
+import { BY_LINE, headingForm, isOnceWord, joinedTitle, labelOf } from './titles'
 
 export interface ChapterStart {
   /** The position of the heading's first line, and of the first line after it. */
@@ -35,7 +35,6 @@ const MOST_SLIGHT = 20
 /** Longer than this, the text above the first chapter is more than a title page. */
 const MAX_FRONT_CHARS = 400
 const FRONT_MATTER = /^(title page|copyright|dedication|epigraph|(table of )?contents|©|isbn)\b/i
-const BY_LINE = /^[Bb][Yy]( (\p{Lu}\S*|and|de|der|la|van|von))*$/u
 const DEDICATION = /^(to|for)$/i
 
 /** "3 May 1911" and "12 June 1911" are the same, as headings go. */

@@ -5,7 +5,7 @@ import { loose } from '../book/text/renamedHeading'
 import { asText, compact, oneOf, onlyTrue } from '../values'
 import { CONTENTS_HEAD } from './knownHeadings'
 import { countWords, maskText, plainTextOf } from './lines'
-import { labelOf, readsLikeSubtitle } from './titles'
+import { BY_LINE, labelOf, readsLikeHeading, readsLikeSubtitle } from './titles'
 
 export interface FrontInfo {
   title?: string
@@ -27,12 +27,22 @@ const MAX_LINE = 120
 const MAX_BY_LINE = 80
 const MAX_TITLE_PAGE_WORDS = 60
 const MAX_BARE_TITLE_WORDS = 12
-const NOT_THE_BOOKS = /project gutenberg|^\[.*\]$|^\{\{\w+\}\}$|^(<[^<>]*>)+$/i
+const NOT_THE_BOOKS = /project gutenberg|^title page$|^\[.*\]$|^\{\{\w+\}\}$|^(<[^<>]*>)+$/i
+const DEDICATION = /^(to|for|dedicated to|in memory of) /i
+const OTHER_PAGE = /^(copyright|©|isbn|dedication|epigraph)/i
 
 function authorByRole(lines: readonly string[]): string | undefined {
   return lines
     .map((line) => plainTextOf(/^\s*:author:\s(.*)/s.exec(line)?.[1] ?? ''))
     .find((name) => name && !/\{\{\w+\}\}/.test(name))
+}
+
+/** On the line "by Ann Lee", or below a lone "by". */
+function authorAt(lines: readonly string[], at: number): string | undefined {
+  const line = lines[at] ?? ''
+  const [, name] = BY_LINE.exec(line) ?? /^by (.+)/i.exec(line) ?? []
+  const author = name === '' ? lines[at + 1] : name?.trim()
+  return author && author.length <= MAX_BY_LINE ? author : undefined
 }
 
 /** A manuscript's title page begins with its author's address and its length. */
@@ -48,24 +58,29 @@ function titleAbove(byLine: number, lines: readonly string[]): (string | undefin
   return named.slice(/^an? /i.test(named.at(-1) ?? '') ? -2 : -1)
 }
 
+/** What stands above a first chapter may also be a dedication, say. */
+function isBookTitle(title: string, author: string | undefined): boolean {
+  const isDedication = !author && DEDICATION.test(title)
+  return readsLikeHeading(title) && !isDedication && title !== author && !OTHER_PAGE.test(title)
+}
+
 /** Reads the text above a draft's first chapter. */
 export function frontInfo(front: string): FrontInfo {
   const raw = maskText(front).lines
-  const all = raw.map(plainTextOf).filter((line) => line && !NOT_THE_BOOKS.test(line))
+  const all = raw
+    .map((line) => plainTextOf(line.replace(/\\$/, '')))
+    .filter((line) => line && !NOT_THE_BOOKS.test(line))
   const contents = all.findIndex((line) => CONTENTS_HEAD.test(line))
   const lines = contents < 0 ? all : all.slice(0, contents)
   const short = (line: string | undefined, most = MAX_LINE) => (line && line.length <= most ? line : undefined)
-  const authorAt = (at: number) =>
-    /^by$/i.test(lines[at] ?? '')
-      ? short(lines[at + 1], MAX_BY_LINE)
-      : /^by (.+)/i.exec(short(lines[at], MAX_BY_LINE) ?? '')?.[1]
-  const byLine = lines.findIndex((_, at) => authorAt(at))
-  const [title, subtitle] = titleAbove(byLine, lines)
+  const byLine = lines.findIndex((_, at) => authorAt(lines, at))
+  const author = authorAt(lines, byLine) ?? authorByRole(raw)
+  const [title = '', subtitle] = titleAbove(byLine, lines)
   return compact({
-    title: short(title),
-    author: authorAt(byLine) ?? authorByRole(raw),
+    title: isBookTitle(title, author) ? short(title) : undefined,
+    author,
     subtitle: short(subtitle),
-    dedication: lines.slice(1).find((line) => short(line) && /^(to|for|dedicated to|in memory of) /i.test(line)),
+    dedication: lines.slice(1).find((line) => short(line) && DEDICATION.test(line)),
   })
 }
 

@@ -75,7 +75,7 @@ export interface DraftInspection {
   isBook: boolean
   /** The folder can become a book where it is. */
   inPlace: boolean
-  /** Of the first Word file. */
+  /** What the draft itself calls the book. */
   title?: string
   /** Only when it surely is not English. */
   language?: LanguageCode

@@ -50,6 +50,10 @@ const FOREIGN = pattern(
 const ORDINAL = pattern(String.raw`^(?:\p{L}+\.?\s+)?(?:the\s+)?(?:${SPELLED_ORDINAL})${WORD_END}`)
 const NUMBERED = pattern(`^(${NUMBER})${WORD_END}`)
 
+/** "by Ann Lee", "VON ANN LEE", or no more than "by" above the name. "By the river" is none. */
+export const BY_LINE =
+  /^(?:[Bb]y|BY|[Vv]on|VON|[Pp]ar|PAR|[Pp]or|POR|[Dd]i|DI|[Dd]oor|מאת)((?: (?:[\p{Lu}\p{Lo}]\S*|and|und|et|de|der|la|van|von))*)$/u
+
 export interface HeadingForm {
   /** What is numbered, in lower case: "chapter", "letter", or nothing. */
   word: string
