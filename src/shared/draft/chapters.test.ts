@@ -195,6 +195,13 @@ test.each([
     ['[Part One]', 'Chapter 1', 'Chapter 2'],
   ],
   [
+    'headings right above an indented text, where no line is empty',
+    ['Chapter 1', 'Chapter 2']
+      .map((head) => `${head}\n${`    ${'It went on and '.repeat(4)}\non.\n`.repeat(3)}`)
+      .join('\n'),
+    ['Chapter 1', 'Chapter 2'],
+  ],
+  [
     'chapters in capitals that nothing sets apart, but no sign that the story tells of',
     book(...['NOW', 'THEN', 'NOW', '1968'].flatMap((head) => [head, '~', '~'])),
     ['NOW', 'THEN', 'NOW', '1968'],
@@ -298,8 +305,9 @@ test('a rule between two chapters is no scene break, but a line to write on stay
 })
 
 test('headings that another program underlined or closed are written as ours', () => {
-  const text = 'Tides\n=====\nIt began.\n\nThe Gate\n--------\n\n### Noon ###\n\nShe left.\n---\n\n```\nCode\n====\n```'
-  const marked = '# Tides\nIt began.\n\n## The Gate\n\n### Noon\n\nShe left.\n---\n\n```\nCode\n====\n```'
+  const text =
+    'Tides\n=====\nIt began.\n\n***\nEbb\n***\n\nThe Gate\n--------\n\n### Noon ###\n\nShe left.\n---\n\n```\nCode\n====\n```'
+  const marked = '# Tides\nIt began.\n\n# Ebb\n\n## The Gate\n\n### Noon\n\nShe left.\n---\n\n```\nCode\n====\n```'
   expect(withHashHeadings(text)).toBe(marked)
 })
 

@@ -9,6 +9,15 @@ import { splitBook } from './splitBook'
 
 const ALL = CLEANUP_RULES.map(({ id }) => id)
 const LINE = 'The tide came in over the flats and nobody was there to see'
+/** In lines of uneven length, of which one ends above a name. */
+const SCANNED = `${LINE}
+that it had turned so soon, and nobody on the quay
+was there to tell them of it before they were all of them
+${`gone with the boat of the old man from the other side, and
+with his dog, as far as the lights of the harbour and
+`.repeat(3)}the
+Ebb, where they were seen once more by the man who had the
+lighthouse.`
 const START = '*** START OF THE PROJECT GUTENBERG EBOOK X ***'
 const END = '*** END OF THIS PROJECT GUTENBERG EBOOK X ***'
 const OPENING = 'It began.\n\nIt went on.\n\n'
@@ -57,6 +66,12 @@ test.each<Case>([
   ['brokenLines', 'A short verse\nand another\nand a third'],
   ['brokenLines', 'A short verse\n    and another\nand a third'],
   ['brokenLines', `    ${LINE}\nhim.\n    No.\n    ${LINE}\nher.`, `${LINE} him.\n\nNo.\n\n${LINE} her.`],
+  [
+    'brokenLines',
+    `    ${LINE}\nhim.\n    No.\n* * *\n    ${LINE}\nher.`,
+    `${LINE} him.\n\nNo.\n\n* * *\n\n${LINE} her.`,
+  ],
+  ['brokenLines', SCANNED, SCANNED.replaceAll('\n', ' ')],
   ['blankLines', 'a\n\nb\n\nc\n\nd'],
   ['indents', '\tOne.\n\n    Two.\n\n\tThree.\n\n    - item', 'One.\n\nTwo.\n\nThree.\n\n    - item'],
   ['indents', '\tOne.\n\n\tTwo.'],

@@ -21,6 +21,8 @@ export interface ManuscriptLine {
   comment?: boolean
   /** 1 to 6 for a heading, 0 for any other line. */
   level: number
+  /** A paragraph begins with it, though no empty line may stand above. */
+  indented?: boolean
   /** A page was begun for it. */
   newPage?: boolean
   /** It is set in another look than the text. Undefined where the text has no look. */
@@ -92,7 +94,8 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean)
     if (isEmpty(line)) gap++
     else {
       // What stands right under a marked heading is no part of it.
-      while (!tight && line.level === 0 && lines[end]?.level === 0 && !isEmpty(lines[end])) end++
+      const goesOn = (next = lines[end]) => next?.level === 0 && !next.indented && !isEmpty(next)
+      while (!tight && line.level === 0 && goesOn()) end++
       paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
       gap = 0
     }

@@ -11,6 +11,7 @@ import {
   headingLevel,
   isBlank,
   isProseLine,
+  isRowOfMarks,
   trimmedLines,
   unmarked,
   withoutComments,
@@ -132,16 +133,17 @@ function sampleOf(before: string, number: string, after: string): string {
   return `…${words(before, -4)} [${unmarked(number)}] ${words(after, 0, 4)}…`
 }
 
-/** The lines of each paragraph, where an indent begins one. Verse and scene breaks stand in from the margin, too. */
+/** The lines of each paragraph, where an indent begins one. Verse may stand in from the margin, too. */
 function partsOf(block: readonly string[], { indent }: Layout): string[][] {
   const parts: string[][] = []
   let above: string | undefined
   for (const line of block) {
+    const isRow = isRowOfMarks(unmarked(line))
     const own = indentOf(line)
     const goesOn = own === above ? own !== indent : own === '' && above === indent
-    if (above === undefined || (indent !== '' && !goesOn)) parts.push([line])
+    if (above === undefined || isRow || (indent !== '' && !goesOn)) parts.push([line])
     else parts.at(-1)?.push(line)
-    above = own
+    above = isRow ? undefined : own
   }
   return parts
 }
@@ -162,7 +164,9 @@ function linesIn(paragraph: readonly string[], layout: Layout, format: BookForma
   const lines = [[first]]
   for (const [at, line] of others.entries()) {
     const above = paragraph[at] ?? ''
-    const runsOn = isBroken(above, line, layout) && !endsInHardBreak(above, format)
+    // Where a scan has cut most of them, it may also have cut a short one.
+    const isCut = isBroken(above, line, layout) || (layout.isRagged && !endsSentence(above))
+    const runsOn = isCut && !endsInHardBreak(above, format)
     if (runsOn && !isVerse && 2 * fitsMore <= others.length) lines.at(-1)?.push(line)
     else lines.push([line])
   }

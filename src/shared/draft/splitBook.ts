@@ -3,6 +3,7 @@
 import { looksClassic } from '../book/text/looksClassic'
 import { MIN_BOOK_CHARS } from './chapterHeads'
 import { maybeSections, missingHeadings, ruleAbove, startsAt, startsIn } from './chapters'
+import { indentOf, layoutOf } from './layout'
 import { endedLines, headingFor, headingLevel, isBlank, maskText, plainTextOf, trimmedLines } from './lines'
 import type { ManuscriptLine } from './manuscript'
 import { headingForm, kindOfWord } from './titles'
@@ -22,12 +23,14 @@ const MAX_HEADING_CHARS = 200
 const OPENING = 'Opening'
 
 function linesOf(masked: readonly string[]): ManuscriptLine[] {
+  const { indent } = layoutOf(masked)
   return masked.map((line) => {
     const { length } = line.trim()
     const comment = /^\s*<!/.test(line)
     const couldHead = length <= MAX_HEADING_CHARS && !comment && !/^\s*<\0/.test(line)
     const plain = couldHead ? plainTextOf(line) : ''
-    return { plain, length, comment, level: headingLevel(line), newPage: line.startsWith('\f') }
+    const indented = indent !== '' && indentOf(line) === indent
+    return { plain, length, comment, level: headingLevel(line), indented, newPage: line.startsWith('\f') }
   })
 }
 

@@ -9,7 +9,7 @@ import {
 } from '../book/numbering/numerals'
 import { isTimeOrInitials, type TypedForm } from '../book/numbering/typedNumbers'
 import { plainLineText } from '../book/text/classicLines'
-import { hasRoleOrEntryMark, isBlank, isProseLine, maskText, plainTextOf } from './lines'
+import { hasRoleOrEntryMark, isBlank, isProseLine, isRowOfMarks, maskText, plainTextOf } from './lines'
 
 const MAX_TITLE_CHARS = 80
 const MAX_TITLE_WORDS = 12
@@ -197,8 +197,8 @@ export function joinedTitle(label: string, title: string): string {
 }
 
 /**
- * Writes as "# Title" the headings that are underlined or end in "#" too, as some programs export them. Hyphens under a
- * sentence are a scene break.
+ * Writes as "# Title" the headings that are underlined, stand between two rules or end in "#" too, as some programs
+ * export them. Hyphens under a sentence are a scene break.
  */
 export function withHashHeadings(text: string): string {
   const { lines, unmask } = maskText(text)
@@ -206,8 +206,10 @@ export function withHashHeadings(text: string): string {
   for (const line of lines) {
     const [, underline] = /^ {0,3}(=|-)\1+\s*$/.exec(line) ?? []
     const above = marked.at(-1) ?? ''
-    const isTitle = underline && isProseLine(above) && isBlank(marked.at(-2)) && readsLikeTitle(above)
-    if (isTitle) marked.splice(-1, 1, `${underline === '=' ? '#' : '##'} ${above.trim()}`)
+    const isFramed = isRowOfMarks(line) && marked.at(-2)?.trim() === line.trim() && isBlank(marked.at(-3))
+    const isMarked = isFramed || (underline !== undefined && isBlank(marked.at(-2)))
+    const isTitle = isMarked && isProseLine(above) && readsLikeTitle(above)
+    if (isTitle) marked.splice(isFramed ? -2 : -1, 2, `${underline === '-' && !isFramed ? '##' : '#'} ${above.trim()}`)
     else marked.push(line.replace(/^(#{1,6}\s.*\S)\s+#+\s*$/, '$1'))
   }
   return unmask(marked)
