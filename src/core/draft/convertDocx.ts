@@ -9,7 +9,7 @@ import { isTitlePage } from '../../shared/draft/details'
 import { type DraftFile, frontKindOfName, stemOf } from '../../shared/draft/draft'
 import { freeName } from '../files/freeName'
 import { readPlainFile } from '../files/readPlainFile'
-import { OMISSIONS, type Omission } from '../word/paragraphs'
+import { CHANGES, type Change, OMISSIONS, type Omission } from '../word/paragraphs'
 import { readDocx, type WordDraft } from '../word/readDocx'
 
 export type SourceFile = Pick<DraftFile, 'path' | 'from' | 'pictures' | 'hasTable' | 'titlePage' | 'part'>
@@ -60,13 +60,26 @@ async function writeChapters(
   return files
 }
 
-function notBroughtIn(omitted: readonly Omission[], unread: readonly string[]): string | undefined {
-  const counted = OMISSIONS.flatMap((kind) => {
-    const count = omitted.filter((omission) => omission === kind).length
+/** "2 footnotes", in the order of `kinds`. */
+function counted<Kind extends string>(kinds: readonly Kind[], found: readonly Kind[]): string[] {
+  return kinds.flatMap((kind) => {
+    const count = found.filter((each) => each === kind).length
     return count === 0 ? [] : `${count} ${kind}${count === 1 ? '' : kind.endsWith('x') ? 'es' : 's'}`
   })
-  const items = [...counted, ...unread.map((name) => `${name} (no chapter was found in it)`)]
-  return items.length > 0 ? `Not brought in: ${items.join(', ')}.` : undefined
+}
+
+function notBroughtIn(
+  omitted: readonly Omission[],
+  changed: readonly Change[],
+  unread: readonly string[],
+): string | undefined {
+  const left = [...counted(OMISSIONS, omitted), ...unread.map((name) => `${name} (no chapter was found in it)`)]
+  const turned = CHANGES.flatMap(({ from, to }) => counted([from], changed).map((items) => `${items} as ${to}`))
+  const said = [
+    left.length > 0 ? `Not brought in: ${left.join(', ')}.` : '',
+    turned.length > 0 ? `Brought in changed: ${turned.join(', ')}.` : '',
+  ]
+  return said.filter(Boolean).join(' ') || undefined
 }
 
 /** Files of other kinds are passed over. When it fails, nothing is left behind. */
@@ -76,6 +89,7 @@ export async function convertDocx(files: readonly string[]): Promise<DocxConvers
   const folder = await mkdtemp(join(tmpdir(), 'mrva-docx-'))
   const prefixes: string[] = []
   const omitted: Omission[][] = []
+  const changed: Change[][] = []
   const unread: string[] = []
   let title: string | undefined
   try {
@@ -91,11 +105,12 @@ export async function convertDocx(files: readonly string[]): Promise<DocxConvers
       chapters.set(file, await writeChapters(await mkdtemp(join(folder, 'doc-')), basename(file), draft))
       title ??= draft.title
       omitted.push(draft.omitted)
+      changed.push(draft.changed)
       if (draft.chapters.length === 0) unread.push(basename(file))
     }
   } catch (failure) {
     await removeConversion(folder)
     throw failure
   }
-  return { folder, chapters, title, notBroughtIn: notBroughtIn(omitted.flat(), unread) }
+  return { folder, chapters, title, notBroughtIn: notBroughtIn(omitted.flat(), changed.flat(), unread) }
 }

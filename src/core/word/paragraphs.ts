@@ -27,7 +27,7 @@ export interface WordParagraph {
   heading: number
   /** It is set as the book's title. */
   title?: boolean
-  /** What Word writes before a heading by itself, such as "Chapter IV." */
+  /** What Word writes before it by itself, such as "Chapter IV." or "2." */
   number?: string
   centred?: boolean
   /** The size of its first words, in half points. */
@@ -56,6 +56,13 @@ export const OMISSIONS = [
   'embedded object',
 ] as const
 export type Omission = (typeof OMISSIONS)[number]
+
+/** What a page holds only as something else. */
+export const CHANGES = [
+  { from: 'table', to: 'paragraphs' },
+  { from: 'numbered step', to: 'bullets' },
+] as const
+export type Change = (typeof CHANGES)[number]['from']
 
 const EMU_PER_INCH = 914400
 const PICTURE_EXTS = ['.png', '.jpg', '.jpeg', '.gif', '.webp']
@@ -90,6 +97,7 @@ function newParagraph(): WordParagraph {
 class BodyReader {
   readonly paragraphs = [newParagraph()]
   readonly omitted: Omission[] = []
+  readonly changed: Change[] = []
   private paragraph = this.paragraphs[0] as WordParagraph
   private emphasis: Emphasis = {}
   private paragraphHasText = false
@@ -116,6 +124,9 @@ class BodyReader {
     switch (name) {
       case 'w:p':
         this.beginParagraph()
+        break
+      case 'w:tbl':
+        this.changed.push('table')
         break
       case 'w:tc':
         this.opensCell = true
@@ -218,7 +229,8 @@ class BodyReader {
           centred,
           size,
         })
-        list = own
+        // Some programs write the style last.
+        list ??= own
       } else if (name === 'w:outlineLvl') paragraph.heading ||= levelOfOutline(xml)
       else if (name === 'w:pageBreakBefore') paragraph.breakBefore = xml.toggled()
       else if (name === 'w:jc') paragraph.centred = xml.attr('w:val') === 'center'
@@ -236,8 +248,10 @@ class BodyReader {
       // These are the properties of the paragraph's end mark.
       else if (name !== 'w:rPr') xml.skip()
     }
+    // Its style may put it into a list, too.
+    paragraph.list ||= list !== undefined && list !== '0'
     const number = list && this.numberOf(list, level, styleId)
-    if (paragraph.heading && number) paragraph.number = number
+    if (number) paragraph.number = number
   }
 
   /** Its type says how the section itself began. */
@@ -330,7 +344,7 @@ class BodyReader {
   }
 }
 
-export function readParagraphs(file: WordFile): { paragraphs: WordParagraph[]; omitted: Omission[] } {
+export function readParagraphs(file: WordFile): Pick<BodyReader, 'paragraphs' | 'omitted' | 'changed'> {
   const xml = new XmlScanner(file.document)
   const reader = new BodyReader(xml, file)
   for (const name of xml.inside()) {
@@ -338,7 +352,9 @@ export function readParagraphs(file: WordFile): { paragraphs: WordParagraph[]; o
     if (name === 'w:background') xml.skip()
     else reader.read(name)
   }
-  const numbered = reader.paragraphs.filter(({ number }) => number)
+  const numbered = reader.paragraphs.filter(({ heading, number }) => heading && number)
+  const steps = reader.paragraphs.filter((each) => each.list && each.number && !each.heading && hasText(each))
+  for (const _ of steps) reader.changed.push('numbered step')
   // In a chapter's own file, the count begins again at 1.
   for (const { number, spans } of numbered.length > 1 ? numbered : [])
     spans.unshift({ text: `${number} `, bold: false, italic: false })

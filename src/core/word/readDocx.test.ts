@@ -144,6 +144,8 @@ const STYLES = {
   'word/numbering.xml':
     '<w:numbering><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="upperRoman"/><w:lvlText w:val="Chapter %1."/></w:lvl></w:abstractNum><w:num w:numId="4"><w:abstractNumId w:val="1"/></w:num></w:numbering>',
 }
+/** As the program has it that writes "List Number" paragraphs. */
+const LIST_STYLE = { ...STYLES, 'word/styles.xml': `<w:styles><w:style w:styleId="L">${NUMBERED}</w:style></w:styles>` }
 const styled = (style: string, text: string) => p(text, `<w:pStyle w:val="${style}"/>`)
 const LARGE = '<w:sz w:val="32"/>'
 const SECTION = p('', '<w:sectPr><w:type w:val="nextPage"/></w:sectPr>')
@@ -247,6 +249,19 @@ test('refuses what is no archive, or no document', async () => {
   await expect(readDocx(Buffer.from('d0cf11e0a1b11ae1', 'hex'))).rejects.toThrow('If it asks for a password')
   const archive = await createZip([{ name: 'a.txt', data: Buffer.from('a') }])
   await expect(readDocx(archive)).rejects.toThrow('This file does not look like a Word document (.docx).')
+})
+
+test('counts the tables and numbered steps that come in as something else', async () => {
+  const table = `<w:tbl><w:tr><w:tc>${p('Flour')}</w:tc></w:tr></w:tbl>`
+  const steps = [
+    styled('L', 'Sift.'),
+    p('Bake.', `${list(4)}<w:pStyle w:val="T"/>`),
+    styled('L', ''),
+    p('Eat.', list(0)),
+  ]
+  const { chapters, changed } = await read([heading('Bread'), table, ...steps], { more: LIST_STYLE })
+  expect(chapters.map(({ text }) => text)).toEqual(['# Bread\n\nFlour\n\n- Sift.\n- Bake.\n\nEat.\n'])
+  expect(changed).toEqual(['table', 'numbered step', 'numbered step'])
 })
 
 // A reader that is quadratic in any of these takes hours.

@@ -15,7 +15,7 @@ import { escapeAttribute } from '../../shared/escapeHtml'
 import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpness'
 import { squeeze } from '../../shared/values'
 import { freeName } from '../files/freeName'
-import { hasText, type Omission, readParagraphs, type WordParagraph, type WordPicture } from './paragraphs'
+import { type Change, hasText, type Omission, readParagraphs, type WordParagraph, type WordPicture } from './paragraphs'
 import { headingMarkdown, spansToMarkdown } from './spansToMarkdown'
 import { openWordFile } from './wordFile'
 
@@ -37,6 +37,8 @@ export interface WordDraft {
   media: { file: string; data: Buffer }[]
   /** One entry for each thing that was left out. */
   omitted: Omission[]
+  /** The same for what came in as something else. */
+  changed: Change[]
 }
 
 const MAX_NAME_CHARS = 60
@@ -236,7 +238,7 @@ function nameOf(chapter: readonly WordParagraph[], place: number): string {
 /** `prefix` goes before the name of each picture's file. A file that is not alone may hold a single chapter. */
 export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): Promise<WordDraft> {
   const file = await openWordFile(bytes)
-  const { paragraphs, omitted } = readParagraphs(file)
+  const { paragraphs, omitted, changed } = readParagraphs(file)
 
   const media = new Map<WordPicture['entry'], string>()
   function fileOf({ entry }: WordPicture): string {
@@ -259,5 +261,11 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
       kind,
     }
   })
-  return { title: file.title, chapters, media: [...media].map(([{ data }, file]) => ({ file, data })), omitted }
+  return {
+    title: file.title,
+    chapters,
+    media: [...media].map(([{ data }, file]) => ({ file, data })),
+    omitted,
+    changed,
+  }
 }

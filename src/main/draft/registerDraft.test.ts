@@ -302,7 +302,9 @@ describe('Word files', () => {
         ...[heading('Chapter 2: Scanned'), paragraph('It ran'), paragraph('13'), paragraph('on.')],
       ]),
     })
-    const book = await create(await choose('a.docx'))
+    const draft = await choose('a.docx')
+    expect(draft.notBroughtIn).toBe('Brought in changed: 1 table as paragraphs.')
+    const book = await create(draft)
     expect(pageNames(book)).toEqual(['Part One', 'Chapter 1 Dedication', 'Scanned'])
     expect(book.chapters.map(({ kind, file }) => [kind, read(book, file)])).toEqual([
       ['part', '# Part One\n'],
