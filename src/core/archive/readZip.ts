@@ -14,6 +14,7 @@ export const ZIP_LIMITS: ZipLimits = { entries: 5000, bytes: 1024 ** 3 }
 
 const MAX_COMMENT = 0xffff
 const DAMAGED = 'This book file is damaged.'
+export const TOO_LARGE = 'This file is too large to be a book.'
 
 const inflate = promisify(inflateRaw)
 
@@ -62,7 +63,7 @@ export async function readZip(bytes: Uint8Array, limits = ZIP_LIMITS): Promise<{
     at += nameEnd + extraAndComment
 
     total += size
-    if (total > limits.bytes) refuse('This file is too large to be a book.')
+    if (total > limits.bytes) refuse(TOO_LARGE)
 
     const local = headerAt(archive, central.readUInt32LE(42), LOCAL_HEADER)
     const start = LOCAL_HEADER.size + local.readUInt16LE(26) + local.readUInt16LE(28)

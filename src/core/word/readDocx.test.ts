@@ -264,6 +264,13 @@ test('counts the tables and numbered steps that come in as something else', asyn
   expect(changed).toEqual(['table', 'numbered step', 'numbered step'])
 })
 
+test('says of a file with too many pictures that it is too large, and what helps', async () => {
+  const file = await docx(p('Hi.'))
+  const directory = file.readUInt32LE(file.length - 6)
+  file.writeUInt32LE(201 * 1024 ** 2, directory + 24)
+  await expect(readDocx(file)).rejects.toThrow(/more than 200 MB.*Compress Pictures/)
+})
+
 // A reader that is quadratic in any of these takes hours.
 test.each(['<w:p><w:r>', '<w:p ', '<w:r a="', '<!--', '<mc:AlternateContent><mc:Choice>', '<w:drawing>'])(
   'keeps the words before 300,000 unclosed %s',

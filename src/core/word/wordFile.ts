@@ -1,9 +1,9 @@
 // A .docx as a package: its parts, and the relationships by which they find each other.
 
 import { posix } from 'node:path'
-import { refuse } from '../../shared/errors'
+import { errorText, refuse } from '../../shared/errors'
 import { decoded } from '../../shared/values'
-import { readZip } from '../archive/readZip'
+import { readZip, TOO_LARGE } from '../archive/readZip'
 import { decodeText } from '../files/decodeText'
 import { XmlScanner } from './xml'
 
@@ -29,6 +29,9 @@ interface Relationship {
 const LIMITS = { entries: 5000, bytes: 200 * 1024 ** 2 }
 const UNREADABLE = 'This Word file could not be opened. Save it again from Word as a .docx and try once more.'
 
+const TOO_MUCH =
+  'This Word file holds more than 200 MB, which is too much to read at once. Make its pictures smaller in Word (Picture Format > Compress Pictures), or save it as several files and choose them together.'
+
 /** A file with a password is wrapped in the container of Word's older format. */
 const OLD_CONTAINER = 'd0cf11e0'
 const HAS_PASSWORD = ' If it asks for a password, take that off first (File > Info > Protect Document).'
@@ -53,7 +56,9 @@ function titleIn(properties: string): string {
 
 export async function openWordFile(bytes: Uint8Array): Promise<WordFile> {
   const isOld = Buffer.from(bytes.subarray(0, 4)).toString('hex') === OLD_CONTAINER
-  const entries = await readZip(bytes, LIMITS).catch(() => refuse(UNREADABLE + (isOld ? HAS_PASSWORD : '')))
+  const entries = await readZip(bytes, LIMITS).catch((failure) =>
+    refuse(errorText(failure) === TOO_LARGE ? TOO_MUCH : UNREADABLE + (isOld ? HAS_PASSWORD : '')),
+  )
   // The names of parts are addresses, and their letter case does not count.
   const keyOf = (name: string) => decoded(name).replaceAll('\\', '/').toLowerCase()
   const byName = new Map(entries.map((entry) => [keyOf(entry.name), entry]))
