@@ -10,6 +10,8 @@ interface Props {
   draft: DraftInspection
   plan: ImportPlan
   fixes: DraftFixes | null
+  /** What the book will be set in. */
+  fontFamily: string
 }
 
 function firstChapterOf(plan: ImportPlan): PlanFile | undefined {
@@ -18,7 +20,7 @@ function firstChapterOf(plan: ImportPlan): PlanFile | undefined {
     .find(({ path }) => !frontKindOfName(path))
 }
 
-function usePreview({ draft, plan, fixes }: Props) {
+function usePreview({ draft, plan, fixes }: Omit<Props, 'fontFamily'>) {
   const api = useRoot((root) => root.api)
   const file = firstChapterOf(plan)
   const request: Parameters<typeof api.importPreview> | undefined = file && [
@@ -57,8 +59,13 @@ export function DraftLinesPreview(props: Props) {
       <h3 className="heading">
         How a page will print <span className="note">{name}, its first lines, with the fixes above</span>
       </h3>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls */}
-      <figure className="draft-lines" aria-label={`The first lines of ${name} as they will come in`} tabIndex={0}>
+      <figure
+        className="draft-lines"
+        style={{ fontFamily: props.fontFamily }}
+        aria-label={`The first lines of ${name} as they will come in`}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls
+        tabIndex={0}
+      >
         {blocks.map((block, at) => (
           <p key={at} data-kind={block.kind} data-indent={block.indent} title={hintOf(block)} dir="auto">
             {block.kind === 'gap' ? 'gap' : block.text}

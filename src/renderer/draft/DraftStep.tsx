@@ -11,7 +11,7 @@ import { BookPlace } from './BookPlace'
 import { DraftFixesOffer } from './DraftFixesOffer'
 import { DraftLinesPreview } from './DraftLinesPreview'
 import { ImportPlanEditor } from './ImportPlanEditor'
-import { type FormProps, fixesOf, inPlacePossible, modeOf } from './newBookForm'
+import { bookFontOf, type FormProps, fixesOf, inPlacePossible, modeOf } from './newBookForm'
 
 interface Props extends FormProps {
   /** The file dialog is open, or the chosen files are being read. */
@@ -55,7 +55,7 @@ export function DraftStep({ form, change, reading, problem, onChoose }: Props) {
       </div>
       {draft && hasBookFiles && (
         <div>
-          <DraftLinesPreview draft={draft} plan={importPlan} fixes={fixesOf(form)} />
+          <DraftLinesPreview draft={draft} plan={importPlan} fixes={fixesOf(form)} fontFamily={bookFontOf(form)} />
           <AboutTheDraft form={form} change={change} draft={draft} />
         </div>
       )}

@@ -13,6 +13,7 @@ import { PAGE_SIZES, type PageSizeId, sizeName } from '../../shared/book/paper/p
 import { isLargeTrim } from '../../shared/book/paper/printLimits'
 import { baseName, frontKindOfName } from '../../shared/draft/draft'
 import { bookFilesOfPlan } from '../../shared/draft/importPlan'
+import { fontLabel } from '../../shared/fonts/fontGroups'
 import { Button } from '../design/Button'
 import { Check, Field, Input, Select } from '../design/fields'
 import { Choices, OneOf, type Option } from '../design/OneOf'
@@ -21,7 +22,7 @@ import { useRoot } from '../root/useRoot'
 import { viewOf } from '../root/view'
 import { FontSelect } from '../style/controls'
 import { BookPlace } from './BookPlace'
-import { type FormProps, fixesOf, fontOf, modeOf, needsLocation } from './newBookForm'
+import { bookFontOf, type FormProps, fixesOf, fontOf, modeOf, needsLocation } from './newBookForm'
 
 const BINDINGS: Option<Binding>[] = [
   { value: 'paperback', children: 'Paperback', title: 'printed by Amazon' },
@@ -46,11 +47,11 @@ export function FinishStep({ form, change }: FormProps) {
       <Field label="Book font">
         <div className="two">
           <FontSelect
-            options={[{ value: '', label: 'App default (Georgia)' }]}
+            options={[{ value: '', label: `The look’s own (${fontLabel(bookFontOf({ ...form, fontFamily: '' }))})` }]}
             value={fontOf(form)}
             onChange={(fontFamily) => change({ fontFamily })}
           />
-          <span className="font-sample cut" style={{ fontFamily: fontOf(form) || 'Georgia, serif' }}>
+          <span className="font-sample cut" style={{ fontFamily: bookFontOf(form) }}>
             The quick brown fox
           </span>
         </div>

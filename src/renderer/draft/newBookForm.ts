@@ -5,12 +5,14 @@ import type { BookType } from '../../shared/book/details/details'
 import { isVagueFolderName } from '../../shared/book/folderNames'
 import { withTrimSize } from '../../shared/book/paper/bindings'
 import { DEFAULT_PAGE_SETUP, type PageSetup } from '../../shared/book/paper/pageSetup'
+import { themeForBookType } from '../../shared/bookStyle/themes'
 import type { FrontInfo } from '../../shared/draft/details'
 import { baseName, type DraftFixes, type DraftInspection, filesOf } from '../../shared/draft/draft'
 import { ALL_FIXES, type FixChoices, fixesAsked, fixesOffer } from '../../shared/draft/fixesOffer'
 import { defaultPlan, type ImportPlan, planChanged } from '../../shared/draft/importPlan'
 import type { NewBookAnswers } from '../../shared/draft/newBook'
 import { fontWithLetters } from '../../shared/fonts/fontGroups'
+import { FONT_STACKS } from '../../shared/fonts/fontList'
 import { sameTitleBook } from '../../shared/shelf/placement'
 import type { ShelfBook } from '../../shared/shelf/shelf'
 import type { NewBookStart } from '../root/store'
@@ -142,6 +144,11 @@ export function withType(form: NewBookForm, type: BookType): NewBookForm {
 /** The last book's font, unless this manuscript needs other letters. */
 export function fontOf({ fontFamily, lastBookFont, draft }: NewBookForm): string {
   return fontFamily ?? fontWithLetters(lastBookFont, draft?.letters)
+}
+
+/** What the new book is set in. Where no font is chosen, the first look of its kind has one. */
+export function bookFontOf(form: NewBookForm): string {
+  return fontOf(form) || themeForBookType(form.type).looks[0]?.fontFamily || FONT_STACKS.georgia
 }
 
 export function inPlacePossible({ draft, importPlan }: NewBookForm): boolean {
