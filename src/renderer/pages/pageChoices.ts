@@ -57,7 +57,7 @@ export async function trashPage(root: Root, file: string): Promise<void> {
   const ask = () =>
     root.ask(ConfirmQuestion, {
       title: 'Move to Trash?',
-      says: `“${name}” goes to this computer’s Trash, and its words to the book’s History (File > History). Put the file back from the Trash, or open History for its text.`,
+      says: `“${name}” goes to this computer’s Trash. To have it in the book again, put its file back from there.`,
       yes: 'Move to Trash',
       danger: true,
     })

@@ -354,16 +354,21 @@ test('a change follows its words into the chapter that Prepare splits off', asyn
   expect(app.book.read('Chapters/Chapter 2.md')).toContain('She ran far.')
 })
 
-test('Next Change gets past a page that is gone and a change that another has overtaken', async () => {
+test('the changes of a page in the Trash are nobody’s to decide until it is back', async () => {
   const app = await author()
   await app.openReview([edit('Ebb', 'out slowly', 'away'), edit('Ebb', 'slowly.', 'slowly!'), EDITS[1]!])
   app.shell.boxAnswers.push('Move to Trash')
   await act(() => app.root().bookSession.deleteChapter(FLOOD))
-  await press('Next Change')
-  await shows('There is no page called “Flood” in this book now.')
+  await shows('2 still to decide · 1 no longer applies')
   await press('Accept All on Page')
   await shows('1 proposed change could not be placed on this page (the words have changed since).')
   await shows('all decided · 2 no longer apply')
+
+  app.book.write({ [FLOOD]: '# Flood\n\nThe water came back.\n\nShe ran.\n' })
+  await act(() => app.root().bookSession.refresh())
+  await shows('1 still to decide')
+  await press('Next Change')
+  await expect.poll(() => app.root().current).toBe(FLOOD)
 })
 
 test('added words go in at once in bold when the author has chosen that, and cuts still wait', async () => {

@@ -254,7 +254,13 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       const { changes } = get()
       if (!project || changes.size === 0) return
       const present = new Set(allPages(project).map(({ file }) => file))
-      for (const { file } of changes.values()) if (file && !present.has(file)) missing.add(file)
+      const back = new Set([...missing].filter((file) => present.has(file)))
+      const gone = [...changes.values()].filter(({ file }) => file && !present.has(file))
+      for (const { file = '' } of gone) missing.add(file)
+      for (const file of back) missing.delete(file)
+      const returned = [...changes.values()].filter(({ file = '', status }) => status === 'not_found' && back.has(file))
+      // Nobody can decide them while their page is in the Trash.
+      get().setStatuses({ ...withStatus(gone.filter(isOpen), 'not_found'), ...withStatus(returned, 'waiting') })
     },
 
     followSplit(files) {
