@@ -59,6 +59,16 @@ test('pages are dragged only among their like, and a refused order springs back'
   expect(listed()).toEqual(order)
 })
 
+test('the line that shows where a page would go leaves the list with the pointer', async () => {
+  await arranging()
+  fireEvent.dragStart(button('Ebb'), { dataTransfer: { setData() {} } })
+  fireEvent(button('Flood'), new MouseEvent('dragover', { bubbles: true, clientY: 1 }))
+  const line = () => document.querySelector('.sidebar .drop-after')
+  expect(line()).toHaveTextContent('Flood')
+  fireEvent(button('Flood'), new MouseEvent('dragleave', { bubbles: true, relatedTarget: document.body }))
+  expect(line()).toBeNull()
+})
+
 test.each([
   ['Neap{Escape}', 'Ebb'],
   ['   {Enter}', 'Ebb'],

@@ -104,6 +104,11 @@ export function PageList({ label, kind, project, pages }: Props) {
     if (place.over !== drag.over || place.after !== drag.after) setDrag({ ...drag, ...place })
   }
 
+  /** Let go out there, the page stays where it is. */
+  function onDragLeave({ currentTarget, relatedTarget }: DragEvent): void {
+    if (drag?.over && !currentTarget.contains(relatedTarget as Element | null)) setDrag({ file: drag.file })
+  }
+
   function onDrop(event: DragEvent): void {
     if (!drag) return
     event.preventDefault()
@@ -141,6 +146,7 @@ export function PageList({ label, kind, project, pages }: Props) {
       onDragStart={onDragStart}
       onDragEnter={onDragOver}
       onDragOver={onDragOver}
+      onDragLeave={onDragLeave}
       onDrop={onDrop}
       onDragEnd={() => setDrag(null)}
     >

@@ -91,8 +91,9 @@ export const withName = ({ label, name }: { label: string; name: string }) => (n
 
 /** Where the book's settings came from, and what a change does to that. The pane has no room for it. */
 export function LookSourceWarning() {
-  const { asPane, matched, theme, slot } = useBookSettings()
-  if (asPane) return null
+  const { asPane, matched, theme, slot, kindChosen } = useBookSettings()
+  // Without a kind of book, no look has filled anything in.
+  if (asPane || !kindChosen) return null
   if (!slot && !matched) {
     const says = `You have changed some of the settings the ${theme.tab} look filled in. To go back to a ready-made look, choose it again under Theme.`
     return <Problem tone="warning" says={says} />

@@ -37,8 +37,10 @@ export function placeTourBubble(box: Box | undefined, place: Place, card: Size, 
   const roomiest = (Object.keys(room) as Side[]).reduce((best, side) => (room[side] > room[best] ? side : best))
   const side = fits(place) ? place : roomiest
 
-  // A card that must cover some of the box does so at the foot, where it hides the least.
-  const top = fits(side) ? (box.top + box.bottom - card.height) / 2 : window.height
+  // A card that must cover some of the box does so at the foot, where it hides the least. What stands beside the box
+  // may be the tabs that the card speaks of.
+  if (!fits(side) && (side === 'right' || side === 'left')) return inWindow(window.height, box.right - card.width)
+  const top = (box.top + box.bottom - card.height) / 2
   const left = (box.left + box.right - card.width) / 2
   if (side === 'right') return inWindow(top, box.right + TOUR_GAP)
   if (side === 'left') return inWindow(top, box.left - TOUR_GAP - card.width)
