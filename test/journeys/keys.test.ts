@@ -47,13 +47,13 @@ test('what is typed at once after a command goes into what that opens, and then 
   await type('tides')
   await app.frame.getByRole('dialog').waitFor()
   await type('{Escape}four ')
-  await text().toBe('One two three four Ebb\n\nLow water.')
+  await text().toBe('Ebb\n\nOne two three four Low water.')
 })
 
 test('what is typed at once after a page is asked for goes there, in its order', async () => {
   const { type, press, text } = await typist()
   // The page that is left gets its new title as its name first.
-  await type('Neap ')
+  await type('{Control+Home}Neap ')
   await press('Flood')
   await type('"Go," she said.{Enter}Tidez{Backspace}s. {Control+n}It begins.{Enter}And ends.')
   await text().toMatch(/^Chapter \d\n+It begins.\n+And ends.$/)

@@ -271,7 +271,7 @@ describe('Word files', () => {
     const body = [...front, ...chapters.flatMap((title) => [title, 'It began.'])].map((text) =>
       chapters.includes(text) ? heading(text) : paragraph(text),
     )
-    const { choose, create } = await withDraft({ 'a.docx': await docx(body) })
+    const { choose, create } = await withDraft({ 'a.docx': await docx(body, { title: 'An earlier file' }) })
     const draft = await choose('a.docx')
     expect(draft.title).toBe('THE LAST FERRY')
     expect(draft.groups[0]?.files[0]?.front).toMatchObject({ author: 'Rosa Delgado', subtitle: 'A Novel' })
