@@ -1,5 +1,5 @@
 import type { Api } from '../shared/channels/mainWindow'
-import type { FOCUS_BACK, KEY_BEFORE_FOCUS, MENU_SHORTCUT, PAGE_COVERED } from '../shared/shell/keys'
+import type { FOCUS_BACK, FOCUS_LEAVES, KEY_BEFORE_FOCUS, MENU_SHORTCUT, PAGE_COVERED } from '../shared/shell/keys'
 import type { MenuCommand } from '../shared/shell/menu'
 
 declare global {
@@ -8,6 +8,7 @@ declare global {
 
   interface WindowEventMap {
     [FOCUS_BACK]: Event
+    [FOCUS_LEAVES]: Event
     [PAGE_COVERED]: Event
     [KEY_BEFORE_FOCUS]: KeyboardEvent
     [MENU_SHORTCUT]: CustomEvent<MenuCommand | ''>

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { launchApp } from '../support/launchApp'
+import { tempBook } from '../support/tempBook'
 import { tempFolder } from '../support/tempFolder'
 
 /** An author who types 60 ms a key, whatever is on its way, on a computer that has little time for the window. */
@@ -18,14 +19,25 @@ async function typist() {
       for (const [, key, letters] of text.matchAll(/\{(.+?)\}|([^{]+)/g))
         await (key ? frame.keyboard.press(key, { delay: 60 }) : frame.keyboard.type(letters!, { delay: 60 }))
     },
+    /** As an input method writes what these keys make. */
+    async compose(letters: string, text: string) {
+      for (const key of [...letters, ' ']) {
+        const code = key === ' ' ? 'Space' : `Key${key.toUpperCase()}`
+        const press = { type: 'rawKeyDown', key: 'Process', code, windowsVirtualKeyCode: 229 } as const
+        await session.send('Input.dispatchKeyEvent', press)
+        if (key === ' ') await session.send('Input.insertText', { text })
+        else await session.send('Input.imeSetComposition', { text: key, selectionStart: 1, selectionEnd: 1 })
+      }
+    },
     press: (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click(),
     field: (label: string) => expect.poll(() => page.getByLabel(label, { exact: true }).inputValue()),
+    fileName: () => expect.poll(() => frame.getByRole('dialog').getByLabel('Name', { exact: true }).inputValue()),
     text: () => expect.poll(() => page.getByLabel('Page text').innerText()),
   }
 }
 
 test('what is typed at once after a command goes into what that opens, and then into the page again', async () => {
-  const { app, type, press, field, text } = await typist()
+  const { app, type, press, field, fileName, text } = await typist()
   await type('{F1}page braek{Backspace}{Backspace}{Backspace}eak')
   await field('Search the manual').toBe('page break')
   await type('{Escape}{Escape}One ')
@@ -45,9 +57,37 @@ test('what is typed at once after a command goes into what that opens, and then 
 
   await app.chooseMenu('Insert', 'Picture…')
   await type('tides')
-  await app.frame.getByRole('dialog').waitFor()
+  await fileName().toBe('tides')
   await type('{Escape}four ')
   await text().toBe('Ebb\n\nOne two three four Low water.')
+})
+
+test('a menu gets the keys that were pressed for it, and the page those after it, but none that came before a box', async () => {
+  const { app, type, fileName, text } = await typist()
+  await type('{Alt+f}{Escape}One {Alt+i}p{Enter}tides')
+  await fileName().toBe('tides')
+  await type('{Escape}two ')
+
+  await app.chooseMenu('Editing', 'Send to Editor…')
+  await type('tides')
+  await app.box.waitFor()
+  await type('{Escape}three ')
+  await text().toBe('One two three Ebb\n\nLow water.')
+})
+
+test('a file dialog gets what was typed for it, and the next page what was typed after it', async () => {
+  const { root } = await tempBook({ 'Chapters/Dunes.md': 'Sand.\n' })
+  const { type, press, fileName, text } = await typist()
+  await type(`{Control+o}/nowhere{Enter}2`)
+  await fileName().toBe('/nowhere2')
+  await type(`{Control+a}${root}{Enter}White `)
+  await text().toBe('White Sand.')
+
+  await type('{Control+Shift+n}')
+  await press(/I have a draft/)
+  await press('Choose Folder or Files…')
+  await type('dunes')
+  await fileName().toBe('dunes')
 })
 
 test('what is typed at once after a page is asked for goes there, in its order', async () => {
@@ -65,4 +105,15 @@ test('what is typed at once after a page is asked for goes there, in its order',
   await press('Flood')
   await type('{Control+End} Gone.')
   await text().toBe('“Go,” she said.\n\nTides. High water. Gone.')
+})
+
+test('an input method writes nothing into the page that is being left', async () => {
+  const { type, compose, press, text } = await typist()
+  await compose('ni', '你')
+  await text().toBe('你Ebb\n\nLow water.')
+  await type('{Control+n}')
+  await compose('hao', '好')
+  await text().toMatch(/^Chapter \d\n+hao\s*$/)
+  await press('你Ebb')
+  await text().toBe('你Ebb\n\nLow water.')
 })

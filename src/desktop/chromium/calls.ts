@@ -21,6 +21,12 @@ export interface Point {
   y: number
 }
 
+/** A key on its way from one page to another. */
+export interface SentKey extends KeyPress {
+  /** When it was pressed, in milliseconds since 1970: the pages' own clocks start at different times. */
+  at: number
+}
+
 /** The shortcuts that the menu takes, each with the id of its item, or '' where it has none. */
 export type Shortcuts = Record<string, string>
 
@@ -41,7 +47,8 @@ export interface FrameCalls {
   update(changes: Partial<FrameState>): void
   /** Takes the place of the page that was there. */
   showPage(): void
-  focusMenuBar(letter?: string): void
+  /** Returns whether a menu has opened. */
+  focusMenuBar(letter?: string): boolean
   /** The place is in the page's own pixels. */
   popUpMenu(items: MenuView[], at: Point): Promise<string | undefined>
   showBox(box: Box): Promise<BoxAnswer>
@@ -56,11 +63,12 @@ export interface FrameCalls {
 export interface FrameRequests extends Disk {
   choose(key: string): void
   shortcut(chord: string): void
-  focusPage(): void
+  /** The frame gives the keyboard back, and has had it until now. */
+  focusPage(until: number): void
   focused(): void
-  /** A file dialog is up. */
-  covered(): void
-  passKey(key: KeyPress): void
+  /** For what has opened over the page: the keys that were pressed before. */
+  takeKeys(): Promise<SentKey[]>
+  passKey(key: SentKey): void
   resized(): void
   reload(): void
 }
@@ -70,8 +78,8 @@ export interface GuardCalls {
   setShortcuts(shortcuts: Shortcuts): void
   /** Gives the focus back to where it was in the page. */
   focus(): void
-  covered(): void
-  passKey(key: KeyPress): void
+  takeKeys(): SentKey[]
+  passKey(key: SentKey): void
   replaceWord(word: string): void
   checkSpellingAnew(): void
   /** Resolves after everything that the page sent before it has arrived. */
@@ -80,7 +88,8 @@ export interface GuardCalls {
 
 export interface GuardRequests {
   shortcut(chord: string): void
-  focusMenuBar(letter?: string): void
+  /** Resolves to whether a menu has opened. */
+  focusMenuBar(letter?: string): Promise<boolean>
   /** Resolves once the page has been told what was chosen in the frame. */
   focused(): void
   pointed(at: Point): void

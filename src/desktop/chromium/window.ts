@@ -5,8 +5,7 @@ import type { MenuEntry } from '../menu'
 import { platform } from '../paths'
 import type { ShellWindow, ThemeSource, WindowOptions } from '../port'
 import { pageAddress } from './addresses'
-import type { GuardRequests, Point } from './calls'
-import type { KeyPress } from './chords'
+import type { GuardRequests, Point, SentKey } from './calls'
 import { type FrameWindow, openFrame } from './frameWindow'
 import { type GuardedPage, guardPage } from './guardedPage'
 import { type DrawnMenu, drawMenu, ROLES } from './menus'
@@ -18,6 +17,8 @@ import type { BrowserWindow } from './windowBrowser'
 
 /** How long a busy page is given to catch up with the keys that were pressed before a close. */
 const CATCH_UP = 1000
+/** The same before what was typed goes into a dialog. Meanwhile Escape and the mouse close it. */
+const KEYS_WAIT = 5000
 
 /** What all windows share. */
 export interface Desk {
@@ -57,12 +58,26 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
   const shortcut = (chord: string) => void choose(desk.menu.byChord.get(chord))
   /** Resolves when the page has been told of the last item chosen in the menu bar. */
   let chosen: Promise<void> | undefined
-  function focused() {
+  async function focused() {
     desk.onFocus(window)
-    return chosen
+    await Promise.all([chosen, taking])
   }
-  const covered = () => page?.guard.tell('covered')
-  const passKey = (key: KeyPress) => page?.guard.tell('passKey', key)
+  /** When the frame last gave the keyboard back to the page. */
+  let frameLeftAt = 0
+  let taking: Promise<SentKey[]> | undefined
+
+  /** A page that hangs keeps its keys, and not the dialog that waits for them. */
+  async function takeWaitingKeys() {
+    const leftBefore = frameLeftAt
+    const asked = page?.guard.ask('takeKeys').catch(() => [])
+    const keys = (await Promise.race([asked, sleep(KEYS_WAIT)])) ?? []
+    if (frameLeftAt === leftBefore) return keys
+    // A busy page answers late, with keys that were pressed after the dialog or menu had closed again.
+    for (const key of keys) if (key.at > frameLeftAt) passKey(key)
+    return []
+  }
+  const takeKeys = () => (taking = takeWaitingKeys())
+  const passKey = (key: SentKey) => page?.guard.tell('passKey', key)
 
   async function chooseFromBar(key: string) {
     const entry = desk.menu.byKey.get(key)
@@ -96,7 +111,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
   const requests: GuardRequests = {
     shortcut,
     focused,
-    focusMenuBar: (letter) => frame.tell('focusMenuBar', letter),
+    focusMenuBar: (letter) => frame.ask('focusMenuBar', letter),
     pointed: (at) => (pointer = at),
     link: (link) => options.onLink?.(link),
     schemeChanged: (scheme) => frame.update({ scheme }),
@@ -189,9 +204,12 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
         chosen = chooseFromBar(key)
       },
       shortcut,
-      focusPage,
+      focusPage(until) {
+        frameLeftAt = until
+        void focusPage()
+      },
       focused,
-      covered,
+      takeKeys,
       passKey,
       reload,
     },

@@ -1,20 +1,28 @@
 // Keys go where the author meant them: while a screen, a dialog or a page is on its way, they wait for it.
 
-import { FOCUS_BACK, KEY_BEFORE_FOCUS, PAGE_COVERED } from '../../shared/shell/keys'
-import { pressAgain } from './pressAgain'
+import {
+  FOCUS_BACK,
+  FOCUS_LEAVES,
+  KEY_BEFORE_FOCUS,
+  MODIFIER_KEYS,
+  PAGE_COVERED,
+  WAITING_KEY,
+} from '../../shared/shell/keys'
+import { plainKeyOf, pressAgain } from './pressAgain'
 
 /** After this long new keys go through, or a disk that hangs would lock the keyboard. */
 const PATIENCE_MS = 10_000
-const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock']
 
 /** What is on its way, each with the element that had the focus when it was asked for. */
 const arrivals = new Set<{ from: Element | null }>()
 /** What the author has done meanwhile, in its order: keys, and commands between them. */
-const steps: (() => unknown)[] = []
+const steps: { at: number; act: () => unknown; key?: KeyboardEvent }[] = []
 let firstStepAt = 0
 /** The window has lost the focus, and what the author has chosen elsewhere may still be on its way. */
 let isAway = false
 let catchingUp = false
+/** Where the focus was until `leaveText`. */
+let leftText: HTMLElement | undefined
 
 /** A field or a question that has got the focus since takes its keys at once, whatever else is on its way. */
 function isAwaited(): boolean {
@@ -23,17 +31,19 @@ function isAwaited(): boolean {
   return [...arrivals].some(({ from }) => activeElement === from || activeElement === body || !activeElement)
 }
 
-function addStep(step: () => unknown): void {
+/** `at` is when it was pressed. A command follows the keys that are here, because its own event comes late. */
+function addStep(act: () => unknown, key?: KeyboardEvent, at = key?.timeStamp ?? steps.at(-1)?.at ?? 0): void {
   if (steps.length === 0) firstStepAt = performance.now()
-  steps.push(step)
+  steps.splice(steps.findLastIndex((step) => step.at <= at) + 1, 0, { at, act, key })
 }
 
 async function catchUp(): Promise<void> {
   if (catchingUp) return
   catchingUp = true
+  if (leftText && !isAwaited()) returnToText()
   while (steps.length > 0 && !isAwaited()) {
     try {
-      steps.shift()?.()
+      steps.shift()?.act()
     } catch (failure) {
       reportError(failure)
     }
@@ -41,6 +51,24 @@ async function catchUp(): Promise<void> {
     await null
   }
   catchingUp = false
+}
+
+/**
+ * An input method would write into the text that is being left, and cannot be stopped otherwise. It runs only where
+ * there is a text, so from here on the author's keys come as plain letters: those she sees, and can write again.
+ */
+function leaveText(): void {
+  const { activeElement } = document
+  if (!(activeElement instanceof HTMLElement) || !activeElement.matches(':read-write')) return
+  leftText = activeElement
+  activeElement.blur()
+  // Chromium goes on typing into an editable element that holds the selection.
+  getSelection()?.removeAllRanges()
+}
+
+function returnToText(): void {
+  if (document.activeElement === document.body) leftText?.focus()
+  leftText = undefined
 }
 
 /** For what takes the keyboard once it has come. Returns the function that lets the keys go. */
@@ -64,10 +92,10 @@ export async function keysWaitFor<T>(arrival: Promise<T>): Promise<T> {
 }
 
 /** For a key, or a command that has one. Returns false when it need not wait; else `press` runs in its turn. */
-export function waitsInTurn(press: () => unknown): boolean {
+export function waitsInTurn(press: () => unknown, key?: KeyboardEvent): boolean {
   const isStuck = steps.length > 0 && performance.now() - firstStepAt > PATIENCE_MS
   if (isStuck || (steps.length === 0 && !isAwaited())) return false
-  addStep(press)
+  addStep(press, key)
   return true
 }
 
@@ -81,25 +109,19 @@ export function afterKeys(step: () => unknown): void {
 export function startHoldingKeys(): () => void {
   const stop = new AbortController()
   const options = { capture: true, signal: stop.signal }
-  let lastKey = ''
-  /** An input method makes other letters of the keys, but it runs only where there is a text. */
-  let usesInputMethod = false
-  /** Where the keys belong that the frame had before the focus came back. */
-  let earlier = 0
 
   function onKey(event: KeyboardEvent): void {
-    lastKey = event.key
-    const isComposed = event.isComposing || event.key === 'Process' || (usesInputMethod && event.key.length === 1)
-    if (!event.isTrusted || isComposed || MODIFIERS.includes(event.key)) return
-    if (!waitsInTurn(() => pressAgain(event))) return
+    if (!event.isTrusted || event.isComposing || MODIFIER_KEYS.includes(event.key)) return
+    const isComposed = event.key === 'Process'
+    const key = isComposed ? plainKeyOf(event) : event
+    if (!waitsInTurn(() => pressAgain(key), event)) return
+    if (isComposed) leaveText()
     event.preventDefault()
     event.stopImmediatePropagation()
   }
 
   function onBlur({ target }: FocusEvent): void {
-    if (target !== window) return
-    isAway = true
-    earlier = steps.length
+    if (target === window) isAway = true
   }
 
   function onFocusBack(): void {
@@ -108,20 +130,23 @@ export function startHoldingKeys(): () => void {
   }
 
   function onEarlierKey(event: KeyboardEvent): void {
-    if (MODIFIERS.includes(event.key)) return
-    if (steps.length === 0) firstStepAt = performance.now()
-    steps.splice(earlier++, 0, () => pressAgain(event))
+    if (MODIFIER_KEYS.includes(event.key)) return
+    addStep(() => pressAgain(event), event, event.detail)
     setTimeout(catchUp)
   }
 
+  /** What waits was meant for the menu or dialog that has come, and must not go into the page after it. */
+  function onCovered(): void {
+    for (const { key } of steps.splice(0))
+      if (key) window.dispatchEvent(new CustomEvent(WAITING_KEY, { detail: key.timeStamp }))
+  }
+
   window.addEventListener('keydown', onKey, options)
-  // A dead key composes too, but only its own letter.
-  window.addEventListener('compositionstart', () => (usesInputMethod ||= lastKey !== 'Dead'), options)
   window.addEventListener('focusin', () => setTimeout(catchUp), options)
   window.addEventListener('blur', onBlur, options)
+  window.addEventListener(FOCUS_LEAVES, () => (isAway = true), options)
   window.addEventListener(FOCUS_BACK, onFocusBack, options)
   window.addEventListener(KEY_BEFORE_FOCUS, onEarlierKey, options)
-  // What waits was meant for the file dialog, and must not go into the page after it.
-  window.addEventListener(PAGE_COVERED, () => steps.splice(0), options)
+  window.addEventListener(PAGE_COVERED, onCovered, options)
   return () => stop.abort()
 }

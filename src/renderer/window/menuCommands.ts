@@ -4,6 +4,7 @@ import { sceneBreakMark } from '../../shared/book/text/ornaments'
 import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
 import { changesPages, type MenuCommand } from '../../shared/shell/menu'
 import { coverOf } from '../cover/state'
+import { keysWaitFor } from '../design/keysWait'
 import { topModal } from '../design/Modal'
 import { textFieldFocused } from '../design/textFieldFocused'
 import { openPrepare } from '../draft/state'
@@ -74,8 +75,8 @@ const COMMANDS: Record<MenuCommand, Command> = {
   'compare-original': toggleCompare,
   'send-to-editor': withBook(notInJournal(sendOpenBookToEditor)),
   'sent-copies': withBook(notInJournal(showSentVersions)),
-  'open-review': withBook(async (root) => (await loadIntake()).openReviewFile(root)),
-  'open-word-review': withBook(async (root) => (await loadIntake()).openWordReview(root)),
+  'open-review': withBook(async (root) => (await keysWaitFor(loadIntake())).openReviewFile(root)),
+  'open-word-review': withBook(async (root) => (await keysWaitFor(loadIntake())).openWordReview(root)),
   'open-from-author': openAuthorBook,
   'return-to-author': withBook(startReturnToAuthor),
   'send-to-author': withBook(notInJournal(sendOpenBookToAuthor)),

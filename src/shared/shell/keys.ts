@@ -1,13 +1,25 @@
-// The events on a page's window by which the shell tells the page what comes before the next key.
+// How the shell and a window's page settle who gets the next key: by these events on the page's window.
+
+/** Keys that only change what the next one does, so they are never held or handed on. */
+export const MODIFIER_KEYS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock']
 
 /** The `detail` is the id of the menu's item whose shortcut was pressed. A page that cancels it has taken the command. */
 export const MENU_SHORTCUT = 'menu-shortcut'
 
-/** A `KeyboardEvent`: the frame had this key, which was pressed before the focus had come back to the page. */
+/**
+ * A `KeyboardEvent`: the frame had this key, which was pressed before the focus had come back to the page. The `detail`
+ * is when, on the clock of the page's own events.
+ */
 export const KEY_BEFORE_FOCUS = 'key-before-focus'
 
-/** A file dialog has come in the frame, and has taken the keyboard from the page. */
+/** The frame's menu bar was asked for, and is about to take the keyboard from the page. */
+export const FOCUS_LEAVES = 'focus-leaves'
+
+/** A menu, box or file dialog has come in the frame. The page gives it the keys that wait, each as a `WAITING_KEY`. */
 export const PAGE_COVERED = 'page-covered'
+
+/** The page's answer to `PAGE_COVERED`. The `detail` is the `timeStamp` by which the guard knows the key. */
+export const WAITING_KEY = 'waiting-key'
 
 /** The focus has come back to the page, and before this event what was chosen in the frame's menu or dialog. */
 export const FOCUS_BACK = 'focus-back'

@@ -5,6 +5,8 @@ import type { Disk } from '../frameView'
 import { type Remote, remote, serving } from '../peer'
 import { takeBrowserKeys } from './browserKeys'
 import { connectToShell } from './pageLine'
+import { sentKeyOf } from './sentKey'
+import { holdWaitingKeys } from './waitingKeys'
 import { showAbout, showBox } from './widgets/box'
 import { el } from './widgets/dom'
 import { showOpenDialog, showSaveDialog } from './widgets/fileDialog'
@@ -42,8 +44,8 @@ let lastFocused: EventTarget | null = null
 function focusPage() {
   if (hasDialog()) return
   if (!page) return reloadButton.focus()
+  shell.tell('focusPage', Date.now())
   page.focus()
-  shell.tell('focusPage')
 }
 
 /** The page can take the focus from a menu and even from a modal dialog, and the keys with it. */
@@ -107,26 +109,20 @@ async function printPdf(pdf: Uint8Array) {
   viewer.contentWindow?.print()
 }
 
-/** The dialog is up when this is called. */
-function pathsFrom<T>(answer: Promise<T>): Promise<T> {
-  shell.tell('covered')
-  return answer.finally(focusPage)
-}
-
 const calls: FrameCalls = {
   printPdf,
   update,
   showPage,
   copyText,
-  focusMenuBar: (letter) => bar.focus(letter),
+  focusMenuBar: (letter) => !hasDialog() && bar.focus(letter),
   popUpMenu(items, { x, y }) {
     const zoom = state.zoom ?? 1
     return popUpMenu(items, { x: x * zoom, y: y * zoom + room.offsetTop }).finally(focusPage)
   },
   showBox: (box) => showBox(box).finally(focusPage),
   showAbout: (about) => showAbout(about).finally(focusPage),
-  showOpenDialog: (dialog) => pathsFrom(showOpenDialog(dialog, disk)),
-  showSaveDialog: (dialog) => pathsFrom(showSaveDialog(dialog, disk)),
+  showOpenDialog: (dialog) => showOpenDialog(dialog, disk).finally(focusPage),
+  showSaveDialog: (dialog) => showSaveDialog(dialog, disk).finally(focusPage),
   workArea: () => ({ width: screen.availWidth, height: screen.availHeight }),
 }
 // The shell lets the page in now. In an iframe that has no layout yet, nothing in it could be measured or take the focus.
@@ -136,6 +132,7 @@ const shell: Remote<FrameRequests> = remote(connectToShell(serving(calls)))
 document.body.prepend(el('header', {}, bar.element))
 showWindowIcon()
 reloadButton.addEventListener('click', () => shell.tell('reload'))
+holdWaitingKeys({ takeKeys: () => shell.ask('takeKeys'), passKey: (key) => shell.tell('passKey', key) })
 takeBrowserKeys({
   shortcuts: () => (hasDialog() ? {} : (state.shortcuts ?? {})),
   onShortcut: (chord) => shell.tell('shortcut', chord),
@@ -145,8 +142,7 @@ addEventListener('contextmenu', (event) => event.preventDefault())
 // The page has not got the focus yet when the next key comes right after a menu's.
 addEventListener('keydown', (event) => {
   if (!event.isTrusted || event.defaultPrevented || (event.target !== page && event.target !== document.body)) return
-  const { key, code, ctrlKey, altKey, shiftKey, metaKey } = event
-  shell.tell('passKey', { key, code, ctrlKey, altKey, shiftKey, metaKey })
+  shell.tell('passKey', sentKeyOf(event))
 })
 addEventListener('focus', () => shell.tell('focused'))
 addEventListener('focusin', ({ target }) => (lastFocused = target))

@@ -1,7 +1,22 @@
 // Runs in every window's page before its own scripts, in an isolated world: the only code that can reach the shell.
 
-import { FOCUS_BACK, KEY_BEFORE_FOCUS, PAGE_COVERED } from '../../../shared/shell/keys'
-import { FROM_PAGE, type GuardCalls, type GuardRequests, HAND_OVER, type Shortcuts, TO_PAGE } from '../calls'
+import {
+  FOCUS_BACK,
+  FOCUS_LEAVES,
+  KEY_BEFORE_FOCUS,
+  MODIFIER_KEYS,
+  PAGE_COVERED,
+  WAITING_KEY,
+} from '../../../shared/shell/keys'
+import {
+  FROM_PAGE,
+  type GuardCalls,
+  type GuardRequests,
+  HAND_OVER,
+  type SentKey,
+  type Shortcuts,
+  TO_PAGE,
+} from '../calls'
 import { type Remote, remote, serving } from '../peer'
 import { preventAddressBubble } from './addressBubble'
 import { afterPage } from './afterPage'
@@ -9,18 +24,35 @@ import { takeBrowserKeys } from './browserKeys'
 import { placeOf, replaceWord } from './contextPlace'
 import { detourFonts } from './fontDetour'
 import { connectToShell, takeLine } from './pageLine'
+import { eventOf, sentKeyOf } from './sentKey'
 import { markMisspellings } from './spellingMarks'
 
 let shortcuts: Shortcuts = {}
 let lastFocused: EventTarget | null = null
+let focusesAsked = 0
+/** The last keys that were pressed, in their order. */
+let keys: KeyboardEvent[] = []
+/** Letters on a button, which does nothing with them, but may be about to bring the dialog that they are meant for. */
+const idleLetters = new Set<KeyboardEvent>()
+/** More than anybody types while a page waits. */
+const MOST_KEYS = 200
 
 const calls: GuardCalls = {
   setShortcuts: (given) => (shortcuts = given),
   ping() {},
   checkSpellingAnew: markMisspellings((words) => shell.ask('misspelled', words)),
-  focus: () => window.focus(),
-  covered: () => void dispatchEvent(new Event(PAGE_COVERED)),
-  passKey: (key) => void dispatchEvent(new KeyboardEvent(KEY_BEFORE_FOCUS, key)),
+  focus() {
+    window.focus()
+    restoreFocus()
+    // No event tells of the focus when the page still had it.
+    if (document.hasFocus()) void tellFocusBack()
+  },
+  takeKeys,
+  passKey(key) {
+    const event = eventOf(KEY_BEFORE_FOCUS, key)
+    noteKey(event)
+    dispatchEvent(event)
+  },
   replaceWord(word) {
     window.focus()
     replaceWord(word)
@@ -76,11 +108,53 @@ function reportPointer() {
   })
 }
 
+/** A page may only hand on what the author has pressed: these keys can choose a file. */
+function noteKey(event: KeyboardEvent) {
+  keys.push(event)
+  if (keys.length > MOST_KEYS) keys.shift()
+}
+
+function followLetters() {
+  afterPage('keydown', (event) => {
+    if (!event.isTrusted || MODIFIER_KEYS.includes(event.key)) return
+    const isText = event.target instanceof Element && event.target.matches(':read-write')
+    const isCommand = event.ctrlKey || event.altKey || event.metaKey
+    if (event.key.length === 1 && !isText && !isCommand && !event.defaultPrevented) idleLetters.add(event)
+    else idleLetters.clear()
+  })
+  addEventListener('click', () => idleLetters.clear(), true)
+}
+
+function takeKeys(): SentKey[] {
+  const taken = new Set([...idleLetters].map(({ timeStamp }) => timeStamp))
+  const take = (event: Event) => event instanceof CustomEvent && taken.add(event.detail)
+  addEventListener(WAITING_KEY, take)
+  dispatchEvent(new Event(PAGE_COVERED))
+  removeEventListener(WAITING_KEY, take)
+  idleLetters.clear()
+  const given = keys.filter(({ timeStamp }) => taken.has(timeStamp))
+  keys = keys.filter((key) => !given.includes(key))
+  // Those that came by way of the frame are in this list too late.
+  return given.map(sentKeyOf).sort((a, b) => a.at - b.at)
+}
+
+async function focusMenuBar(letter?: string) {
+  dispatchEvent(new Event(FOCUS_LEAVES))
+  if (!(await shell.ask('focusMenuBar', letter).catch(() => false))) void tellFocusBack()
+}
+
+/** Only the last counts: a late answer to an earlier one would let the keys go before a command that was chosen since. */
+async function tellFocusBack() {
+  const asked = ++focusesAsked
+  await shell.ask('focused').catch(() => {})
+  if (asked === focusesAsked) dispatchEvent(new Event(FOCUS_BACK))
+}
+
 /** The browser forgets which element had the focus when the frame takes it for a menu or a box. */
 function keepFocus() {
   addEventListener('focus', () => {
     restoreFocus()
-    void shell.ask('focused').finally(() => dispatchEvent(new Event(FOCUS_BACK)))
+    void tellFocusBack()
   })
   addEventListener('focusin', ({ target }) => (lastFocused = target), true)
   addEventListener('focusout', () => setTimeout(forgetFocus), true)
@@ -103,10 +177,11 @@ function reportScheme() {
   })
 }
 
+addEventListener('keydown', (event) => event.isTrusted && noteKey(event), true)
 takeBrowserKeys({
   shortcuts: () => shortcuts,
   onShortcut: (chord) => shell.tell('shortcut', chord),
-  onMenuBar: (letter) => shell.tell('focusMenuBar', letter),
+  onMenuBar: focusMenuBar,
 })
 relayForBridge()
 preventAddressBubble()
@@ -114,4 +189,5 @@ keepInPlace()
 detourFonts()
 reportPointer()
 keepFocus()
+followLetters()
 reportScheme()

@@ -2,6 +2,7 @@ import { errorText, refuse } from '../../../../shared/errors'
 import type { IconName } from '../../../../shared/icons'
 import type { FileFilter, OpenDialog, SaveDialog } from '../../../port'
 import type { Disk, FolderEntry, FolderListing } from '../../frameView'
+import { keysWaitFor } from '../waitingKeys'
 import { showBox } from './box'
 import { button, el, icon } from './dom'
 import { fileList } from './fileList'
@@ -51,14 +52,15 @@ function chooserContent(chooser: Chooser, disk: Disk, answer: (paths: string[]) 
   const here = () => listing.trail.at(-1)?.path ?? chooser.startAt ?? '~'
   const filter = () => filters[kind.selectedIndex]
 
-  async function attempt(step: () => Promise<unknown>) {
+  function showProblem(failure: unknown) {
+    problem.replaceChildren(icon('warning'), errorText(failure))
+    problem.hidden = false
+  }
+
+  /** What is typed meanwhile belongs to the next folder, or to what comes after the dialog. */
+  function attempt(step: () => Promise<unknown>) {
     problem.hidden = true
-    try {
-      await step()
-    } catch (failure) {
-      problem.replaceChildren(icon('warning'), errorText(failure))
-      problem.hidden = false
-    }
+    void keysWaitFor(() => step().catch(showProblem))
   }
 
   function showEntries() {
@@ -144,13 +146,13 @@ function chooserContent(chooser: Chooser, disk: Disk, answer: (paths: string[]) 
   name.onkeydown = (event) => {
     if (event.key === 'Enter' && !event.isComposing) {
       event.preventDefault()
-      void attempt(accept)
+      attempt(accept)
     }
     if (event.key === 'ArrowDown' || event.key === 'ArrowUp') list.element.focus()
   }
   // The ending stays when a new name is typed over the suggested one.
   name.setSelectionRange(0, name.value.replace(/\.\w+$/, '').length)
-  void attempt(start)
+  start().catch(showProblem)
 
   return [
     el('header', {}, chooser.title, chooser.message && el('p', { className: 'note' }, chooser.message)),
@@ -175,10 +177,10 @@ function askForFolder(make: (name: string) => Promise<string>): Promise<string |
     (answer) => {
       const name = el('input', { className: 'input', autofocus: true })
       const problem = el('p', { className: 'problem', role: 'alert' })
-      const submit = () =>
-        make(name.value.trim()).then(answer, (failure) => problem.replaceChildren(icon('warning'), errorText(failure)))
+      const showProblem = (failure: unknown) => problem.replaceChildren(icon('warning'), errorText(failure))
+      const submit = () => void keysWaitFor(() => make(name.value.trim()).then(answer, showProblem))
       name.onkeydown = (event) => {
-        if (event.key === 'Enter' && !event.isComposing) void submit()
+        if (event.key === 'Enter' && !event.isComposing) submit()
       }
       const field = el('label', { className: 'field' }, el('span', { className: 'name' }, 'Folder name'), name)
       return [

@@ -1,5 +1,6 @@
 import { clamp } from '../../../../shared/values'
 import type { MenuEntryView, MenuView } from '../../frameView'
+import { takeKeysOfPage } from '../waitingKeys'
 import { el, icon, neighbour } from './dom'
 
 /** Lets the pointer cross other items on its way into a submenu. */
@@ -185,5 +186,8 @@ export function openMenu(items: MenuView[], at: Point, options: MenuOptions): ()
 }
 
 export function popUpMenu(items: MenuView[], at: Point): Promise<string | undefined> {
-  return new Promise((onEnd) => openMenu(items, at, { onEnd }))
+  return new Promise((onEnd) => {
+    openMenu(items, at, { onEnd })
+    takeKeysOfPage()
+  })
 }

@@ -1,12 +1,13 @@
 import type { MenuEntryView, MenuView } from '../../frameView'
+import { takeKeysOfPage } from '../waitingKeys'
 import { el, neighbour } from './dom'
 import { openMenu } from './menu'
 
 export interface MenuBar {
   element: HTMLElement
   setMenus(menus: MenuView[]): void
-  /** Opens the menu that begins with the letter, or the first. */
-  focus(letter?: string): void
+  /** Opens the menu that begins with the letter, or the first. Returns whether there is one. */
+  focus(letter?: string): boolean
 }
 
 interface Title {
@@ -81,9 +82,11 @@ export function menuBar(choose: (key: string) => void, onLeave: () => void): Men
     element.replaceChildren(...titles.map((title) => title.element))
   }
 
-  function focus(letter = '') {
+  function focus(letter = ''): boolean {
     const named = titles.find(({ menu }) => menu.label.toLowerCase().startsWith(letter.toLowerCase()))
     show(named, true)
+    if (named) takeKeysOfPage()
+    return named !== undefined
   }
 
   return { element, setMenus, focus }

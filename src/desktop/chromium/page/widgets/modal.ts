@@ -1,3 +1,4 @@
+import { takeKeysOfPage } from '../waitingKeys'
 import { el } from './dom'
 
 /** Shows a modal dialog until its content calls back with an answer. Escape resolves to `cancelled`. */
@@ -17,5 +18,6 @@ export function showModal<Answer>(
     dialog.append(...content(answer))
     document.body.append(dialog)
     dialog.showModal()
+    takeKeysOfPage()
   })
 }
