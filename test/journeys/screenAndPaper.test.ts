@@ -26,10 +26,7 @@ const SET_BY_HAND = cleanStyle({
   titleSize: 'xlarge',
   contentsSpacing: 'tight',
   contentsSize: 'small',
-  styles: Object.fromEntries(
-    // Above the contents, the screen has the title's space even where the list's own is larger.
-    STYLES.map(({ id }, at) => [id, { size: 0.8 + at / 40, before: 0.2, after: id === 'chapterTitle' ? 1 : 0.1 }]),
-  ),
+  styles: Object.fromEntries(STYLES.map(({ id }, at) => [id, { size: 0.8 + at / 40, before: 0.2, after: 0.1 }])),
 })
 
 const LOOKS = [

@@ -85,6 +85,8 @@ export const CLASS = {
   leftToRight: 'left-to-right',
   leftToRightAfter: 'left-to-right-after',
   typedTab: 'typed-tab',
+  /** A paragraph that holds only the contents. */
+  contentsLine: 'contents-line',
   /** A dash before which no line ends, such a space, and a letter before which a long address may end its line. */
   joined: 'joined',
   joiningSpace: 'joining-space',

@@ -9,7 +9,7 @@ import type { BookValues } from '../../../shared/book/details/fieldValues'
 import { CLASS, classes, depthClass, frontClass } from '../../../shared/book/markup'
 import { isInContents, type PageKind } from '../../../shared/book/pages/pages'
 import { classicListDepth } from '../../../shared/book/text/classicLines'
-import { emptyEdgeBlocks, is, isPictureLine, isPrivate, titlePageRoles } from '../model/nodeQueries'
+import { emptyEdgeBlocks, is, isField, isPictureLine, isPrivate, titlePageRoles } from '../model/nodeQueries'
 import { decoratedAnew } from './decoratedAnew'
 
 declare module '@tiptap/core' {
@@ -91,6 +91,7 @@ function lineClass(block: Node): string | undefined {
     const { alone, size } = block.child(0).attrs
     return classes(CLASS.picture, alone && CLASS.alone, size === 'page' && CLASS.fillsPage)
   }
+  if (block.childCount === 1 && isField(block.child(0), 'contents')) return CLASS.contentsLine
   if (!is(block, 'paragraph') || !block.type.schema.nodes.classicTable) return undefined
   return leadingTabs(block) ? CLASS.typedIndent : CLASS.noIndent
 }
