@@ -2,6 +2,7 @@
 
 import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
 import { blocksOf, editsOfParagraphs, isWordless, newObjectSentence, reasonsOf, remarkFind } from '../reviews/pageEdits'
+import { rebased } from '../reviews/rebase'
 import { type DraftEdit, LONGEST_QUOTE, REVIEW_FORMAT, type Review, saidWhole, withinLimit } from '../reviews/review'
 import { clipText, countText, groupBy } from '../values'
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts, pageWords } from './asRead'
@@ -210,13 +211,16 @@ class ReviewBuilder {
   private readonly splitFrom = new Map<TrackedParagraph | undefined, BookParagraph>()
   private previous = ''
   private readonly moved
+  private readonly pages
 
   constructor(
     private readonly word: WordReview,
     pages: readonly ExportedPage[],
   ) {
     this.who = word.authors[0] ?? 'Your editor'
-    this.find = paragraphFinder(word.paragraphs, bookParagraphs(pages))
+    const book = bookParagraphs(pages)
+    this.pages = [...new Set(book.map(({ page }) => page))]
+    this.find = paragraphFinder(word.paragraphs, book)
     this.moved = movedTexts(word.paragraphs)
   }
 
@@ -250,7 +254,7 @@ class ReviewBuilder {
 
     if (this.splitFrom.has(paragraph)) return
     if (splitOff.length > 0 && this.addSplit([paragraph, ...splitOff], at)) return
-    if (was === now || this.addChange(this.find(was, at, now), was, now)) return
+    if (was === now || this.addChange(this.find(was, at, now), was, now) || this.addInOwnWords(was, now)) return
     byHand.push(`${who} changed ${quoteChange(was, now)}, and Folvane could not find those words on any page.`)
   }
 
@@ -280,6 +284,25 @@ class ReviewBuilder {
     }
     this.changedPages.add(found.page)
     if (change.lostObject) this.byHand.push(newObjectSentence(page, oneLine(now)))
+    return true
+  }
+
+  /** For a paragraph in which the author has written since: the change is put into her words. */
+  private addInOwnWords(was: string, now: string): boolean {
+    const edit = { find: oneLine(was), replace: oneLine(now) }
+    if (this.pages.some(({ blocks }) => findPlaces(blocks, edit.find).length > 0)) return false
+    const found = this.pages.flatMap((page) => {
+      const own = rebased(page.blocks, edit)
+      return own && own !== 'changed' && own.at.original !== own.replace ? { page, ...own } : []
+    })
+    const [first, second] = found
+    if (!first || second) return false
+    const { page, at, replace } = first
+    const isTaken = ({ pos, text }: TextBlock, index: number) =>
+      page.wanted.has(index) && pos <= at.to && at.from <= pos + text.length
+    if (page.blocks.some(isTaken)) return false
+    page.partEdits.push({ page: page.name, find: at.original, replace, reason: '' })
+    this.changedPages.add(page)
     return true
   }
 
