@@ -56,14 +56,20 @@ function Navigation() {
   return shown && <NavigationBar ref={alignSideHeads} navigation={navigation} />
 }
 
+const NAV_HEIGHT = '--side-head-height'
+
 /** The heads of the side panes end where the navigation bar ends, also when it wraps. */
 function alignSideHeads(bar: HTMLElement) {
-  const style = bar.closest<HTMLElement>('.app')?.style
-  const observer = new ResizeObserver(() => style?.setProperty('--side-head-height', `${bar.offsetHeight}px`))
+  const app = bar.closest<HTMLElement>('.app')
+  const observer = new ResizeObserver(() => {
+    const height = `${bar.offsetHeight}px`
+    // Setting it restyles the whole window, which is about to be painted for the first time.
+    if (app && getComputedStyle(app).getPropertyValue(NAV_HEIGHT) !== height) app.style.setProperty(NAV_HEIGHT, height)
+  })
   observer.observe(bar)
   return () => {
     observer.disconnect()
-    style?.removeProperty('--side-head-height')
+    app?.style.removeProperty(NAV_HEIGHT)
   }
 }
 
