@@ -98,6 +98,17 @@ test.each(COVER_THEMES)('in "$id", a long title runs to several lines, the large
   expect(Math.min(...lines.map((line) => Math.min(line.left - left, right - line.right)))).toBeGreaterThan(0.3 * 72)
 })
 
+test('one enormous word breaks at its syllables, and leaves the title large', async () => {
+  const meta = { title: 'Die Straßenbahnfahrkartenkontrolleurin', language: 'de' }
+  const book = await bookWith(startingCover('top'), {}, meta)
+  const { pdf } = await coverPdf(realRenderer(), book, { target: 'kdp-paperback', pages: 200 })
+  const runs = (await readPdf(pdf, 0))[0]!.runs
+  const size = Math.max(...runs.map((run) => run.size))
+  const title = runs.filter((run) => run.size === size).map(({ text }) => text)
+  expect(title.join('').toLowerCase()).toContain('fahr-karten')
+  expect(size).toBeGreaterThan(25)
+})
+
 test('a frame on the back leaves the barcode’s box out', async () => {
   const design = coverOf([borderLayer('back', '#ff0000', { inset: 0.3, weight: 6 })], { background: '#0000ff' })
   const { pdf } = await coverPdf(realRenderer(), await bookWith(design, {}), { target: 'kdp-paperback', pages: 200 })

@@ -17,8 +17,10 @@ import { useWordsField } from './BoxSettings'
 import { type Designer, designOf, isLocked, STORAGE_KEYS, selectedLayer, sizeOf, uploadUrl, viewOf } from './designer'
 import { changeLayer, layerOf, removeLayer } from './edits'
 import { dragged, nudged } from './gestures'
+
 import { notePixelWidth } from './pictureCommands'
 import { useCover, useDesigner } from './useDesigner'
+import { useSyllables } from './useSyllables'
 import { FloatingBar } from './WordsBar'
 import './canvas.css'
 
@@ -169,6 +171,7 @@ function LayerView({ layer, ...drawn }: Drawn & { layer: CoverLayer }) {
   const designer = useDesigner()
   const { design, geometry } = drawn
   const { words, isSample } = useShownWords(layer, drawn)
+  const shownWords = useSyllables(words, layer.kind === 'text' && layer.fit)
   const typing = useCover((state) => state.typingId === layer.id)
   const file = layer.kind === 'image' && imageFile(design, layer)
   const box = layerBox(layer, geometry)
@@ -183,7 +186,7 @@ function LayerView({ layer, ...drawn }: Drawn & { layer: CoverLayer }) {
         ...(typing && { visibility: 'hidden' }),
       }}
     >
-      {words}
+      {shownWords}
       {file && box && (
         <img
           src={bookFileUrl(file)}

@@ -12,8 +12,10 @@ import { Problem } from '../design/Problem'
 import { CoverImagesPanel } from './CoverImagesPanel'
 import { designOf, hasWrap, sizeOf, uploadUrl } from './designer'
 import { formatWarnings, templateSpec } from './fileCommands'
+
 import { NO_WRAP } from './parts'
 import { useCover } from './useDesigner'
+import { useSyllables } from './useSyllables'
 
 /** The cover as a reader sees it, and the book's cover image. Without a design, only the latter. */
 export function ProofCoverDialog({ onClose }: { onClose(): void }) {
@@ -83,6 +85,10 @@ function Proof() {
   )
 }
 
+function Words({ text = '', fit }: { text?: string; fit: boolean }) {
+  return useSyllables(text, fit)
+}
+
 /** As large as fits the room, in pixels, and from the same blocks as the exported files. */
 function CoverPreview({ view, ...room }: { view: CoverView; width: number; height: number }) {
   const design = useCover(designOf)
@@ -99,9 +105,9 @@ function CoverPreview({ view, ...room }: { view: CoverView; width: number; heigh
       {upload ? (
         <img src={upload} alt="Your uploaded cover" style={boxStyle(geometry.panels.whole)} />
       ) : (
-        coverBlocks(design, meta, geometry).map(({ key, style, text, picture }) => (
+        coverBlocks(design, meta, geometry).map(({ key, style, text, fit, picture }) => (
           <div key={key} style={style}>
-            {text}
+            <Words text={text} fit={!!fit} />
             {picture && <img src={bookFileUrl(picture.file)} alt="" style={picture.style} />}
           </div>
         ))

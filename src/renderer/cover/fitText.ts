@@ -17,7 +17,8 @@ function boxOf(state: DesignerState, layer: TextLayer): LayerBox | undefined {
 export async function fitToBox(designer: Designer, layer: TextLayer): Promise<void> {
   const { state } = designer
   const box = boxOf(state, layer)
-  const size = (box && (await sizeFilling(layer, layerText(layer, state.meta), box))) ?? textSize(layer)
+  const size =
+    (box && (await sizeFilling(layer, layerText(layer, state.meta), box, state.meta.language))) ?? textSize(layer)
   if (layer.fit || Math.abs(size - layer.size) > SAME_SIZE) designer.updateLayer(layer.id, sizeByHand(size))
 }
 
@@ -37,7 +38,7 @@ export async function fitTextBoxes(designer: Designer): Promise<void> {
   const sizes = await Promise.all(
     layers.map((layer) => {
       const box = boxOf(state, layer)
-      return box && fittedSize(layer, layerText(layer, state.meta), box)
+      return box && fittedSize(layer, layerText(layer, state.meta), box, state.meta.language)
     }),
   )
   if (fitKey(designer.state) !== fitKey(state)) return

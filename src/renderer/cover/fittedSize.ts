@@ -3,6 +3,7 @@ import type { TextLayer } from '../../shared/cover/design'
 import type { LayerBox } from '../../shared/cover/geometry'
 import { inch, textStyle } from '../../shared/cover/layerStyle'
 import { LARGEST_WORDS, SMALLEST_WORDS, shrinkToFit, sizeToFill } from '../../shared/cover/textSizes'
+import { withSyllables } from './longWords'
 import { measureText } from './measureText'
 
 const STEP = 0.5
@@ -10,15 +11,27 @@ const STEP = 0.5
 const hasHeight = ({ hAuto, turned }: LayerBox) => !hAuto && !turned
 
 /** The layer's own size, or the largest at which the words fit their box. Nothing when they can't be measured. */
-export async function fittedSize(layer: TextLayer, words: string, box: LayerBox): Promise<number | undefined> {
+export async function fittedSize(
+  layer: TextLayer,
+  words: string,
+  box: LayerBox,
+  language: string,
+): Promise<number | undefined> {
   const measured = await measureText(layer, words)
   if (!measured) return undefined
-  return hasHeight(box) ? wrappedSize(layer, words, box) : shrinkToFit(layer.size, measured, box.w)
+  return hasHeight(box)
+    ? wrappedSize(layer, await withSyllables(words, language), box)
+    : shrinkToFit(layer.size, measured, box.w)
 }
 
 /** The size at which the words fill their box, larger or smaller than the layer's own. */
-export async function sizeFilling(layer: TextLayer, words: string, box: LayerBox): Promise<number | undefined> {
-  if (hasHeight(box)) return fittedSize({ ...layer, size: LARGEST_WORDS }, words, box)
+export async function sizeFilling(
+  layer: TextLayer,
+  words: string,
+  box: LayerBox,
+  language: string,
+): Promise<number | undefined> {
+  if (hasHeight(box)) return fittedSize({ ...layer, size: LARGEST_WORDS }, words, box, language)
   const measured = await measureText(layer, words)
   return measured ? sizeToFill(layer.size, measured, box.w) : undefined
 }

@@ -4,6 +4,7 @@ import type { Block } from '../../shared/cover/drawing'
 import type { CoverPage, PhotoLimit } from '../../shared/cover/sheet'
 import { bundledFont } from '../../shared/fonts/fontList'
 import { fittedSize } from '../cover/fittedSize'
+import { withSyllables } from '../cover/longWords'
 import { all } from '../layout/dom'
 import { fontsSettled, loadPictures } from '../layout/loading'
 
@@ -33,10 +34,14 @@ function replaceByCopy(photo: HTMLImageElement, { pixels, repack }: PhotoLimit):
 
 /** The design's `fitted` sizes are from when the designer was last open. The title may have changed since. */
 async function fitWords(blocks: Block[]): Promise<void> {
+  const { lang = '' } = document.querySelector<HTMLElement>('.cover-box') ?? {}
   const boxes = all<HTMLElement>(document.body, '.cover-box > div')
   for (const [place, { fit, text = '' }] of blocks.entries()) {
-    const size = fit && (await fittedSize(fit.layer, text, fit.box))
-    if (size) boxes[place]?.style.setProperty('font-size', `${size}pt`)
+    const box = boxes[place]
+    if (!fit || !box) continue
+    const size = await fittedSize(fit.layer, text, fit.box, lang)
+    if (size) box.style.fontSize = `${size}pt`
+    box.textContent = await withSyllables(text, lang)
   }
 }
 

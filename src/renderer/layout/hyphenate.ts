@@ -22,8 +22,8 @@ const LEAVES_TOO_LITTLE = /(?<=^.)\u00ad|\u00ad(?=.{1,2}$)/g
 /** Puts soft hyphens into a word. Not every language has a dictionary. */
 export type Hyphenator = (word: string) => string
 
-export async function hyphenatorFor({ lang }: HTMLElement): Promise<Hyphenator | undefined> {
-  const tag = lang.toLowerCase()
+export async function hyphenatorFor(language: string): Promise<Hyphenator | undefined> {
+  const tag = language.toLowerCase()
   const dictionary = await (DICTIONARIES[tag] ?? DICTIONARIES[tag.replace(/[-_].*/, '')])?.()
   return dictionary && ((word) => dictionary.hyphenateSync(word).replace(LEAVES_TOO_LITTLE, ''))
 }
@@ -43,10 +43,10 @@ function startOfLastWord(text: string): number {
 /** Goes by the style and the language of the element that the text is meant for. */
 export async function hyphenate(root: ParentNode, home: HTMLElement): Promise<void> {
   if (getComputedStyle(home).hyphens !== 'auto') return
-  const { documentElement } = home.ownerDocument
-  const hyphenated = await hyphenatorFor(documentElement)
+  const { lang } = home.ownerDocument.documentElement
+  const hyphenated = await hyphenatorFor(lang)
   if (!hyphenated) return
-  const nounsHaveCapitals = /^de\b/i.test(documentElement.lang)
+  const nounsHaveCapitals = /^de\b/i.test(lang)
 
   const broken = new Map<string, string>()
   const breakWord = (word: string) => {

@@ -40,7 +40,7 @@ function wideWords(root: HTMLElement): WideWord[] {
 export async function breakWideWords(root: HTMLElement): Promise<void> {
   const wide = wideWords(root)
   if (wide.length === 0) return
-  const hyphenated = await hyphenatorFor(root.ownerDocument.documentElement)
+  const hyphenated = await hyphenatorFor(root.ownerDocument.documentElement.lang)
   for (const { text, at, word } of wide.reverse()) {
     if (hyphenated) text.replaceData(at, word.length, hyphenated(word))
     // Or three letters might be left for the last line.

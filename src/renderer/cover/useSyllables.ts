@@ -1,0 +1,13 @@
+import { useEffect, useState } from 'react'
+import { withSyllables } from './longWords'
+import { useCover } from './useDesigner'
+
+/** A box's words as they are drawn: in a box that fits them, long ones may break. */
+export function useSyllables(words: string, fit = false): string {
+  const language = useCover(({ meta }) => meta.language)
+  const [drawn, setDrawn] = useState({ words, syllables: words })
+  useEffect(() => {
+    if (fit) void withSyllables(words, language).then((syllables) => setDrawn({ words, syllables }))
+  }, [words, language, fit])
+  return fit && drawn.words === words ? drawn.syllables : words
+}
