@@ -17,7 +17,6 @@ import { useWordsField } from './BoxSettings'
 import { type Designer, designOf, isLocked, STORAGE_KEYS, selectedLayer, sizeOf, uploadUrl, viewOf } from './designer'
 import { changeLayer, layerOf, removeLayer } from './edits'
 import { dragged, nudged } from './gestures'
-
 import { notePixelWidth } from './pictureCommands'
 import { useCover, useDesigner } from './useDesigner'
 import { useSyllables } from './useSyllables'

@@ -12,7 +12,6 @@ import { Problem } from '../design/Problem'
 import { CoverImagesPanel } from './CoverImagesPanel'
 import { designOf, hasWrap, sizeOf, uploadUrl } from './designer'
 import { formatWarnings, templateSpec } from './fileCommands'
-
 import { NO_WRAP } from './parts'
 import { useCover } from './useDesigner'
 import { useSyllables } from './useSyllables'
