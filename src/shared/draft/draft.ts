@@ -85,7 +85,7 @@ export interface DraftInspection {
   findings: DraftFinding[]
   cleanup: ByRule<{ count: number; files: number }>
   groups: DraftGroup[]
-  /** A sentence that names what the Word files hold and pages cannot. Show it before the book is made. */
+  /** Says what the Word files hold and pages cannot, or only as something else. Show it before the book is made. */
   notBroughtIn?: string
 }
 
