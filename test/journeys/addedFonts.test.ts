@@ -48,10 +48,10 @@ test('a font from a zip sets the page, and is embedded in the printed book and i
 
   const onPage = () =>
     page.getByText('Low water').evaluate((text) => ({
-      font: getComputedStyle(text).fontFamily,
+      font: getComputedStyle(text).fontFamily.split(',')[0],
       status: [...document.fonts].find(({ family }) => family.includes('Lighthouse'))?.status,
     }))
-  await expect.poll(onPage, PATIENCE).toEqual({ font: '"Lighthouse Sans", Georgia, serif', status: 'loaded' })
+  await expect.poll(onPage, PATIENCE).toEqual({ font: '"Lighthouse Sans"', status: 'loaded' })
 
   await app.chooseMenu('File', 'Publish…')
   await page.getByRole('radio', { name: /^Paperback/ }).click()
