@@ -168,5 +168,5 @@ test('every face of every bundled font loads', async () => {
     const faces = await Promise.all(shipped.map((face) => face.load()))
     return [...new Set(faces.map((face) => face.family.replaceAll('"', '')))]
   })
-  expect(families).toEqual([...BUNDLED_FONTS.map((font) => font.family), 'Georgia'])
+  expect(families).toEqual([...BUNDLED_FONTS.map((font) => font.family), 'Georgia', 'DejaVu Sans'])
 })

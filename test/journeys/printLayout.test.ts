@@ -222,13 +222,19 @@ test('headings and code are not stretched to the width of the text', async () =>
 })
 
 test.each(['', fontValue('Lora')])(
-  'letters that no font has are found, with their pages (font “%s”)',
+  'letters that the book’s fonts do not have are found, with their pages (font “%s”)',
   async (fontFamily) => {
-    const pages = ['café ❦ a\u200b\u2060\ufe0f\u00adb', 'a\u0378', 'b', '<em>\u{10fffd}</em>'].map(
-      (text) => `<p>${text}</p>`,
-    )
+    const pages = [
+      'café ❦ a\u200b\u2060\ufe0f\u00adb ⅔ → ★ Nguyễn <b>שלום</b> Привет κόσμε\u202f!',
+      'a\u0378',
+      '東 and 京',
+      '<em>\u{10fffd}</em>',
+    ].map((text) => `<p>${text}</p>`)
     const { warnings } = await press().print(chapter('a', 'A', pages.join(pageBreak())), { setup: { fontFamily } })
-    expect(warnings).toEqual([expect.stringMatching(/^MISSING LETTERS: .* on pages 2, 4,/)])
+    expect(warnings).toEqual([
+      expect.stringMatching(/^MISSING LETTERS: .* on pages 2, 4,/),
+      expect.stringContaining(': 東 京 (page 3). '),
+    ])
   },
 )
 

@@ -2,7 +2,7 @@
 
 import { decimal } from '../../shared/print/figures'
 import type { Layout } from '../../shared/print/job'
-import { unknownForm } from './places'
+import { unknownForm } from './pdfObjects'
 
 // Chromium starts a line with each key. Inside a string, such as the title, a line break is escaped.
 const MEDIA_BOX = /^\n\/MediaBox \[0 0 [\d.]+ [\d.]+\](?:(\n\/Contents \d+ 0 R)\n\/Tabs \/S)?/

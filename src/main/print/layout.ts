@@ -4,6 +4,7 @@
 import type { HiddenPage } from '../../desktop/port'
 import { isOneSidedSpiral } from '../../shared/book/paper/bindings'
 import { errorText, Refusal, refuse } from '../../shared/errors'
+import { fontFamiliesIn } from '../../shared/fonts/missingFonts'
 import { oversizePage } from '../../shared/print/figures'
 import type { Layout, PageLink, PrintJob } from '../../shared/print/job'
 import { layoutChecks } from '../../shared/print/layoutChecks'
@@ -13,7 +14,8 @@ import { logFailure } from '../logFailure'
 import { assetHandler } from '../shell/assetScheme'
 import { finishPdf } from './finish'
 import { openHiddenPage, type Renderer } from './hiddenPage'
-import { pagesMissingLetters, readPlaces } from './places'
+import { readLetters } from './letters'
+import { readPlaces } from './places'
 import { withPrintPictures } from './printPictures'
 
 export const LAYOUT_LIMIT = 300_000
@@ -68,8 +70,8 @@ export async function printTwice(page: HiddenPage, job: PrintJob): Promise<LaidO
   const finalPlaces = readPlaces(pdf)
   verifyPlan(plan, places, finalPlaces)
   verifyTrueSize(survey, finalPlaces)
-  const missingLetters = await pagesMissingLetters(pdf)
-  const checks = layoutChecks({ ...survey, missingLetters }, plan, job)
+  const letters = await readLetters(pdf, fontFamiliesIn(job.css + job.html + job.fontCss))
+  const checks = layoutChecks({ ...survey, letters }, plan, job)
   const layout = { pages: plan.pages, sheet: survey.sheet, links: pageLinks(survey, finalPlaces), ...checks }
   finishPdf(pdf, layout)
   return { ...layout, sectionOfPage: plan.sectionOfPage, pdf }

@@ -78,7 +78,7 @@ function HebrewFontRows({ project: { pageSetup, style } }: { project: ProjectRec
         <p className="note">
           {isHebrewFont(pageSetup.fontFamily)
             ? 'Also under Settings > Text. Hebrew faces have no italic; the app slants them when italics are asked for. English inside the book uses the same face’s Latin letters.'
-            : 'The book’s font has no Hebrew letters: Hebrew shows in whatever face the computer finds, and the printed PDF and the Kindle file carry none. Choose a Hebrew face. Frank Ruhl Libre is the usual one for a siddur or a Tanakh.'}
+            : 'The book’s font has no Hebrew letters, so another stands in for them. Choose a Hebrew face, and all its signs and figures match. Frank Ruhl Libre is the usual one for a siddur or a Tanakh.'}
         </p>
       </DetailsRow>
       <DetailsRow label="Titles font" hint="chapter titles">

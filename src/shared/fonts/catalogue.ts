@@ -114,3 +114,6 @@ export const BUNDLED_FONTS: readonly BundledFont[] = [
 
 /** Has Georgia's metrics, and is used under that name where Georgia is not installed. No list offers it. */
 export const GEORGIA_STAND_IN = font('Gelasio', 'serif', GEORGIA, '')
+
+/** For the arrows, stars and ornaments that no other font has. No list offers it. */
+export const SIGNS = font('DejaVu Sans', 'sans', HELVETICA, '', REGULAR, ['latin'])

@@ -19,8 +19,8 @@ test.each([
 })
 
 test.each([
-  ["'Lora', Georgia, serif", "'Lora', 'EB Garamond', 'Frank Ruhl Libre', Georgia, serif"],
-  ['Arial, Helvetica, sans-serif', "Arial, Helvetica, 'Source Sans 3', 'Assistant', sans-serif"],
+  ["'Lora', Georgia, serif", "'Lora', 'EB Garamond', 'Frank Ruhl Libre', 'DejaVu Sans', Georgia, serif"],
+  ['Arial, Helvetica, sans-serif', "Arial, Helvetica, 'Source Sans 3', 'Assistant', 'DejaVu Sans', sans-serif"],
   ['inherit', 'inherit'],
 ])('the pages are set in %j with fonts that have other letters', (list, complete) => {
   expect(completeFontList(list)).toBe(complete)

@@ -41,8 +41,8 @@ export function closedFontList(list: string): string {
 
 /** The bundled fonts that have the letters and signs which others lack. */
 const STAND_INS = {
-  serif: "'EB Garamond', 'Frank Ruhl Libre'",
-  other: "'Source Sans 3', 'Assistant'",
+  serif: "'EB Garamond', 'Frank Ruhl Libre', 'DejaVu Sans'",
+  other: "'Source Sans 3', 'Assistant', 'DejaVu Sans'",
 }
 
 /**

@@ -6,7 +6,7 @@ const rules = fontSheet().matchAll(/@font-face\{[^}]*src:url\(\.\/([^)]+)\)[^}]*
 const faces = new Map(Array.from(rules, ([rule, file = '']) => [file, rule]))
 
 test('every face is in the sheet, in the order of the catalogue', () => {
-  expect(faces.size).toBe(368)
+  expect(faces.size).toBe(369)
   expect([...faces.keys()].filter((file) => file.startsWith('heebo')).slice(0, 4)).toEqual([
     'heebo-hebrew-400-normal.woff2',
     'heebo-latin-400-normal.woff2',

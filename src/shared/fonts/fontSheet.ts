@@ -1,6 +1,6 @@
 // The stylesheet that declares the bundled fonts. The build writes it; the cover renderer reads faces back out of it.
 
-import { BUNDLED_FONTS, type BundledFont, type Face, type FontSubset, GEORGIA_STAND_IN } from './catalogue'
+import { BUNDLED_FONTS, type BundledFont, type Face, type FontSubset, GEORGIA_STAND_IN, SIGNS } from './catalogue'
 
 export const FONT_SHEET = 'fonts.css'
 
@@ -22,7 +22,7 @@ export function fontFile(slug: string, subset: FontSubset, weight: number, style
 }
 
 /** Every font whose files come with the application. */
-export const SHIPPED_FONTS = [...BUNDLED_FONTS, GEORGIA_STAND_IN]
+export const SHIPPED_FONTS = [...BUNDLED_FONTS, GEORGIA_STAND_IN, SIGNS]
 
 export function fontFiles(font: BundledFont): (Face & { file: string; source: string })[] {
   return font.faces.flatMap((face) =>
@@ -45,6 +45,13 @@ function georgiaRules(): string[] {
   ]
 }
 
+/** The file's letters stay unused, as every other font has better ones. One weight serves all. */
+function signsRules(): string[] {
+  return fontFiles(SIGNS).map(({ file, style }) =>
+    faceRule(SIGNS.family, style, '400 700', `url(./${file}) format('woff2');unicode-range:U+2010-2BFF`),
+  )
+}
+
 export function faceRule(family: string, style: Face['style'], weight: number | string, source: string): string {
   return `@font-face{font-family:'${family}';font-style:${style};font-weight:${weight};font-display:block;src:${source}}`
 }
@@ -53,7 +60,11 @@ export function fontSheet(): string {
   const rules = BUNDLED_FONTS.flatMap((font) =>
     fontFiles(font).map(({ style, weight, source }) => faceRule(font.family, style, weight, source)),
   )
-  return ['/* Made from the catalogue of fonts by the build. Do not edit. */', ...rules, ...georgiaRules(), ''].join(
-    '\n',
-  )
+  return [
+    '/* Made from the catalogue of fonts by the build. Do not edit. */',
+    ...rules,
+    ...georgiaRules(),
+    ...signsRules(),
+    '',
+  ].join('\n')
 }

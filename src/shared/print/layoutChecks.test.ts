@@ -1,13 +1,21 @@
 import { expect, test } from 'vitest'
 import { cleanPrintJob } from './job'
-import { layoutChecks } from './layoutChecks'
+import { type LetterFaults, layoutChecks, type PageLetters } from './layoutChecks'
 import { BUILT_IN_POD } from './podSpec'
 import type { Survey } from './survey'
 
 /** A mark's id is its page. */
-function check(found: Partial<Survey>, job: object = {}, blanksBefore: string[] = []) {
+function check(found: Partial<Survey>, job: object = {}, blanksBefore: string[] = [], letters?: LetterFaults) {
   const settlement = { blanksBefore, heads: [], folios: [], sectionFolios: {}, filledVersos: [] }
-  const findings = { sections: [], filledPages: [], softPictures: [], tooWide: [], missingPictures: [], ...found }
+  const findings = {
+    sections: [],
+    filledPages: [],
+    softPictures: [],
+    tooWide: [],
+    missingPictures: [],
+    letters,
+    ...found,
+  }
   return layoutChecks(findings, { pages: 100, pageOf: Number, settlement }, cleanPrintJob(job))
 }
 
@@ -32,6 +40,16 @@ test.each([
   [['12', '7'], /on pages 7, 12 is wider .* Go to those pages in/],
 ])('too wide blocks on %j', (tooWide, said) => {
   expect(check({ tooWide }).warnings).toEqual([expect.stringMatching(said)])
+})
+
+test('letters from other fonts are named with their pages, up to a point', () => {
+  const borrowed = [...'東京東都港区芝公園'].map((letter, at) => ({ page: at + 1, letters: [letter] }))
+  const many = [{ page: 10, letters: [...'東京都港区芝公園'] }]
+  const said = (letters: PageLetters[]) => check({}, {}, [], { missing: [], borrowed: letters }).warnings.join()
+  expect(said(many)).toContain(': 東 京 都 港 区 芝 … (page 10). ')
+  expect(said(borrowed)).toContain(
+    ': 東 (pages 1, 3), 京 (page 2), 都 (page 4), 港 (page 5), 区 (page 6), and others. ',
+  )
 })
 
 test('the blank page after a title page does not make it too long', () => {

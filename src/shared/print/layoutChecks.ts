@@ -12,9 +12,21 @@ import { filledPageSize, KDP_DPI } from './sharpness'
 import { MARGIN_LINE_ROOM, PAPER, printsInMargin } from './sheets'
 import type { FilledPageMark, SoftPictureMark, Survey } from './survey'
 
+export interface PageLetters {
+  page: number
+  letters: string[]
+}
+
+/** Only the finished PDF tells them. */
+export interface LetterFaults {
+  /** The pages on which a letter is printed as an empty box, or as a gap, because no font has it. */
+  missing: number[]
+  /** What came from another font of this computer, because the book's fonts do not have it. */
+  borrowed: PageLetters[]
+}
+
 type Findings = Pick<Survey, 'sections' | 'filledPages' | 'softPictures' | 'tooWide' | 'missingPictures'> & {
-  /** Pages. Only the finished PDF tells them. */
-  missingLetters?: number[]
+  letters?: LetterFaults
 }
 type Pages = Pick<Plan, 'pages' | 'pageOf' | 'settlement'>
 type Job = Pick<PrintJob, 'pageSetup' | 'pod' | 'missingFonts' | 'missingPages' | 'unplacedPages' | 'css'>
@@ -48,6 +60,18 @@ function pastMarginMessage(pages: number[]): string | undefined {
 function missingLettersMessage(pages: number[]): string | undefined {
   if (pages.length === 0) return undefined
   return `MISSING LETTERS: no font on this computer has some of the letters or signs on ${pagesSaid(pages)}, so they print as empty boxes or gaps. Go to ${pages.length > 1 ? 'those pages' : 'that page'} in Proof Book, and set them in a font that has them or take them out.`
+}
+
+function borrowedLettersMessage(borrowed: PageLetters[]): string | undefined {
+  const pagesOf = new Map<string, number[]>()
+  for (const { page, letters } of borrowed) {
+    const few = letters.slice(0, 6).join(' ') + (letters.length > 6 ? ' …' : '')
+    pagesOf.set(few, [...(pagesOf.get(few) ?? []), page])
+  }
+  if (pagesOf.size === 0) return undefined
+  const named = Array.from(pagesOf, ([letters, pages]) => `${letters} (${pagesSaid(pages)})`)
+  const more = named.length > 5 ? ', and others' : ''
+  return `NOT IN THE BOOK’S FONTS: ${named.slice(0, 5).join(', ')}${more}. These print in whatever font this computer has for them. Set them in a font that has them, or take them out.`
 }
 
 function crampedMargins({ settlement }: Pages, { css, pageSetup, pod }: Job): string[] {
@@ -121,7 +145,8 @@ export function layoutChecks(
   const hiding = found.filledPages.filter(({ fault }) => fault === 'hidden').map(({ id }) => id)
   const ofWords = sentences(
     pastMarginMessage(pagesOf(found.tooWide)),
-    missingLettersMessage(found.missingLetters ?? []),
+    missingLettersMessage(found.letters?.missing ?? []),
+    borrowedLettersMessage(found.letters?.borrowed ?? []),
     titlePageTooLong(found, plan),
     ...spreadChecks(halves, plan, job),
   )
