@@ -8,6 +8,7 @@ import { spawnApp } from '../test/support/launchApp'
 import { realShell } from '../test/support/realShell'
 import { tempBook } from '../test/support/tempBook'
 import { tempFolder } from '../test/support/tempFolder'
+import { largeBook } from './largeBook'
 import { compare } from './ratio'
 
 /** An attached driver would slow the launch, so it attaches afterwards and reads the page's own clock. */
@@ -24,38 +25,43 @@ function paintedAt(page: Page | Frame, selector: string): Promise<number> {
   return vi.waitUntil(() => page.evaluate(find, selector), PATIENCE)
 }
 
-test('launch', async () => {
-  const book = await tempBook({ 'Chapters/01 One.md': `${'The tide came in. '.repeat(40)}\n` })
-  const [home, profile] = [tempFolder(), tempFolder()]
+async function timeLaunch(book: string, home: string): Promise<number> {
+  const [port, start] = [await freePort(), Date.now()]
+  const app = spawnApp(['--debug-port', String(port)], { book, home })
+  await sleep(UNDISTURBED)
+  const window = await driveWindow(await attachDriver(port), 'main')
+  const time = (await paintedAt(window.page, '[contenteditable]')) - start
+  expect(await window.page.evaluate(() => document.activeElement?.matches(':read-write'))).toBe(true)
+  await window.close()
+  await app.exited
+  return time
+}
 
+async function timeEmptyBrowser(profile: string): Promise<number> {
+  const [port, start] = [await freePort(), Date.now()]
+  const flags = ['--headless', `--remote-debugging-port=${port}`, '--window-size=1360,860', '--app=data:text/html,.']
+  const browser = await launchBrowser(profile, flags)
+  await sleep(UNDISTURBED)
+  const time = (await paintedAt((await attachDriver(port)).contexts()[0]!.pages()[0]!, 'body')) - start
+  await browser.close()
+  return time
+}
+
+test('launch', async () => {
+  const small = await tempBook({ 'Chapters/01 One.md': `${'The tide came in. '.repeat(40)}\n` })
+  const [home, profile] = [tempFolder(), tempFolder()]
   await compare('launch to a page of the book that takes typing, against the browser with an empty page', {
     limit: 2,
     rounds: 7,
-    async ours() {
-      const [port, start] = [await freePort(), Date.now()]
-      const app = spawnApp(['--debug-port', String(port)], { book: book.root, home })
-      await sleep(UNDISTURBED)
-      const window = await driveWindow(await attachDriver(port), 'main')
-      const time = (await paintedAt(window.page, '[contenteditable]')) - start
-      expect(await window.page.evaluate(() => document.activeElement?.matches(':read-write'))).toBe(true)
-      await window.close()
-      await app.exited
-      return time
-    },
-    async yardstick() {
-      const [port, start] = [await freePort(), Date.now()]
-      const flags = [
-        '--headless',
-        `--remote-debugging-port=${port}`,
-        '--window-size=1360,860',
-        '--app=data:text/html,.',
-      ]
-      const browser = await launchBrowser(profile, flags)
-      await sleep(UNDISTURBED)
-      const time = (await paintedAt((await attachDriver(port)).contexts()[0]!.pages()[0]!, 'body')) - start
-      await browser.close()
-      return time
-    },
+    ours: () => timeLaunch(small.root, home),
+    yardstick: () => timeEmptyBrowser(profile),
+  })
+  const large = largeBook()
+  await compare('launch to a chapter of a book of a million words, against the same', {
+    limit: 2.8,
+    rounds: 7,
+    ours: () => timeLaunch(large, home),
+    yardstick: () => timeEmptyBrowser(profile),
   })
 })
 

@@ -3,26 +3,24 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type App, launchApp } from '../test/support/launchApp'
-import { tempFolder } from '../test/support/tempFolder'
+import { chapter, largeBook, NAMES } from './largeBook'
 import { compare, report } from './ratio'
 import { launchBareKit, timeKeys } from './typing'
 
-const SENTENCE =
-  'By the time the *second* bell went, the tide had already decided, and it filled the channel without any fuss. '
-const chapter = (name: string) => `# ${name}\n\n${`${SENTENCE.repeat(5).trim()}\n\n`.repeat(100)}`
-const NAMES = Array.from({ length: 100 }, (_, place) => `Tide ${place + 1}`)
+const LONG_NAMES = Array.from({ length: 5 }, (_, place) => `Flood ${place + 1}`)
+const longChapter = (name: string) => chapter(name, 1000)
 
-/** A hundred chapters of 10,000 words, open on a page of one line. */
+/** The large book, open on a page of one line. */
 async function launchBook() {
-  const book = tempFolder({
-    'book.json': JSON.stringify({ version: 1, format: 'markdown', folders: { chapters: 'Chapters' } }),
+  const book = largeBook({
     'Chapters/Short.md': 'Slack water.\n',
-    ...Object.fromEntries(NAMES.map((name) => [`Chapters/${name}.md`, chapter(name)])),
+    ...Object.fromEntries(LONG_NAMES.map((name) => [`Chapters/${name}.md`, longChapter(name)])),
   })
   const app = await launchApp({ book })
-  await app.page.getByText('Slack water.').waitFor()
   await app.unfold('Chapters')
-  await app.page.locator('.sidebar .row').nth(NAMES.length).waitFor({ state: 'attached' })
+  const short = app.page.locator('.sidebar .row', { hasText: 'Short' })
+  await short.dispatchEvent('click')
+  await app.page.getByText('Slack water.').waitFor()
   return { app, book }
 }
 
@@ -48,9 +46,9 @@ function timeOpening(app: App, name: string, text: string): Promise<number> {
   )
 }
 
-async function timeOpeningChapter(app: App, name: string): Promise<number> {
+async function timeOpeningChapter(app: App, name: string, text = chapter(name)): Promise<number> {
   await timeOpening(app, 'Short', 'Slack water.')
-  return timeOpening(app, name, chapter(name))
+  return timeOpening(app, name, text)
 }
 
 /**
@@ -79,6 +77,7 @@ interface TraceEvent {
 test('opening a chapter and typing in it', async () => {
   const bare = await launchBareKit()
   const { app } = await launchBook()
+  const openLong = (where: App, name: string) => timeOpeningChapter(where, name, longChapter(name))
   // Each round opens a chapter that is not parked yet.
   const unread = NAMES.values()
   await compare('opening a chapter of 10,000 words', {
@@ -87,6 +86,15 @@ test('opening a chapter and typing in it', async () => {
     limit: 2,
     rounds: 15,
   })
+  const unreadLong = LONG_NAMES.values()
+  await compare('opening a chapter of 100,000 words', {
+    ours: () => openLong(app, unreadLong.next().value!),
+    yardstick: () => openLong(bare, LONG_NAMES[0]!),
+    limit: 2.4,
+    rounds: LONG_NAMES.length,
+  })
+  await timeOpeningChapter(app, unread.next().value!)
+  await timeOpeningChapter(bare, NAMES[0]!)
   await compare('a key in a chapter of 10,000 words', {
     ours: () => timeKeys(app),
     yardstick: () => timeKeys(bare),
