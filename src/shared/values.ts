@@ -119,6 +119,17 @@ export function groupsOf<T>(items: readonly T[], keyOf: (item: T) => unknown): [
   return [...groupBy(items, keyOf).values()]
 }
 
+/** How many of the items pass the test, when all that do come first. For long lists, since it asks only a few. */
+export function countLeading<T>(items: readonly T[], passes: (item: T) => boolean): number {
+  let count = 0
+  for (let end = items.length; count < end; ) {
+    const middle = (count + end) >> 1
+    if (passes(items[middle] as T)) count = middle + 1
+    else end = middle
+  }
+  return count
+}
+
 export function fileSizeSaid(bytes: number): string {
   return bytes >= 1024 ** 2 ? `${(bytes / 1024 ** 2).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`
 }

@@ -1,6 +1,6 @@
 // Which of a page's edits can be shown, and which are in the page already.
 
-import { groupBy, groupsOf } from '../values'
+import { countLeading, groupBy, groupsOf } from '../values'
 import { PARAGRAPH_BREAK } from './align'
 import {
   type FindPlace,
@@ -245,13 +245,7 @@ function isMade(edit: Edit, at: FindPlace, around: FindPlace): boolean {
 
 /** Of places in document order, the last that holds this one. A find of one letter has thousands, so none is tried twice. */
 function holderOf(places: readonly FindPlace[], at: FindPlace): FindPlace | undefined {
-  let before = 0
-  for (let end = places.length; before < end; ) {
-    const middle = (before + end) >> 1
-    if ((places[middle]?.from ?? 0) <= at.from) before = middle + 1
-    else end = middle
-  }
-  const place = places[before - 1]
+  const place = places[countLeading(places, ({ from }) => from <= at.from) - 1]
   return place && holds(place, at) ? place : undefined
 }
 

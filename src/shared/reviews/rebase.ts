@@ -1,6 +1,7 @@
 // An edit quotes the page as its editor had it. Where the author has since changed the words around what it changes,
 // this puts it into her words.
 
+import { countLeading } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
 import { type FindPlace, paragraphsWith, placeIn, proseOf, type TextBlock } from './locate'
 import { keptShare, merged } from './merge'
@@ -40,8 +41,8 @@ export function rebased(blocks: readonly TextBlock[], { find, replace }: Edit): 
 /** For an edit that is found. Her own quotation marks stay, and her paragraphs are not parted by a new one. */
 export function inOwnWords(blocks: readonly TextBlock[], { find, replace }: Edit, at: FindPlace): Rebased | 'changed' {
   const { paragraphs } = proseOf(blocks)
-  const first = paragraphs.findIndex(({ pos, text }) => at.from <= pos + text.length)
-  const last = paragraphs.findLastIndex(({ pos }) => pos <= at.to)
+  const first = countLeading(paragraphs, ({ pos, text }) => pos + text.length < at.from)
+  const last = countLeading(paragraphs, ({ pos }) => pos <= at.to) - 1
   const [start, end] = [paragraphs[first], paragraphs[last]]
   const [lines, wanted, own] = [find, replace, at.original].map(linesOf) as [string[], string[], string[]]
   if (!start || !end || lines.length > MOST_LINES || wanted.length > MOST_LINES) return { at, replace }

@@ -5,6 +5,7 @@ import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type PluginView, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { composed, findFolded, foldCase } from '../../../shared/foldCase'
+import { countLeading } from '../../../shared/values'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -92,8 +93,11 @@ function searchAgain({ term, caseSensitive, matches }: Search, tr: Transaction):
   const to = $to.parent.isTextblock ? $to.end() : $to.pos
   const growth = doc.content.size - tr.before.content.size
   const found = findMatches(doc, term, caseSensitive, from, to)
-  const before = matches.filter((match) => match.to <= from)
-  const after = matches.filter((match) => match.from >= to - growth)
+  const before = matches.slice(
+    0,
+    countLeading(matches, (match) => match.to <= from),
+  )
+  const after = matches.slice(countLeading(matches, (match) => match.from < to - growth))
   return {
     term,
     caseSensitive,
@@ -196,11 +200,13 @@ export const findReplace = Extension.create({
 function decorations(state: EditorState): DecorationSet | null {
   const { matches, current, drawn } = findState(state)
   if (matches.length === 0) return null
-  const spans = matches.flatMap(({ from, to }, index) => {
-    if (index === current) return Decoration.inline(from, to, { class: 'find-match find-match-current' })
-    const isDrawn = matches.length <= MOST_DRAWN || (to > drawn.from && from < drawn.to)
-    return isDrawn ? Decoration.inline(from, to, { class: 'find-match' }) : []
-  })
+  const drawsAll = matches.length <= MOST_DRAWN
+  const first = drawsAll ? 0 : countLeading(matches, ({ to }) => to <= drawn.from)
+  const end = drawsAll ? matches.length : countLeading(matches, ({ from }) => from < drawn.to)
+  const shown = matches[current]
+  const others = matches.slice(first, end).filter((match) => match !== shown)
+  const spans = others.map(({ from, to }) => Decoration.inline(from, to, { class: 'find-match' }))
+  if (shown) spans.push(Decoration.inline(shown.from, shown.to, { class: 'find-match find-match-current' }))
   return DecorationSet.create(state.doc, spans)
 }
 
