@@ -173,18 +173,28 @@ function bySetting(manuscript: Manuscript): Paragraph[] {
   return []
 }
 
-/** Whether the line is unlike any of the story: in capitals, or a title right among stanzas. */
-function looksLikeTitle({ paragraphs }: Manuscript): (head: Paragraph) => boolean {
-  const isVerse = 2 * paragraphs.filter(({ line, body }) => body > line + 1).length > paragraphs.length
+/** The lines that are unlike any of the story: short ones in capitals, or such as "The Long Way Back". */
+function likeTitles({ paragraphs, heads, lines }: Manuscript): Paragraph[] {
   const hasNoSmallLetters = ({ label }: Paragraph) =>
     /^\P{L}*(\d{2}|\p{Lu}{2})/u.test(label) && !/[\p{Ll}\p{Lo}]/u.test(label)
-  return (head) =>
-    isHeading(head) && (hasNoSmallLetters(head) || (isVerse && head.body === head.line + 1 && isTitle(head)))
+  const places = paragraphs.flatMap((head, at) => {
+    // A name below "Yours," signs a letter.
+    const isSignature = /,$/.test(lines[paragraphs[at - 1]?.line ?? -1]?.plain ?? '')
+    const isLine = head.body === head.line + 1 && !isSignature
+    const isLikeTitle = isHeading(head) && (hasNoSmallLetters(head) || (isLine && isTitle(head)))
+    return head.canHead && isLikeTitle && !isRepeated(heads, head) ? at : []
+  })
+  const titles = places.flatMap((at) => paragraphs[at] ?? [])
+  // In a play, each speech may stand below its speaker.
+  const isPlace = new Set(places)
+  const speeches = places.filter((at) => isPlace.has(at + 2))
+  const speakers = new Set(titles.map(({ label }) => label))
+  return 2 * speakers.size < titles.length && 2 * speeches.length > titles.length ? [] : titles
 }
 
 /** Where nothing sets titles apart, the lines that look like some. They begin the text, and none is a sign in the story. */
 function byLook(manuscript: Manuscript): Paragraph[] {
-  const found = manuscript.heads.filter(looksLikeTitle(manuscript))
+  const found = likeTitles(manuscript)
   const lengths = found.map(({ body }, at) => charsBetween(manuscript, body, found[at + 1]?.line))
   const usual = sum(lengths) / found.length
   const isEven = lengths.every((length) => length * MOST_UNEVEN >= usual)

@@ -206,6 +206,32 @@ test.each([
     book(...['NOW', 'THEN', 'NOW', '1968'].flatMap((head) => [head, '~', '~'])),
     ['NOW', 'THEN', 'NOW', '1968'],
   ],
+  [
+    'titles that nothing sets apart, but no names below letters',
+    book(...['Salt', 'The Long Way Back', 'Ash', 'Rain'].flatMap((head) => [head, '~', 'Yours,', 'Tom Lee', '~'])),
+    ['Salt', 'The Long Way Back', 'Ash', 'Rain'],
+  ],
+  ['no speakers', book(...Array(4).fill(['ANN', '~', 'TOM', '~']).flat()), []],
+  [
+    'names of parts, where chapters have none',
+    book(
+      ...[
+        'Part One',
+        'Salt',
+        'Chapter 1',
+        '~',
+        'Chapter 2',
+        '~',
+        'Part Two',
+        'Ash',
+        'Chapter 3',
+        '~',
+        'Chapter 4',
+        '~',
+      ],
+    ),
+    ['[Part One: Salt]', 'Chapter 1', 'Chapter 2', '[Part Two: Ash]', 'Chapter 3', 'Chapter 4'],
+  ],
   ['nothing where the story has a sign', book('TIDES', '~', '~', 'CLOSED', '~', 'OPEN', '~', '~'), []],
   [
     'poems that nothing sets apart from their stanzas',

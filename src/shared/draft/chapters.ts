@@ -71,10 +71,17 @@ function withNames({ heads, lines, charsAbove }: Manuscript, starts: readonly Pa
   const words = groupBy([...below.values()], ({ form }) => form?.word)
   for (const [head, { form }] of below) if (form && (words.get(form.word)?.length ?? 0) > 1) below.delete(head)
   const isSure = (name: Paragraph) => isTitle(name) && lines[name.line]?.display !== false
-  // Where most chapters have one, it may also be a question, or somebody's words. Where few do, it is the story.
-  const haveNames = 2 * [...below.values()].filter(isSure).length >= starts.filter(isBare).length
-  const isHeading = ([head, { line }]: [Paragraph, Paragraph]) => line === head.body && (lines[line]?.level ?? 0) > 0
-  const names = new Map(haveNames ? below : [...below].filter(isHeading))
+  // Where most chapters have one, or most parts, it may also be a question, or somebody's words. Where few do, it is the
+  // story.
+  const bare = groupBy(starts.filter(isBare), ({ form }) => form?.word)
+  const haveNames = [...bare].flatMap(([word, alike]) => {
+    const sure = alike.flatMap((head) => below.get(head) ?? []).filter(isSure)
+    return 2 * sure.length >= alike.length ? [word] : []
+  })
+  const isMarked = (head: Paragraph, { line }: Paragraph) => line === head.body && (lines[line]?.level ?? 0) > 0
+  const names = new Map(
+    [...below].filter(([head, name]) => haveNames.includes(head.form?.word) || isMarked(head, name)),
+  )
   const taken = new Set<Paragraph>()
   return starts.flatMap((head) => {
     if (taken.has(head)) return []
