@@ -56,8 +56,8 @@ test('the proof shows the finished pages, keeps its place through a refresh, and
   await pageNow().toBe('3')
   for (const [key, number] of [
     ['PageDown', 4],
-    ['PageDown', 5],
     ['PageDown', 6],
+    ['PageUp', 4],
     ['End', pages],
   ] as const) {
     await frame.keyboard.press(key)

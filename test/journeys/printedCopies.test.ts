@@ -3,7 +3,7 @@ import { axeFaults } from '../support/axe'
 import { onlineApp } from '../support/backend/onlineApp'
 import { ALBANY, addPrintShop } from '../support/backend/printSchema'
 import { StubBackend } from '../support/backend/stubBackend'
-import { bookToOrder, fillOrderForm, openBook, orderedCover, press } from '../support/orderedBook'
+import { bookToOrder, fillOrderForm, openBook, press } from '../support/orderedBook'
 import { greyPng, readPdf } from '../support/printedBook'
 
 const PICTURES = [
@@ -33,7 +33,7 @@ test('from Publish to a paid order, by way of blurred pictures that are replaced
   expect(await preview.page.getByRole('listitem').allInnerTexts()).toEqual([
     expect.stringContaining('would print blurred (100 pixels an inch'),
     expect.stringContaining('The cover: a picture on page 1 would print blurred (97 pixels an inch'),
-    expect.stringContaining('words on the spine only from 79 pages'),
+    expect.stringContaining('The copies come without its spine words.'),
   ])
   // The new window has the keys without a click.
   await preview.frame.keyboard.press('ArrowRight')
@@ -49,10 +49,9 @@ test('from Publish to a paid order, by way of blurred pictures that are replaced
   book.write({
     'Illustrations/map.png': greyPng(1500, 1000),
     'Cover/marsh.png': greyPng(2000, 3000),
-    'Cover/cover-design.json': orderedCover(40),
   })
   await press(preview.page, 'Check Again')
-  await preview.page.getByText(/^Ready to print: \d+ pages$/).waitFor()
+  await preview.page.getByText(/^Ready to print: \d+ pages · 1 warning$/).waitFor()
   await preview.page.getByLabel('Page', { exact: true }).fill('7')
   await preview.page.getByText(/^Pages 6–7 of/).waitFor()
   await press(preview.page, 'Thumbnail View')

@@ -9,8 +9,8 @@ import type { FileTree } from './tempFolder'
 const BOOK_ID = '7b0c1f52-58d2-4b7e-9a55-0d7b5b2f6c11'
 
 /** With a photo that was made brighter. */
-export function orderedCover(pages: number): string {
-  const { layers, ...cover } = startingCover('low', { pages, picture: { file: 'Cover/marsh.png', ratio: 1.5 } })
+function orderedCover(): string {
+  const { layers, ...cover } = startingCover('low', { picture: { file: 'Cover/marsh.png', ratio: 1.5 } })
   const brighter = layers.map((layer) => (layer.kind === 'image' ? { ...layer, brightness: 110 } : layer))
   return JSON.stringify({ ...cover, layers: brighter })
 }
@@ -25,7 +25,7 @@ export function bookToOrder(chapters: number, opening: (chapter: number) => stri
   return tempBook(
     {
       ...Object.fromEntries(pages),
-      'Cover/cover-design.json': orderedCover(200),
+      'Cover/cover-design.json': orderedCover(),
       ...files,
     },
     { meta: { ...COVER_META, id: BOOK_ID } },

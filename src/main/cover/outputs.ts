@@ -10,7 +10,7 @@ import { isSpiral } from '../../shared/book/paper/bindings'
 import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
 import type { ProjectRecord } from '../../shared/book/project'
 import { boundByLanguage } from '../../shared/cover/boundSide'
-import { wrapNotes } from '../../shared/cover/checks'
+import { withoutRefusedSpineWords, wrapNotes } from '../../shared/cover/checks'
 import type { CoverDesign } from '../../shared/cover/design'
 import { type CoverSpec, geometryOf } from '../../shared/cover/geometry'
 import { isPdf, spreadFigures, spreadFor, uploadPictureOf } from '../../shared/cover/printedCover'
@@ -41,7 +41,9 @@ export async function designForPrint(project: ProjectRecord): Promise<CoverDesig
 /** `spec` changes what sizes the wrap. */
 async function designFor(project: ProjectRecord, spec: Partial<CoverSpec>): Promise<CoverDesign> {
   const design = (await designForPrint(project)) ?? refuse(NO_COVER)
-  return { ...design, ...spec, pages: isWhole(spec.pages, 1) ? spec.pages : design.pages }
+  const sized = { ...design, ...spec, pages: isWhole(spec.pages, 1) ? spec.pages : design.pages }
+  // Ordered copies are printed as they are sent. An exported file is the author's own to mend.
+  return spec.target === 'copies-paperback' ? withoutRefusedSpineWords(sized) : sized
 }
 
 async function uploadedPicture(host: Renderer, project: ProjectRecord): Promise<{ bytes: Buffer; size: Size }> {

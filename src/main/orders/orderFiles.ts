@@ -49,10 +49,6 @@ function wholeFile(kind: PrintFinding['kind'], what: PrintFinding['what'], text:
   return { kind, what, text, pages: [], marks: [] }
 }
 
-function coverFindings(kind: PrintFinding['kind'], ...checks: (string | undefined)[]): PrintFinding[] {
-  return sentences(...checks).map((text) => wholeFile(kind, 'cover', text))
-}
-
 /** The spine is that of `pages`, whatever count the design was last opened with. */
 async function makeWrap(host: Host, project: ProjectRecord, pages: number, pod: PodSpec) {
   const spec = { target: 'copies-paperback', pages, custom: copiesPrinter(pod) } as const
@@ -64,11 +60,12 @@ async function makeWrap(host: Host, project: ProjectRecord, pages: number, pod: 
   const { meta } = project
   const printed = { ...design, ...spec }
   const notes = meta.printCover
-    ? coverFindings('warning', ...made.notes)
-    : [
-        ...coverFindings('problem', thinSpineCheck(printed, meta)),
-        ...coverFindings('warning', spineCheck(printed, meta), languageCheck(design, meta)),
-      ]
+    ? made.notes
+    : sentences(
+        thinSpineCheck(printed, meta, 'The copies come without its spine words.'),
+        spineCheck(printed, meta),
+        languageCheck(design, meta),
+      )
   const coverPreview = `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}`
   const pictures = await wrapPictures(host, project, spec)
   return { cover: await readPlainFile(made.path), pictures, notes, wrap, coverPreview }
@@ -109,7 +106,7 @@ export async function makeOrderFiles(
       ...asTextList(ofWords).map((text) => wholeFile('warning', 'interior', text)),
       ...(rightToLeft ? [wholeFile('warning', 'interior', readingOrderNote(pod))] : []),
       ...judgePrintFile(coverFacts, { what: 'cover' }),
-      ...notes,
+      ...notes.map((note) => wholeFile('warning', 'cover', note)),
       ...(Math.max(interior.length, cover.length) > MAX_EXCHANGE_BYTES
         ? [wholeFile('problem', 'interior', TOO_LARGE)]
         : []),

@@ -83,12 +83,22 @@ export function titleCheck(design: CoverDesign, meta: BookMeta): string | undefi
   return 'The front cover has no title on it.'
 }
 
-/** Words on a spine that is too thin to have any. The printer refuses such a cover. */
-export function thinSpineCheck(design: CoverDesign, meta: BookMeta): string | undefined {
+/** For words on a spine that is too thin to have any: `then` says what comes of them. */
+export function thinSpineCheck(
+  design: CoverDesign,
+  meta: BookMeta,
+  then = 'Remove the spine words, or they will be refused.',
+): string | undefined {
   const { pages } = design
   const { spineTextMinPages } = targetOf(design)
   if (pages >= spineTextMinPages || !printedOn('spine', design, meta).length) return undefined
-  return `${printerOf(design)} prints words on the spine only from ${spineTextMinPages} pages; this book has ${pages}. Remove the spine words, or they will be refused.`
+  return `${printerOf(design)} prints words on the spine only from ${spineTextMinPages} pages; this book has ${pages}. ${then}`
+}
+
+/** A cover is often begun before the book's pages are counted. */
+export function withoutRefusedSpineWords(design: CoverDesign): CoverDesign {
+  if (design.pages >= targetOf(design).spineTextMinPages) return design
+  return { ...design, layers: design.layers.filter(({ kind, panel }) => kind !== 'text' || panel !== 'spine') }
 }
 
 /** Words that the printer takes, but may not print within the spine. */
