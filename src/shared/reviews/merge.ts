@@ -34,7 +34,7 @@ export function atomsOf(lines: readonly string[]): Atom[] {
   })
 }
 
-const bareWord = ({ key }: Atom) => key.replace(/[^\p{L}\p{N}\p{M}']/gu, '').toLowerCase()
+const bareWord = ({ key }: Atom) => key.replace(/[^\p{L}\p{N}\p{M}']/gu, '').toLowerCase() || key
 
 const NONE = -1
 
@@ -132,14 +132,14 @@ export function merged(
       brought.push(words)
     } else if (old.length > 0) {
       if (places.some((place) => place >= 0) || (words.length > 0 && !isDone) || old.some(isElsewhere)) return undefined
-      for (const { key } of old) lost.add(key)
+      for (const atom of old) lost.add(bareWord(atom))
     } else if (!isDone) {
       if (!insertWords(draft, f, heirs, gone[0], words, r[came[1]]?.first ?? true)) return undefined
       brought.push(words)
     }
   }
   const isLost = (words: Atom[]) =>
-    words.length > 0 && words.filter(({ key }) => lost.has(key)).length * 2 >= words.length
+    words.length > 0 && words.filter((atom) => lost.has(bareWord(atom))).length * 2 >= words.length
   if (brought.some(isLost)) return undefined
 
   for (const [index, next] of kept.entries()) {

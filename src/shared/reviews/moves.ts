@@ -96,7 +96,7 @@ export function hasTaken({ taken }: Move, text: string): boolean {
 export const isTelling = (word: string) => word.length > 3 || /\d/.test(word)
 
 /** In small letters: a word that is moved may begin a sentence there. */
-const wordsIn = (text: string): string[] =>
+export const wordsIn = (text: string): string[] =>
   looseText(text)
     .toLowerCase()
     .match(/[\p{L}\p{N}\p{M}]+(?:'[\p{L}\p{N}\p{M}]+)*/gu) ?? []

@@ -14,7 +14,7 @@ import {
   type TextBlock,
   timesSaid,
 } from './locate'
-import { hasTaken, isTelling, movesOf } from './moves'
+import { hasTaken, isTelling, movesOf, wordsIn } from './moves'
 import { inOwnWords, type Rebased, rebased } from './rebase'
 import { BREAK, linesOf, suggestionEdits } from './suggestionEdits'
 
@@ -215,9 +215,11 @@ function stillSays(blocks: readonly TextBlock[], { find, replace }: Edit): boole
   const now = [{ pos: 0, text: replace }]
   return suggestionEdits(find.toLowerCase(), replace.toLowerCase()).some(({ gone }) =>
     gone.split(BREAK).some((line) => {
-      const words = line.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, '')
-      if (timesSaid(now, words) > 0) return false
-      return /\s/.test(words) ? timesSaid(blocks, words) > 0 : isTelling(words) && timesSaid(blocks, words) === 1
+      const passage = line.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, '')
+      const words = wordsIn(passage)
+      if (words.length === 0 || timesSaid(now, passage) > 0) return false
+      const stands = (word: string) => isTelling(word) && timesSaid(blocks, word) === 1
+      return words.every(stands) || (words.length > 1 && timesSaid(blocks, passage) > 0)
     }),
   )
 }
