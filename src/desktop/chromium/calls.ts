@@ -23,7 +23,10 @@ export interface Point {
 
 /** A key on its way from one page to another. */
 export interface SentKey extends KeyPress {
-  /** When it was pressed, in milliseconds since 1970: the pages' own clocks start at different times. */
+  /**
+   * When it was pressed: the page's `timeOrigin` and its own time. `Date.now` runs ahead of those while the computer
+   * sleeps.
+   */
   at: number
 }
 

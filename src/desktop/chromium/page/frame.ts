@@ -44,7 +44,7 @@ let lastFocused: EventTarget | null = null
 function focusPage() {
   if (hasDialog()) return
   if (!page) return reloadButton.focus()
-  shell.tell('focusPage', Date.now())
+  shell.tell('focusPage', performance.timeOrigin + performance.now())
   page.focus()
 }
 
