@@ -92,6 +92,20 @@ function bothEndsOrNone(
     const isThere = !move || result.status !== 'placed' || hasTaken(move, result.at.original)
     return { ...(isThere ? result : NOT_FOUND.result), move: move?.first }
   })
+  /** Where her words hold one that moves already, the edit that brings it would not do so. */
+  function isBalanced(ends: number[]): boolean {
+    const gains = new Map<string, number>()
+    const count = (text: string, by: number) => {
+      for (const word of wordsIn(text)) gains.set(word, (gains.get(word) ?? 0) + by)
+    }
+    for (const index of ends) {
+      const [edit, placement] = [edits[index], placements[index]]
+      if (!edit || placement?.status !== 'placed') return true
+      for (const text of [placement.replace, edit.find]) count(text, 1)
+      for (const text of [placement.at.original, edit.replace]) count(text, -1)
+    }
+    return ends.every((index) => [...(moves.get(index)?.taken ?? [])].every((word) => !gains.get(word)))
+  }
   const indexes = [...moves.keys()].sort((a, b) => a - b)
   for (const ends of groupsOf(indexes, (index) => moves.get(index)?.first)) {
     const newLines = new Set<string>()
@@ -104,7 +118,7 @@ function bothEndsOrNone(
       if (!comesLater) statuses.add(status)
       for (const line of linesOf(replace)) newLines.add(line)
     }
-    if (statuses.size === 1) continue
+    if (statuses.size === 1 && isBalanced(ends)) continue
     // What looks made at one end only is like words that stood there before.
     const status = statuses.has('not_found') ? 'not_found' : 'ambiguous'
     for (const index of ends) placements[index] = { status, move: moves.get(index)?.first }
