@@ -73,7 +73,7 @@ test('the proof shows the finished pages, keeps its place through a refresh, and
   await pageNow().toBe('12')
   await page.getByRole('button', { name: 'Larger' }).click()
   await ask(app, 'refreshPrintProof', job({ missingFonts: ['Gone'], noPublish: true }))
-  expect(await page.getByRole('alert').innerText()).toMatch(/^MISSING FONT: Gone/)
+  await expect.poll(() => page.getByRole('alert').innerText(), PATIENCE).toMatch(/^MISSING FONT: Gone/)
   expect(await hasInk(12)).toBe(true)
   expect(await page.getByRole('toolbar').innerText()).toMatch(/80%\s+\+\s+Kindle eBook View\s+Exit$/)
   await pageNow().toBe('12')
