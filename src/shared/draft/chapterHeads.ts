@@ -178,8 +178,10 @@ function likeTitles({ paragraphs, heads, lines }: Manuscript): Paragraph[] {
   const hasNoSmallLetters = ({ label }: Paragraph) =>
     /^\P{L}*(\d{2}|\p{Lu}{2})/u.test(label) && !/[\p{Ll}\p{Lo}]/u.test(label)
   const places = paragraphs.flatMap((head, at) => {
+    const above = paragraphs[at - 1]
     // A name below "Yours," signs a letter.
-    const isSignature = /,$/.test(lines[paragraphs[at - 1]?.line ?? -1]?.plain ?? '')
+    const isSignature =
+      above !== undefined && above.body === above.line + 1 && /,$/.test(lines[above.line]?.plain ?? '')
     const isLine = head.body === head.line + 1 && !isSignature
     const isLikeTitle = isHeading(head) && (hasNoSmallLetters(head) || (isLine && isTitle(head)))
     return head.canHead && isLikeTitle && !isRepeated(heads, head) ? at : []
@@ -195,6 +197,8 @@ function likeTitles({ paragraphs, heads, lines }: Manuscript): Paragraph[] {
 /** Where nothing sets titles apart, the lines that look like some. They begin the text, and none is a sign in the story. */
 function byLook(manuscript: Manuscript): Paragraph[] {
   const found = likeTitles(manuscript)
+  // Below a title, marked headings are those of sections.
+  if (found.some(({ apart }) => apart >= LOWEST_HEADING)) return []
   const lengths = found.map(({ body }, at) => charsBetween(manuscript, body, found[at + 1]?.line))
   const usual = sum(lengths) / found.length
   const isEven = lengths.every((length) => length * MOST_UNEVEN >= usual)

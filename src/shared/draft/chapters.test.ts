@@ -211,6 +211,11 @@ test.each([
     book(...['Salt', 'The Long Way Back', 'Ash', 'Rain'].flatMap((head) => [head, '~', 'Yours,', 'Tom Lee', '~'])),
     ['Salt', 'The Long Way Back', 'Ash', 'Rain'],
   ],
+  [
+    'no sections of a titled page',
+    book('# Doors', '~', ...['Open', 'Shut', 'Ajar'].flatMap((head) => [`## ${head}`, '~'])),
+    [],
+  ],
   ['no speakers', book(...Array(4).fill(['ANN', '~', 'TOM', '~']).flat()), []],
   [
     'names of parts, where chapters have none',
