@@ -22,8 +22,8 @@ declare module '@tiptap/core' {
 
 export interface LiveSuggestions {
   items: readonly SuggestionItem[]
-  /** Since the document last changed, the latest last. */
-  rejected: readonly SuggestionItem[]
+  /** By decision, since the document last changed. The latest is the last. */
+  rejected: readonly (readonly SuggestionItem[])[]
 }
 
 export const suggestionsKey = new PluginKey<LiveSuggestions>('suggestions')

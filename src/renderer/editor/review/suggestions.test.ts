@@ -239,6 +239,19 @@ describe('on the open page', () => {
     expect(placeOnOpenPage(editor, move)).toEqual({ 'A cat sat.': 'not_found', B: 'not_found' })
   })
 
+  test('undo takes back a whole rejection, however many changes it decided', () => {
+    const { editor } = pageWith('A cat sat.|B|C|D', edit('A cat sat.', ''), edit('B', 'B|A cat sat.'), edit('D', 'X'))
+    rejectSuggestions(editor, ['D'])
+    rejectSuggestions(editor, ['B'])
+    restoreRejectedSuggestion(editor)
+    expect(suggestionItems(editor.state)).toHaveLength(2)
+    rejectSuggestions(editor)
+    for (const count of [2, 3]) {
+      restoreRejectedSuggestion(editor)
+      expect(suggestionItems(editor.state)).toHaveLength(count)
+    }
+  })
+
   test('a suggestion comes back with its words', () => {
     const { editor, outcomes } = pageWith('The cat sat.', edit('cat', 'dog'))
     editor.view.dispatch(editor.state.tr.insertText('x', 6))

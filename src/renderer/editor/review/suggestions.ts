@@ -208,9 +208,9 @@ function nextState(tr: Transaction, old: State, action: Action) {
   if (action.decide) tell(decided, action.decide.outcome)
   const unmarked = action.decide?.unmarked ?? []
   news.push(...unmarked)
-  if (action.decide?.outcome === 'rejected') rejected = [...rejected, ...decided]
+  if (action.decide?.outcome === 'rejected') rejected = [...rejected, decided]
   if (action.restore) {
-    tell(put(rejected.slice(-1)), 'placed')
+    tell(put(rejected.at(-1) ?? []), 'placed')
     rejected = rejected.slice(0, -1)
   }
 
