@@ -13,7 +13,13 @@ const LONG = `${STORY} `.repeat(9)
 
 test.each([
   ['numbers in mid-sentence', `It ran\n\n41\n\non.\n\n42\n\nNew.\n\nThe Tide 43\n\nMAY 3\n\nROOM 237`, ['41', '42']],
-  ['numbers a page apart', [7, 8, 9].map((number) => `${LONG}\n${number}`).join('\n'), ['7', '8', '9']],
+  [
+    'numbers a page apart, one of them in mid-sentence',
+    [5, 6, 7, 8, 9].map((number) => `${LONG}${number === 7 ? 'It ran\n7\non.' : `\n${number}`}`).join('\n'),
+    ['5', '6', '7', '8', '9'],
+  ],
+  ['the sections of a story, of which the first has no number', [2, 3, 4].map((n) => `${LONG}\n${n}`).join('\n'), []],
+  ['chapters below a title page, in letters without capitals', 'הנמל\n\n1\n\nאיש לא ענה.\n\n2\n\nהיא ירדה.', []],
   ['chapters', [1, 2, 3].map((number) => `${number}\n${LONG.repeat(3 * number)}`).join('\n'), []],
   [
     'chapters as short as pages',

@@ -17,7 +17,6 @@ const MAX_STRAY_CHARS = 60
 const MAX_VERSE_CHARS = 60
 /** Of a printed page. */
 const PAGE_CHARS = { least: 1000, most: 3500 }
-const FEW_PAGES = 10
 const ROMAN = /^([ivxlc]{2,8}|[IVXLC]{2,8})$/
 const BARE = /^(?:[-–—[(]+ *|(?:page|p\.) *)?(\d{1,4})(?: *[-–—\])]+| of \d+)?$/i
 const BESIDE_WORDS = /^(\d{1,4})\b(.*\p{L}{2}.*)$|^(.*\p{L}{2}.*?)\b(\d{1,4})$/u
@@ -59,8 +58,8 @@ function thatCountOn(numbers: Numbered[]): Numbered[] {
 }
 
 /**
- * The positions of the lines that are page numbers: they count on, and a fair share of them stands in mid-sentence or all
- * come a page apart. Else they number chapters, days or flights.
+ * The positions of the lines that are page numbers: they count on, and a fair share of them stands in mid-sentence, or a
+ * few do and all come a page apart. Else they number chapters, sections, years or flights.
  */
 export function pageNumbersIn(lines: readonly string[], layout?: Layout): Set<number> {
   const filled = lines.flatMap((line, at) => (isBlank(line) ? [] : at))
@@ -71,9 +70,10 @@ export function pageNumbersIn(lines: readonly string[], layout?: Layout): Set<nu
   const { width } = layout ?? layoutOf(lines)
   const inSentence = placesInSentence(lines, filled, new Set([...places, ...heads]), width === undefined)
   const found = all.filter((series) => {
-    const count = series.filter(({ at }) => inSentence.has(at)).length
-    // Of so many pages, one at least ends in mid-sentence.
-    return 4 * count >= series.length || ((count > 0 || series.length <= FEW_PAGES) && comePageByPage(lines, series))
+    // Below a title page, a 1 heads the first chapter. Letters without capitals would have a sentence go on there.
+    const isFirst = ({ at, number }: Numbered) => number === 1 && charsIn(lines, 0, at) < PAGE_CHARS.least
+    const count = series.filter((each) => inSentence.has(each.at) && !isFirst(each)).length
+    return 4 * count >= series.length || (count > 0 && comePageByPage(lines, series))
   })
   const numbers = new Set(found.flat().map(({ at }) => at))
   numbers.delete(filled[0] ?? -1)
@@ -125,10 +125,14 @@ function placesInSentence(
   return found
 }
 
+function charsIn(lines: readonly string[], from = 0, to?: number): number {
+  return sum(lines.slice(from, to).map(lengthOf))
+}
+
 function comePageByPage(lines: readonly string[], series: readonly Numbered[]): boolean {
   const [first] = series
   if (!first || first.words || series.length < 3) return false
-  const lengths = series.slice(1).map(({ at }, n) => sum(lines.slice(series[n]?.at, at).map(lengthOf)))
+  const lengths = series.slice(1).map(({ at }, n) => charsIn(lines, series[n]?.at, at))
   const usual = sum(lengths) / lengths.length
   const uneven = sum(lengths.map((length) => Math.abs(length - usual))) / lengths.length
   return (
