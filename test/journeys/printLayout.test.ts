@@ -295,6 +295,14 @@ test('no page begins with the last line of a paragraph', async () => {
   expect(printed.filter(({ body }) => /^(second|third)/.test(body))).toEqual([])
 })
 
+test('no page’s end cuts a drop cap', async () => {
+  const fiveLines = '<p class="drop-cap drop-cap-3">Quay<br/>a<br/>b<br/>c<br/>d</p>'.repeat(20)
+  const chapters = [0, 1, 2, 3, 4].map((lines) => chapter(`c${lines}`, 'A', '<p>a</p>'.repeat(lines) + fiveLines))
+  const { printed } = await press().print(chapters.join(''), { style: { dropCap: 3 } })
+  // What is cut off stands over the next page's text.
+  expect(printed.flatMap(({ head, body }) => (head + body).match(/Q/g) ?? [])).toHaveLength(100)
+})
+
 test.each(['en', 'he'])(
   'in “%s” a picture that fills its page comes after the list that holds it',
   async (language) => {

@@ -21,6 +21,8 @@ export function dropCapCss(depth: 2 | 3, target: Target, direction: Direction = 
   }
   return lines(
     flush,
+    // A page's end between the lines beside the letter would cut it in two.
+    rule(paragraph, `orphans: ${depth}`),
     rule(
       `${paragraph}::first-letter`,
       `-webkit-initial-letter: ${depth}; initial-letter: ${depth}`,
