@@ -89,12 +89,13 @@ function pictureAttributes(given: Attrs, { folders, imageSrc }: BookContext): At
   }
 }
 
-/** A link to a file or an anchor would lead nowhere in the e-book, which a store refuses. Its words stay. */
+/** A link to a file, an anchor or nobody would lead nowhere in the e-book, which a store refuses. Its words stay. */
 function ebookHref(address: string): string | undefined {
   const url = URL.parse(address)
   if (!url) return undefined
   // Brackets are for hosts alone, such as [::1], and only the first # begins a fragment.
   const [, host = '', path = '', fragment = ''] = /^([^/?#]*\/\/[^/?#]*)?([^#]*)(.*)$/s.exec(url.href) ?? []
+  if (path === url.protocol) return undefined
   const rest = path + fragment.slice(0, 1) + fragment.slice(1).replaceAll('#', '%23')
   return host + rest.replace(/%(?![\da-f]{2})|[ "<>\\^`{|}[\]]/gi, encodeURIComponent)
 }

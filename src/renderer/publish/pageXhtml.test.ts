@@ -62,9 +62,9 @@ test.each<[string, string, Options, string]>([
   ],
   [
     'links',
-    '[a](<https://example.com/a b|c>) [b](Other.md) [c](<https://[::1]/a[1]?b[]=2#c#d>)',
+    '[a](<https://example.com/a b|c>) [b](Other.md) [c](<https://[::1]/a[1]?b[]=2#c#d>) [d](mailto:)',
     {},
-    '<p><a href="https://example.com/a%20b%7Cc">a</a> <a>b</a> <a href="https://[::1]/a%5B1%5D?b%5B%5D=2#c%23d">c</a></p>',
+    '<p><a href="https://example.com/a%20b%7Cc">a</a> <a>b</a> <a href="https://[::1]/a%5B1%5D?b%5B%5D=2#c%23d">c</a> <a>d</a></p>',
   ],
   ['a table', '| **a** |\n|---|', {}, '<table><tbody><tr><th><p><strong>a</strong></p></th></tr></tbody></table>'],
   ['a picture', picture(''), { print }, printed('picture keep-next')],
