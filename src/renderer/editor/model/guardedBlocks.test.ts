@@ -26,6 +26,7 @@ test.each([
 test.each([
   ['A![](b.png)C', 2, 'X', 'A![](b.png)XC'],
   ['A![](b.png)C', 2, 'Enter', 'A![](b.png)\n\nXC'],
+  ['![](b.png)\n\nC', 1, 'X', '![](b.png)\n\nX\n\nC'],
   ['A{{title}}C', 2, 'X', 'AXC'],
   ['<!-- ILLUS: b.png -->\n\nC', 0, 'X', '<!-- ILLUS: b.png -->\n\nX\n\nC'],
   ['<!-- ILLUS: b.png -->\n\n<p></p>\n\nC', 0, 'Enter', '<!-- ILLUS: b.png -->\n\nX\n\nC'],

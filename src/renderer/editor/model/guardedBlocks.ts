@@ -3,6 +3,7 @@ import type { ResolvedPos } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, type Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { ON_MAC } from '../../design/platform'
+import { isPictureLine } from './nodeQueries'
 
 /** Blocks with words of their own, such as a footnote or the front matter, of which some show little. */
 const GUARDED = ['rawBlock', 'classicTable', 'illustration', 'note', 'table']
@@ -90,12 +91,15 @@ function isTyping(event: KeyboardEvent): boolean {
 function goOnAfterSelected(view: EditorView): boolean {
   const { selection, tr, schema } = view.state
   if (!view.editable || !(selection instanceof NodeSelection)) return false
-  const { node, to } = selection
+  const { node, to, $to } = selection
   // A field reads like words, such as "[Subtitle]", which an author means to overwrite.
   if (node.type.name === 'field') return false
-  const next = tr.doc.nodeAt(to)
+  // Words beside a picture that has a line to itself would take it off the middle, and be stretched over the line.
+  const end = isPictureLine($to.parent) ? $to.after() : to
+  const onNewLine = node.isBlock || end > to
+  const next = tr.doc.nodeAt(end)
   const hasEmptyLine = next?.type.name === 'paragraph' && next.childCount === 0
-  if (node.isBlock && !hasEmptyLine) tr.insert(to, schema.node('paragraph'))
-  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, node.isBlock ? to + 1 : to)).scrollIntoView())
-  return node.isBlock
+  if (onNewLine && !hasEmptyLine) tr.insert(end, schema.node('paragraph'))
+  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, onNewLine ? end + 1 : end)).scrollIntoView())
+  return onNewLine
 }
