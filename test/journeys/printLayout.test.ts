@@ -438,6 +438,7 @@ describe('spreads', () => {
   test.each([
     [{ y: 0.93 }, 'run below the bottom margin (page 1)'],
     [{ x: 0.6 }, 'run into the fold or off the page (page 1)'],
+    [{ x: -0.6 }, 'run into the fold or off the page (page 1)'],
     [{ y: 0 }, 'run into the fold or off the page (page 1)'],
   ])('one that opens the book, and words at %j, are warned of', async (place, fault) => {
     expect((await spreadPress()(spread(place))).warnings).toEqual([

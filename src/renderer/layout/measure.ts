@@ -80,14 +80,15 @@ function threeLineParagraphs(): HTMLElement[] {
 function faultOf(page: HTMLElement, { sheet, area }: PageGeometry): FilledPageMark['fault'] {
   const bandHeight = page.querySelector(`.${PAPER.filledWords}`)?.clientHeight ?? 0
   if (bandHeight > (sheet.height - area.top) * PIXELS_PER_INCH) return 'hidden'
-  const wordsArea = page.querySelector(`.${PAPER.spreadWordsArea}`)?.getBoundingClientRect()
-  if (!wordsArea) return undefined
-  const { left, right } = page.getBoundingClientRect()
+  const wordsArea = page.querySelector(`.${PAPER.spreadWordsArea}`)
+  const bothPages = wordsArea?.parentElement?.getBoundingClientRect()
+  if (!wordsArea || !bothPages) return undefined
+  const room = wordsArea.getBoundingClientRect()
+  const isLeftOfFold = ({ left, right }: Edges) => left + right < bothPages.left + bothPages.right
   const faults = all(page, `.${PAPER.spreadText}`).map((box) => {
     const words = placeOfWords(box)
-    const middle = (words.left + words.right) / 2
     // Those that reach over the fold are on the other page too.
-    return left < middle && middle < right ? wordsFault(words, wordsArea) : undefined
+    return isLeftOfFold(words) === isLeftOfFold(room) ? wordsFault(words, room) : undefined
   })
   return faults.includes('cut') ? 'cut' : faults.find(Boolean)
 }
