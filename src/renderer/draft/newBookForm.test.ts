@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DraftInspection } from '../../shared/draft/draft'
-import { answersOf, firstForm, withDraft } from './newBookForm'
+import { fontValue } from '../../shared/fonts/fontList'
+import { answersOf, firstForm, fontOf, withDraft } from './newBookForm'
 
 const DRAFT: DraftInspection = {
   ...{ folder: '/home/ada/Ebb and Flood', files: [], format: 'markdown', isBook: false, inPlace: false },
@@ -11,4 +12,12 @@ test('Book Details offer the draft’s own title over its folder’s name, but n
   const form = withDraft(firstForm({}, ''), DRAFT, '')
   expect([form.title, answersOf(form).draftTitle]).toEqual(['Ebb and Flood', 'Tides'])
   expect(answersOf({ ...form, title: 'Neap' }).draftTitle).toBe('')
+})
+
+test('the font that a Hebrew book was given stays with Hebrew', () => {
+  const hebrew = fontValue('Frank Ruhl Libre')
+  const form = { ...firstForm({}, ''), lastBookFont: hebrew }
+  expect(fontOf(form)).toBe(hebrew)
+  expect(fontOf({ ...form, draft: { ...DRAFT, letters: ['hebrew'] } })).toBe(hebrew)
+  expect(fontOf({ ...form, draft: DRAFT })).toBe('')
 })

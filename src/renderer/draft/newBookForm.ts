@@ -12,7 +12,7 @@ import { ALL_FIXES, type FixChoices, fixesAsked, fixesOffer } from '../../shared
 import { defaultPlan, type ImportPlan, planChanged } from '../../shared/draft/importPlan'
 import type { NewBookAnswers } from '../../shared/draft/newBook'
 import { fontWithLetters } from '../../shared/fonts/fontGroups'
-import { FONT_STACKS } from '../../shared/fonts/fontList'
+import { bundledFont, FONT_STACKS } from '../../shared/fonts/fontList'
 import { sameTitleBook } from '../../shared/shelf/placement'
 import type { ShelfBook } from '../../shared/shelf/shelf'
 import type { NewBookStart } from '../root/store'
@@ -141,9 +141,11 @@ export function withType(form: NewBookForm, type: BookType): NewBookForm {
   }
 }
 
-/** The last book's font, unless this manuscript needs other letters. */
+/** The last book's font, unless this manuscript needs other letters, or the font is for a script that it is not in. */
 export function fontOf({ fontFamily, lastBookFont, draft }: NewBookForm): string {
-  return fontFamily ?? fontWithLetters(lastBookFont, draft?.letters)
+  const madeFor = bundledFont(lastBookFont)?.script
+  const isForeign = draft && madeFor && !draft.letters?.includes(madeFor)
+  return fontFamily ?? fontWithLetters(isForeign ? '' : lastBookFont, draft?.letters)
 }
 
 /** What the new book is set in. Where no font is chosen, the first look of its kind has one. */
