@@ -192,6 +192,20 @@ test('the author returns what the house allows now, not what it allowed when it 
   expect(suggestions[0]).toMatchObject({ fromRole: 'author', sendId, basedOn: 2, remarks: 1, letter: 'Dear all' })
 })
 
+test('words that stayed behind when the house took only Notes are not replaced unasked by its next version', async () => {
+  const { maya, ada, id, send } = await withAuthor()
+  await ada.api.houseOpenSend(await send('built_in', 'First.'), id)
+  await maya.api.houseSetAuthorMode(id, 'notes')
+  await ada.write(ONE, 'Her own words.')
+  const reworded = reviewOf(change('First.', 'Her own words.'))
+  await expect(ada.open().houseReturn({ ...reworded, letter: '' })).rejects.toThrow('Gull Books takes only Notes')
+  expect((await maya.api.houseBook(id)).suggestions).toEqual([])
+
+  const withParagraph = { ...reworded, notPlaceable: ['A new paragraph'] }
+  expect(await ada.open().houseReturn(withParagraph)).toEqual({ notesOnly: true, dropped: 2 })
+  expect(await ada.api.houseSendReplacesWork(await send('built_in', 'Second.'), id)).toBe(true)
+})
+
 test('staff suggest from a copy: remarks open without the Text, changes only with it', async () => {
   const { house, maya, id } = await importedBook()
   const [dan, eli] = await Promise.all([computerOf(house, DESIGNER), computerOf(house, EDITOR)])

@@ -101,7 +101,8 @@ function onlyNotes(review: Review): Review {
   return compact({ ...review, edits, pages: undefined, renamed: undefined, structure: undefined, notPlaceable: [] })
 }
 
-const sizeOf = ({ edits, pages = [], renamed = [] }: Review) => edits.length + pages.length + renamed.length
+const sizeOf = ({ edits, notPlaceable, pages = [], renamed = [] }: Review) =>
+  edits.length + notPlaceable.length + pages.length + renamed.length
 
 /** Whether the house has this very review undecided: an earlier try did arrive, and only its answer was lost. */
 async function waitsAlready(backend: HouseBackend, bookId: string, role: BookRole, review: Review): Promise<boolean> {
@@ -123,16 +124,20 @@ export async function returnToHouse(
 ): Promise<ReturnedToHouse> {
   const { folder, handoff } = project
   if (!handoff?.house) refuse('This is not a copy of a house book.')
-  const { bookId, as: role, basedOn, sendId = null } = handoff.house
+  const { bookId, as: role, basedOn, sendId = null, houseName } = handoff.house
   // What is written while the review is on its way is not in it.
   const takenAt = Date.now()
   const whole = { ...cleanReview(draft), handoffId: handoff.id, bookVersion: handoff.version }
   const notesOnly = await takesOnlyNotes(backend, handoff.house)
   const review = notesOnly ? onlyNotes(whole) : whole
+  const dropped = sizeOf(whole) - sizeOf(review)
+  if (dropped > 0 && sizeOf(review) === 0 && !review.letter)
+    refuse(`On this book ${houseSaid(houseName)} takes only Notes. Your changes to the words stay on your computer.`)
   const arrived = await waitsAlready(backend, bookId, role, review).catch(() => false)
   if (!arrived) await backend.suggest(bookId, role, basedOn, review, null, review.letter, sendId)
-  await markReturned(folder, handoff.version, takenAt).catch(logFailure)
-  return { notesOnly, dropped: sizeOf(whole) - sizeOf(review) }
+  // The author's next version would replace what stayed behind, so her copy must still count as having work.
+  if (role !== 'author' || dropped === 0) await markReturned(folder, handoff.version, takenAt).catch(logFailure)
+  return { notesOnly, dropped }
 }
 
 export async function send({ backend }: House, bookId: string, how: SendHow, changes: unknown, note: string) {

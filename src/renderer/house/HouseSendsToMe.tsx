@@ -78,9 +78,11 @@ function SendLine({ book, send, newest, reload }: Props & { send: HouseSend; new
   async function mayReplace(root: Root): Promise<boolean> {
     await root.beforeLeave()
     if (!(await root.api.houseSendReplacesWork(send.id, book.id))) return true
+    const toBeSeen =
+      book.authorMode === 'notes' ? '' : ` For ${house.name} to see your changes, open your copy and return it first.`
     const answer = await root.ask(ConfirmQuestion, {
       title: `Put version ${version} in the place of your pages?`,
-      says: `Your copy of “${book.title}” has pages that ${house.name} has not had back from you. The new version takes their place, and History keeps yours (a page’s … menu). For ${house.name} to see your changes, open your copy and return it first.`,
+      says: `Your copy of “${book.title}” has pages that ${house.name} has not had back from you. The new version takes their place, and History keeps yours (a page’s … menu).${toBeSeen}`,
       yes: 'Open the New Version',
       cautious: true,
     })
