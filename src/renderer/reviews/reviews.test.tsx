@@ -150,6 +150,19 @@ test.each([
   expect([EBB, FLOOD].map((file) => app.book.read(file).split('Nell waited.').length - 1)).toEqual(standing)
 })
 
+test.each([
+  ['changed', ['Nell waited long.', 'She ran.'], [1, 0]],
+  ['moved there herself', ['It rose.', 'She ran.\n\nNell waited.'], [0, 1]],
+])('a paragraph that the author has %s is neither doubled nor lost by the editor’s move', async (_, own, standing) => {
+  const app = await author()
+  await app.open(SLACK)
+  app.book.write({ [EBB]: `# Ebb\n\nThe tide.\n\n${own[0]}\n`, [FLOOD]: `# Flood\n\n${own[1]}\n` })
+  await app.openReview([edit('Ebb', 'Nell waited.', ''), edit('Flood', 'She ran.', 'She ran.\n\nNell waited.')])
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await shows('all decided · 2 no longer apply')
+  expect([EBB, FLOOD].map((file) => app.book.read(file).split('Nell waited').length - 1)).toEqual(standing)
+})
+
 test('a second review does not end the first at a restart, and what was rejected stays so', async () => {
   const app = await author()
   await app.openReview(EDITS)
