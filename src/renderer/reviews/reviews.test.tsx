@@ -448,15 +448,20 @@ test('a change counts as accepted only once its page is saved, and comes back wi
   expect(app.book.read(EBB)).toContain('went out at once.')
 })
 
-test.each([false, true])(
-  'the changes of a trashed page do not go into the page that gets its name (restart: %s)',
-  async (restart) => {
+test.each(['at once', 'after a restart', 'when another answer shows the new name first'])(
+  'the changes of a trashed page do not go into the page that gets its name, %s',
+  async (when) => {
     const app = await author()
     await app.openReview([EDITS[0]!, edit('Flood', 'moved', 'stirred'), edit('Slack', 'Nothing', 'Little')])
     app.shell.boxAnswers.push('Move to Trash')
     await act(() => app.root().bookSession.deleteChapter(FLOOD))
-    await act(() => app.root().bookSession.renameChapter(SLACK, 'Flood'))
-    if (restart) {
+    const { bookSession } = app.root()
+    if (when.startsWith('when')) {
+      const answer = await bookSession.api.renameChapter(SLACK, 'Flood')
+      act(() => bookSession.adoptProject(answer.project))
+      act(() => bookSession.moved(SLACK, answer))
+    } else await act(() => bookSession.renameChapter(SLACK, 'Flood'))
+    if (when.endsWith('restart')) {
       await act(() => app.root().pageSession.show(null))
       await windowOf(app)
     }

@@ -275,12 +275,17 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     followMoves(moves) {
       const { review, changes } = get()
       if (!review) return
-      for (const { from } of moves) missing.delete(from)
-      const taken = new Set<unknown>(moves.map(({ to }) => to).filter((to) => missing.delete(to)))
-      const follow = (change: Change): Change =>
-        taken.has(change.file)
-          ? { ...change, file: undefined, status: isOpen(change) ? 'not_found' : change.status }
-          : { ...change, file: change.file && fileAfter(moves, change.file) }
+      // Another request's answer may have shown the new name first: the page seemed to be gone, and its namesake back.
+      const shown = moves.filter(({ from }) => missing.delete(from))
+      const missed = new Set<unknown>(shown.map(({ from }) => from))
+      const free = shown.filter(({ to }) => !moves.some(({ from }) => from === to))
+      const taken = new Set<unknown>([...moves.filter(({ to }) => missing.delete(to)), ...free].map(({ to }) => to))
+      const follow = (change: Change): Change => {
+        const { file, status } = change
+        if (taken.has(file)) return { ...change, file: undefined, status: isOpen(change) ? 'not_found' : status }
+        const isBack = missed.has(file) && status === 'not_found'
+        return { ...change, file: file && fileAfter(moves, file), status: isBack ? 'waiting' : status }
+      }
       const moved = [...changes].map(([id, change]) => [id, follow(change)] as const)
       set({ review: { ...review, letterFile: fileAfter(moves, review.letterFile) }, changes: new Map(moved) })
     },
