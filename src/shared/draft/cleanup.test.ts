@@ -133,8 +133,9 @@ test.each<Case>([
 test.each([
   ['a page', 30, true],
   ['a chapter', 100, false],
-])('figures that count up %s apart', (_, paragraphs, areStray) => {
-  const text = [1, 2, 3].map((number) => `${number}\n\n${`${LINE}.\n\n`.repeat(paragraphs)}`).join('')
+])('figures that count up %s apart, one of them in mid-sentence', (_, paragraphs, areStray) => {
+  const pages = [1, 2, 3, 4, 5].map((number) => `${number}\n\n${`${LINE}.\n\n`.repeat(paragraphs)}`)
+  const text = pages.join('').replace('\n\n3\n\n', '\n\nIt ran\n\n3\n\non.\n\n')
   expect('pageNumbers' in scanCleanup(text, 'markdown')).toBe(areStray)
 })
 
