@@ -7,6 +7,7 @@ import {
   isBare,
   isHeading,
   isPart,
+  isSigned,
   isTitle,
   LEVELS,
   LOWEST_HEADING,
@@ -194,16 +195,29 @@ function likeTitles({ paragraphs, heads, lines }: Manuscript): Paragraph[] {
   return 2 * speakers.size < titles.length && 2 * speeches.length > titles.length ? [] : titles
 }
 
-/** Where nothing sets titles apart, the lines that look like some. They begin the text, and none is a sign in the story. */
-function byLook(manuscript: Manuscript): Paragraph[] {
-  const found = likeTitles(manuscript)
-  // Below a title, marked headings are those of sections.
-  if (found.some(({ apart }) => apart >= LOWEST_HEADING)) return []
-  const lengths = found.map(({ body }, at) => charsBetween(manuscript, body, found[at + 1]?.line))
-  const usual = sum(lengths) / found.length
-  const isEven = lengths.every((length) => length * MOST_UNEVEN >= usual)
+/** Those that begin the text below its title page and come evenly, as no signs in a story do. */
+function evenly(manuscript: Manuscript, titles: readonly Paragraph[]): Paragraph[] {
+  const lengths = titles.map(({ body }, at) => charsBetween(manuscript, body, titles[at + 1]?.line))
+  const usual = sum(lengths) / titles.length
+  const isLong = (length: number) => length * MOST_UNEVEN >= usual
+  const first = titles.findIndex(({ line }, at) => isLong(lengths[at] ?? 0) && !isSigned(manuscript, line))
+  const found = first < 0 ? [] : titles.slice(first)
   const opensText = charsBetween(manuscript, 0, found[0]?.line) <= MAX_EPIGRAPH_CHARS
+  const isEven = lengths.slice(first).every(isLong)
   return found.length >= LEAST_BY_LOOK && isEven && opensText && divide(manuscript, found) ? found : []
+}
+
+/** Where nothing sets titles apart, the lines that look like some: all in capitals, or none. */
+function byLook(manuscript: Manuscript): Paragraph[] {
+  const titles = likeTitles(manuscript)
+  // Below a marked heading or "Chapter One", they belong to its text.
+  const isHeaded = ({ apart, form }: Paragraph) => apart >= LOWEST_HEADING || kindOfWord(form?.word) === 'chapter'
+  if (titles.some(isHeaded)) return []
+  const inCapitals = titles.filter(({ label }) => isOnceWord(label) || !/\p{Ll}/u.test(label))
+  const others = titles.filter(({ label }) => /\p{Ll}/u.test(label) || !/\p{Lu}{2}/u.test(label))
+  const found = [inCapitals, others].map((alike) => evenly(manuscript, alike))
+  const first = ([head]: Paragraph[]) => head?.line ?? Infinity
+  return found.reduce((best, alike) => (first(alike) < first(best) ? alike : best))
 }
 
 /** A book has one prologue: twice, the word is a running head, or a heading inside chapters. */

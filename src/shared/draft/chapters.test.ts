@@ -237,6 +237,30 @@ test.each([
     ),
     ['[Part One: Salt]', 'Chapter 1', 'Chapter 2', '[Part Two: Ash]', 'Chapter 3', 'Chapter 4'],
   ],
+  [
+    'titles that nothing sets apart below a title page, but no signs in capitals',
+    book(
+      'The Tides',
+      'by Ann Lee',
+      ...['Salt', 'The Long Way Back', 'Ash', 'Rain'].flatMap((n) => [n, '~', 'OPEN', '~']),
+    ),
+    ['Salt', 'The Long Way Back', 'Ash', 'Rain'],
+  ],
+  [
+    'no signs in a signed story',
+    book(
+      'Tides',
+      'by Ann Lee',
+      '~',
+      ...['OPEN', 'Tom Lee', 'CLOSED', 'On my way', 'EXIT', 'Ash'].flatMap((sign) => [sign, '~']),
+    ),
+    [],
+  ],
+  [
+    'no signs in a single chapter',
+    book('Chapter 9', '~', ...['OPEN', 'CLOSED', 'EXIT'].flatMap((sign) => [sign, '~'])),
+    [],
+  ],
   ['nothing where the story has a sign', book('TIDES', '~', '~', 'CLOSED', '~', 'OPEN', '~', '~'), []],
   [
     'poems that nothing sets apart from their stanzas',

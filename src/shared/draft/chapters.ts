@@ -11,6 +11,7 @@ import {
   isEmpty,
   isHeading,
   isPart,
+  isSigned,
   isTitle,
   LOWEST_HEADING,
   type Manuscript,
@@ -18,7 +19,7 @@ import {
   type Paragraph,
   readManuscript,
 } from './manuscript'
-import { BY_LINE, headingForm, isOnceWord, joinedTitle, labelOf } from './titles'
+import { headingForm, isOnceWord, joinedTitle, labelOf } from './titles'
 
 export interface ChapterStart {
   /** The position of the heading's first line, and of the first line after it. */
@@ -122,12 +123,6 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
     ...free.filter((head) => isFrame(head) || listed.includes(head)),
   ])
   return [...chapters, ...others].sort((a, b) => a.line - b.line)
-}
-
-/** As a title page is, right under the title or the subtitle. */
-function isSigned({ paragraphs }: Manuscript, title: number): boolean {
-  const at = paragraphs.findIndex(({ line }) => line === title)
-  return paragraphs.slice(at, at + 3).some(({ label, name }) => BY_LINE.test(label) || BY_LINE.test(name))
 }
 
 /**

@@ -2,6 +2,7 @@
 // Word file brings only its lines, with what it knows of each.
 
 import {
+  BY_LINE,
   couldBeTitle,
   type HeadingForm,
   headingForm,
@@ -119,3 +120,9 @@ export const isTitle = ({ label, name, form }: Paragraph) =>
 /** The same where the paragraph is set apart. */
 export const isHeading = ({ label, name, form }: Paragraph) =>
   form !== undefined || readsLikeHeading(`${label} ${name}`.trim())
+
+/** As a title page is, right under the title or the subtitle. */
+export function isSigned({ paragraphs }: Manuscript, title: number): boolean {
+  const at = paragraphs.findIndex(({ line }) => line === title)
+  return paragraphs.slice(at, at + 3).some(({ label, name }) => BY_LINE.test(label) || BY_LINE.test(name))
+}
