@@ -261,6 +261,11 @@ test.each([
     book('Chapter 9', '~', ...['OPEN', 'CLOSED', 'EXIT'].flatMap((sign) => [sign, '~'])),
     [],
   ],
+  [
+    'interludes that nothing sets apart',
+    book(...['Chapter 1', 'Interlude', 'Chapter 2', 'Interlude', 'Chapter 3'].flatMap((head) => [head, '~'])),
+    ['Chapter 1', 'Interlude', 'Chapter 2', 'Interlude', 'Chapter 3'],
+  ],
   ['nothing where the story has a sign', book('TIDES', '~', '~', 'CLOSED', '~', 'OPEN', '~', '~'), []],
   [
     'poems that nothing sets apart from their stanzas',

@@ -117,7 +117,8 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
   const above = (head: Paragraph) => chapters.findLast(({ line }) => line < head.line)
   const areScenes = 2 * new Set(alike.filter(isInside).map(above)).size > chapters.length
   const isFrame = (head: Paragraph) =>
-    ((isPart(head) && !isVolume(head)) || (isOnceWord(head.label) && !isRepeated(heads, head))) && !isSection(head)
+    ((isPart(head) && !isVolume(head)) || (labelOf(head.label) === 'chapter' && !isRepeated(heads, head))) &&
+    !isSection(head)
   const others = new Set([
     ...alike.filter((head) => !(areScenes && isInside(head))),
     ...free.filter((head) => isFrame(head) || listed.includes(head)),
