@@ -266,6 +266,15 @@ test.each([
     book(...['Chapter 1', 'Interlude', 'Chapter 2', 'Interlude', 'Chapter 3'].flatMap((head) => [head, '~'])),
     ['Chapter 1', 'Interlude', 'Chapter 2', 'Interlude', 'Chapter 3'],
   ],
+  [
+    'titles that are no more than bold',
+    book(
+      'Tides',
+      'by Ann Lee',
+      ...['Salt', 'Who Goes There?', 'Ash'].flatMap((head) => [`**${head}**`, '~', '~', 'Sand']),
+    ),
+    ['Salt', 'Who Goes There?', 'Ash'],
+  ],
   ['nothing where the story has a sign', book('TIDES', '~', '~', 'CLOSED', '~', 'OPEN', '~', '~'), []],
   [
     'poems that nothing sets apart from their stanzas',

@@ -19,6 +19,7 @@ export interface DraftSplit {
 }
 
 const MAX_HEADING_CHARS = 200
+const BOLD = /^(\*\*|__)(?!\1).{1,200}\1$/
 /** For words that open the book under no heading. */
 const OPENING = 'Opening'
 
@@ -30,7 +31,8 @@ function linesOf(masked: readonly string[]): ManuscriptLine[] {
     const couldHead = length <= MAX_HEADING_CHARS && !comment && !/^\s*<\0/.test(line)
     const plain = couldHead ? plainTextOf(line) : ''
     const indented = indent !== '' && indentOf(line) === indent
-    return { plain, length, comment, level: headingLevel(line), indented, newPage: line.startsWith('\f') }
+    const display = BOLD.test(line.trim()) || undefined
+    return { plain, length, comment, level: headingLevel(line), indented, newPage: line.startsWith('\f'), display }
   })
 }
 
