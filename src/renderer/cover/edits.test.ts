@@ -56,6 +56,11 @@ describe('layers', () => {
     expect(panels).toEqual(['back', 'front'])
   })
 
+  test('boxes of the author’s own words do not cover each other', () => {
+    const { layers } = addTextBoxes(addTextBoxes(coverOf(), ['custom'], true), ['custom'], true)
+    expect(layers.map(({ y }) => y)).toEqual([0.4, expect.closeTo(0.47)])
+  })
+
   test('a design without a bound side takes the cover’s, or else the language’s', () => {
     const hebrew = { ...COVER_META, language: 'he' }
     const faded = coverOf([fadeLayer({ edge: 'left' })])

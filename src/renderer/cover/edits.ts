@@ -109,13 +109,21 @@ export function sourcesToAdd(design: CoverDesign, meta: BookMeta): TextSource[] 
   return offered.filter((source) => sourceText(source, meta))
 }
 
+/** Boxes of the author's own words start below each other, or the last one would cover the others. */
+function freeTop(y: number, others: TextLayer[]): number {
+  const isTaken = others.some((box) => Math.abs(box.y - y) < 0.04)
+  return isTaken && y < 0.85 ? freeTop(y + 0.07, others) : y
+}
+
 /** On top, in the font and colour of the words that are there. */
 export function addTextBoxes(design: CoverDesign, sources: readonly TextSource[], hasWrap: boolean): CoverDesign {
   const boxes = textLayers(design)
   const added = sources.map((source) => {
     const panel = hasWrap && BACK_SOURCES.includes(source) ? 'back' : 'front'
     const font = (boxes.find((box) => box.panel === panel) ?? boxes[0])?.font ?? SERIF
-    return textLayer(source, panel, { font, color: boxes[0]?.color ?? 'auto', ...PLACES[source] })
+    const layer = textLayer(source, panel, { font, color: boxes[0]?.color ?? 'auto', ...PLACES[source] })
+    const others = boxes.filter((box) => box.panel === panel && box.source === 'custom')
+    return source === 'custom' ? { ...layer, y: freeTop(layer.y, others) } : layer
   })
   return { ...design, layers: [...design.layers, ...added] }
 }
