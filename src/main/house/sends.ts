@@ -268,7 +268,7 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   const { how } = sent
   if (there && missing.length === 0) {
     await backend.markSendOpened(sendId).catch(() => {})
-    return { project: await house.open(there), review: null, how, isNew: false }
+    return { project: await house.open(there), review: null, how, isNew: false, isFirst: false }
   }
   const download = (one: HouseSend) => fetchSend(backend, one, houseName)
   const fetched = await Promise.all(missing.map(download))
@@ -296,7 +296,7 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   if (how === 'suggestions') await resetBase(folder, wanted.pack)
   for (const { id } of missing) await backend.markSendOpened(id).catch(() => {})
   const project = await house.open(folder)
-  return { project, review: review ? { ...review, project } : null, how, isNew: true }
+  return { project, review: review ? { ...review, project } : null, how, isNew: true, isFirst: !there }
 }
 
 /** `folder` is the book that was open when the request came. */

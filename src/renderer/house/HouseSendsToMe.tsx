@@ -92,7 +92,7 @@ function SendLine({ book, send, newest, reload }: Props & { send: HouseSend; new
   function open(): void {
     run(`send-${send.id}`, async (root) => {
       if (!(await mayReplace(root))) return
-      const { review, how, isNew } = await openHouseBook(root, () => root.api.houseOpenSend(send.id, book.id))
+      const { review, how, isNew, isFirst } = await openHouseBook(root, () => root.api.houseOpenSend(send.id, book.id))
       if (review) {
         await root.pageSession.shown
         await (await loadIntake()).applyArrivedReview(root, review)
@@ -102,7 +102,9 @@ function SendLine({ book, send, newest, reload }: Props & { send: HouseSend; new
           ? `This is your copy as you left it: it has version ${version} from ${house.name} already.`
           : how === 'suggestions'
             ? `${house.name}’s changes are on your pages as suggestions: accept or reject each.`
-            : `Your copy has ${house.name}’s new version; your pages as they were are in History.`,
+            : isFirst
+              ? `This is your own copy of version ${version} from ${house.name}.`
+              : `Your copy has ${house.name}’s new version; your pages as they were are in History.`,
       )
       await reload()
     })

@@ -302,7 +302,7 @@ test('an author opens what was sent, as suggestions too, and takes her book back
   const { root } = await areaOf(house, AUTHOR)
   expect(screen.queryByText('House Library')).toBeNull()
   await press('Open version 1 of “Low Water”')
-  await shows('Your copy has Gull Books’s new version')
+  await shows('This is your own copy of version 1 from Gull Books.')
   await act(() => root().goToArea('managed'))
   await press('Open again version 1 of “Low Water”')
   await shows('This is your copy as you left it')
@@ -319,7 +319,7 @@ test('an author opens what was sent, as suggestions too, and takes her book back
   await press('Open version 2 of “Low Water”')
   await shows('has pages that Gull Books has not had back from you')
   await press('Open the New Version')
-  await waitFor(() => expect(root().area).toBeNull())
+  await shows('Your copy has Gull Books’s new version')
 
   house.changeBook(id, { handedBack: Date.now() })
   await act(() => root().goToArea('managed'))

@@ -91,6 +91,8 @@ export interface OpenedSend {
   how: SendHow
   /** False when the copy had this version, or a newer one, and was only opened. */
   isNew: boolean
+  /** Whether the author had no copy before. */
+  isFirst: boolean
 }
 
 /** `dropped` counts the changes that stayed behind, since the house takes only Notes. */
