@@ -203,7 +203,7 @@ function titleLow({ front, back, spine, line, picture }: Kit): Layers {
   return [
     picture({ fill: true }),
     fadeLayer({ edge: 'bottom', direction: 'up', w: 0.36, inset: 0.1625 }),
-    front('title', [0.06, 0.67, 0.88], 44, 'display', 'ink', { h: 0.2, italic, spacing: 1, fit }),
+    front('title', [0.06, 0.67, 0.88], 44, 'display', 'ink', { h: 0.2, italic, spacing: 1.1, fit }),
     line('front', [0.46, 0.885, 0.08], 1, 'accent'),
     front('subtitle', [0.06, 0.89, 0.88], 11.5, 'display', 'text', { italic, fit }),
     front('author', [0.1, 0.93, 0.8], 11, 'small', 'ink', { caps, fit }),
