@@ -190,6 +190,11 @@ test.each([
     ['Chapter 1', 'Chapter 2'],
   ],
   [
+    'no title page that has the dedication below it',
+    book('Tides', 'A Novel', 'Ann Lee', 'For Tom, who kept the lamp.', '# Gate', '~', '# Wall', '~'),
+    ['Gate', 'Wall'],
+  ],
+  [
     'a single part that is set apart like the chapters',
     book('Tides', 'Ann Lee', '\n\nPart One', '\n\nChapter 1', '~', '\n\nChapter 2', '~'),
     ['[Part One]', 'Chapter 1', 'Chapter 2'],

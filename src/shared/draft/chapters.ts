@@ -19,7 +19,7 @@ import {
   type Paragraph,
   readManuscript,
 } from './manuscript'
-import { headingForm, isOnceWord, joinedTitle, labelOf } from './titles'
+import { DEDICATION, headingForm, isOnceWord, joinedTitle, labelOf } from './titles'
 
 export interface ChapterStart {
   /** The position of the heading's first line, and of the first line after it. */
@@ -36,7 +36,8 @@ const MOST_SLIGHT = 20
 /** Longer than this, the text above the first chapter is more than a title page. */
 const MAX_FRONT_CHARS = 400
 const FRONT_MATTER = /^(title page|copyright|dedication|epigraph|(table of )?contents|©|isbn)\b/i
-const DEDICATION = /^(to|for)$/i
+/** Above the name. */
+const TO_WHOM = /^(to|for)$/i
 
 /** "3 May 1911" and "12 June 1911" are the same, as headings go. */
 function kindOfTitle({ label, name }: Paragraph): string {
@@ -147,9 +148,10 @@ function opening(manuscript: Manuscript, starts: readonly Paragraph[], first: nu
     const end = cuts[at + 1]?.line ?? first
     const signed = isSigned(manuscript, line)
     const inside = above.filter((paragraph) => paragraph.line > line && paragraph.line < end)
-    const linesBelow = sum(inside.map((paragraph) => paragraph.body - paragraph.line))
+    const below = inside.filter((paragraph) => !DEDICATION.test(manuscript.lines[paragraph.line]?.plain ?? ''))
+    const linesBelow = sum(below.map((paragraph) => paragraph.body - paragraph.line))
     const head = headed.get(line) ?? (at === 0 && cut.canHead && isHeading(cut) ? cut : undefined)
-    const isHeaded = head && !signed && !DEDICATION.test(head.label)
+    const isHeaded = head && !signed && !TO_WHOM.test(head.label)
     const isPage =
       charsBetween(manuscript, line, end) > MAX_FRONT_CHARS ||
       (isHeaded && linesBelow > (isOnceWord(head.label) || head.form ? 0 : 2))

@@ -5,7 +5,7 @@ import { loose } from '../book/text/renamedHeading'
 import { asText, compact, oneOf, onlyTrue } from '../values'
 import { CONTENTS_HEAD } from './knownHeadings'
 import { countWords, maskText, plainTextOf } from './lines'
-import { BY_LINE, labelOf, readsLikeHeading, readsLikeSubtitle } from './titles'
+import { BY_LINE, DEDICATION, labelOf, readsLikeHeading, readsLikeSubtitle } from './titles'
 
 export interface FrontInfo {
   title?: string
@@ -28,7 +28,6 @@ const MAX_BY_LINE = 80
 const MAX_TITLE_PAGE_WORDS = 60
 const MAX_BARE_TITLE_WORDS = 12
 const NOT_THE_BOOKS = /project gutenberg|^title page$|^\[.*\]$|^\{\{\w+\}\}$|^(<[^<>]*>)+$/i
-const DEDICATION = /^(to|for|dedicated to|in memory of) /i
 const OTHER_PAGE = /^(copyright|©|isbn|dedication|epigraph)/i
 
 function authorByRole(lines: readonly string[]): string | undefined {

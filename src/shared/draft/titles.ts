@@ -54,6 +54,9 @@ const NUMBERED = pattern(`^(${NUMBER})${WORD_END}`)
 export const BY_LINE =
   /^(?:[Bb]y|BY|[Vv]on|VON|[Pp]ar|PAR|[Pp]or|POR|[Dd]i|DI|[Dd]oor|מאת)((?: (?:[\p{Lu}\p{Lo}]\S*|and|und|et|de|der|la|van|von))*)$/u
 
+/** "For Tom, who kept the lamp". A story that begins "For three days" reads like one, too. */
+export const DEDICATION = /^(to|for|dedicated to|in memory of) /i
+
 export interface HeadingForm {
   /** What is numbered, in lower case: "chapter", "letter", or nothing. */
   word: string
