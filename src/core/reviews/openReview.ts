@@ -37,7 +37,7 @@ import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { isLetterOfAnother, saveConversation, withEarlierDecisions } from './conversations'
-import { afterMovedParagraphs, pageFinder, samePageName, withFiles, withoutOvertakenMoves } from './reviewedFiles'
+import { afterMovedParagraphs, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import { hasSameWords, markAdded, missingPictures, namesakesOf, takePage } from './reviewPages'
 
 export interface ReviewArrival {
@@ -255,12 +255,13 @@ async function reviewInBook(project: ProjectRecord, review: Review, plan: Plan, 
     compact({ ...edit, by: review.editor || 'Your editor', color: review.editorColor }),
   )
   const named = await withFiles(project.folder, signed, finder)
-  const placed = await afterMovedParagraphs(project, review, named).catch(() => named)
+  const followed = await afterMovedParagraphs(project, review, named).catch(() => named)
+  const { withoutOvertakenMoves } = await import('./overtakenMoves')
   // A letter without that heading is from an opening that added the page, which the author has worked on since.
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashing.map(clashSaid) : []
   return {
     ...review,
-    edits: await withoutOvertakenMoves(project, placed).catch(() => placed),
+    edits: await withoutOvertakenMoves(project, followed).catch(() => followed),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),
