@@ -57,6 +57,11 @@ test.each<Case>([
   ['pageNumbers', `${OPENING}* * *\n\nLONDON, 1943\n\nLater.\n\n1984\n\nLater still.`],
   ['brokenLines', `${'潮'.repeat(50)}。\n${'水'.repeat(50)}」\n完。`],
   ['brokenLines', `${LINE} a mis-\ntake ${LINE}\nend.\n`, `${LINE} a mistake ${LINE} end.\n`],
+  [
+    'brokenLines',
+    `${`and ${LINE}\n`.repeat(60)}and ${LINE} red-\nnosed.`,
+    `${`and ${LINE} `.repeat(60)}and ${LINE} red-nosed.`,
+  ],
   ['brokenLines', `${LINE}\\\n${LINE}  \n${LINE}\nend.`, `${LINE}\\\n${LINE}  \n${LINE} end.`],
   [
     'brokenLines',

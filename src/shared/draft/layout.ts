@@ -9,6 +9,8 @@ export interface Layout {
   width?: number
   /** Lines as a scanned page has them may be a good deal shorter. */
   isRagged?: boolean
+  /** No words were divided at a line's end: a hyphen there belongs to one such as "red-nosed". */
+  hasWholeWords?: boolean
   /** How many empty lines part most paragraphs. */
   gap: number
   /** Where none does, what each paragraph begins with. */
@@ -22,6 +24,8 @@ const RAGGED = 0.8
 /** Shorter lines that follow each other may be verse. */
 const MIN_PARAGRAPH = 40
 const MOSTLY_MARKED = 0.9
+/** Where words are divided, at least one line in so many ends in a hyphen. */
+const LINES_TO_HYPHEN = 50
 const SPEECH = /^\s*["“„«]/
 
 export function lengthOf(line: string): number {
@@ -55,7 +59,7 @@ function mostCommon(texts: readonly string[]): string {
 }
 
 /** Lines of prose reach for one width, and the next word would not have fitted. Lines of verse do neither. */
-function widthOf(lines: readonly string[]): Pick<Layout, 'width' | 'isRagged'> {
+function widthOf(lines: readonly string[]): Pick<Layout, 'width' | 'isRagged' | 'hasWholeWords'> {
   const pairs = lines.flatMap((line, at) => {
     const next = lines[at + 1] ?? ''
     return isProseLine(line) && isProseLine(next) ? { length: lengthOf(line), line, next } : []
@@ -72,11 +76,16 @@ function widthOf(lines: readonly string[]): Pick<Layout, 'width' | 'isRagged'> {
   const margin = mostCommon(broken.map(({ next }) => indentOf(next)))
   const isLong = ({ length, next }: (typeof pairs)[number]) => length >= RAGGED * longest && indentOf(next) === margin
   if (3 * broken.filter(isLong).length < pairs.filter(isLong).length) return {}
-  return { width: Math.min(longest, reach - 1), isRagged: reach <= longest }
+  const hyphens = broken.filter(({ line }) => /\p{L}-$/u.test(line.trimEnd().slice(-3))).length
+  return {
+    width: Math.min(longest, reach - 1),
+    isRagged: reach <= longest,
+    hasWholeWords: hyphens * LINES_TO_HYPHEN < broken.length,
+  }
 }
 
 export function layoutOf(lines: readonly string[]): Layout {
-  const { width, isRagged } = widthOf(lines)
+  const { width, ...others } = widthOf(lines)
   const gaps: number[] = []
   const indents: string[] = []
   let above = ''
@@ -98,7 +107,7 @@ export function layoutOf(lines: readonly string[]): Layout {
     gap = 0
   }
   const usual = gaps.sort((a, b) => a - b)[gaps.length >> 1] ?? 1
-  return { width, isRagged, gap: usual, indent: usual === 0 ? mostCommon(indents) : '' }
+  return { width, ...others, gap: usual, indent: usual === 0 ? mostCommon(indents) : '' }
 }
 
 /** Each line is a paragraph, with no empty line between. */

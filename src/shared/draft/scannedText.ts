@@ -42,13 +42,14 @@ function endsInHardBreak(line: string, format: BookFormat): boolean {
 }
 
 /** Makes one line of them, and mends the words that were split at a line's end. */
-function joinLines(lines: readonly string[]): string {
+function joinLines(lines: readonly string[], { hasWholeWords }: Layout): string {
   const pieces = lines.map((line, at) => {
     const text = at === 0 ? line : line.trimStart()
     const next = lines[at + 1]
     if (next === undefined) return text
     const head = text.trimEnd()
-    return /[a-z]-$/i.test(head.slice(-2)) && /^\s*[a-z]/.test(next) ? head.slice(0, -1) : `${head} `
+    const isDivided = /[a-z]-$/i.test(head.slice(-2)) && /^\s*[a-z]/.test(next)
+    return isDivided ? head.slice(0, hasWholeWords ? undefined : -1) : `${head} `
   })
   return pieces.join('')
 }
@@ -124,7 +125,7 @@ export const pageNumbers: Rule = (lines, { layout }) => {
     }
   }
   for (const line of lines.slice(done)) kept.push([line])
-  return { lines: kept.map(joinLines), count: numbers.size, samples }
+  return { lines: kept.map((pieces) => joinLines(pieces, layout)), count: numbers.size, samples }
 }
 
 function sampleOf(before: string, number: string, after: string): string {
@@ -181,7 +182,7 @@ export const brokenLines: Rule = (lines, { format, layout }) => {
   const isParted = layout.indent !== '' && format === 'markdown'
   const blocks = blocksOf(lines).flatMap((block) =>
     partsOf(block.lines, layout).map((part, at) => {
-      const joined = linesIn(part, layout, format).map(joinLines)
+      const joined = linesIn(part, layout, format).map((pieces) => joinLines(pieces, layout))
       if (joined.length < part.length) found.push(joined[0] ?? '')
       count += part.length - joined.length
       const gap = (at === 0 ? block.gap : 0) + Number(isParted && (at > 0 || block.gap > 0))
