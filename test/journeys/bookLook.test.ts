@@ -62,6 +62,18 @@ test('the open page takes the look of book.json at once, and its file stays as i
   expect(readFileSync(join(book, 'Chapters/Bell.md'), 'utf8')).toBe(CHAPTER)
 })
 
+test('the start of a chapter’s first line is before its drop cap, and that of the next line beside it', async () => {
+  const file = 'Chapters/Bell.md'
+  const book = tempFolder({ 'book.json': bookJson('fiction', { dropCap: 3 }, 'en'), [file]: `Far ${'out '.repeat(40)}` })
+  const { page, frame } = await launchApp({ book })
+  const text = page.locator('.drop-cap')
+  await text.click({ position: { x: 200, y: 8 } })
+  for (const key of ['Home', 'A', 'ArrowDown', 'Home', 'b']) await frame.keyboard.press(key)
+  expect(await text.textContent()).toMatch(/^AFar (out )+bout /)
+  for (const key of ['ArrowUp', 'End', 'Shift+Home', 'C']) await frame.keyboard.press(key)
+  expect(await text.textContent()).toMatch(/^C ?bout /)
+})
+
 /** Runs in the page. The side of its line's last letter on which each full stop stands. */
 function fullStops(text: Element): string[] {
   const sides: string[] = []

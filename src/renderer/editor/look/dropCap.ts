@@ -1,6 +1,6 @@
-import { Extension } from '@tiptap/core'
+import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { type EditorState, PluginKey } from '@tiptap/pm/state'
+import { type EditorState, PluginKey, TextSelection } from '@tiptap/pm/state'
 import { Decoration } from '@tiptap/pm/view'
 import type { Direction } from '../../../shared/book/languages'
 import { CLASS, dropCapLinesClass } from '../../../shared/book/markup'
@@ -63,8 +63,33 @@ function dropCapDecorations(doc: Node, lines: number, state: EditorState): Decor
 
 const key = new PluginKey<number | null>('dropCap')
 
+/** As the browser does it, but for the first line, which it begins after the large letter. */
+function goToLineStart({ state, view }: Editor, extend: boolean): boolean {
+  const { $anchor, $head } = state.selection
+  if (!key.getState(state) || dropCapParagraph(state.doc, bookDirection(state)) !== $head.parent) return false
+  const selected = view.dom.ownerDocument.getSelection()
+  if (!selected?.focusNode) return false
+  selected.modify(extend ? 'extend' : 'move', 'backward', 'lineboundary')
+  const lineStart = view.posAtDOM(selected.focusNode, selected.focusOffset)
+  const { space = '', lead = '' } = dropCapLead($head.parent.textContent) ?? {}
+  const letter = $head.start() + space.length
+  const head = lineStart > letter + lead.length ? lineStart : letter
+  view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, extend ? $anchor.pos : head, head)))
+  return true
+}
+
 export const dropCap = Extension.create({
   name: 'dropCap',
   addCommands: () => ({ setDropCap: storeSetting(key) }),
+  addKeyboardShortcuts() {
+    const toStart = () => goToLineStart(this.editor, false)
+    const selectToStart = () => goToLineStart(this.editor, true)
+    return {
+      Home: toStart,
+      'Shift-Home': selectToStart,
+      'Meta-ArrowLeft': toStart,
+      'Meta-Shift-ArrowLeft': selectToStart,
+    }
+  },
   addProseMirrorPlugins: () => [settingPlugin(key, dropCapDecorations)],
 })
