@@ -113,6 +113,7 @@ export const PROPERTY = {
   marginTop: '--margin-top',
   marginBottom: '--margin-bottom',
   copyrightSize: '--copyright-size',
+  contentsSize: '--contents-size',
   /** How many tabs a paragraph begins with, if more than one. */
   tabs: '--tabs',
 } as const

@@ -1,4 +1,4 @@
-import { CLASS } from '../book/markup'
+import { CLASS, PROPERTY } from '../book/markup'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
 import { SPACED_GAP } from '../bookStyle/sizes'
 import { dropCapCss } from './dropCapCss'
@@ -27,7 +27,7 @@ export function bookStyleCss(style: BookStyle, target: Target, direction: Direct
     chapterNumberCss(style, target, direction),
     style.dropCap && dropCapCss(style.dropCap, target, direction),
     frontMatterCss(style, target, direction),
-    contentsCss(style),
+    contentsCss(style, target),
     style.sectionCaps && sectionCapsCss(direction),
     target !== 'screen' && titleSizeCss(style),
     style.workbook && workbookCss(style, target).trimStart(),
@@ -46,11 +46,12 @@ function bodyTextCss({ lineSpacing, justify, hyphenate }: BookStyle, direction: 
   )
 }
 
-function contentsCss({ contentsSpacing, contentsSize }: BookStyle): string {
+function contentsCss({ contentsSpacing, contentsSize }: BookStyle, target: Target): string {
   const list = `.${CLASS.tocList}`
   return lines(
     contentsSpacing === 'tight' && rule(`${list} li`, 'margin: 0.12em 0'),
     contentsSpacing === 'open' && rule(`${list} li`, 'margin: 0.9em 0'),
     contentsSize === 'small' && rule(list, 'font-size: 0.88em'),
+    contentsSize === 'small' && target === 'screen' && rule('&', `${PROPERTY.contentsSize}: 0.88`),
   )
 }
