@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
 // Compiled now, not while a test waits for the lazy pane.
 import './PicturePanel'
+import { savingPicture } from './state'
 
 const PAGE = 'Chapters/Tide.md'
 
@@ -66,4 +67,14 @@ test('an inserted illustration opens the panel, and its caption is saved while t
   expect(await saved()).toBe('<!-- ILLUS: new.png | The quay // at dawn | w=60 -->\n')
   await press('Own page', 'radio')
   expect(await saved()).toBe('<!-- ILLUS: new.png | The quay // at dawn | full -->\n')
+})
+
+test('what leads away from the book is refused for as long as an edited picture is being saved', async () => {
+  const { root } = await panelFor('Words\n')
+  const leave = () => root().unsavedWork.flushOthers('page', root().project?.folder)
+  const saved: (() => void)[] = []
+  act(() => void saved.push(savingPicture(root())))
+  expect(await leave()).toMatchObject({ ok: false, error: expect.stringContaining('still being saved') })
+  act(() => saved[0]!())
+  expect(await leave()).toEqual({ ok: true })
 })

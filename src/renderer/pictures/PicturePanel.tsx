@@ -22,7 +22,7 @@ import { EditPictureDialog } from './EditPictureDialog'
 import { IllustrationSettings, ImageSettings } from './PictureSettings'
 import { picturesIn, replacePictureFile, type SelectedPicture, selectedPicture } from './pagePictures'
 import { loadForEditing, pictureUrl, saveEditedCopy } from './pictureFiles'
-import { insertPicture, pictureSelection, picturesOf } from './state'
+import { insertPicture, pictureSelection, picturesOf, savingPicture } from './state'
 import './picturePanel.css'
 
 /** After this long the author no longer expects a double click to open anything. */
@@ -170,10 +170,10 @@ function PictureActions({ selected }: { selected: SelectedPicture | null }) {
         how: placementOf(selected),
       })
       if (!applied) return null
-      set({ saving: true })
+      const saved = savingPicture(root())
       // Drawing a large photo blocks the window, which should first say why.
       await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
-      return saveEditedCopy(api, source, applied).finally(() => set({ saving: false }))
+      return saveEditedCopy(api, source, applied).finally(saved)
     })
   }
 
