@@ -64,7 +64,10 @@ test('the open page takes the look of book.json at once, and its file stays as i
 
 test('the start of a chapter’s first line is before its drop cap, and that of the next line beside it', async () => {
   const file = 'Chapters/Bell.md'
-  const book = tempFolder({ 'book.json': bookJson('fiction', { dropCap: 3 }, 'en'), [file]: `Far ${'out '.repeat(40)}` })
+  const book = tempFolder({
+    'book.json': bookJson('fiction', { dropCap: 3 }, 'en'),
+    [file]: `Far ${'out '.repeat(40)}`,
+  })
   const { page, frame } = await launchApp({ book })
   const text = page.locator('.drop-cap')
   await text.click({ position: { x: 200, y: 8 } })
