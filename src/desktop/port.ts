@@ -107,7 +107,8 @@ export interface WindowOptions extends PageOptions, WindowLook {
   onMessage(channel: string, args: unknown[]): void
   /** The page asked for a new window with this address, and was refused. */
   onLink?(address: string): void
-  onContextMenu?(request: ContextMenuRequest): void
+  /** Resolves when the menu has closed. */
+  onContextMenu?(request: ContextMenuRequest): Promise<void>
   /** After the first load and after every reload. */
   onLoaded?(): void
   /** The page's process crashed or was killed. */

@@ -72,8 +72,8 @@ test('a menu gets the keys that were pressed for it, and the page those after it
   await app.chooseMenu('Editing', 'Send to Editor…')
   await type('tides')
   await app.box.waitFor()
-  await type('{Escape}three ')
-  await text().toBe('Ebb\n\nOne two three Low water.')
+  await type('{Escape}three {ContextMenu}{Escape}four ')
+  await text().toBe('Ebb\n\nOne two three four Low water.')
 })
 
 test('a file dialog gets what was typed for it, and the next page what was typed after it', async () => {

@@ -61,6 +61,8 @@ export interface FrameCalls {
   printPdf(pdf: Uint8Array): Promise<void>
   copyText(text: string): boolean
   workArea(): Size
+  /** Resolves after everything that the frame sent before it has arrived. */
+  ping(): void
 }
 
 export interface FrameRequests extends Disk {
@@ -99,7 +101,7 @@ export interface GuardRequests {
   link(address: string): void
   schemeChanged(scheme: string | undefined): void
   misspelled(words: string[]): Promise<string[]>
-  /** `word` is the one under the pointer, where spelling is checked. */
+  /** Resolves when the menu has closed. `word` is the one under the pointer, where spelling is checked. */
   contextMenu(place: { editable: boolean; selected: boolean; secret: boolean; word?: string }): void
 }
 

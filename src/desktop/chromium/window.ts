@@ -60,6 +60,8 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
   let chosen: Promise<void> | undefined
   async function focused() {
     desk.onFocus(window)
+    // Keys and choices that the frame has sent already may still be under way.
+    await frame.ask('ping').catch(() => {})
     await Promise.all([chosen, taking])
   }
   /** When the frame last gave the keyboard back to the page. */
@@ -119,7 +121,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     async contextMenu({ editable, selected, secret, word }) {
       const misspelled = word ? await desk.spelling.ask('judge', word).catch(() => undefined) : undefined
       const canCopy = selected && !secret
-      options.onContextMenu?.({
+      await options.onContextMenu?.({
         editable,
         selected,
         canCut: canCopy && editable,

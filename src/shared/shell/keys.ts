@@ -12,7 +12,7 @@ export const MENU_SHORTCUT = 'menu-shortcut'
  */
 export const KEY_BEFORE_FOCUS = 'key-before-focus'
 
-/** The frame's menu bar was asked for, and is about to take the keyboard from the page. */
+/** A menu of the frame was asked for, and is about to take the keyboard from the page. */
 export const FOCUS_LEAVES = 'focus-leaves'
 
 /** A menu, box or file dialog has come in the frame. The page gives it the keys that wait, each as a `WAITING_KEY`. */

@@ -124,6 +124,7 @@ const calls: FrameCalls = {
   showOpenDialog: (dialog) => showOpenDialog(dialog, disk).finally(focusPage),
   showSaveDialog: (dialog) => showSaveDialog(dialog, disk).finally(focusPage),
   workArea: () => ({ width: screen.availWidth, height: screen.availHeight }),
+  ping() {},
 }
 // The shell lets the page in now. In an iframe that has no layout yet, nothing in it could be measured or take the focus.
 firstPage.getBoundingClientRect()

@@ -104,7 +104,7 @@ function reportPointer() {
   )
   afterPage('contextmenu', (event) => {
     event.preventDefault()
-    if (event.isTrusted) shell.tell('contextMenu', placeOf(event))
+    if (event.isTrusted) void openContextMenu(placeOf(event))
   })
 }
 
@@ -141,6 +141,12 @@ function takeKeys(): SentKey[] {
 async function focusMenuBar(letter?: string) {
   dispatchEvent(new Event(FOCUS_LEAVES))
   if (!(await shell.ask('focusMenuBar', letter).catch(() => false))) void tellFocusBack()
+}
+
+async function openContextMenu(place: ReturnType<typeof placeOf>) {
+  dispatchEvent(new Event(FOCUS_LEAVES))
+  await shell.ask('contextMenu', place).catch(() => {})
+  void tellFocusBack()
 }
 
 /** Only the last counts: a late answer to an earlier one would let the keys go before a command that was chosen since. */
