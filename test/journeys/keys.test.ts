@@ -109,8 +109,11 @@ test('what is typed at once after a page is asked for goes there, in its order',
 })
 
 test('an input method writes nothing into the page that is being left', async () => {
-  const { type, compose, press, text } = await typist()
-  await type('{Control+Home}')
+  const { type, compose, press, field, text } = await typist()
+  await type('{F1}')
+  await compose('ye', '页')
+  await field('Search the manual').toMatch(/^y/)
+  await type('{Escape}{Escape}')
   await compose('ni', '你')
   await text().toBe('Ebb\n\n你Low water.')
   await type('{Control+n}')

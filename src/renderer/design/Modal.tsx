@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { focusPlace, returnTo } from './focusPlace'
 import { nextFocus } from './nextFocus'
 import { isTextField } from './textFieldFocused'
 
@@ -28,25 +29,13 @@ function isForm(box: HTMLElement): boolean {
 export function Modal({ onClose, begun = false, whole = false, below, ...box }: Props) {
   const boxRef = useRef<HTMLDivElement>(null)
   // Noted while rendering: by the time of an effect, a field with `autoFocus` has taken the focus.
-  const [opener] = useState(() => document.activeElement)
-  const [selected] = useState(() =>
-    getSelection()?.rangeCount ? getSelection()?.getRangeAt(0).cloneRange() : undefined,
-  )
+  const [opener] = useState(focusPlace)
   const filledIn = useRef(false)
 
   useEffect(() => {
     if (!boxRef.current?.contains(document.activeElement)) boxRef.current?.focus()
-    return () => {
-      const focusIsNowhere = !document.activeElement || document.activeElement === document.body
-      if (!focusIsNowhere || !(opener instanceof HTMLElement) || !opener.isConnected) return
-      opener.focus()
-      // The browser puts the caret at the start of a text, where the editor would find it only after the next key.
-      if (selected && opener.isContentEditable && opener.contains(selected.commonAncestorContainer)) {
-        getSelection()?.removeAllRanges()
-        getSelection()?.addRange(selected)
-      }
-    }
-  }, [opener, selected])
+    return () => returnTo(opener)
+  }, [opener])
 
   /** Closes, unless it still shows a form that the author has begun. That goes with the box's own buttons. */
   const leave = useCallback(() => {

@@ -13,6 +13,7 @@ import {
   useState,
 } from 'react'
 import type { IconName } from '../../shared/icons'
+import { focusPlace } from './focusPlace'
 import { Icon } from './Icon'
 import { focusByArrow } from './nextFocus'
 import { forPlatform } from './platform'
@@ -35,7 +36,7 @@ const panels: HTMLElement[] = []
 function Floating({ anchor, align = 'start', keepFocus = false, onClose, ...rest }: FloatingProps) {
   const panelRef = useRef<HTMLDivElement>(null)
   const anchorName = `--anchor${useId().replace(/\W/g, '')}`
-  const [opener] = useState(() => document.activeElement)
+  const [{ element: opener }] = useState(focusPlace)
   const close = useEffectEvent(onClose)
 
   useLayoutEffect(() => {
@@ -186,7 +187,7 @@ export function Menu({ items, ...props }: OpenerProps & { items: MenuItems }) {
 
 /** The menu alone, for one that opens in another way, such as a right click on a row. */
 export function FloatingMenu({ items, ...panel }: FloatingProps & { items: MenuItems }) {
-  const [opener] = useState(() => document.activeElement)
+  const [{ element: opener }] = useState(focusPlace)
 
   // The focus goes back first, so that a dialog which the item opens returns it there and not to the menu.
   function leave(): void {

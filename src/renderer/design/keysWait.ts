@@ -8,6 +8,7 @@ import {
   PAGE_COVERED,
   WAITING_KEY,
 } from '../../shared/shell/keys'
+import { leaveText, returnToText } from './focusPlace'
 import { plainKeyOf, pressAgain } from './pressAgain'
 
 /** After this long new keys go through, or a disk that hangs would lock the keyboard. */
@@ -21,8 +22,6 @@ let firstStepAt = 0
 /** The window has lost the focus, and what the author has chosen elsewhere may still be on its way. */
 let isAway = false
 let catchingUp = false
-/** Where the focus was until `leaveText`. */
-let leftText: HTMLElement | undefined
 
 /** A field or a question that has got the focus since takes its keys at once, whatever else is on its way. */
 function isAwaited(): boolean {
@@ -40,7 +39,7 @@ function addStep(act: () => unknown, key?: KeyboardEvent, at = key?.timeStamp ??
 async function catchUp(): Promise<void> {
   if (catchingUp) return
   catchingUp = true
-  if (leftText && !isAwaited()) returnToText()
+  if (!isAwaited()) returnToText()
   while (steps.length > 0 && !isAwaited()) {
     try {
       steps.shift()?.act()
@@ -51,24 +50,6 @@ async function catchUp(): Promise<void> {
     await null
   }
   catchingUp = false
-}
-
-/**
- * An input method would write into the text that is being left, and cannot be stopped otherwise. It runs only where
- * there is a text, so from here on the author's keys come as plain letters: those she sees, and can write again.
- */
-function leaveText(): void {
-  const { activeElement } = document
-  if (!(activeElement instanceof HTMLElement) || !activeElement.matches(':read-write')) return
-  leftText = activeElement
-  activeElement.blur()
-  // Chromium goes on typing into an editable element that holds the selection.
-  getSelection()?.removeAllRanges()
-}
-
-function returnToText(): void {
-  if (document.activeElement === document.body) leftText?.focus()
-  leftText = undefined
 }
 
 /** For what takes the keyboard once it has come. Returns the function that lets the keys go. */
