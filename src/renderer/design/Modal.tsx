@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import { type ComponentProps, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { focusPlace, returnTo } from './focusPlace'
 import { nextFocus } from './nextFocus'
@@ -43,7 +43,8 @@ export function Modal({ onClose, begun = false, whole = false, below, ...box }: 
     if (!keepsForm) onClose?.()
   }, [begun, onClose])
 
-  useEffect(() => {
+  // Not a moment later: a field that takes the focus lets the keys go that have waited for it.
+  useLayoutEffect(() => {
     function onKeyDown(event: KeyboardEvent) {
       const box = boxRef.current
       if (!box || event.defaultPrevented || box !== topModal()) return

@@ -1,6 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { StrictMode, useState } from 'react'
+import { createRoot } from 'react-dom/client'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { ModalDialog } from './ModalDialog'
 
@@ -47,6 +48,25 @@ test('Escape closes only the dialog opened last, and the focus goes back to what
   expect(button('Inner')).toHaveFocus()
   await userEvent.keyboard('{Escape}')
   expect(button('Outer')).toHaveFocus()
+})
+
+test('Escape closes a dialog as soon as that has the focus', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false)
+  const onClose = vi.fn()
+  const pressEscape = () =>
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  document.addEventListener('focusin', () => queueMicrotask(pressEscape), { once: true })
+  const root = createRoot(document.createElement('div'))
+  root.render(
+    <ModalDialog title="Link" onClose={onClose}>
+      {/* biome-ignore lint/a11y/noAutofocus: the field whose focus lets the waiting keys go */}
+      <input autoFocus />
+    </ModalDialog>,
+  )
+  await vi.waitFor(() => expect(screen.getByRole('textbox')).toHaveFocus())
+  expect(onClose).toHaveBeenCalled()
+  root.unmount()
+  vi.unstubAllGlobals()
 })
 
 test('Tab stays in the box and passes over what cannot be used', async () => {
