@@ -177,6 +177,11 @@ test.each([
     ['Tides', 'Who Goes There?', 'Ash'],
   ],
   [
+    'labels and names that look like the text',
+    [1, 2].flatMap((number) => [PAGE_BREAK, p(run(`CHAPTER ${number}`)), p(run('THE TIDE')), STORY, STORY]),
+    ['CHAPTER 1: THE TIDE', 'CHAPTER 2: THE TIDE'],
+  ],
+  [
     'titles after as many empty lines as fill the page',
     [1, 2].flatMap((number) => [
       ...Array(9 + number).fill(p('')),

@@ -72,13 +72,17 @@ function withNames({ heads, lines, charsAbove }: Manuscript, starts: readonly Pa
   // "Scene 1" is none.
   const words = groupBy([...below.values()], ({ form }) => form?.word)
   for (const [head, { form }] of below) if (form && (words.get(form.word)?.length ?? 0) > 1) below.delete(head)
-  const isSure = (name: Paragraph) => isTitle(name) && lines[name.line]?.display !== false
+  // Under a label that looks like the text, so may the name.
+  const isPlain = ({ line }: Paragraph) => lines[line]?.display === false
+  const hasSureName = (head: Paragraph) => {
+    const name = below.get(head)
+    return name !== undefined && isTitle(name) && (!isPlain(name) || isPlain(head))
+  }
   // Where most chapters have one, or most parts, it may also be a question, or somebody's words. Where few do, it is the
   // story.
   const bare = groupBy(starts.filter(isBare), ({ form }) => form?.word)
   const haveNames = [...bare].flatMap(([word, alike]) => {
-    const sure = alike.flatMap((head) => below.get(head) ?? []).filter(isSure)
-    return 2 * sure.length >= alike.length ? [word] : []
+    return 2 * alike.filter(hasSureName).length >= alike.length ? [word] : []
   })
   const isMarked = (head: Paragraph, { line }: Paragraph) => line === head.body && (lines[line]?.level ?? 0) > 0
   const names = new Map(
