@@ -73,6 +73,8 @@ test('boxes are dragged, sized, turned, nudged and typed in, and the last change
   await title.dblclick()
   await keyboard.type('ss')
   await keyboard.press('Backspace')
+  await app.chooseMenu('Edit', 'Select All')
+  await keyboard.type('Low Tides')
   await keyboard.press('Escape')
   await keyboard.press('Shift+ArrowDown')
   await app.close()

@@ -1,6 +1,6 @@
 // The design at the size of the stage, with the printer's guides, where boxes are picked, dragged and typed in.
 
-import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } from 'react'
+import { type CSSProperties, type FocusEvent, type KeyboardEvent, type PointerEvent, useState } from 'react'
 import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import { backdrop, layerColor } from '../../shared/cover/colors'
 import type { CoverDesign, CoverLayer, TextLayer } from '../../shared/cover/design'
@@ -26,6 +26,8 @@ import './canvas.css'
 /** What the stage leaves free round the cover, in pixels. */
 const MARGIN = { width: 48, height: 64 }
 const LEAST_ZOOM = 0.1
+const FOCUS_LEAVES_MS = 100
+
 /** In inches, so that its name fits under the spine. */
 const LEAST_SPINE_NAME = 0.4
 
@@ -231,12 +233,20 @@ function focusAtEnd(field: HTMLTextAreaElement | null): void {
 function TypingField({ layer }: { layer: TextLayer }) {
   const designer = useDesigner()
   const { label, ...field } = useWordsField(layer)
+  const close = () => designer.state.typingId === layer.id && designer.set({ typingId: null })
+
+  function onBlur({ currentTarget, relatedTarget }: FocusEvent): void {
+    if (relatedTarget) close()
+    // A menu takes the focus from the whole window, and gives it back. That shows only a moment later.
+    else setTimeout(() => document.hasFocus() && document.activeElement !== currentTarget && close(), FOCUS_LEAVES_MS)
+  }
+
   return (
     <textarea
       ref={focusAtEnd}
       aria-label={label}
       {...field}
-      onBlur={() => designer.set({ typingId: null })}
+      onBlur={onBlur}
       onKeyDown={({ key, currentTarget }) =>
         key === 'Escape' && currentTarget.closest<HTMLElement>('.cover-canvas')?.focus()
       }

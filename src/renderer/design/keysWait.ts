@@ -93,6 +93,8 @@ export function startHoldingKeys(): () => void {
 
   function onKey(event: KeyboardEvent): void {
     if (!event.isTrusted || event.isComposing || MODIFIER_KEYS.includes(event.key)) return
+    // The menu's editing commands, such as Paste, come as a key without a name, once the focus is where they belong.
+    if (!event.key || event.key === 'Unidentified') return
     const isComposed = event.key === 'Process'
     const key = isComposed ? plainKeyOf(event) : event
     if (!waitsInTurn(() => pressAgain(key), event)) return

@@ -34,6 +34,7 @@ let focusesAsked = 0
 let keys: KeyboardEvent[] = []
 /** Letters on a button, which does nothing with them, but may be about to bring the dialog that they are meant for. */
 const idleLetters = new Set<KeyboardEvent>()
+const FOCUS_LEAVES_MS = 100
 /** More than anybody types while a page waits. */
 const MOST_KEYS = 200
 
@@ -163,7 +164,8 @@ function keepFocus() {
     void tellFocusBack()
   })
   addEventListener('focusin', ({ target }) => (lastFocused = target), true)
-  addEventListener('focusout', () => setTimeout(forgetFocus), true)
+  // When the frame takes the focus, the window's own blur comes a little later than the element's.
+  addEventListener('focusout', () => setTimeout(forgetFocus, FOCUS_LEAVES_MS), true)
 }
 
 function restoreFocus() {
