@@ -6,7 +6,7 @@ import { THEMES } from '../../src/shared/bookStyle/themes'
 import { launchApp } from '../support/launchApp'
 import { tempFolder, writeFiles } from '../support/tempFolder'
 
-const CHAPTER = '# The Second Bell\n\nBy then the tide had decided.\n\nShe wrote down the time.\n\n**YOUR TURN**\n'
+const CHAPTER = '# The Second Bell\n\nהגאות כבר החליטה.\n\nShe wrote down the time.\n\n**YOUR TURN**\n'
 
 function bookJson(themeId: string, changes: object, language: string): string {
   const { fontFamily, fontSize, style } = THEMES.find(({ id }) => id === themeId)!.looks[0]!
