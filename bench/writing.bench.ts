@@ -83,14 +83,14 @@ test('opening a chapter and typing in it', async () => {
   await compare('opening a chapter of 10,000 words', {
     ours: () => timeOpeningChapter(app, unread.next().value!),
     yardstick: () => timeOpeningChapter(bare, NAMES[0]!),
-    limit: 2,
+    limit: 1.9,
     rounds: 15,
   })
   const unreadLong = LONG_NAMES.values()
   await compare('opening a chapter of 100,000 words', {
     ours: () => openLong(app, unreadLong.next().value!),
     yardstick: () => openLong(bare, LONG_NAMES[0]!),
-    limit: 2.4,
+    limit: 2,
     rounds: LONG_NAMES.length,
   })
   await timeOpeningChapter(app, unread.next().value!)
@@ -98,7 +98,7 @@ test('opening a chapter and typing in it', async () => {
   await compare('a key in a chapter of 10,000 words', {
     ours: () => timeKeys(app),
     yardstick: () => timeKeys(bare),
-    limit: 1.3,
+    limit: 1.25,
   })
 
   await timeOpeningChapter(app, unread.next().value!)
@@ -118,7 +118,7 @@ test('an autosave in a book of 100 chapters', async () => {
   const longest: number[] = []
   for (const typed of ['a', 'ab', 'abc']) {
     longest.push(await longestTask(app, typed.slice(-1)))
-    expect(readFileSync(join(book, `Chapters/${NAMES[0]}.md`), 'utf8')).toContain(`# ${typed}Tide`)
+    expect(readFileSync(join(book, `Chapters/${NAMES[0]}.md`), 'utf8')).toContain(`\n${typed}By the time`)
   }
   report('the longest task from a key to its autosave, in processor time', Math.max(...longest), 50, 1)
 })
