@@ -122,3 +122,18 @@ test('an input method writes nothing into the page that is being left', async ()
   await press('Ebb')
   await text().toBe('Ebb\n\n你Low water.')
 })
+
+test('a letter right after a chapter has come goes into its text, also where the page before had no title', async () => {
+  const book = await tempBook({ 'Chapters/Ebb.md': 'Low water.\n', 'Chapters/Flood.md': '# Flood\n\nHigh water.\n' })
+  const app = await launchApp({ book: book.root })
+  await app.unfold('Chapters')
+  await app.page.getByText('Low water.').waitFor()
+  await app.page.evaluate(async () => {
+    const row = [...document.querySelectorAll<HTMLElement>('.row')].find((row) => row.textContent === 'Flood')
+    row?.click()
+    do await new Promise(requestAnimationFrame)
+    while (!document.querySelector('.ProseMirror[contenteditable="true"] > h1'))
+  })
+  await app.frame.keyboard.press('A')
+  expect(await app.page.locator('.paper .ProseMirror').innerText()).toBe('Flood\n\nAHigh water.')
+})

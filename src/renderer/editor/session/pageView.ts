@@ -69,6 +69,7 @@ export class PageView {
   takeClaimedFocus(): void {
     const focusIsFree = document.activeElement === document.body || this.editor.view.hasFocus()
     if (this.focusClaim === 'new page' || (this.focusClaim && focusIsFree)) focusPage(this.editor)
+    if (this.focusClaim === 'new page' && this.editor.view.hasFocus()) setCaretAgain()
     this.focusClaim = null
   }
 
@@ -94,4 +95,13 @@ export class PageView {
   private get desk(): Element | null {
     return this.editor.view.dom.closest('.desk')
   }
+}
+
+/**
+ * Chromium may still type where the caret stood in the page before: into the title, when that page had none. It looks
+ * anew only when a script sets the caret.
+ */
+function setCaretAgain(): void {
+  const selection = getSelection()
+  if (selection?.isCollapsed) selection.collapse(selection.anchorNode, selection.anchorOffset)
 }
