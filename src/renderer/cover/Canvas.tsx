@@ -11,6 +11,7 @@ import { imageFile, photoLayerOf, shownImage } from '../../shared/cover/photos'
 import { printerOf } from '../../shared/cover/printedCover'
 import { layerText, placeholderText } from '../../shared/cover/words'
 import { SAFE } from '../../shared/print/targets'
+import { WINDOW_BLUR_MS } from '../../shared/shell/keys'
 import { Board, Guide, PickedFrame, pressedLayerId, scaleToFit, useBoxDrag, useStageSize } from '../design/Board'
 import { writeLocal } from '../design/localStorage'
 import { useWordsField } from './BoxSettings'
@@ -26,8 +27,6 @@ import './canvas.css'
 /** What the stage leaves free round the cover, in pixels. */
 const MARGIN = { width: 48, height: 64 }
 const LEAST_ZOOM = 0.1
-const FOCUS_LEAVES_MS = 100
-
 /** In inches, so that its name fits under the spine. */
 const LEAST_SPINE_NAME = 0.4
 
@@ -237,8 +236,8 @@ function TypingField({ layer }: { layer: TextLayer }) {
 
   function onBlur({ currentTarget, relatedTarget }: FocusEvent): void {
     if (relatedTarget) close()
-    // A menu takes the focus from the whole window, and gives it back. That shows only a moment later.
-    else setTimeout(() => document.hasFocus() && document.activeElement !== currentTarget && close(), FOCUS_LEAVES_MS)
+    // A menu takes the focus from the whole window, and gives it back.
+    else setTimeout(() => document.hasFocus() && document.activeElement !== currentTarget && close(), WINDOW_BLUR_MS)
   }
 
   return (

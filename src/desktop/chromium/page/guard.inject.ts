@@ -7,6 +7,7 @@ import {
   MODIFIER_KEYS,
   PAGE_COVERED,
   WAITING_KEY,
+  WINDOW_BLUR_MS,
 } from '../../../shared/shell/keys'
 import {
   FROM_PAGE,
@@ -34,7 +35,6 @@ let focusesAsked = 0
 let keys: KeyboardEvent[] = []
 /** Letters on a button, which does nothing with them, but may be about to bring the dialog that they are meant for. */
 const idleLetters = new Set<KeyboardEvent>()
-const FOCUS_LEAVES_MS = 100
 /** More than anybody types while a page waits. */
 const MOST_KEYS = 200
 
@@ -116,14 +116,16 @@ function noteKey(event: KeyboardEvent) {
 }
 
 function followLetters() {
-  afterPage('keydown', (event) => {
-    if (!event.isTrusted || MODIFIER_KEYS.includes(event.key)) return
-    const isText = event.target instanceof Element && event.target.matches(':read-write')
-    const isCommand = event.ctrlKey || event.altKey || event.metaKey
-    if (event.key.length === 1 && !isText && !isCommand && !event.defaultPrevented) idleLetters.add(event)
-    else idleLetters.clear()
-  })
-  addEventListener('click', () => idleLetters.clear(), true)
+  const isIdle = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+    key.length === 1 && !ctrlKey && !altKey && !metaKey && !(target instanceof Element && target.matches(':read-write'))
+  const forget = () => idleLetters.clear()
+  addEventListener('keydown', (event) => isIdle(event) || MODIFIER_KEYS.includes(event.key) || forget(), true)
+  addEventListener('click', forget, true)
+  afterPage(
+    'keydown',
+    (event) => idleLetters.add(event),
+    (event) => event.isTrusted && isIdle(event),
+  )
 }
 
 function takeKeys(): SentKey[] {
@@ -164,8 +166,7 @@ function keepFocus() {
     void tellFocusBack()
   })
   addEventListener('focusin', ({ target }) => (lastFocused = target), true)
-  // When the frame takes the focus, the window's own blur comes a little later than the element's.
-  addEventListener('focusout', () => setTimeout(forgetFocus, FOCUS_LEAVES_MS), true)
+  addEventListener('focusout', () => setTimeout(forgetFocus, WINDOW_BLUR_MS), true)
 }
 
 function restoreFocus() {
