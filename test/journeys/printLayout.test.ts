@@ -227,13 +227,13 @@ test.each(['', fontValue('Lora')])(
     const pages = [
       'café ❦ a\u200b\u2060\ufe0f\u00adb ⅔ → ★ Nguyễn <b>שלום</b> Привет κόσμε\u202f!',
       'a\u0378',
-      '東 and 京',
+      'Ա and ქ', // in DejaVu, which the setup installs
       '<em>\u{10fffd}</em>',
     ].map((text) => `<p>${text}</p>`)
     const { warnings } = await press().print(chapter('a', 'A', pages.join(pageBreak())), { setup: { fontFamily } })
     expect(warnings).toEqual([
       expect.stringMatching(/^MISSING LETTERS: .* on pages 2, 4,/),
-      expect.stringContaining(': 東 京 (page 3). '),
+      expect.stringContaining(': Ա ქ (page 3). '),
     ])
   },
 )
