@@ -255,13 +255,11 @@ async function reviewInBook(project: ProjectRecord, review: Review, plan: Plan, 
     compact({ ...edit, by: review.editor || 'Your editor', color: review.editorColor }),
   )
   const named = await withFiles(project.folder, signed, finder)
-  const followed = await afterMovedParagraphs(project, review, named).catch(() => named)
-  const { withoutOvertakenMoves } = await import('./overtakenMoves')
   // A letter without that heading is from an opening that added the page, which the author has worked on since.
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashing.map(clashSaid) : []
   return {
     ...review,
-    edits: await withoutOvertakenMoves(project, followed).catch(() => followed),
+    edits: await afterMovedParagraphs(project, review, named).catch(() => named),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),

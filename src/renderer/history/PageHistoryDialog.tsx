@@ -27,7 +27,7 @@ async function restorePageCopy(root: Root, file: string, id: string): Promise<vo
   // The restored text may have another heading.
   await namesOf(root).syncNameToHeading()
   const now = latest(root)
-  if (reviewsOf(now).changes.size > 0) (await import('../reviews/openPage')).placeAgain(now)
+  if (reviewsOf(now).changes.size > 0) await (await import('../reviews/openPage')).placeAgain(now)
 }
 
 export default function PageHistoryDialog({ onClose }: { onClose: () => void }) {

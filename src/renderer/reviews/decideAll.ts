@@ -12,6 +12,7 @@ import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
+import { endOvertakenMoves } from './movedParagraphs'
 import { placeChanges } from './openPage'
 import { type Change, isReady, isUndecided, reviewsOf, withStatus } from './state'
 
@@ -73,6 +74,7 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
   await changedSinceSent.reload()
   // Twice, since a paragraph that was moved goes from its page once it stands on the other.
   for (const group of [...byPage.values(), ...byPage.values()]) {
+    if (decision === 'accepted') await endOvertakenMoves(root, { file: current(root, group)[0]?.file, quietly: true })
     await root.pageSession.released()
     const now = latest(root)
     const isDue = (change: Change) =>

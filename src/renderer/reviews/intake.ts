@@ -15,6 +15,7 @@ import { arrivalSays, directReviewSays } from './arrivalTexts'
 import { asReviewChange, changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
+import { endOvertakenMoves } from './movedParagraphs'
 import { inBookOrder, placeWaiting } from './openPage'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, changesOfReview, fileOfEdit, fileOfPageName, owedRemarks, pagesToReview, reviewsOf } from './state'
@@ -24,11 +25,13 @@ export async function resumeReview(root: Root, review: CurrentReview): Promise<v
   // A bold change goes in at once, and by then it must be known whether its page has changes of the author's.
   if (sameBookOpen(root)) await changedSinceSentOf(latest(root)).reload()
   if (!sameBookOpen(root)) return
+  reviewsOf(latest(root)).take(review, !!root.settings.outsideBold)
+  await endOvertakenMoves(root)
+  if (!sameBookOpen(root)) return
   const now = latest(root)
-  reviewsOf(now).take(review, !!now.settings.outsideBold)
   // A review that a later version's has replaced is not taken up again.
   pageMarksOf(now).keepOnly(new Set([...pagesToReview(reviewsOf(now)), ...pagesByHand(review, now.project)]))
-  placeWaiting(now)
+  await placeWaiting(now)
 }
 
 export function openReviewFile(root: Root): Promise<void> {
@@ -88,7 +91,8 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
   if (inFront && isNewsIn(project.folder, conversationId))
     root.showGoodNews(arrivalSays(opened, { bold, notes, byHandPages: byHandPages.size }))
   reviewsOf(latest(root)).take(review, bold)
-  placeWaiting(latest(root), { quietly: !inFront })
+  await endOvertakenMoves(root, { quietly: !inFront })
+  await placeWaiting(latest(root), { quietly: !inFront })
   // The notice points to the review card, which stands in Behind the Book.
   if (inFront) setSectionsOpen(['working'], true)
   for (const file of byHandPages) pageMarksOf(root).mark(file)

@@ -3,9 +3,10 @@ import { allPages } from '../../shared/book/project'
 import { countText } from '../../shared/values'
 import { placeAiMarks, showAiMark } from '../editor/review/aiMarks'
 import { placeOnOpenPage, showWords } from '../editor/review/placing'
-import { showSuggestion } from '../editor/review/suggestions'
+import { showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
 import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root } from '../root/store'
+import { endOvertakenMoves } from './movedParagraphs'
 import {
   type Change,
   changesOfReview,
@@ -15,6 +16,7 @@ import {
   isOpen,
   isReady,
   isUndecided,
+  marksNotDue,
   reviewsOf,
   undecidedWithoutMark,
   withStatus,
@@ -33,9 +35,13 @@ export function placeChanges(root: Root, changes: Change[]): EditStatus[] {
   return statuses.map(([, status]) => status)
 }
 
-export function placeWaiting(root: Root, { quietly = false } = {}): void {
+export async function placeWaiting(before: Root, { quietly = false } = {}): Promise<void> {
+  await endOvertakenMoves(before, { file: before.pageSession.openFile, quietly })
+  const root = latest(before)
   const { takesInput, pageSession, showRefusal } = root
   if (!takesInput) return
+  const notDue = marksNotDue(root)
+  if (notDue.length > 0) withdrawSuggestions(root.editor, notDue)
   const all = [...reviewsOf(root).changes.values()].filter(
     ({ file, status }) => status === 'waiting' && file === pageSession.openFile,
   )
@@ -51,8 +57,9 @@ export function placeWaiting(root: Root, { quietly = false } = {}): void {
 }
 
 /** An earlier text of the open page is back. The changes that it does not have can be decided once more. */
-export function placeAgain(root: Root): void {
-  placeWaiting(root)
+export async function placeAgain(before: Root): Promise<void> {
+  await placeWaiting(before)
+  const root = latest(before)
   const ended = [...reviewsOf(root).changes.values()].filter(
     (change) =>
       change.file === root.pageSession.openFile &&
@@ -73,6 +80,7 @@ export function inBookOrder<Item extends { file?: string }>({ project }: Root, i
 }
 
 export async function nextChange(root: Root): Promise<void> {
+  await endOvertakenMoves(root)
   const reviews = reviewsOf(root)
   const open = changesOfReview(reviews).filter((change) => isUndecided(change) && isReady(reviews, change))
   const [first] = inBookOrder(root, open)
@@ -96,7 +104,7 @@ async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void>
   await root.selectPage(file)
   await pageSession.shown
   if (area) await new Promise((resolve) => setTimeout(resolve, AREA_CLOSING_MS))
-  placeWaiting(latest(root))
+  await placeWaiting(latest(root))
   const change = reviewsOf(latest(root)).changes.get(edit.id)
   if (change && change.file === pageSession.openFile) showReviewItem(latest(root), change)
 }

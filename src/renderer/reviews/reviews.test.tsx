@@ -30,6 +30,7 @@ const FILES = {
 type Edit = Partial<SuggestedEdit>
 const edit = (page: string, find: string, replace: string): Edit => ({ page, find, replace, reason: '' })
 const EDITS = [edit('Ebb', 'slowly', 'at once'), edit('Flood', 'She ran.', 'She ran. So did he.')]
+const MOVE = [edit('Ebb', 'Nell waited.', ''), edit('Flood', 'She ran.', 'She ran.\n\nNell waited.')]
 
 /** An author whose book has gone to an editor once. */
 async function author({ files = FILES as FileTree, settings = {}, keys = {} } = {}) {
@@ -139,7 +140,7 @@ test.each([
 ])('a paragraph that the editor moved to another page %s', async (_, line, outcomes, standing) => {
   const app = await author()
   app.book.write({ [FLOOD]: `# Flood\n\n${line}\n` })
-  await app.openReview([edit('Ebb', 'Nell waited.', ''), edit('Flood', 'She ran.', 'She ran.\n\nNell waited.')])
+  await app.openReview(MOVE)
   await app.open(SLACK)
   await press('Next Change')
   await waitFor(() => expect(app.root().pageSession.openFile).toBe(FLOOD))
@@ -157,10 +158,47 @@ test.each([
   const app = await author()
   await app.open(SLACK)
   app.book.write({ [EBB]: `# Ebb\n\nThe tide.\n\n${own[0]}\n`, [FLOOD]: `# Flood\n\n${own[1]}\n` })
-  await app.openReview([edit('Ebb', 'Nell waited.', ''), edit('Flood', 'She ran.', 'She ran.\n\nNell waited.')])
+  await app.openReview(MOVE)
   await act(() => decideAllInBook(app.root(), 'accepted'))
   await shows('all decided · 2 no longer apply')
   expect([EBB, FLOOD].map((file) => app.book.read(file).split('Nell waited').length - 1)).toEqual(standing)
+})
+
+test('a paragraph that the author changes while its move is offered stays, and is not doubled', async () => {
+  const app = await author()
+  await app.openReview(MOVE)
+  await app.open(FLOOD)
+  await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(1))
+  await app.open(EBB)
+  const { editor } = app.root()
+  act(() => void (editor.commands.setFindTerm('waited') && editor.commands.replaceAll('slept')))
+  await app.open(FLOOD)
+  await waitFor(() => expect(suggestionItems(app.root().editor.state)).toEqual([]))
+  await shows('was left where you have it, because you have changed it since')
+  await shows('all decided · 2 no longer apply')
+  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell'))).toEqual([true, false])
+})
+
+test('a moved paragraph leaves its old page only while it stands on the new one', async () => {
+  const app = await author()
+  const marks = (count: number) => waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(count))
+  await app.openReview(MOVE)
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.open(EBB)
+  await marks(1)
+  expect(suggestionItems(app.root().editor.state)[0]?.reason).toBe('It stands on “Flood” now.')
+  await app.open(FLOOD)
+  await app.menu('undo')
+  await app.open(EBB)
+  await marks(0)
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.open(EBB)
+  await press('Accept All on Page')
+  await app.open(FLOOD)
+  await app.menu('undo')
+  await shows('Accept the change again, or it is on neither page.')
 })
 
 test('a second review does not end the first at a restart, and what was rejected stays so', async () => {

@@ -8,7 +8,7 @@ import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
-import { adoptBook, owedRemarks, pagesToReview, reviewsOf, undecidedWithoutMark } from './state'
+import { adoptBook, marksNotDue, owedRemarks, pagesToReview, reviewsOf, undecidedWithoutMark } from './state'
 
 /** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')
@@ -33,8 +33,15 @@ export function startReviews(store: RootStore) {
       reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome])))
       // One that changes the same words can be shown now.
       const ended = outcomes.some(({ outcome }) => outcome !== 'placed')
-      if (ended && undecidedWithoutMark(root()).length > 0)
+      if ((ended && undecidedWithoutMark(root()).length > 0) || marksNotDue(root()).length > 0)
         void import('./openPage').then(({ placeWaiting }) => placeWaiting(root()))
+    })
+    editor.on('suggestionOutcomes', (outcomes) => {
+      const back = outcomes.filter(({ outcome }) => outcome === 'placed').map(({ id }) => id)
+      if (changes().some(({ status, waitsFor }) => status === 'accepted' && waitsFor.some((id) => back.includes(id))))
+        root().showRefusal(
+          'This takes back a paragraph that your editor moved here, and its old page does not have it any more. Accept the change again, or it is on neither page.',
+        )
     })
     editor.on('editWanted', async (id, words) => (await import('./editRequest')).copyEditRequest(root(), id, words))
   }
@@ -59,7 +66,8 @@ export function startReviews(store: RootStore) {
     if (loadedToken !== placedIn) reviews().pageLoaded()
     else if (saveState === 'saved') reviews().pageSaved()
     placedIn = loadedToken
-    if (takesInput && changes().some(({ file, status }) => status === 'waiting' && file === pageSession.openFile))
+    const waits = changes().some(({ file, status }) => status === 'waiting' && file === pageSession.openFile)
+    if (takesInput && (waits || marksNotDue(root()).length > 0))
       void import('./openPage').then(({ placeWaiting }) => placeWaiting(root()))
   }
 

@@ -5,7 +5,7 @@ import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { isInJournal } from '../../shared/exchange/pack'
 import { type CurrentReview, type OpenedReview, twinKey } from '../../shared/reviews/conversation'
-import { movesBetweenPages } from '../../shared/reviews/moves'
+import { movesBetweenPages } from '../../shared/reviews/pageMoves'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
@@ -26,7 +26,7 @@ export interface Change {
   status: EditStatus
   /** If it only adds words, it is accepted as soon as it is placed. */
   bold: boolean
-  /** It takes a paragraph away that these changes bring in on other pages, where it must stand first. */
+  /** It takes a paragraph away that these changes bring to other pages, where it must stand first. */
   waitsFor: readonly string[]
 }
 
@@ -91,6 +91,15 @@ export function undecidedWithoutMark(root: Root): Change[] {
   )
 }
 
+/** On the open page, whose editor state may be from before they were decided elsewhere, or had to wait. */
+export function marksNotDue(root: Root): string[] {
+  const reviews = reviewsOf(root)
+  return suggestionItems(root.editor.state).flatMap(({ id }) => {
+    const change = reviews.changes.get(id)
+    return change && !(isOpen(change) && isReady(reviews, change)) ? id : []
+  })
+}
+
 /** The pages with changes that are still to decide. */
 export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
   const open = [...reviews.changes.values()].filter((change) => isUndecided(change) && isReady(reviews, change))
@@ -143,17 +152,30 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   /** The pages of changes that have been missing. One may come back from the Trash, unless another takes its name. */
   const missing = new Set<string>()
 
-  /** The changes that wait for one which was not accepted. */
+  /** The changes that ended only with another end of their move. */
   const dropped = new Set<string>()
 
-  /** What those that wait become with the ones for which they do. */
-  function statusesOfWaiting(): Record<string, EditStatus> {
+  /** A paragraph goes to its new page and from its old one, or neither. */
+  function statusesOfMoves(): Record<string, EditStatus> {
     const { changes } = get()
+    const ends = new Map<string, Change[]>()
+    const link = (id: string, end: Change | undefined) => end && ends.set(id, [...(ends.get(id) ?? []), end])
+    for (const [id, change] of changes)
+      for (const other of change.waitsFor) {
+        link(id, changes.get(other))
+        link(other, change)
+      }
     const statuses: Record<string, EditStatus> = {}
-    for (const [id, change] of changes) {
-      const awaited = change.waitsFor.flatMap((other) => changes.get(other) ?? [])
-      const refused = awaited.find((other) => !isOpen(other) && other.status !== 'accepted')
-      if (refused && isOpen(change)) {
+    for (const [id, others] of ends) {
+      const change = changes.get(id)
+      // A paragraph whose old page is in the Trash can still come to its new one.
+      const isRefused = (other: Change) =>
+        !dropped.has(other.edit.id) &&
+        !isOpen(other) &&
+        other.status !== 'accepted' &&
+        !(other.status === 'not_found' && other.waitsFor.includes(id))
+      const refused = others.find(isRefused)
+      if (refused && change && isOpen(change)) {
         statuses[id] = refused.status === 'rejected' ? 'rejected' : 'gone'
         dropped.add(id)
       } else if (!refused && dropped.delete(id)) statuses[id] = 'waiting'
@@ -208,13 +230,20 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         }
         const moves = movesBetweenPages(own)
         for (const [index, change] of taken.entries()) {
-          const waitsFor = moves.get(index)?.flatMap((other) => taken[other]?.edit.id ?? []) ?? []
+          const awaited = moves.get(index)?.flatMap((other) => taken[other] ?? []) ?? []
+          const reason = [own[index]?.reason, ...awaited.map(({ edit }) => `It stands on “${edit.page}” now.`)].join(
+            ' ',
+          )
           changes.delete(change.edit.id)
-          changes.set(change.edit.id, { ...change, waitsFor })
+          changes.set(change.edit.id, {
+            ...change,
+            edit: awaited.length > 0 ? { ...change.edit, reason: reason.trim() } : change.edit,
+            waitsFor: awaited.map(({ edit }) => edit.id),
+          })
         }
       }
       set({ review, changes })
-      get().setStatuses(statusesOfWaiting())
+      get().setStatuses(statusesOfMoves())
     },
 
     setStatuses(statuses) {
@@ -234,7 +263,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       }
       record(changed.filter((change) => !needsSave(change)))
       if (changed.some(needsSave)) void pageSession.flush().then(get().pageSaved)
-      get().setStatuses(statusesOfWaiting())
+      get().setStatuses(statusesOfMoves())
     },
 
     pageSaved() {

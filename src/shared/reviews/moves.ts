@@ -60,32 +60,6 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
   )
 }
 
-/**
- * For each edit that takes away a paragraph, the edits by which that comes in on other pages. An edit never waits for
- * one that itself waits for others, as where two pages have exchanged paragraphs.
- */
-export function movesBetweenPages(edits: readonly (Edit & { page: string })[]): Map<number, number[]> {
-  const [takers, bringers] = [new Map<string, number[]>(), new Map<string, number[]>()]
-  for (const [index, { find, replace, style }] of edits.entries()) {
-    if (style !== undefined) continue
-    const [was, now] = [find, replace].map((text) => new Set(linesOf(text).map((line) => wordsIn(line).join(' '))))
-    for (const [sides, lines, others] of [
-      [takers, was, now],
-      [bringers, now, was],
-    ] as const)
-      for (const line of lines ?? [])
-        if (line && !others?.has(line)) sides.set(line, [...(sides.get(line) ?? []), index])
-  }
-  const waiting = new Map<number, number[]>()
-  for (const [line, [taker = -1, ...others]] of takers) {
-    const [bringer = -1, ...more] = bringers.get(line) ?? []
-    if (others.length + more.length > 0 || bringer < 0 || edits[taker]?.page === edits[bringer]?.page) continue
-    const isAwaited = [...waiting.values()].some((awaited) => awaited.includes(taker))
-    if (!waiting.has(bringer) && !isAwaited) waiting.set(taker, [...(waiting.get(taker) ?? []), bringer])
-  }
-  return waiting
-}
-
 /** Whether the words that a move takes out are in this text. The author may have cut them, or put them elsewhere. */
 export function hasTaken({ taken }: Move, text: string): boolean {
   const words = new Set(wordsIn(text))

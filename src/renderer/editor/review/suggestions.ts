@@ -49,6 +49,7 @@ interface Action {
   add?: readonly SuggestionItem[]
   decide?: { ids: ReadonlySet<string>; outcome: 'accepted' | 'rejected'; unmarked?: readonly SuggestionOutcome[] }
   restore?: true
+  withdraw?: ReadonlySet<string>
   focus?: string
 }
 
@@ -75,6 +76,11 @@ export function acceptSuggestions(editor: Editor, ids?: readonly string[], then?
 
 export function rejectSuggestions(editor: Editor, ids?: readonly string[]): boolean {
   return decide(editor, 'rejected', ids)
+}
+
+/** Takes them off the page without an outcome. */
+export function withdrawSuggestions({ state, view }: Editor, ids: readonly string[]): void {
+  view.dispatch(withAction(state.tr, { withdraw: new Set(ids) }).setMeta('addToHistory', false))
 }
 
 /** The ids of the suggestions that this transaction accepts or rejects. */
@@ -209,6 +215,7 @@ function nextState(tr: Transaction, old: State, action: Action) {
   const unmarked = action.decide?.unmarked ?? []
   news.push(...unmarked)
   if (action.decide?.outcome === 'rejected') rejected = [...rejected, decided]
+  for (const { id } of action.withdraw ? take(action.withdraw) : []) redrawn.add(id)
   if (action.restore) {
     tell(put(rejected.at(-1) ?? []), 'placed')
     rejected = rejected.slice(0, -1)

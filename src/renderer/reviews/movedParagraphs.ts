@@ -1,0 +1,47 @@
+// Paragraphs that the editor moved from one page to another: each goes there and leaves its old place, or neither.
+
+import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { placeEdits } from '../../shared/reviews/placeEdits'
+import { groupBy } from '../../shared/values'
+import { latest, type Root, sameBookOpen } from '../root/store'
+import { type Change, isUndecided, reviewsOf, withStatus } from './state'
+
+/**
+ * A moved paragraph stays where it is when the author has changed or moved it since: brought to its new page without
+ * being taken from its old one it would be doubled, and taken from its new one it would be lost. Call it right before
+ * changes come to `file`, or to any page.
+ */
+export async function endOvertakenMoves(root: Root, { file = '', quietly = false } = {}): Promise<void> {
+  const { changes } = reviewsOf(latest(root))
+  const comesNow = (id: string) => {
+    const change = changes.get(id)
+    return !!change && isUndecided(change) && (!file || change.file === file)
+  }
+  const takers = [...changes.values()].filter((change) => isUndecided(change) && change.waitsFor.some(comesNow))
+  const overtaken: Change[] = []
+  for (const [from, ofPage] of groupBy(takers, (change) => change.file ?? '')) {
+    const placed = await placedOn(root, from).catch(() => undefined)
+    const isThere = ({ waitsFor }: Change) => waitsFor.some((id) => changes.get(id)?.file === from)
+    if (placed) overtaken.push(...ofPage.filter((change) => isThere(change) || !placed.has(change.edit.id)))
+  }
+  if (overtaken.length === 0 || !sameBookOpen(root)) return
+  reviewsOf(latest(root)).setStatuses(withStatus(overtaken, 'gone'))
+  if (quietly) return
+  root.showRefusal(
+    overtaken.length === 1
+      ? 'A paragraph that your editor moved to another page was left where you have it, because you have changed it since.'
+      : `${overtaken.length.toLocaleString()} paragraphs that your editor moved to other pages were left where you have them, because you have changed them since.`,
+  )
+}
+
+/** The ids of the undecided changes whose words stand in their page's file. */
+async function placedOn(root: Root, file: string): Promise<Set<string>> {
+  const { pageSession, bookSession } = root
+  if (file === pageSession.openFile) await pageSession.flush()
+  const text = await bookSession.api.readChapter(file, false)
+  const now = latest(root)
+  const changes = [...reviewsOf(now).changes.values()].filter((change) => change.file === file && isUndecided(change))
+  const edits = changes.map(({ edit }) => edit)
+  const placements = placeEdits(pageBlocks(text, now.project?.format ?? 'markdown'), edits)
+  return new Set(edits.flatMap(({ id }, index) => (placements[index]?.status === 'placed' ? id : [])))
+}
