@@ -17,6 +17,7 @@ import {
   reviewMessage,
   reviewSummary,
 } from '../../shared/reviews/letter'
+import { partExchanges } from '../../shared/reviews/pageMoves'
 import {
   isChange,
   type RenamedPage,
@@ -282,10 +283,11 @@ function chained(first: PageMove[], then: PageMove[]): PageMove[] {
 /** The letter and the renames may fail without stopping the review; saving its conversation may not. */
 export async function openEditorReview(
   { folder: root }: ProjectRecord,
-  arrived: Review,
+  received: Review,
   arrival: ReviewArrival = {},
 ): Promise<OpenedReview> {
   const { bold = false, direct } = arrival
+  const arrived = { ...received, edits: partExchanges(received.edits) }
   let project = await loadProject(root)
   const { confirmed, human } = await trustIn(project, arrived, arrival)
   const plan = await planOpening(project, arrived, confirmed)

@@ -201,6 +201,25 @@ test('a moved paragraph leaves its old page only while it stands on the new one'
   await shows('Accept the change again, or it is on neither page.')
 })
 
+test('of two pages that exchanged paragraphs each gets the other’s before it loses its own', async () => {
+  const [ours, theirs] = ['Nell waited by the copper kettle.', 'She ran for the copper kettle.']
+  const files = { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${ours}\n`, [FLOOD]: `# Flood\n\nHigh.\n\n${theirs}\n` }
+  const app = await author({ files })
+  await app.openReview([edit('Ebb', ours, theirs), edit('Flood', theirs, ours)])
+  for (const file of [EBB, FLOOD, FLOOD, EBB]) {
+    await app.open(file)
+    await press('Accept All on Page')
+    await app.save()
+    const book = app.book.read(EBB) + app.book.read(FLOOD)
+    expect([ours, theirs].filter((paragraph) => !book.includes(paragraph))).toEqual([])
+  }
+  await shows('all decided')
+  expect([app.book.read(EBB), app.book.read(FLOOD)]).toEqual([
+    `# Ebb\n\nLow.\n\n${theirs}\n`,
+    `# Flood\n\nHigh.\n\n${ours}\n`,
+  ])
+})
+
 test('a second review does not end the first at a restart, and what was rejected stays so', async () => {
   const app = await author()
   await app.openReview(EDITS)

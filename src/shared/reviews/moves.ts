@@ -7,7 +7,7 @@ interface Edit {
   find: string
   replace: string
   style?: string
-  /** Edits of different people are never linked. */
+  /** Edits of different people are never linked, nor are two of the same words. */
   by?: string
 }
 
@@ -47,7 +47,8 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
   for (const [index, keys] of moved.entries())
     for (const key of keys.filter(isRare))
       for (const other of takenBy.get(key) ?? []) {
-        if (other === index || edits[other]?.by !== edits[index]?.by) continue
+        const isApart = edits[other]?.by !== edits[index]?.by || edits[other]?.find === edits[index]?.find
+        if (other === index || isApart) continue
         const [first = 0, second = 0] = [firstOf(index), firstOf(other)].sort((a, b) => a - b)
         firsts.set(first, first)
         firsts.set(second, first)

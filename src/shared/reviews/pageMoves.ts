@@ -1,5 +1,6 @@
 // Paragraphs that one edit takes from its page and another brings to its own. Those on one page are in `moves.ts`.
 
+import { alignedStretches, PARAGRAPH_BREAK } from './align'
 import { wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { linesOf } from './suggestionEdits'
@@ -42,4 +43,27 @@ export function movesBetweenPages(edits: readonly Edit[]): Map<number, number[]>
     if (!waiting.has(bringer) && !isAwaited) waiting.set(taker, [...(waiting.get(taker) ?? []), bringer])
   }
   return waiting
+}
+
+/**
+ * Where pages have exchanged paragraphs, one edit takes one away and puts another in its place. It is parted in two, the
+ * first of which only brings: or no page could wait until its paragraph stands on the other.
+ */
+export function partExchanges(edits: readonly SuggestedEdit[]): SuggestedEdit[] {
+  const moves = pageMovesOf(edits)
+  return edits.flatMap((edit, index) => {
+    const brought = new Set(moves.flatMap(({ words, bringer }) => (bringer === index ? words : [])))
+    if (brought.size === 0 || !moves.some(({ taker }) => taker === index)) return edit
+    const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
+    const isBrought = (line: string) => brought.has(wordsOf(line))
+    const withBoth = alignedStretches(was, now).flatMap(({ gone, came }) => [
+      ...now.slice(...came).filter(isBrought),
+      ...was.slice(...gone),
+    ])
+    const rest = now.filter((line) => !isBrought(line))
+    return [
+      { ...edit, replace: withBoth.join(PARAGRAPH_BREAK) },
+      { ...edit, id: crypto.randomUUID(), replace: rest.join(PARAGRAPH_BREAK) },
+    ]
+  })
 }
