@@ -234,9 +234,15 @@ describe('on the open page', () => {
     expect([text(), outcomes]).toEqual(['B|A cat sat.|C', ['A cat sat. accepted', 'B accepted']])
     editor.commands.undo()
     expect(suggestionItems(editor.state)).toHaveLength(2)
-    editor.view.dispatch(editor.state.tr.insertText('old ', 3))
+    editor.view.dispatch(editor.state.tr.insertText('very, very, very old ', 3))
     expect([suggestionItems(editor.state), outcomes.slice(-2)]).toEqual([[], ['A cat sat. gone', 'B gone']])
     expect(placeOnOpenPage(editor, move)).toEqual({ 'A cat sat.': 'not_found', B: 'not_found' })
+  })
+
+  test('a paragraph that the author has put elsewhere herself is not brought in a second time', () => {
+    const { editor, outcomes } = pageWith('A|B|C|D', edit('A|B', 'A'), edit('D', 'D|B'))
+    editor.view.dispatch(editor.state.tr.insert(9, editor.state.doc.child(1)).delete(3, 6))
+    expect([saved(editor.state.doc), outcomes]).toEqual(['A|C|B|D', ['A|B gone', 'D gone']])
   })
 
   test('undo takes back a whole rejection, however many changes it decided', () => {

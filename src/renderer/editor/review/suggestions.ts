@@ -283,29 +283,29 @@ function sameWords(a: string, b: string): boolean {
 function follow(tr: Transaction, items: readonly SuggestionItem[]) {
   const { mapping } = tr
   const changed = tr.changedRange()
-  let live: SuggestionItem[] = []
+  const touched: string[] = []
+  const followed = items.map((item): SuggestionItem | 'made' | undefined => {
+    const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
+    if (item.style && from < to && hasParagraphStyle(tr.doc, from, item.style)) return 'made'
+    if (from < to && (!changed || to < changed.from || changed.to < from))
+      return from === item.from ? item : { ...item, from, to }
+    touched.push(item.id)
+    return inChangedWords(tr, item)
+  })
+
+  // Where only one end of a move looks made, the author has put the words elsewhere.
+  const movesThat = (holds: (now: SuggestionItem | 'made' | undefined) => boolean) =>
+    new Set(items.flatMap(({ move }, index) => (move && holds(followed[index]) ? move : [])))
+  const [unmade, ended] = [movesThat((now) => now !== 'made'), movesThat((now) => !now || now === 'made')]
+  const live: SuggestionItem[] = []
   const made: SuggestionItem[] = []
   const gone: SuggestionItem[] = []
-  const touched: string[] = []
-  for (const item of items) {
-    const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
-    if (item.style && from < to && hasParagraphStyle(tr.doc, from, item.style)) {
-      made.push(item)
-    } else if (from < to && (!changed || to < changed.from || changed.to < from)) {
-      live.push(from === item.from ? item : { ...item, from, to })
-    } else {
-      const now = inChangedWords(tr, item)
-      if (now === 'made') made.push(item)
-      else if (now) {
-        live.push(now)
-        touched.push(item.id)
-      } else gone.push(item)
-    }
-  }
-  const lost = new Set(gone.flatMap(({ move }) => move ?? []))
-  if (lost.size > 0) {
-    gone.push(...live.filter(({ move = '' }) => lost.has(move)))
-    live = live.filter(({ move = '' }) => !lost.has(move))
+  for (const [index, item] of items.entries()) {
+    const now = followed[index]
+    const { move = '' } = item
+    if (!now || (unmade.has(move) && ended.has(move))) gone.push(item)
+    else if (now === 'made') made.push(item)
+    else live.push(now)
   }
   return { live, made, gone, touched }
 }
