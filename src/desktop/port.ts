@@ -94,6 +94,8 @@ export interface PageOptions {
 export interface WindowLook {
   title: string
   size: Size
+  /** By default the one that `setThemeSource` was given. */
+  theme?: ThemeSource
   /** Shown until the page has painted. */
   background: { light: string; dark: string }
 }

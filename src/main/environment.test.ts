@@ -1,8 +1,9 @@
 import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
+import { tempFolder } from '../../test/support/tempFolder'
 import { testEnvironment } from '../../test/support/testHost'
 import { otherDataFolders } from '../core/files/dataFolder'
-import { developmentOptions } from './environment'
+import { developmentOptions, firstTheme } from './environment'
 
 test.each([
   [true, undefined, 'Folvane Penmark'],
@@ -58,4 +59,14 @@ test('the command line', () => {
   })
   expect(() => developmentOptions(['--screenshot'])).toThrow('Name the file')
   expect(() => developmentOptions(['--debug-port', 'many'])).toThrow('Name a port')
+})
+
+test.each([
+  ['{ "theme": "dark" }', 'dark'],
+  ['{ "theme": "pink" }', 'system'],
+  ['{ "theme": "da', 'system'],
+  [undefined, 'system'],
+])('the first window with the settings %s', (text, theme) => {
+  const dataFolder = tempFolder(text === undefined ? {} : { 'settings.json': text })
+  expect(firstTheme({ ...testEnvironment(), dataFolder })).toBe(theme)
 })

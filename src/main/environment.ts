@@ -1,14 +1,16 @@
+import { readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
-import { dataFolder } from '../core/files/dataFolder'
+import { dataFolder, SETTINGS_FILE } from '../core/files/dataFolder'
 import type { SystemPaths } from '../desktop/paths'
-import type { WindowLook } from '../desktop/port'
+import type { ThemeSource, WindowLook } from '../desktop/port'
 import { refuse } from '../shared/errors'
+import { cleanAppTheme } from '../shared/settings/theme'
 import { accountsOn, type Server, serverOf } from '../shared/shell/backend'
 import { type Build, editionOfBuild } from '../shared/shell/build'
 import { APP_NAMES } from '../shared/shell/site'
 import { UPDATE_TEST_APP_ID } from '../shared/updates/feed'
-import { isWhole } from '../shared/values'
+import { asRecord, isWhole, parseJson } from '../shared/values'
 
 type Variables = Record<string, string | undefined>
 
@@ -108,4 +110,13 @@ export function developmentOptions(args: string[]): { screenshot?: string; debug
  */
 export function firstLook(env: Environment): WindowLook {
   return { title: env.title, size: { width: 1360, height: 860 }, background: { light: '#e7e3db', dark: '#1c1b18' } }
+}
+
+/** The author's choice, for the window that opens before the settings' own module has loaded. */
+export function firstTheme({ dataFolder }: Environment): ThemeSource {
+  try {
+    return cleanAppTheme(asRecord(parseJson(readFileSync(join(dataFolder, SETTINGS_FILE), 'utf8'))).theme)
+  } catch {
+    return 'system'
+  }
 }

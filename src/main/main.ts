@@ -5,7 +5,7 @@ import { inspect } from 'node:util'
 import { startChromiumShell } from '../desktop/chromium/start'
 import { systemPaths } from '../desktop/paths'
 import { BUILD } from '../shared/shell/build'
-import { developmentOptions, firstLook, makeEnvironment } from './environment'
+import { developmentOptions, firstLook, firstTheme, makeEnvironment } from './environment'
 import { ignoreBrokenPipe } from './shell/brokenPipe'
 import { prepareDataFolder } from './shell/prepareDataFolder'
 import { builtInAppId } from './updates/bundle'
@@ -29,7 +29,7 @@ async function main(): Promise<void> {
   const shell = await startChromiumShell({
     dataFolder: env.dataFolder,
     outFolder,
-    firstWindow: firstLook(env),
+    firstWindow: { ...firstLook(env), theme: firstTheme(env) },
     ...options,
   })
   // Imported late, so that the application's code loads while the browser opens its window.

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { refuse } from '../../shared/errors'
+import type { ThemeSource } from '../port'
 import { findBrowser } from './findBrowser'
 import { openPipe, type Session } from './pipe'
 
@@ -69,16 +70,21 @@ export function browserFlags(profile: string): string[] {
   return [...FLAGS, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), `--user-data-dir=${profile}`]
 }
 
-/** Crash dumps hold the text of open pages. Whatever the profile, they would go to the folder of the user's browser. */
-export function browserEnvironment(profile: string): NodeJS.ProcessEnv {
-  return { ...process.env, BREAKPAD_DUMP_LOCATION: join(profile, 'Crash Reports') }
+export function browserEnvironment(profile: string, theme: ThemeSource = 'system'): NodeJS.ProcessEnv {
+  return {
+    ...process.env,
+    // Crash dumps hold the text of open pages. Whatever the profile, they would go to the folder of the user's browser.
+    BREAKPAD_DUMP_LOCATION: join(profile, 'Crash Reports'),
+    // On Linux a window shows GTK's ground until its page has painted. `--force-dark-mode` would reach the pages too.
+    ...(theme !== 'system' && { GTK_THEME: theme === 'dark' ? 'Adwaita:dark' : 'Adwaita' }),
+  }
 }
 
-export async function launchBrowser(profile: string, flags: string[]): Promise<Browser> {
+export async function launchBrowser(profile: string, flags: string[], theme?: ThemeSource): Promise<Browser> {
   const program = findBrowser()
   const child = spawn(program, [...browserFlags(profile), '--remote-debugging-pipe=cbor', ...flags], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    env: browserEnvironment(profile),
+    env: browserEnvironment(profile, theme),
     // Ctrl+C in the terminal must not kill the browser before the page has saved. It exits when the pipe closes.
     detached: true,
   })

@@ -1,12 +1,15 @@
 // A browser that is started on a profile in use joins the running one, so each running copy needs its own.
 
 import { createHash } from 'node:crypto'
-import { constants, mkdirSync, mkdtempSync, openSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { constants, existsSync, mkdirSync, mkdtempSync, openSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { refuse } from '../../shared/errors'
 import { platform } from '../paths'
+
+/** The window's ground and title bar in GTK's colors, which follow `GTK_THEME`. The browser's own would flash white. */
+const FIRST_PREFERENCES = { extensions: { theme: { system_theme: 1 } } }
 
 /** The first instance gets the persistent profile, which holds local storage; any other gets a temporary one. */
 export async function claimProfile(dataFolder: string): Promise<string> {
@@ -44,6 +47,11 @@ function writableFolder(dataFolder: string, name: string): string {
     mkdirSync(folder, { recursive: true })
     // Only a write detects a read-only disk. This file name also suppresses the browser's first-run screen.
     writeFileSync(join(folder, 'First Run'), '')
+    const preferences = join(folder, 'Default', 'Preferences')
+    if (!existsSync(preferences)) {
+      mkdirSync(dirname(preferences), { recursive: true })
+      writeFileSync(preferences, JSON.stringify(FIRST_PREFERENCES))
+    }
     return realpathSync(folder)
   } catch {
     refuse(`The data folder ${dataFolder} cannot be written to: give your account the right to write there.`)

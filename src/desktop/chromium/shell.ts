@@ -72,7 +72,7 @@ export function makeShell(
   }
 
   async function openWindow(given: WindowOptions): Promise<ShellWindow> {
-    const place = first ?? browser.open(given)
+    const place = first ?? browser.open({ theme: desk.theme, ...given })
     first = undefined
     const window = await makeWindow(
       await place,

@@ -52,18 +52,18 @@ export function windowBrowser({ outFolder, profile, headless, debugPort, onDied 
   const flags = headless ? ['--headless', '--screen-info={1920x1200}'] : ['--class=folvane-penmark']
 
   /** On the disk, since nothing serves requests yet. The token identifies the window that we asked for. */
-  const startAddress = ({ title }: WindowLook, token: string) =>
-    `${pathToFileURL(join(outFolder, START_PAGE))}?${encodeURIComponent(title)}${token}`
+  const startAddress = ({ title, theme = 'system', background: { light, dark } }: WindowLook, token: string) =>
+    `${pathToFileURL(join(outFolder, START_PAGE))}?${new URLSearchParams({ title, theme, light, dark })}${token}`
 
   const windowFlags = (look: WindowLook, token: string) => [
     `--app=${startAddress(look, token)}`,
     `--window-size=${look.size.width},${look.size.height}`,
   ]
 
-  async function launch(firstWindow: string[]): Promise<Browser> {
+  async function launch(look: WindowLook, token: string): Promise<Browser> {
     await running?.close()
     const portFlags = debugPort ? [`--remote-debugging-port=${await freePort(debugPort)}`] : []
-    return launchBrowser(profile, [...flags, ...portFlags, ...firstWindow])
+    return launchBrowser(profile, [...flags, ...portFlags, ...windowFlags(look, token)], look.theme)
   }
 
   const isOwn = (url: string) =>
@@ -79,7 +79,7 @@ export function windowBrowser({ outFolder, profile, headless, debugPort, onDied 
   }
 
   async function openFirst(look: WindowLook, token: string): Promise<BrowserWindow> {
-    running = await launch(windowFlags(look, token))
+    running = await launch(look, token)
     void running.died.then((died) => died && onDied())
     const found = targetWith(running.session, token)
     closeStrays(running.session)
