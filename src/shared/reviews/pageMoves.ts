@@ -1,5 +1,6 @@
 // Paragraphs that one edit takes from its page and another brings to its own. Those on one page are in `moves.ts`.
 
+import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
 import { wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
@@ -7,28 +8,70 @@ import { linesOf } from './suggestionEdits'
 
 type Edit = Pick<SuggestedEdit, 'page' | 'find' | 'replace' | 'style'>
 
-interface PageMove {
-  /** The paragraph's words, by which `wordsOf` knows it. */
+/** A paragraph that an edit takes away or brings. */
+interface Line {
+  edit: number
   words: string
-  /** The indexes of the two edits. */
-  taker: number
-  bringer: number
 }
+
+interface PageMove {
+  taken: Line
+  brought: Line
+}
+
+/** Fewer phrases than this may be alike by chance. */
+const LEAST_PHRASES = 3
 
 const wordsOf = (line: string) => wordsIn(line).join(' ')
 
+/** Every run of three words. */
+function phrasesOf({ words }: Line): Set<string> {
+  const list = words.split(' ')
+  return new Set(list.slice(2).map((word, index) => `${list[index]} ${list[index + 1]} ${word}`))
+}
+
 function pageMovesOf(edits: readonly Edit[]): PageMove[] {
-  const [takers, bringers] = [new Map<string, number[]>(), new Map<string, number[]>()]
-  for (const [index, { find, replace, style }] of edits.entries()) {
+  const [taken, brought]: [Line[], Line[]] = [[], []]
+  for (const [edit, { find, replace, style }] of edits.entries()) {
     if (style !== undefined) continue
     const [was, now] = [new Set(linesOf(find).map(wordsOf)), new Set(linesOf(replace).map(wordsOf))]
-    for (const words of was) if (words && !now.has(words)) takers.set(words, [...(takers.get(words) ?? []), index])
-    for (const words of now) if (words && !was.has(words)) bringers.set(words, [...(bringers.get(words) ?? []), index])
+    for (const words of was) if (words && !now.has(words)) taken.push({ edit, words })
+    for (const words of now) if (words && !was.has(words)) brought.push({ edit, words })
   }
-  return [...takers].flatMap(([words, [taker = -1, ...others]]) => {
-    const [bringer = -1, ...more] = bringers.get(words) ?? []
-    const isMove = bringer >= 0 && others.length + more.length === 0 && edits[taker]?.page !== edits[bringer]?.page
-    return isMove ? { words, taker, bringer } : []
+  const takers = groupBy(taken, ({ words }) => words)
+  const bringers = groupBy(brought, ({ words }) => words)
+  const unchanged = [...takers].flatMap(([words, [first, ...others]]) => {
+    const [second, ...more] = bringers.get(words) ?? []
+    return second && others.length + more.length === 0 ? { taken: first, brought: second } : []
+  })
+  const corrected = correctedMoves(
+    taken.filter(({ words }) => !bringers.has(words)),
+    brought.filter(({ words }) => !takers.has(words)),
+  )
+  return [...unchanged, ...corrected].filter(
+    ({ taken, brought }) => edits[taken.edit]?.page !== edits[brought.edit]?.page,
+  )
+}
+
+/** The editor may have corrected what he moved. Each paragraph goes with the one that is most like it. */
+function correctedMoves(taken: Line[], brought: Line[]): PageMove[] {
+  const holders = new Map<string, Line[]>()
+  for (const line of brought)
+    for (const phrase of phrasesOf(line)) {
+      const lines = holders.get(phrase)
+      if (lines) lines.push(line)
+      else holders.set(phrase, [line])
+    }
+  return taken.flatMap((line) => {
+    const phrases = phrasesOf(line)
+    const shared = new Map<Line, number>()
+    for (const phrase of phrases)
+      for (const other of holders.get(phrase) ?? []) shared.set(other, (shared.get(other) ?? 0) + 1)
+    const [likest] = [...shared].sort(([, a], [, b]) => b - a)
+    if (!likest) return []
+    const [other, count] = likest
+    const isMove = count >= LEAST_PHRASES && count * 2 >= Math.min(phrases.size, phrasesOf(other).size)
+    return isMove ? { taken: line, brought: other } : []
   })
 }
 
@@ -38,7 +81,8 @@ function pageMovesOf(edits: readonly Edit[]): PageMove[] {
  */
 export function movesBetweenPages(edits: readonly Edit[]): Map<number, number[]> {
   const waiting = new Map<number, number[]>()
-  for (const { taker, bringer } of pageMovesOf(edits)) {
+  for (const { taken, brought } of pageMovesOf(edits)) {
+    const [taker, bringer] = [taken.edit, brought.edit]
     const isAwaited = [...waiting.values()].some((awaited) => awaited.includes(taker))
     if (!waiting.has(bringer) && !isAwaited) waiting.set(taker, [...(waiting.get(taker) ?? []), bringer])
   }
@@ -52,10 +96,10 @@ export function movesBetweenPages(edits: readonly Edit[]): Map<number, number[]>
 export function partExchanges(edits: readonly SuggestedEdit[]): SuggestedEdit[] {
   const moves = pageMovesOf(edits)
   return edits.flatMap((edit, index) => {
-    const brought = new Set(moves.flatMap(({ words, bringer }) => (bringer === index ? words : [])))
-    if (brought.size === 0 || !moves.some(({ taker }) => taker === index)) return edit
+    const comes = new Set(moves.flatMap(({ brought }) => (brought.edit === index ? brought.words : [])))
+    if (comes.size === 0 || !moves.some(({ taken }) => taken.edit === index)) return edit
     const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
-    const isBrought = (line: string) => brought.has(wordsOf(line))
+    const isBrought = (line: string) => comes.has(wordsOf(line))
     const withBoth = alignedStretches(was, now).flatMap(({ gone, came }) => [
       ...now.slice(...came).filter(isBrought),
       ...was.slice(...gone),
