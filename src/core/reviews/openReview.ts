@@ -243,7 +243,7 @@ async function keepLetter(project: ProjectRecord, review: Review, plan: Plan, bo
     notPlaceable: [...byHand, ...clashing.map(clashSaid)],
   }
   const notDone = confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }
-  const text = letterPageText(done, notDone, bold)
+  const text = letterPageText(done, notDone, { bold, format: project.format })
   const { file } = await createPage(project, { section, name, text })
   await markChangedSeen(project.folder, file).catch(ignore)
   return { file, text }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { pageBlocks } from '../pageHtml/pageBlocks'
 import { letterPageText } from './letter'
 import { cleanReview } from './review'
 
@@ -30,4 +31,17 @@ test('has every new word, however long the change', () => {
   const letter = letterPageText(cleanReview({ format: 1, edits }))
   const missing = `${added} ${rewritten}`.split(' ').filter((word) => !new RegExp(`\\b${word}\\b`).test(letter))
   expect(missing).toEqual([])
+})
+
+test.each(['markdown', 'classic'] as const)('shows words that look like markup, on a %s page', (format) => {
+  const comment = { page: 'P', find: 'He', replace: '', comment: true, reason: 'Who is <he>?' }
+  const review = cleanReview({
+    format: 1,
+    letter: '**Good**, <grin>.',
+    edits: [{ page: 'P', find: 'He', replace: 'He got <Message deleted>[^1]' }, comment],
+    notPlaceable: ['Hidden text: “<!-- Who? -->”'],
+  })
+  const shown = pageBlocks(letterPageText(review, {}, { format }), format).map(({ text }) => text)
+  const words = ['Good, <grin>.', 'He got <Message deleted>[^1]', 'Who is <he>?', '!-- Who?']
+  for (const each of words) expect(shown.join('\n')).toMatch(each)
 })

@@ -1,5 +1,7 @@
 // What the author reads of a review: the letter among the production notes, and the message of its conversation.
 
+import type { BookFormat } from '../book/formats'
+import { escapeText } from '../book/text/markdownEscapes'
 import { dayString } from '../days'
 import { clipText, piecesOf, plainCountText, squeeze } from '../values'
 import { structureSaid } from './arrangement'
@@ -133,8 +135,41 @@ export function isLetterOf(review: Review, text: string): boolean {
   return squeeze(text).includes(squeeze(returnedSaid(review))) || !/^\*.*Returned .*\d[:.]\d\d/m.test(text)
 }
 
-export function letterPageText(review: Review, notDone: NotDone = {}, bold = false): string {
-  const { edits, pages = [], renamed = [], notPlaceable } = review
+const IN_A_LINE = { startsLine: false, endsLine: false, keepsIndent: false, cautious: true }
+
+/** So that a page in this format shows the words: read as markup, tags, comments and footnote marks would be hidden. */
+function asWords(text: string, format: BookFormat): string {
+  if (format === 'classic') return text.replace(/<(?=!--)|\{(?=\{)/g, '$& ')
+  return text
+    .split('\n')
+    .map((line) => escapeText(line, IN_A_LINE))
+    .join('\n')
+}
+
+function inWords(review: Review, format: BookFormat): Review {
+  const shown = (text: string) => asWords(text, format)
+  return {
+    ...review,
+    // The editor may have written it in Markdown.
+    letter:
+      format === 'classic' ? shown(review.letter) : review.letter.replace(/<(?!https?:)|\[(?=\^)|\{(?=\{)/g, '\\$&'),
+    edits: review.edits.map((edit) => ({
+      ...edit,
+      page: shown(edit.page),
+      find: shown(edit.find),
+      replace: shown(edit.replace),
+      reason: shown(edit.reason),
+    })),
+    notPlaceable: review.notPlaceable.map(shown),
+  }
+}
+
+export function letterPageText(
+  review: Review,
+  notDone: NotDone = {},
+  { bold = false, format = 'markdown' as BookFormat } = {},
+): string {
+  const { edits, pages = [], renamed = [], notPlaceable, letter } = inWords(review, format)
   const changes = edits.filter(isChange)
   const remarks = edits.filter((edit) => edit.comment)
   const highlights = edits.filter((edit) => edit.mark)
@@ -152,7 +187,7 @@ export function letterPageText(review: Review, notDone: NotDone = {}, bold = fal
   const text = paragraphs(
     `# Review of version ${review.bookVersion}`,
     `*From ${review.editor || 'Your editor'} · ${returnedSaid(review)} · ${counts.filter(Boolean).join(', ')}*`,
-    review.letter.trim(),
+    letter.trim(),
     section('## Changes', howChangesCame, listed(changes.map(changeLine))),
     section(
       '## Remarks',
