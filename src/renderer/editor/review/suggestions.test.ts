@@ -258,6 +258,15 @@ describe('on the open page', () => {
     }
   })
 
+  test('undo brings back what was accepted last, not an earlier change of the same words', () => {
+    const { editor, outcomes } = pageWith('A|B', edit('B', 'C'))
+    editor.view.dispatch(editor.state.tr.insert(3, editor.state.doc.child(1)).delete(6, 9))
+    placeOnOpenPage(editor, [edit('B', 'D', { id: 'second' })])
+    acceptSuggestions(editor)
+    editor.commands.undo()
+    expect(outcomes).toEqual(['B gone', 'second accepted', 'second placed'])
+  })
+
   test('a suggestion comes back with its words', () => {
     const { editor, outcomes } = pageWith('The cat sat.', edit('cat', 'dog'))
     editor.view.dispatch(editor.state.tr.insertText('x', 6))

@@ -224,6 +224,7 @@ function nextState(tr: Transaction, old: State, action: Action) {
   if (tr.docChanged) {
     rejected = []
     const changed = tr.changedRange()
+    /** The latest first: of two that clash, it had the mark. */
     const returning: SuggestionItem[] = []
     endings = endings.map((earlier) => {
       const { outcome, before, undone, unmarked } = earlier
@@ -234,7 +235,7 @@ function nextState(tr: Transaction, old: State, action: Action) {
       if (!isRetyped && !isHistoryTransaction(tr)) return ending
       if (!tr.doc.slice(from, to, true).eq(undone ?? before)) return ending
       if (undone) tell(take(new Set(ending.items.map(({ id }) => id))), outcome)
-      else returning.push(...ending.items.map((item) => moved(item, from)))
+      else returning.unshift(...ending.items.map((item) => moved(item, from)))
       news.push(...unmarked.map(({ id, outcome }) => ({ id, outcome: undone ? outcome : 'placed' }) as const))
       return { ...ending, undone: undone ? undefined : tr.before.slice(earlier.from, earlier.to, true) }
     })
