@@ -9,14 +9,13 @@ import { latest, type Root } from '../root/store'
 import { endOvertakenMoves } from './movedParagraphs'
 import {
   type Change,
-  changesOfReview,
   type EditStatus,
-  highlightsOfReview,
   isHighlight,
   isOpen,
   isReady,
   isUndecided,
   marksNotDue,
+  ofReview,
   reviewsOf,
   undecidedWithoutMark,
   withStatus,
@@ -82,19 +81,25 @@ export function inBookOrder<Item extends { file?: string }>({ project }: Root, i
 export async function nextChange(root: Root): Promise<void> {
   await endOvertakenMoves(root)
   const reviews = reviewsOf(root)
-  const open = changesOfReview(reviews).filter((change) => isUndecided(change) && isReady(reviews, change))
-  const [first] = inBookOrder(root, open)
-  if (first) await goToReviewEdit(root, first)
+  await goToNext(root, (change) => isUndecided(change) && isReady(reviews, change))
 }
 
 export async function nextHighlight(root: Root): Promise<void> {
-  const [first] = inBookOrder(root, highlightsOfReview(reviewsOf(root)))
-  if (first) await goToReviewEdit(root, first)
+  await goToNext(root, isHighlight)
+}
+
+/** From the one that was last gone to, whether it has been decided or not. After the book's last comes its first. */
+async function goToNext(root: Root, isWanted: (change: Change) => boolean): Promise<void> {
+  const ordered = inBookOrder(root, ofReview(reviewsOf(root)))
+  const after = ordered.findIndex(({ edit }) => edit.id === reviewsOf(root).goneTo) + 1
+  const next = [...ordered.slice(after), ...ordered.slice(0, after)].find(isWanted)
+  if (next) await goToReviewEdit(root, next)
 }
 
 async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void> {
   const { project, area, pageSession } = root
   const reviews = reviewsOf(root)
+  reviews.noteGoneTo(edit.id)
   if (!project || !file || !hasPage(project, file)) {
     // Otherwise Next Change would never get past them.
     const lost = [...reviews.changes.values()].filter((change) => change.file === file && isOpen(change))

@@ -102,6 +102,16 @@ test('a review is worked through change by change, over a restart, and each page
   expect(app.book.read(FLOOD)).toContain('She ran. So did he.')
 })
 
+test('Next Change takes the author to each change in turn, decided or not, and then to the first again', async () => {
+  const app = await author()
+  await app.open(SLACK)
+  await app.openReview([edit('Ebb', 'slowly', 'at once'), edit('Ebb', 'Nell', 'Ann'), edit('Flood', 'She', 'They')])
+  for (const words of ['slowly', 'Nell', 'She', 'slowly']) {
+    await press('Next Change')
+    await waitFor(() => expect(document.querySelector('.sugg-focus')?.textContent).toContain(words))
+  }
+})
+
 test('a Word file’s tracked change comes in on its page', async () => {
   const app = await author()
   const body = paragraph(run('Nothing ') + deleted('moved') + inserted('stirred') + run('.'))

@@ -35,6 +35,9 @@ interface Reviews {
   review: CurrentReview | null
   /** By edit id, in the order of their reviews. An AI app's highlights are among them, remarks are not. */
   changes: ReadonlyMap<string, Change>
+  /** The id of the change or highlight to which the author was last taken. */
+  goneTo?: string
+  noteGoneTo(id: string): void
   /** Resolves when the review that the book was opened with has been taken. */
   loading?: Promise<unknown>
   setLoading(loading: Promise<unknown>): void
@@ -77,7 +80,7 @@ export function highlightsOfReview(reviews: Pick<Reviews, 'changes' | 'review'>)
   return ofReview(reviews).filter(isHighlight)
 }
 
-function ofReview({ changes, review }: Pick<Reviews, 'changes' | 'review'>): Change[] {
+export function ofReview({ changes, review }: Pick<Reviews, 'changes' | 'review'>): Change[] {
   return [...changes.values()].filter(({ record }) => record.conversationId === review?.conversationId)
 }
 
@@ -202,6 +205,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   return {
     review: null,
     changes: new Map(),
+    noteGoneTo: (goneTo) => set({ goneTo }),
     setLoading: (loading) => set({ loading }),
     notesOwedBy: readLocal(owedKey) ?? '',
     oweNotes(notesOwedBy) {
