@@ -175,6 +175,9 @@ test('a further window has its own size, title and messages, and a busy one hold
   expect([await window.size(), await user.frame.title()]).toEqual([{ width: 700, height: 550 }, 'Proof'])
   expect(await user.page.evaluate(() => typeof api)).toBe('undefined')
 
+  const large = await open({ page: 'proof', title: 'Large', size: { width: 3000, height: 2000 } })
+  expect(await large.window.size()).toEqual({ width: 1920, height: 1200 })
+
   await user.page.evaluate('void setTimeout(() => { for (;;); })')
   expect(await main.page.evaluate(() => api.getSettings!())).toBe('main')
   await user.close()

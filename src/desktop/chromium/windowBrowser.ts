@@ -8,7 +8,7 @@ import { pathToFileURL } from 'node:url'
 import type { Protocol } from 'devtools-protocol'
 import { refuse } from '../../shared/errors'
 import { makeQueue } from '../../shared/queue'
-import type { WindowLook } from '../port'
+import type { Size, WindowLook } from '../port'
 import { FRAME_ADDRESS } from './addresses'
 import { type Browser, browserEnvironment, browserFlags, launchBrowser } from './browser'
 import { findBrowser } from './findBrowser'
@@ -98,7 +98,9 @@ export function windowBrowser({ outFolder, profile, headless, debugPort, onDied 
       }).on('error', () => {})
     const window = { browser, targetId: await found }
     // The size on the command line counts only for the first window.
-    await windowPlace(window).setSize(look.size)
+    await ((await isTooLarge(window, look.size))
+      ? windowPlace(window).toggle('maximized')
+      : windowPlace(window).setSize(look.size))
     return window
   }
 
@@ -114,6 +116,15 @@ export function windowBrowser({ outFolder, profile, headless, debugPort, onDied 
       onStray = listener
     },
   }
+}
+
+/** The browser would let its title bar and its edges leave the screen. */
+async function isTooLarge({ browser, targetId }: BrowserWindow, { width, height }: Size): Promise<boolean> {
+  const { sessionId } = await browser.ask('Target.attachToTarget', { targetId, flatten: true })
+  const expression = `screen.availWidth < ${width} || screen.availHeight < ${height}`
+  const { result } = await browser.child(sessionId).ask('Runtime.evaluate', { expression })
+  browser.tell('Target.detachFromTarget', { sessionId })
+  return result.value
 }
 
 function targetWith(browser: Session, token: string): Promise<string> {
