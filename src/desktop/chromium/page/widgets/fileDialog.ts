@@ -69,6 +69,7 @@ function chooserContent(chooser: Chooser, disk: Disk, answer: (paths: string[]) 
   }
 
   function showSelection() {
+    problem.hidden = true
     const [first, ...more] = list.selected()
     if (pick !== 'save') name.value = first && more.length === 0 ? first.name : ''
     else if (first && !first.isFolder) name.value = first.name
@@ -142,7 +143,10 @@ function chooserContent(chooser: Chooser, disk: Disk, answer: (paths: string[]) 
     await enter(found.is === 'folder' ? found.path : (await disk.find('~', '~')).path)
   }
 
-  name.oninput = list.clearSelection
+  name.oninput = () => {
+    problem.hidden = true
+    list.clearSelection()
+  }
   name.onkeydown = (event) => {
     if (event.key === 'Enter' && !event.isComposing) {
       event.preventDefault()
