@@ -176,7 +176,8 @@ function FileRow({ file, role, first, onRole, children }: FileRowProps) {
       {!!file.pictures?.count && <PicturesNote {...file.pictures} />}
       {file.titlePage && role === 'notes' && (
         <p className="note">
-          Your draft’s title page: the book gets one of its own. Choose “In the book” to keep both.
+          Your draft’s {file.front?.dedication && !file.front.title ? 'dedication' : 'title page'}: the book gets one of
+          its own. Choose “In the book” to keep both.
         </p>
       )}
       {kind && first && (

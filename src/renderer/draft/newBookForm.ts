@@ -58,7 +58,11 @@ const NO_DRAFT = { draft: null, importPlan: { groups: [] }, publicDomain: false,
 
 /** What the draft's own front matter says about the book. */
 export function draftFront({ groups }: DraftInspection): FrontInfo {
-  return filesOf(groups).find(({ front }) => front?.author || front?.dedication || front?.subtitle)?.front ?? {}
+  const fronts = filesOf(groups).flatMap(({ front }) => front ?? [])
+  const titlePage = fronts.find(({ author, subtitle }) => author || subtitle)
+  // It may have a page of its own.
+  const { dedication } = [titlePage, ...fronts].find((front) => front?.dedication) ?? {}
+  return { ...titlePage, dedication }
 }
 
 function titleFromFolder(folder: string | null | undefined, draft?: DraftInspection): string {

@@ -434,7 +434,15 @@ test.each([
     { title: 'TIDES', subtitle: 'A Novel', author: 'Ann Lee' },
   ],
   ['Der Leuchtturm\n\nvon Jette Krahn', { title: 'Der Leuchtturm', author: 'Jette Krahn' }],
-  ['For Tom\n\n“Nothing burns like cold.”', {}],
+  ['For Tom\n\n“Nothing burns like cold.”', { dedication: 'For Tom' }],
+  [
+    'For my mother,\nwho kept every letter\n\nNothing burns like cold.',
+    { dedication: 'For my mother, who kept every letter' },
+  ],
+  [
+    'The Mapmaker\nA Novel\nInes del Mar\nMaps are lies.',
+    { title: 'The Mapmaker', subtitle: 'A Novel', author: 'Ines del Mar' },
+  ],
   ['Tides\n:author: {{author}}\n:author: **Ann Lee**', { title: 'Tides', author: 'Ann Lee' }],
 ])('what %j says about the book', (front, info) => {
   expect(frontInfo(front)).toEqual(info)

@@ -28,6 +28,8 @@ const MAX_BY_LINE = 80
 const MAX_TITLE_PAGE_WORDS = 60
 const MAX_BARE_TITLE_WORDS = 12
 const NOT_THE_BOOKS = /project gutenberg|^title page$|^\[.*\]$|^\{\{\w+\}\}$|^(<[^<>]*>)+$/i
+const KIND_OF_BOOK = /^an? ([\p{L}-]+ )?(novel|novella|memoir|story|romance|thriller|mystery|biography|history)$/iu
+const FULL_NAME = /^\p{Lu}[\p{L}.’'-]*( [\p{L}.’'-]+){1,4}$/u
 const OTHER_PAGE = /^(copyright|©|isbn|dedication|epigraph)/i
 
 function authorByRole(lines: readonly string[]): string | undefined {
@@ -36,9 +38,10 @@ function authorByRole(lines: readonly string[]): string | undefined {
     .find((name) => name && !/\{\{\w+\}\}/.test(name))
 }
 
-/** On the line "by Ann Lee", or below a lone "by". */
+/** On the line "by Ann Lee", or below a lone "by" or "A Novel". */
 function authorAt(lines: readonly string[], at: number): string | undefined {
   const line = lines[at] ?? ''
+  if (at > 1 && KIND_OF_BOOK.test(lines[at - 1] ?? '') && FULL_NAME.test(line)) return line
   const [, name] = BY_LINE.exec(line) ?? /^by (.+)/i.exec(line) ?? []
   const author = name === '' ? lines[at + 1] : name?.trim()
   return author && author.length <= MAX_BY_LINE ? author : undefined
@@ -63,6 +66,16 @@ function isBookTitle(title: string, author: string | undefined): boolean {
   return readsLikeHeading(title) && !isDedication && title !== author && !OTHER_PAGE.test(title)
 }
 
+/** It may run over several lines. */
+function dedicationIn(lines: readonly string[]): string | undefined {
+  const from = lines.findIndex((line) => line.length <= MAX_LINE && DEDICATION.test(line))
+  if (from < 0) return undefined
+  const rest = lines.slice(from + 1)
+  const goesOn = (line: string, at: number) => /,$/.test(lines[from + at] ?? '') || /^\p{Ll}/u.test(line)
+  const end = rest.findIndex((line, at) => !goesOn(line, at))
+  return [lines[from], ...(end < 0 ? rest : rest.slice(0, end))].join(' ')
+}
+
 /** Reads the text above a draft's first chapter. */
 export function frontInfo(front: string): FrontInfo {
   const raw = maskText(front).lines
@@ -75,11 +88,13 @@ export function frontInfo(front: string): FrontInfo {
   const byLine = lines.findIndex((_, at) => authorAt(lines, at))
   const author = authorAt(lines, byLine) ?? authorByRole(raw)
   const [title = '', subtitle] = titleAbove(byLine, lines)
+  const isTitled = isBookTitle(title, author)
   return compact({
-    title: isBookTitle(title, author) ? short(title) : undefined,
+    title: isTitled ? short(title) : undefined,
     author,
     subtitle: short(subtitle),
-    dedication: lines.slice(1).find((line) => short(line) && DEDICATION.test(line)),
+    // "To the Lighthouse" may be the title.
+    dedication: dedicationIn(isTitled ? lines.slice(1) : lines),
   })
 }
 
