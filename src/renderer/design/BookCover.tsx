@@ -20,6 +20,7 @@ export function BookCover({ cover, size = 'trade6x9', theme, background, title, 
     '--cover-ground': look.background,
     '--cover-ink': look.ink,
     '--cover-accent': look.accent,
+    '--longest': Math.max(...(title ?? '').split(/\s+/).map((word) => word.length)),
     fontFamily: themed?.font,
   } as CSSProperties
   const shape = height < width * 0.85 ? 'low' : height < width * 1.2 ? 'short' : undefined
