@@ -3,7 +3,15 @@ import { Button } from '../design/Button'
 import { hasPage } from '../editor/session/pageToOpen'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { changesOfReview, highlightsOfReview, isUndecided, letterPlace, owedRemarks, reviewsOf } from './state'
+import {
+  changesOfReview,
+  highlightsOfReview,
+  isHighlight,
+  isUndecided,
+  letterPlace,
+  owedRemarks,
+  reviewsOf,
+} from './state'
 
 async function openReviewLetter({ project, selectPage, showRefusal }: Root, file: string): Promise<void> {
   if (!project) return
@@ -23,6 +31,8 @@ export function ReviewCard() {
   const highlights = highlightsOfReview(reviews).length
   const owed = owedRemarks(reviews)
   const open = changes.filter(isUndecided).length
+  const all = [...reviews.changes.values()]
+  const earlier = all.filter(isUndecided).length - open
   const gone = changes.filter(({ status }) => ['gone', 'not_found', 'ambiguous'].includes(status)).length
   const counts = [
     countText(changes.length, 'change'),
@@ -42,6 +52,7 @@ export function ReviewCard() {
           </span>
         )}
       </p>
+      {earlier > 0 && <p className="note">{countText(earlier, 'change')} from earlier reviews still to decide.</p>}
       {owed.length > 0 && <p className="note">Its remarks become Notes once the Text is checked out to you.</p>}
       {owed.map(({ id, page, find, reason }) => (
         <p key={id} title={find && `About “${find}”`}>
@@ -49,7 +60,7 @@ export function ReviewCard() {
         </p>
       ))}
       <div className="actions">
-        {open > 0 && (
+        {open + earlier > 0 && (
           <Button
             look="primary"
             title="Go to the next change still to decide"
@@ -58,7 +69,7 @@ export function ReviewCard() {
             Next Change
           </Button>
         )}
-        {highlights > 0 && (
+        {all.some(isHighlight) && (
           <Button
             title="Go to the next passage that is highlighted. Its ✕ takes the highlight off."
             onClick={async () => (await import('./openPage')).nextHighlight(root())}

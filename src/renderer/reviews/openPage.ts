@@ -80,7 +80,7 @@ export function inBookOrder<Item extends { file?: string }>({ project }: Root, i
 
 export async function nextChange(root: Root): Promise<void> {
   await endOvertakenMoves(root)
-  const reviews = reviewsOf(root)
+  const reviews = reviewsOf(latest(root))
   await goToNext(root, (change) => isUndecided(change) && isReady(reviews, change))
 }
 
@@ -88,10 +88,12 @@ export async function nextHighlight(root: Root): Promise<void> {
   await goToNext(root, isHighlight)
 }
 
-/** From the one that was last gone to, whether it has been decided or not. After the book's last comes its first. */
+/** The newest review's come first. It goes on from where the author was last taken, and after the last to the first. */
 async function goToNext(root: Root, isWanted: (change: Change) => boolean): Promise<void> {
-  const ordered = inBookOrder(root, ofReview(reviewsOf(root)))
-  const after = ordered.findIndex(({ edit }) => edit.id === reviewsOf(root).goneTo) + 1
+  const reviews = reviewsOf(latest(root))
+  const all = [...reviews.changes.values()]
+  const ordered = [...new Set([...inBookOrder(root, ofReview(reviews)), ...inBookOrder(root, all)])]
+  const after = ordered.findIndex(({ edit }) => edit.id === reviews.goneTo) + 1
   const next = [...ordered.slice(after), ...ordered.slice(0, after)].find(isWanted)
   if (next) await goToReviewEdit(root, next)
 }

@@ -240,9 +240,13 @@ test('a second review does not end the first at a restart, and what was rejected
   cleanup()
 
   const { root } = await renderWindow({ api: { ...app.api, managesHouses: false }, emit() {} })
-  await press('Next Change')
-  await press('Accept All in Book')
-  await shows('2 changes accepted on 2 pages.')
+  await shows('1 change from earlier reviews still to decide.')
+  for (const file of [SLACK, FLOOD]) {
+    await press('Next Change')
+    await waitFor(() => expect(root().pageSession.openFile).toBe(file))
+    await press('Accept All on Page')
+  }
+  await act(() => root().beforeLeave())
   expect([app.book.read(EBB), app.book.read(FLOOD)]).toEqual([FILES[EBB], expect.stringContaining('So did he.')])
   await expect.poll(() => root().project?.chapters.flatMap(({ status }) => status ?? [])).toEqual([])
 })
