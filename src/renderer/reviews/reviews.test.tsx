@@ -189,6 +189,18 @@ test('a paragraph that the author changes while its move is offered stays, and i
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell'))).toEqual([true, false])
 })
 
+test('where one edit brings two paragraphs and one of them was changed, both stay', async () => {
+  const app = await author()
+  const cuts = [edit('Ebb', 'Nell waited.', ''), edit('Slack', 'Nothing moved.', '')]
+  await app.openReview([...cuts, edit('Flood', 'She ran.', 'She ran.\n\nNell waited.\n\nNothing moved.')])
+  await app.open(SLACK)
+  const { editor } = app.root()
+  act(() => void (editor.commands.setFindTerm('moved') && editor.commands.replaceAll('stirred')))
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await shows('all decided · 3 no longer apply')
+  expect(app.book.read(EBB)).toBe(FILES[EBB])
+})
+
 test('a moved paragraph leaves its old page only while it stands on the new one', async () => {
   const app = await author()
   const marks = (count: number) => waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(count))

@@ -144,6 +144,23 @@ export function adoptBook({ bookSession, pageSession }: Root, { project, renamed
   bookSession.adoptProject(project, current && fileAfter(renamed, current))
 }
 
+/** The changes of each move, without those that were accepted. One that brings two paragraphs belongs to both moves. */
+function undecidedMoves(changes: ReadonlyMap<string, Change>): Set<Change[]> {
+  const moves = new Map<string, Change[]>()
+  for (const change of changes.values())
+    for (const id of change.waitsFor) {
+      const ends = [change, changes.get(id)].flatMap((end) => (end && end.status !== 'accepted' ? end : []))
+      const move = [...new Set(ends.flatMap((end) => moves.get(end.edit.id) ?? end))]
+      for (const { edit } of move) moves.set(edit.id, move)
+    }
+  return new Set(moves.values())
+}
+
+/** A paragraph whose old page is in the Trash can still come to its new one. */
+function endsMove(change: Change): boolean {
+  return !isOpen(change) && !(change.status === 'not_found' && change.waitsFor.length > 0)
+}
+
 export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   const { api } = root().bookSession
   const owedKey = `review.notesOwed:${root().project?.folder}`
@@ -160,28 +177,16 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
 
   /** A paragraph goes to its new page and from its old one, or neither. */
   function statusesOfMoves(): Record<string, EditStatus> {
-    const { changes } = get()
-    const ends = new Map<string, Change[]>()
-    const link = (id: string, end: Change | undefined) => end && ends.set(id, [...(ends.get(id) ?? []), end])
-    for (const [id, change] of changes)
-      for (const other of change.waitsFor) {
-        link(id, changes.get(other))
-        link(other, change)
-      }
     const statuses: Record<string, EditStatus> = {}
-    for (const [id, others] of ends) {
-      const change = changes.get(id)
-      // A paragraph whose old page is in the Trash can still come to its new one.
-      const isRefused = (other: Change) =>
-        !dropped.has(other.edit.id) &&
-        !isOpen(other) &&
-        other.status !== 'accepted' &&
-        !(other.status === 'not_found' && other.waitsFor.includes(id))
-      const refused = others.find(isRefused)
-      if (refused && change && isOpen(change)) {
-        statuses[id] = refused.status === 'rejected' ? 'rejected' : 'gone'
-        dropped.add(id)
-      } else if (!refused && dropped.delete(id)) statuses[id] = 'waiting'
+    for (const ends of undecidedMoves(get().changes)) {
+      const ended = ends.find((change) => !dropped.has(change.edit.id) && endsMove(change))
+      for (const change of ends) {
+        const { id } = change.edit
+        if (ended && isOpen(change)) {
+          statuses[id] = ended.status === 'rejected' ? 'rejected' : 'gone'
+          dropped.add(id)
+        } else if (!ended && dropped.delete(id)) statuses[id] = 'waiting'
+      }
     }
     return statuses
   }
