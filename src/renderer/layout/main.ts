@@ -2,6 +2,7 @@
 
 import { pageLanguage, textDirection } from '../../shared/book/languages'
 import type { BookToLay, LayoutPage, LoadedBook, Marks, PageGeometry } from '../../shared/print/survey'
+import { PIXELS_PER_INCH } from './dom'
 import { hyphenate } from './hyphenate'
 import { fontsSettled, loadFonts, loadPictures } from './loading'
 import { breakLongUrls } from './longAddresses'
@@ -47,7 +48,8 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
 
   // With the fonts at hand before the text arrives, the text is set only once.
   await loadFonts(css + html)
-  addStyle(`@media screen { body { width: ${geometry.area.width}in; } }`)
+  // As in print, where the page area is widened to whole pixels.
+  addStyle(`@media screen { body { width: ${Math.ceil(geometry.area.width * PIXELS_PER_INCH)}px; } }`)
   document.body.append(book)
   if (!readingCopy) movePageBreaks(document.body)
   const missingPictures = await loadPictures(document.body, css)

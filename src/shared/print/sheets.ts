@@ -78,6 +78,19 @@ function marginsForCopies(setup: PageSetup, { lineSpacing }: BookStyle, pod: Pod
   return { ...setup.margins, top: top + moved, bottom: bottom - moved }
 }
 
+/** In inches. Added to the side margins, so that no noise in the figures makes the page area a pixel wider. */
+const ROUNDING = 0.0005
+
+/**
+ * Chromium clips what leaves the page area. So the area extends this far into both side margins, and the sections pad it
+ * back: content that is too wide then visibly runs into the margin. Chromium also widens the area to whole pixels. It is
+ * given as many as there is room for, or lines would take in words that do not fit on them on screen.
+ */
+function overhangOf(textWidth: number, narrowest: number): number {
+  const pixels = Math.floor(decimal((textWidth + 2 * narrowest) * 96))
+  return Math.max(0, (pixels / 96 - textWidth) / 2)
+}
+
 function measuresOf(setup: PageSetup, style: BookStyle, language: string, pod?: PodSpec) {
   const trim = PAGE_SIZES[setup.size]
   const margins = pod ? marginsForCopies(setup, style, pod) : setup.margins
@@ -95,9 +108,7 @@ function measuresOf(setup: PageSetup, style: BookStyle, language: string, pod?: 
     bottom: margins.bottom + cuts.bottom,
     odd: leftAndRight(sides, 'odd', setup, language),
     even: leftAndRight(sides, 'even', setup, language),
-    // Chromium clips what leaves the page area. So the area extends this far into both side margins, and the sections
-    // pad it back: content that is too wide then visibly runs into the margin.
-    overhang: Math.min(sides.inside, sides.outside),
+    overhang: overhangOf(textWidthOf(setup), Math.min(sides.inside, sides.outside)),
     textWidth: textWidthOf(setup),
   }
 }
@@ -111,7 +122,7 @@ function padOverhang(overhang: number): string {
 
 function pages(m: Measures, style: BookStyle, rtl: boolean): string {
   const margins = ([left, right]: [number, number]) =>
-    `margin-left: ${inches(left - m.overhang)}; margin-right: ${inches(right - m.overhang)};`
+    `margin-left: ${inches(left - m.overhang + ROUNDING)}; margin-right: ${inches(right - m.overhang + ROUNDING)};`
   const content = (shown: boolean, symbols: string) => `content: ${shown ? perPage(symbols) : 'none'}; ${ONE_LINE}`
   // In a book that reads right to left, the browser calls page 1 a left page.
   const [left, right] = rtl ? [m.odd, m.even] : [m.even, m.odd]
