@@ -4,6 +4,7 @@ import { basename, dirname } from 'node:path'
 import { isVagueFolderName } from '../../shared/book/folderNames'
 import type { BookFormat } from '../../shared/book/formats'
 import { spacedName } from '../../shared/book/names'
+import { languageOf, lettersOf } from '../../shared/book/text/languageOf'
 import { looksClassic } from '../../shared/book/text/looksClassic'
 import { chapterNaming, checkDraftFile, type DraftFinding } from '../../shared/draft/checks'
 import { applyCleanup, isForWholeFile, scanCleanup } from '../../shared/draft/cleanup'
@@ -30,7 +31,6 @@ import { detectFolders } from '../book/setUp'
 import { isFolder } from '../files/folders'
 import { convertDocx, type DocxConversion, isDocx, removeConversion, type SourceFile } from './convertDocx'
 import { draftDetails, draftFilesAmong, draftFolders, type FoundGroup, readDraftText } from './draftFiles'
-import { languageOf, lettersOf } from './manuscriptLanguage'
 
 export interface InspectedDraft {
   inspection: DraftInspection

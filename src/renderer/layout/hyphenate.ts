@@ -14,7 +14,9 @@ const DICTIONARIES: Record<string, () => Promise<{ hyphenateSync(word: string): 
   fr: () => import('hyphen/fr'),
   it: () => import('hyphen/it'),
   nl: () => import('hyphen/nl'),
+  pl: () => import('hyphen/pl'),
   pt: () => import('hyphen/pt'),
+  tr: () => import('hyphen/tr'),
 }
 
 const LEAVES_TOO_LITTLE = /(?<=^.)\u00ad|\u00ad(?=.{1,2}$)/g
@@ -40,13 +42,12 @@ function startOfLastWord(text: string): number {
   return runs.slice(0, last).join('').length
 }
 
-/** Goes by the style and the language of the element that the text is meant for. */
-export async function hyphenate(root: ParentNode, home: HTMLElement): Promise<void> {
+/** Goes by the style of the element that the text is meant for. */
+export async function hyphenate(root: ParentNode, home: HTMLElement, language: string): Promise<void> {
   if (getComputedStyle(home).hyphens !== 'auto') return
-  const { lang } = home.ownerDocument.documentElement
-  const hyphenated = await hyphenatorFor(lang)
+  const hyphenated = await hyphenatorFor(language)
   if (!hyphenated) return
-  const nounsHaveCapitals = /^de\b/i.test(lang)
+  const nounsHaveCapitals = /^de\b/i.test(language)
 
   const broken = new Map<string, string>()
   const breakWord = (word: string) => {

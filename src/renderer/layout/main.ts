@@ -1,6 +1,7 @@
 // The hidden page in which a book is laid out. The main process prints it once measured, and again once settled.
 
 import { pageLanguage, textDirection } from '../../shared/book/languages'
+import { languageToDivide } from '../../shared/book/text/languageOf'
 import type { BookToLay, LayoutPage, LoadedBook, Marks, PageGeometry } from '../../shared/print/survey'
 import { PIXELS_PER_INCH } from './dom'
 import { hyphenate } from './hyphenate'
@@ -34,7 +35,8 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   const geometry = pageGeometry(addStyle(css))
 
   const book = Object.assign(document.createElement('template'), { innerHTML: html }).content
-  await hyphenate(book, document.body)
+  const wordsLanguage = languageToDivide(book.textContent ?? '', pageLanguage(language))
+  await hyphenate(book, document.body, wordsLanguage)
   breakLongUrls(book)
   joinMarks(book)
   boxMarkers(book)
@@ -54,7 +56,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   if (!readingCopy) movePageBreaks(document.body)
   const missingPictures = await loadPictures(document.body, css)
   await fontsSettled()
-  await breakWideWords(document.body)
+  await breakWideWords(document.body, wordsLanguage)
   if (readingCopy) squeezeWideTables()
   else settlePicturePages(geometry)
   return { ...geometry, missingPictures }

@@ -82,11 +82,11 @@ test.each([
   ['en-US', '<h1>beautiful</h1><p>beau|ti|ful Washington slowly (www.beautiful.org) own|choice</p>', 'own|choice'],
   ['de', '<p>Sil|ben|tren|nung tut not</p>', ''],
   ['en', '<p>beau|ti|ful <em>beau|ti|ful beautiful</em> !”</p><p>beautiful.</p>', ''],
+  ['pl', '<p>nie|bez|pie|czeń|stwo jest</p>', ''],
   ['he', '<p>beautiful</p>', ''],
 ])('in “%s” words may break at the bars: %s', async (language, marked, byHand) => {
-  document.documentElement.lang = language
   document.body.style.setProperty('hyphens', 'auto')
   const root = holding(marked.replace(byHand, byHand.replace('|', '\u00ad')).replaceAll('|', ''))
-  await hyphenate(root, document.body)
+  await hyphenate(root, document.body, language)
   expect(root.innerHTML.replaceAll('\u00ad', '|')).toBe(marked)
 })

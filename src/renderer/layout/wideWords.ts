@@ -37,10 +37,10 @@ function wideWords(root: HTMLElement): WideWord[] {
 }
 
 /** Lets such words break at a syllable, with a hyphen. A title for which that is not enough gets smaller. */
-export async function breakWideWords(root: HTMLElement): Promise<void> {
+export async function breakWideWords(root: HTMLElement, language: string): Promise<void> {
   const wide = wideWords(root)
   if (wide.length === 0) return
-  const hyphenated = await hyphenatorFor(root.ownerDocument.documentElement.lang)
+  const hyphenated = await hyphenatorFor(language)
   for (const { text, at, word } of wide.reverse()) {
     if (hyphenated) text.replaceData(at, word.length, hyphenated(word))
     // Or three letters might be left for the last line.

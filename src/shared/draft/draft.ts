@@ -1,7 +1,6 @@
 // What the main process found in a draft, and what the author asks to have done with it.
 
 import type { BookFormat } from '../book/formats'
-import type { LanguageCode } from '../book/languages'
 import { frontMatterKindOf, isNamedChapter } from '../book/pages/frontMatter'
 import type { FrontKind } from '../book/pages/pages'
 import type { FontSubset } from '../fonts/catalogue'
@@ -78,7 +77,7 @@ export interface DraftInspection {
   /** What the draft itself calls the book. */
   title?: string
   /** Only when it surely is not English. */
-  language?: LanguageCode
+  language?: string
   /** Beyond Latin, which every font has. */
   letters?: FontSubset[]
   details?: AgreedDetails
