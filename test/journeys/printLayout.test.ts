@@ -295,6 +295,17 @@ test('no page begins with the last line of a paragraph', async () => {
   expect(printed.filter(({ body }) => /^(second|third)/.test(body))).toEqual([])
 })
 
+test('no page ends with a heading, not even where a picture binds it to the page’s first line', async () => {
+  const heights = Array.from({ length: 14 }, (_, at) => 370 + 8 * at)
+  const chapters = heights.map((height) => {
+    const shown = picture('p.png', `full" style="height: ${height}px`)
+    return chapter(`c${height}`, 'A', `${shown}<h2>Below</h2><ul><li>Text</li></ul>`)
+  })
+  const { printed } = await press().print(chapters.join(''))
+  expect(printed.filter(({ body }) => body.includes('Text'))).toHaveLength(14)
+  expect(printed.filter(({ body }) => body.endsWith('Below'))).toEqual([])
+})
+
 test('no page’s end cuts a drop cap', async () => {
   const fiveLines = '<p class="drop-cap drop-cap-3">Quay<br/>a<br/>b<br/>c<br/>d</p>'.repeat(20)
   const chapters = [0, 1, 2, 3, 4].map((lines) => chapter(`c${lines}`, 'A', '<p>a</p>'.repeat(lines) + fiveLines))

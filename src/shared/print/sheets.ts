@@ -147,6 +147,10 @@ h1, h2, h3, h4, h5, h6 { break-inside: avoid; }
 [${PAPER.address}] { color: LinkText; text-decoration: underline; }`
 }
 
+/** A heading may leave a picture. Were all of a page bound together, the browser would leave the heading at its foot. */
+const KEPT_WITH_NEXT = `.${CLASS.keepNext} { break-after: avoid; }
+.${CLASS.keepNext}:has(+ :is(h1, h2, h3, h4, h5, h6)) { break-after: auto; }`
+
 /** A later rule wins over an earlier one for the same section. */
 function breaks(style: BookStyle, oneSided: boolean): string {
   const [recto, verso] = oneSided ? ['page', 'page'] : ['recto', 'verso']
@@ -161,7 +165,7 @@ function breaks(style: BookStyle, oneSided: boolean): string {
 .${CLASS.breakNext} { break-after: page; }
 .${CLASS.breakRecto} { break-after: recto; }
 .${CLASS.breakVerso} { break-after: verso; }
-.${CLASS.keepNext} { break-after: avoid; }
+${KEPT_WITH_NEXT}
 .${CLASS.illus}.${CLASS.full}, .${CLASS.picture}.${CLASS.alone} { break-before: page; break-after: page; }`
 }
 
@@ -249,7 +253,7 @@ img { max-height: ${inches(height - top - bottom - 0.5)}; object-fit: contain; }
 }
 
 // The contents' numbers would be the book's, and the title page is not as tall as its sheet.
-const DRAFT_BLOCKS = `.${CLASS.keepNext} { break-after: avoid; }
+const DRAFT_BLOCKS = `${KEPT_WITH_NEXT}
 .${CLASS.keep} { break-inside: avoid; }
 .${CLASS.tocPage} { display: none; }
 .${CLASS.tocList} a { color: inherit; text-decoration: none; }
