@@ -7,7 +7,8 @@ import { openPdf } from './pdfObjects'
 /** Glyph 0 of any font, in a text that is written with two bytes a glyph or, for a variable font, with one. */
 const MISSING_GLYPH = /<(?:00|(?:\w{4})*?0000\w*)> Tj/
 const TEXT = /\/(F\d+) \S+ Tf(.*?)\nET/gs
-const INVISIBLE = /^[\p{Z}\p{C}\s]*$/u
+/** Every font has the plain letters. Where another has set them, as for code, it was asked for and lends none. */
+const NEVER_LENT = /^[\p{Z}\p{C}\s!-~]*$/u
 const SHIPPED = [...BUNDLED_FONTS, GEORGIA_STAND_IN].map(({ family }) => family)
 /** What `SIGNS` is there for. A computer that has the same font may take other letters from it. */
 const SIGN = /^[\u2010-\u2bff]$/
@@ -60,7 +61,7 @@ async function lentBy(number: string, { object, stream }: Pdf, own: string[]): P
   const letters = lettersOf(await stream(toUnicode))
   if (hasAlphabet(letters)) return undefined
   const isSigns = name.startsWith(plainName(SIGNS.family))
-  return new Map([...letters].filter(([, letter]) => !INVISIBLE.test(letter) && !(isSigns && SIGN.test(letter))))
+  return new Map([...letters].filter(([, letter]) => !NEVER_LENT.test(letter) && !(isSigns && SIGN.test(letter))))
 }
 
 /** `families` are those that the book names. */
