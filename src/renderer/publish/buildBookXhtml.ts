@@ -19,6 +19,9 @@ const PAGE_BREAK_CSS = `div.${CLASS.pageBreak} { height: 0; margin: 0; padding: 
 div.${CLASS.pageBreak} + * { page-break-before: always; break-before: page; }
 `
 
+// The light text of a reader's dark page would be lost on a highlighter's colour.
+const HIGHLIGHT_CSS = 'mark { color: #000; }\n'
+
 export interface BuiltBook {
   pkg: BookPackage
   /** What was left out, in sentences for the author. */
@@ -67,7 +70,7 @@ export async function buildBookXhtml(
   const titlePage = kept.some(({ kind }) => kind === 'title') ? null : xmlSafe(titlePageXhtml(meta))
   const breaksPages =
     target === 'ebook' && chapters.some(({ xhtml }) => xhtml.includes(`<div class="${CLASS.pageBreak} `))
-  const css = BASE_CSS + (breaksPages ? PAGE_BREAK_CSS : '') + bookStyleCss(style, 'ebook', direction)
+  const css = BASE_CSS + HIGHLIGHT_CSS + (breaksPages ? PAGE_BREAK_CSS : '') + bookStyleCss(style, 'ebook', direction)
 
   return {
     pkg: { meta, titlePage, chapters, css, images: [...images] },

@@ -32,7 +32,8 @@ export function inlineStyleToEm(style: string, setting: Setting): string {
     const [written = '', ...rest] = declaration.split(':')
     const name = written.trim().toLowerCase()
     const value = rest.join(':').trim()
-    if (!name || !value || name === 'min-width') continue
+    // The stylesheets say which ink a highlight has.
+    if (!name || !value || name === 'min-width' || (name === 'color' && value === 'inherit')) continue
     declarations.push(`${name}: ${valueIn(name, value, setting)}`)
     flush ||= name === 'text-align' && (value === 'center' || value === 'right')
   }

@@ -22,7 +22,7 @@ test.each<[Partial<BookStyle>, number[]]>([
   [{ copyrightSize: 'text' }, [2, 1, 1]],
   [{ publisherPlace: 'foot' }, [3, 3, 0]],
   [{ titleSize: 'medium' }, [0, 1, 1]],
-  [{ workbook: true }, [22, 24, 22]],
+  [{ workbook: true }, [22, 24, 24]],
   [{ theme: 'memoir', chapterDrop: 3, runningHeads: false, sceneBreak: 'dots', ornament: 'rule' }, [0, 0, 0]],
 ])('%j writes %j rules for screen, print and e-book', (changes, counts) => {
   expect(TARGETS.map((target) => rules(changes, target).length)).toEqual(counts)
@@ -82,6 +82,6 @@ test('section capitals come before the workbook, and the author’s overrides la
 })
 
 test('a workbook’s labels are in the titles’ font, else in Helvetica', () => {
-  expect(rules({ workbook: true }, 'ebook').at(-1)).toContain('th { font-family: Helvetica,')
-  expect(rules({ workbook: true, headingFont: 'Lora' }, 'ebook').at(-1)).toContain('th { font-family: Lora;')
+  expect(rules({ workbook: true }, 'screen').at(-1)).toContain('th { font-family: Helvetica,')
+  expect(rules({ workbook: true, headingFont: 'Lora' }, 'screen').at(-1)).toContain('th { font-family: Lora;')
 })

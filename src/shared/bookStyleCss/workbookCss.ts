@@ -24,6 +24,9 @@ const ON_EITHER_PAGE = {
   tint: `light-dark(${ON_PAPER.tint}, #ffffff0f)`,
 }
 
+// An e-book's page may be dark too, but readers do not know `light-dark`. This grey can be read on either ground.
+const IN_READER = { ...ON_PAPER, rule: '#6f6f6f', quiet: '#6f6f6f' }
+
 // The box's padding of 0.55em and 0.8em, in the band's own type of 0.72em.
 const BAND_TO_THE_EDGES = 'margin: -0.764em -1.111em 0.45em; padding: 0.3em 1.111em'
 
@@ -31,10 +34,15 @@ const BREAKS = `
 h2, h3, ${label}, ${capsLabel}, .${CLASS.keepNext} { break-after: avoid; }
 ${callout}, table, li, tr, div.${CLASS.keep} { break-inside: avoid; }`
 
+/** A reader's light text would be lost on the tint. */
+const INK = `
+${callout} { color: #000; }
+blockquote.${CLASS.calloutDefinition} { color: inherit; }`
+
 /** Ruled section headings, callout boxes, labels, lines to write on, check lists and lightly ruled tables. */
 export function workbookCss(style: BookStyle, target: Target): string {
   const font = fontFamily(style.headingFont || FONT_STACKS.helvetica)
-  const { rule, quiet, head, band, tint } = target === 'screen' ? ON_EITHER_PAGE : ON_PAPER
+  const { rule, quiet, head, band, tint } = { screen: ON_EITHER_PAGE, print: ON_PAPER, ebook: IN_READER }[target]
   // The space after the label ends its line. After a block it would begin the next one, where spaces are kept.
   const ownLine = target === 'ebook' ? 'display: block' : 'display: inline-block; width: 100%; vertical-align: top'
   return `
@@ -59,5 +67,5 @@ li > ${writeLine}:last-child, blockquote > ${writeLine}:last-child { margin-bott
 ol > li, ul > li { margin: 0.35em 0; }
 table { margin: 0.8em 0 1.1em; font-size: 0.95em; }
 td, th { padding: 0.45em 0.55em; border: 0.6pt solid #999; }
-th { ${font}; font-size: 0.78em; letter-spacing: 0.05em; text-transform: uppercase; color: ${head}; background: ${tint}; }${target === 'print' ? BREAKS : ''}`
+th { ${font}; font-size: 0.78em; letter-spacing: 0.05em; text-transform: uppercase; color: ${head}; background: ${tint}; }${{ screen: '', print: BREAKS, ebook: INK }[target]}`
 }
