@@ -30,7 +30,7 @@ test('a key named __proto__ stays a key', () => {
 
 test.each(['', '-'])('a long text travels in pieces that each hold whole characters (%j first)', async (first) => {
   const { near, pieces } = connected({ echo: (text: string) => text })
-  const text = first + '😀'.repeat(2_100_000)
+  const text = first + '😀'.repeat(130_000)
   expect((await near.request('echo', [text])) === text).toBe(true)
   expect(pieces.map((piece) => /\p{Cs}/u.test(piece))).toEqual([false, false])
 })

@@ -23,8 +23,8 @@ type Envelope =
   | { kind: 'answer'; id: number; value: unknown }
   | { kind: 'failure'; id: number; message: string }
 
-/** In characters; far below what the pipe carries at once, however they are escaped. */
-const PIECE = 4_000_000
+/** In characters. With larger pieces, the page needs up to three times as long for a whole message. */
+const PIECE = 250_000
 const MORE = '+'
 const LAST = '.'
 
