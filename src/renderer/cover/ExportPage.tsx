@@ -111,6 +111,8 @@ function Warnings() {
   const designer = useDesigner()
   const warnings = useCover(formatWarnings)
   const barcode = useCover((state) => barcodeCheck(printedDesign(state), state.meta, sizeOf(state)))
+  // Words that hang into the corner from above stay: a narrower box would only be longer.
+  const canClear = useCover((state) => clearOfBarcode(designOf(state), sizeOf(state)) !== designOf(state).layers)
   const disabled = useCover(cannotChange)
   const spineIsBare = useCover((state) => viewOf(state) === 'wrap' && designOf(state).pages < SPINE_TEXT_MIN_PAGES)
   if (!warnings.length)
@@ -130,7 +132,7 @@ function Warnings() {
       tone="warning"
       says={
         <>
-          {warning} {warning === barcode && clearCorner}
+          {warning} {warning === barcode && canClear && clearCorner}
         </>
       }
     />

@@ -4,16 +4,19 @@ import type { BookMeta } from '../book/details/details'
 import { decimal } from '../print/figures'
 import { BARCODE } from '../print/targets'
 import { boundOf, mirrored } from './boundSide'
-import type { CoverDesign, CoverLayer } from './design'
+import type { CoverDesign, CoverLayer, TextLayer } from './design'
 import { targetOf, trimOf } from './geometry'
 import { isMovable } from './layers'
 import { layerText, templateHint } from './words'
 
-/** How wide a letter is taken to be, in ems. */
+/** How wide a letter is taken to be, in ems: on the safe side for one line, and on average for many. */
 const INK_EM = { capitals: 0.8, mixed: 0.6 }
+const AVERAGE_EM = { capitals: 0.68, mixed: 0.45 }
 /** These two are shares of the back's width. */
 const CLEARANCE = 0.02
 const MARGIN = 0.05
+
+const lettersOf = ({ caps }: TextLayer, words: string) => (caps || words === words.toUpperCase() ? 'capitals' : 'mixed')
 
 /** An estimate of where a layer's ink starts and ends, as shares of its panel's width. */
 function inkOf(layer: CoverLayer, meta: BookMeta, panelWidth: number): { left: number; right: number } {
@@ -21,8 +24,7 @@ function inkOf(layer: CoverLayer, meta: BookMeta, panelWidth: number): { left: n
   const words = layerText(layer, meta).trim()
   if (!words) return { left: Infinity, right: -1 }
   const longest = Math.max(...words.split('\n').map((line) => line.trim().length))
-  const em = layer.caps || words === words.toUpperCase() ? INK_EM.capitals : INK_EM.mixed
-  const width = Math.min(layer.w, (longest * em * layer.size) / 72 / panelWidth)
+  const width = Math.min(layer.w, (longest * INK_EM[lettersOf(layer, words)] * layer.size) / 72 / panelWidth)
   const left = layer.x + (layer.w - width) * { left: 0, justify: 0, center: 0.5, right: 1 }[layer.align]
   return { left, right: left + width }
 }
@@ -63,6 +65,17 @@ function inkReaches(layer: CoverLayer, zone: Zone, meta: BookMeta): boolean {
   return !layer.hidden && reaches(layer, zone, inkOf(layer, meta, zone.panelWidth))
 }
 
+/** Whether words that start above the corner run down into it, by an estimate of their lines. */
+function hangsInto(layer: CoverLayer, zone: Zone, meta: BookMeta): boolean {
+  if (layer.kind !== 'text' || layer.h || layer.fit) return false
+  const words = layerText(layer, meta).trim()
+  const em = layer.size / 72
+  const lettersToLine = (layer.w * zone.panelWidth) / (em * AVERAGE_EM[lettersOf(layer, words)])
+  const lines = words.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / lettersToLine)), 0)
+  const foot = layer.y + (lines * em * layer.spacing) / zone.panelHeight
+  return inkReaches({ ...layer, y: foot }, zone, meta)
+}
+
 /** Cut short of the corner, or moved beside it when less than half of the box would be left. */
 function cleared(layer: CoverLayer, { edge, onRight }: Zone): CoverLayer {
   const [start, end] = onRight ? [MARGIN, edge - CLEARANCE] : [edge + CLEARANCE, 1 - MARGIN]
@@ -75,7 +88,8 @@ function cleared(layer: CoverLayer, { edge, onRight }: Zone): CoverLayer {
 /** Whether something that is printed lies where this design's printer puts its barcode. */
 export function coversBarcode(design: CoverDesign, size: string, meta: BookMeta): boolean {
   const zone = zoneOf(design, size)
-  return targetOf(design).barcode !== null && design.layers.some((layer) => inkReaches(layer, zone, meta))
+  const covers = (layer: CoverLayer) => inkReaches(layer, zone, meta) || hangsInto(layer, zone, meta)
+  return targetOf(design).barcode !== null && design.layers.some(covers)
 }
 
 /** The layers with no box of the back in the corner. The same list when none reaches it. */

@@ -8,6 +8,8 @@ import { COVER_THEMES } from './themes'
 
 const spine = (size: number) => textLayer('title', 'spine', { size, y: 0.05 })
 const corner = textLayer('publisher', 'back', { x: 0.6, y: 0.9, w: 0.3 })
+const blurb = (length: number) =>
+  textLayer('custom', 'back', { text: 'word '.repeat(length / 5), x: 0.1, y: 0.2, w: 0.8, size: 10, spacing: 1.4 })
 const genre = () => textLayer('custom', 'back', { text: ' Genre' })
 const own = (barcode: boolean) => cleanCustom({ label: 'Inkwell', barcode })
 
@@ -18,6 +20,8 @@ test.each<[string, CoverLayer[], Partial<CoverDesign>, string[]]>([
   ['spine words near a fold', [spine(22)], {}, ['about 0.12 in beside them on a 0.450 in spine.*Make them 20 pt']],
   ['no room at any size', [spine(6)], { pages: 100 }, ['Leave the spine without words']],
   ['words in the corner', [corner], {}, ['lower right corner, where KDP']],
+  ['words that run down into it', [blurb(2600)], {}, ['lower right corner, where KDP']],
+  ['words that end above it', [blurb(1900)], {}, []],
   ['hidden words there', [{ ...corner, hidden: true }], {}, []],
   ['a printer without a barcode', [corner], { target: 'other-paperback', custom: own(false) }, []],
   [
