@@ -152,3 +152,12 @@ export async function drawnPage(pdf: Uint8Array, number: number) {
   const colorAt = (x: number, y: number) => dots.toString('hex', 4 * (y * width + x), 4 * (y * width + x) + 3)
   return { width, height, colorAt }
 }
+
+/** Only the header of a JPEG. */
+export function jpegHeader(width: number, height: number, inks = 3): Buffer {
+  const head = Buffer.from('ffd8ffc0001108000000000000', 'hex')
+  head.writeUInt16BE(height, 7)
+  head.writeUInt16BE(width, 9)
+  head.writeUInt8(inks, 11)
+  return head
+}

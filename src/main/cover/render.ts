@@ -13,10 +13,10 @@ import { userFontFaces } from '../../shared/fonts/userFonts'
 import { PHOTO_DPI } from '../../shared/print/sharpness'
 import { titleOrUntitled } from '../../shared/publish/bookPackage'
 import { userFonts } from '../fonts/userFonts'
+import { jpegHead } from '../jpegHead'
 import { logFailure } from '../logFailure'
 import { finishPdf } from '../print/finish'
 import { openHiddenPage, type Renderer } from '../print/hiddenPage'
-import { jpegHead } from '../print/printPictures'
 import { assetHandler } from '../shell/assetScheme'
 
 const RENDER_LIMIT = 120_000

@@ -1,19 +1,10 @@
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { picture, printJob } from '../../../test/support/printedBook'
+import { jpegHeader, picture, printJob } from '../../../test/support/printedBook'
 import { tempFolder } from '../../../test/support/tempFolder'
 import { withPrintPictures } from './printPictures'
 
-/** Only the header of a JPEG. */
-function jpeg(width: number, height: number, inks = 3): Buffer {
-  const head = Buffer.from('ffd8ffc0001108000000000000', 'hex')
-  head.writeUInt16BE(height, 7)
-  head.writeUInt16BE(width, 9)
-  head.writeUInt8(inks, 11)
-  return head
-}
-
-const photo = jpeg(6000, 4000)
+const photo = jpegHeader(6000, 4000)
 const inText = picture('a.jpg', 'small')
 const filling = picture('a.jpg', 'page', 'fills-page')
 const onSpread = '<div data-spread="[&quot;book-asset://book/a.jpg&quot;]"></div>'
@@ -21,12 +12,12 @@ const onSpread = '<div data-spread="[&quot;book-asset://book/a.jpg&quot;]"></div
 // The page is 6 by 9 inches, with 4.5 for the text.
 test.each<[string, Buffer, string, [width: number, height: number] | undefined]>([
   ['a photo in the text', photo, inText, [1800, 1200]],
-  ['a tall photo that fills a page', jpeg(6000, 9000), filling, [2400, 3600]],
-  ['one that paper can show', jpeg(2400, 1600), inText, undefined],
+  ['a tall photo that fills a page', jpegHeader(6000, 9000), filling, [2400, 3600]],
+  ['one that paper can show', jpegHeader(2400, 1600), inText, undefined],
   ['one that fills a page too', photo, inText + filling, undefined],
   ['one that a spread may enlarge', photo, inText + onSpread, undefined],
-  ['a grey one, which would be in colour', jpeg(6000, 4000, 1), inText, undefined],
-  ['one in CMYK', jpeg(600, 400, 4), inText, [600, 400]],
+  ['a grey one, which would be in colour', jpegHeader(6000, 4000, 1), inText, undefined],
+  ['one in CMYK', jpegHeader(600, 400, 4), inText, [600, 400]],
   ['a PNG by another name', Buffer.from('89504e470d0a1a0a', 'hex'), inText, undefined],
 ])('%s', async (_, bytes, html, size) => {
   const file = join(tempFolder({ 'a.jpg': bytes }), 'a.jpg')

@@ -17,6 +17,7 @@ import { type CloseProtocol, closeProtocol } from './closeProtocol'
 import { showContextMenu } from './contextMenu'
 import { openLink } from './links'
 import type { Quitting } from './quitting'
+import { withScreenPictures } from './screenPictures'
 
 type Events = MainChannels['events']
 
@@ -62,7 +63,10 @@ export function makeMainWindow(
       leastSize: APP_MIN_WINDOW,
       arguments: env.managesHouses ? [MANAGES_FLAG] : [],
       schemes: {
-        [ASSET_SCHEME]: assetHandler(() => book.get()?.folder),
+        [ASSET_SCHEME]: withScreenPictures(
+          assetHandler(() => book.get()?.folder),
+          shell.pictures,
+        ),
         [USER_FONT_SCHEME]: userFontHandler(env.dataFolder),
       },
       ...dispatch,

@@ -27,7 +27,7 @@ test('a picture shows from the book, and keeps its path in the page', () => {
   setAssetBase('My Chapters')
   const editor = editorWith('<p><img src="images/a%20b.png" data-size="small"></p>')
   const picture = editor.view.dom.querySelector<HTMLImageElement>('img[src]')!
-  expect(picture.src).toMatch(/^book-asset:\/\/book\/My%20Chapters\/images\/a%20b\.png\?\d+$/)
+  expect(picture.src).toMatch(/^book-asset:\/\/book\/My%20Chapters\/images\/a%20b\.png\?\d+&screen$/)
   expect(picture.style.width).toBe('40%')
   expect(editor.getHTML()).toContain('src="images/a%20b.png"')
   expect(['', 'https://a.b/c d'].map(pagePictureUrl)).toEqual(['', 'https://a.b/c d'])

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef } from 'react'
 import type { PageSetup } from '../../shared/book/paper/pageSetup'
+import { screenUrl } from '../../shared/book/pictures/assetUrl'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { parseIllustration } from '../../shared/book/text/illustrations'
 import type { BookApi } from '../../shared/channels/mainWindow'
@@ -54,7 +55,7 @@ function Gallery({ editable }: { editable: boolean }) {
   const [fold, setFold] = useLocal('picture.gallery', ['open', 'closed'])
   // Without the positions, which change at every key.
   const json = useEditorValue(({ doc }) =>
-    JSON.stringify(picturesIn(doc).map(({ path, home }) => pictureUrl(path, home))),
+    JSON.stringify(picturesIn(doc).map(({ path, home }) => screenUrl(pictureUrl(path, home)))),
   )
   const addresses: string[] = JSON.parse(json)
   const current = useEditorValue((state) => {

@@ -4,6 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, Selection } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { useEffect } from 'react'
+import { screenUrl } from '../../shared/book/pictures/assetUrl'
 import { trimOf } from '../../shared/cover/geometry'
 import { PX_PER_INCH } from '../../shared/cover/layerStyle'
 import { otherSide } from '../../shared/spread/design'
@@ -106,7 +107,7 @@ function SpreadCornerThumbnail() {
       <span className="note">{PLACE_LABELS[here]}</span>
       <button type="button" className="other-page" title={`Show the ${there} page of this spread`} onClick={swap}>
         <span className="small-page" style={{ aspectRatio: trim.width / trim.height }} aria-hidden="true">
-          {picture && <img src={pagePictureUrl(picture.attrs.src)} alt="" />}
+          {picture && <img src={screenUrl(pagePictureUrl(picture.attrs.src))} alt="" />}
           {!tight && <span dir="auto">{paragraphTexts(blocks, bookFieldValues.get().values).join(' ')}</span>}
         </span>
         {PLACE_LABELS[there]}

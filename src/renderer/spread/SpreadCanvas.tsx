@@ -3,7 +3,7 @@
 import { type KeyboardEvent, type PointerEvent, type RefObject, useEffect, useLayoutEffect, useState } from 'react'
 import { shallow } from 'zustand/shallow'
 import { hasBleed, type PageSetup } from '../../shared/book/paper/pageSetup'
-import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
+import { bookFileUrl, screenUrl } from '../../shared/book/pictures/assetUrl'
 import { PX_PER_INCH } from '../../shared/cover/layerStyle'
 import { isPicture, otherSide, type SpreadDesign, type SpreadSide } from '../../shared/spread/design'
 import { isFreeBox, layerOf, moveSpreadBox, removeSpreadLayer, resizeSpreadBox } from '../../shared/spread/edits'
@@ -300,7 +300,9 @@ function BoxView(props: { box: SpreadPrintBox; paras: string[]; movable?: boolea
       style={box.box}
     >
       {wordsOf(box, paras)}
-      {box.kind === 'image' && <img src={bookFileUrl(box.file)} alt="" draggable={false} style={box.inner} />}
+      {box.kind === 'image' && (
+        <img src={screenUrl(bookFileUrl(box.file))} alt="" draggable={false} style={box.inner} />
+      )}
     </div>
   )
 }

@@ -51,7 +51,7 @@ test('an illustration is tried twice more before it is called missing', () => {
   for (const [index, wait] of [500, 2000].entries()) {
     fireEvent.error(picture)
     vi.advanceTimersByTime(wait)
-    expect(picture.src).toMatch(new RegExp(`a\\.png\\?\\d+&try=${index + 1}$`))
+    expect(picture.src).toMatch(new RegExp(`a\\.png\\?\\d+&screen&try=${index + 1}$`))
   }
   fireEvent.error(picture)
   expect(block).toHaveTextContent('Picture not found: Illustrations/a.png')

@@ -4,6 +4,7 @@ import type { NodeViewRenderer, NodeViewRendererProps } from '@tiptap/core'
 import type { Attrs, Node } from '@tiptap/pm/model'
 import type { NodeView } from '@tiptap/pm/view'
 import { CLASS } from '../../../shared/book/markup'
+import { screenUrl } from '../../../shared/book/pictures/assetUrl'
 import { pictureSizeOf } from '../../../shared/book/pictures/pictureSizes'
 import { CAPTION_LINE_BREAK, parseIllustration, pictureClass } from '../../../shared/book/text/illustrations'
 import { isFrontMatter } from '../../../shared/book/text/markdownFrontMatter'
@@ -160,7 +161,7 @@ function captionOf(caption: string): HTMLElement {
 }
 
 function illustrationPicture(file: string): HTMLImageElement {
-  const address = illustrationUrl(file)
+  const address = screenUrl(illustrationUrl(file))
   const picture = element('img', { src: address })
   let tries = 0
   function retry(): void {
@@ -187,7 +188,7 @@ export const imageView: NodeViewRenderer = ({ node }) => {
   let missing: string | undefined
   const describe = () => setAttributes(dom, { alt: missing ?? description, 'data-missing': missing ? '' : null })
   return redrawing(dom, node, ({ src, alt, title, width, size, alone }) => {
-    const address = pagePictureUrl(src ?? '')
+    const address = screenUrl(pagePictureUrl(src ?? ''))
     if (address !== dom.getAttribute('src')) {
       missing = undefined
       dom.src = address

@@ -40,6 +40,17 @@ export function bookFileUrl(path: string): string {
   return bookAssetUrl(encodePath(path))
 }
 
+const FOR_SCREEN = '&screen'
+
+/** The address by which the page in the editor shows a picture: of a large photo it gets a copy that is quick to draw. */
+export function screenUrl(url: string): string {
+  return url.startsWith(ROOT) ? url + FOR_SCREEN : url
+}
+
+export function isForScreen(url: string): boolean {
+  return url.startsWith(ROOT) && url.includes(FOR_SCREEN)
+}
+
 /** The same file under the page's own origin. Drawn from its usual address, it would taint a canvas. */
 export function sameOriginUrl(url: string): string {
   return url.replace(ROOT, `/${ASSET_SCHEME}/book/`)
