@@ -46,7 +46,7 @@ export function targetCard<const Value>(value: Value, title: string, description
 /** What can be made, and what will go out with it. */
 export function PublishChoice({ project: { meta, pageSetup, handoff }, target, onChoose, busy }: Props) {
   const printsIsbn = target === 'print' && !isSpiral(pageSetup)
-  const drift = useCoverDrift(meta)
+  const { designed, drift } = useCoverState(meta)
   const spec = usePrintSpecs()
   const targets = [
     ['print', printTarget(pageSetup)] as const,
@@ -77,7 +77,7 @@ export function PublishChoice({ project: { meta, pageSetup, handoff }, target, o
         <Fact name="Title">{meta.title.trim() || <i>not set</i>}</Fact>
         {meta.subtitle.trim() && <Fact name="Subtitle">{meta.subtitle}</Fact>}
         <Fact name="Author">{meta.author.trim() || <i>not set</i>}</Fact>
-        <Fact name="Cover">{coverName(meta, target) || <i>none</i>}</Fact>
+        <Fact name="Cover">{coverName(meta, target, designed) || <i>none</i>}</Fact>
         {target === 'print' && <Problem tone="warning" says={drift} />}
         {printsIsbn && <Fact name="ISBN">{meta.isbn.trim() || <i>none yet</i>}</Fact>}
       </div>
@@ -85,20 +85,31 @@ export function PublishChoice({ project: { meta, pageSetup, handoff }, target, o
   )
 }
 
-/** Whether a finished cover of the author's own still fits the book's spine. A failure to find out shows nothing. */
-function useCoverDrift(meta: BookMeta): string | undefined {
+/**
+ * Whether the book has a cover design, and whether a finished cover of the author's own still fits the book's spine. A
+ * failure to find out shows nothing.
+ */
+function useCoverState(meta: BookMeta): { designed?: boolean; drift?: string } {
   const api = useRoot((root) => root.api)
   const madeFor = meta.printCover ? meta.printCoverFor : undefined
-  const { value: cover } = useAwaited(() => madeFor && api.coverLoad(), [api, !madeFor])
-  if (!cover || !madeFor) return undefined
+  const isAsked = !!madeFor || !meta.cover
+  const { value: cover } = useAwaited(() => (isAsked ? api.coverLoad() : undefined), [api, isAsked])
+  if (!cover) return {}
+  const designed = cover.design !== null
+  if (!madeFor) return { designed }
   const { pages, paper } = cover.design ?? madeFor
   // A very short book's cover is made with the thinnest spine.
-  return printCoverDrift(meta, cover.pages ? Math.max(MIN_COVER_PAGES, cover.pages) : pages, paper)
+  const drift = printCoverDrift(meta, cover.pages ? Math.max(MIN_COVER_PAGES, cover.pages) : pages, paper)
+  return { designed, drift }
 }
 
-function coverName({ cover, printCover }: BookMeta, target: Choice): string {
-  if (target !== 'print' || !printCover) return fileNameOf(cover)
-  return `${fileNameOf(printCover)} (your own, in the Cover folder: upload it with the interior)`
+function coverName({ cover, printCover }: BookMeta, target: Choice, designed?: boolean): string {
+  if (target === 'print' && printCover)
+    return `${fileNameOf(printCover)} (your own, in the Cover folder: upload it with the interior)`
+  if (cover || !designed) return fileNameOf(cover)
+  return target === 'kindle'
+    ? 'designed, but not in the eBook yet: press Create Thumbnail on the Cover tab'
+    : 'designed on the Cover tab'
 }
 
 function Fact({ name, children }: { name: string; children: ReactNode }) {

@@ -1,5 +1,6 @@
 import { act, screen, waitFor, within } from '@testing-library/react'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { coverOf } from '../../../test/support/covers'
 import { fakeBook } from '../../../test/support/fakeBooks'
 import { renderWindow } from '../../../test/support/renderWindow'
 import { press } from '../../../test/support/screenSteps'
@@ -192,6 +193,15 @@ test('an uploaded cover that was made for another page count is warned of, for p
   const drift = await screen.findByText(/the book is now 240 on cream, so its spine is too narrow/)
   await press(/Kindle eBook/, 'radio')
   expect(drift).not.toBeInTheDocument()
+})
+
+test('a cover that is designed is not called none, though the book has no picture of it yet', async () => {
+  const { main, menu } = await open(withMeta({ cover: '' }))
+  main.answer({ coverLoad: () => ({ design: coverOf(), pages: 240, locked: false }) })
+  await menu('publish')
+  expect(await screen.findByText('designed on the Cover tab')).toBeVisible()
+  await press(/Kindle eBook/, 'radio')
+  expect(screen.getByText(/not in the eBook yet: press Create Thumbnail/)).toBeVisible()
 })
 
 test('a very short book’s uploaded cover is held against the thinnest spine, as its exports are', async () => {

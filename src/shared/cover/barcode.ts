@@ -11,7 +11,7 @@ import { layerText, templateHint } from './words'
 
 /** How wide a letter is taken to be, in ems: on the safe side for one line, and on average for many. */
 const INK_EM = { capitals: 0.8, mixed: 0.6 }
-const AVERAGE_EM = { capitals: 0.68, mixed: 0.45 }
+const AVERAGE_EM = { capitals: 0.68, mixed: 0.43 }
 /** These two are shares of the back's width. */
 const CLEARANCE = 0.02
 const MARGIN = 0.05
