@@ -3,9 +3,10 @@ import { join } from 'node:path'
 import { type PageEntry, readsAsChapter } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { replaceComments } from '../../shared/book/text/delimited'
+import { mapFew } from '../../shared/queue'
 import { sum } from '../../shared/values'
 import { statStamp } from '../files/statStamp'
-import { readPageText } from './pages/pageStore'
+import { PAGES_AT_ONCE, readPageText } from './pages/pageStore'
 
 const withoutComments = (text: string) => replaceComments(text, ' ')
 
@@ -48,10 +49,15 @@ export async function measurePages({ folder, chapters }: Pages): Promise<Measure
     counts.set(file, known?.stamp === stamp ? known : { stamp, words: wordsIn(await readPageText(folder, file)) })
   }
 
-  const results = await Promise.allSettled(chapters.map(measure))
+  const isMeasured = (page: PageEntry) =>
+    measure(page).then(
+      () => true,
+      () => false,
+    )
+  const results = await mapFew(chapters, PAGES_AT_ONCE, isMeasured)
   cache.set(folder, counts)
   const words = sum([...counts.values()].map(({ words }) => words))
-  return { words, changed, complete: results.every(({ status }) => status === 'fulfilled') }
+  return { words, changed, complete: !results.includes(false) }
 }
 
 /** The words of the chapters and the prologue. A page that cannot be read has none. */

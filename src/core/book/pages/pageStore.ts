@@ -20,6 +20,12 @@ import { keepLatest, pageKey, readSnapshot, storeLatest, takeSnapshot } from './
 
 export const SNAPSHOT_EVERY_MS = 10 * 60_000
 
+/**
+ * For work in the background that reads a whole book. Read all at once, its pages would keep the author waiting for the
+ * one that she opens meanwhile.
+ */
+export const PAGES_AT_ONCE = 2
+
 export class ChangedElsewhere extends Refusal {
   constructor() {
     super(CHANGED_ELSEWHERE)

@@ -7,18 +7,20 @@ import { cleanBookJson, META_PICTURES } from '../../../shared/book/cleanBookJson
 import { SIDE_FOLDER_NAMES } from '../../../shared/book/folderNames'
 import { BOOK_FILE, type BookFolders, inFolder, NOT_SET_UP } from '../../../shared/book/folders'
 import { rekeyMarks } from '../../../shared/book/pages/pageRecords'
+import type { PageEntry } from '../../../shared/book/pages/pages'
 import type { PictureCheck } from '../../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../../shared/book/project'
 import { commentsIn } from '../../../shared/book/text/delimited'
 import { isIllustration, parseIllustration } from '../../../shared/book/text/illustrations'
 import { refuse } from '../../../shared/errors'
+import { mapFew } from '../../../shared/queue'
 import { asText } from '../../../shared/values'
 import { realPathInside } from '../../files/insideFolder'
 import { recordText } from '../../files/recordStore'
 import { exists } from '../../files/rename'
 import { createAtomic } from '../../files/writeAtomic'
 import { listerOf } from '../listing'
-import { readPageText } from '../pages/pageStore'
+import { PAGES_AT_ONCE, readPageText } from '../pages/pageStore'
 import { readBookJson } from '../settings/bookJsonFile'
 import { isSetUp } from '../setUp'
 
@@ -26,7 +28,8 @@ const MAX_MISSING = 200
 const LEAVES_FOLDER = /\\|^\/|\.\.(\/|$)/
 
 async function wanted({ folder, chapters, notes }: ProjectRecord): Promise<string[]> {
-  const texts = await Promise.all([...chapters, ...notes].map(({ file }) => readPageText(folder, file).catch(() => '')))
+  const read = ({ file }: PageEntry) => readPageText(folder, file).catch(() => '')
+  const texts = await mapFew([...chapters, ...notes], PAGES_AT_ONCE, read)
   const comments = texts.flatMap(commentsIn)
   const names = comments.filter(isIllustration).map((comment) => parseIllustration(comment).file)
   return [...new Set(names)].filter((name) => name && !LEAVES_FOLDER.test(name))
