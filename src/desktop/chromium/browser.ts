@@ -25,6 +25,13 @@ const FEATURES_OFF = [
   'PreloadTopChromeWebUI',
 ]
 
+const FEATURES_ON = [
+  // A process for each window's page: drawing a proof must not hold up typing.
+  'DisableProcessReuse',
+  // The network has nothing to do here, yet the first page would wait for its process to start.
+  'NetworkServiceInProcess2',
+]
+
 const FLAGS = [
   // No name resolves, so neither the browser's own services nor a page's sockets reach anything.
   '--host-resolver-rules=MAP * ~NOTFOUND',
@@ -46,8 +53,7 @@ const FLAGS = [
   '--disable-breakpad',
   '--disable-pinch',
   `--disable-features=${FEATURES_OFF.join(',')}`,
-  // A process for each window's page: drawing a proof must not hold up typing.
-  '--enable-features=DisableProcessReuse',
+  `--enable-features=${FEATURES_ON.join(',')}`,
   '--site-per-process',
   // Autosave runs on a timer, which must fire while the window is covered too.
   '--disable-background-timer-throttling',
