@@ -6,7 +6,8 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { isTitlePage } from '../../shared/draft/details'
-import { type DraftFile, frontKindOfName, stemOf } from '../../shared/draft/draft'
+import { type DraftFile, frontKindOf, stemOf } from '../../shared/draft/draft'
+import { countWords } from '../../shared/draft/lines'
 import { freeName } from '../files/freeName'
 import { readPlainFile } from '../files/readPlainFile'
 import { CHANGES, type Change, OMISSIONS, type Omission } from '../word/paragraphs'
@@ -42,7 +43,8 @@ async function writeChapters(
   const names: string[] = []
   const files: SourceFile[] = []
   // Only its file's name says that such a page is the dedication.
-  const frontName = chapters.length === 1 && frontKindOfName(from) ? stemOf(from) : undefined
+  const frontName =
+    chapters.length === 1 && frontKindOf(from, countWords(chapters[0]?.text ?? '')) ? stemOf(from) : undefined
   for (const { name, text, pictures, hasTable, kind } of chapters) {
     const free = freeName(names, frontName ?? name, '.md')
     names.push(free)

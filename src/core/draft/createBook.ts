@@ -12,13 +12,13 @@ import { cleanPage } from '../../shared/book/pages/newPage'
 import { FRONT_ORDER, type FrontKind, isFrontKind, type NewPage, type PageSection } from '../../shared/book/pages/pages'
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { DEFAULT_BOOK_STYLE } from '../../shared/bookStyle/bookStyle'
-import { type DraftFixes, type DraftInspection, filesOf, frontKindOfName } from '../../shared/draft/draft'
+import { type DraftFixes, type DraftInspection, filesOf, frontKindOf } from '../../shared/draft/draft'
 import { type ImportPlan, inBookOrder, isSection, roleOfFile } from '../../shared/draft/importPlan'
 import type { IncomingPage } from '../../shared/draft/incomingPages'
 import type { DraftPicturesReport } from '../../shared/draft/pictures'
 import { frontOpening } from '../../shared/draft/splitBook'
 import { errorText, refuse } from '../../shared/errors'
-import { asList, compact } from '../../shared/values'
+import { asList, compact, groupBy } from '../../shared/values'
 import { makeBookFolder } from '../book/bookPaths'
 import { completeBook } from '../book/finishWork'
 import { listerOf } from '../book/listing'
@@ -75,8 +75,15 @@ function startingPages(raw: unknown): NewPage[] {
 
 /** Without a plan, the draft's files come in whole. */
 function planOf({ draft, plan }: BookOrder): ImportPlan {
-  const files = draft?.files.map((path) => ({ path, split: false, frontTo: 'notes' as const })) ?? []
-  return (draft && plan) ?? { groups: [{ folder: '', role: 'book', part: '', files }] }
+  if (draft && plan) return plan
+  const kinds = new Map(filesOf(draft?.groups ?? []).map(({ path, frontKind }) => [path, frontKind]))
+  const files = draft?.files.map((path) => ({
+    path,
+    frontKind: kinds.get(path),
+    split: false,
+    frontTo: 'notes' as const,
+  }))
+  return { groups: [{ folder: '', role: 'book', part: '', files: files ?? [] }] }
 }
 
 async function draftContents(work: DraftWork, order: BookOrder): Promise<Contents> {
@@ -93,7 +100,7 @@ async function draftContents(work: DraftWork, order: BookOrder): Promise<Content
     for (const file of group.files) {
       const role = roleOfFile(group, file)
       if (role === 'skip') continue
-      const front = role === 'book' ? frontKindOfName(file.path) : undefined
+      const front = role === 'book' ? file.frontKind : undefined
       if (part && role === 'book' && !front) {
         add('book', { name: part.replace(/^_+/, ''), text: `# ${part}\n`, isPart: true })
         part = ''
@@ -109,7 +116,7 @@ async function draftContents(work: DraftWork, order: BookOrder): Promise<Content
         const title = page.number && from ? frontOpening(page.text) : undefined
         add(
           role,
-          { ...page, ...(isPart && { isPart }), name: count + (title && !frontKindOfName(title) ? title : page.name) },
+          { ...page, ...(isPart && { isPart }), name: count + (title && !frontKindOf(title) ? title : page.name) },
           front,
         )
       }
@@ -118,13 +125,23 @@ async function draftContents(work: DraftWork, order: BookOrder): Promise<Content
   return { pages, sources }
 }
 
+/** Without a heading, a page is called after its file, which gets another name where "Chapter 1" comes in each part. */
+function titledWhereAlike(pages: readonly PageToWrite[]): PageToWrite[] {
+  const alike = groupBy(pages, ({ section, name }) => `${section} ${nameKey(name)}`)
+  const needTitle = new Set([...alike.values()].filter(({ length }) => length > 1).flat())
+  return pages.map((page) => {
+    const isUntitled = page.section === 'book' && !page.number && frontOpening(page.text) === undefined
+    return isUntitled && needTitle.has(page) ? { ...page, text: `# ${page.name}\n\n${page.text}` } : page
+  })
+}
+
 async function contentsOf(work: DraftWork, order: BookOrder): Promise<Contents> {
   const starting = startingPages(order.pages)
   const { pages, sources } = await draftContents(work, order)
   const own = starting
     .map(({ section, name, text, kind }) => ({ section, name, text, front: isFrontKind(kind) ? kind : undefined }))
     .filter(({ front }) => !front || !pages.some((page) => page.front === front))
-  return { pages: [...own, ...pages], sources }
+  return { pages: [...own, ...titledWhereAlike(pages)], sources }
 }
 
 /** The book numbers its chapters the way most of them were typed. */

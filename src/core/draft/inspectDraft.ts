@@ -16,8 +16,7 @@ import {
   type DraftGroup,
   type DraftInspection,
   filesOf,
-  frontKindOfName,
-  isFrontMatterFile,
+  frontKindOf,
   stemOf,
 } from '../../shared/draft/draft'
 import { inBookOrder, inBookRole, suggestRoles } from '../../shared/draft/importPlan'
@@ -97,15 +96,18 @@ function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
 }
 
 function describeFile(source: SourceFile, text: string, format: BookFormat): DraftFile {
-  const isChapter = !isFrontMatterFile(source.path)
+  const words = countWords(text)
+  const frontKind = frontKindOf(source.path, words)
+  const isChapter = !frontKind
   // These three are offered file by file instead.
   const { titles, indents, split, ...found } = scanCleanup(text, format, isChapter)
   if (source.hasTable) found.pageNumbers = undefined
-  const { title, author } = frontKindOfName(source.path) === 'title' ? frontInfo(text) : {}
+  const { title, author } = frontKind === 'title' ? frontInfo(text) : {}
   return compact({
     ...source,
     name: basename(source.path),
-    words: countWords(text),
+    words,
+    frontKind,
     chapters: [],
     frontWords: 0,
     front: source.titlePage ? frontInfo(text) : title || author ? compact({ title, author }) : undefined,
@@ -115,10 +117,10 @@ function describeFile(source: SourceFile, text: string, format: BookFormat): Dra
   })
 }
 
-function findingsOf(file: string, text: string, format: BookFormat, isNamed: boolean): DraftFinding[] {
-  return checkDraftFile(file, text, isNamed).filter(({ issue }) => {
+function findingsOf({ path, frontKind, isNamed }: DraftFile, text: string, format: BookFormat): DraftFinding[] {
+  return checkDraftFile(path, text, isNamed).filter(({ issue }) => {
     if (issue === 'indented') return format !== 'classic'
-    return !(isFrontMatterFile(file) && (issue === 'no_title' || issue === 'title_unmarked'))
+    return !(frontKind && (issue === 'no_title' || issue === 'title_unmarked'))
   })
 }
 
@@ -132,8 +134,7 @@ function cleanupTotals(files: readonly DraftFile[]): DraftInspection['cleanup'] 
 /** As the title page says, or Word, or else the name of the only file. */
 function titleOf({ groups, wholeFolder }: Choice, files: readonly DraftFile[], wordTitle = ''): string | undefined {
   // What stands above the sections of a chapter's own file is that chapter's title.
-  const hasTitlePage = ({ titlePage, name }: DraftFile) =>
-    files.length === 1 || titlePage || frontKindOfName(name) === 'title'
+  const hasTitlePage = ({ titlePage, frontKind }: DraftFile) => files.length === 1 || titlePage || frontKind === 'title'
   const onPage = files.filter(hasTitlePage).find(({ front }) => front?.title)?.front?.title
   const [only = '', other] = wholeFolder ? [] : groups.flatMap(({ files }) => files)
   const name = other ? '' : spacedName(stemOf(only))
@@ -177,9 +178,9 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     const files: DraftFile[] = []
     for (const source of sources) {
       const text = await read(source)
-      const isNamed = named.has(source)
-      findings.push(...findingsOf(source.path, text, format, isNamed))
-      files.push({ ...describeFile(source, text, format), ...(isNamed && { isNamed }) })
+      const file = { ...describeFile(source, text, format), ...(named.has(source) && { isNamed: true as const }) }
+      findings.push(...findingsOf(file, text, format))
+      files.push(file)
     }
     groups.push({
       folder,

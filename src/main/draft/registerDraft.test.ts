@@ -87,6 +87,24 @@ describe('a folder of files', () => {
     ).toEqual(['# Café\n\n“Yes.”\n', 'For Tom', 'Ships.', 'template'])
   })
 
+  test('has a long “Dedication” as a chapter, and the same name in each part', async () => {
+    const story = 'The tide came in over the flats. '.repeat(250)
+    const { choose, create } = await withDraft({
+      'Part 1/Ann.txt': 'Ebb.',
+      'Part 1/Dedication.txt': story,
+      'Part 2/Ann.txt': 'Flood.',
+    })
+    const book = await create(await choose())
+    const pages = book.chapters.map(({ kind, file }) => [kind, read(book, file).split('\n')[0]?.slice(0, 8)])
+    expect(pages).toEqual([
+      ['part', '# Part 1'],
+      ['chapter', 'The tide'],
+      ['chapter', '# Ann'],
+      ['part', '# Part 2'],
+      ['chapter', '# Ann'],
+    ])
+  })
+
   test('is offered for import when it is opened, and set up where it is with every original in History', async () => {
     const latin = Buffer.from('Caf\xe9\n\nText.', 'latin1')
     const { api, shell, folder } = await withDraft({

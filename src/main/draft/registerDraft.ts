@@ -134,6 +134,7 @@ export function registerDraft(host: Host): ImportOffer {
     const { format, groups } = draftWith(path).inspection
     const file = {
       path,
+      frontKind: filesOf(groups).find((file) => file.path === path)?.frontKind,
       split: split === true,
       headings: cleanHeadings(headings),
       frontTo: oneOf(FRONT_TO, frontTo) ?? 'notes',

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { type DraftFixes, type DraftInspection, frontKindOfName, stemOf } from '../../shared/draft/draft'
-import { type ImportPlan, type PlanFile, roleOfFile } from '../../shared/draft/importPlan'
+import { type DraftFixes, type DraftInspection, stemOf } from '../../shared/draft/draft'
+import { bookFilesOfPlan, type ImportPlan } from '../../shared/draft/importPlan'
 import { Problem } from '../design/Problem'
 import { useAwaited } from '../design/useAwaited'
 import { useRoot } from '../root/useRoot'
@@ -14,15 +14,9 @@ interface Props {
   fontFamily: string
 }
 
-function firstChapterOf(plan: ImportPlan): PlanFile | undefined {
-  return plan.groups
-    .flatMap((group) => group.files.filter((file) => roleOfFile(group, file) === 'book'))
-    .find(({ path }) => !frontKindOfName(path))
-}
-
 function usePreview({ draft, plan, fixes }: Omit<Props, 'fontFamily'>) {
   const api = useRoot((root) => root.api)
-  const file = firstChapterOf(plan)
+  const file = bookFilesOfPlan(plan).find(({ frontKind }) => !frontKind)
   const request: Parameters<typeof api.importPreview> | undefined = file && [
     file.path,
     fixes,

@@ -11,7 +11,7 @@ import {
 import type { PageSetup } from '../../shared/book/paper/pageSetup'
 import { PAGE_SIZES, type PageSizeId, sizeName } from '../../shared/book/paper/pageSizes'
 import { isLargeTrim } from '../../shared/book/paper/printLimits'
-import { baseName, frontKindOfName } from '../../shared/draft/draft'
+import { baseName } from '../../shared/draft/draft'
 import { bookFilesOfPlan } from '../../shared/draft/importPlan'
 import { fontLabel } from '../../shared/fonts/fontGroups'
 import { Button } from '../design/Button'
@@ -164,7 +164,7 @@ function pagesNote(brought: ReadonlySet<FrontKind | undefined>): string {
 }
 
 function FrontPages({ form, change }: FormProps) {
-  const brought = new Set(bookFilesOfPlan(form.importPlan).map(frontKindOfName))
+  const brought = new Set(bookFilesOfPlan(form.importPlan).map(({ frontKind }) => frontKind))
   return (
     <div className="field">
       <span className="name">Pages</span>

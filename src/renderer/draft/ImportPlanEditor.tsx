@@ -3,14 +3,7 @@
 import { memo, type ReactNode, useState } from 'react'
 import { FRONT_MATTER_LABELS } from '../../shared/book/pages/pageLabels'
 import type { FrontKind } from '../../shared/book/pages/pages'
-import {
-  type DraftFile,
-  type DraftGroup,
-  frontKindOfName,
-  IMPORT_ROLES,
-  shownName,
-  unitOf,
-} from '../../shared/draft/draft'
+import { type DraftFile, type DraftGroup, IMPORT_ROLES, shownName, unitOf } from '../../shared/draft/draft'
 import {
   type FileRole,
   type ImportPlan,
@@ -109,7 +102,7 @@ export const ImportPlanEditor = memo(function ImportPlanEditor({ groups, plan, o
 function GroupHead(props: { group: DraftGroup; planned: PlanGroup; onChange(change: Partial<PlanGroup>): void }) {
   const { group, planned, onChange } = props
   const shownName = group.folder || group.name
-  const allFront = group.files.every(({ name }) => frontKindOfName(name))
+  const allFront = group.files.every(({ frontKind }) => frontKind)
   return (
     <>
       <div className="inline">
@@ -161,7 +154,7 @@ interface FileRowProps {
 }
 
 function FileRow({ file, role, first, onRole, children }: FileRowProps) {
-  const kind = frontKindOfName(file.name)
+  const kind = file.frontKind
   return (
     <li data-role={role}>
       <div className="inline">

@@ -1,7 +1,7 @@
 // What the main process found in a draft, and what the author asks to have done with it.
 
 import type { BookFormat } from '../book/formats'
-import { frontMatterKindOf, isNamedChapter } from '../book/pages/frontMatter'
+import { frontMatterKindOf } from '../book/pages/frontMatter'
 import type { FrontKind } from '../book/pages/pages'
 import type { FontSubset } from '../fonts/catalogue'
 import { asList, asRecord, compact, onlyTrue } from '../values'
@@ -42,6 +42,8 @@ export interface DraftFile {
   /** The name of the Word file that it came from. */
   from?: string
   pictures?: { count: number; soft: number }
+  /** The kind of front page that it becomes. */
+  frontKind?: FrontKind
   /** Word had a table here. Its cells are paragraphs now, and those with a number look like page numbers. */
   hasTable?: true
   /** A Word manuscript's own. The new book has one already. */
@@ -112,8 +114,8 @@ export interface ChaptersFound {
   missing: string[]
 }
 
-const FRONT_MATTER_FILE =
-  /title[ _-]?page|copyright|dedication|epigraph|table[ _-]of[ _-]contents|(?<!of[ _-])contents/i
+/** A story may well be called "Dedication". */
+const MAX_FRONT_PAGE_WORDS = 1500
 
 /** The last segment of a path of any system. */
 export function baseName(path: string): string {
@@ -125,14 +127,9 @@ export function stemOf(path: string): string {
   return baseName(path).replace(/\.[a-z]+$/i, '')
 }
 
-/** Whether to spare the file the fixes for chapters. It is wider than `frontKindOfName`. */
-export function isFrontMatterFile(path: string): boolean {
-  return FRONT_MATTER_FILE.test(baseName(path)) && !isNamedChapter(baseName(path))
-}
-
-/** The kind of front page that the file becomes. */
-export function frontKindOfName(name: string): FrontKind | undefined {
-  return frontMatterKindOf(`${stemOf(name)}.md`)
+/** The kind of front page that a file with this name becomes, if it is no longer than one. */
+export function frontKindOf(name: string, words = 0): FrontKind | undefined {
+  return words > MAX_FRONT_PAGE_WORDS ? undefined : frontMatterKindOf(`${stemOf(name)}.md`)
 }
 
 /** A Word file's chapters are files only on the way into the book. */

@@ -27,7 +27,7 @@ export interface FixChoices {
 export const ALL_FIXES: FixChoices = { title: true, indent: true, numbers: true, untickedRules: [] }
 
 export function fixesOffer(draft: DraftInspection, plan: ImportPlan | null | undefined): FixesOffer {
-  const inBook = new Set(plan ? bookFilesOfPlan(plan) : draft.files)
+  const inBook = new Set(plan ? bookFilesOfPlan(plan).map(({ path }) => path) : draft.files)
   const splitFiles = plan?.groups.flatMap((group) => group.files.filter((file) => file.split))
   const split = new Map(splitFiles?.map((file) => [file.path, file]))
   const files = filesOf(draft.groups).filter((file) => inBook.has(file.path))

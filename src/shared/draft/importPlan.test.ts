@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
-import type { DraftFile, DraftGroup, DraftInspection, ImportRole } from './draft'
+import { type DraftFile, type DraftGroup, type DraftInspection, frontKindOf, type ImportRole } from './draft'
 import { ALL_FIXES, fixesAsked, fixesOffer } from './fixesOffer'
 import { cleanImportPlan, defaultPlan, planChanged, suggestRoles } from './importPlan'
 
 function file(name: string, more?: Partial<DraftFile>): DraftFile {
-  return { path: `/${name}`, name, words: 1, chapters: [], frontWords: 0, cleanup: {}, ...more }
+  const frontKind = frontKindOf(name)
+  return { path: `/${name}`, name, words: 1, frontKind, chapters: [], frontWords: 0, cleanup: {}, ...more }
 }
 const group = (folder: string, role: ImportRole, ...files: DraftFile[]): DraftGroup => ({
   folder,
@@ -28,10 +29,12 @@ test('the first plan splits whole books but not pieces with sections, and takes 
   const groups = [
     group('', 'book', file('Dedication.md'), piece),
     group('1_The_Sea', 'section', file('dedication.txt'), file('all.md', CHAPTERS)),
+    group('2_Word', 'section', file('Act One.md', { ...CHAPTERS, from: 'play.docx' })),
   ]
   expect(defaultPlan(groups).groups).toMatchObject([
     { part: '', files: [{ split: false }, { split: false, frontTo: 'page' }] },
     { part: 'The Sea', files: [{ role: 'skip' }, { split: true, frontTo: 'notes' }] },
+    { part: 'Word', files: [{ split: false }] },
   ])
 })
 

@@ -2,16 +2,16 @@
 
 import { fileNameOf } from '../book/folders'
 import { isWorkingName, spacedName } from '../book/names'
+import type { FrontKind } from '../book/pages/pages'
 import { asList, asRecord, asText, compact, oneOf, squeeze } from '../values'
 import {
   type ChaptersFound,
   type DraftFile,
   type DraftGroup,
   filesOf,
-  frontKindOfName,
+  frontKindOf,
   IMPORT_ROLES,
   type ImportRole,
-  isFrontMatterFile,
   stemOf,
 } from './draft'
 import { countWords } from './lines'
@@ -26,6 +26,8 @@ export type FrontTo = (typeof FRONT_TO)[number]
 
 export interface PlanFile {
   path: string
+  /** As the draft's file has it. */
+  frontKind?: FrontKind
   /** Sends one file elsewhere than its group. */
   role?: (typeof ELSEWHERE)[number]
   /** It becomes a page for each chapter in it. */
@@ -71,7 +73,7 @@ export function roleOfFile({ role }: Pick<PlanGroup, 'role'>, file: Pick<PlanFil
 
 /** One role for each of a chosen folder's groups. `files` are their paths. */
 export function suggestRoles(groups: readonly { folder: string; files: readonly string[] }[]): ImportRole[] {
-  const holdsChapter = groups.map(({ files }) => !files.every(isFrontMatterFile))
+  const holdsChapter = groups.map(({ files }) => !files.every((path) => frontKindOf(path)))
   const roles = groups.map(({ folder, files }, at): ImportRole | undefined => {
     const name = fileNameOf(folder)
     if (folder === '') return 'book'
@@ -90,10 +92,9 @@ export function repeatedFront(groups: readonly DraftGroup[]): Map<string, DraftF
   const firsts = new Map<string, DraftFile>()
   const repeated = new Map<string, DraftFile>()
   for (const file of filesOf(groups.filter((group) => inBookRole(group.role)))) {
-    const kind = frontKindOfName(file.name)
-    const first = kind && firsts.get(kind)
+    const first = file.frontKind && firsts.get(file.frontKind)
     if (first) repeated.set(file.path, first)
-    else if (kind) firsts.set(kind, file)
+    else if (file.frontKind) firsts.set(file.frontKind, file)
   }
   return repeated
 }
@@ -122,12 +123,15 @@ function usualFrontTo(file: DraftFile, isAlone: boolean): FrontTo {
 export function defaultPlan(groups: readonly DraftGroup[]): ImportPlan {
   const repeated = repeatedFront(groups)
   const only = onlyFile(groups)
+  // What a Word file was cut into is not cut again.
   const isOnePiece = (file: DraftFile) =>
+    file.from !== undefined ||
     isPageWithSections(file, file === only) ||
     (file.maybeSections && file !== only && labelOf(stemOf(file.name)) !== 'part')
   const planFile = (file: DraftFile) =>
     compact<PlanFile>({
       path: file.path,
+      frontKind: file.frontKind,
       role: repeated.has(file.path) ? 'skip' : file.titlePage && 'notes',
       split: file.chapters.length > 1 && !isOnePiece(file),
       frontTo: usualFrontTo(file, file === only),
@@ -172,12 +176,13 @@ export function cleanImportPlan(
   const only = onlyFile(groups)
 
   function cleanFile(file: DraftFile, sent: Record<string, unknown> | undefined): PlanFile {
-    const { path } = file
+    const { path, frontKind } = file
     if (!sent) return { path, role: 'skip', split: false, frontTo: 'notes' }
     const headings = cleanHeadings(sent.headings)
     const olderFrontTo = typeof sent.keepFront === 'boolean' && (sent.keepFront ? 'notes' : 'skip')
     return compact({
       path,
+      frontKind,
       role: oneOf(ELSEWHERE, sent.role),
       split: sent.split === true && (file.chapters.length > 1 || headings.length > 0 || searched.has(path)),
       frontTo: oneOf(FRONT_TO, sent.frontTo) ?? (olderFrontTo || usualFrontTo(file, file === only)),
@@ -218,13 +223,13 @@ function bookFilesOfGroup(group: PlanGroup): PlanFile[] {
   return group.files.filter((file) => roleOfFile(group, file) === 'book')
 }
 
-export function bookFilesOfPlan(plan: ImportPlan): string[] {
-  return plan.groups.flatMap(bookFilesOfGroup).map((file) => file.path)
+export function bookFilesOfPlan(plan: ImportPlan): PlanFile[] {
+  return plan.groups.flatMap(bookFilesOfGroup)
 }
 
 /** Whether the group is a section with a chapter in it. It opens with a part page if it has a `part`. */
 export function isSection(group: PlanGroup): boolean {
-  return group.role === 'section' && bookFilesOfGroup(group).some((file) => !frontKindOfName(file.path))
+  return group.role === 'section' && bookFilesOfGroup(group).some(({ frontKind }) => !frontKind)
 }
 
 /** How many pages of the book the plan makes: part pages and pages of opening words too, but no working pages. */
@@ -238,7 +243,7 @@ export function plannedPages(plan: ImportPlan, groups: readonly DraftGroup[]): n
     return Number(!isWorkingName(file.name))
   }
   const partPages = plan.groups.filter((group) => isSection(group) && group.part.trim()).length
-  return plan.groups.flatMap(bookFilesOfGroup).reduce((count, file) => count + pagesOf(file), partPages)
+  return bookFilesOfPlan(plan).reduce((count, file) => count + pagesOf(file), partPages)
 }
 
 /** Whether the plan asks for more than the draft's one folder of chapters as it lies. Then it needs a copy. */

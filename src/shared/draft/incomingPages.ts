@@ -7,11 +7,12 @@ import { frontMatterOf } from '../book/text/markdownFrontMatter'
 import { fixDraftText, unindented } from './checks'
 import { applyCleanup, isForWholeFile } from './cleanup'
 import type { CleanupRuleId } from './cleanupRules'
-import { type DraftFixes, frontKindOfName, isFrontMatterFile, stemOf } from './draft'
+import { type DraftFixes, frontKindOf, stemOf } from './draft'
 import type { FileRole, PlanFile } from './importPlan'
 import { isBroken, isTight, type Layout, layoutOf } from './layout'
 import {
   blocksOf,
+  countWords,
   endsInBackslash,
   endsSentence,
   isBlank,
@@ -60,7 +61,7 @@ export function fixedDraft(text: string, path: string, format: BookFormat, fixes
     isNamed: fixes.named?.includes(path),
     unindent: fixes.unindent.includes(path),
   })
-  return applyCleanup(fixed, format, rulesFor(fixes, path), !isFrontMatterFile(path)).text
+  return applyCleanup(fixed, format, rulesFor(fixes, path), !frontKindOf(path, countWords(text))).text
 }
 
 /**
@@ -186,7 +187,7 @@ export function incomingPages(
   fixes: DraftFixes | null,
   role: FileRole = 'book',
 ): Incoming {
-  const { path, frontTo } = file
+  const { path, frontKind, frontTo } = file
   const asked = rulesFor(fixes, path)
   const whole = applyCleanup(source, format, asked.filter(isForWholeFile)).text
   const rules = asked.filter((id) => !isForWholeFile(id))
@@ -194,13 +195,13 @@ export function incomingPages(
   const isPlain = format === 'markdown' && /\.txt$/i.test(path)
   /** What was judged from the whole file holds for each of its pages. */
   function finished(text: string): string {
-    const isChapter = !isFrontMatterFile(path)
+    const isChapter = !frontKind
     if (isPlain) return fromPlainText(text, rules, isChapter, layout)
     const parted = format === 'markdown' && isTight(layout) ? withLineBreaks(text, layout) : text
     return applyCleanup(parted, format, rules, isChapter, layout).text
   }
 
-  const isChapter = role === 'book' && !frontKindOfName(path)
+  const isChapter = role === 'book' && !frontKind
   const takeNumbers = isChapter && fixes?.numbers === true
   const { front, pages } = isChapter && file.split ? splitBook(whole, file.headings) : { front: '', pages: [] }
   if (pages.length < 2) {
