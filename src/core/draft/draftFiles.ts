@@ -6,7 +6,7 @@ import { basename, join } from 'node:path'
 import { BOOK_FILE, inFolder, safeFolder } from '../../shared/book/folders'
 import { AI_GUIDE_FILES } from '../../shared/book/names'
 import { type AgreedDetails, agreedDetails } from '../../shared/draft/details'
-import { withoutMailMarks } from '../../shared/draft/layout'
+import { withoutDoubleSpacing, withoutMailMarks } from '../../shared/draft/layout'
 import { draftOrder, folderOrder } from '../../shared/draft/readingOrder'
 import { withHashHeadings } from '../../shared/draft/titles'
 import { asRecord, isRecord, parseJson } from '../../shared/values'
@@ -28,7 +28,7 @@ const DRAFT_BOOK_JSON_MAX = 1024 ** 2
 export async function readDraftText(path: string): Promise<string> {
   const text = decodeText(await readPlainFile(path)).replace(/\r\n?|[\v\u2028\u2029]/g, '\n')
   // In Markdown, a whole page may be a quotation.
-  return withHashHeadings(/\.txt$/i.test(path) ? withoutMailMarks(text) : text)
+  return withHashHeadings(/\.txt$/i.test(path) ? withoutDoubleSpacing(withoutMailMarks(text)) : text)
 }
 
 export function entriesOf(folder: string): Promise<Dirent[]> {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { layoutOf, withoutMailMarks } from './layout'
+import { layoutOf, withoutDoubleSpacing, withoutMailMarks } from './layout'
 
 const STORY =
   'The tide came in over the flats, and nobody on the quay was there to see it turn. Not again, she thought, and went to look for the boat herself, alone.'
@@ -31,4 +31,10 @@ test('a text that was sent back by mail loses the marks of its lines, and one th
   const sent = `Ann wrote:\n${story.replace(/^/gm, '> ').replace(/^> $/gm, '>')}`
   expect(withoutMailMarks(sent)).toBe(`Ann wrote:\n${story}`)
   expect(withoutMailMarks(`${story}${sent}`)).toBe(`${story}${sent}`)
+})
+
+test('a manuscript with an empty line below each line loses those, and one with them between paragraphs keeps them', () => {
+  const story = `${wrapped(60)}\n\n`.repeat(4)
+  expect(withoutDoubleSpacing(story.replaceAll('\n', '\n\n'))).toBe(story)
+  expect(withoutDoubleSpacing(story)).toBe(story)
 })

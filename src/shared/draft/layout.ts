@@ -39,6 +39,25 @@ export function withoutMailMarks(text: string): string {
   return marked.length > MOSTLY_MARKED * filled.length ? text.replace(/^(>[^\S\n]?)+/gm, '') : text
 }
 
+/** A typed manuscript may have an empty line below each line, so that an editor can write there. */
+export function withoutDoubleSpacing(text: string): string {
+  const pairs = text.matchAll(/^(.*\S.*)\n(\s*\n)?(?=(.*\S.*)$)/gm)
+  let spaced = 0
+  let inSentence = 0
+  let others = 0
+  for (const [, above, gap, below] of pairs) {
+    if (!gap) others++
+    else {
+      spaced++
+      if (isOneSentence(above, below)) inSentence++
+    }
+  }
+  const isDouble = 3 * inSentence > spaced && others < inSentence
+  return isDouble
+    ? text.replace(/\n(?:[^\S\n]*\n)+/g, (gap) => '\n'.repeat(1 + ((gap.split('\n').length - 2) >> 1)))
+    : text
+}
+
 export function indentOf(line: string): string {
   return /^[ \t]*/.exec(line)?.[0] ?? ''
 }
