@@ -9,7 +9,7 @@ import { headingForm, kindOfWord } from './titles'
 interface Numbered {
   at: number
   number: number
-  /** On the same line. */
+  /** On the same line, or the marks around the number: "- 7 -" is not counted with chapters headed "7". */
   words: string
 }
 
@@ -18,17 +18,21 @@ const MAX_VERSE_CHARS = 60
 /** Of a printed page. */
 const PAGE_CHARS = { least: 1000, most: 3500 }
 const ROMAN = /^([ivxlc]{2,8}|[IVXLC]{2,8})$/
-const BARE = /^(?:[-–—[(]+ *|(?:page|p\.) *)?(\d{1,4})(?: *[-–—\])]+| of \d+)?$/i
+const BARE = /^(?:[-–—[(]+ *)?(?:(?:page|pg?\.?) *)?(\d{1,4})(?: *[-–—\])]+| of \d+)?$/i
 const BESIDE_WORDS = /^(\d{1,4})\b(.*\p{L}{2}.*)$|^(.*\p{L}{2}.*?)\b(\d{1,4})$/u
 const CAPITALS = /^\P{Ll}*\p{Lu}\P{Ll}{2,}$/u
 /** How often words must come beside a number to be those of a running head. */
 const LEAST_HEADS = 3
 
+function hasLetters(text: string): boolean {
+  return /\p{L}/u.test(text)
+}
+
 function numberIn(line: string): Omit<Numbered, 'at'> | undefined {
   const text = unmarked(line)
   if (text.length > MAX_STRAY_CHARS || kindOfWord(headingForm(text)?.word)) return undefined
   const bare = ROMAN.test(text) ? fromRoman(text) : BARE.exec(text)?.[1]
-  if (bare) return { number: Number(bare), words: '' }
+  if (bare) return { number: Number(bare), words: text.replace(/[\p{L}\p{N}\s.]/gu, '') }
   const [, first, after = '', before = '', last = first] = BESIDE_WORDS.exec(text) ?? []
   return last === undefined ? undefined : { number: Number(last), words: (after || before).trim() }
 }
@@ -43,7 +47,8 @@ function seriesIn(lines: readonly string[], filled: readonly number[]): Numbered
   const isHead = (words: string) => (often.get(words)?.length ?? 0) >= LEAST_HEADS
   const heads = [...often].flatMap(([words, group]) => (words && isHead(words) ? [group] : []))
   // The title of a short chapter comes on a page or two.
-  const others = numbered.filter(({ words }) => !words || (!isHead(words) && CAPITALS.test(words)))
+  const isOther = (words: string) => !words || (!isHead(words) && (!hasLetters(words) || CAPITALS.test(words)))
+  const others = numbered.filter(({ words }) => isOther(words))
   return [others, ...heads].map(thatCountOn)
 }
 
@@ -131,7 +136,7 @@ function charsIn(lines: readonly string[], from = 0, to?: number): number {
 
 function comePageByPage(lines: readonly string[], series: readonly Numbered[]): boolean {
   const [first] = series
-  if (!first || first.words || series.length < 3) return false
+  if (!first || hasLetters(first.words) || series.length < 3) return false
   const lengths = series.slice(1).map(({ at }, n) => charsIn(lines, series[n]?.at, at))
   const usual = sum(lengths) / lengths.length
   const uneven = sum(lengths.map((length) => Math.abs(length - usual))) / lengths.length
