@@ -25,6 +25,7 @@ export const MAX_EPIGRAPH_CHARS = 400
 export const MIN_BOOK_CHARS = 90_000
 /** Two or three lines that look like titles may be signs or headlines in the story. */
 const LEAST_BY_LOOK = 4
+const MAX_SECTION_CHARS = 6000
 /** Up to this, a manuscript may be headings that are still to be filled. */
 const MAX_OUTLINE_CHARS = 3000
 
@@ -140,6 +141,18 @@ function gapOfTitles({ paragraphs, usualGap }: Manuscript): number {
   return [...gaps].find(isOfTitles) ?? Infinity
 }
 
+/** "1", "1.2 Method", or short texts under the same titles in each chapter, such as "Exercises". */
+function areSections(manuscript: Manuscript, heads: readonly Paragraph[]): boolean {
+  const [first] = heads
+  if (!first) return false
+  const usual = charsBetween(manuscript, first.line, heads.at(-1)?.line) / heads.length
+  const kinds = new Set(heads.map(({ label }) => loose(label)))
+  return (
+    heads.some(({ label, form }) => form?.word === '' || /^\d+\.\d/.test(label)) ||
+    (usual <= MAX_SECTION_CHARS && 2 * kinds.size <= heads.length)
+  )
+}
+
 /** The titles that are set apart by a heading's style, a new page or empty lines. */
 function bySetting(manuscript: Manuscript): Paragraph[] {
   const length = charsBetween(manuscript, 0)
@@ -165,10 +178,10 @@ function bySetting(manuscript: Manuscript): Paragraph[] {
       )
     }
     const titled = found.filter(({ label }) => !isOnceWord(label))
-    const areSections = lower.some(({ apart, form }) => apart < tier && form?.word === '')
+    const below = lower.filter(({ apart }) => apart < tier)
     const areParts = titled.some(isPart)
       ? titled.some(opensPart)
-      : titled.length > 1 && titled.every(opensPart) && !areSections
+      : titled.length > 1 && titled.every(opensPart) && !areSections(manuscript, below)
     return areParts ? lower : found
   }
   return []

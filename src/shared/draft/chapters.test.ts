@@ -175,6 +175,34 @@ test.each([
     ['Vorwort', 'Erstes Kapitel', 'Zweites Kapitel'],
   ],
   [
+    'labels that nothing sets apart in still others',
+    book('Första kapitlet', '~', 'Andra kapitlet', '~', 'Пролог', '~', 'Розділ перший', '~'),
+    ['Första kapitlet', 'Andra kapitlet', 'Пролог', 'Розділ перший'],
+  ],
+  [
+    'headings with marks around them, or in tags',
+    book('=== Chapter 1 ===', '~', 'Chapter 2 -----', '~', '<h2 align="center">Chapter 3</h2>', '~'),
+    ['Chapter 1', 'Chapter 2', 'Chapter 3'],
+  ],
+  [
+    'the chapters of a textbook, not their sections',
+    book(
+      ...['1 Soil', '2 Rain', '3 Seed'].flatMap((head) => [
+        `# ${head}`,
+        `## ${head[0]}.1 Terms`,
+        '~',
+        `## ${head[0]}.2 Uses`,
+        '~',
+      ]),
+    ),
+    ['1 Soil', '2 Rain', '3 Seed'],
+  ],
+  [
+    'chapters that all have the same sections',
+    book(...['Soil', 'Rain', 'Seed'].flatMap((head) => [`# ${head}`, '## Terms', '~', '## Exercises', '~'])),
+    ['Soil', 'Rain', 'Seed'],
+  ],
+  [
     'parts in other languages',
     book('Première partie', 'Chapitre premier', '~', 'פרק י"א', '~', 'Parte segunda', 'Capítulo tres', '~'),
     ['[Première partie]', 'Chapitre premier', 'פרק י"א', '[Parte segunda]', 'Capítulo tres'],
@@ -335,6 +363,12 @@ test('above the first chapter, what is longer than a title page is a page of the
     ['Chapter 1', '# Chapter 1\n'],
     ['Chapter 2', '# Chapter 2\n'],
   ])
+})
+
+test('a story that begins above the first heading keeps its first paragraph', () => {
+  const story = 'The tide came in over the flats, and nobody on the quay was there to see it turn.'
+  const [opening] = splitBook(book(...Array(9).fill(story), 'Chapter 2', '~', 'Chapter 3', '~')).pages
+  expect(opening?.text.split('\n\n')).toHaveLength(9)
 })
 
 test.each([

@@ -163,7 +163,7 @@ function opening(manuscript: Manuscript, starts: readonly Paragraph[], first: nu
     if (!isPage || FRONT_MATTER.test(cut.label) || (line >= list.from && line < list.to))
       return { line, body: line, title: '', kind: 'front' }
     if (isHeaded) return { line, body: head.body, title: joinedTitle(head.label, head.name), kind: 'chapter' }
-    const story = (at === 0 && inside.find(({ canHead }) => !canHead)?.line) || line
+    const story = (at === 0 && [cut, ...inside].find(({ canHead }) => !canHead)?.line) || line
     return { line: story, body: story, title: '', kind: 'chapter' }
   })
 }

@@ -58,7 +58,7 @@ export function unmarkedTitle(lines: readonly string[], layout: Layout, areNamed
   const isExpected = areNamed || level > 0 || nameAt === line + 1
   const readsLikeName = isExpected ? couldBeTitle : readsLikeSubtitle
   const isNamed = form?.name === '' && !isSection && readsLikeName(name) && isBlank(lines[nameAt + 1])
-  if (/^\s*<h1/.test(text) || (headingLevel(text) && !(isNamed && isExpected))) return undefined
+  if (headingLevel(text) && !(isNamed && isExpected)) return undefined
   if (!readsLikeTitle(label) && !(form && isBlank(next))) return undefined
   // An underlined heading, or the first line of a paragraph that was wrapped or broken by hand
   if (endsInBackslash(text) || /^(=+$|--+$|\p{Ll}(?!y \p{Lu}))/u.test(next) || isBroken(text, next, layout))
@@ -113,7 +113,7 @@ export function checkDraftFile(file: string, text: string, isNamed = false): Dra
   const title = unmarkedTitle(lines, layoutOf(lines), isNamed)?.title
   if (title) findings.push({ file, issue: 'title_unmarked', line: title })
   else if (!firstH1(lines.join('\n'))) findings.push({ file, issue: 'no_title' })
-  const titles = lines.filter((line) => headingLevel(line) === 1 || line.startsWith('<h1')).length
+  const titles = lines.filter((line) => headingLevel(line) === 1).length
   if (titles > 1) findings.push({ file, issue: 'many_titles', count: titles })
   const indented = typedIndents(lines)
   if (indented > 0) findings.push({ file, issue: 'indented', count: indented })

@@ -88,6 +88,7 @@ test.each<Case>([
   ['sceneBreaks', '#\n\na\n\n#\n\nb\n\n\\* \\* \\*\n\nc', '#\n\na\n\n---\n\nb\n\n---\n\nc'],
   ['pageNumbers', `${OPENING}It ran\n\n\\- 12 -\n\non.`, `${OPENING}It ran on.`],
   ['underscores', 'The \\_Tern\\_ sank, \\_ and_', 'The *Tern* sank, \\_ and_'],
+  ['sceneBreaks', 'a\n\n-oOo-\n\nooo\n\nb', 'a\n\n---\n\nooo\n\nb'],
   ['sceneBreaks', 'a\n* * *\nb\n\n________\n\nc'],
   ['ornaments', 'Chapter 1\n\nThe Storm\n\n―――― ◇ ――――\n\nText.', 'Chapter 1\n\nThe Storm\n\nText.'],
   ['ornaments', '# Title\n\nShe left.\n\n* * *\n\nLater.'],

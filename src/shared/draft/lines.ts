@@ -11,6 +11,7 @@ const CLASSIC_MARK = new RegExp(String.raw`^\s*${ROLE_OR_ENTRY}(?:\s|$)`)
 const NOT_PROSE = new RegExp(String.raw`^(?:[>|<]|(?:#{1,6}|[-*+]|\d+[.)])\s|(?:${PREFIX}|${ROLE_OR_ENTRY})(?:\s|$))`)
 /** Everything that says what kind of line this is, before its words begin. */
 export const LINE_MARKS = new RegExp(String.raw`^\s*(?:(?:${PREFIX}|${ROLE_OR_ENTRY}|#{1,6}|[-*+>]|\d+[.)])\s+)+`)
+const HTML_HEADING = /^<h([1-6])(?:\s[^>]*)?>(.*\S.*)<\/h\1>$/i
 const MAX_MARKS = 40
 const TERMINAL = /([.!?:;"”’'*_)\]…»«“。！？」』।۔؟]|<\/(em|strong)>)$/
 
@@ -29,7 +30,8 @@ export function unmarked(line: string): string {
 
 /** The line's words, without prefixes, heading marks, comments and emphasis round the whole. */
 export function plainTextOf(line: string): string {
-  const text = plainLineText(plainLineText(withoutComments(line)).replace(/^#{1,6}\s+/, ''))
+  const words = withoutComments(line).trim().replace(HTML_HEADING, '$2')
+  const text = plainLineText(plainLineText(words).replace(/^#{1,6}\s+/, ''))
   // Markdown writes "1\. The Storm" where no list begins.
   return text.replace(/^(\d+)\\(?=[.)])/, '$1')
 }
@@ -45,7 +47,8 @@ export function isProseLine(line = ''): boolean {
 
 /** 0 for a line that is no heading. "# # #" is a scene break. */
 export function headingLevel(line = ''): number {
-  return /^(#{1,6})\s+(?![\s#]*$)/.exec(withoutPrefixes(line))?.[1]?.length ?? 0
+  const text = withoutPrefixes(line)
+  return /^(#{1,6})\s+(?![\s#]*$)/.exec(text)?.[1]?.length ?? Number(HTML_HEADING.exec(text)?.[1] ?? 0)
 }
 
 export function endsSentence(line: string): boolean {
@@ -58,7 +61,8 @@ export function endsInBackslash(line: string): boolean {
 
 /** A row such as "* * *", a lone "#", or a rule of hyphens. Some e-texts type them as wide as the page. */
 export function isRowOfMarks(text: string): boolean {
-  const marks = text.replace(/\s/g, '')
+  // "oOo" is one, too.
+  const marks = text.replace(/\s/g, '').replace(/^(\P{L}*)o+[O0]o+(?=\P{L}*$)/u, '$1*')
   if (marks.length > MAX_MARKS || /[\p{L}\p{N}.,!?…"'“”‘’():;<>|\\]/u.test(marks)) return false
   return /^[-_=+\u2010-\u2015]+$/.test(marks) ? marks.length > 2 : marks !== ''
 }

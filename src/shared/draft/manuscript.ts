@@ -1,6 +1,7 @@
 // A manuscript as paragraphs, each with how strongly it is set apart from what stands above it. Whatever reads a text or a
 // Word file brings only its lines, with what it knows of each.
 
+import { isRowOfMarks } from './lines'
 import {
   BY_LINE,
   couldBeTitle,
@@ -97,7 +98,8 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean)
       // What stands right under a marked heading is no part of it.
       const goesOn = (next = lines[end]) => next?.level === 0 && !next.indented && !isEmpty(next)
       while (!tight && line.level === 0 && goesOn()) end++
-      paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
+      // A row of marks parts two scenes, and belongs to neither.
+      if (!isRowOfMarks(line.plain)) paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
       gap = 0
     }
     at = end

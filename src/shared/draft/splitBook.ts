@@ -6,7 +6,7 @@ import { maybeSections, missingHeadings, ruleAbove, startsAt, startsIn } from '.
 import { indentOf, layoutOf } from './layout'
 import { endedLines, headingFor, headingLevel, isBlank, maskText, plainTextOf, trimmedLines } from './lines'
 import type { ManuscriptLine } from './manuscript'
-import { headingForm, kindOfWord } from './titles'
+import { headingForm, kindOfWord, undecorated } from './titles'
 
 export interface DraftSplit {
   /** The text above the first chapter that is no page of the book. */
@@ -29,7 +29,7 @@ function linesOf(masked: readonly string[]): ManuscriptLine[] {
     const { length } = line.trim()
     const comment = /^\s*<!/.test(line)
     const couldHead = length <= MAX_HEADING_CHARS && !comment && !/^\s*<\0/.test(line)
-    const plain = couldHead ? plainTextOf(line) : ''
+    const plain = couldHead ? undecorated(plainTextOf(line)) : ''
     const indented = indent !== '' && indentOf(line) === indent
     const display = BOLD.test(line.trim()) || undefined
     return { plain, length, comment, level: headingLevel(line), indented, newPage: line.startsWith('\f'), display }

@@ -19,12 +19,13 @@ const MAX_HEADING_CHARS = 160
 
 // The words that authors number, in the languages of most drafts. Any other word counts as a label where it comes again
 // with a rising number, for which see `chapters.ts`.
-const CHAPTER_WORDS = 'chapter|chap|ch|kapitel|chapitre|cap[ií]tulo|capitolo|hoofdstuk|rozdział|kapitola|глава|פרק'
-const FOREIGN_PARTS = 'teil|buch|partie|livre|parte|libro|deel|часть|книга|חלק'
+const CHAPTER_WORDS =
+  'chapter|chap|ch|kapitel|chapitre|cap[ií]tulo|capitolo|hoofdstuk|kapitlet|kapittel|luku|rozdział|kapitola|fejezet|bölüm|κεφάλαιο|глава|розділ|פרק'
+const FOREIGN_PARTS = 'teil|buch|partie|livre|parte|libro|deel|część|část|часть|частина|книга|חלק'
 const PART_WORDS = `part|book|volume|band|tome|${FOREIGN_PARTS}`
 /** A book has one of each. */
 const ONCE_WORDS =
-  'prolog(?:ue)?|epilog(?:ue)?|introduction|preface|foreword|afterword|conclusion|postscript|pr[oó]logo|ep[ií]logo|vorwort|nachwort|einleitung|préface|avant-propos|épilogue|prefacio|introducción|prefazione|introduzione|proloog|epiloog|voorwoord|nawoord|פרולוג|אפילוג|הקדמה'
+  'prolog(?:ue)?|epilog(?:ue)?|introduction|preface|foreword|afterword|conclusion|postscript|pr[oó]logo|ep[ií]logo|vorwort|nachwort|einleitung|préface|avant-propos|épilogue|prefacio|introducción|prefazione|introduzione|proloog|epiloog|voorwoord|nawoord|förord|efterord|пролог|эпилог|епілог|предисловие|послесловие|プロローグ|エピローグ|פרולוג|אפילוג|הקדמה'
 
 const WORD_END = String.raw`(?![\p{L}\p{N}])`
 const NUMBER = String.raw`\d{1,3}|[ivxlc]{1,8}|${SPELLED_NUMBER}|${SPELLED_ORDINAL}`
@@ -193,6 +194,14 @@ export function headingNumber(title: string): (TypedForm & { value: number; rest
   // That is "Chapter One", and neither "Chapter the First" nor "Letter One".
   if (!value || !/^(ch(ap(ter)?)?)?$/.test(word) || ORDINAL.test(plain)) return undefined
   return { value, rest, roman, word: word !== '', spelled }
+}
+
+/** Without the marks that some type around a heading, as in "~ 1 ~", or draw after it. */
+export function undecorated(plain: string): string {
+  const [before = ''] = /^[\p{S}\p{Pd}*#•·]+\s+/u.exec(plain) ?? []
+  const [after = ''] = /\s[\p{S}\p{Pd}*#•·]+$/u.exec(plain) ?? []
+  const heading = plain.slice(before.length, plain.length - after.length).trim()
+  return after && (before || after.length > 3) && /[\p{L}\p{N}]/u.test(heading) ? heading : plain
 }
 
 export function joinedTitle(label: string, title: string): string {
