@@ -4,7 +4,7 @@
 import { extname } from 'node:path'
 import { squeeze } from '../../shared/values'
 import { type NumberParagraph, readNumbering } from './numbering'
-import { type Emphasis, levelOfOutline, readStyles, type Style } from './styles'
+import { type Emphasis, type Look, levelOfOutline, lookAt, readStyles, type Style } from './styles'
 import type { WordFile } from './wordFile'
 import { XmlScanner } from './xml'
 
@@ -30,8 +30,8 @@ export interface WordParagraph {
   /** What Word writes before it by itself, such as "Chapter IV." or "2." */
   number?: string
   centred?: boolean
-  /** The size of its first words, in half points. */
-  size?: number
+  /** Its own and that of its first words. */
+  look?: Look
   list: boolean
   /** An entry of the table of contents that Word makes. */
   contents?: boolean
@@ -218,7 +218,7 @@ class BodyReader {
           contents,
           breakBefore = false,
           centred,
-          size,
+          look,
           list: own,
         } = this.styles.get(styleId) ?? {}
         Object.assign(paragraph, {
@@ -227,7 +227,7 @@ class BodyReader {
           contents,
           breakBefore: paragraph.breakBefore || breakBefore,
           centred,
-          size,
+          look: { ...look, ...paragraph.look },
         })
         // Some programs write the style last.
         list ??= own
@@ -245,6 +245,7 @@ class BodyReader {
       else if (name === 'w:del' || name === 'w:moveFrom') this.runsOn = true
       // A drop cap is a paragraph of its own, and the next one has the rest of its word.
       else if (name === 'w:framePr' && (xml.attr('w:dropCap') ?? 'none') !== 'none') this.runsOn = true
+      else if (name === 'w:spacing') paragraph.look = { ...paragraph.look, ...lookAt(xml, name) }
       // These are the properties of the paragraph's end mark.
       else if (name !== 'w:rPr') xml.skip()
     }
@@ -276,15 +277,18 @@ class BodyReader {
   private readRunProperties(): void {
     const { xml, styles, paragraph } = this
     const emphasis: Emphasis = {}
+    const look = {}
     let style: Style | undefined
     for (const name of xml.inside()) {
       if (name === 'w:b') emphasis.bold = xml.toggled()
       else if (name === 'w:i') emphasis.italic = xml.toggled()
-      else if (name === 'w:sz') {
-        if (!this.paragraphHasText) paragraph.size = Number(xml.attr('w:val')) || paragraph.size
-      } else if (name === 'w:rStyle') style = styles.get(xml.attr('w:val'))
-      else xml.skip()
+      else if (name === 'w:rStyle') style = styles.get(xml.attr('w:val'))
+      else {
+        Object.assign(look, lookAt(xml, name))
+        xml.skip()
+      }
     }
+    if (!this.paragraphHasText) paragraph.look = { ...paragraph.look, ...style?.look, ...look }
     this.emphasis = { bold: style?.bold, italic: style?.italic, ...emphasis }
   }
 

@@ -182,6 +182,17 @@ test.each([
     ['CHAPTER 1: THE TIDE', 'CHAPTER 2: THE TIDE'],
   ],
   [
+    'titles that are no more than underlined',
+    ['Salt', 'Who Goes There?', 'Ash'].flatMap((title) => [
+      p(run(title, '<w:u w:val="single"/>')),
+      STORY,
+      STORY,
+      p('#'),
+      STORY,
+    ]),
+    ['Salt', 'Who Goes There?', 'Ash'],
+  ],
+  [
     'titles after as many empty lines as fill the page',
     [1, 2].flatMap((number) => [
       ...Array(9 + number).fill(p('')),
@@ -198,6 +209,16 @@ test.each([
   expect(
     chapters.map(({ kind, text }) => (kind === 'part' ? `[${text.slice(2, -1)}]` : text.split('\n')[0]?.slice(2))),
   ).toEqual(titles)
+})
+
+test('leaves the lines together that were paragraphs of their own in a PDF', async () => {
+  const lines = [
+    'The tide came in over the flats, and nobody on the quay was',
+    'there to see it turn. She went to look for the boat alone, and',
+    'found it.',
+  ]
+  const body = Array.from({ length: 4 }, () => lines.map((line) => p(line)).join(''))
+  expect(await texts(body)).toEqual([`${Array(4).fill(lines.join('\n')).join('\n\n')}\n`])
 })
 
 test('names a chapter so that it is a page of the book', async () => {

@@ -8,9 +8,10 @@ import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { type ChapterStart, maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/draft/chapters'
+import { isBroken, layoutOf } from '../../shared/draft/layout'
 import { isRowOfMarks } from '../../shared/draft/lines'
 import type { ManuscriptLine } from '../../shared/draft/manuscript'
-import { endsLikeProse } from '../../shared/draft/titles'
+import { endsLikeProse, undecorated } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
 import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpness'
 import { squeeze } from '../../shared/values'
@@ -61,8 +62,9 @@ function usualLook(paragraphs: readonly WordParagraph[]): string {
   return [...chars].sort(([, a], [, b]) => b - a)[0]?.[0] ?? ''
 }
 
-function lookOf({ spans, centred = false, size }: WordParagraph): string {
-  return [spans.every(({ text, bold }) => bold || !text.trim()), centred, size].join()
+function lookOf({ spans, centred = false, look = {} }: WordParagraph): string {
+  const own = Object.entries(look).flatMap((entry) => (entry[1] ? entry.join() : []))
+  return [spans.every(({ text, bold }) => bold || !text.trim()), centred, ...own.sort()].join()
 }
 
 /** The paragraphs as the finding of chapters takes them. */
@@ -77,7 +79,7 @@ function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
       .map(({ text }) => text)
       .join('')
       .split('\n')
-      .map(squeeze)
+      .map((line) => undecorated(squeeze(line)))
       .filter(Boolean)
     newPage ||= breakBefore || paragraphs[at - 1]?.breakAfter === true
     const length = plainOf(paragraph).length + pictures.length
@@ -183,44 +185,50 @@ function isEmptyLine(paragraph: WordParagraph): boolean {
   return !hasText(paragraph) && pictures.length === 0 && !lineBelow && !breakBefore && !breakAfter
 }
 
-/** The empty lines between each two paragraphs of body text, by the position of the second. */
-function gapsIn(paragraphs: readonly WordParagraph[]): Map<WordParagraph, number> {
+/**
+ * The paragraphs of body text that do not simply follow the one above. Some go on from it: in a text that was pasted from
+ * a PDF, each line is a paragraph. Some have more empty lines above them than most: many an author sets scenes apart so.
+ */
+function unlikeMost(paragraphs: readonly WordParagraph[]): Map<WordParagraph, 'goesOn' | 'apart'> {
+  const lines = paragraphs.map((paragraph) => (isBody(paragraph) ? plainOf(paragraph) : ''))
+  const layout = layoutOf(lines)
+  const found = new Map<WordParagraph, 'goesOn' | 'apart'>()
   const gaps = new Map<WordParagraph, number>()
   let last = -1
   for (const [at, paragraph] of paragraphs.entries()) {
     if (isEmptyLine(paragraph)) continue
-    if (isBody(paragraph) && isBody(paragraphs[last])) gaps.set(paragraph, at - last - 1)
+    const [above, line] = [lines[last], lines[at]]
+    if (above && line) {
+      if (at === last + 1 && isBroken(above, line, layout)) found.set(paragraph, 'goesOn')
+      else gaps.set(paragraph, at - last - 1)
+    }
     last = at
   }
-  return gaps
-}
-
-/** Where paragraphs have more empty lines above them than most, one stays: many an author sets scenes apart so. */
-function setApart(paragraphs: readonly WordParagraph[]): Set<WordParagraph> {
-  const gaps = gapsIn(paragraphs)
   const usual = [...gaps.values()].sort((a, b) => a - b)[gaps.size >> 1] ?? 0
-  return new Set([...gaps].flatMap(([paragraph, gap]) => (gap > usual ? paragraph : [])))
+  for (const [paragraph, gap] of gaps) if (gap > usual) found.set(paragraph, 'apart')
+  return found
 }
 
 function toMarkdown(
   paragraphs: readonly WordParagraph[],
-  apart: ReadonlySet<WordParagraph>,
+  unlike: ReturnType<typeof unlikeMost>,
   fileOf: (picture: WordPicture) => string,
 ): string {
   const first = paragraphs.find(hasText)
   let text = ''
   let last = ''
-  function add(block: string): void {
+  function add(block: string, goesOn = false): void {
     if (block === last && [CONTENTS_FIELD, SCENE_BREAK].includes(block)) return
     const isInList = last.startsWith('- ') && block.startsWith('- ')
-    text += `${text === '' || isInList ? '' : '\n'}${block}\n`
+    text += `${text === '' || isInList || goesOn ? '' : '\n'}${block}\n`
     last = block
   }
   const isUnderText = () => last !== '' && !last.startsWith('#')
   for (const [at, paragraph] of paragraphs.entries()) {
-    if (apart.has(paragraph) && isUnderText()) add(EMPTY_LINE)
+    if (unlike.get(paragraph) === 'apart' && isUnderText()) add(EMPTY_LINE)
     for (const picture of paragraph.pictures) add(pictureLine(picture, fileOf(picture)))
-    if (hasText(paragraph)) add(blockOf(paragraph, paragraph === first))
+    const [goesOn, hasMore] = [paragraph, paragraphs[at + 1]].map((each) => each && unlike.get(each) === 'goesOn')
+    if (hasText(paragraph)) add(blockOf(paragraph, paragraph === first && !hasMore), goesOn)
     // Word draws one line under neighbours that all have it.
     if (paragraph.lineBelow && !paragraphs[at + 1]?.lineBelow && isUnderText()) add(SCENE_BREAK)
   }
@@ -249,13 +257,13 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
     return file
   }
 
-  const apart = setApart(paragraphs)
+  const unlike = unlikeMost(paragraphs)
   const pieces = paragraphs.some(hasText) ? piecesOf(paragraphs, isAlone) : []
   const chapters = pieces.map(({ paragraphs: chapter, kind }, place): WordChapter => {
     const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
     return {
       name: nameOf(chapter, place),
-      text: toMarkdown(chapter, apart, fileOf),
+      text: toMarkdown(chapter, unlike, fileOf),
       pictures: { count: pictures.length, soft: pictures.filter(isSoft).length },
       hasTable: chapter.some(({ cell }) => cell),
       kind,

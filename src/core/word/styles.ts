@@ -7,6 +7,9 @@ export interface Emphasis {
   italic?: boolean
 }
 
+/** What may set a title apart from the text: the values of such properties, by their tags. */
+export type Look = Readonly<Record<string, string>>
+
 export interface Style extends Emphasis {
   /** 1 to 6, or 0 for body text. */
   heading?: number
@@ -15,8 +18,7 @@ export interface Style extends Emphasis {
   contents?: boolean
   breakBefore?: boolean
   centred?: boolean
-  /** In half points. */
-  size?: number
+  look?: Look
   /** The list in which its paragraphs are numbered. */
   list?: string
 }
@@ -28,6 +30,14 @@ const MAX_BASES = 16
 export function levelOfOutline(xml: XmlScanner): number {
   const level = Number(xml.attr('w:val') ?? 9)
   return level < 6 ? level + 1 : 0
+}
+
+/** Undefined for other properties. */
+export function lookAt(xml: XmlScanner, name: string): Look | undefined {
+  if (!/^w:(sz|u|color|caps|smallCaps|spacing)$/.test(name)) return undefined
+  // Letters may have a spacing, too.
+  const value = name === 'w:spacing' ? xml.attr('w:before') : (xml.attr('w:val') ?? 'on')
+  return value === undefined ? undefined : { [name]: /^(none|auto|0+|false)$/.test(value) ? '' : value }
 }
 
 export function readStyles(text: string): Map<string | undefined, Style> {
@@ -48,15 +58,17 @@ export function readStyles(text: string): Map<string | undefined, Style> {
       else if (name === 'w:basedOn') bases.set(id, xml.attr('w:val'))
       else if (name === 'w:b') style.bold = xml.toggled()
       else if (name === 'w:i') style.italic = xml.toggled()
-      else if (name === 'w:sz') style.size = Number(xml.attr('w:val')) || undefined
       else if (name.endsWith('Change')) xml.skip()
+      else style.look = { ...style.look, ...lookAt(xml, name) }
     }
   }
   const styles = new Map<string | undefined, Style>()
   for (const id of own.keys()) {
     const chain = [id]
     for (let base = bases.get(id); base && chain.length < MAX_BASES; base = bases.get(base)) chain.push(base)
-    styles.set(id, Object.assign({}, ...chain.reverse().map((each) => own.get(each))))
+    const inherited = chain.reverse().flatMap((each) => own.get(each) ?? [])
+    const look = Object.assign({}, ...inherited.map((style) => style.look))
+    styles.set(id, Object.assign({}, ...inherited, { look }))
   }
   return styles
 }
