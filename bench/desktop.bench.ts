@@ -1,10 +1,7 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Frame, Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { launchBrowser } from '../src/desktop/chromium/browser'
-import { findBrowser } from '../src/desktop/chromium/findBrowser'
 import { buildWithPage } from '../test/support/builtApp'
 import { attachDriver, driveWindow, freePort, PATIENCE } from '../test/support/drivenWindow'
 import { spawnApp } from '../test/support/launchApp'
@@ -40,18 +37,14 @@ async function timeLaunch(book: string, home: string): Promise<number> {
   return time
 }
 
-/** Started without our flags: what makes our browser start sooner must not shorten the yardstick too. */
 async function timeEmptyBrowser(profile: string): Promise<number> {
   const [port, start] = [await freePort(), Date.now()]
-  const flags = ['--headless', '--no-first-run', '--disable-background-networking', '--window-size=1360,860']
-  if (process.getuid?.() === 0) flags.push('--no-sandbox')
-  const where = [`--user-data-dir=${profile}`, `--remote-debugging-port=${port}`, '--app=data:text/html,.']
-  const browser = spawn(findBrowser(), [...flags, ...where], { stdio: 'ignore' })
-  const exited = once(browser, 'exit')
+  const flags = ['--headless', `--remote-debugging-port=${port}`, '--window-size=1360,860', '--app=data:text/html,.']
+  // Without the features that start our browser sooner, or they would shorten the yardstick too.
+  const browser = await launchBrowser(profile, [...flags, '--enable-features='])
   await sleep(UNDISTURBED)
   const time = (await paintedAt((await attachDriver(port)).contexts()[0]!.pages()[0]!, 'body')) - start
-  browser.kill()
-  await exited
+  await browser.close()
   return time
 }
 
