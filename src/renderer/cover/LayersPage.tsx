@@ -43,8 +43,10 @@ function layerName(design: CoverDesign, layer: CoverLayer): string {
 }
 
 /** Commits a design that has a new layer on top, and picks that. */
-function commitAdded(designer: Designer, design: CoverDesign): void {
-  if (designer.commit(design)) designer.select(design.layers.at(-1)?.id)
+function commitAdded(designer: Designer, design: CoverDesign): boolean {
+  const taken = designer.commit(design)
+  if (taken) designer.select(design.layers.at(-1)?.id)
+  return taken
 }
 
 export function LayersPage() {
@@ -68,6 +70,12 @@ const AddButtons = memo(function AddButtons() {
     commitAdded(designer, addLayer(designer.design, lineLayer(side, inkFor(designer.design, side))))
   }
 
+  /** Left on the button, the keyboard would drop the author's words, and add a box for every space. */
+  function addText(): void {
+    if (commitAdded(designer, addTextBoxes(designer.design, ['custom'], hasWrap(designer.state))))
+      designer.set({ typingId: designer.state.selectedId })
+  }
+
   const button = (name: string, title: string, add: () => unknown) => (
     <Button title={title} disabled={busy} onClick={add}>
       <Icon name="plus" />
@@ -76,9 +84,7 @@ const AddButtons = memo(function AddButtons() {
   )
   return (
     <div className="actions" role="toolbar" aria-label="Add to the cover">
-      {button('Text', 'Words of your own: a box to type in, drag into place and style', () =>
-        commitAdded(designer, addTextBoxes(designer.design, ['custom'], hasWrap(designer.state))),
-      )}
+      {button('Text', 'Words of your own: a box to type in, drag into place and style', addText)}
       {button('Picture', 'An image box: choose a picture; it fills a frame you drag and size', () =>
         addPictureBox(designer),
       )}

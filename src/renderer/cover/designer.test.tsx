@@ -289,6 +289,14 @@ test('a published cover shows today’s spine and title, and changes only after 
   expect(await saved()).toMatchObject({ pages: 400, paper: 'cream' })
 })
 
+test('a new text box takes the words that are typed next', async () => {
+  const { saved } = await openCover({ design: coverOf() })
+  await press('Layers', 'tab')
+  await press('Text')
+  await userEvent.keyboard('Low water at noon')
+  expect((await saved()).layers).toMatchObject([{ text: 'Low water at noon' }])
+})
+
 test('a layer past the limit is refused, where a save would drop it', async () => {
   const { saved } = await openCover({ design: coverOf(Array.from({ length: 60 }, () => lineLayer('back', '#ffffff'))) })
   await press('Layers', 'tab')
