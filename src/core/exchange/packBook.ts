@@ -25,6 +25,7 @@ import { withOriginal } from './packedOriginal'
 import { type Privacy, privacyOf, withoutPrivatePictures } from './privatePages'
 import { checkNames, contentDigest, type Pack, recordIn } from './readPack'
 import { changesSince, type Fingerprints, pageFingerprints } from './sentPages'
+import { shownElsewhere } from './shownPictures'
 import { ownPicture } from './watermarkPictures'
 
 const COMPRESSED_ALREADY = /\.(png|jpe?g|gif|webp)$/i
@@ -75,11 +76,14 @@ function withoutPrivateNames(bookJson: Buffer, { isPrivate }: Privacy): Buffer {
 
 async function bookFiles(project: ProjectRecord, { sharedPath }: Privacy): Promise<ZipEntry[]> {
   const entries: ZipEntry[] = []
-  for (const name of await namesToPack(project)) {
+  const names = await namesToPack(project)
+  async function add(name: string): Promise<void> {
     const path = await sharedPath(name)
     const data = path && (await ifThere(readPlainFile(path)))
     if (data) entries.push({ name, data })
   }
+  for (const name of names) await add(name)
+  for (const name of shownElsewhere(entries, project.folders.chapters, names)) await add(name)
   return entries
 }
 

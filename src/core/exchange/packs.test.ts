@@ -86,6 +86,19 @@ test('a picture that only private pages show stays behind, with its edited copie
   expect(names.sort()).toEqual(['handoff.json', 'book.json', 'Chapters/One.md', ...shared].sort())
 })
 
+test('a picture travels with the page that shows it from any folder but a private one', async () => {
+  const pictures = ['Art/my map.png', 'top.jpg', 'Art/unused.png', 'Journal/me.png', '.hidden/a.png']
+  const book = await tempBook({
+    ...Object.fromEntries(pictures.map((name) => [name, 'picture'])),
+    'Chapters/One.md':
+      '![A map](../Art/my%20map.png)\n\n![](../ART/MY%20MAP.PNG) ![](../Journal/me.png) ![](../.hidden/a.png)',
+    'Chapters/Two.md':
+      '<!-- SPREAD: {"version":1,"layers":[{"id":"a","panel":"left","kind":"image","file":"top.jpg"}]} -->',
+  })
+  const names = await namesIn((await packBook(book.project)).data)
+  expect(names.slice(2).sort()).toEqual(['Art/my map.png', 'Chapters/One.md', 'Chapters/Two.md', 'top.jpg'])
+})
+
 test('a chapter may have the title of an AI guide; a file that came with such a name is refused, not dropped', async () => {
   const { project, write } = await tempBook()
   const titles = ['Agents', 'Claude', 'GEMINI']

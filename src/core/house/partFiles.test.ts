@@ -30,6 +30,15 @@ test('the text takes the pages and their pictures, each stored once, and nothing
   expect(namesIn(await splitPart(root, 'cover'))).toEqual(['front.jpg'])
 })
 
+test('a picture that a page shows from a folder of no part goes to the house and comes back', async () => {
+  const { root } = await tempBook({ 'Chapters/One.md': '![](../Art/map.png)', 'Art/map.png': 'map', 'Art/b.png': '' })
+  const parts = await allParts(root)
+  expect(namesIn(parts[0]!)).toEqual(['text/Chapters/One.md', 'Art/map.png'])
+  const copy = join(tempFolder(), 'Copy')
+  await assembleBook(copy, await gatherBook('id', parts, async () => Buffer.from('map')))
+  expect(readdirSync(join(copy, 'Art'))).toEqual(['map.png'])
+})
+
 test.each([
   ['Marks/seal.png', true],
   ['Marks/tax.txt', false],

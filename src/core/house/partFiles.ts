@@ -13,7 +13,7 @@ import {
   safeFolder,
 } from '../../shared/book/folders'
 import { isAiGuide } from '../../shared/book/names'
-import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
+import { hasPictureName, IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
 import { errorText, refuse } from '../../shared/errors'
 import { isPageEntry, isPrivateFile, isUnder, REAL_GUIDE } from '../../shared/exchange/pack'
@@ -27,6 +27,7 @@ import { takeSnapshot } from '../book/pages/snapshots'
 import { updateBookJson } from '../book/settings/bookJsonFile'
 import { privatePictures } from '../exchange/privatePages'
 import { contentDigest, isAllowedName } from '../exchange/readPack'
+import { shownElsewhere } from '../exchange/shownPictures'
 import { keepReplaced, replacedStamp } from '../exchange/unpackBook'
 import { errorCode, ifThere } from '../files/errorCode'
 import { realPathInside } from '../files/insideFolder'
@@ -157,13 +158,32 @@ async function listPart(root: string, part: FilePart, folders: PartFolders): Pro
   return [...new Set([...found.flat(), folders.publisherMark])].filter((name) => belongsTo(part, name, folders)).sort()
 }
 
-async function readFilesOf(root: string, part: FilePart, folders: PartFolders) {
-  const files = await mapFew(await listPart(root, part, folders), 8, async (name) => {
+async function readFiles(root: string, names: string[], folders: PartFolders) {
+  const files = await mapFew(names, 8, async (name) => {
     const path = await unlessGone(name, pathIn(root, name, folders))
     const data = path && (await unlessGone(name, readPlainFile(path)))
     return path && data ? [{ name, path, data }] : []
   })
   return files.flat()
+}
+
+async function readFilesOf(root: string, part: FilePart, folders: PartFolders) {
+  return readFiles(root, await listPart(root, part, folders), folders)
+}
+
+/**
+ * Whether the text may bring this picture, which its pages show from a folder of no part. A refresh never removes such
+ * a file, as the folder does not tell whose it is.
+ */
+function mayBeShown(name: string, folders: PartFolders): boolean {
+  const isOther = !isUnder(name, folders.cover) && !isPrivateFile(folders, name)
+  return isOther && hasPictureName(name) && isAllowedName(name)
+}
+
+async function readShownElsewhere(root: string, files: { name: string; data: Buffer }[], folders: PartFolders) {
+  const known = files.map(({ name }) => name)
+  const names = shownElsewhere(files, folders.chapters, known).filter((name) => mayBeShown(name, folders))
+  return readFiles(root, names, folders)
 }
 
 async function readRawBook(root: string): Promise<Json> {
@@ -190,7 +210,9 @@ export function splitPart(root: string, part: HousePart, leftOut: readonly strin
 
     const folders = foldersOf(book)
     const files: Record<string, string> = {}
-    for (const { name, data } of await readFilesOf(root, part, folders)) {
+    const own = await readFilesOf(root, part, folders)
+    const shown = part === 'text' ? await readShownElsewhere(root, own, folders) : []
+    for (const { name, data } of [...own, ...shown]) {
       if (leftOut.includes(name)) continue
       const inner = part === 'cover' ? name.slice(folders.cover.length + 1) : name
       if (PICTURE.test(name)) {
@@ -263,7 +285,7 @@ export async function gatherBook(
     const pictures = Object.entries(asTexts(json.files)).filter(([, stored]) => FILE_NAME.test(stored))
     return [...entries.map(({ name, data }) => [name.slice(part.length + 1), data] as const), ...pictures]
       .map(([inner, source]) => ({ part, name: part === 'cover' ? inFolder(folders.cover, inner) : inner, source }))
-      .filter(({ name }) => belongsTo(part, name, folders))
+      .filter(({ name }) => belongsTo(part, name, folders) || (part === 'text' && mayBeShown(name, folders)))
   })
   const fetched = new Map<string, Promise<Buffer>>()
   const files = await mapFew(named, 4, async ({ source, ...file }) => {
