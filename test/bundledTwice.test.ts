@@ -12,9 +12,7 @@ const HARMLESS = [
   // Only the main window makes these addresses.
   'src/shared/book/pictures/assetUrl.ts: booksOpened',
   'src/shared/book/pictures/assetUrl.ts: changes',
-  // Caches of what follows from their keys, and a parser that nothing changes once it is set up.
-  'src/shared/pageHtml/blockRules.ts: lastSearches',
-  'src/shared/pageHtml/markdownToHtml.ts: parser',
+  // A cache of what follows from its keys.
   'src/shared/reviews/locate.ts: proseCache',
 ]
 
