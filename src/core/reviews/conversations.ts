@@ -16,6 +16,7 @@ import {
   twinKey,
 } from '../../shared/reviews/conversation'
 import { looseText } from '../../shared/reviews/locate'
+import { movesBetweenPages } from '../../shared/reviews/pageMoves'
 import {
   AI_EDIT_OUTCOMES,
   type EditOutcome,
@@ -186,15 +187,17 @@ export async function currentEditorReview({ folder }: ProjectRecord): Promise<Cu
  */
 function leftOpen(reviews: ReviewConversation[]): CurrentReview['earlier'] {
   const lastVersion = Math.max(...reviews.map(({ fromEditor }) => fromEditor.version))
-  const known = new Set<string>()
+  const known = new Set<string | undefined>()
   const open = new Map<ReviewConversation, SuggestedEdit[]>()
   // Of a review that was opened twice, the later opening has the decisions.
   for (const review of reviews.toSorted((a, b) => b.createdAt - a.createdAt)) {
     const changes = editsOf(review).filter(({ comment }) => !comment)
-    const undecided = changes.filter((edit) => !edit.outcome && edit.file && !known.has(twinKey(edit)))
+    const moves = new Set([...movesBetweenPages(changes)].flat(2))
+    const keys = changes.map((edit, index) => twinKey(edit, moves.has(index)))
+    const undecided = changes.filter(({ outcome, file }, index) => !outcome && file && !known.has(keys[index]))
     const { sent, version } = review.fromEditor
     if (review !== reviews[0] && undecided.length > 0 && !(sent && version < lastVersion)) open.set(review, undecided)
-    for (const edit of changes) known.add(twinKey(edit))
+    for (const key of keys) known.add(key)
   }
   return [...open].reverse().map(([{ id }, edits]) => ({ conversationId: id, edits }))
 }

@@ -4,7 +4,7 @@ import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { groupBy } from '../../shared/values'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { type Change, isUndecided, reviewsOf, withStatus } from './state'
+import { type Change, isReady, isUndecided, reviewsOf, withStatus } from './state'
 
 /**
  * A moved paragraph stays where it is when the author has changed or moved it since: brought to its new page without
@@ -34,14 +34,27 @@ export async function endOvertakenMoves(root: Root, { file = '', quietly = false
   )
 }
 
-/** The ids of the undecided changes whose words stand in their page's file. */
+/** The ids of the undecided changes that could be made in their page's file. */
 async function placedOn(root: Root, file: string): Promise<Set<string>> {
   const { pageSession, bookSession } = root
   if (file === pageSession.openFile) await pageSession.flush()
   const text = await bookSession.api.readChapter(file, false)
   const now = latest(root)
-  const changes = [...reviewsOf(now).changes.values()].filter((change) => change.file === file && isUndecided(change))
-  const edits = changes.map(({ edit }) => edit)
-  const placements = placeEdits(pageBlocks(text, now.project?.format ?? 'markdown'), edits)
-  return new Set(edits.flatMap(({ id }, index) => (placements[index]?.status === 'placed' ? id : [])))
+  const reviews = reviewsOf(now)
+  const changes = [...reviews.changes.values()].filter((change) => change.file === file && isUndecided(change))
+  const placements = placeEdits(
+    pageBlocks(text, now.project?.format ?? 'markdown'),
+    changes.map(({ edit }) => edit),
+  )
+  const placed = changes.flatMap((change, index) => {
+    const placement = placements[index]
+    return placement?.status === 'placed' ? { change, at: placement.at } : []
+  })
+  // Another editor may have moved the paragraph too, and it stands where he put it.
+  const leaving = placed.filter(({ change }) => change.waitsFor.length > 0 && isReady(reviews, change))
+  const isLeft = placed.filter(
+    ({ change, at }) =>
+      !leaving.some((other) => other.change !== change && other.at.from < at.to && at.from < other.at.to),
+  )
+  return new Set(isLeft.map(({ change }) => change.edit.id))
 }

@@ -50,7 +50,9 @@ async function author({ files = FILES as FileTree, settings = {}, keys = {} } = 
       shell.openAnswers.push([join(tempFolder({ 'a.kvreview': JSON.stringify(review) }), 'a.kvreview')])
       act(() => root().showGoodNews(null))
       await app.menu('open-review')
-      await waitFor(() => expect(root().goodNews).toContain(`Review of version ${review.bookVersion} from Hugh`))
+      await waitFor(() =>
+        expect(root().goodNews).toContain(`Review of version ${review.bookVersion} from ${review.editor}`),
+      )
     },
     async open(file: string) {
       await act(() => root().selectPage(file))
@@ -200,6 +202,22 @@ test('where one edit brings two paragraphs and one of them was changed, both sta
   await shows('all decided · 3 no longer apply')
   expect(app.book.read(EBB)).toBe(FILES[EBB])
 })
+
+test.each([false, true])(
+  'a paragraph that two editors moved to different pages goes to one (restarted: %s)',
+  async (again) => {
+    const app = await author()
+    await app.openReview(MOVE)
+    await app.openReview([MOVE[0]!, edit('Slack', 'Nothing moved.', 'Nothing moved.\n\nNell waited.')], {
+      editor: 'Eve',
+    })
+    const { root } = again ? await windowOf(app) : app
+    await shows('2 changes from earlier reviews still to decide.')
+    await act(() => decideAllInBook(root(), 'accepted'))
+    await act(() => root().beforeLeave())
+    expect([EBB, FLOOD, SLACK].filter((file) => app.book.read(file).includes('Nell waited.'))).toHaveLength(1)
+  },
+)
 
 test('a moved paragraph leaves its old page only while it stands on the new one', async () => {
   const app = await author()

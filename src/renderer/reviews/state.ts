@@ -144,6 +144,16 @@ export function adoptBook({ bookSession, pageSession }: Root, { project, renamed
   bookSession.adoptProject(project, current && fileAfter(renamed, current))
 }
 
+/** By the time that it shows, the paragraph stands on its new page. */
+function waitingFor(awaited: Change[], change: Change, reason = ''): Change {
+  const where = awaited.map(({ edit }) => `It stands on “${edit.page}” now.`)
+  return {
+    ...change,
+    edit: { ...change.edit, reason: [reason, ...where].join(' ').trim() },
+    waitsFor: awaited.map(({ edit }) => edit.id),
+  }
+}
+
 /** The changes of each move, without those that were accepted. One that brings two paragraphs belongs to both moves. */
 function undecidedMoves(changes: ReadonlyMap<string, Change>): Set<Change[]> {
   const moves = new Map<string, Change[]>()
@@ -226,29 +236,28 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       for (const { conversationId, edits } of [...(review.earlier ?? []), review]) {
         queued.add(conversationId)
         // A review that is opened again has new ids. Its edits take over their undecided twins, which may be on a page.
-        const undecided = groupBy([...changes.values()].filter(isOpen), ({ edit, file }) => twinKey({ ...edit, file }))
+        const linked = new Set(
+          [...changes].flatMap(([id, { waitsFor }]) => (waitsFor.length > 0 ? [id, ...waitsFor] : [])),
+        )
+        const undecided = groupBy([...changes.values()].filter(isOpen), ({ edit, file }) =>
+          twinKey({ ...edit, file }, linked.has(edit.id)),
+        )
         const own = edits.filter(({ comment }) => !comment)
+        const moves = movesBetweenPages(own)
+        const isMove = new Set([...moves].flat(2))
         const taken: Change[] = []
-        for (const edit of own) {
+        for (const [index, edit] of own.entries()) {
           const file = fileOfEdit(edit, project)
           const record = { conversationId, id: edit.id }
-          const twin = edit.outcome ? undefined : undecided.get(twinKey({ ...edit, file }))?.shift()
+          const twin = edit.outcome ? undefined : undecided.get(twinKey({ ...edit, file }, isMove.has(index)))?.shift()
           const status = edit.outcome ?? (file ? 'waiting' : 'not_found')
           taken.push({ ...(twin ?? { edit, file, bold, status }), record, waitsFor: [] })
           recorded.set(edit.id, edit.outcome ?? null)
         }
-        const moves = movesBetweenPages(own)
         for (const [index, change] of taken.entries()) {
           const awaited = moves.get(index)?.flatMap((other) => taken[other] ?? []) ?? []
-          const reason = [own[index]?.reason, ...awaited.map(({ edit }) => `It stands on “${edit.page}” now.`)].join(
-            ' ',
-          )
           changes.delete(change.edit.id)
-          changes.set(change.edit.id, {
-            ...change,
-            edit: awaited.length > 0 ? { ...change.edit, reason: reason.trim() } : change.edit,
-            waitsFor: awaited.map(({ edit }) => edit.id),
-          })
+          changes.set(change.edit.id, awaited.length > 0 ? waitingFor(awaited, change, own[index]?.reason) : change)
         }
       }
       set({ review, changes })

@@ -48,9 +48,12 @@ export interface CurrentReview extends FromEditor {
   earlier?: { conversationId: string; edits: SuggestedEdit[] }[]
 }
 
-/** The same for the edits of a review that was opened twice, whose ids differ. */
-export function twinKey({ file, find, replace, style }: SuggestedEdit): string {
-  return JSON.stringify([file, find, replace, style])
+/**
+ * The same for the edits of a review that was opened twice, whose ids differ, and for those of two editors who suggest
+ * the same. Two who moved a paragraph to another page may have cut it alike, and put it on different pages.
+ */
+export function twinKey({ file, find, replace, style, by }: SuggestedEdit, isMove: boolean): string {
+  return JSON.stringify([file, find, replace, style, isMove && by])
 }
 
 /** Where the editor's arrangement of the chapters differs from the book. */
