@@ -182,12 +182,12 @@ test.each([
     ['CHAPTER 1: THE TIDE', 'CHAPTER 2: THE TIDE'],
   ],
   [
-    'titles that are no more than underlined',
+    'titles that are no more than underlined, and scenes that are set apart more',
     ['Salt', 'Who Goes There?', 'Ash'].flatMap((title) => [
       p(run(title, '<w:u w:val="single"/>')),
       STORY,
       STORY,
-      p('#'),
+      p(''),
       STORY,
     ]),
     ['Salt', 'Who Goes There?', 'Ash'],

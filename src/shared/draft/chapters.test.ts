@@ -204,8 +204,8 @@ test.each([
   ],
   [
     'parts in other languages',
-    book('Première partie', 'Chapitre premier', '~', 'פרק י"א', '~', 'Parte segunda', 'Capítulo tres', '~'),
-    ['[Première partie]', 'Chapitre premier', 'פרק י"א', '[Parte segunda]', 'Capítulo tres'],
+    book('Première partie', 'Chapitre premier', '~', 'פרק י"א - הים', '~', 'Parte segunda', 'Capítulo tres', '~'),
+    ['[Première partie]', 'Chapitre premier', 'פרק י"א - הים', '[Parte segunda]', 'Capítulo tres'],
   ],
   [
     'a book that is divided only into parts',

@@ -63,10 +63,12 @@ export const LEVELS = [1, 2, 3, 4, 5, 6].map((level) => AS_HEADING - level)
 export const LOWEST_HEADING = AS_HEADING - 6
 export const ON_NEW_PAGE = 500
 const MOST_EMPTY_LINES = 99
+/** Empty lines may also set scenes apart, another look seldom does. */
+const IN_OTHER_LOOK = 100
 
 function apartness({ level, newPage, display }: ManuscriptLine, gap: number): number {
   if (level > 0) return AS_HEADING - level
-  return (newPage ? ON_NEW_PAGE : Math.min(gap, MOST_EMPTY_LINES)) + (display ? 0.5 : 0)
+  return (newPage ? ON_NEW_PAGE : Math.min(gap, MOST_EMPTY_LINES)) + (display ? IN_OTHER_LOOK : 0)
 }
 
 export function isEmpty(line: ManuscriptLine | undefined): boolean {

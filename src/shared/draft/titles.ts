@@ -44,9 +44,9 @@ const STOP_OR_NOTHING = /^(\s*([.:—–]|--|$)|\s+-|-(\s|$))/
 const LABELLED = pattern(String.raw`^(\p{L}+)\.?\s+(?:the\s+)?(${NUMBER})${WORD_END}`)
 /** "First Act", "3. Kapitel" */
 const TURNED = pattern(String.raw`^(?:the\s+)?(?:(${SPELLED_ORDINAL})|(\d{1,3})\.)\s+(\p{L}+)[.:]?$`)
-/** "Erstes Kapitel", "Première partie", "Capítulo primero" */
+/** "Erstes Kapitel", "Première partie", "Capítulo primero: El tren" */
 const FOREIGN = pattern(
-  String.raw`^(?:\p{L}+\s+(${CHAPTER_WORDS})|\p{L}{4,}\s+(${FOREIGN_PARTS})|(${CHAPTER_WORDS}|${FOREIGN_PARTS})\s+\p{L}[\p{L}"״׳']*)$`,
+  String.raw`^(?:\p{L}+\s+(${CHAPTER_WORDS})|\p{L}{4,}\s+(${FOREIGN_PARTS})|(${CHAPTER_WORDS}|${FOREIGN_PARTS})\s+\p{L}[\p{L}"״׳'’]*)(?=$|\s*[.:–—-]\s)`,
 )
 const ORDINAL = pattern(String.raw`^(?:\p{L}+\.?\s+)?(?:the\s+)?(?:${SPELLED_ORDINAL})${WORD_END}`)
 const NUMBERED = pattern(`^(${NUMBER})${WORD_END}`)
@@ -150,8 +150,10 @@ export function headingForm(plain: string): HeadingForm | undefined {
     const form = numbered(word, number, rest)
     if (form) return form
   }
-  const foreign = FOREIGN.exec(plain)?.slice(1).find(Boolean)
-  return foreign ? { word: foreign.toLowerCase(), roman: false, spelled: true, name: '' } : withoutLabel(plain)
+  const [label, ...words] = FOREIGN.exec(plain) ?? []
+  const name = withoutSeparators(plain.slice(label?.length))
+  if (label === undefined || (name && endsLikeProse(plain))) return withoutLabel(plain)
+  return { word: words.find(Boolean)?.toLowerCase() ?? '', roman: false, spelled: true, name }
 }
 
 /** "3. The Storm", "IV", "Twelve" */
