@@ -6,9 +6,8 @@ import { basename, join } from 'node:path'
 import { BOOK_FILE, inFolder, safeFolder } from '../../shared/book/folders'
 import { AI_GUIDE_FILES } from '../../shared/book/names'
 import { type AgreedDetails, agreedDetails } from '../../shared/draft/details'
-import { withoutDoubleSpacing, withoutMailMarks } from '../../shared/draft/layout'
 import { draftOrder, folderOrder } from '../../shared/draft/readingOrder'
-import { withHashHeadings } from '../../shared/draft/titles'
+import { sourceText } from '../../shared/draft/sourceText'
 import { asRecord, isRecord, parseJson } from '../../shared/values'
 import { readBookJson } from '../book/settings/bookJsonFile'
 import { decodeText } from '../files/decodeText'
@@ -26,9 +25,7 @@ const DRAFT_BOOK_JSON_MAX = 1024 ** 2
 
 /** Its lines end in "\n" and its headings begin with "#", whatever wrote it. */
 export async function readDraftText(path: string): Promise<string> {
-  const text = decodeText(await readPlainFile(path)).replace(/\r\n?|[\v\u2028\u2029]/g, '\n')
-  // In Markdown, a whole page may be a quotation.
-  return withHashHeadings(/\.txt$/i.test(path) ? withoutDoubleSpacing(withoutMailMarks(text)) : text)
+  return sourceText(decodeText(await readPlainFile(path)), /\.txt$/i.test(path))
 }
 
 export function entriesOf(folder: string): Promise<Dirent[]> {

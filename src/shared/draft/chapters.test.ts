@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { agreedDetails, frontInfo, isTitlePage } from './details'
 import { draftOrder, folderOrder } from './readingOrder'
 import { headingsMissingIn as missingHeadings, splitBook } from './splitBook'
-import { headingNumber, withHashHeadings } from './titles'
+import { headingNumber } from './titles'
 
 /** "~" stands for a paragraph of the story. */
 const book = (...blocks: string[]) => blocks.map((block) => (block === '~' ? 'It went on.' : block)).join('\n\n')
@@ -410,13 +410,6 @@ test('a rule between two chapters is no scene break, but a line to write on stay
     '# Flood\n\nIt went on.\n\n____\n',
     '# Slack\n\nIt went on.\n\n***\n',
   ])
-})
-
-test('headings that another program underlined or closed are written as ours', () => {
-  const text =
-    'Tides\n=====\nIt began.\n\n***\nEbb\n***\n\nThe Gate\n--------\n\n### Noon ###\n\nShe left.\n---\n\n```\nCode\n====\n```'
-  const marked = '# Tides\nIt began.\n\n# Ebb\n\n## The Gate\n\n### Noon\n\nShe left.\n---\n\n```\nCode\n====\n```'
-  expect(withHashHeadings(text)).toBe(marked)
 })
 
 test.each<readonly [string, unknown]>([

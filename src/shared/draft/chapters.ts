@@ -1,102 +1,30 @@
-// Where the chapters of a manuscript begin, under which titles, and what stands before them.
+// Where the chapters of a manuscript begin.
 
 import { loose } from '../book/text/renamedHeading'
-import { groupBy, sum } from '../values'
+import { sum } from '../values'
 import { chapterHeads, isRepeated, MAX_EPIGRAPH_CHARS, MIN_BOOK_CHARS } from './chapterHeads'
-import { type Contents, contentsList, headsByKey, keysOf, withLabels } from './knownHeadings'
+import { withNames } from './chapterNames'
+import { contentsList, headsByKey, keysOf, withLabels } from './knownHeadings'
 import { isRowOfMarks } from './lines'
 import {
+  type ChapterStart,
   charsBetween,
   isBare,
   isEmpty,
   isHeading,
   isPart,
   isSigned,
-  isTitle,
   LOWEST_HEADING,
   type Manuscript,
   type ManuscriptLine,
   type Paragraph,
   readManuscript,
 } from './manuscript'
-import { DEDICATION, headingForm, isOnceWord, joinedTitle, labelOf } from './titles'
-
-export interface ChapterStart {
-  /** The position of the heading's first line, and of the first line after it. */
-  line: number
-  body: number
-  /** Empty for a page that begins with the story. */
-  title: string
-  /** "front" is a title page, a contents list or the like, which the book makes by itself. */
-  kind: 'chapter' | 'part' | 'front'
-}
+import { FRONT_MATTER, openingPages } from './openingPages'
+import { headingForm, isOnceWord, joinedTitle, labelOf } from './titles'
 
 /** How many times shorter than the others what stands above them may be. */
 const MOST_SLIGHT = 20
-/** Longer than this, the text above the first chapter is more than a title page. */
-const MAX_FRONT_CHARS = 400
-const FRONT_MATTER = /^(title page|copyright|dedication|epigraph|(table of )?contents|©|isbn)\b/i
-/** Above the name. */
-const TO_WHOM = /^(to|for)$/i
-
-/** "3 May 1911" and "12 June 1911" are the same, as headings go. */
-function kindOfTitle({ label, name }: Paragraph): string {
-  const plain = `${label} ${name}`.trim()
-  return /\d/.test(plain) ? plain.replace(/\p{L}+/gu, 'a').replace(/\d+/g, '0') : plain
-}
-
-/** Whether they head what the chapters are made of, such as days, and come again within them. */
-function areSections(heads: readonly Paragraph[], names: readonly Paragraph[], starts: readonly Paragraph[]): boolean {
-  const kinds = new Set(names.map(kindOfTitle))
-  const taken = new Set([...names, ...starts])
-  const inside = heads.filter((head) => !taken.has(head) && kinds.has(kindOfTitle(head)))
-  return 2 * inside.length >= names.length || (names.length > 2 && new Set(names.map(({ label }) => label)).size === 1)
-}
-
-/** Joins "Chapter One" with the "The Dock" under it. */
-function withNames({ heads, lines, charsAbove }: Manuscript, starts: readonly Paragraph[]): Paragraph[] {
-  const byLine = new Map(heads.map((head) => [head.line, head]))
-  const nextOf = new Map(starts.map((head, at) => [head, starts[at + 1]]))
-  const below = new Map<Paragraph, Paragraph>()
-  for (const head of starts.filter(isBare)) {
-    let at = head.body
-    while (isEmpty(lines[at])) at++
-    const name = byLine.get(at)
-    if (!name || labelOf(name.label) || name.form?.word === '') continue
-    // Under "Part One", a title with a text of its own is the first chapter's.
-    const isChapterTitle =
-      nextOf.has(name) && charsAbove[nextOf.get(name)?.line ?? lines.length] !== charsAbove[name.body]
-    if (!isPart(head) || !isChapterTitle) below.set(head, name)
-  }
-  if (below.size > 0 && areSections(heads, [...below.values()], starts)) below.clear()
-  // "Scene 1" is none.
-  const words = groupBy([...below.values()], ({ form }) => form?.word)
-  for (const [head, { form }] of below) if (form && (words.get(form.word)?.length ?? 0) > 1) below.delete(head)
-  // Under a label that looks like the text, so may the name.
-  const isPlain = ({ line }: Paragraph) => lines[line]?.display === false
-  const hasSureName = (head: Paragraph) => {
-    const name = below.get(head)
-    return name !== undefined && isTitle(name) && (!isPlain(name) || isPlain(head))
-  }
-  // Where most chapters have one, or most parts, it may also be a question, or somebody's words. Where few do, it is the
-  // story.
-  const bare = groupBy(starts.filter(isBare), ({ form }) => form?.word)
-  const haveNames = [...bare].flatMap(([word, alike]) => {
-    return 2 * alike.filter(hasSureName).length >= alike.length ? [word] : []
-  })
-  const isMarked = (head: Paragraph, { line }: Paragraph) => line === head.body && (lines[line]?.level ?? 0) > 0
-  const names = new Map(
-    [...below].filter(([head, name]) => haveNames.includes(head.form?.word) || isMarked(head, name)),
-  )
-  const taken = new Set<Paragraph>()
-  return starts.flatMap((head) => {
-    if (taken.has(head)) return []
-    const name = names.get(head)
-    if (!name) return head
-    taken.add(name)
-    return { ...head, body: name.body, name: `${name.label} ${name.name}`.trim() }
-  })
-}
 
 /** How far these are set apart, when scenes are less. One or two may have been typed carelessly. */
 function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Paragraph[]): number {
@@ -129,43 +57,6 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
     ...free.filter((head) => isFrame(head) || listed.includes(head)),
   ])
   return [...chapters, ...others].sort((a, b) => a.line - b.line)
-}
-
-/**
- * The pieces above the first chapter. A title page and the like are no pages of the book, since it has its own. What is
- * longer is one, and may have no heading.
- */
-function opening(manuscript: Manuscript, starts: readonly Paragraph[], first: number, setting: number, list: Contents) {
-  const above = manuscript.paragraphs.filter(({ line }) => line < first)
-  const headed = new Map(starts.map((head) => [head.line, head]))
-  // Once there is a prologue, say, what is set apart belongs to it.
-  const begun = starts.find(({ label, form }) => isOnceWord(label) || form)?.line ?? first
-  const isCut = ({ line, apart }: Paragraph, at: number) =>
-    at === 0 ||
-    (apart >= setting && line < begun) ||
-    headed.has(line) ||
-    line === list.from ||
-    (line >= list.to && (above[at - 1]?.line ?? 0) < list.to)
-  const cuts = above.filter(isCut)
-  return cuts.map((cut, at): ChapterStart => {
-    const { line } = cut
-    const end = cuts[at + 1]?.line ?? first
-    const signed = isSigned(manuscript, line)
-    const inside = above.filter((paragraph) => paragraph.line > line && paragraph.line < end)
-    const below = inside.filter((paragraph) => !DEDICATION.test(manuscript.lines[paragraph.line]?.plain ?? ''))
-    const linesBelow = sum(below.map((paragraph) => paragraph.body - paragraph.line))
-    const head = headed.get(line) ?? (at === 0 && cut.canHead && isHeading(cut) ? cut : undefined)
-    const isHeaded = head && !signed && !TO_WHOM.test(head.label)
-    const isPage =
-      charsBetween(manuscript, line, end) > MAX_FRONT_CHARS ||
-      (isHeaded && linesBelow > (isOnceWord(head.label) || head.form ? 0 : 2))
-    if (head && isPart(head)) return { line, body: head.body, title: joinedTitle(head.label, head.name), kind: 'part' }
-    if (!isPage || FRONT_MATTER.test(cut.label) || (line >= list.from && line < list.to))
-      return { line, body: line, title: '', kind: 'front' }
-    if (isHeaded) return { line, body: head.body, title: joinedTitle(head.label, head.name), kind: 'chapter' }
-    const story = (at === 0 && [cut, ...inside].find(({ canHead }) => !canHead)?.line) || line
-    return { line: story, body: story, title: '', kind: 'chapter' }
-  })
 }
 
 /** A title in capitals, or set apart more than the one below. */
@@ -226,7 +117,7 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
   const isPartOfBook =
     labelOf(above?.title ?? '') === 'part' || pages.some(({ kind }, at) => kind === 'part' && at > first)
   const inBook = pages.slice(above?.kind === 'part' && isPartOfBook ? first - 1 : Math.max(0, first))
-  return [...opening(manuscript, starts, inBook[0]?.line ?? 0, setting, list), ...inBook]
+  return [...openingPages(manuscript, starts, inBook[0]?.line ?? 0, setting, list), ...inBook]
 }
 
 /** The position of the row of marks right above a heading. It parts two chapters, and no scenes. */

@@ -4,23 +4,14 @@
 import type { BookFormat } from '../book/formats'
 import { isNumberOnlyName, type TypedForm } from '../book/numbering/typedNumbers'
 import { frontMatterOf } from '../book/text/markdownFrontMatter'
-import { fixDraftText, unindented } from './checks'
+import { fixDraftText } from './checks'
 import { applyCleanup, isForWholeFile } from './cleanup'
 import type { CleanupRuleId } from './cleanupRules'
 import { type DraftFixes, frontKindOf, stemOf } from './draft'
 import type { FileRole, PlanFile } from './importPlan'
-import { isBroken, isTight, type Layout, layoutOf } from './layout'
-import {
-  blocksOf,
-  countWords,
-  endsInBackslash,
-  endsSentence,
-  isBlank,
-  isProseLine,
-  isRowOfMarks,
-  maskText,
-  unmarked,
-} from './lines'
+import { isTight, layoutOf } from './layout'
+import { countWords, isBlank, maskText } from './lines'
+import { fromPlainText, withLineBreaks } from './plainText'
 import { frontOpening, splitBook } from './splitBook'
 import { headingNumber, labelOf } from './titles'
 
@@ -40,11 +31,6 @@ export interface Incoming {
   frontNotes?: string
 }
 
-const USUAL_TAG = String.raw`(?:em|strong|[ibusp]|su[bp]|[bh]r|h\d|div|span|center|small|blockquote)\s*/?>`
-const WORDS_IN_BRACKETS = new RegExp(String.raw`(?<!\\)<(?=[a-z][a-z\d-]*[\s>])(?!${USUAL_TAG}|[^<>=]*=)`, 'gi')
-
-const SPEECH = /(?<=^\s*)[-*](?=\s.*\p{L})/u
-
 const MAX_PART_PAGE_CHARS = 120
 const MAX_PREVIEW_LINES = 24
 const MAX_PREVIEW_PARAGRAPHS = 4
@@ -62,61 +48,6 @@ export function fixedDraft(text: string, path: string, format: BookFormat, fixes
     unindent: fixes.unindent.includes(path),
   })
   return applyCleanup(fixed, format, rulesFor(fixes, path), !frontKindOf(path, countWords(text))).text
-}
-
-/**
- * Markdown takes "<Can you hear me>" for a tag, `this' and whatever follows "~~~" for code, "[TOM]: Yes." for the address
- * of a link, and "- Hello, she said." and "1918. It rained." for lists.
- */
-function withSignsEscaped(text: string): string {
-  const { lines, unmask } = maskText(text.replace(/^[^\S\n]*(?=~{3})/gm, '$&\\'))
-  const escaped = lines.map((line) =>
-    line
-      .replace(WORDS_IN_BRACKETS, '\\<')
-      .replace(/(?<!\\)`/g, '\\`')
-      .replace(/^(\s*\d{3,})(?=[.)]\s)/, '$1\\')
-      .replace(/^\s*(?=\[[^\]^][^\]]*\]:)/, '$&\\'),
-  )
-  for (const { at, lines: block } of blocksOf(escaped)) {
-    const [first = '', ...others] = block
-    const isSpeech = SPEECH.test(first) && endsSentence(others.at(-1) ?? first) && others.every(isProseLine)
-    if (isSpeech) escaped[at] = first.replace(SPEECH, '\\$&')
-  }
-  return unmask(withRowsApart(escaped))
-}
-
-/** Right under a paragraph, Markdown would take a scene break for the line that makes a heading of it. */
-function withRowsApart(lines: readonly string[]): string[] {
-  return lines.flatMap((line, at) => {
-    if (!isRowOfMarks(unmarked(line))) return line
-    const gap = (neighbour?: string) => (isBlank(neighbour) ? [] : [''])
-    return [...gap(lines[at - 1]), line, ...gap(lines[at + 1])]
-  })
-}
-
-/**
- * Markdown runs lines together, and makes one gap of any number of blank lines. Where each line is a paragraph, it needs a
- * blank line below.
- */
-function withLineBreaks(text: string, layout: Layout): string {
-  const { lines: typed, unmask } = maskText(text)
-  const tight = isTight(layout)
-  // Markdown takes a typed indent for code.
-  const lines = unindented(typed)
-  const isWords = (line = '') => isProseLine(line) && /\p{L}/u.test(line)
-  let above = ''
-  for (const { at, gap, lines: block } of blocksOf(lines)) {
-    // Many an author sets scenes apart by no more than this.
-    if (gap > layout.gap && isWords(above) && isWords(block[0])) lines[at - 1] = `${gap > 1 ? '' : '\n'}<p></p>\n`
-    above = block.at(-1) ?? ''
-    for (const [n, line] of block.entries()) {
-      const next = block[n + 1]
-      if (next === undefined || !isProseLine(line) || !isProseLine(next) || endsInBackslash(line)) continue
-      if (tight) lines[at + n] = `${line}\n`
-      else if (!isBroken(typed[at + n] ?? '', next, layout)) lines[at + n] = `${line.trimEnd()}\\`
-    }
-  }
-  return unmask(lines)
 }
 
 /** Word makes a file of every Heading 1, also of a "Part One" that has no more than a subtitle under it. */
@@ -162,22 +93,6 @@ function wholePage(stem: string, text: string, takeNumber: boolean): IncomingPag
   }
   const number = takeNumber ? numberOfStem(stem) : undefined
   return number ? { name: number.rest || numberName(stem), text, number } : { name: stem, text }
-}
-
-/** A plain text as Markdown that reads as it was typed. `rules` are applied to its lines, and then to the Markdown. */
-function fromPlainText(text: string, rules: readonly CleanupRuleId[], isChapter: boolean, layout: Layout): string {
-  const joins = layout.width !== undefined && rules.includes('brokenLines')
-  const unbroken = joins ? applyCleanup(text, 'markdown', ['brokenLines'], isChapter, layout).text : text
-  // Paragraphs that began with an indent now have a blank line above them.
-  const now = joins ? { gap: layout.gap + Number(layout.indent !== ''), indent: '' } : layout
-  const markdown = withLineBreaks(withSignsEscaped(unbroken), now)
-  return applyCleanup(
-    markdown,
-    'markdown',
-    rules.filter((id) => id !== 'brokenLines'),
-    isChapter,
-    now,
-  ).text
 }
 
 export function incomingPages(

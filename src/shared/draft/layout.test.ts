@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { layoutOf, withoutDoubleSpacing, withoutMailMarks } from './layout'
+import { layoutOf } from './layout'
 
 const STORY =
   'The tide came in over the flats, and nobody on the quay was there to see it turn. Not again, she thought, and went to look for the boat herself, alone.'
@@ -24,17 +24,4 @@ test.each([
   expect(found).toMatchObject(layout)
   if (width) expect(Math.abs((found.width ?? 0) - width)).toBeLessThan(5)
   else expect(found.width).toBeUndefined()
-})
-
-test('a text that was sent back by mail loses the marks of its lines, and one that quotes keeps them', () => {
-  const story = `${wrapped(60)}\n\n`.repeat(4)
-  const sent = `Ann wrote:\n${story.replace(/^/gm, '> ').replace(/^> $/gm, '>')}`
-  expect(withoutMailMarks(sent)).toBe(`Ann wrote:\n${story}`)
-  expect(withoutMailMarks(`${story}${sent}`)).toBe(`${story}${sent}`)
-})
-
-test('a manuscript with an empty line below each line loses those, and one with them between paragraphs keeps them', () => {
-  const story = `${wrapped(60)}\n\n`.repeat(4)
-  expect(withoutDoubleSpacing(story.replaceAll('\n', '\n\n'))).toBe(story)
-  expect(withoutDoubleSpacing(story)).toBe(story)
 })

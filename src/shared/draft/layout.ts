@@ -23,39 +23,12 @@ const WIDEST = 130
 const RAGGED = 0.8
 /** Shorter lines that follow each other may be verse. */
 const MIN_PARAGRAPH = 40
-const MOSTLY_MARKED = 0.9
 /** Where words are divided, at least one line in so many ends in a hyphen. */
 const LINES_TO_HYPHEN = 50
 const SPEECH = /^\s*["“„«]/
 
 export function lengthOf(line: string): number {
   return line.trimEnd().length
-}
-
-/** Mail programs put ">" before each line of a text that is sent back or on. Their own line above it has none. */
-export function withoutMailMarks(text: string): string {
-  const filled = text.match(/^.*\S.*$/gm) ?? []
-  const marked = filled.filter((line) => line.startsWith('>'))
-  return marked.length > MOSTLY_MARKED * filled.length ? text.replace(/^(>[^\S\n]?)+/gm, '') : text
-}
-
-/** A typed manuscript may have an empty line below each line, so that an editor can write there. */
-export function withoutDoubleSpacing(text: string): string {
-  const pairs = text.matchAll(/^(.*\S.*)\n(\s*\n)?(?=(.*\S.*)$)/gm)
-  let spaced = 0
-  let inSentence = 0
-  let others = 0
-  for (const [, above, gap, below] of pairs) {
-    if (!gap) others++
-    else {
-      spaced++
-      if (isOneSentence(above, below)) inSentence++
-    }
-  }
-  const isDouble = 3 * inSentence > spaced && others < inSentence
-  return isDouble
-    ? text.replace(/\n(?:[^\S\n]*\n)+/g, (gap) => '\n'.repeat(1 + ((gap.split('\n').length - 2) >> 1)))
-    : text
 }
 
 export function indentOf(line: string): string {

@@ -56,6 +56,16 @@ export interface Manuscript {
   charsAbove: number[]
 }
 
+export interface ChapterStart {
+  /** The position of the heading's first line, and of the first line after it. */
+  line: number
+  body: number
+  /** Empty for a page that begins with the story. */
+  title: string
+  /** "front" is a title page, a contents list or the like, which the book makes by itself. */
+  kind: 'chapter' | 'part' | 'front'
+}
+
 const MAX_HEADING_LINES = 3
 const AS_HEADING = 1000
 /** How strongly headings of each level are set apart. */

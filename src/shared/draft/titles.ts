@@ -9,7 +9,7 @@ import {
 } from '../book/numbering/numerals'
 import { isTimeOrInitials, type TypedForm } from '../book/numbering/typedNumbers'
 import { plainLineText } from '../book/text/classicLines'
-import { hasRoleOrEntryMark, isBlank, isProseLine, isRowOfMarks, maskText, plainTextOf } from './lines'
+import { hasRoleOrEntryMark, plainTextOf } from './lines'
 
 const MAX_TITLE_CHARS = 80
 const MAX_TITLE_WORDS = 12
@@ -208,23 +208,4 @@ export function undecorated(plain: string): string {
 
 export function joinedTitle(label: string, title: string): string {
   return title ? `${label}${/[.:!?—–-]$/.test(label) ? '' : ':'} ${title}` : label
-}
-
-/**
- * Writes as "# Title" the headings that are underlined, stand between two rules or end in "#" too, as some programs
- * export them. Hyphens under a sentence are a scene break.
- */
-export function withHashHeadings(text: string): string {
-  const { lines, unmask } = maskText(text)
-  const marked: string[] = []
-  for (const line of lines) {
-    const [, underline] = /^ {0,3}(=|-)\1+\s*$/.exec(line) ?? []
-    const above = marked.at(-1) ?? ''
-    const isFramed = isRowOfMarks(line) && marked.at(-2)?.trim() === line.trim() && isBlank(marked.at(-3))
-    const isMarked = isFramed || (underline !== undefined && isBlank(marked.at(-2)))
-    const isTitle = isMarked && isProseLine(above) && readsLikeTitle(above)
-    if (isTitle) marked.splice(isFramed ? -2 : -1, 2, `${underline === '-' && !isFramed ? '##' : '#'} ${above.trim()}`)
-    else marked.push(line.replace(/^(#{1,6}\s.*\S)\s+#+\s*$/, '$1'))
-  }
-  return unmask(marked)
 }

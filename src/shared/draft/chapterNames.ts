@@ -1,0 +1,64 @@
+// The name that stands below a heading such as "Chapter One".
+
+import { groupBy } from '../values'
+import { isBare, isEmpty, isPart, isTitle, type Manuscript, type Paragraph } from './manuscript'
+import { labelOf } from './titles'
+
+/** "3 May 1911" and "12 June 1911" are the same, as headings go. */
+function kindOfTitle({ label, name }: Paragraph): string {
+  const plain = `${label} ${name}`.trim()
+  return /\d/.test(plain) ? plain.replace(/\p{L}+/gu, 'a').replace(/\d+/g, '0') : plain
+}
+
+/** Whether they head what the chapters are made of, such as days, and come again within them. */
+function comeAgain(heads: readonly Paragraph[], names: readonly Paragraph[], starts: readonly Paragraph[]): boolean {
+  const kinds = new Set(names.map(kindOfTitle))
+  const taken = new Set([...names, ...starts])
+  const inside = heads.filter((head) => !taken.has(head) && kinds.has(kindOfTitle(head)))
+  return 2 * inside.length >= names.length || (names.length > 2 && new Set(names.map(({ label }) => label)).size === 1)
+}
+
+/** Joins "Chapter One" with the "The Dock" under it. */
+export function withNames({ heads, lines, charsAbove }: Manuscript, starts: readonly Paragraph[]): Paragraph[] {
+  const byLine = new Map(heads.map((head) => [head.line, head]))
+  const nextOf = new Map(starts.map((head, at) => [head, starts[at + 1]]))
+  const below = new Map<Paragraph, Paragraph>()
+  for (const head of starts.filter(isBare)) {
+    let at = head.body
+    while (isEmpty(lines[at])) at++
+    const name = byLine.get(at)
+    if (!name || labelOf(name.label) || name.form?.word === '') continue
+    // Under "Part One", a title with a text of its own is the first chapter's.
+    const isChapterTitle =
+      nextOf.has(name) && charsAbove[nextOf.get(name)?.line ?? lines.length] !== charsAbove[name.body]
+    if (!isPart(head) || !isChapterTitle) below.set(head, name)
+  }
+  if (below.size > 0 && comeAgain(heads, [...below.values()], starts)) below.clear()
+  // "Scene 1" is none.
+  const words = groupBy([...below.values()], ({ form }) => form?.word)
+  for (const [head, { form }] of below) if (form && (words.get(form.word)?.length ?? 0) > 1) below.delete(head)
+  // Under a label that looks like the text, so may the name.
+  const isPlain = ({ line }: Paragraph) => lines[line]?.display === false
+  const hasSureName = (head: Paragraph) => {
+    const name = below.get(head)
+    return name !== undefined && isTitle(name) && (!isPlain(name) || isPlain(head))
+  }
+  // Where most chapters have one, or most parts, it may also be a question, or somebody's words. Where few do, it is the
+  // story.
+  const bare = groupBy(starts.filter(isBare), ({ form }) => form?.word)
+  const haveNames = [...bare].flatMap(([word, alike]) => {
+    return 2 * alike.filter(hasSureName).length >= alike.length ? [word] : []
+  })
+  const isMarked = (head: Paragraph, { line }: Paragraph) => line === head.body && (lines[line]?.level ?? 0) > 0
+  const names = new Map(
+    [...below].filter(([head, name]) => haveNames.includes(head.form?.word) || isMarked(head, name)),
+  )
+  const taken = new Set<Paragraph>()
+  return starts.flatMap((head) => {
+    if (taken.has(head)) return []
+    const name = names.get(head)
+    if (!name) return head
+    taken.add(name)
+    return { ...head, body: name.body, name: `${name.label} ${name.name}`.trim() }
+  })
+}

@@ -1,0 +1,63 @@
+// What stands above a manuscript's first chapter.
+
+import { sum } from '../values'
+import type { Contents } from './knownHeadings'
+import {
+  type ChapterStart,
+  charsBetween,
+  isHeading,
+  isPart,
+  isSigned,
+  type Manuscript,
+  type Paragraph,
+} from './manuscript'
+import { DEDICATION, isOnceWord, joinedTitle } from './titles'
+
+/** Longer than this, the text above the first chapter is more than a title page. */
+const MAX_FRONT_CHARS = 400
+export const FRONT_MATTER = /^(title page|copyright|dedication|epigraph|(table of )?contents|©|isbn)\b/i
+/** Above the name. */
+const TO_WHOM = /^(to|for)$/i
+
+/**
+ * The pieces above the first chapter. A title page and the like are no pages of the book, since it has its own. What is
+ * longer is one, and may have no heading.
+ */
+export function openingPages(
+  manuscript: Manuscript,
+  starts: readonly Paragraph[],
+  first: number,
+  setting: number,
+  list: Contents,
+): ChapterStart[] {
+  const above = manuscript.paragraphs.filter(({ line }) => line < first)
+  const headed = new Map(starts.map((head) => [head.line, head]))
+  // Once there is a prologue, say, what is set apart belongs to it.
+  const begun = starts.find(({ label, form }) => isOnceWord(label) || form)?.line ?? first
+  const isCut = ({ line, apart }: Paragraph, at: number) =>
+    at === 0 ||
+    (apart >= setting && line < begun) ||
+    headed.has(line) ||
+    line === list.from ||
+    (line >= list.to && (above[at - 1]?.line ?? 0) < list.to)
+  const cuts = above.filter(isCut)
+  return cuts.map((cut, at): ChapterStart => {
+    const { line } = cut
+    const end = cuts[at + 1]?.line ?? first
+    const signed = isSigned(manuscript, line)
+    const inside = above.filter((paragraph) => paragraph.line > line && paragraph.line < end)
+    const below = inside.filter((paragraph) => !DEDICATION.test(manuscript.lines[paragraph.line]?.plain ?? ''))
+    const linesBelow = sum(below.map((paragraph) => paragraph.body - paragraph.line))
+    const head = headed.get(line) ?? (at === 0 && cut.canHead && isHeading(cut) ? cut : undefined)
+    const isHeaded = head && !signed && !TO_WHOM.test(head.label)
+    const isPage =
+      charsBetween(manuscript, line, end) > MAX_FRONT_CHARS ||
+      (isHeaded && linesBelow > (isOnceWord(head.label) || head.form ? 0 : 2))
+    if (head && isPart(head)) return { line, body: head.body, title: joinedTitle(head.label, head.name), kind: 'part' }
+    if (!isPage || FRONT_MATTER.test(cut.label) || (line >= list.from && line < list.to))
+      return { line, body: line, title: '', kind: 'front' }
+    if (isHeaded) return { line, body: head.body, title: joinedTitle(head.label, head.name), kind: 'chapter' }
+    const story = (at === 0 && [cut, ...inside].find(({ canHead }) => !canHead)?.line) || line
+    return { line: story, body: story, title: '', kind: 'chapter' }
+  })
+}

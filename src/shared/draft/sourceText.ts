@@ -1,0 +1,59 @@
+// Takes off what a mail program, a typewriter or another editor has put into a draft's text, before anything judges it.
+
+import { isOneSentence } from './layout'
+import { isBlank, isProseLine, isRowOfMarks, maskText } from './lines'
+import { readsLikeTitle } from './titles'
+
+const MOSTLY_MARKED = 0.9
+
+/** Mail programs put ">" before each line of a text that is sent back or on. Their own line above it has none. */
+function withoutMailMarks(text: string): string {
+  const filled = text.match(/^.*\S.*$/gm) ?? []
+  const marked = filled.filter((line) => line.startsWith('>'))
+  return marked.length > MOSTLY_MARKED * filled.length ? text.replace(/^(>[^\S\n]?)+/gm, '') : text
+}
+
+/** A typed manuscript may have an empty line below each line, so that an editor can write there. */
+function withoutDoubleSpacing(text: string): string {
+  const pairs = text.matchAll(/^(.*\S.*)\n(\s*\n)?(?=(.*\S.*)$)/gm)
+  let spaced = 0
+  let inSentence = 0
+  let others = 0
+  for (const [, above, gap, below] of pairs) {
+    if (!gap) others++
+    else {
+      spaced++
+      if (isOneSentence(above, below)) inSentence++
+    }
+  }
+  const isDouble = 3 * inSentence > spaced && others < inSentence
+  return isDouble
+    ? text.replace(/\n(?:[^\S\n]*\n)+/g, (gap) => '\n'.repeat(1 + ((gap.split('\n').length - 2) >> 1)))
+    : text
+}
+
+/**
+ * Writes as "# Title" the headings that are underlined, stand between two rules or end in "#" too, as some programs
+ * export them. Hyphens under a sentence are a scene break.
+ */
+function withHashHeadings(text: string): string {
+  const { lines, unmask } = maskText(text)
+  const marked: string[] = []
+  for (const line of lines) {
+    const [, underline] = /^ {0,3}(=|-)\1+\s*$/.exec(line) ?? []
+    const above = marked.at(-1) ?? ''
+    const isFramed = isRowOfMarks(line) && marked.at(-2)?.trim() === line.trim() && isBlank(marked.at(-3))
+    const isMarked = isFramed || (underline !== undefined && isBlank(marked.at(-2)))
+    const isTitle = isMarked && isProseLine(above) && readsLikeTitle(above)
+    if (isTitle) marked.splice(isFramed ? -2 : -1, 2, `${underline === '-' && !isFramed ? '##' : '#'} ${above.trim()}`)
+    else marked.push(line.replace(/^(#{1,6}\s.*\S)\s+#+\s*$/, '$1'))
+  }
+  return unmask(marked)
+}
+
+/** Any text of a draft, as everything else here takes it. */
+export function sourceText(raw: string, isPlain: boolean): string {
+  const text = raw.replace(/\r\n?|[\v\u2028\u2029]/g, '\n')
+  // In Markdown, a whole page may be a quotation.
+  return withHashHeadings(isPlain ? withoutDoubleSpacing(withoutMailMarks(text)) : text)
+}
