@@ -332,6 +332,13 @@ test.each([
     ['[WINTER]', 'Ash', 'Rain', '[SPRING]', 'Mud'],
   ],
   [
+    'short chapters between long ones, which are no parts',
+    book(
+      ...['Ash', 'Rain', 'Salt', 'Mud'].flatMap((head, at) => [`\n\n${head}`, 'It went on. '.repeat(at % 2 ? 40 : 3)]),
+    ),
+    ['Ash', 'Rain', 'Salt', 'Mud'],
+  ],
+  [
     'what stands below the last chapter',
     book(
       ...['Chapter 1', 'Chapter 2', 'Chapter 3', 'Notes', 'Thanks', 'The Author'].flatMap((head) => [

@@ -106,7 +106,7 @@ const titles: Rule = (lines, { layout }) => {
   return found && { lines: withTitleMarked(lines, layout), count: 1, samples: [found.title] }
 }
 
-/** Where a page of an open book can be cut. A draft's file is searched more thoroughly, by `findChapters`. */
+/** Where a page of an open book can be cut. A draft's file is searched more thoroughly, by `splitBook`. */
 function chapterStarts(lines: readonly string[]): { at: number; title: string }[] {
   const alone = blocksOf(lines)
     // What stands above the page's title is no chapter before it.

@@ -15,21 +15,24 @@ function withoutMailMarks(text: string): string {
 
 /** A typed manuscript may have an empty line below each line, so that an editor can write there. */
 function withoutDoubleSpacing(text: string): string {
-  const pairs = text.matchAll(/^(.*\S.*)\n(\s*\n)?(?=(.*\S.*)$)/gm)
-  let spaced = 0
-  let inSentence = 0
-  let others = 0
-  for (const [, above, gap, below] of pairs) {
-    if (!gap) others++
-    else {
-      spaced++
-      if (isOneSentence(above, below)) inSentence++
+  let [single, double, inSentence] = [0, 0, 0]
+  let above = ''
+  let gap = 0
+  for (const line of text.split('\n')) {
+    if (isBlank(line)) {
+      gap++
+      continue
     }
+    if (gap === 0) single++
+    else if (gap === 1) {
+      double++
+      if (isOneSentence(above, line)) inSentence++
+    }
+    above = line
+    gap = 0
   }
-  const isDouble = 3 * inSentence > spaced && others < inSentence
-  return isDouble
-    ? text.replace(/\n(?:[^\S\n]*\n)+/g, (gap) => '\n'.repeat(1 + ((gap.split('\n').length - 2) >> 1)))
-    : text
+  if (3 * inSentence <= double || inSentence <= single) return text
+  return text.replace(/\n(?:[^\S\n]*\n)+/g, (lines) => '\n'.repeat(1 + ((lines.split('\n').length - 2) >> 1)))
 }
 
 /**
