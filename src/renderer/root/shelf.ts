@@ -1,7 +1,8 @@
 // The account's books on this computer, and the ways to open or remove one. The Bookshelf is one of many that show them.
+import { folderGoneOnOpen } from '../../shared/book/folders'
 import { perAccount } from './areaState'
 import { keepLoaded, loadedState } from './keepLoaded'
-import type { Root, RootStore } from './store'
+import { latest, type Root, type RootStore } from './store'
 
 /** Other programs move, rename and write books while the window is in the background. */
 const RELOAD_ON_FOCUS_MS = 5000
@@ -19,6 +20,15 @@ export function startShelf(store: RootStore) {
       onFocusAfterMs: RELOAD_ON_FOCUS_MS,
     }),
   ]
+}
+
+/** `reopenLastFolder` says nothing of a book whose folder has gone, and its author would look for it in vain. */
+export async function missLastBook(root: Root): Promise<void> {
+  if (latest(root).project) return
+  const { lastFolder } = await root.api.getSettings()
+  if (!lastFolder) return
+  const isGone = (await root.api.shelfList()).some(({ folder, found }) => folder === lastFolder && !found)
+  if (isGone && !latest(root).project) root.showNotice(folderGoneOnOpen(lastFolder))
 }
 
 /** Opens a book of the shelf unless it is the open one. Returns whether it is open now. */

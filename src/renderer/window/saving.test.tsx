@@ -106,6 +106,16 @@ test('the reason of a failed save stands over the page until it is saved', async
   expect(screen.queryByRole('alert')).toBeNull()
 })
 
+test('after a start without the last book’s folder, its author is told where it was', async () => {
+  const [last, book] = await Promise.all([testHost(), tempBook(files)])
+  await last.host.settings.update({ lastFolder: book.root, shelf: [book.root] })
+  renameSync(book.root, `${book.root} moved`)
+
+  const { root } = await renderApp({ home: last.home })
+  expect(await screen.findByRole('alert')).toHaveTextContent(`not where it was (${book.root})`)
+  expect(root().project).toBeNull()
+})
+
 test('after a start that never drew its page the book stays closed, until it has been opened by hand', async () => {
   const [hung, book] = await Promise.all([testHost(), tempBook(files)])
   await hung.host.settings.update({ lastFolder: book.root })
