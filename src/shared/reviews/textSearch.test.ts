@@ -5,7 +5,7 @@ import { textSearch } from './textSearch'
 test('however often a text is searched, the answers are those of a plain search', () => {
   const text = fc.array(fc.constantFrom('aaaaaaaaaaaaaaaaaaaaaaa', 'ab', 'a', 'ש'), { minLength: 20, maxLength: 60 })
   // Enough of each length that all of the indexes are made.
-  const length = fc.oneof(fc.integer({ min: 4, max: 9 }), fc.integer({ min: 10, max: 21 }), fc.nat(60))
+  const length = fc.oneof(...[4, 10, 38].map((min) => fc.integer({ min, max: 3 * min })))
   const cuts = fc.array(fc.tuple(fc.nat(), length), { minLength: 60, maxLength: 60 })
   fc.assert(
     fc.property(text, cuts, (parts, cuts) => {
