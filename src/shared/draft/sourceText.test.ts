@@ -15,7 +15,8 @@ test('a text that was sent back by mail loses the marks of its lines, and one th
 test('a manuscript with an empty line below each line loses those, and one with them between paragraphs keeps them', () => {
   const story = `${LINES}\n\n`.repeat(4)
   expect(plain(story.replaceAll('\n', '\n\n'))).toBe(story)
-  expect(plain(story)).toBe(story)
+  const verse = 'slow boats\n\nunder the long bridge\n\na light\n\n\nthat nobody lit\n\n'.repeat(4)
+  for (const text of [story, verse]) expect(plain(text)).toBe(text)
 })
 
 test('headings that another program underlined or closed are written as ours', () => {

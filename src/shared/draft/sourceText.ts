@@ -1,6 +1,6 @@
 // Takes off what a mail program, a typewriter or another editor has put into a draft's text, before anything judges it.
 
-import { isOneSentence } from './layout'
+import { layoutOf } from './layout'
 import { isBlank, isProseLine, isRowOfMarks, maskText } from './lines'
 import { readsLikeTitle } from './titles'
 
@@ -15,24 +15,9 @@ function withoutMailMarks(text: string): string {
 
 /** A typed manuscript may have an empty line below each line, so that an editor can write there. */
 function withoutDoubleSpacing(text: string): string {
-  let [single, double, inSentence] = [0, 0, 0]
-  let above = ''
-  let gap = 0
-  for (const line of text.split('\n')) {
-    if (isBlank(line)) {
-      gap++
-      continue
-    }
-    if (gap === 0) single++
-    else if (gap === 1) {
-      double++
-      if (isOneSentence(above, line)) inSentence++
-    }
-    above = line
-    gap = 0
-  }
-  if (3 * inSentence <= double || inSentence <= single) return text
-  return text.replace(/\n(?:[^\S\n]*\n)+/g, (lines) => '\n'.repeat(1 + ((lines.split('\n').length - 2) >> 1)))
+  const single = text.replace(/\n(?:[^\S\n]*\n)+/g, (gap) => '\n'.repeat(1 + ((gap.split('\n').length - 2) >> 1)))
+  const isWrapped = (each: string) => layoutOf(each.split('\n')).width !== undefined
+  return isWrapped(single) && !isWrapped(text) ? single : text
 }
 
 /**
