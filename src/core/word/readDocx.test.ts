@@ -193,6 +193,19 @@ test.each([
     ['Salt', 'Who Goes There?', 'Ash'],
   ],
   [
+    'titles that look unlike those of their sections, and letters in a look of their own',
+    ['Salt', 'Rain', 'Ash'].flatMap((title) => [
+      p(run(title, LARGE)),
+      ...['First', 'Then'].flatMap((head) => [
+        p(run(head, BOLD)),
+        STORY,
+        STORY,
+        p(run('Dear Ann, '.repeat(20), '<w:sz w:val="18"/>')),
+      ]),
+    ]),
+    ['Salt', 'Rain', 'Ash'],
+  ],
+  [
     'titles after as many empty lines as fill the page',
     [1, 2].flatMap((number) => [
       ...Array(9 + number).fill(p('')),

@@ -10,11 +10,11 @@ import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/draft/chapters'
 import { isBroken, layoutOf } from '../../shared/draft/layout'
 import { isRowOfMarks } from '../../shared/draft/lines'
-import type { ChapterStart, ManuscriptLine } from '../../shared/draft/manuscript'
+import { type ChapterStart, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
 import { endsLikeProse, undecorated } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
 import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpness'
-import { squeeze } from '../../shared/values'
+import { groupBy, squeeze, sum } from '../../shared/values'
 import { freeName } from '../files/freeName'
 import { type Change, hasText, type Omission, readParagraphs, type WordParagraph, type WordPicture } from './paragraphs'
 import { headingMarkdown, spansToMarkdown } from './spansToMarkdown'
@@ -52,14 +52,18 @@ function plainOf({ spans }: WordParagraph): string {
   return squeeze(spans.map(({ text }) => text).join(''))
 }
 
-/** The look in which most of the text is set. */
-function usualLook(paragraphs: readonly WordParagraph[]): string {
-  const chars = new Map<string, number>()
-  for (const paragraph of paragraphs) {
-    const look = lookOf(paragraph)
-    chars.set(look, (chars.get(look) ?? 0) + plainOf(paragraph).length)
-  }
-  return [...chars].sort(([, a], [, b]) => b - a)[0]?.[0] ?? ''
+/**
+ * The looks that only titles have, not most of the text, nor a letter in it, say. The first is the highest, since a
+ * chapter's title stands above those of its sections.
+ */
+function looksOfTitles(paragraphs: readonly WordParagraph[]): Map<string, number> {
+  const looks = [...groupBy(paragraphs.filter(hasText), lookOf)].map(([look, alike]) => {
+    const chars = sum(alike.map((paragraph) => plainOf(paragraph).length))
+    return { look, chars, isShort: chars <= MAX_TITLE_CHARS * alike.length }
+  })
+  const most = Math.max(...looks.map(({ chars }) => chars))
+  const ofTitles = looks.filter(({ chars, isShort }) => isShort && chars < most)
+  return new Map(ofTitles.map(({ look }, at) => [look, Math.max(1, LOOKS.length - at)]))
 }
 
 function lookOf({ spans, centred = false, look = {} }: WordParagraph): string {
@@ -69,7 +73,7 @@ function lookOf({ spans, centred = false, look = {} }: WordParagraph): string {
 
 /** The paragraphs as the finding of chapters takes them. */
 function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
-  const usual = usualLook(paragraphs)
+  const ofTitles = looksOfTitles(paragraphs)
   // The one title is the book's. Several are those of its chapters.
   const hasTitles = paragraphs.filter((paragraph) => paragraph.title && hasText(paragraph)).length > 1
   let newPage = false
@@ -89,7 +93,7 @@ function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
       comment: contents,
       level: heading || Number(title && hasTitles),
       newPage,
-      display: lookOf(paragraph) !== usual,
+      look: ofTitles.get(lookOf(paragraph)) ?? 0,
     }
     if (length > 0) newPage = false
     return line

@@ -10,6 +10,7 @@ import {
   isSigned,
   isTitle,
   LEVELS,
+  LOOKS,
   LOWEST_HEADING,
   type Manuscript,
   ON_NEW_PAGE,
@@ -156,7 +157,7 @@ function areSections(manuscript: Manuscript, heads: readonly Paragraph[]): boole
 /** The titles that are set apart by a heading's style, a new page or empty lines. */
 function bySetting(manuscript: Manuscript): Paragraph[] {
   const length = charsBetween(manuscript, 0)
-  const tiers = [...LEVELS, ON_NEW_PAGE, gapOfTitles(manuscript)]
+  const tiers = [...LEVELS, ON_NEW_PAGE, ...LOOKS, gapOfTitles(manuscript)]
   const downTo = (tier = 0) => manuscript.heads.filter(({ apart }) => apart >= tier)
   for (const [at, tier] of tiers.entries()) {
     const found = downTo(tier)

@@ -38,7 +38,7 @@ export function withNames({ heads, lines, charsAbove }: Manuscript, starts: read
   const words = groupBy([...below.values()], ({ form }) => form?.word)
   for (const [head, { form }] of below) if (form && (words.get(form.word)?.length ?? 0) > 1) below.delete(head)
   // Under a label that looks like the text, so may the name.
-  const isPlain = ({ line }: Paragraph) => lines[line]?.display === false
+  const isPlain = ({ line }: Paragraph) => lines[line]?.look === 0
   const hasSureName = (head: Paragraph) => {
     const name = below.get(head)
     return name !== undefined && isTitle(name) && (!isPlain(name) || isPlain(head))

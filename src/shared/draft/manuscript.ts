@@ -27,8 +27,8 @@ export interface ManuscriptLine {
   indented?: boolean
   /** A page was begun for it. */
   newPage?: boolean
-  /** It is set in another look than the text. Undefined where the text has no look. */
-  display?: boolean
+  /** Above 0 in a look that only titles have, and highest in that of the first. Undefined where the text has no look. */
+  look?: number
 }
 
 export interface Paragraph {
@@ -75,10 +75,11 @@ export const ON_NEW_PAGE = 500
 const MOST_EMPTY_LINES = 99
 /** Empty lines may also set scenes apart, another look seldom does. */
 const IN_OTHER_LOOK = 100
+export const LOOKS = [4, 3, 2, 1].map((look) => look * IN_OTHER_LOOK)
 
-function apartness({ level, newPage, display }: ManuscriptLine, gap: number): number {
+function apartness({ level, newPage, look = 0 }: ManuscriptLine, gap: number): number {
   if (level > 0) return AS_HEADING - level
-  return (newPage ? ON_NEW_PAGE : Math.min(gap, MOST_EMPTY_LINES)) + (display ? IN_OTHER_LOOK : 0)
+  return (newPage ? ON_NEW_PAGE : Math.min(gap, MOST_EMPTY_LINES)) + look * IN_OTHER_LOOK
 }
 
 export function isEmpty(line: ManuscriptLine | undefined): boolean {

@@ -31,8 +31,8 @@ function linesOf(masked: readonly string[]): ManuscriptLine[] {
     const couldHead = length <= MAX_HEADING_CHARS && !comment && !/^\s*<\0/.test(line)
     const plain = couldHead ? undecorated(plainTextOf(line)) : ''
     const indented = indent !== '' && indentOf(line) === indent
-    const display = BOLD.test(line.trim()) || undefined
-    return { plain, length, comment, level: headingLevel(line), indented, newPage: line.startsWith('\f'), display }
+    const look = BOLD.test(line.trim()) ? 1 : undefined
+    return { plain, length, comment, level: headingLevel(line), indented, newPage: line.startsWith('\f'), look }
   })
 }
 
