@@ -209,16 +209,11 @@ function likeTitles({ paragraphs, heads, lines }: Manuscript): Paragraph[] {
   return 2 * speakers.size < titles.length && 2 * speeches.length > titles.length ? [] : titles
 }
 
-/** Those that begin the text below its title page and come evenly, as no signs in a story do. */
-function evenly(manuscript: Manuscript, titles: readonly Paragraph[]): Paragraph[] {
-  const lengths = titles.map(({ body }, at) => charsBetween(manuscript, body, titles[at + 1]?.line))
-  const usual = sum(lengths) / titles.length
-  const isLong = (length: number) => length * MOST_UNEVEN >= usual
-  const first = titles.findIndex(({ line }, at) => isLong(lengths[at] ?? 0) && !isSigned(manuscript, line))
-  const found = first < 0 ? [] : titles.slice(first)
+/** Those that begin the text below its title page, as no signs in a story do. */
+function fromTheTop(manuscript: Manuscript, titles: readonly Paragraph[]): Paragraph[] {
+  const found = titles.slice(titles.findIndex(({ line }) => !isSigned(manuscript, line)))
   const opensText = charsBetween(manuscript, 0, found[0]?.line) <= MAX_EPIGRAPH_CHARS
-  const isEven = lengths.slice(first).every(isLong)
-  return found.length >= LEAST_BY_LOOK && isEven && opensText && divide(manuscript, found) ? found : []
+  return found.length >= LEAST_BY_LOOK && opensText && divide(manuscript, found) ? found : []
 }
 
 /** Where nothing sets titles apart, the lines that look like some: all in capitals, or none. */
@@ -229,7 +224,7 @@ function byLook(manuscript: Manuscript): Paragraph[] {
   if (titles.some(isHeaded)) return []
   const inCapitals = titles.filter(({ label }) => isOnceWord(label) || !/\p{Ll}/u.test(label))
   const others = titles.filter(({ label }) => /\p{Ll}/u.test(label) || !/\p{Lu}{2}/u.test(label))
-  const found = [inCapitals, others].map((alike) => evenly(manuscript, alike))
+  const found = [inCapitals, others].map((alike) => fromTheTop(manuscript, alike))
   const first = ([head]: Paragraph[]) => head?.line ?? Infinity
   return found.reduce((best, alike) => (first(alike) < first(best) ? alike : best))
 }
