@@ -2,7 +2,7 @@ import { ATTRIBUTE, CLASS, depthClass, fieldClass, frontClass, NAV_ID, sizeClass
 import { PICTURE_SIZES } from '../book/pictures/pictureSizes'
 import { roleParagraph, titlePageLine } from '../bookStyle/roles'
 import { HEADING_SIZES, SPACED_GAP, SUBTITLE_SIZES, TITLE_SIZES } from '../bookStyle/sizes'
-import { lines } from './rules'
+import { lines, rule } from './rules'
 
 const LIST_PADDINGS = ['2.7em', '4.1em', '5.5em', '6.9em']
 
@@ -82,6 +82,12 @@ ${ownTitlePage} .${CLASS.bookPublisher}, .${CLASS.bookColophon} p { text-align: 
 section${copyrightPage} { font-size: 0.85em; }
 ${copyrightPage} p { text-align: left; }`
 
+/** The text that follows an opening quotation, with what may stand between them. */
+export function afterEpigraphCss(between = ''): string {
+  const quotations = [roleParagraph('epigraph'), roleParagraph('attribution')]
+  return rule(quotations.map((line) => `${line}${between} + ${plainParagraph}`).join(', '), 'margin-top: 1.5em')
+}
+
 const ROLES = `${roleParagraph('subtitle')} { font-size: ${SUBTITLE_SIZES.medium}; font-style: italic; font-weight: normal; line-height: 1.3; margin-bottom: 0.4em; text-align: center; text-indent: 0; }
 ${roleParagraph('chapter_subtitle')} { font-size: 1.1em; font-style: italic; font-weight: normal; line-height: 1.3; margin: 0 0 1.5em; text-align: center; text-indent: 0; break-after: avoid; page-break-after: avoid; }
 h1 + ${roleParagraph('chapter_subtitle')} { margin-top: -0.6em; }
@@ -89,7 +95,7 @@ ${roleParagraph('chapter_subtitle')} + p { text-indent: 0; }
 ${roleParagraph('author')} { font-size: 1.2em; text-align: center; text-indent: 0; }
 ${roleParagraph('epigraph')}, ${roleParagraph('dedication')} { font-style: italic; text-align: center; text-indent: 0; }
 ${roleParagraph('attribution')} { margin-top: 0.4em; font-style: normal; text-align: right; text-indent: 0; }
-${roleParagraph('epigraph')} + ${plainParagraph}, ${roleParagraph('attribution')} + ${plainParagraph} { margin-top: 1.5em; }
+${afterEpigraphCss()}
 ${roleParagraph('copyright')} { font-size: 0.85em; line-height: 1.35; text-align: left; text-indent: 0; }
 ${copyrightPage} ${roleParagraph('copyright')} { font-size: 1em; }
 ${roleParagraph('contents_heading')} { margin-bottom: 1em; font-weight: bold; text-align: center; text-indent: 0; }`

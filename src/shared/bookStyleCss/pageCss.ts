@@ -8,8 +8,9 @@ import type { BookStyle } from '../bookStyle/bookStyle'
 import { titlePageLine } from '../bookStyle/roles'
 import { decimal, textHeightOf } from '../print/figures'
 import { clamp } from '../values'
+import { afterEpigraphCss } from './baseCss'
 import { titleSizeCss } from './frontMatterCss'
-import { lines } from './rules'
+import { lines, PRIVATE_BETWEEN } from './rules'
 
 const inches = (length: number, places?: number) => `${decimal(length, places)}in`
 
@@ -27,6 +28,7 @@ export const TYPED_CSS = `p, h1, h2, h3, h4, h5, h6, li, td, th { white-space: p
 p.${CLASS.blank} { height: 1lh; }
 p.${CLASS.typedIndent}:not(.${CLASS.dropCap}) { text-indent: calc(var(${PROPERTY.tabs}, 1) * 1.5em); }
 ${MARKERS} { display: inline-block; min-width: 1.3em; text-indent: 0; }
+${afterEpigraphCss(PRIVATE_BETWEEN)}
 .${CLASS.illus} img { display: block; margin-inline: auto; }
 .${CLASS.tocList} li { padding-inline-end: 3em; }`
 

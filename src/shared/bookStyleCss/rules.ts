@@ -1,4 +1,5 @@
 import type { Direction } from '../book/languages'
+import { CLASS } from '../book/markup'
 import { completeFontList } from '../fonts/fontList'
 
 export type { Direction }
@@ -24,6 +25,9 @@ export function startSide(direction: Direction): 'left' | 'right' {
 export function endSide(direction: Direction): 'left' | 'right' {
   return direction === 'rtl' ? 'left' : 'right'
 }
+
+/** On screen, what is never printed may stand between two blocks that follow each other in the book. */
+export const PRIVATE_BETWEEN = ` + :is(.${CLASS.bookNote}, .${CLASS.rawBlock})`
 
 export const UPPERCASE = 'text-transform: uppercase'
 export const SMALL_CAPS = 'font-variant: small-caps; letter-spacing: 0.04em'

@@ -2,13 +2,14 @@ import { CLASS } from '../book/markup'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { FONT_STACKS } from '../fonts/fontList'
 import { WRITE_LINE_CSS } from './baseCss'
-import { fontFamily, type Target } from './rules'
+import { fontFamily, PRIVATE_BETWEEN, type Target } from './rules'
 
 const callout = `blockquote.${CLASS.callout}`
 const label = `p.${CLASS.label}`
 const capsLabel = `p.${CLASS.labelCaps}`
 const writeLine = `.${CLASS.writeLine}`
-const afterWriteLine = ['p', 'blockquote', 'ul', 'ol', 'table', 'h3'].map((tag) => `${writeLine} + ${tag}`).join(', ')
+const afterWriteLine = (between = '') =>
+  ['p', 'blockquote', 'ul', 'ol', 'table', 'h3'].map((tag) => `${writeLine}${between} + ${tag}`).join(', ')
 
 /** The bold words that a callout opens with. */
 const lead = (kind: string) => `blockquote.${kind} > p:first-child > strong:first-child`
@@ -61,7 +62,7 @@ ${label}, ${capsLabel} { margin: 1.1em 0 0.35em; text-indent: 0; ${font}; }
 ${capsLabel} { font-size: 0.78em; letter-spacing: 0.06em; color: ${quiet}; }
 ${label} + p, ${capsLabel} + p { text-indent: 0; }
 ${WRITE_LINE_CSS}
-${afterWriteLine} { margin-top: 1.3em; }
+${afterWriteLine()}${target === 'screen' ? `, ${afterWriteLine(PRIVATE_BETWEEN)}` : ''} { margin-top: 1.3em; }
 li.${CLASS.check} { list-style: none; margin-inline-start: -1.25em; }
 li > ${writeLine}:last-child, blockquote > ${writeLine}:last-child { margin-bottom: 0.5em; }
 ol > li, ul > li { margin: 0.35em 0; }
