@@ -227,7 +227,7 @@ test.each(['', fontValue('Lora')])(
     const pages = [
       'café ❦ a\u200b\u2060\ufe0f\u00adb ⅔ → ★ Nguyễn <b>שלום</b> Привет κόσμε\u202f!',
       'a\u0378',
-      'Ա and ქ', // in DejaVu, which the setup installs
+      'Ա <code>if</code> ქ', // in DejaVu, which the setup installs
       '<em>\u{10fffd}</em>',
     ].map((text) => `<p>${text}</p>`)
     const { warnings } = await press().print(chapter('a', 'A', pages.join(pageBreak())), { setup: { fontFamily } })
