@@ -11,6 +11,7 @@ type Pages = Record<string, Record<string, string>>
 const ADDRESS = 'https://www.example.org/@/@/@/@?@=@&@=@#@'
 const DASHES = '@—@ @—@ @—@—@ @@—@ @—@ @@—@ @—@ @—@ @—@ @—@'
 const FRENCH = '« @ ! @ ? @ » @ ; @ : « @ » @ ! @ ? @ ! @ @ ! @ @ ? @ @ ! @'
+const FRACTIONS = '1⅓ @, ⅔ @, 2⅛ @ ⅞ @'
 const WRITE_LINE = '_'.repeat(47)
 const TABLE = '| @ | **@** |\n|---|---|\n| **@** | @ @ |\n| @11 | @ |'
 const CAPTIONED = '<!-- ILLUS: wide.png | @ @ // @ | w=40 -->'
@@ -70,7 +71,12 @@ const MARKDOWN: Pages = {
     three: '@11',
     marks: '@[^1] @, @[^2]. @<sup>@</sup> @ <!-- x --> @11',
   },
-  Typed: { title: '# @', columns: '<p>@\t@\t@</p>\n\n<p>@@\t@\t@</p>', sentences: '@5.  @5.  @5.  @5.  @9' },
+  Typed: {
+    title: '# @',
+    columns: '<p>@\t@\t@</p>\n\n<p>@@\t@\t@</p>',
+    sentences: '@5.  @5.  @5.  @5.  @9',
+    fractions: FRACTIONS,
+  },
   Lines: { title: '# @', dashes: DASHES, french: FRENCH, address: `@ @ ${ADDRESS} @5` },
   Lists: { title: '# @', one: '@ @', bullets: '- @11\n- @\n  - @11', two: '@', checks: '- ☐ @11\n- ☐ @' },
   Numbers: { title: '# @', numbers: '1. @11\n2. @', one: '@', entry: '<p data-entry>@11</p>', two: '@' },
@@ -165,7 +171,13 @@ const CLASSIC: Pages = {
   },
   Gaps: { title: '# @', one: '@11', gap: '', two: '\t@11', wide: '\n', three: '\t@' },
   Notes: { section: '## @', note: '<!-- NOTE: x -->', one: '\t@11', two: '@11', remark: '<!-- x -->', three: '@11' },
-  Typed: { title: '# @', columns: '@\t@\t@\n@@\t@\t@', tabs: '\t\t@11', sentences: '\t@5.  @5.  @5.  @5.  @9' },
+  Typed: {
+    title: '# @',
+    columns: '@\t@\t@\n@@\t@\t@',
+    tabs: '\t\t@11',
+    sentences: '\t@5.  @5.  @5.  @5.  @9',
+    fractions: FRACTIONS,
+  },
   Lines: { title: '# @', dashes: DASHES, french: FRENCH, address: `\t@ @ ${ADDRESS} @5` },
   Lists: {
     title: '# @',

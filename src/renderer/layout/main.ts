@@ -13,7 +13,6 @@ import { pageGeometry } from './pageGeometry'
 import { settlePicturePages } from './picturePages'
 import {
   boxMarkers,
-  composeFractions,
   groupFilledPages,
   groupHeadingRows,
   joinMarks,
@@ -40,7 +39,6 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   breakLongUrls(book)
   joinMarks(book)
   boxMarkers(book)
-  composeFractions(book)
   keepLastLines(book)
   unwrapKept(book)
   groupHeadingRows(book)

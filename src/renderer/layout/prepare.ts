@@ -26,19 +26,6 @@ export function joinMarks(root: ParentNode): void {
   }
 }
 
-/** Hardly a font has more fractions than ¼, ½ and ¾, but most can put one together. */
-export function composeFractions(root: ParentNode): void {
-  for (const text of textsIn(root as Node, 'pre, code'))
-    for (const { index } of [...text.data.matchAll(/[⅐-⅞]/g)].reverse()) {
-      const fraction = text.splitText(index)
-      fraction.splitText(1)
-      const composed = document.createElement('span')
-      composed.style.fontVariantNumeric = 'diagonal-fractions'
-      composed.textContent = fraction.data.normalize('NFKD')
-      fraction.replaceWith(composed)
-    }
-}
-
 /** The space after a list line's marker goes into the marker's box, or the text would hang by that much too far. */
 export function boxMarkers(root: ParentNode): void {
   for (const marker of all(root, `.${CLASS.marker}`)) {
