@@ -7,7 +7,7 @@ import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { isPicture, isShown, type SpreadDesign } from '../../shared/spread/design'
 import { TEMPLATE_PLACEHOLDERS } from '../editor/commands/sampleLines'
 import { parsePageText } from '../editor/formats/pageText'
-import { findNode, is, isEmptyTextblock } from '../editor/model/nodeQueries'
+import { closedUp, findNode, is, isEmptyTextblock } from '../editor/model/nodeQueries'
 import { type PageTitles, pageTitles } from '../editor/model/pageTitle'
 import { defaultSpreadOf, spreadDesignBlock } from '../editor/pageSpread'
 import { timeSliced } from '../editor/timeSliced'
@@ -37,7 +37,7 @@ export interface IncludedPage extends InputPage, PageTitles {
 
 function withoutSampleText(doc: Node): Node {
   const isSample = (block: Node) => block.isTextblock && TEMPLATE_PLACEHOLDERS.includes(block.textContent.trim())
-  return doc.children.some(isSample) ? doc.copy(Fragment.from(doc.children.filter((block) => !isSample(block)))) : doc
+  return doc.children.some(isSample) ? doc.copy(Fragment.from(closedUp(doc.children, isSample))) : doc
 }
 
 function hasContent(doc: Node): boolean {

@@ -117,6 +117,12 @@ test.each<[string, string, Options, string]>([
     '<p>a</p><p class="blank">&#160;</p><p>b</p>',
   ],
   [
+    'the empty lines around what a copyright page leaves out',
+    '\ta\n\n\tISBN {{isbn}}\n\tISBN {{ebookIsbn}}\n\n\tCover design by …\n\n\tb\n\n\n\tc',
+    { format, kind: 'copyright' },
+    '<p>a</p><p class="blank">&#160;</p><p>b</p><p class="blank">&#160;</p><p class="blank">&#160;</p><p>c</p>',
+  ],
+  [
     'a title page',
     '<!-- NOTE: x -->\n\n# {{title}}\n\n{{subtitle}}\n\nby {{author}}\n\n{{publisherMark}}\n\n{{publisher}}',
     { kind: 'title', meta: { title: 'T', author: 'A', publisher: 'P', publisherMark: 'Cover/m.png' } },

@@ -11,6 +11,7 @@ import { dropCapLead, dropCapParagraph } from '../editor/look/dropCap'
 import { foreignBlockDirection } from '../editor/look/foreignBlocks'
 import { firstTitleHeading } from '../editor/model/firstTitleHeading'
 import {
+  closedUp,
   emptyEdgeBlocks,
   fieldsAllEmpty,
   is,
@@ -29,7 +30,10 @@ import type { BookContext } from './packageOptions'
 export function pageXhtml(page: IncludedPage, book: BookContext): string {
   const { doc, number } = page
   const { style } = book
-  const leftOut = new Set([...leadingPageBreaks(doc), ...emptyEdgeBlocks(doc, page.kind)])
+  const isUnfilled = (node: Node) => is(node, 'paragraph') && fieldsAllEmpty(node, book.values)
+  const shown = new Set(closedUp(doc.children, isUnfilled))
+  const edges = [...leadingPageBreaks(doc), ...emptyEdgeBlocks(doc, page.kind)]
+  const leftOut = new Set([...edges, ...doc.children.filter((block) => !shown.has(block))])
   const opening: Opening = {
     titleHeading: number ? firstTitleHeading(doc) : undefined,
     dropCapParagraph: style.dropCap && readsAsChapter(page.kind) ? dropCapParagraph(doc, book.direction) : undefined,
@@ -53,7 +57,7 @@ export function pageXhtml(page: IncludedPage, book: BookContext): string {
         return true
       }
       if (is(node, 'note')) return !book.includeNotes
-      return isPrivate(node) || leftOut.has(node) || (is(node, 'paragraph') && fieldsAllEmpty(node, book.values))
+      return isPrivate(node) || leftOut.has(node) || isUnfilled(node)
     },
 
     render(node) {

@@ -67,6 +67,20 @@ export function emptyEdgeBlocks(doc: Node, kind: PageKind): Node[] {
   return kind === 'copyright' ? [...top, ...leading(doc.children.toReversed(), isEmptyTextblock)] : top
 }
 
+/** The blocks that are not gone. Of the empty lines above and below what is, one stays, or the page would have a hole. */
+export function closedUp(blocks: readonly Node[], isGone: (block: Node) => boolean): Node[] {
+  const kept: Node[] = []
+  let gap = false
+  for (const block of blocks) {
+    if (isGone(block)) gap = true
+    else if (!gap || !isEmptyTextblock(block) || !kept.at(-1) || !isEmptyTextblock(kept.at(-1) as Node)) {
+      kept.push(block)
+      gap = false
+    }
+  }
+  return kept
+}
+
 export function beforeWriteLines(parent: Node): Node[] {
   if (parent.isTextblock) return []
   return parent.children.flatMap((block, index) => [
