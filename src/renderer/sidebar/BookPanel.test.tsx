@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
 import { chapterFiles, pageNames } from '../../../test/support/tempBook'
+import { addFrontPages } from '../pages/actions'
 
 const NAMES = ['Title', 'Contents', 'Part One', 'Ebb', 'Flood', 'Part Two', 'Chapter 9']
 const keys = {
@@ -112,4 +113,11 @@ test('the front pages that are missing are offered, and only those', async () =>
   await userEvent.click(button('Add These Pages'))
   await waitFor(() => expect(screen.getByRole('button', { current: 'page' })).toHaveTextContent('Copyright'))
   await waitFor(() => expect(listed().slice(0, 4)).toEqual(['Title', 'Copyright', 'Epigraph', 'Contents']))
+})
+
+test('of a single missing page it is not said that they fill themselves in', async () => {
+  const { root } = await arranging()
+  await act(() => addFrontPages(root(), ['copyright']))
+  screen.getByText('This book has no Epigraph page yet.')
+  button('Add This Page')
 })

@@ -239,6 +239,8 @@ function MissingFrontMatterCallout({ project }: { project: ProjectRecord }) {
   if (dismissed || adding || missing.length === 0) return null
 
   const labels = missing.map((kind) => FRONT_MATTER_LABELS[kind]).join(', ')
+  const [only] = missing.length === 1 ? missing : []
+  const filledIn = only ? only !== 'epigraph' && 'It fills itself' : 'They fill themselves'
   function add(): Promise<void> {
     setAdding(true)
     return addFrontPages(root(), missing).finally(() => setAdding(false))
@@ -250,11 +252,12 @@ function MissingFrontMatterCallout({ project }: { project: ProjectRecord }) {
   return (
     <div className="sb-card">
       <p>
-        This book has no {labels.replace(/, ([^,]*)$/, ' or $1')} page yet. They fill themselves in from Book Details.
+        This book has no {labels.replace(/, ([^,]*)$/, ' or $1')} page yet.
+        {filledIn && ` ${filledIn} in from Book Details.`}
       </p>
       <div className="actions">
         <Button look="primary" onClick={add}>
-          Add These Pages
+          {only ? 'Add This Page' : 'Add These Pages'}
         </Button>
         <Button onClick={dismiss}>Not now</Button>
       </div>
