@@ -17,7 +17,7 @@ import {
   reviewMessage,
   reviewSummary,
 } from '../../shared/reviews/letter'
-import { partExchanges } from '../../shared/reviews/pageMoves'
+import { partPageMoves } from '../../shared/reviews/pageMoves'
 import {
   isChange,
   type RenamedPage,
@@ -287,7 +287,7 @@ export async function openEditorReview(
   arrival: ReviewArrival = {},
 ): Promise<OpenedReview> {
   const { bold = false, direct } = arrival
-  const arrived = { ...received, edits: partExchanges(received.edits) }
+  const arrived = { ...received, edits: partPageMoves(received.edits) }
   let project = await loadProject(root)
   const { confirmed, human } = await trustIn(project, arrived, arrival)
   const plan = await planOpening(project, arrived, confirmed)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { movesBetweenPages, partExchanges } from './pageMoves'
+import { movesBetweenPages, partPageMoves } from './pageMoves'
 import type { SuggestedEdit } from './review'
 
 const KETTLE = 'Nell carried the copper kettle down to the quay, and said nothing.'
@@ -23,18 +23,31 @@ test.each<[string, SuggestedEdit[], [number, number[]][]]>([
   expect([...movesBetweenPages(edits)]).toEqual(moves)
 })
 
-test('an exchange is parted into what comes and what goes, and nothing else is', () => {
-  const other = edit('A', 'x', 'y')
-  const parted = partExchanges([edit('A', `x\n\n${KETTLE}`, `x\n\n${CHAPEL}`), other, edit('B', CHAPEL, KETTLE)])
-  expect(parted.map(({ find, replace }) => [find, replace])).toEqual([
-    [`x\n\n${KETTLE}`, `x\n\n${CHAPEL}\n\n${KETTLE}`],
-    [`x\n\n${KETTLE}`, 'x'],
-    ['x', 'y'],
-    [CHAPEL, `${KETTLE}\n\n${CHAPEL}`],
-    [CHAPEL, ''],
+test('what comes from another page, what goes there and the rest are changes of their own', () => {
+  const parted = partPageMoves([
+    edit('A', `x\n\n${KETTLE}`, `x\n\n${CHAPEL}`),
+    edit('A', 'x', 'y'),
+    edit('B', `${CHAPEL}\n\nz`, `${KETTLE}\n\nNew.\n\nz`),
+  ])
+  expect(parted.map(({ find, replace }) => [find, replace].map((text) => text.split('\n\n')))).toEqual([
+    [
+      ['x', KETTLE],
+      ['x', CHAPEL, KETTLE],
+    ],
+    [[KETTLE], ['']],
+    [['x'], ['y']],
+    [
+      [CHAPEL, 'z'],
+      [KETTLE, CHAPEL, 'z'],
+    ],
+    [
+      [CHAPEL, 'z'],
+      ['New.', CHAPEL, 'z'],
+    ],
+    [[CHAPEL], ['']],
   ])
   expect([...movesBetweenPages(parted)]).toEqual([
     [1, [3]],
-    [4, [0]],
+    [5, [0]],
   ])
 })

@@ -89,25 +89,46 @@ export function movesBetweenPages(edits: readonly Edit[]): Map<number, number[]>
   return waiting
 }
 
+/** So many words do not stand on a page twice by chance. */
+const TELLING_WORDS = 3
+
 /**
- * Where pages have exchanged paragraphs, one edit takes one away and puts another in its place. It is parted in two, the
- * first of which only brings: or no page could wait until its paragraph stands on the other.
+ * An edit that brings a paragraph from another page, or takes one there, may do other things besides, such as to exchange
+ * the two. Each is parted from the rest, or all of it would have to wait for the other page, and end with its move.
  */
-export function partExchanges(edits: readonly SuggestedEdit[]): SuggestedEdit[] {
+export function partPageMoves(edits: readonly SuggestedEdit[]): SuggestedEdit[] {
   const moves = pageMovesOf(edits)
+  const [comings, goings] = [groupBy(moves, ({ brought }) => brought.edit), groupBy(moves, ({ taken }) => taken.edit)]
   return edits.flatMap((edit, index) => {
-    const comes = new Set(moves.flatMap(({ brought }) => (brought.edit === index ? brought.words : [])))
-    if (comes.size === 0 || !moves.some(({ taken }) => taken.edit === index)) return edit
+    const comes = new Set(comings.get(index)?.map(({ brought }) => brought.words))
+    const goes = new Set(goings.get(index)?.map(({ taken }) => taken.words))
+    if (comes.size + goes.size === 0) return edit
     const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
-    const isBrought = (line: string) => comes.has(wordsOf(line))
-    const withBoth = alignedStretches(was, now).flatMap(({ gone, came }) => [
-      ...now.slice(...came).filter(isBrought),
-      ...was.slice(...gone),
-    ])
-    const rest = now.filter((line) => !isBrought(line))
-    return [
-      { ...edit, replace: withBoth.join(PARAGRAPH_BREAK) },
-      { ...edit, id: crypto.randomUUID(), replace: rest.join(PARAGRAPH_BREAK) },
+    const isComing = (line: string) => comes.has(wordsOf(line))
+    const isGoing = (line: string) => goes.has(wordsOf(line))
+    const stretches = alignedStretches(was, now)
+    // One that was joined to a paragraph of this page cannot be told from it.
+    const isJoined = stretches.some(
+      ({ kind, gone, came }) =>
+        kind === 'changed' && (now.slice(...came).some(isComing) || was.slice(...gone).some(isGoing)),
+    )
+    if (isJoined) return edit
+
+    const partOf = (takesNew: (line: string) => boolean, keepsOld: (line: string) => boolean) =>
+      stretches.flatMap(({ gone, came }) => [
+        ...now.slice(...came).filter(takesNew),
+        ...was.slice(...gone).filter(keepsOld),
+      ])
+    const going = was.filter(isGoing)
+    const isFoundAlone = going.length === 1 && wordsIn(going[0] ?? '').length >= TELLING_WORDS
+    const parts = [
+      { find: was, replace: partOf(isComing, () => true) },
+      { find: was, replace: partOf((line) => !isComing(line), isGoing) },
+      isFoundAlone ? { find: going, replace: [] } : { find: was, replace: was.filter((line) => !isGoing(line)) },
     ]
+      .map(({ find, replace }) => ({ find: find.join(PARAGRAPH_BREAK), replace: replace.join(PARAGRAPH_BREAK) }))
+      .filter(({ find, replace }) => find !== replace)
+    if (parts.length === 1) return edit
+    return parts.map((part, k) => ({ ...edit, id: k === 0 ? edit.id : crypto.randomUUID(), ...part }))
   })
 }
