@@ -3,7 +3,7 @@ import { movesBetweenPages, partPageMoves } from './pageMoves'
 import type { SuggestedEdit } from './review'
 
 const KETTLE = 'Nell carried the copper kettle down to the quay, and said nothing.'
-const CHAPEL = 'Nobody had looked behind the chapel since the flood, but Tobias did.'
+const CHAPEL = 'Nobody carried the copper kettle to the chapel since the flood, but Tobias did.'
 
 const edit = (page: string, find: string, replace: string): SuggestedEdit => ({
   id: '',

@@ -98,6 +98,9 @@ const TELLING_WORDS = 3
  */
 export function partPageMoves(edits: readonly SuggestedEdit[]): SuggestedEdit[] {
   const moves = pageMovesOf(edits)
+  const corrected = new Set(
+    moves.flatMap(({ taken, brought }) => (taken.words === brought.words ? [] : [taken.words, brought.words])),
+  )
   const [comings, goings] = [groupBy(moves, ({ brought }) => brought.edit), groupBy(moves, ({ taken }) => taken.edit)]
   return edits.flatMap((edit, index) => {
     const comes = new Set(comings.get(index)?.map(({ brought }) => brought.words))
@@ -107,10 +110,11 @@ export function partPageMoves(edits: readonly SuggestedEdit[]): SuggestedEdit[] 
     const isComing = (line: string) => comes.has(wordsOf(line))
     const isGoing = (line: string) => goes.has(wordsOf(line))
     const stretches = alignedStretches(was, now)
-    // One that was joined to a paragraph of this page cannot be told from it.
+    // One that was also joined to a paragraph of this page cannot be told from it.
     const isJoined = stretches.some(
       ({ kind, gone, came }) =>
-        kind === 'changed' && (now.slice(...came).some(isComing) || was.slice(...gone).some(isGoing)),
+        kind === 'changed' &&
+        [...now.slice(...came), ...was.slice(...gone)].some((line) => corrected.has(wordsOf(line))),
     )
     if (isJoined) return edit
 
