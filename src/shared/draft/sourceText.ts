@@ -5,6 +5,8 @@ import { isBlank, isProseLine, isRowOfMarks, maskText } from './lines'
 import { readsLikeTitle } from './titles'
 
 const MOSTLY_MARKED = 0.9
+/** Enough to tell how a text is spaced. */
+const SAMPLE_LINES = 2000
 
 /** Mail programs put ">" before each line of a text that is sent back or on. Their own line above it has none. */
 function withoutMailMarks(text: string): string {
@@ -15,9 +17,10 @@ function withoutMailMarks(text: string): string {
 
 /** A typed manuscript may have an empty line below each line, so that an editor can write there. */
 function withoutDoubleSpacing(text: string): string {
+  const isWrapped = (each: string) => layoutOf(each.split('\n', SAMPLE_LINES)).width !== undefined
+  if (isWrapped(text)) return text
   const single = text.replace(/\n(?:[^\S\n]*\n)+/g, (gap) => '\n'.repeat(1 + ((gap.split('\n').length - 2) >> 1)))
-  const isWrapped = (each: string) => layoutOf(each.split('\n')).width !== undefined
-  return isWrapped(single) && !isWrapped(text) ? single : text
+  return isWrapped(single) ? single : text
 }
 
 /**
