@@ -1,5 +1,5 @@
 import MarkdownIt from 'markdown-it'
-import { type SyntheticEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { type SyntheticEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { countText } from '../../shared/values'
 import { Button, IconButton } from '../design/Button'
 import { bringIntoView } from '../design/bringIntoView'
@@ -63,7 +63,8 @@ export default function HelpWindow() {
 
   const best = hits[0]?.topic.id
   useEffect(() => show(best), [best])
-  useEffect(focusSearch, [finds])
+  // At once: an input method begins its word anew with each change of the focus.
+  useLayoutEffect(focusSearch, [finds])
 
   return (
     <Modal whole className="help" aria-label="Help" onClose={query ? clear : close}>
