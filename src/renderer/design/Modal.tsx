@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom'
 import { focusPlace, returnTo } from './focusPlace'
 import { nextFocus } from './nextFocus'
 import { isTextField } from './textFieldFocused'
+import { afterWord } from './writtenAhead'
 
 interface Props extends Omit<ComponentProps<'div'>, 'ref'> {
   /** Called on Escape and on a press outside the box, unless that would drop a form that the author has begun. */
@@ -33,7 +34,7 @@ export function Modal({ onClose, begun = false, whole = false, below, ...box }: 
   const filledIn = useRef(false)
 
   useEffect(() => {
-    if (!boxRef.current?.contains(document.activeElement)) boxRef.current?.focus()
+    afterWord(() => boxRef.current?.contains(focusPlace().element) || boxRef.current?.focus())
     return () => returnTo(opener)
   }, [opener])
 

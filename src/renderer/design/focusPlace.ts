@@ -5,8 +5,13 @@ export interface FocusPlace {
   selected?: Range
 }
 
-/** Where the focus was until `leaveText`. */
-let left: FocusPlace | undefined
+/** Has the focus while an input method writes for a text that is on its way (`writtenAhead.ts`). */
+export const waitingField = document.createElement('textarea')
+waitingField.className = 'written-ahead'
+waitingField.tabIndex = -1
+
+/** Where the focus was when `waitingField` got it. */
+let left: FocusPlace = { element: null }
 
 function here(): FocusPlace {
   const selection = getSelection()
@@ -16,12 +21,17 @@ function here(): FocusPlace {
   }
 }
 
-export const focusPlace = () => left ?? here()
+export const focusPlace = () => (document.activeElement === waitingField ? left : here())
+
+/** Nothing has the focus that the author would miss. */
+export function focusIsNowhere(): boolean {
+  const { activeElement } = document
+  return !activeElement || activeElement === document.body || activeElement === waitingField
+}
 
 /** Gives the focus back, unless something else has it by now. */
 export function returnTo({ element, selected }: FocusPlace): void {
-  const focusIsNowhere = !document.activeElement || document.activeElement === document.body
-  if (!focusIsNowhere || !(element instanceof HTMLElement) || !element.isConnected) return
+  if (!focusIsNowhere() || !(element instanceof HTMLElement) || !element.isConnected) return
   element.focus()
   // The browser puts the caret at the start of a text, where the editor would find it only after the next key.
   if (selected && element.isContentEditable && element.contains(selected.commonAncestorContainer)) {
@@ -30,21 +40,15 @@ export function returnTo({ element, selected }: FocusPlace): void {
   }
 }
 
-/**
- * An input method would write into the text that is being left, and cannot be stopped otherwise. It runs only where
- * there is a text, so from here on the author's keys come as plain letters: those she sees, and can write again.
- */
-export function leaveText(): void {
-  const { activeElement } = document
-  if (!(activeElement instanceof HTMLElement) || !activeElement.matches(':read-write')) return
+export function toWaitingField(): void {
+  if (document.activeElement === waitingField) return
   left = here()
-  activeElement.blur()
-  // Chromium goes on typing into an editable element that holds the selection.
-  getSelection()?.removeAllRanges()
+  if (!waitingField.isConnected) document.body.append(waitingField)
+  waitingField.focus({ preventScroll: true })
 }
 
-export function returnToText(): void {
-  const place = left
-  left = undefined
-  if (place) returnTo(place)
+export function fromWaitingField(): void {
+  if (document.activeElement !== waitingField) return
+  waitingField.blur()
+  returnTo(left)
 }

@@ -8,8 +8,9 @@ import {
   PAGE_COVERED,
   WAITING_KEY,
 } from '../../shared/shell/keys'
-import { leaveText, returnToText } from './focusPlace'
-import { plainKeyOf, pressAgain } from './pressAgain'
+import { focusIsNowhere, focusPlace, fromWaitingField, toWaitingField } from './focusPlace'
+import { pressAgain } from './pressAgain'
+import { composesLetters, isPartOfLetter, isWritingAhead, startWritingAhead } from './writtenAhead'
 
 /** After this long new keys go through, or a disk that hangs would lock the keyboard. */
 const PATIENCE_MS = 10_000
@@ -22,12 +23,17 @@ let firstStepAt = 0
 /** The window has lost the focus, and what the author has chosen elsewhere may still be on its way. */
 let isAway = false
 let catchingUp = false
+let isPressing = false
 
 /** A field or a question that has got the focus since takes its keys at once, whatever else is on its way. */
 function isAwaited(): boolean {
-  const { activeElement, body } = document
-  if (isAway) return true
-  return [...arrivals].some(({ from }) => activeElement === from || activeElement === body || !activeElement)
+  if (isAway || isWritingAhead()) return true
+  return [...arrivals].some(({ from }) => document.activeElement === from || focusIsNowhere())
+}
+
+function mustWait(): boolean {
+  const isStuck = steps.length > 0 && performance.now() - firstStepAt > PATIENCE_MS
+  return !isStuck && (steps.length > 0 || isAwaited())
 }
 
 /** `at` is when it was pressed. A command follows the keys that are here, because its own event comes late. */
@@ -39,13 +45,15 @@ function addStep(act: () => unknown, key?: KeyboardEvent, at = key?.timeStamp ??
 async function catchUp(): Promise<void> {
   if (catchingUp) return
   catchingUp = true
-  if (!isAwaited()) returnToText()
+  if (!isAwaited()) fromWaitingField()
   while (steps.length > 0 && !isAwaited()) {
+    isPressing = true
     try {
       steps.shift()?.act()
     } catch (failure) {
       reportError(failure)
     }
+    isPressing = false
     // The editor and React take in what a key has changed before the next one comes.
     await null
   }
@@ -54,8 +62,11 @@ async function catchUp(): Promise<void> {
 
 /** For what takes the keyboard once it has come. Returns the function that lets the keys go. */
 export function holdKeys(): () => void {
-  const arrival = { from: document.activeElement }
+  const arrival = { from: focusPlace().element }
   arrivals.add(arrival)
+  // An input method makes a word of its keys only if one text has the focus from the first of them on.
+  if (!isAway && composesLetters() && (focusIsNowhere() || document.activeElement?.matches(':read-write')))
+    toWaitingField()
   return () => {
     // Not at once: what has come may be about to take the focus.
     if (arrivals.delete(arrival)) setTimeout(catchUp)
@@ -74,8 +85,7 @@ export async function keysWaitFor<T>(arrival: Promise<T>): Promise<T> {
 
 /** For a key, or a command that has one. Returns false when it need not wait; else `press` runs in its turn. */
 export function waitsInTurn(press: () => unknown, key?: KeyboardEvent): boolean {
-  const isStuck = steps.length > 0 && performance.now() - firstStepAt > PATIENCE_MS
-  if (isStuck || (steps.length === 0 && !isAwaited())) return false
+  if (!mustWait()) return false
   addStep(press, key)
   return true
 }
@@ -91,16 +101,33 @@ export function startHoldingKeys(): () => void {
   const stop = new AbortController()
   const options = { capture: true, signal: stop.signal }
 
+  let lastKeyAt = 0
+
   function onKey(event: KeyboardEvent): void {
-    if (!event.isTrusted || event.isComposing || MODIFIER_KEYS.includes(event.key)) return
+    if (!event.isTrusted || MODIFIER_KEYS.includes(event.key)) return
     // The menu's editing commands, such as Paste, come as a key without a name, once the focus is where they belong.
     if (!event.key || event.key === 'Unidentified') return
-    const isComposed = event.key === 'Process'
-    const key = isComposed ? plainKeyOf(event) : event
-    if (!waitsInTurn(() => pressAgain(key), event)) return
-    if (isComposed) leaveText()
-    event.preventDefault()
+    lastKeyAt = event.timeStamp
+    if (event.isComposing || event.key === 'Process') return
+    if (!mustWait()) {
+      fromWaitingField()
+      return
+    }
     event.stopImmediatePropagation()
+    if (isPartOfLetter(event)) return
+    event.preventDefault()
+    addStep(() => pressAgain(event), event)
+    // A page that is being left takes no text, and letters that come without a key would be lost.
+    if (!isAway && document.activeElement?.matches('body, [contenteditable="false"]')) toWaitingField()
+  }
+
+  function onWritten(text: string): void {
+    for (const letter of text) {
+      const key = letter === '\n' ? 'Enter' : letter
+      const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+      addStep(() => pressAgain(event), undefined, lastKeyAt)
+    }
+    setTimeout(catchUp)
   }
 
   function onBlur({ target }: FocusEvent): void {
@@ -131,5 +158,6 @@ export function startHoldingKeys(): () => void {
   window.addEventListener(FOCUS_BACK, onFocusBack, options)
   window.addEventListener(KEY_BEFORE_FOCUS, onEarlierKey, options)
   window.addEventListener(PAGE_COVERED, onCovered, options)
+  startWritingAhead({ mustWait: () => mustWait() && !isPressing, onWritten }, stop.signal)
   return () => stop.abort()
 }

@@ -22,13 +22,6 @@ function isLetter(event: KeyboardEvent): boolean {
   return [...event.key].length === 1 && (!isCommand || event.getModifierState('AltGraph'))
 }
 
-/** The key that an input method has taken for itself, as it is without one. */
-export function plainKeyOf({ code, shiftKey }: KeyboardEvent): KeyboardEvent {
-  const sign = /^(?:Key|Digit)(.)$/.exec(code)?.[1]
-  const letter = shiftKey ? sign : sign?.toLowerCase()
-  return new KeyboardEvent('keydown', { key: letter ?? (code === 'Space' ? ' ' : code), code, shiftKey })
-}
-
 function goOn(from: Element, backwards: boolean): void {
   const stops = tabStops(document.body)
   stops[stops.indexOf(from as HTMLElement) + (backwards ? -1 : 1)]?.focus()

@@ -1,3 +1,5 @@
+import { waitingField } from './focusPlace'
+
 const NOT_TEXT = ['checkbox', 'radio', 'color', 'range', 'file', 'button', 'submit']
 
 /** A plain field of one line or more. The page editor is not one. */
@@ -7,5 +9,5 @@ export function isTextField(element: Element | null): boolean {
 }
 
 export function textFieldFocused(): boolean {
-  return isTextField(document.activeElement)
+  return document.activeElement !== waitingField && isTextField(document.activeElement)
 }

@@ -2,6 +2,8 @@ import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
 import type { BookFormat } from '../../../shared/book/formats'
+import { focusIsNowhere, focusPlace } from '../../design/focusPlace'
+import { afterWord } from '../../design/writtenAhead'
 import { withoutFind } from '../commands/findReplace'
 import { replaceEditorText, serializePageText } from '../formats/pageText'
 import { focusPage } from './caret'
@@ -49,7 +51,7 @@ export class PageView {
 
   takeInput(on: boolean): void {
     if (this.editor.isEditable === on) return
-    if (!on) this.focusClaim = this.editor.view.hasFocus() ? 'had it' : null
+    if (!on) this.focusClaim = focusPlace().element === this.editor.view.dom ? 'had it' : null
     this.editor.setEditable(on, false)
   }
 
@@ -67,10 +69,14 @@ export class PageView {
 
   /** A read-only editor loses the focus. It gets it back afterwards, unless the author has put it elsewhere. */
   takeClaimedFocus(): void {
-    const focusIsFree = document.activeElement === document.body || this.editor.view.hasFocus()
-    if (this.focusClaim === 'new page' || (this.focusClaim && focusIsFree)) focusPage(this.editor)
-    if (this.focusClaim === 'new page' && this.editor.view.hasFocus()) setCaretAgain()
+    const claim = this.focusClaim
     this.focusClaim = null
+    if (claim) afterWord(() => this.takeFocus(claim === 'new page'))
+  }
+
+  private takeFocus(onNewPage: boolean): void {
+    if (onNewPage || focusIsNowhere() || this.editor.view.hasFocus()) focusPage(this.editor)
+    if (onNewPage && this.editor.view.hasFocus()) setCaretAgain()
   }
 
   park(): ParkedView {
