@@ -76,6 +76,12 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found'],
   ],
   [
+    'a change that cuts a word which the author has put elsewhere',
+    'He took it home.|A lantern!',
+    ['He took it home, lantern and all.>He took it slowly home, and all.'],
+    ['not_found'],
+  ],
+  [
     'a line that the author has joined to another',
     'It sank slowly.|Not now. She ran far away.',
     ['It sank slowly.\n\nShe ran far away.>It sank slowly. She ran far away.'],

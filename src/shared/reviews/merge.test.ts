@@ -20,6 +20,21 @@ test.each([
     'Once two/Three four.',
     'Once two three four.',
   ],
+  [
+    'new words before one that she has replaced',
+    'One/two three.',
+    'One/and two three.',
+    'One/Six three.',
+    'One/and Six three.',
+  ],
+  ['a cut first word that she has replaced', 'One two three.', 'two three.', 'Six two three.', 'Six two three.'],
+  [
+    'a word that he moved and she took out',
+    'One seven three four.',
+    'One three seven four.',
+    'One three four.',
+    undefined,
+  ],
   ['a cut word that she put elsewhere', 'One two three four.', 'One two four.', 'One two four. Three!', undefined],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {

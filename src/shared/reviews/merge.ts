@@ -97,73 +97,84 @@ function put({ added }: Draft, at: number, atoms: Atom[]): void {
 
 /**
  * What both sides have made of `find`: `own` the author, and `wanted` the editor. All are paragraphs. Undefined when she
- * has changed words that the editor takes out, or has written others where his go.
+ * has changed words that the editor takes out, has written others where his go, or has put his `elsewhere` on the page.
  */
 export function merged(
   find: readonly string[],
   wanted: readonly string[],
   own: readonly string[],
+  elsewhere: (word: string) => boolean = () => false,
 ): string[] | undefined {
   const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
   const [kept, heirs] = [heirsOf(find, wanted), heirsOf(find, own)]
-  const bringsWords = kept.filter((index) => index >= 0).length < r.length
-  if (bringsWords && own.join('\n') === wanted.join('\n')) return [...own]
   if (!everyLineIsLeft(f, heirs)) return undefined
 
   const draft: Draft = { atoms: t, removed: new Set(), added: new Map() }
   const inherited = new Set(heirs)
   const made = heirsOf(wanted, own).map((heir) => (inherited.has(heir) ? NONE : heir))
   const others = new Set(t.flatMap((atom, index) => (inherited.has(index) ? [] : bareWord(atom))))
-  /** She has put it beside other words, or other punctuation. */
-  const isElsewhere = (atom: Atom) => isTelling(bareWord(atom)) && others.has(bareWord(atom))
+  const isElsewhere = (word: string) => isTelling(word) && (others.has(word) || elsewhere(word))
   /** What she has taken out, too, must not come back elsewhere. */
   const lost = new Set<string>()
-  const brought: Atom[][] = []
+  const brought: Atom[] = []
   for (const { gone, came } of gapsBetween(kept, r.length)) {
     const [old, words] = [f.slice(...gone), r.slice(...came)]
     const places = heirs.slice(...gone)
     const isDone = words.length > 0 && standing(t, words, made.slice(...came), heirs, gone)
-    if (isDone === 'partly') return undefined
     if (old.length > 0 && places.every((place, k) => place >= 0 && place === (places[0] ?? 0) + k)) {
       // Where a paragraph was joined to the one before, its first words may have gone too.
       const isJoined = !r.slice(came[0], came[1] + 1).some(({ first }) => first) && came[1] < r.length
       if (isJoined) for (const place of places) t[place] = { ...(t[place] as Atom), first: false }
       replaceWords(draft, places, old, words)
-      brought.push(words)
+      brought.push(...words)
     } else if (old.length > 0) {
-      if (places.some((place) => place >= 0) || (words.length > 0 && !isDone) || old.some(isElsewhere)) return undefined
+      if (places.some((place) => place >= 0) || (words.length > 0 && !isDone) || old.map(bareWord).some(isElsewhere))
+        return undefined
       for (const atom of old) lost.add(bareWord(atom))
     } else if (!isDone) {
       if (!insertWords(draft, f, heirs, gone[0], words, r[came[1]]?.first ?? true)) return undefined
-      brought.push(words)
+      brought.push(...words)
     }
   }
-  const isLost = (words: Atom[]) =>
-    words.length > 0 && words.filter((atom) => lost.has(bareWord(atom))).length * 2 >= words.length
-  if (brought.some(isLost)) return undefined
+  if (brought.some((atom) => isTelling(bareWord(atom)) && lost.has(bareWord(atom)))) return undefined
 
+  return followKept(f, r, t, kept, heirs) ? paragraphsOf(draft) : undefined
+}
+
+/**
+ * Gives the author's words the punctuation that the editor gave the ones he kept, and his paragraph breaks before them.
+ * Returns false when she has changed those, too.
+ */
+function followKept(
+  find: Atom[],
+  wanted: Atom[],
+  own: Atom[],
+  kept: readonly number[],
+  heirs: readonly number[],
+): boolean {
+  /** The kept word before. */
+  let last = NONE
   for (const [index, next] of kept.entries()) {
-    const [was, is] = [f[index], r[next]]
+    const [was, is] = [find[index], wanted[next]]
+    if (!was || !is) continue
+    const [before, isNextTo] = [heirs[last] ?? NONE, next === (kept[last] ?? NONE) + 1]
+    // Where only the words at the start of a paragraph went, the next one begins it now.
+    const breaks = was.first !== is.first && !(is.first && isNextTo && isParted(find, last, index))
+    last = index
+    if (was.text === is.text && !breaks) continue
     const place = heirs[index] ?? NONE
-    const now = t[place]
-    if (!was || !is || (!now && was.first === is.first && was.text === is.text)) continue
-    if (!now || (was.text !== is.text && now.text !== was.text && now.text !== is.text)) return undefined
+    const now = own[place]
+    if (!now || (was.text !== is.text && now.text !== was.text && now.text !== is.text)) return false
+    // She has joined this line to another than the editor has.
+    if (breaks && !is.first && !now.first && isParted(own, before, place)) return false
     const text = was.text === is.text ? now.text : is.text
-    if (was.first === is.first) t[place] = { ...now, text, lead: leadOf(now, was, is) }
-    else {
-      // She has joined this line to another than the editor has.
-      const line = was.first && !now.first ? t.findLastIndex(({ first }, k) => first && k < place) : NONE
-      if ((heirs[index - 1] ?? NONE) < line) return undefined
-      t[place] = { ...now, text, lead: is.first ? PARAGRAPH_BREAK : ' ', first: is.first }
-    }
+    own[place] = breaks ? { ...now, text, lead: is.first ? PARAGRAPH_BREAK : ' ', first: is.first } : { ...now, text }
   }
-  return paragraphsOf(draft)
+  return true
 }
 
-/** Words or a line break may have come or gone before a word. */
-function leadOf(now: Atom, was: Atom, is: Atom): string {
-  return now.lead === was.lead ? is.lead : now.lead
-}
+const isParted = (atoms: Atom[], before: number, at: number) =>
+  atoms.slice(before + 1, at + 1).some(({ first }) => first)
 
 /** A line that is only quoted tells which of several like ones beside it is meant. */
 function everyLineIsLeft(atoms: Atom[], heirs: readonly number[]): boolean {
@@ -177,12 +188,10 @@ function everyLineIsLeft(atoms: Atom[], heirs: readonly number[]): boolean {
 
 /** Whether the editor's new words are there already, between the same words of hers. */
 function standing(own: Atom[], words: Atom[], places: readonly number[], heirs: readonly number[], [start, end]: Span) {
-  if ((own[places[0] ?? NONE]?.first ?? false) !== (words[0]?.first ?? false)) return false
+  if (own[places[0] ?? NONE]?.first !== words[0]?.first) return false
   const before = heirs.slice(0, start).findLast((heir) => heir >= 0) ?? NONE
   const after = heirs.slice(end).find((heir) => heir >= 0) ?? own.length
-  const found = places.filter((place) => before < place && place < after).length
-  if (found === words.length) return true
-  return found * 2 >= words.length && 'partly'
+  return places.every((place) => before < place && place < after)
 }
 
 function replaceWords(draft: Draft, places: readonly number[], old: Atom[], words: Atom[]): void {
@@ -190,7 +199,7 @@ function replaceWords(draft: Draft, places: readonly number[], old: Atom[], word
   const [start = 0] = places
   const [head, now, was] = [words[0], draft.atoms[start], old[0]]
   if (!head || !now || !was) return
-  const inPlace = head.first === was.first ? { ...head, lead: leadOf(now, was, head), first: now.first } : head
+  const inPlace = head.first === was.first ? { ...head, lead: now.lead, first: now.first } : head
   put(draft, start, [inPlace, ...words.slice(1)])
 }
 
@@ -233,7 +242,9 @@ function paragraphsOf({ atoms, removed, added }: Draft): string[] {
     const atom = atoms[index]
     const isRemoved = removed.has(index)
     for (const { text, lead, first } of [...(added.get(index) ?? []), ...(atom && !isRemoved ? [atom] : [])]) {
-      parts.push(startsLine && !first ? PARAGRAPH_BREAK : lead, text)
+      // The two sides' words may meet where neither had a space.
+      const partsWords = !lead && /[\p{L}\p{N}]$/u.test(parts.at(-1) ?? '') && /^[\p{L}\p{N}]/u.test(text)
+      parts.push(startsLine && !first ? PARAGRAPH_BREAK : partsWords ? ' ' : lead, text)
       startsLine = false
     }
     if (isRemoved && !added.has(index)) startsLine ||= atom?.first === true

@@ -18,15 +18,8 @@ const NEAR = 10
 /** Anything longer is a stranger's, and would take minutes. */
 const LONGEST = 80_000
 
-interface Move {
-  /** The index of the first edit that moves words to or from this one. */
-  first: number
-  /** The words that this one takes out and another brings back. */
-  taken: ReadonlySet<string>
-}
-
-/** For each edit that moves words to or from others. */
-export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, Move> {
+/** For each edit that moves words to or from others, the index of the first of them. */
+export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
   const passages = edits.map(passagesOf)
   const takenBy = new Map<string, number[]>()
   for (const [index, { out }] of passages.entries())
@@ -39,7 +32,6 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
   const isRare = rarityOn(blocks, moved.flat())
 
   const firsts = new Map<number, number>()
-  const taken = new Map<number, Set<string>>()
   const firstOf = (index: number): number => {
     const first = firsts.get(index) ?? index
     return first === index ? index : firstOf(first)
@@ -52,19 +44,8 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
         const [first = 0, second = 0] = [firstOf(index), firstOf(other)].sort((a, b) => a - b)
         firsts.set(first, first)
         firsts.set(second, first)
-        const words = taken.get(other) ?? new Set()
-        taken.set(other, words)
-        for (const word of wordsIn(key)) words.add(word)
       }
-  return new Map(
-    [...firsts.keys()].map((index) => [index, { first: firstOf(index), taken: taken.get(index) ?? new Set() }]),
-  )
-}
-
-/** Whether the words that a move takes out are in this text. The author may have cut them, or put them elsewhere. */
-export function hasTaken({ taken }: Move, text: string): boolean {
-  const words = new Set(wordsIn(text))
-  return [...taken].every((word) => words.has(word))
+  return new Map([...firsts.keys()].map((index) => [index, firstOf(index)]))
 }
 
 /** Short words such as "the" are in every sentence, and come and go for its sake. */

@@ -97,8 +97,8 @@ function proseEdits(page: string, was: PageParagraph[], now: PageParagraph[], st
 function withoutHalfMoves(page: string, blocks: TextBlock[], { edits, notPlaceable }: PageEdits, unplaced: Unplaced[]) {
   if (unplaced.length === 0) return { edits, notPlaceable }
   const moves = movesOf(blocks, [...edits, ...unplaced.map(({ text }) => ({ find: '', replace: text }))])
-  const halves = new Set(unplaced.flatMap((_, index) => moves.get(edits.length + index)?.first ?? []))
-  const isHalf = (index: number) => halves.has(moves.get(index)?.first ?? -1)
+  const halves = new Set(unplaced.flatMap((_, index) => moves.get(edits.length + index) ?? []))
+  const isHalf = (index: number) => halves.has(moves.get(index) ?? -1)
   return {
     edits: edits.filter((_, index) => !isHalf(index)),
     notPlaceable: [

@@ -3,9 +3,10 @@
 
 import { countLeading } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
-import { type FindPlace, paragraphsWith, placeIn, proseOf, type TextBlock } from './locate'
+import { type FindPlace, paragraphsWith, placeIn, proseOf, type TextBlock, timesSaid } from './locate'
 import { keptShare, merged } from './merge'
-import { linesOf } from './suggestionEdits'
+import { wordsIn } from './moves'
+import { BREAK, linesOf } from './suggestionEdits'
 
 interface Edit {
   find: string
@@ -66,38 +67,42 @@ export function inOwnWords(blocks: readonly TextBlock[], { find, replace }: Edit
 const breaksIn = (lines: string[]) => lines.filter((line) => !/[\p{L}\p{N}]/u.test(line)).length
 const isLetter = (char: string) => /[\p{L}\p{N}]/u.test(char)
 
+/** In this stretch of her paragraphs. Undefined when none of the lines is there. */
 function mergedIn(
   blocks: readonly TextBlock[],
   lines: string[],
   wanted: string[],
-  [start, end]: Span,
+  stretch: Span,
 ): Rebased | 'changed' | undefined {
   const prose = proseOf(blocks)
-  const texts = prose.paragraphs.slice(start, end).map(({ trimmed }) => trimmed)
-  const likeTo = (side: string[]) =>
-    alignedStretches(side, texts).filter(({ gone, came }) => gone[0] < gone[1] && came[0] < came[1])
-  const spanOf = (stretches: { came: Span }[]): Span => [
-    Math.min(...stretches.map(({ came }) => came[0])),
-    Math.max(...stretches.map(({ came }) => came[1])),
-  ]
-  const resultIn = ([from, to]: Span): Rebased | undefined => {
-    const both = merged(lines, wanted, texts.slice(from, to))
-    const [first, last] = [prose.paragraphs[start + from], prose.paragraphs[start + to - 1]]
-    if (!both || !first || !last) return undefined
-    const [begin, end] = [first.pos + first.text.indexOf(first.trimmed), last.pos + last.text.trimEnd().length]
-    return { at: placeIn(prose, begin, end), replace: both.join(PARAGRAPH_BREAK) }
+  const near = prose.paragraphs.slice(...stretch)
+  const texts = near.map(({ trimmed }) => trimmed)
+  const placesOf = (side: string[]) =>
+    alignedStretches(side, texts).flatMap(({ gone, came }) => (gone[0] < gone[1] && came[0] < came[1] ? [came] : []))
+  function mergedOver(places: Span[]): Rebased | undefined {
+    const [start, end] = [Math.min(...places.map(([from]) => from)), Math.max(...places.map(([, to]) => to))]
+    const [first, last] = [near[start], near[end - 1]]
+    if (!first || !last) return undefined
+    const own = texts.slice(start, end)
+    const words = new Set(own.flatMap(wordsIn))
+    const isElsewhere = (word: string) => !words.has(word) && timesSaid(blocks, word) === 1
+    const both = merged(lines, wanted, own, isElsewhere)
+    const [from, to] = [first.pos + first.text.indexOf(first.trimmed), last.pos + last.text.trimEnd().length]
+    return both && { at: placeIn(prose, from, to), replace: both.join(PARAGRAPH_BREAK) }
   }
-  const like = likeTo(lines)
-  if (like.length === 0) return undefined
-  const own = spanOf(like)
-  // What the edit adds may stand beside them.
-  const all = spanOf([...like, ...likeTo(wanted)])
-  const made = all[0] < own[0] || own[1] < all[1] ? resultIn(all) : undefined
-  if (made && linesOf(made.at.original).join(PARAGRAPH_BREAK) === made.replace) return made
-  // A line is often quoted only to tell which of several like ones below it is meant.
-  const isWhole = like.reduce((sum, { came }) => sum + came[1] - came[0], 0) === own[1] - own[0]
-  return (isWhole && resultIn(own)) || 'changed'
+
+  const own = placesOf(lines)
+  if (own.length === 0) return undefined
+  // What the edit adds may stand beside them already.
+  const made = mergedOver([...own, ...placesOf(wanted)])
+  if (made && changesNothing(made)) return made
+  // With others between them, one may be quoted only to tell which of several like lines is meant.
+  const isTogether = own.every(([start], index) => index === 0 || start === own[index - 1]?.[1])
+  return (isTogether && mergedOver(own)) || 'changed'
 }
+
+/** The author has made the change herself. */
+export const changesNothing = ({ at, replace }: Rebased) => at.original.replace(BREAK, PARAGRAPH_BREAK) === replace
 
 const MOST_RUNS = 8
 
