@@ -125,7 +125,7 @@ test('a journal’s page goes from the menu to a PDF in its Drafts, and is no pa
   await app.chooseMenu('File', 'Print…')
   await app.page.getByRole('radio', { name: 'This page: Monday' }).waitFor()
   expect(await axeFaults(app.page)).toEqual([])
-  await app.page.getByRole('button', { name: 'Preview and Print…' }).click()
+  await app.frame.keyboard.press('Enter')
 
   const { page, frame } = await app.window('proof')
   await page.getByText('1 US Letter pages · reading copy').waitFor()

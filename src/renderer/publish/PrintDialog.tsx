@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type FormEvent, useId, useState } from 'react'
 import { defaultPageChoice, pageChoiceFiles, pageChoiceLabel } from '../../shared/book/pages/pageScope'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import { type PageSizeId, sizeName } from '../../shared/book/paper/pageSizes'
@@ -53,6 +53,7 @@ export default function PrintDialog({ onClose }: Props) {
 function Print({ project, current, onClose }: Props & { project: ProjectRecord; current: PageEntry | null }) {
   const root = useGetRoot()
   const { chapters: pages, pageSetup } = project
+  const form = useId()
   const [scope, onScope] = useState(defaultPageChoice(current))
   const [chosen, onChosen] = useState<ReadonlySet<string>>(new Set(current ? [current.file] : []))
   const [how, setHow] = useState(() => readPrintChoice(pageSetup.size))
@@ -70,11 +71,16 @@ function Print({ project, current, onClose }: Props & { project: ProjectRecord; 
     onClose()
   }
 
+  function submit(event: FormEvent): void {
+    event.preventDefault()
+    void attempt(printAtHome)
+  }
+
   const footer = (
     <>
       <span className="spacer" />
       <Button onClick={onClose}>Cancel</Button>
-      <Button look="primary" disabled={busy || files.length === 0} onClick={() => attempt(printAtHome)}>
+      <Button type="submit" form={form} look="primary" disabled={busy || files.length === 0}>
         {busy ? 'Laying out…' : 'Preview and Print…'}
       </Button>
     </>
@@ -84,15 +90,17 @@ function Print({ project, current, onClose }: Props & { project: ProjectRecord; 
       <p className="note">
         For reading with a pen in hand. The book itself, for Amazon or a copy shop, is made with Publish.
       </p>
-      <section className="stack publish-targets">
-        <h3 className="strong">What</h3>
-        <PrintScopeChooser
-          label="What to print"
-          name="prn-scope"
-          {...{ pages, current, scope, onScope, chosen, onChosen }}
-        />
-      </section>
-      <HowToPrint how={how} size={pageSetup.size} onChange={(change) => setHow({ ...how, ...change })} />
+      <form id={form} className="stack" onSubmit={submit}>
+        <section className="stack publish-targets">
+          <h3 className="strong">What</h3>
+          <PrintScopeChooser
+            label="What to print"
+            name="prn-scope"
+            {...{ pages, current, scope, onScope, chosen, onChosen }}
+          />
+        </section>
+        <HowToPrint how={how} size={pageSetup.size} onChange={(change) => setHow({ ...how, ...change })} />
+      </form>
       <Problem says={problem && `Could not lay out the pages: ${problem}`} ref={bringIntoView} />
     </ModalDialog>
   )

@@ -22,6 +22,7 @@ export function PrintScopeChooser({ label, name, pages, current, scope, onScope,
     kind: 'radio' as const,
     name,
     checked: scope === own,
+    autoFocus: scope === own,
     onChange: () => onScope(own),
   })
   const tick = (file: string, on: boolean) =>

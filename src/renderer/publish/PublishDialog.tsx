@@ -114,6 +114,7 @@ function Publish({ project, onClose }: Props & { project: ProjectRecord }) {
       <Button onClick={onClose}>Cancel</Button>
       <Button
         look="primary"
+        autoFocus
         disabled={busy}
         onClick={() => (chosen === 'copies' ? root().openDialog('print-order') : publish(chosen))}
       >

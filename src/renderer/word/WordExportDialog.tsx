@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type FormEvent, useId, useState } from 'react'
 import { defaultPageChoice, pageChoiceFiles } from '../../shared/book/pages/pageScope'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import { Button } from '../design/Button'
@@ -15,6 +15,7 @@ const NO_PAGES: PageEntry[] = []
 
 export default function WordExportDialog({ onClose }: { onClose: () => void }) {
   const root = useGetRoot()
+  const form = useId()
   const pages = useRoot((root) => root.project?.chapters ?? NO_PAGES)
   const shown = useRoot((root) => pageShown(root) && root.current)
   const current = pages.find(({ file }) => file === shown) ?? null
@@ -29,11 +30,16 @@ export default function WordExportDialog({ onClose }: { onClose: () => void }) {
     if (isOpen()) onClose()
   }
 
+  function submit(event: FormEvent): void {
+    event.preventDefault()
+    void attempt(exportPages)
+  }
+
   const footer = (
     <>
       <span className="spacer" />
       <Button onClick={onClose}>Cancel</Button>
-      <Button look="primary" disabled={busy || files.length === 0} onClick={() => attempt(exportPages)}>
+      <Button type="submit" form={form} look="primary" disabled={busy || files.length === 0}>
         {busy ? 'Exporting…' : 'Export…'}
       </Button>
     </>
@@ -44,14 +50,14 @@ export default function WordExportDialog({ onClose }: { onClose: () => void }) {
         A manuscript for an editor who does not use Folvane, to open in Word, Pages or Google Docs. Your Notes and
         journal are not in it.
       </p>
-      <section className="stack publish-targets">
+      <form id={form} className="stack publish-targets" onSubmit={submit}>
         <h3 className="strong">What</h3>
         <PrintScopeChooser
           label="What to export"
           name="docx-scope"
           {...{ pages, current, scope, onScope, chosen, onChosen }}
         />
-      </section>
+      </form>
       <Problem says={problem && `Could not export: ${problem}`} ref={bringIntoView} />
     </ModalDialog>
   )
