@@ -37,7 +37,7 @@ function scan(text: string, words: string): number[] {
   return starts
 }
 
-/** Where the pieces stand, as a hash table with chains. */
+/** Where the pieces stand, as a hash table with chains. Its arrays are plain: typed ones take long to make. */
 interface Index {
   text: string
   every: number
@@ -45,14 +45,14 @@ interface Index {
   /** How far a hash is shifted to tell its bucket. */
   shift: number
   /** The last piece in each bucket, and how many there are. */
-  buckets: Int32Array
-  counts: Int32Array
+  buckets: number[]
+  counts: number[]
   /** From each piece to the one before it in the same bucket. */
-  earlier: Int32Array
+  earlier: number[]
   /** What `BASE` has grown to when a character leaves the rolling hash. */
   highest: number
   /** The buckets of the pieces that begin at the first offsets of the words that are searched. */
-  standing: Int32Array
+  standing: number[]
 }
 
 /** Of the rolling hash. */
@@ -70,9 +70,9 @@ function makeIndex(text: string, every: number, length: number): Index {
   const pieces = Math.floor((text.length - length) / every) + 1
   // Twice to four times as many buckets as pieces.
   const shift = Math.clz32(pieces) - 1
-  const buckets = new Int32Array(2 ** (32 - shift)).fill(-1)
-  const counts = new Int32Array(buckets.length)
-  const earlier = new Int32Array(pieces)
+  const buckets = new Array<number>(2 ** (32 - shift)).fill(-1)
+  const counts = new Array<number>(buckets.length).fill(0)
+  const earlier = new Array<number>(pieces).fill(0)
   for (let piece = 0; piece < pieces; piece++) {
     const bucket = bucketOf(hashOf(text, piece * every, length), shift)
     earlier[piece] = buckets[bucket] ?? -1
@@ -81,7 +81,17 @@ function makeIndex(text: string, every: number, length: number): Index {
   }
   let highest = 1
   for (let at = 1; at < length; at++) highest = Math.imul(highest, BASE)
-  return { text, every, length, shift, buckets, counts, earlier, highest, standing: new Int32Array(PROBE + every) }
+  return {
+    text,
+    every,
+    length,
+    shift,
+    buckets,
+    counts,
+    earlier,
+    highest,
+    standing: new Array<number>(PROBE + every).fill(0),
+  }
 }
 
 function standAt({ length, shift, highest, standing }: Index, words: string, offsets: number): void {
