@@ -59,7 +59,7 @@ test('launch', async () => {
   })
   const large = largeBook()
   await compare('launch to a chapter of a book of a million words, against the same', {
-    limit: 2.8,
+    limit: 2.5,
     rounds: 7,
     ours: () => timeLaunch(large, home),
     yardstick: () => timeEmptyBrowser(profile),
