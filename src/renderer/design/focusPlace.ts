@@ -9,6 +9,7 @@ export interface FocusPlace {
 export const waitingField = document.createElement('textarea')
 waitingField.className = 'written-ahead'
 waitingField.tabIndex = -1
+waitingField.setAttribute('aria-label', 'Typed text')
 
 /** Where the focus was when `waitingField` got it. */
 let left: FocusPlace = { element: null }
