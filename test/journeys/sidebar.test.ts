@@ -95,4 +95,15 @@ test('F6 goes round the window, and the list of pages is one stop with arrows in
   await keyboard.press('F6')
   await keyboard.press('F6')
   await inside('.ProseMirror')
+
+  const panes = [
+    ['Hide the sidebar', '.ProseMirror'],
+    ['Show the sidebar', '.sidebar'],
+    ['Show Book Settings', '.inspector'],
+    ['Hide the right sidebar', '.ProseMirror'],
+  ] as const
+  for (const [button, where] of panes) {
+    await nameOf(app, button).press('Enter')
+    await inside(where)
+  }
 })

@@ -12,6 +12,7 @@ import { useGetRoot, useRoot } from '../root/useRoot'
 import { viewOf } from '../root/view'
 import { spreadShown } from '../spread/state'
 import { PANE_TABS } from './places'
+import { followPane } from './regions'
 
 const INSPECTOR_TABS: Record<PaneTab, { label: string; icon: IconName; title: string; railTitle: string }> = {
   settings: {
@@ -85,7 +86,10 @@ export function RightPane() {
           icon={INSPECTOR_TABS[id].icon}
           label={`Show ${INSPECTOR_TABS[id].label}`}
           title={forPlatform(INSPECTOR_TABS[id].railTitle)}
-          onClick={() => root().showRightPane(id)}
+          onClick={() => {
+            root().showRightPane(id)
+            followPane(root(), 'pane')
+          }}
         />
       ))}
     </aside>
@@ -93,7 +97,8 @@ export function RightPane() {
 }
 
 function Inspector({ tabs, tab }: { tabs: PaneTab[]; tab: PaneTab }) {
-  const { api, takeSettings, setPaneTab, toggleRightPane } = useGetRoot()()
+  const root = useGetRoot()
+  const { api, takeSettings, setPaneTab, toggleRightPane } = root()
   const width = useRoot(rightPaneWidthOf)
   const folder = useRoot((root) => root.project?.folder)
   const instead = useRoot((root) => (tab === 'settings' || tab === 'publishing') && noSettingsSays(root))
@@ -112,7 +117,10 @@ function Inspector({ tabs, tab }: { tabs: PaneTab[]; tab: PaneTab }) {
             icon="sidebar-right"
             label="Hide the right sidebar"
             title={forPlatform('Hide the sidebar (⌘⇧A)')}
-            onClick={toggleRightPane}
+            onClick={() => {
+              toggleRightPane()
+              followPane(root(), 'pane')
+            }}
           />
         </div>
         {Strip && <Strip key={`${folder} ${tab}`} />}

@@ -1,5 +1,6 @@
 // F6 goes round the regions of the window, because the page's text takes Tab itself.
 import { topModal } from '../design/Modal'
+import { focusPage } from '../editor/session/caret'
 import type { Root } from '../root/store'
 import { textShown } from '../spread/state'
 
@@ -25,4 +26,14 @@ export function goRoundRegions(root: Root, event: KeyboardEvent): void {
       return
     }
   }
+}
+
+/** A side pane's button goes when the pane opens or hides. The keyboard follows into the pane, or back to the text. */
+export function followPane(root: Root, name: 'sidebar' | 'pane'): void {
+  requestAnimationFrame(() => {
+    if (document.activeElement !== document.body) return
+    const opened = document.querySelector(`[data-region="${name}"]:not(.rail)`)
+    if (opened) firstStop(opened)?.focus()
+    else if (textShown(root)) focusPage(root.editor)
+  })
 }
