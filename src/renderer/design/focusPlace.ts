@@ -12,7 +12,7 @@ waitingField.tabIndex = -1
 waitingField.setAttribute('aria-label', 'Typed text')
 
 /** Where the focus was when `waitingField` got it. */
-let left: FocusPlace = { element: null }
+let left: FocusPlace | undefined
 
 function here(): FocusPlace {
   const selection = getSelection()
@@ -22,7 +22,7 @@ function here(): FocusPlace {
   }
 }
 
-export const focusPlace = () => (document.activeElement === waitingField ? left : here())
+export const focusPlace = () => (left && document.activeElement === waitingField ? left : here())
 
 /** Nothing has the focus that the author would miss. */
 export function focusIsNowhere(): boolean {
@@ -49,7 +49,8 @@ export function toWaitingField(): void {
 }
 
 export function fromWaitingField(): void {
-  if (document.activeElement !== waitingField) return
+  if (!left || document.activeElement !== waitingField) return
   waitingField.blur()
   returnTo(left)
+  left = undefined
 }
