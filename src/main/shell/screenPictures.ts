@@ -22,12 +22,12 @@ export function withScreenPictures(serve: SchemeHandler, pictures: Pictures): Sc
   const copies = new Map<string, Promise<Uint8Array | undefined>>()
 
   async function makeCopy(file: string): Promise<Uint8Array | undefined> {
-    const jpeg = await readFile(file)
-    const { width, height } = jpegHead(jpeg)?.size ?? { width: 0, height: 0 }
+    const { width, height } = jpegHead(await readFile(file))?.size ?? { width: 0, height: 0 }
     if (width * height < LARGE_PHOTO) return undefined
     const scale = LONGEST_SIDE / Math.max(width, height)
     const size = { width: Math.round(width * scale), height: Math.round(height * scale) }
-    return inTurn(() => pictures.toJpeg(jpeg, { size, quality: QUALITY }))
+    // Read again, since a page may have more photos waiting for their turn than the memory can hold.
+    return inTurn(async () => pictures.toJpeg(await readFile(file), { size, quality: QUALITY }))
   }
 
   async function copyOf(file: string): Promise<Uint8Array | undefined> {
