@@ -78,7 +78,7 @@ export interface DraftInspection {
   inPlace: boolean
   /** What the draft itself calls the book. */
   title?: string
-  /** Only when it surely is not English. */
+  /** Only when its words leave no doubt. */
   language?: string
   /** Beyond Latin, which every font has. */
   letters?: FontSubset[]
