@@ -78,9 +78,10 @@ export function inBookOrder<Item extends { file?: string }>({ project }: Root, i
   return items.toSorted((a, b) => (places.get(a.file) ?? -1) - (places.get(b.file) ?? -1))
 }
 
-export async function nextChange(root: Root): Promise<void> {
-  await endOvertakenMoves(root)
-  const reviews = reviewsOf(latest(root))
+export async function nextChange(before: Root): Promise<void> {
+  await endOvertakenMoves(before)
+  const root = latest(before)
+  const reviews = reviewsOf(root)
   await goToNext(root, (change) => isUndecided(change) && isReady(reviews, change))
 }
 
@@ -90,7 +91,7 @@ export async function nextHighlight(root: Root): Promise<void> {
 
 /** The newest review's come first. It goes on from where the author was last taken, and after the last to the first. */
 async function goToNext(root: Root, isWanted: (change: Change) => boolean): Promise<void> {
-  const reviews = reviewsOf(latest(root))
+  const reviews = reviewsOf(root)
   const all = [...reviews.changes.values()]
   const ordered = [...new Set([...inBookOrder(root, ofReview(reviews)), ...inBookOrder(root, all)])]
   const after = ordered.findIndex(({ edit }) => edit.id === reviews.goneTo) + 1

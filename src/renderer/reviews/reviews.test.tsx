@@ -241,6 +241,20 @@ test('a moved paragraph leaves its old page only while it stands on the new one'
   await shows('Accept the change again, or it is on neither page.')
 })
 
+test('a moved paragraph still leaves its old page once the new one, which seemed to be gone, shows its new name', async () => {
+  const app = await author()
+  await app.open(SLACK)
+  await app.openReview(MOVE)
+  const { root } = app
+  await app.api.renameChapter(FLOOD, 'Spring')
+  await act(() => root().bookSession.refresh())
+  act(() => reviewsOf(root()).followMoves([{ from: FLOOD, to: 'Chapters/Spring.md' }]))
+  await act(() => decideAllInBook(root(), 'accepted'))
+  await app.save()
+  expect(app.book.read('Chapters/Spring.md')).toContain('Nell waited.')
+  expect(app.book.read(EBB)).not.toContain('Nell waited.')
+})
+
 test('of two pages that exchanged paragraphs each gets the other’s before it loses its own', async () => {
   const [ours, theirs] = ['Nell waited by the copper kettle.', 'She ran for the copper kettle.']
   const files = { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${ours}\n`, [FLOOD]: `# Flood\n\nHigh.\n\n${theirs}\n` }

@@ -335,6 +335,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       }
       const moved = [...changes].map(([id, change]) => [id, follow(change)] as const)
       set({ review: { ...review, letterFile: fileAfter(moves, review.letterFile) }, changes: new Map(moved) })
+      get().setStatuses(statusesOfMoves())
     },
   }
 }, perBook)
