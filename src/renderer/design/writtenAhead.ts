@@ -73,6 +73,7 @@ export function startWritingAhead({ mustWait, onWritten }: Keys, signal: AbortSi
     onWritten(event.data)
   }
 
+  /** Others call `focus` without `afterWord`. Lost in any other way, as to the mouse, the focus ends the word by itself. */
   function begin(): void {
     isWriting = true
     HTMLElement.prototype.focus = function (options) {
