@@ -55,10 +55,14 @@ export async function readPageText(root: string, file: string): Promise<string> 
 }
 
 /** From now on any other text on the disk counts as a change from outside. */
-function rememberShown(root: string, file: string, text: string): void {
+async function rememberShown(root: string, file: string, text: string): Promise<void> {
   const memory = memoryOf(root, file)
-  // The other program's version goes into History too, with the next save.
-  if (memory.lastWritten !== undefined && memory.lastWritten !== text) memory.lastSnapshotAt = undefined
+  if (memory.lastWritten !== undefined && memory.lastWritten !== text) {
+    // She may never save this page again. On a full disk, a save tries again.
+    if (memory.uncopied) await keepLatest(root, file, Buffer.from(text)).catch(() => {})
+    // The other program's version goes into History too, with the next save.
+    memory.lastSnapshotAt = undefined
+  }
   memory.lastWritten = text
   memory.held = undefined
 }
@@ -67,14 +71,14 @@ function rememberShown(root: string, file: string, text: string): void {
 export function readChapterFile(root: string, file: string): Promise<string> {
   return inPageTurn(root, file, async (file) => {
     const text = await readPageText(root, file)
-    rememberShown(root, file, text)
+    await rememberShown(root, file, text)
     return text
   })
 }
 
 /** The editor shows a text that was read with `readPageText`. */
 export function showChapter(root: string, file: string, text: string): Promise<void> {
-  return inPageTurn(root, file, async (file) => rememberShown(root, file, text))
+  return inPageTurn(root, file, (file) => rememberShown(root, file, text))
 }
 
 /** Like `readPageText`, but checks each folder for symlinks only once. */
@@ -176,8 +180,9 @@ async function save(root: string, file: string, content: string, keepMine: boole
     await keepLatest(root, file, old, memory.held)
     const saved = replacePage(root, file, path, { old, content: bytes, snapshot })
     // The page is saved, whatever becomes of its second copy.
-    await Promise.allSettled([saved, storeLatest(root, file, bytes, saved)])
+    const [, copied] = await Promise.allSettled([saved, storeLatest(root, file, bytes, saved)])
     await saved
+    memory.uncopied = copied.status === 'rejected' ? bytes : undefined
   }
   const madeAgain = !old && memory.lastWritten !== undefined
   memory.lastWritten = text

@@ -111,14 +111,20 @@ export async function storeLatest(root: string, file: string, text: Uint8Array, 
 
 /** Makes the author's latest text a snapshot, unless it is one of `spared`. Call inside the page's turn. */
 export async function keepLatest(root: string, file: string, ...spared: (Buffer | undefined)[]): Promise<void> {
+  const isSpared = (text: Buffer) => spared.some((other) => other?.equals(text))
+  const memory = memoryOf(root, file)
+  if (memory.uncopied && !isSpared(memory.uncopied)) {
+    await takeSnapshot(root, file, memory.uncopied)
+    memory.uncopied = undefined
+  }
   const folder = await ownDirIfThere(root, SNAPSHOTS, pageKey(file))
   for (const path of folder ? await latestIn(folder) : []) {
     const text = await readFile(path)
-    if (spared.some((other) => other?.equals(text))) continue
+    if (isSpared(text)) continue
     if (text.length === 0 || (await isSnapshot(dirname(path), text))) await rm(path)
     else {
       await moveIntoHistory(root, file, path)
-      memoryOf(root, file).lastSnapshotAt = Date.now()
+      memory.lastSnapshotAt = Date.now()
     }
   }
 }
