@@ -57,12 +57,10 @@ export async function readPageText(root: string, file: string): Promise<string> 
 /** From now on any other text on the disk counts as a change from outside. */
 async function rememberShown(root: string, file: string, text: string): Promise<void> {
   const memory = memoryOf(root, file)
-  if (memory.lastWritten !== undefined && memory.lastWritten !== text) {
-    // She may never save this page again. On a full disk, a save tries again.
-    if (memory.uncopied) await keepLatest(root, file, Buffer.from(text)).catch(() => {})
-    // The other program's version goes into History too, with the next save.
-    memory.lastSnapshotAt = undefined
-  }
+  // The author may never save this page again. While the disk is full, each look at the page tries again.
+  if (memory.uncopied) await keepLatest(root, file, Buffer.from(text)).catch(() => {})
+  // The other program's version goes into History too, with the next save.
+  if (memory.lastWritten !== undefined && memory.lastWritten !== text) memory.lastSnapshotAt = undefined
   memory.lastWritten = text
   memory.held = undefined
 }
