@@ -5,6 +5,7 @@ import { openedBook } from '../../../test/support/openedBook'
 import { chapterFiles, tempBook } from '../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import { testHost } from '../../../test/support/testHost'
+import { inBookTurn } from '../../core/book/bookTurn'
 import { loadProject } from '../../core/book/loadProject'
 import { readLink } from '../../core/book/translationLink'
 import { originalGoing } from '../../core/exchange/packedOriginal'
@@ -61,6 +62,19 @@ describe('opening', () => {
     const data = { 'reopening-book': `${process.ppid} ${root}` }
     const { api } = await testHost({ data, settings: { lastFolder: root } })
     expect(await api.reopenLastFolder()).toMatchObject({ folder: root })
+  })
+
+  test('a last book that takes long does not come in place of one that the author has opened meanwhile', async () => {
+    const [last, other] = [await tempBook(chapterFiles('One')), await tempBook(chapterFiles('Two'))]
+    const { api, host } = await testHost({ settings: { lastFolder: last.root } })
+    let goOn = () => {}
+    const reopened = inBookTurn(last.root, () => new Promise<void>((resolve) => (goOn = resolve)))
+    last.write({ '.kvlettrow/unfinished.json': '{ "is": "renumbering" }' })
+    const answer = api.reopenLastFolder()
+    await openProject(host, other.root)
+    goOn()
+    await reopened
+    expect([await answer, host.book.folder()]).toEqual([null, other.root])
   })
 
   test('a last book that is gone opens nothing, and is tried again next time', async () => {

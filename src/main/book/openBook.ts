@@ -25,8 +25,8 @@ async function rememberOpened(host: Host, { folder, journalOnly, house }: Projec
   if (!journalOnly && !house) await rememberBook(host, folder)
 }
 
-/** Makes a folder the open book. When it fails, the book that was open stays open. */
-export async function openProject(host: Host, folder: string): Promise<ProjectRecord> {
+/** Reads a book that is about to be opened. After a crash this may take long. */
+async function prepareBook(folder: string): Promise<ProjectRecord> {
   let project = await loadProject(folder)
   const cutOff = await unfinishedWork(folder)
   if (cutOff) {
@@ -35,11 +35,20 @@ export async function openProject(host: Host, folder: string): Promise<ProjectRe
     project = await loadProject(folder)
   }
   await clearLeftovers(project)
+  return project
+}
+
+async function openPrepared(host: Host, project: ProjectRecord): Promise<ProjectRecord> {
   // Settings that cannot be written are no reason to keep an author from the book.
   await rememberOpened(host, project).catch(logFailure)
   // Last, just before the response: until the window has it, its saves belong to the previous book.
   host.book.set(project)
   return project
+}
+
+/** Makes a folder the open book. When it fails, the book that was open stays open. */
+export async function openProject(host: Host, folder: string): Promise<ProjectRecord> {
+  return openPrepared(host, await prepareBook(folder))
 }
 
 /** A file names the book that a start is reopening until its page is drawn, so one that hangs the window does so once. */
@@ -75,10 +84,16 @@ function registerReopening(host: Host): void {
     if (!host.window.get()) return null
     begun = true
     mark(lastFolder)
-    return openProject(host, lastFolder).catch(() => {
+    const openFolder = () => host.book.get()?.folder
+    const before = openFolder()
+    try {
+      const project = await prepareBook(lastFolder)
+      // The author may have been quicker with another book, whose saves would be refused from now on.
+      return openFolder() === before ? await openPrepared(host, project) : null
+    } catch {
       mark(undefined)
       return null
-    })
+    }
   })
 
   host.on('bookDrawn', () => mark(undefined))
