@@ -22,6 +22,17 @@ export function startShelf(store: RootStore) {
   ]
 }
 
+const STILL_OPENING = 'Your last book is still being opened. After a crash this may take a while.'
+
+/** Until `reopened` resolves, the window looks as if there were no book. */
+export async function tellStillOpening(root: Root, reopened: Promise<unknown>): Promise<void> {
+  const { lastFolder } = await root.api.getSettings()
+  if (!lastFolder || latest(root).project) return
+  root.showNotice(STILL_OPENING)
+  await reopened
+  root.dropNotice(STILL_OPENING)
+}
+
 /** `reopenLastFolder` says nothing of a book whose folder has gone, and its author would look for it in vain. */
 export async function missLastBook(root: Root): Promise<void> {
   if (latest(root).project) return

@@ -6,6 +6,7 @@ import { renderApp } from '../../../test/support/renderApp'
 import { settling } from '../../../test/support/renderWindow'
 import { historyOf, tempBook } from '../../../test/support/tempBook'
 import { testHost } from '../../../test/support/testHost'
+import { inBookTurn } from '../../core/book/bookTurn'
 import type { BookMeta } from '../../shared/book/details/details'
 
 const ONE = 'Chapters/One.md'
@@ -114,6 +115,20 @@ test('after a start without the last book’s folder, its author is told where i
   const { root } = await renderApp({ home: last.home })
   expect(await screen.findByRole('alert')).toHaveTextContent(`not where it was (${book.root})`)
   expect(root().project).toBeNull()
+})
+
+test('a last book that takes long to open is told of until it is there', async () => {
+  const [last, book] = await Promise.all([testHost(), tempBook(files)])
+  await last.host.settings.update({ lastFolder: book.root })
+  book.write({ '.kvlettrow/unfinished.json': '{ "is": "renumbering" }' })
+  let goOn = () => {}
+  void inBookTurn(book.root, () => new Promise<void>((resolve) => (goOn = resolve)))
+
+  const started = renderApp({ home: last.home })
+  expect(await screen.findByRole('alert', {}, { timeout: 40_000 })).toHaveTextContent('still being opened')
+  goOn()
+  const { root } = await started
+  await waitFor(() => expect([root().project?.folder, root().notice]).toEqual([book.root, null]))
 })
 
 test('after a start that never drew its page the book stays closed, until it has been opened by hand', async () => {
