@@ -214,16 +214,12 @@ test.each([A, 'Chapters/New.md'])('a save of %s waits for another process’s, a
   expect([await saving, read(file)]).toEqual([{ ok: false, changedElsewhere: true, error: CHANGED }, 'theirs'])
 })
 
-test('a saved text whose second copy found no room is kept once another program has written over it', async () => {
-  const { root, write } = await tempBook({
-    ...chapterFiles('B'),
-    '.kvlettrow/snapshots/Chapters - A': 'in the way',
-  })
-  const makeRoom = () => rmSync(join(root, '.kvlettrow/snapshots/Chapters - A'))
+test('a saved text whose second copy found no room gets one later, and is kept when another program overwrites it', async () => {
+  const { root, write } = await tempBook({ ...chapterFiles('B'), '.kvlettrow/snapshots/Chapters - A': 'in the way' })
   expect(await saveChapterFile(root, A, 'mine')).toMatchObject({ ok: true })
+  expect(await changedOnDisk(root, A)).toBe(false)
+  rmSync(join(root, '.kvlettrow/snapshots/Chapters - A'))
   write({ [A]: 'theirs' })
   expect(await readChapterFile(root, A)).toBe('theirs')
-  makeRoom()
-  await saveChapterFile(root, A, 'theirs, and mine')
-  expect(await historyOf(root, A)).toEqual(['theirs', 'mine'])
+  expect(await historyOf(root, A)).toEqual(['mine'])
 })

@@ -54,11 +54,20 @@ export async function readPageText(root: string, file: string): Promise<string> 
   return decodeText(await readPageBytes(root, file))
 }
 
+/** The author may never save this page again, so each look at it tries again while the disk is full. */
+async function copyAgain(root: string, file: string): Promise<void> {
+  const memory = memoryOf(root, file)
+  if (!memory.uncopied) return
+  await storeLatest(root, file, memory.uncopied).then(
+    () => (memory.uncopied = undefined),
+    () => {},
+  )
+}
+
 /** From now on any other text on the disk counts as a change from outside. */
 async function rememberShown(root: string, file: string, text: string): Promise<void> {
   const memory = memoryOf(root, file)
-  // The author may never save this page again. While the disk is full, each look at the page tries again.
-  if (memory.uncopied) await keepLatest(root, file, Buffer.from(text)).catch(() => {})
+  await copyAgain(root, file)
   // The other program's version goes into History too, with the next save.
   if (memory.lastWritten !== undefined && memory.lastWritten !== text) memory.lastSnapshotAt = undefined
   memory.lastWritten = text
@@ -112,6 +121,7 @@ export function changedOnDisk(root: string, file: string): Promise<boolean> {
   return inPageTurn(root, file, async (file) => {
     const { lastWritten } = memoryOf(root, file)
     if (lastWritten === undefined) return false
+    await copyAgain(root, file)
     const text = await ifThere(readPageText(root, file))
     return text !== undefined && text !== lastWritten
   })
