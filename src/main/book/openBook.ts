@@ -73,6 +73,8 @@ function registerReopening(host: Host): void {
   }
 
   host.handle('reopenLastFolder', async () => {
+    const openFolder = () => host.book.get()?.folder
+    const before = openFolder()
     // The settings are those of the account that is signed in only once its status is known.
     await host.accountStatus()
     const { lastFolder } = await host.settings.get()
@@ -84,16 +86,13 @@ function registerReopening(host: Host): void {
     if (!host.window.get()) return null
     begun = true
     mark(lastFolder)
-    const openFolder = () => host.book.get()?.folder
-    const before = openFolder()
     try {
       const project = await prepareBook(lastFolder)
       // The author may have been quicker with another book, whose saves would be refused from now on.
-      return openFolder() === before ? await openPrepared(host, project) : null
-    } catch {
-      mark(undefined)
-      return null
-    }
+      if (openFolder() === before) return await openPrepared(host, project)
+    } catch {}
+    mark(undefined)
+    return null
   })
 
   host.on('bookDrawn', () => mark(undefined))
