@@ -58,7 +58,7 @@ export async function readPageText(root: string, file: string): Promise<string> 
 async function copyAgain(root: string, file: string): Promise<void> {
   const memory = memoryOf(root, file)
   if (!memory.uncopied) return
-  await storeLatest(root, file, memory.uncopied).then(
+  await storeLatest(root, file, memory.uncopied, []).then(
     () => (memory.uncopied = undefined),
     () => {},
   )
@@ -185,10 +185,10 @@ async function save(root: string, file: string, content: string, keepMine: boole
       throw new ChangedElsewhere()
     }
     const snapshot = changedElsewhere || isSnapshotDue(root, file) || (old && !isUtf8(old))
-    await keepLatest(root, file, old, memory.held)
+    const replaced = await keepLatest(root, file, old, memory.held)
     const saved = replacePage(root, file, path, { old, content: bytes, snapshot })
     // The page is saved, whatever becomes of its second copy.
-    const [, copied] = await Promise.allSettled([saved, storeLatest(root, file, bytes, saved)])
+    const [, copied] = await Promise.allSettled([saved, storeLatest(root, file, bytes, replaced, saved)])
     await saved
     memory.uncopied = copied.status === 'rejected' ? bytes : undefined
   }
@@ -201,9 +201,9 @@ async function save(root: string, file: string, content: string, keepMine: boole
 /** Keeps words that must wait for the author to choose between them and the page's, as steadily as if they were saved. */
 async function hold(root: string, file: string, content: string): Promise<void> {
   const memory = memoryOf(root, file)
-  await keepLatest(root, file, isSnapshotDue(root, file) ? undefined : memory.held)
+  const replaced = await keepLatest(root, file, isSnapshotDue(root, file) ? undefined : memory.held)
   memory.held = Buffer.from(content)
-  await storeLatest(root, file, memory.held)
+  await storeLatest(root, file, memory.held, replaced)
 }
 
 async function failureText(root: string, failure: unknown): Promise<string> {

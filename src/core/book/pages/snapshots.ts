@@ -95,11 +95,17 @@ async function isSnapshot(folder: string, text: Buffer): Promise<boolean> {
 
 /**
  * Stores the author's latest text of a page a second time, since another program may write over the page at any moment,
- * and this process may end at any moment. It takes the place of the one before when `saved` has resolved.
+ * and this process may end at any moment. It takes the place of those in `replaced` when `saved` has resolved, but not
+ * of one that another copy of the application has stored meanwhile.
  */
-export async function storeLatest(root: string, file: string, text: Uint8Array, saved?: Promise<void>): Promise<void> {
+export async function storeLatest(
+  root: string,
+  file: string,
+  text: Uint8Array,
+  replaced: readonly string[],
+  saved?: Promise<void>,
+): Promise<void> {
   const folder = await ownDir(root, SNAPSHOTS, pageKey(file))
-  const replaced = await latestIn(folder)
   await writeAtomicWith(join(folder, `${LATEST}.md`), text, async (rename) => {
     await saved
     // Only now, or the snapshot of the text before it, which is made meanwhile, would seem the newer of the two.
@@ -109,8 +115,11 @@ export async function storeLatest(root: string, file: string, text: Uint8Array, 
   })
 }
 
-/** Makes the author's latest text a snapshot, unless it is one of `spared`. Call inside the page's turn. */
-export async function keepLatest(root: string, file: string, ...spared: (Buffer | undefined)[]): Promise<void> {
+/**
+ * Makes the author's latest text a snapshot, unless it is one of `spared`, whose files are returned. Call inside the
+ * page's turn.
+ */
+export async function keepLatest(root: string, file: string, ...spared: (Buffer | undefined)[]): Promise<string[]> {
   const isSpared = (text: Buffer) => spared.some((other) => other?.equals(text))
   const memory = memoryOf(root, file)
   if (memory.uncopied && !isSpared(memory.uncopied)) {
@@ -118,15 +127,17 @@ export async function keepLatest(root: string, file: string, ...spared: (Buffer 
     memory.uncopied = undefined
   }
   const folder = await ownDirIfThere(root, SNAPSHOTS, pageKey(file))
+  const left: string[] = []
   for (const path of folder ? await latestIn(folder) : []) {
     const text = await readFile(path)
-    if (isSpared(text)) continue
-    if (text.length === 0 || (await isSnapshot(dirname(path), text))) await rm(path)
+    if (isSpared(text)) left.push(path)
+    else if (text.length === 0 || (await isSnapshot(dirname(path), text))) await rm(path)
     else {
       await moveIntoHistory(root, file, path)
       memory.lastSnapshotAt = Date.now()
     }
   }
+  return left
 }
 
 /** Newest first. */
