@@ -70,3 +70,15 @@ test('opening a menu by Alt and its letter leaves a selected picture as it is', 
   fireEvent.keyDown(editor.view.dom, { key: 'f', altKey: true })
   expect(editor.state.selection.from).toBe(0)
 })
+
+test('a selected picture stays so when the browser selects it anew, as where the focus comes back', () => {
+  const editor = editorWith('<p>A<img src="b.png">C</p>')
+  editor.commands.setNodeSelection(2)
+  const { dom } = editor.view
+  document.body.append(dom)
+  dom.focus()
+  const [before, after] = [dom.querySelector('p')!.firstChild!, dom.querySelector('p')!.lastChild!]
+  getSelection()?.setBaseAndExtent(before, 1, after, 0)
+  document.dispatchEvent(new Event('selectionchange'))
+  expect(editor.state.selection.toJSON()).toEqual({ type: 'node', anchor: 2 })
+})

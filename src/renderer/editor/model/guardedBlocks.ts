@@ -21,6 +21,11 @@ export const guardedBlocks = Extension.create({
       props: {
         handleKeyDown: (view, event) => selectBeforeDeleting(view, event) || typeAfterSelected(view, event),
         handlePaste: (view) => void goOnAfterSelected(view),
+        // To the browser, a selected picture is a range of text, which ProseMirror may read when the focus comes back.
+        createSelectionBetween: ({ state: { selection } }, $anchor, $head) =>
+          selection instanceof NodeSelection && selection.from === $anchor.pos && selection.to === $head.pos
+            ? selection
+            : null,
       },
     }),
   ],
