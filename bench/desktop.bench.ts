@@ -95,7 +95,7 @@ test('bridge', async () => {
   const { objectId } = (await page.ask('Runtime.evaluate', { expression: 'window' })).result
 
   await compare('a request with a 1 MB text and back, against the same over the bare pipe', {
-    limit: 2,
+    limit: 1.2,
     rounds: 15,
     ours: () =>
       new Promise((resolve) => {

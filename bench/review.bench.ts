@@ -76,7 +76,7 @@ test('a review of an edited copy', async () => {
     await compare(`a review of 100,000 words with 2,000 changes, ${chapters > 1 ? 'in chapters' : 'on one page'}`, {
       ours: () => time('review', copies),
       yardstick: () => time('parse', copies),
-      limit: 3,
+      limit: 2.9,
       rounds: 15,
     })
   }
@@ -99,6 +99,6 @@ test('typing among suggestions', async () => {
   await compare('a key in 10,000 words with 500 suggestions', {
     ours: () => timeKeys(ours, 0),
     yardstick: () => timeKeys(bare, 0),
-    limit: 1.5,
+    limit: 1.35,
   })
 })

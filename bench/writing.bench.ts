@@ -83,7 +83,7 @@ test('opening a chapter and typing in it', async () => {
   await compare('opening a chapter of 10,000 words', {
     ours: () => timeOpeningChapter(app, unread.next().value!),
     yardstick: () => timeOpeningChapter(bare, NAMES[0]!),
-    limit: 1.9,
+    limit: 1.5,
     rounds: 15,
   })
   const unreadLong = LONG_NAMES.values()
