@@ -9,8 +9,6 @@ interface PageMemory {
   lastWritten?: string
   /** What the author has typed that waits until she has chosen between it and the page's text. */
   held?: Buffer
-  /** The author's latest text, where the disk had no room for its second copy. */
-  uncopied?: Buffer
   lastSnapshotAt?: number
   identity?: { stamp: string | undefined }
 }

@@ -1,4 +1,15 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, watch } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  watch,
+  writeFileSync,
+} from 'node:fs'
+import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, historyOf, tempBook } from '../../../../test/support/tempBook'
@@ -21,9 +32,16 @@ import { renamePageFile } from './renamePages'
 import { numberChaptersAutomatically, renumberChapters, titleUntitledChapters } from './renumbering'
 import { listSnapshots } from './snapshots'
 
+vi.mock('node:fs/promises', { spy: true })
+
 const A = 'Chapters/A.md'
 const RECOVERY = '.kvlettrow/recovery/Chapters - A.md'
 const CHANGED = 'This page was changed outside the app while you had it open.'
+
+function replaceFile(path: string, text: string): void {
+  writeFileSync(`${path}.new`, text)
+  renameSync(`${path}.new`, path)
+}
 
 test('a save keeps the text before it, and a snapshot the first time and then every ten minutes', async () => {
   const { root, read } = await tempBook(chapterFiles('A'))
@@ -214,12 +232,23 @@ test.each([A, 'Chapters/New.md'])('a save of %s waits for another process’s, a
   expect([await saving, read(file)]).toEqual([{ ok: false, changedElsewhere: true, error: CHANGED }, 'theirs'])
 })
 
-test('a saved text whose second copy found no room gets one later, and is kept when another program overwrites it', async () => {
-  const { root, write } = await tempBook({ ...chapterFiles('B'), '.kvlettrow/snapshots/Chapters - A': 'in the way' })
-  expect(await saveChapterFile(root, A, 'mine')).toMatchObject({ ok: true })
-  expect(await changedOnDisk(root, A)).toBe(false)
-  rmSync(join(root, '.kvlettrow/snapshots/Chapters - A'))
-  write({ [A]: 'theirs' })
-  expect(await readChapterFile(root, A)).toBe('theirs')
-  expect(await historyOf(root, A)).toEqual(['mine'])
-})
+test.each([
+  ['has room once the page’s old file is gone', 1, writeFileSync],
+  ['has no room for a second copy', Infinity, replaceFile],
+])(
+  'a saved text that is overwritten after a crash is in History, on a full disk that %s',
+  async (_, failures, overwrite) => {
+    const { root } = await tempBook(chapterFiles('A'))
+    const fs = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
+    onTestFinished(() => void vi.mocked(open).mockReset())
+    vi.mocked(open).mockImplementation(async (path, ...how) => {
+      if (!String(path).includes('latest') || failures-- <= 0) return fs.open(path, ...how)
+      throw Object.assign(new Error('no space left'), { code: 'ENOSPC' })
+    })
+    expect(await saveChapterFile(root, A, 'mine')).toMatchObject({ ok: true })
+    // Nothing is remembered of a book elsewhere, as by a new process.
+    renameSync(root, `${root} 2`)
+    overwrite(join(`${root} 2`, A), 'theirs')
+    expect(await historyOf(`${root} 2`, A)).toEqual(['mine', 'text of A'])
+  },
+)

@@ -16,7 +16,7 @@ import { hasBookFiles, realPathInBook } from '../bookPaths'
 import { inPageTurn, withPagesLock } from '../bookTurn'
 import { ownDir, peekRecord, RECOVERY_FOLDER } from '../recordsFolder'
 import { asOwnWrite, carryRenamedElsewhere, memoryOf } from './pageMemory'
-import { keepLatest, pageKey, readSnapshot, storeLatest, takeSnapshot } from './snapshots'
+import { keepLatest, linkLatest, pageKey, readSnapshot, storeLatest, takeSnapshot } from './snapshots'
 
 export const SNAPSHOT_EVERY_MS = 10 * 60_000
 
@@ -54,20 +54,9 @@ export async function readPageText(root: string, file: string): Promise<string> 
   return decodeText(await readPageBytes(root, file))
 }
 
-/** The author may never save this page again, so each look at it tries again while the disk is full. */
-async function copyAgain(root: string, file: string): Promise<void> {
-  const memory = memoryOf(root, file)
-  if (!memory.uncopied) return
-  await storeLatest(root, file, memory.uncopied, []).then(
-    () => (memory.uncopied = undefined),
-    () => {},
-  )
-}
-
 /** From now on any other text on the disk counts as a change from outside. */
-async function rememberShown(root: string, file: string, text: string): Promise<void> {
+function rememberShown(root: string, file: string, text: string): void {
   const memory = memoryOf(root, file)
-  await copyAgain(root, file)
   // The other program's version goes into History too, with the next save.
   if (memory.lastWritten !== undefined && memory.lastWritten !== text) memory.lastSnapshotAt = undefined
   memory.lastWritten = text
@@ -78,14 +67,14 @@ async function rememberShown(root: string, file: string, text: string): Promise<
 export function readChapterFile(root: string, file: string): Promise<string> {
   return inPageTurn(root, file, async (file) => {
     const text = await readPageText(root, file)
-    await rememberShown(root, file, text)
+    rememberShown(root, file, text)
     return text
   })
 }
 
 /** The editor shows a text that was read with `readPageText`. */
 export function showChapter(root: string, file: string, text: string): Promise<void> {
-  return inPageTurn(root, file, (file) => rememberShown(root, file, text))
+  return inPageTurn(root, file, async (file) => rememberShown(root, file, text))
 }
 
 /** Like `readPageText`, but checks each folder for symlinks only once. */
@@ -121,7 +110,6 @@ export function changedOnDisk(root: string, file: string): Promise<boolean> {
   return inPageTurn(root, file, async (file) => {
     const { lastWritten } = memoryOf(root, file)
     if (lastWritten === undefined) return false
-    await copyAgain(root, file)
     const text = await ifThere(readPageText(root, file))
     return text !== undefined && text !== lastWritten
   })
@@ -187,10 +175,14 @@ async function save(root: string, file: string, content: string, keepMine: boole
     const snapshot = changedElsewhere || isSnapshotDue(root, file) || (old && !isUtf8(old))
     const replaced = await keepLatest(root, file, old, memory.held)
     const saved = replacePage(root, file, path, { old, content: bytes, snapshot })
+    const copied = storeLatest(root, file, bytes, replaced, saved).catch(async () => {
+      // A full disk has room for the second copy once the page's old file is gone.
+      await saved
+      await storeLatest(root, file, bytes, replaced).catch(() => linkLatest(root, file, path))
+    })
     // The page is saved, whatever becomes of its second copy.
-    const [, copied] = await Promise.allSettled([saved, storeLatest(root, file, bytes, replaced, saved)])
+    await Promise.allSettled([saved, copied])
     await saved
-    memory.uncopied = copied.status === 'rejected' ? bytes : undefined
   }
   const madeAgain = !old && memory.lastWritten !== undefined
   memory.lastWritten = text

@@ -1,6 +1,6 @@
 // Earlier texts of pages (History). None is ever deleted, not even with its page.
 
-import { lstat, readdir, readFile, rm, rmdir } from 'node:fs/promises'
+import { link, lstat, readdir, readFile, rm, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { withoutMd } from '../../../shared/book/names'
 import type { SnapshotEntry } from '../../../shared/book/pages/pages'
@@ -93,6 +93,8 @@ async function isSnapshot(folder: string, text: Buffer): Promise<boolean> {
   return false
 }
 
+const newLatestIn = (folder: string) => join(folder, `${LATEST}-${stampNow()}.md`)
+
 /**
  * Stores the author's latest text of a page a second time, since another program may write over the page at any moment,
  * and this process may end at any moment. It takes the place of those in `replaced` when `saved` has resolved, but not
@@ -109,10 +111,18 @@ export async function storeLatest(
   await writeAtomicWith(join(folder, `${LATEST}.md`), text, async (rename) => {
     await saved
     // Only now, or the snapshot of the text before it, which is made meanwhile, would seem the newer of the two.
-    const path = join(folder, `${LATEST}-${stampNow()}.md`)
+    const path = newLatestIn(folder)
     await rename(path)
     for (const old of replaced) if (old !== path) await rm(old, { force: true })
   })
+}
+
+/**
+ * For a disk that has no room for a second copy. A second name needs none, and keeps the text of a page whose file
+ * another program replaces or removes.
+ */
+export async function linkLatest(root: string, file: string, path: string): Promise<void> {
+  await link(path, newLatestIn(await ownDir(root, SNAPSHOTS, pageKey(file))))
 }
 
 /**
@@ -121,11 +131,6 @@ export async function storeLatest(
  */
 export async function keepLatest(root: string, file: string, ...spared: (Buffer | undefined)[]): Promise<string[]> {
   const isSpared = (text: Buffer) => spared.some((other) => other?.equals(text))
-  const memory = memoryOf(root, file)
-  if (memory.uncopied && !isSpared(memory.uncopied)) {
-    await takeSnapshot(root, file, memory.uncopied)
-    memory.uncopied = undefined
-  }
   const folder = await ownDirIfThere(root, SNAPSHOTS, pageKey(file))
   const left: string[] = []
   for (const path of folder ? await latestIn(folder) : []) {
@@ -134,7 +139,7 @@ export async function keepLatest(root: string, file: string, ...spared: (Buffer 
     else if (text.length === 0 || (await isSnapshot(dirname(path), text))) await rm(path)
     else {
       await moveIntoHistory(root, file, path)
-      memory.lastSnapshotAt = Date.now()
+      memoryOf(root, file).lastSnapshotAt = Date.now()
     }
   }
   return left
