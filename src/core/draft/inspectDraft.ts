@@ -111,7 +111,8 @@ function describeFile(source: SourceFile, text: string, format: BookFormat): Dra
     chapters: [],
     frontWords: 0,
     front: source.titlePage ? frontInfo(text) : title || author ? compact({ title, author }) : undefined,
-    ...(isChapter && chaptersOf(text, format)),
+    // A title page would pass for two short chapters.
+    ...(isChapter && !source.titlePage && chaptersOf(text, format)),
     typedNumber: isChapter ? typedNumberOf(text, source.path) : undefined,
     cleanup: Object.fromEntries(ruleEntries(found).map(([id, { count }]) => [id, count])),
   })

@@ -283,18 +283,26 @@ describe('Word files', () => {
 
   test('keep their title page out of the book, which has its own, and are named and signed from it', async () => {
     const [front, chapters] = [
-      ['THE LAST FERRY', 'A Novel', '', 'by', '', 'Rosa Delgado'],
+      ['Rosa Delgado', '2 Quay Road', '82,000 words', '', 'THE LAST FERRY', 'A Novel', 'by', 'Rosa Delgado'],
       ['Ebb', 'Flood'],
     ]
-    const body = [...front, ...chapters.flatMap((title) => [title, 'It began.'])].map((text) =>
-      chapters.includes(text) ? heading(text) : paragraph(text),
-    )
+    const epigraph = [paragraph('“We all cross.”'), paragraph('— Ada Lane')]
+    const body = [
+      ...front.map((text) => paragraph(run(text, text === 'THE LAST FERRY' ? '<w:b/>' : ''))),
+      ...epigraph,
+      ...chapters.flatMap((title) => [heading(title), paragraph('It began.')]),
+    ]
     const { choose, create } = await withDraft({ 'a.docx': await docx(body, { title: 'An earlier file' }) })
     const draft = await choose('a.docx')
     expect(draft.title).toBe('THE LAST FERRY')
-    expect(draft.groups[0]?.files[0]?.front).toMatchObject({ author: 'Rosa Delgado', subtitle: 'A Novel' })
+    expect(draft.groups[0]?.files[0]?.front).toEqual({
+      title: 'THE LAST FERRY',
+      author: 'Rosa Delgado',
+      subtitle: 'A Novel',
+      epigraph: '“We all cross.”\n— Ada Lane',
+    })
     const book = await create(draft)
-    expect([pageNames(book), book.notes.map(({ name }) => name)]).toEqual([chapters, ['THE LAST FERRY']])
+    expect([pageNames(book), book.notes.map(({ name }) => name)]).toEqual([chapters, ['Rosa Delgado']])
   })
 
   test('are chapters of the book that their folder names, and front matter by their own names', async () => {

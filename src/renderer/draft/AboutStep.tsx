@@ -192,6 +192,7 @@ export function AboutTheDraft({ form, change, draft }: FormProps & { draft: Draf
           front.subtitle && `subtitle “${front.subtitle}”`,
           front.author && `author “${front.author}”`,
           front.dedication && `dedication “${front.dedication}” (on the Dedication page)`,
+          front.epigraph && 'epigraph (on the Epigraph page)',
         ]}
       />
       {(author || bookType || publicDomain) && (

@@ -142,6 +142,15 @@ function GroupHead(props: { group: DraftGroup; planned: PlanGroup; onChange(chan
   )
 }
 
+function whyLeftOut({ front = {}, frontKind }: DraftFile): string {
+  const { title, author, dedication, epigraph } = front
+  const named = title || author ? 'title page' : dedication ? 'dedication' : epigraph && 'epigraph'
+  const page = frontKind ? pageLabel(frontKind).toLowerCase() : named
+  return page
+    ? `Your draft’s ${page}: the book gets one of its own. Choose “In the book” to keep both.`
+    : 'From the front of your draft. Choose “In the book” to have it printed.'
+}
+
 interface FileRowProps {
   file: DraftFile
   role: FileRole
@@ -167,12 +176,7 @@ function FileRow({ file, role, first, onRole, children }: FileRowProps) {
         )}
       </div>
       {!!file.pictures?.count && <PicturesNote {...file.pictures} />}
-      {file.titlePage && role === 'notes' && (
-        <p className="note">
-          Your draft’s {file.front?.dedication && !file.front.title ? 'dedication' : 'title page'}: the book gets one of
-          its own. Choose “In the book” to keep both.
-        </p>
-      )}
+      {file.titlePage && role === 'notes' && <p className="note">{whyLeftOut(file)}</p>}
       {kind && first && (
         <p className="note">
           {role === 'skip'

@@ -54,15 +54,22 @@ export interface FormProps {
   change(change: FormChange): void
 }
 
-const NO_DRAFT = { draft: null, importPlan: { groups: [] }, publicDomain: false, dedicationText: undefined }
+const NO_DRAFT = {
+  draft: null,
+  importPlan: { groups: [] },
+  publicDomain: false,
+  dedicationText: undefined,
+  epigraphText: undefined,
+}
 
 /** What the draft's own front matter says about the book. */
 export function draftFront({ groups }: DraftInspection): FrontInfo {
   const fronts = filesOf(groups).flatMap(({ front }) => front ?? [])
   const titlePage = fronts.find(({ author, subtitle }) => author || subtitle)
-  // It may have a page of its own.
+  // These may have pages of their own.
   const { dedication } = [titlePage, ...fronts].find((front) => front?.dedication) ?? {}
-  return { ...titlePage, dedication }
+  const { epigraph } = fronts.find((front) => front.epigraph) ?? {}
+  return { ...titlePage, dedication, epigraph }
 }
 
 function titleFromFolder(folder: string | null | undefined, draft?: DraftInspection): string {
@@ -125,7 +132,8 @@ export function withDraft(form: NewBookForm, draft: DraftInspection, yourName: s
     author: typedAuthor || details.author || front.author || form.author,
     dedication: Boolean(front.dedication),
     dedicationText: front.dedication,
-    epigraph: false,
+    epigraph: Boolean(front.epigraph),
+    epigraphText: front.epigraph,
     publicDomain: Boolean(details.publicDomain || draft.cleanup.gutenberg),
   }
 }
@@ -180,7 +188,8 @@ export function fixesOf({ draft, importPlan, fixChoices }: NewBookForm): DraftFi
 }
 
 export function answersOf(form: NewBookForm): NewBookAnswers {
-  const { draft, type, summary, genre, audience, promise, period, dedication, dedicationText, epigraph } = form
+  const { draft, type, summary, genre, audience, promise, period } = form
+  const { dedication, dedicationText, epigraph, epigraphText } = form
   const mode = modeOf(form)
   return {
     title: form.title.trim(),
@@ -188,7 +197,7 @@ export function answersOf(form: NewBookForm): NewBookAnswers {
     author: form.author.trim(),
     tagline: form.tagline.trim(),
     plan: {
-      ...{ type, summary, genre, audience, promise, period, dedication, dedicationText, epigraph },
+      ...{ type, summary, genre, audience, promise, period, dedication, dedicationText, epigraph, epigraphText },
       outline: form.outline.split(/\r?\n/),
       chapterCount: Number(form.chapterCount),
     },

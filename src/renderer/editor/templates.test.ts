@@ -37,9 +37,10 @@ describe.each<BookFormat>(['markdown', 'classic'])('in a %s book', (format) => {
     expect(pages.flatMap(lines)).toEqual(expect.arrayContaining([...TEMPLATE_PLACEHOLDERS]))
   })
 
-  it('a draft’s dedication replaces the sample', () => {
-    const pages = newBookFrontPages(plan({ dedication: true, dedicationText: ' For Ada ' }), format)
-    expect(pages.filter(({ kind }) => kind === 'dedication').flatMap(lines)).toEqual(['For Ada'])
+  it('a draft’s dedication and epigraph replace the samples', () => {
+    const own = { dedicationText: ' For Ada ', epigraphText: '“Go, *now*.”\n— Ada Lane, *Tides*' }
+    const pages = newBookFrontPages(plan({ dedication: true, epigraph: true, ...own }), format)
+    expect(pages.slice(2, 4).flatMap(lines)).toEqual(['For Ada', '“Go, now.”', '— Ada Lane, Tides'])
   })
 
   it('only some kinds of book have a notice on the copyright page', () => {

@@ -39,6 +39,13 @@ function pageText(content: JSONContent[], format: BookFormat): string {
 }
 
 const dedication = (text: string) => [withRole('dedication', italic(text))]
+/** A source begins with a dash, and may name a work in italics. */
+const epigraph = (text: string) =>
+  text.split('\n').map((line) => {
+    const pieces = line.split(/\*([^*]+)\*/)
+    if (!/^\p{Pd}/u.test(line)) return withRole('epigraph', italic(pieces.join('')))
+    return withRole('attribution', ...pieces.map((piece, at) => (at % 2 ? italic(piece) : piece)))
+  })
 
 const PAGE_TEMPLATES: Record<Exclude<FrontKind, 'copyright'>, JSONContent[]> = {
   title: [
@@ -192,12 +199,12 @@ export function clubPromptPage(prompt: ClubPrompt, format: BookFormat): string {
 
 export function newBookFrontPages(plan: BookPlan, format: BookFormat): NewPage[] {
   const optional = (['dedication', 'epigraph'] as const).filter((kind) => plan[kind])
-  const ownDedication = plan.dedicationText?.trim()
+  const own = { dedication: plan.dedicationText?.trim(), epigraph: plan.epigraphText?.trim() }
   return (['title', 'copyright', ...optional, 'contents'] as const).map((kind) => {
     const page = frontPageTemplate(kind, format, plan.type)
-    return kind === 'dedication' && ownDedication
-      ? { ...page, text: pageText(dedication(ownDedication), format) }
-      : page
+    if (kind === 'dedication' && own.dedication) return { ...page, text: pageText(dedication(own.dedication), format) }
+    if (kind === 'epigraph' && own.epigraph) return { ...page, text: pageText(epigraph(own.epigraph), format) }
+    return page
   })
 }
 

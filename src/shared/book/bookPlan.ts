@@ -14,8 +14,9 @@ export interface BookPlan {
   chapterCount: number
   dedication: boolean
   epigraph: boolean
-  /** The dedication that an imported draft brought. */
+  /** What an imported draft brought for these pages. */
   dedicationText?: string
+  epigraphText?: string
 }
 
 interface GenreDefaults {

@@ -470,6 +470,17 @@ test.each([
   ['Der Leuchtturm\n\nvon Jette Krahn', { title: 'Der Leuchtturm', author: 'Jette Krahn' }],
   ['For Tom\n\n“Nothing burns like cold.”', { dedication: 'For Tom' }],
   [
+    '# Tides\n\n— A Novel\n\nby Ann Lee\n\nFor Tom\n\n“Cold\\\nburns.”\n\n— Ada Lane',
+    {
+      title: 'Tides',
+      subtitle: '— A Novel',
+      author: 'Ann Lee',
+      dedication: 'For Tom',
+      epigraph: '“Cold\nburns.”\n— Ada Lane',
+    },
+  ],
+  ['Nothing burns like cold\n\n\\- Ada Lane', { epigraph: 'Nothing burns like cold\n- Ada Lane' }],
+  [
     'For my mother,\nwho kept every letter\n\nNothing burns like cold.',
     { dedication: 'For my mother, who kept every letter' },
   ],

@@ -12,6 +12,8 @@ export interface FrontInfo {
   author?: string
   subtitle?: string
   dedication?: string
+  /** Quotations and their sources, each on a line. */
+  epigraph?: string
 }
 
 export interface AgreedDetails {
@@ -27,9 +29,12 @@ const MAX_LINE = 120
 const MAX_BY_LINE = 80
 const MAX_TITLE_PAGE_WORDS = 60
 const MAX_BARE_TITLE_WORDS = 12
+const MAX_EPIGRAPH_CHARS = 800
 const NOT_THE_BOOKS = /project gutenberg|^title page$|^\[.*\]$|^\{\{\w+\}\}$|^(<[^<>]*>)+$/i
 const KIND_OF_BOOK = /^an? ([\p{L}-]+ )?(novel|novella|memoir|story|romance|thriller|mystery|biography|history)$/iu
 const FULL_NAME = /^\p{Lu}[\p{L}.’'-]*( [\p{L}.’'-]+){1,4}$/u
+/** Who said the quotation above it, as in "— Ann Lee, *Tides*". */
+const SOURCE = /^\p{Pd}+\s*(?!an? )\p{L}.*[^\p{Pd}\s]$/iu
 const OTHER_PAGE = /^(copyright|©|isbn|dedication|epigraph)/i
 
 function authorByRole(lines: readonly string[]): string | undefined {
@@ -76,11 +81,21 @@ function dedicationIn(lines: readonly string[]): string | undefined {
   return [lines[from], ...(end < 0 ? rest : rest.slice(0, end))].join(' ')
 }
 
+/** From the first quotation to the last source. Without quotation marks, it is told only from a page of its own. */
+function epigraphIn(lines: readonly string[], byLine: number): { from: number; text: string } | undefined {
+  const source = lines.findIndex((line, at) => at > byLine && SOURCE.test(line))
+  const end = lines.findLastIndex((line) => SOURCE.test(line)) + 1
+  const isAlone = byLine < 0 && end === lines.length && !DEDICATION.test(lines[0] ?? '')
+  const from = isAlone ? 0 : lines.findIndex((line, at) => at > byLine && /^["“„‘'«]/.test(line))
+  const text = lines.slice(from, end).join('\n')
+  return from >= 0 && from < source && text.length <= MAX_EPIGRAPH_CHARS ? { from, text } : undefined
+}
+
 /** Reads the text above a draft's first chapter. */
 export function frontInfo(front: string): FrontInfo {
   const raw = maskText(front).lines
   const all = raw
-    .map((line) => plainTextOf(line.replace(/\\$/, '')))
+    .map((line) => plainTextOf(line.replace(/^\\(?=-)|\\$/g, '')))
     .filter((line) => line && !NOT_THE_BOOKS.test(line))
   const contents = all.findIndex((line) => CONTENTS_HEAD.test(line))
   const lines = contents < 0 ? all : all.slice(0, contents)
@@ -88,13 +103,15 @@ export function frontInfo(front: string): FrontInfo {
   const byLine = lines.findIndex((_, at) => authorAt(lines, at))
   const author = authorAt(lines, byLine) ?? authorByRole(raw)
   const [title = '', subtitle] = titleAbove(byLine, lines)
-  const isTitled = isBookTitle(title, author)
+  const epigraph = epigraphIn(lines, byLine)
+  const isTitled = epigraph?.from !== 0 && isBookTitle(title, author)
   return compact({
     title: isTitled ? short(title) : undefined,
     author,
     subtitle: short(subtitle),
     // "To the Lighthouse" may be the title.
     dedication: dedicationIn(isTitled ? lines.slice(1) : lines),
+    epigraph: epigraph?.text,
   })
 }
 
