@@ -9,7 +9,6 @@ import {
   watch,
   writeFileSync,
 } from 'node:fs'
-import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, historyOf, tempBook } from '../../../../test/support/tempBook'
@@ -32,7 +31,19 @@ import { renamePageFile } from './renamePages'
 import { numberChaptersAutomatically, renumberChapters, titleUntitledChapters } from './renumbering'
 import { listSnapshots } from './snapshots'
 
-vi.mock('node:fs/promises', { spy: true })
+/** How often opening or reading the second copy of a latest text still fails, and with what. */
+const trouble = vi.hoisted(() => ({ times: 0, code: '' }))
+
+vi.mock('node:fs/promises', async (original) => {
+  const fs = await original<typeof import('node:fs/promises')>()
+  function failing<Rest extends unknown[], Result>(operation: (path: string, ...rest: Rest) => Promise<Result>) {
+    return async (path: string, ...rest: Rest): Promise<Result> => {
+      if (path.includes('latest') && trouble.times-- > 0) throw Object.assign(new Error(), { code: trouble.code })
+      return operation(path, ...rest)
+    }
+  }
+  return { ...fs, open: failing(fs.open), readFile: failing(fs.readFile) }
+})
 
 const A = 'Chapters/A.md'
 const RECOVERY = '.kvlettrow/recovery/Chapters - A.md'
@@ -237,18 +248,25 @@ test.each([
   ['has no room for a second copy', Infinity, replaceFile],
 ])(
   'a saved text that is overwritten after a crash is in History, on a full disk that %s',
-  async (_, failures, overwrite) => {
+  async (_, times, overwrite) => {
     const { root } = await tempBook(chapterFiles('A'))
-    const fs = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
-    onTestFinished(() => void vi.mocked(open).mockReset())
-    vi.mocked(open).mockImplementation(async (path, ...how) => {
-      if (!String(path).includes('latest') || failures-- <= 0) return fs.open(path, ...how)
-      throw Object.assign(new Error('no space left'), { code: 'ENOSPC' })
-    })
+    Object.assign(trouble, { times, code: 'ENOSPC' })
     expect(await saveChapterFile(root, A, 'mine')).toMatchObject({ ok: true })
+    trouble.times = 0
     // Nothing is remembered of a book elsewhere, as by a new process.
     renameSync(root, `${root} 2`)
     overwrite(join(`${root} 2`, A), 'theirs')
     expect(await historyOf(`${root} 2`, A)).toEqual(['mine', 'text of A'])
   },
 )
+
+test('another copy of the application may store and keep texts of a page while it is saved here', async () => {
+  const { root, write } = await tempBook(chapterFiles('A'))
+  await saveChapterFile(root, A, 'one')
+  const beingWritten = `.kvlettrow/snapshots/Chapters - A/latest.md.${process.ppid}-00000000.kvl-tmp`
+  write({ [beingWritten]: '' })
+  // The other has just moved the latest text into History.
+  Object.assign(trouble, { times: 1, code: 'ENOENT' })
+  expect(await saveChapterFile(root, A, 'two')).toMatchObject({ ok: true })
+  expect(existsSync(join(root, beingWritten))).toBe(true)
+})

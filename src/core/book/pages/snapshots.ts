@@ -7,8 +7,10 @@ import type { SnapshotEntry } from '../../../shared/book/pages/pages'
 import { refuse } from '../../../shared/errors'
 import { decodeText } from '../../files/decodeText'
 import { errorCode, ifThere } from '../../files/errorCode'
+import { isRunning } from '../../files/fileLock'
 import { fitName, MAX_NAME_BYTES } from '../../files/fitName'
 import { exists, renameOver, renameToFree } from '../../files/rename'
+import { parseTempName } from '../../files/tempName'
 import { createAtomic, writeAtomicWith } from '../../files/writeAtomic'
 import { realPathInBook } from '../bookPaths'
 import { inPageTurn } from '../bookTurn'
@@ -67,8 +69,9 @@ export async function moveIntoHistory(root: string, file: string, path: string):
 /** More than one after a crash, or where two pages of one name have met. */
 async function latestIn(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true })
+  const isBeingWritten = (name: string) => isRunning(parseTempName(name)?.pid ?? 0)
   return entries
-    .filter((entry) => entry.isFile() && entry.name.startsWith(LATEST))
+    .filter((entry) => entry.isFile() && entry.name.startsWith(LATEST) && !isBeingWritten(entry.name))
     .map(({ name }) => join(folder, name))
 }
 
@@ -130,18 +133,19 @@ export async function linkLatest(root: string, file: string, path: string): Prom
  * page's turn.
  */
 export async function keepLatest(root: string, file: string, ...spared: (Buffer | undefined)[]): Promise<string[]> {
-  const isSpared = (text: Buffer) => spared.some((other) => other?.equals(text))
-  const folder = await ownDirIfThere(root, SNAPSHOTS, pageKey(file))
   const left: string[] = []
-  for (const path of folder ? await latestIn(folder) : []) {
+  async function keep(path: string): Promise<void> {
     const text = await readFile(path)
-    if (isSpared(text)) left.push(path)
+    if (spared.some((other) => other?.equals(text))) left.push(path)
     else if (text.length === 0 || (await isSnapshot(dirname(path), text))) await rm(path)
     else {
       await moveIntoHistory(root, file, path)
       memoryOf(root, file).lastSnapshotAt = Date.now()
     }
   }
+  const folder = await ownDirIfThere(root, SNAPSHOTS, pageKey(file))
+  // Another copy of the application may keep or replace one of them at the same time.
+  for (const path of folder ? await latestIn(folder) : []) await ifThere(keep(path))
   return left
 }
 
