@@ -45,3 +45,16 @@ test.each(['markdown', 'classic'] as const)('shows words that look like markup, 
   const words = ['Good, <grin>.', 'He got <Message deleted>[^1]', 'Who is <he>?', '!-- Who?']
   for (const each of words) expect(shown.join('\n')).toMatch(each)
 })
+
+test('shows the code in a letter as it was written', () => {
+  const letter = 'Is `a < b` <so>? ``x ` <y>``\n\n```js\nif (a < b)\n\n  {{c}}\n```\n\nOne ` here.\n\nAnd <b> ` here.'
+  const shown = pageBlocks(letterPageText(cleanReview({ format: 1, letter, edits: [] })), 'markdown').map(
+    ({ text }) => text,
+  )
+  expect(shown.slice(2, 6)).toEqual([
+    'Is a < b <so>? x ` <y>',
+    'if (a < b)\ufffc\ufffc  {{c}}',
+    'One ` here.',
+    'And <b> ` here.',
+  ])
+})

@@ -146,13 +146,20 @@ function asWords(text: string, format: BookFormat): string {
     .join('\n')
 }
 
+/** Code, fenced or between backticks, or markup that would hide words. */
+const CODE_OR_HIDING =
+  /^ {0,3}(`{3,}|~{3,})[^`\n]*\n.*?^ {0,3}\1|(?<!`)(`+)(?!`)(?:(?!\n\s*\n).)*?(?<!`)\2(?!`)|<(?!https?:)|\[(?=\^)|\{(?=\{)/gms
+
+/** A letter in Markdown with all its words shown. Code hides none, and would show the backslashes. */
+function unhidden(letter: string): string {
+  return letter.replace(CODE_OR_HIDING, (found) => (found.length === 1 ? `\\${found}` : found))
+}
+
 function inWords(review: Review, format: BookFormat): Review {
   const shown = (text: string) => asWords(text, format)
   return {
     ...review,
-    // The editor may have written it in Markdown.
-    letter:
-      format === 'classic' ? shown(review.letter) : review.letter.replace(/<(?!https?:)|\[(?=\^)|\{(?=\{)/g, '\\$&'),
+    letter: format === 'classic' ? shown(review.letter) : unhidden(review.letter),
     edits: review.edits.map((edit) => ({
       ...edit,
       page: shown(edit.page),
