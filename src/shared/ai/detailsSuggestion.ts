@@ -1,5 +1,5 @@
 // Book Details that an AI app proposes. Nothing in the book changes until the author uses them.
-import { asList, asRecord, asText, compact, isNumber } from '../values'
+import { asList, asRecord, asText, compact, isNumber, withoutOverrides } from '../values'
 
 export const DETAILS_EXT = 'kvdetails'
 export const DETAILS_FORMAT = 'folvane.details/1'
@@ -63,7 +63,7 @@ export function fieldsFor(translation: boolean): DetailsField[] {
 export const coverKey = (id: string) => `cover:${id}`
 
 function cleanText(value: unknown, max: number): string {
-  return asText(value)
+  return withoutOverrides(asText(value))
     .replace(/\r\n?/g, '\n')
     .replace(/[\0-\x08\x0b-\x1f\x7f]/g, '')
     .trim()

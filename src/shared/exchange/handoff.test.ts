@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { cleanProfile } from '../account/profile'
+import { cleanDetailsSuggestion, DETAILS_FORMAT } from '../ai/detailsSuggestion'
 import { cleanMeta } from '../book/details/cleanMeta'
 import { displayName } from '../book/names'
 import { cleanReview } from '../reviews/review'
@@ -74,9 +75,13 @@ test('a name or title from a stranger cannot show the words behind it backwards'
     publishBy: [{ name, email: 'ada@books.example' }],
   })
   const { editor } = cleanReview({ format: 1, edits: [], editor: name })
+  const proposal = { format: DETAILS_FORMAT, from: name, fields: { subtitle: name } }
+  const { from, fields } = cleanDetailsSuggestion(proposal, false)!
   const names = [
     title,
     author,
+    from,
+    fields.subtitle,
     publishBy?.[0]?.name,
     editor,
     cleanMeta({ title: name }).title,

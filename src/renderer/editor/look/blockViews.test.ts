@@ -16,8 +16,9 @@ test.each([
   ['<!-- -->', '(empty note)', /never published$/],
   ['<!-- SPREAD: {} -->', 'Laid out by your editor as a two-page spread: it prints as laid out', /as is$/],
   ['---\ntitle: A\n---', 'Front matter (kept as is)', /never published$/],
+  ['<!-- NOTE (A\u202eda): Why? -->', '×Why?', /^A note by Ada\. /],
   ['[^1]: A <b>long</b> story', '[^1]: A <b>long</b> story', /never published$/],
-])('the raw block %j reads %j', (text, shown, title) => {
+])('the block %j reads %j', (text, shown, title) => {
   const { block } = showing(text)
   expect([block.textContent, block.title]).toEqual([shown, expect.stringMatching(title)])
 })

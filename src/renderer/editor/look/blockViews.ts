@@ -10,6 +10,7 @@ import { CAPTION_LINE_BREAK, parseIllustration, pictureClass } from '../../../sh
 import { isFrontMatter } from '../../../shared/book/text/markdownFrontMatter'
 import { noteRole } from '../../../shared/book/text/notes'
 import { PAGE_BREAK_LABELS, pageBreakSide } from '../../../shared/book/text/pageBreaks'
+import { withoutOverrides } from '../../../shared/values'
 import { removeBlockAt } from '../commands/blocks'
 import { classicTableHtml } from '../formats/classic/classicTableHtml'
 import {
@@ -68,7 +69,8 @@ export const noteView: NodeViewRenderer = (props) => {
   const dom = element('div', { className: CLASS.bookNote })
   const contentDOM = element('div', { className: 'book-note-text' })
   dom.append(blockRemoveButton(props, 'note'), contentDOM)
-  const view = redrawing(dom, props.node, ({ by, role, color }) => {
+  const view = redrawing(dom, props.node, ({ by: name, role, color }) => {
+    const by = withoutOverrides(name)
     const title = `A note${by && ` by ${by}`}${role === 'editor' ? ' (editor)' : ''}. Never printed or published.`
     setAttributes(dom, { 'data-note': '', 'data-role': noteRole(role), 'data-by': by || null, title })
     dom.style.setProperty('--note-color', color)
