@@ -8,6 +8,9 @@ import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
 import { type TestHostOptions, testHost } from '../../../test/support/testHost'
 import { openEditorReview } from '../../core/reviews/openReview'
 import { fileStampNow, INBOX } from '../../shared/ai/inbox'
+import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import type { OpenedReview } from '../../shared/reviews/conversation'
+import { placeEdits } from '../../shared/reviews/placeEdits'
 import { openProject } from '../book/openBook'
 import { openInboxFile } from './openInboxFile'
 
@@ -51,6 +54,22 @@ test('an inbox that is made later is watched, and is no change of the book', asy
   expect(JSON.stringify(window.events('book-changed'))).not.toContain('kvlettrow')
   expect(namesIn('')).toEqual(['notes.txt', 'opened'])
   expect(read('Chapters/Ebb.md')).toBe('Low water')
+})
+
+test('a paragraph that is added behind a quoted sentence parts the sentences there', async () => {
+  const text = 'The *water* fell. Gulls came. Night.'
+  const added = [
+    ['water fell.', 'water fell.\n\nNobody spoke.', 'The water fell.\n\nNobody spoke. Gulls came. Night.'],
+    ['Gulls came', 'Nobody spoke.\n\nGulls came', 'The water fell. Nobody spoke.\n\nGulls came. Night.'],
+    ['Night.', 'Night.\n\nDawn.', 'The water fell. Gulls came. Night.\n\nDawn.'],
+  ]
+  const edits = added.map(([find, replace]) => ({ page: 'Ebb', find, replace }))
+  const file = inInbox({ 'a.kvreview': JSON.stringify({ format: 2, edits }) })
+  const { window } = await opened({ 'Chapters/Ebb.md': text, ...file })
+  await expect.poll(() => window.events('review-arrived'), PATIENCE).toHaveLength(1)
+  const [review] = window.events('review-arrived') as [OpenedReview]
+  const become = review.edits.map((edit) => placeEdits(pageBlocks(text, 'markdown'), [edit])[0])
+  expect(become).toMatchObject(added.map(([, , replace]) => ({ status: 'placed', replace })))
 })
 
 test('a page that is renamed while a review of it is opened keeps its changes', async () => {

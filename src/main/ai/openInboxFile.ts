@@ -6,6 +6,7 @@ import { loadProject } from '../../core/book/loadProject'
 import { setBookMeta } from '../../core/book/settings/bookSettings'
 import { parseRecord } from '../../core/files/recordStore'
 import { markAiWork } from '../../core/house/copyRecord'
+import { quotingParagraphs } from '../../core/reviews/quotedParagraphs'
 import { signerName } from '../../shared/ai/aiApps'
 import { cleanDetailsSuggestion } from '../../shared/ai/detailsSuggestion'
 import { inboxKindOf } from '../../shared/ai/inbox'
@@ -47,7 +48,7 @@ async function openDetails(host: Host, project: ProjectRecord, stored: unknown):
 }
 
 async function openReview(host: Host, project: ProjectRecord, stored: unknown): Promise<void> {
-  const review = cleanReview(stored)
+  const review = await quotingParagraphs(project, cleanReview(stored))
   const vouch = (id: string) => serverVouches(host, id)
   const direct = project.house && true
   if (direct) await markAiWork(project.folder, ['text'])
