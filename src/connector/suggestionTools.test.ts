@@ -82,13 +82,32 @@ test.each([
   ['Dear {{author}}, hello', 'Dear {{author}}'],
   ['It came.[^1] Late.', 'came.[^1] Late'],
   ['The `tide` came.', 'The `tide`'],
-  ['It came.[^1]\n\n[^1]: At dawn.', 'At dawn'],
   ['H<sub>2</sub>O', 'H2O'],
   ['1. Tide\n2. Ebb', '1. Tide'],
   ['```\ntide\nebb\n```', 'tide\nebb'],
 ])('in %j the words %j are a miss, since the page could not take the change', async (text, find) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
   await expect(suggest({ ...CHANGE, find })).rejects.toThrow('is not on the page as written')
+})
+
+test('a change of a caption or a footnote goes into the letter, for the author to do by hand', async () => {
+  const text = 'It came.[^1]\n\n<!-- ILLUS: a.png | The old harbor -->\n\n[^1]: At dawn,\nor before.'
+  const { suggest, sent } = await shelved({ files: { 'Chapters/One.md': text } })
+  const answer = await suggest(
+    { ...CHANGE, find: 'harbor', replace: 'harbour' },
+    { ...CHANGE, find: 'At dawn, or', replace: '' },
+    { ...CHANGE, find: 'The old', comment: true },
+    { ...CHANGE, find: 'The new' },
+  )
+  expect(answer).toMatch(
+    /^Sent to Folvane: 0 changes.*\n3 more can only be read in the letter.*\n\n1 could not be placed/,
+  )
+  const notPlaceable = [
+    'On “One”, change “harbor” (Softer) to: “harbour”',
+    'On “One”, take out “At dawn, or” (Softer)',
+    'On “One”, a remark on “The old”: “Softer”',
+  ]
+  expect(sent()).toMatchObject([{ edits: [], notPlaceable }])
 })
 
 test('a change that the page has already is no change for the author to find', async () => {

@@ -24,12 +24,29 @@ import { fileStampNow, hourLimit, INBOX_DIR, inboxKindOf, OPENED_DIR, takenLatel
 import type { PageEntry } from '../shared/book/pages/pages'
 import { type ProjectRecord, titleOf } from '../shared/book/project'
 import { errorText, refuse } from '../shared/errors'
-import { pageBlocks } from '../shared/pageHtml/pageBlocks'
+import { fixedTexts, pageBlocks } from '../shared/pageHtml/pageBlocks'
 import { findPlaces, locateFind, type TextBlock } from '../shared/reviews/locate'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
-import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
+import {
+  REVIEW_EXT,
+  REVIEW_FORMAT,
+  type Review,
+  type SuggestedEdit,
+  saidWhole,
+  withinLimit,
+} from '../shared/reviews/review'
 import { BREAK } from '../shared/reviews/suggestionEdits'
-import { asList, asRecord, asText, cutPlainText, groupsOf, onlyTrue, plainCountText } from '../shared/values'
+import {
+  asList,
+  asRecord,
+  asText,
+  clipText,
+  cutPlainText,
+  groupsOf,
+  onlyTrue,
+  plainCountText,
+  squeeze,
+} from '../shared/values'
 import { quoted, sameName } from './books'
 import { findPage, listedName, pagesOf, readInside } from './pages'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } from './tool'
@@ -79,15 +96,41 @@ const lineCount = (text: string) => text.split('\n').length
 
 type PageWords = readonly TextBlock[]
 
+/** Reads each page once, since a call may have thousands of changes. */
+function pageReader({ book }: BookCall) {
+  const pages = new Map<PageEntry, { words: PageWords; fixed?: string[] }>()
+  function read(page: PageEntry) {
+    const known = pages.get(page) ?? { words: pageBlocks(readInside(book, page) ?? '', book.format) }
+    pages.set(page, known)
+    return known
+  }
+  return {
+    wordsOf: (page: PageEntry) => read(page).words,
+    /** Whether the words stand where no suggestion can change them, such as in a caption. */
+    isFixed(page: PageEntry, find: string): boolean {
+      const known = read(page)
+      known.fixed ??= fixedTexts(readInside(book, page) ?? '', book.format).map(squeeze)
+      const words = squeeze(find)
+      return words !== '' && known.fixed.some((text) => text.includes(words))
+    },
+  }
+}
+
+type PageReader = ReturnType<typeof pageReader>
+
 const onOneLine = (text: string) => text.replace(BREAK, '\n')
 const quotedOn = ({ page, find }: Pick<SuggestedEdit, 'page' | 'find'>) => `${page}: “${find.slice(0, 80)}”`
 
+function saidByHand({ page, find, replace, reason, comment }: SuggestedEdit): string[] {
+  const words = `“${clipText(find)}”`
+  const why = reason && ` (${reason})`
+  if (comment) return saidWhole(`On “${page}”, a remark on ${words}`, reason)
+  if (!replace.trim()) return [`On “${page}”, take out ${words}${why}`]
+  return saidWhole(`On “${page}”, change ${words}${why} to`, replace)
+}
+
 /** Refuses with the reason why the change is none for this page. Its page has the listed name. */
-function editOf(
-  change: Record<string, unknown>,
-  call: BookCall,
-  wordsOf: (page: PageEntry) => PageWords,
-): SuggestedEdit {
+function editOf(change: Record<string, unknown>, call: BookCall, { wordsOf, isFixed }: PageReader): SuggestedEdit {
   const { translation } = call.book
   const comment = onlyTrue(change.comment)
   const find = asText(change.find)
@@ -99,8 +142,10 @@ function editOf(
 
   if (find.length > most.find || replace.length > most.replace)
     refuse(`${name}: a change of more than ${most.find} characters is too long; split it into smaller ones.`)
+  const places = findPlaces(wordsOf(page), find)
   // The window would find them without regard to marks and quotes, and put the new words in with the marks.
-  if (!findPlaces(wordsOf(page), find).some(({ original }) => onOneLine(original) === onOneLine(find)))
+  const isQuoted = places.some(({ original }) => onOneLine(original) === onOneLine(find))
+  if (!isQuoted && (places.length > 0 || !isFixed(page, find)))
     refuse(`${where} is not on the page as written (match the words exactly, without Markdown marks).`)
   if (translation && lineCount(replace) !== lineCount(find))
     refuse(
@@ -129,19 +174,20 @@ function whyNotPlaced(
   return `${quotedOn(edit)} ${why}. Give more of the words around it, so that they stand there once.${kept}`
 }
 
-function placeChanges(changes: unknown[], call: BookCall): { edits: SuggestedEdit[]; misses: string[] } {
-  const read = new Map<PageEntry, PageWords>()
-  function wordsOf(page: PageEntry): PageWords {
-    const words = read.get(page) ?? pageBlocks(readInside(call.book, page) ?? '', call.book.format)
-    read.set(page, words)
-    return words
-  }
+interface Placed {
+  edits: SuggestedEdit[]
+  /** For the letter: the changes of words that no suggestion can change. */
+  byHand: SuggestedEdit[]
+  misses: string[]
+}
 
+function placeChanges(changes: unknown[], call: BookCall): Placed {
+  const reader = pageReader(call)
   const edits: SuggestedEdit[] = []
   const misses: string[] = []
   for (const change of changes) {
     try {
-      edits.push(editOf(asRecord(change), call, wordsOf))
+      edits.push(editOf(asRecord(change), call, reader))
     } catch (failure) {
       misses.push(errorText(failure))
     }
@@ -150,22 +196,25 @@ function placeChanges(changes: unknown[], call: BookCall): { edits: SuggestedEdi
   // As the window will place them: changes that share their words take one place each.
   const plainNames = new Map<string, string>()
   const unplaced = new Map<SuggestedEdit, string>()
+  const byHand = new Set<SuggestedEdit>()
   for (const ofPage of groupsOf(edits, ({ page }) => page)) {
     const listed = ofPage[0].page
     const page = findPage(call.book, listed, call.withPrivate)
     plainNames.set(listed, page.name)
-    const words = wordsOf(page)
-    const changed = ofPage.filter(({ comment }) => !comment)
+    const words = reader.wordsOf(page)
+    for (const edit of ofPage) if (findPlaces(words, edit.find).length === 0) byHand.add(edit)
+    const shown = ofPage.filter((edit) => !byHand.has(edit))
+    const changed = shown.filter(({ comment }) => !comment)
     const placements = new Map(placeEdits(words, changed).map((placement, index) => [changed[index], placement]))
-    for (const edit of ofPage) {
+    for (const edit of shown) {
       const why = whyNotPlaced(edit, placements.get(edit) ?? locateFind(words, edit.find), words)
       if (why) unplaced.set(edit, why)
     }
   }
+  const named = (edit: SuggestedEdit) => ({ ...edit, page: plainNames.get(edit.page) ?? edit.page })
   return {
-    edits: edits
-      .filter((edit) => edit.comment || !unplaced.has(edit))
-      .map((edit) => ({ ...edit, page: plainNames.get(edit.page) ?? edit.page })),
+    edits: edits.filter((edit) => !byHand.has(edit) && (edit.comment || !unplaced.has(edit))).map(named),
+    byHand: [...byHand].map(named),
     misses: [...misses, ...new Set(unplaced.values())],
   }
 }
@@ -189,8 +238,8 @@ async function suggest(call: BookCall): Promise<string> {
   const most = books.prefs.editor ? MAX_EDITS_EDITOR : MAX_EDITS
   if (changes.length === 0) refuse('No changes were given.')
   if (changes.length > most) refuse(`At most ${most} changes at a time.`)
-  const { edits, misses } = placeChanges(changes, call)
-  if (edits.length === 0) refuse(['None of the changes could be placed:', ...misses].join('\n'))
+  const { edits, byHand, misses } = placeChanges(changes, call)
+  if (edits.length + byHand.length === 0) refuse(['None of the changes could be placed:', ...misses].join('\n'))
 
   await send(call, 'connector', REVIEW_EXT, {
     format: REVIEW_FORMAT,
@@ -203,10 +252,19 @@ async function suggest(call: BookCall): Promise<string> {
     letter: cutPlainText(args.letter, MAX_LETTER),
     returnedAt: now,
     edits,
-    notPlaceable: [],
+    notPlaceable: withinLimit(
+      byHand.flatMap(saidByHand),
+      (more) => `${more} more things to do by hand could not be listed. Ask your AI app about them.`,
+    ),
   })
+  const inLetter =
+    byHand.length > 0
+      ? [
+          `${byHand.length} more can only be read in the letter, for the author to do by hand: captions, footnotes and other words that Folvane keeps as they are written take no suggestions.`,
+        ]
+      : []
   const missed = misses.length > 0 ? ['', `${misses.length} could not be placed:`, ...misses] : []
-  return [editsSent(book, edits), ...missed].join('\n')
+  return [editsSent(book, edits), ...inLetter, ...missed].join('\n')
 }
 
 const CHANGE = objectOf(

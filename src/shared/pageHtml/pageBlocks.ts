@@ -8,12 +8,22 @@ import { decodeReferences, markdownToHtml } from './markdownToHtml'
 
 const PIECE = new RegExp(`${TAG.source}|[^<]+`, 'gi')
 const INLINE = /^(a|b|i|s|u|em|strong|del|strike|code|mark|span|br|img)$/
+/** A picture with its caption, a footnote, a classic table and whatever else the editor keeps as it is written. */
+const FIXED_BLOCK = /<div data-(?:illus|md-raw|table)="([^"]*)"/g
 const ATOM_SPAN = /^<span\b.* data-(field|md-inline)\b/is
+
+function htmlOf(text: string, format: BookFormat): string {
+  const lines = text.replace(/\r\n?/g, '\n')
+  return format === 'classic' ? classicToHtml(lines) : markdownToHtml(lines)
+}
+
+/** The texts of the page's blocks that no suggestion can change, as they are written. */
+export function fixedTexts(text: string, format: BookFormat): string[] {
+  return [...htmlOf(text, format).matchAll(FIXED_BLOCK)].map(([, written = '']) => decodeReferences(written))
+}
 
 /** The page's text blocks with the texts that its document has, but without the Notes. The positions only part them. */
 export function pageBlocks(text: string, format: BookFormat): TextBlock[] {
-  const lines = text.replace(/\r\n?/g, '\n')
-  const html = format === 'classic' ? classicToHtml(lines) : markdownToHtml(lines)
   const blocks: TextBlock[] = []
   let words = ''
   let pos = 1
@@ -27,7 +37,7 @@ export function pageBlocks(text: string, format: BookFormat): TextBlock[] {
     words = ''
   }
 
-  for (const [piece, slash, name] of html.matchAll(PIECE)) {
+  for (const [piece, slash, name] of htmlOf(text, format).matchAll(PIECE)) {
     const tag = name?.toLowerCase()
     if (depth > 0) {
       if (tag === hidden) depth += slash ? -1 : 1
