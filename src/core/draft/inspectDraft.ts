@@ -106,6 +106,7 @@ function describeFile(source: SourceFile, text: string, format: BookFormat): Dra
   return compact({
     ...source,
     name: basename(source.path),
+    heading: source.from && frontOpening(text),
     words,
     frontKind,
     chapters: [],

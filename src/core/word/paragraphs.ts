@@ -4,7 +4,7 @@
 import { extname } from 'node:path'
 import { squeeze } from '../../shared/values'
 import { type NumberParagraph, readNumbering } from './numbering'
-import { type Emphasis, type Look, levelOfOutline, lookAt, readStyles, type Style } from './styles'
+import { type Align, alignAt, type Emphasis, type Look, levelOfOutline, lookAt, readStyles, type Style } from './styles'
 import type { WordFile } from './wordFile'
 import { XmlScanner } from './xml'
 
@@ -29,7 +29,7 @@ export interface WordParagraph {
   title?: boolean
   /** What Word writes before it by itself, such as "Chapter IV." or "2." */
   number?: string
-  centred?: boolean
+  align?: Align
   /** Its own and that of its first words. */
   look?: Look
   list: boolean
@@ -217,7 +217,7 @@ class BodyReader {
           title,
           contents,
           breakBefore = false,
-          centred,
+          align,
           look,
           list: own,
         } = this.styles.get(styleId) ?? {}
@@ -226,14 +226,14 @@ class BodyReader {
           title,
           contents,
           breakBefore: paragraph.breakBefore || breakBefore,
-          centred,
+          align,
           look: { ...look, ...paragraph.look },
         })
         // Some programs write the style last.
         list ??= own
       } else if (name === 'w:outlineLvl') paragraph.heading ||= levelOfOutline(xml)
       else if (name === 'w:pageBreakBefore') paragraph.breakBefore = xml.toggled()
-      else if (name === 'w:jc') paragraph.centred = xml.attr('w:val') === 'center'
+      else if (name === 'w:jc') paragraph.align = alignAt(xml)
       else if (name === 'w:pBdr') paragraph.lineBelow = this.isLineBelow()
       else if (name === 'w:numPr') paragraph.list = true
       else if (name === 'w:ilvl') level = Number(xml.attr('w:val'))

@@ -71,6 +71,14 @@ test.each([
     ['a.', '', 'b.', '', 'c.', '', '', 'd.'].map((text) => p(text)).join(''),
     'a.\n\nb.\n\nc.\n\n<p></p>\n\nd.',
   ],
+  [
+    'lines that are set apart, but no number, and not as most of the text is set',
+    p('The letter ran to two pages.', '<w:jc w:val="center"/>') +
+      p(run('Hull &amp; co, &lt;b> &amp;amp;') + run(' 1901', ITALIC), '<w:jc w:val="end"/>') +
+      p('7', '<w:jc w:val="right"/>') +
+      p('So.', '<w:jc w:val="both"/>'),
+    'The letter ran to two pages.\n\n<p style="text-align: right">Hull & co, &lt;b> &amp;amp; <em>1901</em></p>\n\n7\n\nSo.',
+  ],
   ['a short first line as the title', p(run('The Storm', BOLD)) + p('Rain'), '# The Storm\n\nRain'],
   [
     'a drop cap as a part of its word',

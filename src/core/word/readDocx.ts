@@ -11,13 +11,13 @@ import { maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/dra
 import { isBroken, layoutOf } from '../../shared/draft/layout'
 import { isRowOfMarks } from '../../shared/draft/lines'
 import { type ChapterStart, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
-import { endsLikeProse, undecorated } from '../../shared/draft/titles'
+import { endsLikeProse, labelOf, undecorated } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
 import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpness'
 import { groupBy, squeeze, sum } from '../../shared/values'
 import { freeName } from '../files/freeName'
 import { type Change, hasText, type Omission, readParagraphs, type WordParagraph, type WordPicture } from './paragraphs'
-import { headingMarkdown, spansToMarkdown } from './spansToMarkdown'
+import { alignedMarkdown, headingMarkdown, spansToMarkdown } from './spansToMarkdown'
 import { openWordFile } from './wordFile'
 
 export interface WordChapter {
@@ -66,9 +66,9 @@ function looksOfTitles(paragraphs: readonly WordParagraph[]): Map<string, number
   return new Map(ofTitles.map(({ look }, at) => [look, Math.max(1, LOOKS.length - at)]))
 }
 
-function lookOf({ spans, centred = false, look = {} }: WordParagraph): string {
+function lookOf({ spans, align, look = {} }: WordParagraph): string {
   const own = Object.entries(look).flatMap((entry) => (entry[1] ? entry.join() : []))
-  return [spans.every(({ text, bold }) => bold || !text.trim()), centred, ...own.sort()].join()
+  return [spans.every(({ text, bold }) => bold || !text.trim()), align === 'center', ...own.sort()].join()
 }
 
 /** The paragraphs as the finding of chapters takes them. */
@@ -213,9 +213,20 @@ function unlikeMost(paragraphs: readonly WordParagraph[]): Map<WordParagraph, 'g
   return found
 }
 
+/** The lines that are set to the middle or the right. How most of the text is set is for the book's look to decide. */
+function linesSetApart(paragraphs: readonly WordParagraph[]): Map<WordParagraph, 'center' | 'right'> {
+  const byAlign = [...groupBy(paragraphs, ({ align }) => align).values()]
+  const chars = (alike: WordParagraph[]) => sum(alike.map((paragraph) => plainOf(paragraph).length))
+  const [, ...others] = byAlign.sort((a, b) => chars(b) - chars(a))
+  // A number may be that of a page, which the clean-up looks for.
+  const isLine = (paragraph: WordParagraph) => isBody(paragraph) && /\p{L}/u.test(plainOf(paragraph))
+  return new Map(others.flat().flatMap((each) => (each.align && isLine(each) ? [[each, each.align] as const] : [])))
+}
+
 function toMarkdown(
   paragraphs: readonly WordParagraph[],
   unlike: ReturnType<typeof unlikeMost>,
+  setApart: ReturnType<typeof linesSetApart>,
   fileOf: (picture: WordPicture) => string,
 ): string {
   const first = paragraphs.find(hasText)
@@ -232,7 +243,9 @@ function toMarkdown(
     if (unlike.get(paragraph) === 'apart' && isUnderText()) add(EMPTY_LINE)
     for (const picture of paragraph.pictures) add(pictureLine(picture, fileOf(picture)))
     const [goesOn, hasMore] = [paragraph, paragraphs[at + 1]].map((each) => each && unlike.get(each) === 'goesOn')
-    if (hasText(paragraph)) add(blockOf(paragraph, paragraph === first && !hasMore), goesOn)
+    const block = hasText(paragraph) && blockOf(paragraph, paragraph === first && !hasMore)
+    const align = !goesOn && !hasMore && setApart.get(paragraph)
+    if (block) add(align && !block.startsWith('# ') ? alignedMarkdown(paragraph.spans, align) : block, goesOn)
     // Word draws one line under neighbours that all have it.
     if (paragraph.lineBelow && !paragraphs[at + 1]?.lineBelow && isUnderText()) add(SCENE_BREAK)
   }
@@ -262,12 +275,16 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
   }
 
   const unlike = unlikeMost(paragraphs)
+  const setApart = linesSetApart(paragraphs)
   const pieces = paragraphs.some(hasText) ? piecesOf(paragraphs, isAlone) : []
   const chapters = pieces.map(({ paragraphs: chapter, kind }, place): WordChapter => {
     const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
+    const name = nameOf(chapter, place)
+    // The book's own title page and the like have a look of their own.
+    const isFront = kind === 'front' || (place === 0 && pieces.length > 1 && !labelOf(name))
     return {
-      name: nameOf(chapter, place),
-      text: toMarkdown(chapter, unlike, fileOf),
+      name,
+      text: toMarkdown(chapter, unlike, isFront ? new Map() : setApart, fileOf),
       pictures: { count: pictures.length, soft: pictures.filter(isSoft).length },
       hasTable: chapter.some(({ cell }) => cell),
       kind,

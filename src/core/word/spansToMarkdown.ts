@@ -72,6 +72,18 @@ export function spansToMarkdown(spans: readonly Span[]): string {
     .join('\\\n')
 }
 
+/** Markdown has no sign for it, and reads none inside the tag. Several lines stay plain. */
+export function alignedMarkdown(spans: readonly Span[], align: 'center' | 'right'): string {
+  const [line = [], more] = linesOf(spans)
+  if (more) return spansToMarkdown(spans)
+  const words = line.map(({ text, bold, italic }) => {
+    const signs = text.replace(/&(?=#?\w+;)/g, '&amp;').replace(/</g, '&lt;')
+    const inner = italic ? `<em>${signs}</em>` : signs
+    return bold ? `<strong>${inner}</strong>` : inner
+  })
+  return `<p style="text-align: ${align}">${words.join('')}</p>`
+}
+
 export function headingMarkdown(level: number, plain: string): string {
   return `${'#'.repeat(level)} ${escaped(plain).replace(/(?<=^|\s)#+$/, '\\$&')}`
 }

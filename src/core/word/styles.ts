@@ -10,6 +10,9 @@ export interface Emphasis {
 /** What may set a title apart from the text: the values of such properties, by their tags. */
 export type Look = Readonly<Record<string, string>>
 
+/** Undefined for the side where lines begin, and for justified text. */
+export type Align = 'center' | 'right' | undefined
+
 export interface Style extends Emphasis {
   /** 1 to 6, or 0 for body text. */
   heading?: number
@@ -17,7 +20,7 @@ export interface Style extends Emphasis {
   title?: boolean
   contents?: boolean
   breakBefore?: boolean
-  centred?: boolean
+  align?: Align
   look?: Look
   /** The list in which its paragraphs are numbered. */
   list?: string
@@ -30,6 +33,11 @@ const MAX_BASES = 16
 export function levelOfOutline(xml: XmlScanner): number {
   const level = Number(xml.attr('w:val') ?? 9)
   return level < 6 ? level + 1 : 0
+}
+
+export function alignAt(xml: XmlScanner): Align {
+  const value = xml.attr('w:val')
+  return value === 'center' ? value : value === 'right' || value === 'end' ? 'right' : undefined
 }
 
 /** Undefined for other properties. */
@@ -53,7 +61,7 @@ export function readStyles(text: string): Map<string | undefined, Style> {
       if (name === 'w:name') Object.assign(style, namedStyle(xml.attr('w:val') ?? ''))
       else if (name === 'w:outlineLvl') style.heading ??= levelOfOutline(xml)
       else if (name === 'w:pageBreakBefore') style.breakBefore = xml.toggled()
-      else if (name === 'w:jc') style.centred = xml.attr('w:val') === 'center'
+      else if (name === 'w:jc') style.align = alignAt(xml)
       else if (name === 'w:numId') style.list = xml.attr('w:val')
       else if (name === 'w:basedOn') bases.set(id, xml.attr('w:val'))
       else if (name === 'w:b') style.bold = xml.toggled()

@@ -479,6 +479,10 @@ test.each([
       epigraph: '“Cold\nburns.”\n— Ada Lane',
     },
   ],
+  [
+    '<p style="text-align: center"><strong>Tides</strong></p>\n\n<p style="text-align: center">by Ann Lee</p>',
+    { title: 'Tides', author: 'Ann Lee' },
+  ],
   ['Nothing burns like cold\n\n\\- Ada Lane', { epigraph: 'Nothing burns like cold\n- Ada Lane' }],
   [
     'For my mother,\nwho kept every letter\n\nNothing burns like cold.',

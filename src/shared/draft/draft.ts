@@ -41,6 +41,8 @@ export interface DraftFile {
   maybeSections?: true
   /** The name of the Word file that it came from. */
   from?: string
+  /** What a Word file's chapter opens with. */
+  heading?: string
   pictures?: { count: number; soft: number }
   /** The kind of front page that it becomes. */
   frontKind?: FrontKind
@@ -132,9 +134,9 @@ export function frontKindOf(name: string, words = 0): FrontKind | undefined {
   return words > MAX_FRONT_PAGE_WORDS ? undefined : frontMatterKindOf(`${stemOf(name)}.md`)
 }
 
-/** A Word file's chapters are files only on the way into the book. */
-export function shownName({ name, from }: Pick<DraftFile, 'name' | 'from'>): string {
-  return from ? stemOf(name) : name
+/** A Word file's chapters are files only on the way into the book, and no file's name holds a colon. */
+export function shownName({ name, from, heading }: Pick<DraftFile, 'name' | 'from' | 'heading'>): string {
+  return from ? (heading ?? stemOf(name)) : name
 }
 
 export function unitOf(files: readonly DraftFile[]): 'page' | 'file' {

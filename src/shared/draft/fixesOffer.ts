@@ -45,8 +45,9 @@ export function fixesOffer(draft: DraftInspection, plan: ImportPlan | null | und
     if (inBook.has(file) && (!split.has(file) || issue === 'indented' || issue === 'empty'))
       findings[issue].push(finding)
   }
-  const numbers = files.flatMap(({ path, name, from, chapters, typedNumber }) => {
-    if (!split.has(path)) return typedNumber ? { title: shownName({ name, from }), value: typedNumber } : []
+  const numbers = files.flatMap((file) => {
+    const { path, chapters, typedNumber } = file
+    if (!split.has(path)) return typedNumber ? { title: shownName(file), value: typedNumber } : []
     const titles = split.get(path)?.found?.chapters ?? chapters
     return titles.flatMap((title) => ({ title, value: headingNumber(title)?.value })).filter(({ value }) => value)
   })

@@ -12,6 +12,8 @@ const NOT_PROSE = new RegExp(String.raw`^(?:[>|<]|(?:#{1,6}|[-*+]|\d+[.)])\s|(?:
 /** Everything that says what kind of line this is, before its words begin. */
 export const LINE_MARKS = new RegExp(String.raw`^\s*(?:(?:${PREFIX}|${ROLE_OR_ENTRY}|#{1,6}|[-*+>]|\d+[.)])\s+)+`)
 const HTML_HEADING = /^<h([1-6])(?:\s[^>]*)?>(.*\S.*)<\/h\1>$/i
+/** As Word files come in. */
+const ALIGNED = /^<p style="text-align: \w+">(.*)<\/p>$/
 const MAX_MARKS = 40
 const TERMINAL = /([.!?:;"”’'*_)\]…»«“。！？」』।۔؟]|<\/(em|strong)>)$/
 
@@ -20,7 +22,15 @@ export function isBlank(line = ''): boolean {
 }
 
 function withoutPrefixes(line: string): string {
-  return line.trim().replace(PREFIXES, '')
+  return withoutAlignment(line.trim()).replace(PREFIXES, '')
+}
+
+function withoutAlignment(line: string): string {
+  return (
+    ALIGNED.exec(line)?.[1]
+      ?.replace(/<\/?(em|strong)>/g, '')
+      .replace(/<br>/g, ' ') ?? line
+  )
 }
 
 /** Trimmed, without the classic format's alignment and line height, and without the backslashes before signs. */
@@ -30,7 +40,7 @@ export function unmarked(line: string): string {
 
 /** The line's words, without prefixes, heading marks, comments and emphasis round the whole. */
 export function plainTextOf(line: string): string {
-  const words = withoutComments(line).trim().replace(HTML_HEADING, '$2')
+  const words = withoutAlignment(withoutComments(line).trim()).replace(HTML_HEADING, '$2')
   const text = plainLineText(plainLineText(words).replace(/^#{1,6}\s+/, ''))
   // Markdown writes "1\. The Storm" where no list begins.
   return text.replace(/^(\d+)\\(?=[.)])/, '$1')
@@ -69,7 +79,8 @@ export function isRowOfMarks(text: string): boolean {
 
 export function countWords(text: string): number {
   let count = 0
-  for (const word = /\S+/g; word.test(text); ) count++
+  const words = text.replace(/<[^<>]*>/g, '')
+  for (const word = /\S+/g; word.test(words); ) count++
   return count
 }
 
