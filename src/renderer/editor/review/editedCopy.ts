@@ -7,6 +7,7 @@ import { displayName } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
 import { lcsPairs } from '../../../shared/reviews/lcs'
+import { OBJECT } from '../../../shared/reviews/locate'
 import { type PageParagraph, pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
 import { type ReviewDraft, type ReviewPage, withinLimit } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
@@ -16,6 +17,7 @@ import { schemaFor } from '../model/schema'
 import { spreadDesignBlock } from '../pageSpread'
 import { formattingChange, objectChanges } from './objectChanges'
 import { pageParagraphs, struckTexts } from './pageParagraphs'
+import { textWithObjects } from './textBlocks'
 
 /** The texts of pages, by file. */
 type Pages = Readonly<Record<string, string>>
@@ -93,8 +95,11 @@ export function reviewFromEditedCopy({ format, chapters, notes, base, now, struc
 function pageChanges(page: string, was: ReadPage, now: ReadPage): Pick<ReviewDraft, 'edits' | 'notPlaceable'> {
   if (was.doc.eq(now.doc)) return { edits: [], notPlaceable: [] }
   const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
-  // A picture is told of with its name.
-  const tellsObjects = !!findNode(now.doc, (node) => node.isInline && !node.isText && !is(node, 'image'))
+  // A picture is told of with its name. In code, a line break is a character of the text.
+  const isUnnamed = (node: Node) =>
+    (node.isInline && !node.isText && !is(node, 'image')) ||
+    (is(node, 'codeBlock') && textWithObjects(node).includes(OBJECT))
+  const tellsObjects = !!findNode(now.doc, isUnnamed)
   const { edits, notPlaceable } = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, { tellsObjects })
   notPlaceable.push(...objectChanges(page, was.doc, now.doc))
   if (edits.length + notPlaceable.length === 0)
