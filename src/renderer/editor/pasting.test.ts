@@ -97,6 +97,19 @@ test('paragraphs that are dragged into a note stay outside of it, and leave it w
   expect(serializePageText(editor.state.doc, 'markdown')).toBe('Owo\n\n<!-- NOTE: secret -->\n\nne\n\nT\n')
 })
 
+test('a picture that is dragged into a note while words are selected moves, and the words stay', () => {
+  const editor = editorWith('<p>Kept</p><p><img src="a.png"></p><div data-note>secret</div>')
+  const { view, state } = editor
+  editor.commands.setTextSelection({ from: 1, to: 5 })
+  view.posAtCoords = () => ({ pos: state.doc.content.size - 4, inside: -1, affinity: 1 })
+  const dataTransfer = { files: [], getData: () => '', setData() {}, clearData() {} }
+  fireEvent.dragStart(view.dom.querySelector('img[draggable]')!, { dataTransfer })
+  fireEvent.drop(view.dom, { dataTransfer })
+  expect(serializePageText(editor.state.doc, 'markdown')).toBe(
+    'Kept\n\n<p></p>\n\n<!-- NOTE: secret -->\n\n![](a.png)\n',
+  )
+})
+
 test('below a spreadsheet’s table the caret keeps its empty line, and cells keep only what was chosen for them', () => {
   const editor = editorWith('<p></p><p>Below</p>')
   editor.commands.setTextSelection(1)

@@ -2,7 +2,7 @@
 
 import { Extension } from '@tiptap/core'
 import { Fragment, type Mark, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
-import { Plugin, type Selection } from '@tiptap/pm/state'
+import { type NodeSelection, Plugin, type Selection } from '@tiptap/pm/state'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { oneOf } from '../../shared/values'
 import { tidyForeignHtml } from './foreignHtml'
@@ -55,7 +55,8 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
       handlePaste(view, { clipboardData }, slice) {
         const isPicture = isPictureFile(slice, clipboardData)
         if (isPicture) options.onNotice?.(PICTURES_LEFT_OUT)
-        return isPicture || putBelowNote(view, view.state.selection.$from, slice, true)
+        const { selection } = view.state
+        return isPicture || putBelowNote(view, selection.$from, slice, selection)
       },
       handleDrop(view, { clientX, clientY, dataTransfer }, slice, moved) {
         if (isPictureFile(slice, dataTransfer)) {
@@ -63,7 +64,10 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
           return true
         }
         const pointer = view.posAtCoords({ left: clientX, top: clientY })
-        return !!pointer && putBelowNote(view, view.state.doc.resolve(pointer.pos), slice, moved)
+        // ProseMirror's types leave out the object that is dragged, which need not be selected.
+        const { node } = (view.dragging ?? {}) as { node?: NodeSelection }
+        const taken = moved ? (node ?? view.state.selection) : null
+        return !!pointer && putBelowNote(view, view.state.doc.resolve(pointer.pos), slice, taken)
       },
     }
     return [new Plugin({ props })]
@@ -97,18 +101,21 @@ function wordsOfLine({ content, openStart, openEnd }: Slice): Fragment | undefin
   return inner.firstChild?.isInline ? inner : undefined
 }
 
-/** More than words would cut a note or code block in two, and its second half might be printed. */
+/**
+ * More than words would cut a note or code block in two, and its second half might be printed. `taken` is what goes from
+ * the page for it.
+ */
 function putBelowNote(
   { state, dispatch }: EditorView,
   $target: ResolvedPos,
   { content }: Slice,
-  replaces: boolean,
+  taken: Selection | null,
 ): boolean {
   const line = content.childCount === 1 && content.child(0).isTextblock ? content.child(0).content : content
   const isWords = line.content.every((node) => node.isText)
   if (!$target.parent.type.spec.code || isWords) return false
   const { tr } = state
-  if (replaces) tr.deleteSelection()
+  taken?.replace(tr)
   dispatch(tr.insert(tr.mapping.map($target.after()), content))
   return true
 }
