@@ -16,9 +16,17 @@ interface Props extends Omit<ComponentProps<'div'>, 'ref'> {
   below?: ReactNode
 }
 
+/** The boxes that are open, the last one in front. */
+const openBoxes = () => [...document.querySelectorAll<HTMLElement>('body > .overlay > [aria-modal]')]
+
 /** The box that was opened last, and so has the keyboard. */
 export function topModal(): HTMLElement | undefined {
-  return [...document.querySelectorAll<HTMLElement>('body > .overlay > [aria-modal]')].at(-1)
+  return openBoxes().at(-1)
+}
+
+/** Whether a box still shows a form that the author has begun. Only the box's own buttons may take it away. */
+export function formBegun(boxes = openBoxes()): boolean {
+  return boxes.some((box) => box.matches('[data-begun]') && box.querySelector('form, input, textarea'))
 }
 
 /** One field is only a name, which is soon typed again. */
@@ -31,18 +39,16 @@ export function Modal({ onClose, begun = false, whole = false, below, ...box }: 
   const boxRef = useRef<HTMLDivElement>(null)
   // Noted while rendering: by the time of an effect, a field with `autoFocus` has taken the focus.
   const [opener] = useState(focusPlace)
-  const filledIn = useRef(false)
+  const [filledIn, setFilledIn] = useState(false)
 
   useEffect(() => {
     afterWord(() => boxRef.current?.contains(focusPlace().element) || boxRef.current?.focus())
     return () => returnTo(opener)
   }, [opener])
 
-  /** Closes, unless it still shows a form that the author has begun. That goes with the box's own buttons. */
   const leave = useCallback(() => {
-    const keepsForm = (begun || filledIn.current) && boxRef.current?.querySelector('form, input, textarea')
-    if (!keepsForm) onClose?.()
-  }, [begun, onClose])
+    if (boxRef.current && !formBegun([boxRef.current])) onClose?.()
+  }, [onClose])
 
   // Not a moment later: a field that takes the focus lets the keys go that have waited for it.
   useLayoutEffect(() => {
@@ -81,9 +87,10 @@ export function Modal({ onClose, begun = false, whole = false, below, ...box }: 
         role="dialog"
         aria-modal="true"
         tabIndex={-1}
+        data-begun={begun || filledIn || undefined}
         onInput={({ currentTarget, target }) => {
           // React also passes on what was typed in a dialog over this one.
-          if (currentTarget.contains(target as Element) && isForm(currentTarget)) filledIn.current = true
+          if (currentTarget.contains(target as Element) && isForm(currentTarget)) setFilledIn(true)
         }}
         {...box}
       />

@@ -1,7 +1,9 @@
 import { act, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { developmentAccount } from '../../../test/support/fakeAccounts'
 import { renderApp } from '../../../test/support/renderApp'
+import { press } from '../../../test/support/screenSteps'
 import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
 
 test('a command that needs a book says so until one is open', async () => {
@@ -11,6 +13,19 @@ test('a command that needs a book says so until one is open', async () => {
   await chooseMenu('My Journal')
   await waitFor(() => expect(root().project?.journalOnly).toBe(true))
   expect(root().notice).toBeNull()
+})
+
+test('no command takes the place of a form that the author has begun', async () => {
+  const { chooseMenu } = await renderApp({})
+  await chooseMenu('New Book…')
+  await press(/starting fresh/)
+  await userEvent.keyboard('Tides')
+  for (const label of ['Your Profile…', 'New Book…', 'Open Book…']) await chooseMenu(label)
+  expect(screen.getByLabelText('Book title')).toHaveValue('Tides')
+
+  await press('Cancel')
+  await chooseMenu('Your Profile…')
+  expect(await screen.findByRole('dialog')).toHaveAccessibleName(/profile/i)
 })
 
 test('a journal is not offered for sending or publishing', async () => {

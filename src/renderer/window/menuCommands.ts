@@ -5,7 +5,7 @@ import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
 import { changesPages, type MenuCommand } from '../../shared/shell/menu'
 import { coverOf } from '../cover/state'
 import { keysWaitFor } from '../design/keysWait'
-import { topModal } from '../design/Modal'
+import { formBegun, topModal } from '../design/Modal'
 import { textFieldFocused } from '../design/textFieldFocused'
 import { openPrepare } from '../draft/state'
 import { insertSceneBreak } from '../editor/commands/blocks'
@@ -110,6 +110,9 @@ const COMMANDS: Record<MenuCommand, Command> = {
 /** They focus the find bar, which must not take the keyboard from a dialog in front of it. */
 const FIND_COMMANDS: MenuCommand[] = ['find', 'replace', 'find-next', 'find-previous']
 
+/** Everything else would open a dialog in place of the one in front, or lead to another book. */
+const BESIDE_A_FORM: MenuCommand[] = ['save', 'undo', 'redo', 'help', 'zoom-in', 'zoom-out', 'zoom-reset']
+
 function withBook(command: Command) {
   return (root: Root) => (root.project ? command(root) : root.showRefusal('Open a book first (File > Open Book…).'))
 }
@@ -151,5 +154,6 @@ export function runMenuCommand(root: Root, id: MenuCommand): void {
   // `topModal` finds the dialogs that a screen opens by itself; `dialogOpen` also one that is still loading.
   const covered = dialogOpen(root) || topModal()
   if (covered && (changesPages(id) || FIND_COMMANDS.includes(id))) return
+  if (formBegun() && !BESIDE_A_FORM.includes(id)) return
   COMMANDS[id](root)
 }
