@@ -27,6 +27,30 @@ test.each([
     [],
   ],
   ['days, and a countdown', 'DAY 1\nIt rained.\nDAY 2\nIt did not.\nDAY 3\nThree.\n3\n2\n1\nShe ran.', []],
+  [
+    'poems in small letters that count',
+    [1, 2, 3, 4, 5]
+      .map(
+        (n) => `Low Light\n\nlow light ${n}\nover the sill, and the cat\nasleep\n\nwe count the ${n} stairs\nthe keys`,
+      )
+      .join('\n\n'),
+    [],
+  ],
+  ['a short log', [1, 2, 3, 4, 5].map((n) => `Day ${n}\n\nwind from the west, ${n + 3} miles made`).join('\n\n'), []],
+  [
+    'chapters of a novel without capitals and stops',
+    [1, 2, 3, 4, 5].map((n) => `${n}\n\n${`${STORY.slice(0, -1).toLowerCase()}\n\n`.repeat(12 + n)}`).join(''),
+    [],
+  ],
+  [
+    'numbers beside a line that also comes elsewhere',
+    [1, 2, 3]
+      .map(
+        (n) => `O the water is wide\n\n${LONG}\n\n${LONG}and she\n\nO the water is wide\n\n${n}\n\nwent home.\n\nOn.`,
+      )
+      .join('\n\n'),
+    ['1', '2', '3'],
+  ],
   ['short numbered poems', Array.from({ length: 9 }, (_, at) => `${at + 1}\n${poem(at)}`).join('\n'), []],
   [
     'scenes of one length',

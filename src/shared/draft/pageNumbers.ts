@@ -2,8 +2,8 @@
 
 import { fromRoman } from '../book/numbering/numerals'
 import { groupBy, sum } from '../values'
-import { isOneSentence, type Layout, layoutOf, lengthOf } from './layout'
-import { endsSentence, isBlank, isProseLine, unmarked } from './lines'
+import { isBroken, isOneSentence, type Layout, layoutOf, lengthOf } from './layout'
+import { endsSentence, isBlank, unmarked } from './lines'
 import { headingForm, kindOfWord } from './titles'
 
 interface Numbered {
@@ -14,9 +14,10 @@ interface Numbered {
 }
 
 const MAX_STRAY_CHARS = 60
-const MAX_VERSE_CHARS = 60
 /** Of a printed page. */
-const PAGE_CHARS = { least: 1000, most: 3500 }
+const PAGE_CHARS = { shortest: 500, least: 1000, most: 3500 }
+/** Verse, or prose without stops: more than one paragraph or typed line in so many ends in mid-sentence. */
+const MOST_OPEN_ENDS = 3
 const ROMAN = /^([ivxlc]{2,8}|[IVXLC]{2,8})$/
 const BARE = /^(?:[-–—[(]+ *)?(?:(?:page|pg?\.?) *)?(\d{1,4})(?: *[-–—\])]+| of \d+)?$/i
 const BESIDE_WORDS = /^(\d{1,4})\b(.*\p{L}{2}.*)$|^(.*\p{L}{2}.*?)\b(\d{1,4})$/u
@@ -63,22 +64,23 @@ function thatCountOn(numbers: Numbered[]): Numbered[] {
 }
 
 /**
- * The positions of the lines that are page numbers: they count on, and a fair share of them stands in mid-sentence, or a
- * few do and all come a page apart. Else they number chapters, sections, years or flights.
+ * The positions of the lines that are page numbers: they count on, a page apart, and a fair share of them stands in
+ * mid-sentence, or a few do and their pages are all alike. Else they number chapters, verses, days or flights.
  */
-export function pageNumbersIn(lines: readonly string[], layout?: Layout): Set<number> {
+export function pageNumbersIn(lines: readonly string[], layout = layoutOf(lines)): Set<number> {
   const filled = lines.flatMap((line, at) => (isBlank(line) ? [] : at))
   const all = seriesIn(lines, filled)
   if (all.every((series) => series.length === 0)) return new Set()
   const places = new Set(all.flat().map(({ at }) => at))
   const heads = runningHeads(lines, filled, places, 2)
-  const { width } = layout ?? layoutOf(lines)
-  const inSentence = placesInSentence(lines, filled, new Set([...places, ...heads]), width === undefined)
+  const inSentence = placesInSentence(lines, filled, new Set([...places, ...heads]), layout)
   const found = all.filter((series) => {
     // Below a title page, a 1 heads the first chapter. Letters without capitals would have a sentence go on there.
     const isFirst = ({ at, number }: Numbered) => number === 1 && charsIn(lines, 0, at) < PAGE_CHARS.least
     const count = series.filter((each) => inSentence.has(each.at) && !isFirst(each)).length
-    return 4 * count >= series.length || (count > 0 && comePageByPage(lines, series))
+    if (count === 0) return false
+    const pages = pageLengths(lines, series)
+    return (4 * count >= series.length && !areTooShort(lines, series, pages)) || areAlike(series, pages)
   })
   const numbers = new Set(found.flat().map(({ at }) => at))
   numbers.delete(filled[0] ?? -1)
@@ -87,7 +89,7 @@ export function pageNumbersIn(lines: readonly string[], layout?: Layout): Set<nu
     : new Set([...numbers, ...runningHeads(lines, filled, numbers, Math.max(LEAST_HEADS, numbers.size / 4))])
 }
 
-/** The lines that come again and again beside the numbers, which may have several such lines. */
+/** The lines that come again and again beside the numbers, and hardly elsewhere. A page may have several such lines. */
 function runningHeads(
   lines: readonly string[],
   filled: readonly number[],
@@ -97,49 +99,67 @@ function runningHeads(
   const beside = new Set(
     filled.flatMap((at, n) => (places.has(at) ? [n - 2, n - 1, n + 1, n + 2].map((near) => filled[near] ?? -1) : [])),
   )
-  const short = [...beside].filter((at) => {
+  const short = filled.filter((at) => {
     const text = lines[at]?.trim() ?? ''
-    return !places.has(at) && text !== '' && text.length <= MAX_STRAY_CHARS && !endsSentence(text)
+    return !places.has(at) && text.length <= MAX_STRAY_CHARS && !endsSentence(text)
   })
-  return [...groupBy(short, (at) => lines[at]?.trim())].flatMap(([, group]) => (group.length >= least ? group : []))
+  return [...groupBy(short, (at) => lines[at]?.trim())].flatMap(([, group]) => {
+    const found = group.filter((at) => beside.has(at))
+    return found.length >= least && 2 * found.length > group.length ? found : []
+  })
 }
 
-/** Those of the places over which a sentence goes on. */
+/** Those of the places over which a sentence goes on. Where it seems to do so between other lines too, that says nothing. */
 function placesInSentence(
   lines: readonly string[],
   filled: readonly number[],
   places: ReadonlySet<number>,
-  mayBeVerse: boolean,
+  layout: Layout,
 ): Set<number> {
-  const isVerse = (at: number) =>
-    mayBeVerse &&
-    isProseLine(lines[at - 1]) &&
-    [at - 1, at].every((line) => lengthOf(lines[line] ?? '') <= MAX_VERSE_CHARS)
   const found = new Set<number>()
   let above = -1
   let over: number[] = []
+  let ends = 0
+  let endsInSentence = 0
   for (const at of filled) {
     if (places.has(at)) over.push(at)
     else {
-      if (over.length > 0 && isOneSentence(lines[above], lines[at]) && !isVerse(above))
-        for (const place of over) found.add(place)
+      const line = lines[above] ?? ''
+      const next = lines[at] ?? ''
+      const goesOn = isOneSentence(line, next)
+      if (over.length === 0 && !isBroken(line, next, layout)) {
+        ends++
+        if (goesOn) endsInSentence++
+      }
+      if (goesOn) for (const place of over) found.add(place)
       above = at
       over = []
     }
   }
-  return found
+  return MOST_OPEN_ENDS * endsInSentence > ends ? new Set() : found
 }
 
 function charsIn(lines: readonly string[], from = 0, to?: number): number {
   return sum(lines.slice(from, to).map(lengthOf))
 }
 
-function comePageByPage(lines: readonly string[], series: readonly Numbered[]): boolean {
-  const [first] = series
-  if (!first || hasLetters(first.words) || series.length < 3) return false
-  const lengths = series.slice(1).map(({ at }, n) => charsIn(lines, series[n]?.at, at))
-  const usual = sum(lengths) / lengths.length
-  const uneven = sum(lengths.map((length) => Math.abs(length - usual))) / lengths.length
+function pageLengths(lines: readonly string[], series: readonly Numbered[]): number[] {
+  return series.slice(1).map(({ at, number }, n) => {
+    const above = series[n]
+    return charsIn(lines, above?.at, at) / Math.max(1, number - (above?.number ?? 0))
+  })
+}
+
+/** Of bare numbers, a text that is shorter than a page itself cannot tell. */
+function areTooShort(lines: readonly string[], [first]: readonly Numbered[], pages: readonly number[]): boolean {
+  const usual = pages.toSorted((a, b) => a - b)[pages.length >> 1] ?? Infinity
+  return usual < PAGE_CHARS.shortest && (hasLetters(first?.words ?? '') || charsIn(lines) > PAGE_CHARS.least)
+}
+
+function areAlike([first]: readonly Numbered[], pages: readonly number[]): boolean {
+  if (!first || hasLetters(first.words) || pages.length < 2) return false
+  const usual = sum(pages) / pages.length
+  const uneven = sum(pages.map((length) => Math.abs(length - usual))) / pages.length
   return (
     usual >= PAGE_CHARS.least &&
     usual <= PAGE_CHARS.most &&
