@@ -28,9 +28,12 @@ type Case = [CleanupRuleId, string, string?]
 test.each<Case>([
   ['gutenberg', `Header\n${START}\n\nText.\n\n${END}\nLicence`, 'Text.\n'],
   ['gutenberg', `Text.\n${END}\n${START}\nMore`, 'Text.\n'],
+  ['gutenberg', `Header\n${START}\nOne.\n${END}\nLicence\n${START}\nTwo.\n${END}\nLicence`, 'One.\nTwo.\n'],
   ['credits', '*Provided by www.books.org*\nText.\n\nhttps://books.org/1\n', 'Text.\n'],
   ['credits', '“I downloaded it from books.org,” she said.'],
   ['credits', 'The press produced many books that year.\nMany books were provided for us.'],
+  ['credits', 'Transcribed letters came from hullhistory.org.\n\nWrite to me at\n\nwww.tides.net'],
+  ['credits', 'The End\n\nAnn Lee lives in Hull.\n\nhttps://annleebooks.com'],
   ['credits', 'Text.\nDownloaded from many books\nMany Books provided this text', 'Text.\n'],
   [
     'pageNumbers',

@@ -11,6 +11,7 @@ const CLASSIC_MARK = new RegExp(String.raw`^\s*${ROLE_OR_ENTRY}(?:\s|$)`)
 const NOT_PROSE = new RegExp(String.raw`^(?:[>|<]|(?:#{1,6}|[-*+]|\d+[.)])\s|(?:${PREFIX}|${ROLE_OR_ENTRY})(?:\s|$))`)
 /** Everything that says what kind of line this is, before its words begin. */
 export const LINE_MARKS = new RegExp(String.raw`^\s*(?:(?:${PREFIX}|${ROLE_OR_ENTRY}|#{1,6}|[-*+>]|\d+[.)])\s+)+`)
+export const LIST_ITEM = /^\s*([-*+]|\d+[.)])\s/
 const HTML_HEADING = /^<h([1-6])(?:\s[^>]*)?>(.*\S.*)<\/h\1>$/i
 /** As Word files come in. */
 const ALIGNED = /^<p style="text-align: \w+">(.*)<\/p>$/

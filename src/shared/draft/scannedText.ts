@@ -12,6 +12,7 @@ import {
   isBlank,
   isProseLine,
   isRowOfMarks,
+  LIST_ITEM,
   trimmedLines,
   unmarked,
   withoutComments,
@@ -24,11 +25,15 @@ const MAX_CREDIT_CHARS = 120
 const CREDIT_WORD = '(provided|downloaded|produced|brought to you|courtesy|transcribed|digiti[sz]ed|made available)\\b'
 const SITE =
   '(\\b[\\w-]+\\.(com|org|net|info)\\b|(loyal|many)\\s?books|standard\\s?ebooks|global\\s?grey|planet\\s?ebook|librivox|feedbooks|wikisource|internet archive)'
-/** It begins with its word. A character may well tell where she downloaded something. */
-const CREDIT_RE = new RegExp(`^${CREDIT_WORD}.*${SITE}|^${SITE} (has )?${CREDIT_WORD}`, 'i')
+/**
+ * It begins with its word, and "by" or the like follows. A character may well tell where she downloaded something, and
+ * "Transcribed letters came from hullhistory.org" is the author's thanks.
+ */
+const CREDIT_RE = new RegExp(
+  `^${CREDIT_WORD} (free )?(by|from|for|of|at|on|through|via)\\b.*${SITE}|^${SITE} (has )?${CREDIT_WORD}`,
+  'i',
+)
 const ADDRESS_RE = /^(https?:\/\/|www\.)\S+$/i
-
-const LIST_ITEM = /^\s*([-*+]|\d+[.)])\s/
 
 /** The blocks as lines again, with as many blank lines at the end as `original` has. */
 function linesOf(blocks: readonly Block[], original: readonly string[]): string[] {
@@ -54,27 +59,66 @@ function joinLines(lines: readonly string[], { hasWholeWords }: Layout): string 
   return pieces.join('')
 }
 
+const BOOK_BEGINS = /^\s*\*{3}\s*START OF TH(E|IS) PROJECT GUTENBERG/i
+const BOOK_ENDS = /^\s*\*{3}\s*END OF TH(E|IS) PROJECT GUTENBERG/i
+
 export const gutenberg: Rule = (lines) => {
-  const markerAt = (marker: RegExp) => lines.findIndex((line) => marker.test(line))
-  const start = markerAt(/^\s*\*{3}\s*START OF TH(E|IS) PROJECT GUTENBERG/i)
-  const end = markerAt(/^\s*\*{3}\s*END OF TH(E|IS) PROJECT GUTENBERG/i)
-  const headerEnd = end < 0 || start < end ? start : -1
-  const markers = [headerEnd, end].flatMap((at) => lines[at] ?? [])
-  return changed(trimmedLines(lines.slice(headerEnd + 1, end < 0 ? undefined : end)), markers)
+  const markers: string[] = []
+  const books: string[][] = []
+  // A text may begin without the header. Where several books were put into one file, each has its own.
+  let book: string[] | undefined = []
+  let hasHeader = false
+  for (const line of lines) {
+    if (!hasHeader && BOOK_BEGINS.test(line)) {
+      book = []
+      hasHeader = true
+      markers.push(line)
+    } else if (book && BOOK_ENDS.test(line)) {
+      books.push(book)
+      book = undefined
+      hasHeader = false
+      markers.push(line)
+    } else book?.push(line)
+  }
+  if (book && books.length === 0) books.push(book)
+  return changed(trimmedLines(books.flat()), markers)
 }
 
-function isSiteCredit(line: string): boolean {
-  if (line.length > 2 * MAX_CREDIT_CHARS || withoutComments(line) !== line) return false
+/** "Write to me at", "My other books:" */
+const LEADS_ON = /(\s\p{Ll}+|[:,])\s*$/u
+/** Two words with capitals, one after the other. */
+const NAMES = /(?<!\p{L})(?=(\p{Lu}\p{L}*\.? \p{Lu}\p{L}+))/gu
+const LEAST_NAME_CHARS = 5
+
+/** Whether an address has a name or a title of the text in it, as the author's own site does. */
+function isAuthors(address: string, text: string): boolean {
+  const lettersOf = (text: string) => text.toLowerCase().replace(/\P{L}/gu, '')
+  const site = lettersOf(address)
+  const names = [...text.matchAll(NAMES)].map(([, name = '']) => lettersOf(name))
+  return names.some((name) => name.length >= LEAST_NAME_CHARS && site.includes(name))
+}
+
+function creditText(line: string): string {
+  if (line.length > 2 * MAX_CREDIT_CHARS || withoutComments(line) !== line) return ''
   const text = unmarked(line).replace(/^[\s–—*_-]+|[\s–—*_-]+$/g, '')
-  // In a wrapped text, a line may begin in mid-sentence.
-  return text.length <= MAX_CREDIT_CHARS && ((/^\P{Ll}/u.test(text) && CREDIT_RE.test(text)) || ADDRESS_RE.test(text))
+  return text.length > MAX_CREDIT_CHARS ? '' : text
 }
 
 export const credits: Rule = (lines) => {
   const filled = lines.flatMap((line, at) => (isBlank(line) ? [] : at))
-  const near = new Set([...filled.slice(0, CREDIT_REACH), ...filled.slice(-CREDIT_REACH)])
-  const isCredit = (line: string, at: number) => near.has(at) && isSiteCredit(line)
-  return changed(endedLines(lines.filter((line, at) => !isCredit(line, at))), lines.filter(isCredit))
+  const places = new Set([...filled.slice(0, CREDIT_REACH), ...filled.slice(-CREDIT_REACH)])
+  const near = [...places].map((at) => ({ at, line: lines[at] ?? '', text: creditText(lines[at] ?? '') }))
+  // In a wrapped text, a line may begin in mid-sentence.
+  const isCredit = ({ text }: (typeof near)[number]) => /^\P{Ll}/u.test(text) && CREDIT_RE.test(text)
+  const others = near.filter((each) => !isCredit(each))
+  const words = others.map(({ line }) => line).join('\n')
+  const isBareAddress = ({ text }: (typeof near)[number], n: number) =>
+    ADDRESS_RE.test(text) && !LEADS_ON.test(others[n - 1]?.line ?? '') && !isAuthors(text, words)
+  const gone = new Set([...near.filter(isCredit), ...others.filter(isBareAddress)].map(({ at }) => at))
+  return changed(
+    endedLines(lines.filter((_, at) => !gone.has(at))),
+    lines.filter((_, at) => gone.has(at)),
+  )
 }
 
 interface PageEnd {
