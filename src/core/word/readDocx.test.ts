@@ -232,6 +232,12 @@ test.each([
   ).toEqual(titles)
 })
 
+test('keeps the lines of short poems apart, though the poems are equally long', async () => {
+  const poems = [1, 2, 3, 4].map((n) => [`low light ${n}`, 'over the sill, and the cat', 'asleep'])
+  const body = poems.map((lines) => p(lines.map((line) => run(line)).join(BREAK)))
+  expect(await texts(body)).toEqual([`${poems.map((lines) => lines.join('\\\n')).join('\n\n')}\n`])
+})
+
 test('leaves the lines together that were paragraphs of their own in a PDF', async () => {
   const lines = [
     'The tide came in over the flats, and nobody on the quay was',

@@ -71,6 +71,15 @@ function lookOf({ spans, align, look = {} }: WordParagraph): string {
   return [spans.every(({ text, bold }) => bold || !text.trim()), align === 'center', ...own.sort()].join()
 }
 
+function linesIn({ spans }: WordParagraph): string[] {
+  return spans
+    .map(({ text }) => text)
+    .join('')
+    .split('\n')
+    .map(squeeze)
+    .filter(Boolean)
+}
+
 /** The paragraphs as the finding of chapters takes them. */
 function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
   const ofTitles = looksOfTitles(paragraphs)
@@ -78,17 +87,11 @@ function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
   const hasTitles = paragraphs.filter((paragraph) => paragraph.title && hasText(paragraph)).length > 1
   let newPage = false
   return paragraphs.map((paragraph, at) => {
-    const { spans, heading, title, contents, cell, pictures, breakBefore } = paragraph
-    const lines = spans
-      .map(({ text }) => text)
-      .join('')
-      .split('\n')
-      .map((line) => undecorated(squeeze(line)))
-      .filter(Boolean)
+    const { heading, title, contents, cell, pictures, breakBefore } = paragraph
     newPage ||= breakBefore || paragraphs[at - 1]?.breakAfter === true
     const length = plainOf(paragraph).length + pictures.length
     const line = {
-      plain: cell ? '' : lines.join('\n'),
+      plain: cell ? '' : linesIn(paragraph).map(undecorated).join('\n'),
       length,
       comment: contents,
       level: heading || Number(title && hasTitles),
@@ -173,8 +176,11 @@ function blockOf(paragraph: WordParagraph, isFirst: boolean): string {
   if (isSceneBreak(plain)) return SCENE_BREAK
   if (paragraph.heading) return headingMarkdown(paragraph.heading, plain)
   if (paragraph.list) return `- ${spansToMarkdown(paragraph.spans)}`
-  const isSigned = paragraph.spans.some(({ text }) => /\nby\s/i.test(text))
-  const isTitle = isFirst && plain.length <= MAX_TITLE_CHARS && !endsLikeProse(plain) && !isSigned
+  const lines = linesIn(paragraph)
+  const isSigned = lines.some((line, at) => at > 0 && /^by\s/i.test(line))
+  // A poem may begin with three lines that are as short.
+  const isShort = plain.length <= MAX_TITLE_CHARS && lines.length < 3
+  const isTitle = isFirst && isShort && !endsLikeProse(plain) && !isSigned
   return isTitle ? headingMarkdown(1, plain) : spansToMarkdown(paragraph.spans)
 }
 
@@ -194,14 +200,14 @@ function isEmptyLine(paragraph: WordParagraph): boolean {
  * a PDF, each line is a paragraph. Some have more empty lines above them than most: many an author sets scenes apart so.
  */
 function unlikeMost(paragraphs: readonly WordParagraph[]): Map<WordParagraph, 'goesOn' | 'apart'> {
-  const lines = paragraphs.map((paragraph) => (isBody(paragraph) ? plainOf(paragraph) : ''))
-  const layout = layoutOf(lines)
+  const lines = paragraphs.map((paragraph) => (isBody(paragraph) ? linesIn(paragraph) : ['']))
+  const layout = layoutOf(lines.flat())
   const found = new Map<WordParagraph, 'goesOn' | 'apart'>()
   const gaps = new Map<WordParagraph, number>()
   let last = -1
   for (const [at, paragraph] of paragraphs.entries()) {
     if (isEmptyLine(paragraph)) continue
-    const [above, line] = [lines[last], lines[at]]
+    const [above, line] = [lines[last]?.at(-1), lines[at]?.[0]]
     if (above && line) {
       if (at === last + 1 && isBroken(above, line, layout)) found.set(paragraph, 'goesOn')
       else gaps.set(paragraph, at - last - 1)

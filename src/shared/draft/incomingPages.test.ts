@@ -20,6 +20,7 @@ test.each([
     '# Ebb\n\n\nOne.\n\nTwo.\n\n\nThree.\n\nFour.\n\n\n---\n\nFive.\n\nSix.\n',
     '# Ebb\n\n\nOne.\n\nTwo.\n\n<p></p>\n\nThree.\n\nFour.\n\n\n---\n\nFive.\n\nSix.\n',
   ],
+  ['1. The tide\nwent out.\n\n2. The boat', '1. The tide\\\nwent out.\n\n2. The boat'],
   ['    Low water.\n\n\tHigh water.', 'Low water.\n\nHigh water.'],
   [WRAPPED_WIDE, WRAPPED_WIDE],
   ['She left.\n---\nLater.\n~~~\nOn.\n~~~ 3 ~~~', 'She left.\n\n---\n\nLater.\n\n\\~~~\n\nOn.\\\n\\~~~ 3 ~~~'],

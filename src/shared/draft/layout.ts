@@ -25,6 +25,11 @@ const RAGGED = 0.8
 const MIN_PARAGRAPH = 40
 /** Where words are divided, at least one line in so many ends in a hyphen. */
 const LINES_TO_HYPHEN = 50
+/** Enough lines to tell which words are common, how many of those to look for, and how many must be expected at line ends. */
+const SAMPLE_LINES = 1000
+const COMMON_WORDS = 20
+const LEAST_COMMON = 5
+const FEW_AT_END = 0.4
 const SPEECH = /^\s*["“„«]/
 
 export function lengthOf(line: string): number {
@@ -50,6 +55,21 @@ function mostCommon(texts: readonly string[]): string {
   return text
 }
 
+/**
+ * Whether hardly a line ends in one of the text's commonest words, such as "the" and "of" in English. Where only the
+ * width ends the lines, such words stand there as often as anywhere. No poet ends many lines so. Undefined where the lines
+ * are too few to tell.
+ */
+function endAtPauses(lines: readonly string[]): boolean | undefined {
+  const words = lines.slice(0, SAMPLE_LINES).map((line) => line.toLowerCase().match(/[\p{L}\p{M}\p{N}'’]+/gu) ?? [])
+  const common = [...groupBy(words.flat(), (word) => word)].sort(([, a], [, b]) => b.length - a.length)
+  const isCommon = new Set(common.slice(0, COMMON_WORDS).map(([word]) => word))
+  const share = (some: readonly string[]) => some.filter((word) => isCommon.has(word)).length / some.length
+  const expected = share(words.flat())
+  const ends = words.flatMap((line) => line.at(-1) ?? [])
+  return ends.length * expected < LEAST_COMMON ? undefined : share(ends) < FEW_AT_END * expected
+}
+
 /** Lines of prose reach for one width, and the next word would not have fitted. Lines of verse do neither. */
 function widthOf(lines: readonly string[]): Pick<Layout, 'width' | 'isRagged' | 'hasWholeWords'> {
   const pairs = lines.flatMap((line, at) => {
@@ -61,13 +81,14 @@ function widthOf(lines: readonly string[]): Pick<Layout, 'width' | 'isRagged' | 
     numbers.sort((a, b) => a - b)[Math.floor(part * numbers.length)] ?? 0
   const lengths = broken.map(({ length }) => length)
   const longest = quantile(lengths, 0.9)
-  const reaches = broken.map(({ line, next }) => reachOf(line, next))
+  const reaches = broken.map(({ line, next }) => reachOf(line, next)).filter((reach) => reach >= RAGGED * longest)
+  if (longest < NARROWEST || longest > WIDEST || 4 * reaches.length < 3 * broken.length) return {}
   const reach = quantile(reaches, 0.1)
-  if (longest < NARROWEST || longest > WIDEST || reach < RAGGED * longest) return {}
-  // In verse, hardly a line of that length goes on in mid-sentence. It may stand in from the margin of the prose.
+  // Verse may stand in from the margin of the prose. Hardly a line of that length goes on in mid-sentence there.
   const margin = mostCommon(broken.map(({ next }) => indentOf(next)))
   const isLong = ({ length, next }: (typeof pairs)[number]) => length >= RAGGED * longest && indentOf(next) === margin
-  if (3 * broken.filter(isLong).length < pairs.filter(isLong).length) return {}
+  const long = pairs.filter(isLong)
+  if (endAtPauses(long.map(({ line }) => line)) ?? 3 * broken.filter(isLong).length < long.length) return {}
   const hyphens = broken.filter(({ line }) => /\p{L}-$/u.test(line.trimEnd().slice(-3))).length
   return {
     width: Math.min(longest, reach - 1),

@@ -11,6 +11,7 @@ import {
   isBlank,
   isProseLine,
   isRowOfMarks,
+  LIST_ITEM,
   maskText,
   unmarked,
 } from './lines'
@@ -67,7 +68,9 @@ export function withLineBreaks(text: string, layout: Layout): string {
     above = block.at(-1) ?? ''
     for (const [n, line] of block.entries()) {
       const next = block[n + 1]
-      if (next === undefined || !isProseLine(line) || !isProseLine(next) || endsInBackslash(line)) continue
+      // A stanza may begin with its number.
+      const isText = isProseLine(line) || (n === 0 && LIST_ITEM.test(line))
+      if (next === undefined || !isText || !isProseLine(next) || endsInBackslash(line)) continue
       if (tight) lines[at + n] = `${line}\n`
       else if (!isBroken(typed[at + n] ?? '', next, layout)) lines[at + n] = `${line.trimEnd()}\\`
     }
