@@ -8,7 +8,7 @@ import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/draft/chapters'
-import { isBroken, layoutOf } from '../../shared/draft/layout'
+import { crossedBreaks, isBroken, layoutOf } from '../../shared/draft/layout'
 import { isRowOfMarks } from '../../shared/draft/lines'
 import { type ChapterStart, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
 import { endsLikeProse, labelOf, undecorated } from '../../shared/draft/titles'
@@ -270,6 +270,8 @@ function nameOf(chapter: readonly WordParagraph[], place: number): string {
 export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): Promise<WordDraft> {
   const file = await openWordFile(bytes)
   const { paragraphs, omitted, changed } = readParagraphs(file)
+  for (const at of crossedBreaks(paragraphs.map(plainOf)))
+    Object.assign(paragraphs[at] ?? {}, { spans: [{ text: '* * *', bold: false, italic: false }] })
 
   const media = new Map<WordPicture['entry'], string>()
   function fileOf({ entry }: WordPicture): string {

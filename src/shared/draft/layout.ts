@@ -139,3 +139,23 @@ export function isBroken(line: string, next: string, { width = Infinity, isRagge
 export function isOneSentence(above = '', below = ''): boolean {
   return isProseLine(above) && isProseLine(below) && !endsSentence(above) && runsOn(above, below)
 }
+
+/**
+ * The positions of rows such as "XXX" that part scenes. They come again and again, below sentences. Below a name they are
+ * kisses, and after "XXIX" a number.
+ */
+export function crossedBreaks(lines: readonly string[]): Set<number> {
+  const rows: number[] = []
+  let belowSentence = 0
+  let above = ''
+  for (const [at, line] of lines.entries()) {
+    if (isBlank(line)) continue
+    if (line.trim() === 'XXIX') return new Set()
+    if (/^\s*x( *x){2,}\s*$/i.test(line)) {
+      rows.push(at)
+      if (endsSentence(above)) belowSentence++
+    }
+    above = line
+  }
+  return new Set(rows.length > 1 && 2 * belowSentence > rows.length ? rows : [])
+}

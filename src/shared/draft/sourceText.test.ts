@@ -19,6 +19,16 @@ test('a manuscript with an empty line below each line loses those, and one with 
   for (const text of [story, verse]) expect(plain(text)).toBe(text)
 })
 
+test.each([
+  ['XXX', 'She left.\n\nXXX\n\nLater.\n\nx x x\n\nOn.', 'She left.\n\n* * *\n\nLater.\n\n* * *\n\nOn.'],
+  ['kisses', 'Love, Tom\n\nxxx\n\nDear Tom,\n\nYours, Ann\n\nxxx'],
+  ['a chapter that is numbered XXX', 'XXIX\n\nShe left.\n\nXXX\n\nLater.\n\nXXX\n\nOn.'],
+  ['#Title', '#The Quay\n\nShe left.\n\n##Ebb\n\nLater.', '# The Quay\n\nShe left.\n\n## Ebb\n\nLater.'],
+  ['tags', '#The Quay\n\nShe wrote:\n\n#blessed #sea\n\nLater.'],
+])('a scene break or heading typed in another way: %s', (_, text, marked = text) => {
+  expect(plain(text)).toBe(marked)
+})
+
 test('headings that another program underlined or closed are written as ours', () => {
   const text =
     'Tides\n=====\nIt began.\n\n***\nEbb\n***\n\nThe Gate\n--------\n\n### Noon ###\n\nShe left.\n---\n\n```\nCode\n====\n```'

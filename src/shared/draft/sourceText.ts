@@ -1,6 +1,6 @@
 // Takes off what a mail program, a typewriter or another editor has put into a draft's text, before anything judges it.
 
-import { layoutOf } from './layout'
+import { crossedBreaks, layoutOf } from './layout'
 import { isBlank, isProseLine, isRowOfMarks, maskText } from './lines'
 import { readsLikeTitle } from './titles'
 
@@ -23,14 +23,32 @@ function withoutDoubleSpacing(text: string): string {
   return isWrapped(single) ? single : text
 }
 
+function withStarredBreaks(lines: readonly string[]): readonly string[] {
+  const breaks = crossedBreaks(lines)
+  return breaks.size === 0 ? lines : lines.map((line, at) => (breaks.has(at) ? '* * *' : line))
+}
+
+/** "#The Quay", which Markdown takes for text. Tags such as "#blessed" have no spaces, and may stand within a line. */
+function areHeadings(marked: readonly string[], alone: readonly string[]): boolean {
+  const titles = alone.filter((line) => /^#+[^\p{Ll}#][^#]*$/u.test(line) && readsLikeTitle(line.replace(/^#+/, '')))
+  return titles.length === marked.length && 2 * titles.filter((line) => line.includes(' ')).length >= titles.length
+}
+
+function withSpacedHeadings(lines: readonly string[]): readonly string[] {
+  const isMarked = (line: string) => /^#{1,6}[\p{L}"“]/u.test(line)
+  const marked = lines.filter(isMarked)
+  const alone = lines.filter((line, at) => isMarked(line) && isBlank(lines[at - 1]) && isBlank(lines[at + 1]))
+  if (marked.length === 0 || !areHeadings(marked, alone)) return lines
+  return lines.map((line) => (isMarked(line) ? line.replace(/^#+/, '$& ') : line))
+}
+
 /**
- * Writes as "# Title" the headings that are underlined, stand between two rules or end in "#" too, as some programs
- * export them. Hyphens under a sentence are a scene break.
+ * Writes as "# Title" the headings that are underlined, stand between two rules, end in "#" too or lack the space, as some
+ * programs export them and some authors type them. Hyphens under a sentence are a scene break.
  */
-function withHashHeadings(text: string): string {
-  const { lines, unmask } = maskText(text)
+function withHashHeadings(lines: readonly string[]): string[] {
   const marked: string[] = []
-  for (const line of lines) {
+  for (const line of withSpacedHeadings(lines)) {
     const [, underline] = /^ {0,3}(=|-)\1+\s*$/.exec(line) ?? []
     const above = marked.at(-1) ?? ''
     const isFramed = isRowOfMarks(line) && marked.at(-2)?.trim() === line.trim() && isBlank(marked.at(-3))
@@ -39,12 +57,13 @@ function withHashHeadings(text: string): string {
     if (isTitle) marked.splice(isFramed ? -2 : -1, 2, `${underline === '-' && !isFramed ? '##' : '#'} ${above.trim()}`)
     else marked.push(line.replace(/^(#{1,6}\s.*\S)\s+#+\s*$/, '$1'))
   }
-  return unmask(marked)
+  return marked
 }
 
 /** Any text of a draft, as everything else here takes it. */
 export function sourceText(raw: string, isPlain: boolean): string {
   const text = raw.replace(/\r\n?|[\v\u2028\u2029]/g, '\n')
   // In Markdown, a whole page may be a quotation.
-  return withHashHeadings(isPlain ? withoutDoubleSpacing(withoutMailMarks(text)) : text)
+  const { lines, unmask } = maskText(isPlain ? withoutDoubleSpacing(withoutMailMarks(text)) : text)
+  return unmask(withHashHeadings(withStarredBreaks(lines)))
 }
