@@ -1,6 +1,8 @@
 import { fireEvent } from '@testing-library/dom'
+import { Selection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
+import { typeInto } from '../typeInto'
 
 test.each([
   ['down into a table', 1, 7],
@@ -13,3 +15,16 @@ test.each([
   expect(isLeftToBrowser).toBe(true)
   expect(editor.state.selection.toJSON()).toMatchObject({ anchor, head })
 })
+
+test.each(['<div data-note>secret</div>', '<table><tr><td>B</td></tr></table>'])(
+  'what is typed over the line under %s stays there',
+  (above) => {
+    const editor = editorWith(`${above}<p>Line</p>`)
+    const { doc } = editor.state
+    const endAbove = Selection.near(doc.resolve(doc.child(0).nodeSize), -1).head
+    editor.commands.setTextSelection({ from: endAbove, to: doc.content.size - 1 })
+    typeInto(editor, 'X')
+    expect(editor.state.doc.child(0).eq(doc.child(0))).toBe(true)
+    expect(editor.state.doc.lastChild?.textContent).toBe('X')
+  },
+)

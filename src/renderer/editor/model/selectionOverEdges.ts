@@ -62,7 +62,9 @@ function isolatedBelow($pos: ResolvedPos, above: number): number | undefined {
   return undefined
 }
 
-/** Takes from each block what is selected of it. Leaves the caret where the selection began. */
+const isAtEnd = ($pos: ResolvedPos, depth: number) => $pos.end(depth) - $pos.pos === $pos.depth - depth
+
+/** Takes from each block what is selected of it. Leaves the caret where the selected words began. */
 export function deleteBlockByBlock(tr: Transaction, { $from, $to }: TextSelection): void {
   const steps = tr.steps.length
   const shared = $from.sharedDepth($to.pos)
@@ -71,8 +73,10 @@ export function deleteBlockByBlock(tr: Transaction, { $from, $to }: TextSelectio
   // A note or table that is selected from end to end goes altogether, not only its words. A cell stays.
   const isBlock = (node: Node) => node.type.isInGroup('block')
   const takesFirst = first && isBlock($from.node(first)) && $from.pos - $from.start(first) === $from.depth - first
-  const takesLast = last && isBlock($to.node(last)) && $to.end(last) - $to.pos === $to.depth - last
-  const start = takesFirst ? $from.before(first) : $from.pos
+  const takesLast = last && isBlock($to.node(last)) && isAtEnd($to, last)
+  // A selection upwards from a line often ends behind the last word of the note above, in which nothing is selected.
+  const passesFirst = first && !last && isAtEnd($from, first)
+  const start = takesFirst ? $from.before(first) : passesFirst ? $from.after(first) : $from.pos
   const end = takesLast ? $to.after(last) : $to.pos
 
   const cuts: [from: number, to: number][] = []
