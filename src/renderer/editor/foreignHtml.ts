@@ -21,6 +21,7 @@ export function tidyForeignHtml(root: DocumentFragment): number {
   inlineStylesheets(root)
   dropWhatIsNotTheText(root)
   rebuildWordLists(root)
+  joinSplitLists(root)
   keepDrawnLines(root)
   keepAlignment(root)
   unlinkNotes(root)
@@ -105,6 +106,29 @@ function rebuildWordLists(root: DocumentFragment): void {
     paragraph.removeAttribute('style')
     list.appendChild(paragraph.ownerDocument.createElement('li')).append(paragraph)
   }
+}
+
+const isList = (element: Element | null | undefined) => element?.matches('ul, ol') === true
+
+/** LibreOffice may end a list where its level changes. The next part then stands in an empty list for each outer level. */
+function joinSplitLists(root: DocumentFragment): void {
+  for (const part of root.querySelectorAll('ul, ol')) {
+    const list = part.previousElementSibling
+    if (list && isList(list)) continueList(list, part)
+  }
+}
+
+function continueList(list: Element, part: Element): void {
+  const item = list.lastElementChild
+  const innerList = item?.lastElementChild
+  const first = part.firstElementChild
+  if (item && first && isList(first)) {
+    item.append(first)
+    if (innerList && isList(innerList)) continueList(innerList, first)
+  } else if (isList(innerList) && list.tagName === part.tagName) {
+    list.append(...part.children)
+  }
+  if (part.childElementCount === 0) part.remove()
 }
 
 /** Of a typed "***" Word makes a border under the paragraph before. */

@@ -28,6 +28,11 @@ test.each([
     '<table><col width="900"><tr><td colwidth="900">A</td></tr></table><p>B</p>',
     '<table><tbody><tr><td><p>A</p></td></tr></tbody></table>\n\nB\n',
   ],
+  [
+    'markdown',
+    '<ul><li>A</ul><ul><ul><li>B</ul></ul><ol><ol><ol><li>C</ol></ol></ol><ul><ul><li>D</ul></ul><ul><li>E</ul><ol><li>F</ol><p>G</p>',
+    '- A\n  - B\n    1. C\n  - D\n- E\n\n1. F\n\nG\n',
+  ],
   ['classic', 'A<br>B', 'A\nB\n'],
   ['classic', '<pre>A\nB</pre>', 'A\nB\n'],
   ['classic', `<p style="line-height: 200%; margin-left: 1in"><span style='font-family: "A B"'>C</span></p>`, 'C\n'],
