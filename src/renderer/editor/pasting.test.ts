@@ -8,7 +8,7 @@ const paste = new Event('paste') as ClipboardEvent
 const LINE_BELOW = "<div style='mso-element:para-border-div;border:none;border-bottom:dotted windowtext 3.0pt'>"
 
 test.each([
-  ['classic', '<table><caption>A</caption><tr><th>B</th><td>C<p>D</p></td></tr></table>', 'A\nB\nC\nD\n'],
+  ['classic', '<table><caption>A</caption><tr>\n<th>B</th>\n<td>C<p>D</p></td></tr></table>', 'A\nB\nC\nD\n'],
   [
     'classic',
     '<p>A</p><p style="text-align: center"><i>B<br>\nC</i></p><p>D<br><br>E<br></p>',

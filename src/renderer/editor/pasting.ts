@@ -174,6 +174,8 @@ function doesSomething({ type, attrs }: Mark): boolean {
 }
 
 function flatten(root: DocumentFragment): void {
+  // Without a table in the schema, the white space between two cells would be a line.
+  for (const part of root.querySelectorAll('table, thead, tbody, tfoot, tr')) part.replaceChildren(...part.children)
   for (const item of root.querySelectorAll('li')) markAsListLine(item)
   for (const cell of root.querySelectorAll('td, th, caption')) cell.innerHTML = `<div>${cell.innerHTML}</div>`
   for (const rule of root.querySelectorAll('hr')) rule.outerHTML = '<p style="text-align: center">* * *</p>'
