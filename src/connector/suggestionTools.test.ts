@@ -90,6 +90,15 @@ test.each([
   await expect(suggest({ ...CHANGE, find })).rejects.toThrow('is not on the page as written')
 })
 
+test.each([
+  ['Roses are red\\\nViolets', 'red\nViolets'],
+  ['It came.[^1] Late.', 'came.[^1] Late'],
+  ['H<sub>2</sub>O', 'H2O'],
+])('in %j the AI app is told what parts the words %j', async (text, find) => {
+  const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
+  await expect(suggest({ ...CHANGE, find })).rejects.toThrow('Send the words on each side of it as a change')
+})
+
 test('a change of a caption or a footnote goes into the letter, for the author to do by hand', async () => {
   const text = 'It came.[^1]\n\n<!-- ILLUS: a.png | The old harbor -->\n\n[^1]: At dawn,\nor before.'
   const { suggest, sent } = await shelved({ files: { 'Chapters/One.md': text } })
@@ -99,9 +108,7 @@ test('a change of a caption or a footnote goes into the letter, for the author t
     { ...CHANGE, find: 'The old', comment: true },
     { ...CHANGE, find: 'The new' },
   )
-  expect(answer).toMatch(
-    /^Sent to Folvane: 0 changes.*\n3 more can only be read in the letter.*\n\n1 could not be placed/,
-  )
+  expect(answer).toMatch(/^Sent in the letter alone, for the author to do by hand: 3\..*\n\n1 could not be placed/)
   const notPlaceable = [
     'On “One”, change “harbor” (Softer) to: “harbour”',
     'On “One”, take out “At dawn, or” (Softer)',

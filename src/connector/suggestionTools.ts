@@ -21,12 +21,8 @@ import {
   withoutProposals,
 } from '../shared/ai/detailsSuggestion'
 import { fileStampNow, hourLimit, INBOX_DIR, inboxKindOf, OPENED_DIR, takenLately } from '../shared/ai/inbox'
-import type { PageEntry } from '../shared/book/pages/pages'
 import { type ProjectRecord, titleOf } from '../shared/book/project'
-import { errorText, refuse } from '../shared/errors'
-import { fixedTexts, pageBlocks } from '../shared/pageHtml/pageBlocks'
-import { findPlaces, locateFind, type TextBlock } from '../shared/reviews/locate'
-import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
+import { refuse } from '../shared/errors'
 import {
   REVIEW_EXT,
   REVIEW_FORMAT,
@@ -35,28 +31,12 @@ import {
   saidWhole,
   withinLimit,
 } from '../shared/reviews/review'
-import { BREAK } from '../shared/reviews/suggestionEdits'
-import {
-  asList,
-  asRecord,
-  asText,
-  clipText,
-  cutPlainText,
-  groupsOf,
-  onlyTrue,
-  plainCountText,
-  squeeze,
-} from '../shared/values'
-import { quoted, sameName } from './books'
-import { findPage, listedName, pagesOf, readInside } from './pages'
+import { asList, clipText, cutPlainText, plainCountText } from '../shared/values'
+import { placeChanges } from './placeChanges'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } from './tool'
 
 const MAX_EDITS = 500
 const MAX_EDITS_EDITOR = 5000
-const MAX_LENGTHS = { find: 4000, replace: 8000 }
-/** A translation replaces whole paragraphs. */
-const MAX_LENGTHS_TRANSLATION = { find: 20_000, replace: 40_000 }
-const MAX_REASON = 2000
 const MAX_LETTER = 20_000
 const AI_COLOR = '#6b5bd6'
 
@@ -92,131 +72,13 @@ async function send(call: BookCall, word: string, extension: string, content: Re
   await writeAtomic(join(inbox, name), asJson(content))
 }
 
-const lineCount = (text: string) => text.split('\n').length
-
-type PageWords = readonly TextBlock[]
-
-/** Reads each page once, since a call may have thousands of changes. */
-function pageReader({ book }: BookCall) {
-  const pages = new Map<PageEntry, { words: PageWords; fixed?: string[] }>()
-  function read(page: PageEntry) {
-    const known = pages.get(page) ?? { words: pageBlocks(readInside(book, page) ?? '', book.format) }
-    pages.set(page, known)
-    return known
-  }
-  return {
-    wordsOf: (page: PageEntry) => read(page).words,
-    /** Whether the words stand where no suggestion can change them, such as in a caption. */
-    isFixed(page: PageEntry, find: string): boolean {
-      const known = read(page)
-      known.fixed ??= fixedTexts(readInside(book, page) ?? '', book.format).map(squeeze)
-      const words = squeeze(find)
-      return words !== '' && known.fixed.some((text) => text.includes(words))
-    },
-  }
-}
-
-type PageReader = ReturnType<typeof pageReader>
-
-const onOneLine = (text: string) => text.replace(BREAK, '\n')
-const quotedOn = ({ page, find }: Pick<SuggestedEdit, 'page' | 'find'>) => `${page}: “${find.slice(0, 80)}”`
-
+/** What the letter says of a change that no page can show. */
 function saidByHand({ page, find, replace, reason, comment }: SuggestedEdit): string[] {
   const words = `“${clipText(find)}”`
   const why = reason && ` (${reason})`
   if (comment) return saidWhole(`On “${page}”, a remark on ${words}`, reason)
   if (!replace.trim()) return [`On “${page}”, take out ${words}${why}`]
   return saidWhole(`On “${page}”, change ${words}${why} to`, replace)
-}
-
-/** Refuses with the reason why the change is none for this page. Its page has the listed name. */
-function editOf(change: Record<string, unknown>, call: BookCall, { wordsOf, isFixed }: PageReader): SuggestedEdit {
-  const { translation } = call.book
-  const comment = onlyTrue(change.comment)
-  const find = asText(change.find)
-  const replace = comment ? find : asText(change.replace)
-  const page = findPage(call.book, change.page, call.withPrivate)
-  const most = translation ? MAX_LENGTHS_TRANSLATION : MAX_LENGTHS
-  const name = listedName(call.book, page)
-  const where = quotedOn({ page: name, find })
-
-  if (find.length > most.find || replace.length > most.replace)
-    refuse(`${name}: a change of more than ${most.find} characters is too long; split it into smaller ones.`)
-  const places = findPlaces(wordsOf(page), find)
-  // The window would find them without regard to marks and quotes, and put the new words in with the marks.
-  const isQuoted = places.some(({ original }) => onOneLine(original) === onOneLine(find))
-  if (!isQuoted && (places.length > 0 || !isFixed(page, find)))
-    refuse(`${where} is not on the page as written (match the words exactly, without Markdown marks).`)
-  if (translation && lineCount(replace) !== lineCount(find))
-    refuse(
-      `${where}: this book is a translation, which keeps one paragraph for one paragraph with its original. Put no new line in the new words (and change one paragraph at a time).`,
-    )
-  if (!comment && replace === find) refuse(`${where}: the new words are the same as the old.`)
-  // A review names its pages without their part, and the words alone tell pages of one name apart.
-  const pages = pagesOf(call.book, call.withPrivate)
-  const namesakes = pages.slice(0, pages.indexOf(page)).filter((other) => sameName(other.name, page.name))
-  const other = namesakes.find((other) => findPlaces(wordsOf(other), find).length > 0)
-  if (other) refuse(`${where} stands on ${quoted(listedName(call.book, other))} too. Give more of the words around it.`)
-  return { id: randomUUID(), page: name, find, replace, reason: cutPlainText(change.reason, MAX_REASON), comment }
-}
-
-/** Undefined for an edit that will show on its page. */
-function whyNotPlaced(
-  edit: SuggestedEdit,
-  { status }: Pick<Placement, 'status'>,
-  words: PageWords,
-): string | undefined {
-  if (status === 'placed') return undefined
-  if (status === 'accepted') return `${quotedOn(edit)}: the new words are on the page already.`
-  const times = findPlaces(words, edit.find).length
-  const why = times > 1 ? `stands ${times} times on the page` : 'could be another line of the page'
-  const kept = edit.comment ? ' The remark is in the letter alone.' : ''
-  return `${quotedOn(edit)} ${why}. Give more of the words around it, so that they stand there once.${kept}`
-}
-
-interface Placed {
-  edits: SuggestedEdit[]
-  /** For the letter: the changes of words that no suggestion can change. */
-  byHand: SuggestedEdit[]
-  misses: string[]
-}
-
-function placeChanges(changes: unknown[], call: BookCall): Placed {
-  const reader = pageReader(call)
-  const edits: SuggestedEdit[] = []
-  const misses: string[] = []
-  for (const change of changes) {
-    try {
-      edits.push(editOf(asRecord(change), call, reader))
-    } catch (failure) {
-      misses.push(errorText(failure))
-    }
-  }
-
-  // As the window will place them: changes that share their words take one place each.
-  const plainNames = new Map<string, string>()
-  const unplaced = new Map<SuggestedEdit, string>()
-  const byHand = new Set<SuggestedEdit>()
-  for (const ofPage of groupsOf(edits, ({ page }) => page)) {
-    const listed = ofPage[0].page
-    const page = findPage(call.book, listed, call.withPrivate)
-    plainNames.set(listed, page.name)
-    const words = reader.wordsOf(page)
-    for (const edit of ofPage) if (findPlaces(words, edit.find).length === 0) byHand.add(edit)
-    const shown = ofPage.filter((edit) => !byHand.has(edit))
-    const changed = shown.filter(({ comment }) => !comment)
-    const placements = new Map(placeEdits(words, changed).map((placement, index) => [changed[index], placement]))
-    for (const edit of shown) {
-      const why = whyNotPlaced(edit, placements.get(edit) ?? locateFind(words, edit.find), words)
-      if (why) unplaced.set(edit, why)
-    }
-  }
-  const named = (edit: SuggestedEdit) => ({ ...edit, page: plainNames.get(edit.page) ?? edit.page })
-  return {
-    edits: edits.filter((edit) => !byHand.has(edit) && (edit.comment || !unplaced.has(edit))).map(named),
-    byHand: [...byHand].map(named),
-    misses: [...misses, ...new Set(unplaced.values())],
-  }
 }
 
 function editsSent({ house }: ProjectRecord, edits: SuggestedEdit[]): string {
@@ -257,14 +119,14 @@ async function suggest(call: BookCall): Promise<string> {
       (more) => `${more} more things to do by hand could not be listed. Ask your AI app about them.`,
     ),
   })
-  const inLetter =
-    byHand.length > 0
-      ? [
-          `${byHand.length} more can only be read in the letter, for the author to do by hand: captions, footnotes and other words that Folvane keeps as they are written take no suggestions.`,
-        ]
-      : []
-  const missed = misses.length > 0 ? ['', `${misses.length} could not be placed:`, ...misses] : []
-  return [editsSent(book, edits), ...inLetter, ...missed].join('\n')
+  return [
+    edits.length > 0 && editsSent(book, edits),
+    byHand.length > 0 &&
+      `Sent in the letter alone, for the author to do by hand: ${byHand.length}. Captions, footnotes and other words that Folvane keeps as they are written take no suggestions.`,
+    ...(misses.length > 0 ? ['', `${misses.length} could not be placed:`, ...misses] : []),
+  ]
+    .filter((line) => line !== false)
+    .join('\n')
 }
 
 const CHANGE = objectOf(
