@@ -8,6 +8,7 @@ import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
+import { leadingTabs } from '../look/blockClasses'
 import { isWrapMark } from '../model/foreignMarkdown'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
 import { wordBlocksOf } from './textBlocks'
@@ -209,8 +210,13 @@ function attrsOfNext({ attrs }: Node): Attrs {
 function splitBlock(tr: Transform, position: number): void {
   const $at = tr.doc.resolve(position)
   const next = { type: $at.parent.type, attrs: attrsOfNext($at.parent) }
-  if (startsListItem($at) && canSplit(tr.doc, position, 2)) tr.split(position, 2, [null, next])
-  else tr.split(position, 1, [next])
+  const depth = startsListItem($at) && canSplit(tr.doc, position, 2) ? 2 : 1
+  tr.split(position, depth, depth === 2 ? [null, next] : [next])
+  tr.insert(position + 2 * depth, typedIndent($at.parent))
+}
+
+function typedIndent(block: Node): Node[] {
+  return textNodes(block, '\t'.repeat(leadingTabs(block)), Mark.none)
 }
 
 /** New paragraphs are like their neighbour, but never headings or centred. In a list each is an item. */
@@ -225,7 +231,7 @@ function addParagraphs(tr: Transform, $beside: ResolvedPos, side: 'before' | 'af
       role: RUNNING_ROLES.includes(role) ? role : null,
       ...(side === 'before' && { marker }),
     }
-    model = schema.node('paragraph', attrs, content)
+    model = schema.node('paragraph', attrs, [...typedIndent(model), ...content])
     return model
   })
   const item = $beside.node(-1)
