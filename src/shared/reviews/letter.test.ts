@@ -58,3 +58,12 @@ test('shows the code in a letter as it was written', () => {
     'And <b> ` here.',
   ])
 })
+
+test('has no empty paragraphs on a classic page', () => {
+  const review = cleanReview({
+    format: 1,
+    letter: 'Dear Ada,\n\nA cat?',
+    edits: [{ page: 'P', find: 'A', replace: 'B' }],
+  })
+  expect(letterPageText(review, {}, { format: 'classic' })).toMatch(/\nDear Ada,\nA cat\?\n## Changes\n(?!.*\n\n)/s)
+})

@@ -234,7 +234,8 @@ export function letterPageText(
       quotedPages(notDone.heldPages),
     ),
   )
-  return `${text}\n`
+  // There each line is a paragraph, and an empty one would be one more.
+  return format === 'classic' ? text.replace(/\n{2,}/g, '\n') : `${text}\n`
 }
 
 /** A page that is marked as added already is no new page. */
