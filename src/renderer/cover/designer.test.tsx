@@ -122,6 +122,14 @@ test('a house copy’s cover locks when its check-out ends, and an eBook export 
   expect((await saved()).layers[0]).toMatchObject({ text: 'Ebb' })
 })
 
+test('after an export to which the printer would object, its objections are in sight', async () => {
+  const { designer } = await openCover({ pages: 60 })
+  const made = { path: '/elsewhere/wrap.pdf', notes: ['KDP prints words on the spine only from 79 pages.'] }
+  Object.assign(designer(), { api: { coverMake: async () => made } })
+  await press('Export for KDP')
+  expect(await screen.findByRole('heading', { name: 'When the cover is ready' })).toBeVisible()
+})
+
 test('a failed save stays in sight and pending, and holds back an export and another book', async () => {
   const { book, root, saved, idle, shell } = await openCover({ pages: 200 })
   rmSync(join(book.root, FILE))

@@ -95,6 +95,8 @@ export async function exportCover(designer: Designer, kind: CoverKind, askWhere:
     await designer.flush()
     const made = await designer.api.coverMake(kind, designer.state.exportFolder, askWhere)
     if (!made) return designer.say('files', 'Not exported: no place was chosen.')
+    // What the printer would object to stands there.
+    if (made.notes.length > 0) designer.set({ mode: 'finish' })
     // The cover image belongs to the house book's cover, so the file is only a file.
     if (made.cover && isNotHeld(designer.state))
       return designer.say('files', 'The eBook cover (the front alone) is made.', made)

@@ -5,6 +5,7 @@ test.each([
   ['## **The Bell**', 'heading', 'The Bell'],
   [':c: :b: In the middle', 'center', 'In the middle'],
   [':r: Yours, Vic', 'right', 'Yours, Vic'],
+  ['<p style="text-align: right"><em>Vic</em></p>', 'right', 'Vic'],
   ['> A _quiet_ word', 'quote', 'A quiet word'],
   ['One *two*, snake_case_name and 2 * 3 * 4.', 'para', 'One two, snake_case_name and 2 * 3 * 4.'],
   ['It was late<em>, she thought</em>. 5 \\* 3 \\<b>', 'para', 'It was late, she thought. 5 * 3 <b>'],

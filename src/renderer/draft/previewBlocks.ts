@@ -38,6 +38,8 @@ function specialBlock(line: string): PreviewBlock | undefined {
   if (/^#{1,6}\s/.test(text)) return { kind: 'heading', text: cleanDraftLine(text.replace(/^#+\s/, '')) }
   if (PARAGRAPH_MARKS.test(text))
     return { kind: text.startsWith(':r:') ? 'right' : 'center', text: cleanDraftLine(text) }
+  const [, align, words = ''] = /^<p style="text-align: (center|right)">(.*)<\/p>$/.exec(text) ?? []
+  if (align) return { kind: align as 'center' | 'right', text: cleanDraftLine(words) }
   return text.startsWith('>') ? { kind: 'quote', text: cleanDraftLine(text.slice(1)) } : undefined
 }
 
