@@ -1,4 +1,5 @@
 import { fireEvent } from '@testing-library/dom'
+import { Selection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import { replaceEditorText, serializePageText } from '../formats/pageText'
@@ -54,6 +55,17 @@ test.each([
   expect(serializePageText(editor.state.doc, 'markdown')).toBe(`A\n\n${block}\n\nC\n`)
   press()
   expect(editor.state.doc.textContent).toBe('AC')
+})
+
+test.each(['- A\n-', '> A'])('Delete at the end of %j selects the note below', (above) => {
+  const editor = editorWith('')
+  replaceEditorText(editor, `${above}\n\n<!-- NOTE: B -->\n\nC`, 'markdown')
+  const { doc } = editor.state
+  const note = doc.child(0).nodeSize
+  editor.commands.setTextSelection(Selection.near(doc.resolve(note), -1).head)
+  fireEvent.keyDown(editor.view.dom, { key: 'Delete' })
+  expect(editor.state.doc.eq(doc)).toBe(true)
+  expect(editor.state.selection.toJSON()).toEqual({ type: 'node', anchor: note })
 })
 
 test('what is pasted while a picture is selected goes after it', () => {

@@ -66,10 +66,13 @@ function selectBeforeDeleting(view: EditorView, { key }: KeyboardEvent): boolean
   return true
 }
 
-/** Where the guarded block begins that ends or begins here, be it in a quotation or a list. */
+/** Where the guarded block begins that ends or begins here, be it in a quotation or a list, or below one. */
 function guardedBeside($edge: ResolvedPos, backward: boolean): number | undefined {
   const block = backward ? $edge.nodeBefore : $edge.nodeAfter
-  if (!block) return undefined
+  if (!block) {
+    const isLast = !backward && $edge.depth > 0 && !$edge.parent.type.spec.isolating
+    return isLast ? guardedBeside($edge.doc.resolve($edge.after()), backward) : undefined
+  }
   if (GUARDED.includes(block.type.name)) return backward ? $edge.pos - block.nodeSize : $edge.pos
   if (block.isTextblock || block.isLeaf) return undefined
   return guardedBeside($edge.doc.resolve($edge.pos + (backward ? -1 : 1)), backward)
