@@ -86,8 +86,8 @@ function fitIntoLine(slice: Slice, { $from, $to }: Selection): Slice {
   if (words) return new Slice(words, 0, 0)
   const { firstChild, lastChild } = slice.content
   if ($from.parent.type.name !== 'paragraph' || $from.parent.childCount > 0) return slice
-  // The empty line stays below a table, or the next words would go into the paragraph after it.
-  if (lastChild?.type.name === 'table')
+  // The empty line stays below a table, or the next words would go into the paragraph after it. A cell is filled.
+  if (lastChild?.type.name === 'table' && !$from.node(-1).type.spec.tableRole)
     return new Slice(slice.content.addToEnd($from.parent.type.create()), slice.openStart, 1)
   const isOwnLine = firstChild?.attrs.marker || firstChild?.attrs.textAlign
   return isOwnLine ? new Slice(slice.content, 0, slice.openEnd) : slice

@@ -119,6 +119,7 @@ const KEYS: Record<string, (editor: Editor) => void> = {
   'paste a word': paste('X'),
   'paste lines': paste('X\n\nY'),
   'paste a list': paste('X\nY', '<ul><li>X</li><li>Y</li></ul>'),
+  'paste a table': paste('X\tY', '<table><tr><td>X</td><td>Y</td></tr></table>'),
 }
 
 test.each(['markdown', 'classic'] as const)(
