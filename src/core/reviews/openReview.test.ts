@@ -113,6 +113,7 @@ test('a highlight outlasts a later review until it is taken off', async () => {
 test.each([
   ['a change', { edits: [change('Diary', 'Mine', 'Yours')] }],
   ['a change that was left out', { edits: [change('Diary', 'Mine', '**Mine**')] }],
+  ['a change under a name that no page has', { edits: [change('My diary', 'Mine', 'Yours')] }],
 ])('the letter of %s on a private page is private, so it never goes to an editor', async (_, review) => {
   const { open, project } = await sentBook({ ...chapterFiles('A'), 'Journal/Diary.md': 'Mine' })
   const { letterFile } = await open(review)
@@ -121,6 +122,14 @@ test.each([
   const { entries } = await gatherPack(await loadProject(project.folder))
   expect(entries.filter(({ data }) => Buffer.from(data).includes('Mine'))).toEqual([])
 })
+
+test.each(['Chapters/A_1.md', 'A_1.md', 'Chapters/A_1'])(
+  'a page that is named by its file %j is found',
+  async (page) => {
+    const { open } = await sentBook(chapterFiles('A_1', 'B'))
+    expect((await open({ handoffId: '', edits: [change(page)] })).edits).toMatchObject([{ file: 'Chapters/A_1.md' }])
+  },
+)
 
 test('what was accepted or rejected stays so when the review is opened again, and counts once', async () => {
   const { open, root, project } = await sentBook()

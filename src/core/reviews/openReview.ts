@@ -17,6 +17,7 @@ import {
   reviewMessage,
   reviewSummary,
 } from '../../shared/reviews/letter'
+import { looseText } from '../../shared/reviews/locate'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
 import {
   isChange,
@@ -222,7 +223,14 @@ async function quotesPrivatePages(project: ProjectRecord, review: Review): Promi
   const isPrivate = (page: PageEntry) =>
     edits.some(({ file }) => file === page.file) ||
     review.notPlaceable.some((sentence) => sentence.includes(`“${page.name}”`))
-  return journal.some(isPrivate)
+  if (journal.some(isPrivate)) return true
+  // Under a name that no page has, they may be of any page.
+  const words = edits.flatMap(({ file, find }) => (file ? [] : looseText(find)))
+  for (const { file } of words.length > 0 ? journal : []) {
+    const text = looseText(await readPageText(folder, file).catch(() => ''))
+    if (words.some((find) => text.includes(find))) return true
+  }
+  return false
 }
 
 /** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */

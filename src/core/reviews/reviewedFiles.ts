@@ -62,7 +62,11 @@ export async function pageFinder(project: ProjectRecord, review: Review): Promis
     const sent = named(sentPages, name, (page) => page.name)
     if (sent.length > 0) return sent.map(({ file }) => file)
     const renamed = named(renames, name, ({ to }) => to).flatMap((rename) => pageToRename(rename) ?? [])
-    return [...new Set([...renamed, ...named(otherPages, name, (page) => page.name)].map(({ file }) => file))]
+    const files = [...renamed, ...named(otherPages, name, (page) => page.name)].map(({ file }) => file)
+    // An AI app that works in the book's folder may know a page by its file.
+    if (files.length > 0 || !/\/|\.md$/i.test(name)) return [...new Set(files)]
+    const isNamed = (file: string) => [file, fileNameOf(file)].some((path) => path === name || path === `${name}.md`)
+    return pages.flatMap(({ file }) => (isNamed(file) ? file : []))
   }
 
   function fileNow(theirs: string): string {
