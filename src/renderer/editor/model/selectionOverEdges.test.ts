@@ -28,3 +28,9 @@ test.each(['<div data-note>secret</div>', '<table><tr><td>B</td></tr></table>'])
     expect(editor.state.doc.lastChild?.textContent).toBe('X')
   },
 )
+
+test('a line that is copied from between two notes brings neither of them', () => {
+  const editor = editorWith('<div data-note>A</div><p>Line</p><div data-note>B</div>')
+  editor.commands.setTextSelection({ from: 2, to: 10 })
+  expect(editor.state.selection.content().content.toString()).toBe('<paragraph("Line")>')
+})

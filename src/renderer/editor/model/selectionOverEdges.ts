@@ -17,10 +17,20 @@ export class SelectionOverEdges extends TextSelection {
     tr.selection.replaceWith(tr, node)
   }
 
-  /** A note that is copied or dragged in part stays a note, and takes in nothing where it is put. */
+  /**
+   * A note that is copied or dragged in part stays a note, and takes in nothing where it is put. One in which nothing is
+   * selected stays behind.
+   */
   override content(): Slice {
-    const openings = ($end: ResolvedPos) => (isolatedBelow($end, 0) ?? $end.depth + 1) - 1
-    return new Slice(super.content().content, openings(this.$from), openings(this.$to))
+    const { $from, $to } = this
+    const { doc } = $from
+    const shared = $from.sharedDepth($to.pos)
+    const first = isolatedBelow($from, shared)
+    const last = isolatedBelow($to, shared)
+    const $start = first && isAtEnd($from, first) ? doc.resolve($from.after(first)) : $from
+    const $end = last && isAtStart($to, last) ? doc.resolve($to.before(last)) : $to
+    const openings = ($pos: ResolvedPos) => (isolatedBelow($pos, 0) ?? $pos.depth + 1) - 1
+    return new Slice(doc.slice($start.pos, $end.pos, true).content, openings($start), openings($end))
   }
 }
 
@@ -62,6 +72,7 @@ function isolatedBelow($pos: ResolvedPos, above: number): number | undefined {
   return undefined
 }
 
+const isAtStart = ($pos: ResolvedPos, depth: number) => $pos.pos - $pos.start(depth) === $pos.depth - depth
 const isAtEnd = ($pos: ResolvedPos, depth: number) => $pos.end(depth) - $pos.pos === $pos.depth - depth
 
 /** Takes from each block what is selected of it. Leaves the caret where the selected words began. */
@@ -72,7 +83,7 @@ export function deleteBlockByBlock(tr: Transaction, { $from, $to }: TextSelectio
   const last = isolatedBelow($to, shared)
   // A note or table that is selected from end to end goes altogether, not only its words. A cell stays.
   const isBlock = (node: Node) => node.type.isInGroup('block')
-  const takesFirst = first && isBlock($from.node(first)) && $from.pos - $from.start(first) === $from.depth - first
+  const takesFirst = first && isBlock($from.node(first)) && isAtStart($from, first)
   const takesLast = last && isBlock($to.node(last)) && isAtEnd($to, last)
   // A selection upwards from a line often ends behind the last word of the note above, in which nothing is selected.
   const passesFirst = first && !last && isAtEnd($from, first)
