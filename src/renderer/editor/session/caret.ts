@@ -23,9 +23,27 @@ export function caretNear(editor: Editor, position: number): void {
 /** After the text was replaced by another version: puts the caret back among the words where it stood `before`. */
 export function caretAsBefore(editor: Editor, before: EditorState): void {
   const { head } = before.selection
-  const [old, now] = [before.doc.content, editor.state.doc.content]
-  const changedAbove = head > (old.findDiffStart(now) ?? head) && head >= (old.findDiffEnd(now)?.a ?? 0)
-  caretNear(editor, changedAbove ? Math.max(0, head + now.size - old.size) : head)
+  // With this first step the page gets back its empty line below a last list or table, which `before` has too.
+  caretNear(editor, head)
+  const { doc } = editor.state
+  const old = before.doc.content
+  const first = old.findDiffStart(doc.content)
+  const last = old.findDiffEnd(doc.content)
+  if (first === null || !last || head <= first) return
+  const shifted = Math.max(0, head + doc.content.size - old.size)
+  caretNear(editor, head >= last.a ? shifted : (placeAmongChanges(before, doc) ?? head))
+}
+
+/** Counted from the nearest block, the caret's own or one above, that the new version has once too. */
+function placeAmongChanges({ doc: old, selection: { $head } }: EditorState, doc: Node): number | undefined {
+  const place = $head.index(0)
+  for (let back = 0; back <= place; back++) {
+    const known = old.maybeChild(place - back)
+    const [found, another] = doc.children.flatMap((block, index) => (known?.eq(block) ? index : []))
+    const block = found !== undefined && another === undefined ? doc.maybeChild(found + back) : null
+    if (block) return startOf(block, doc) + Math.min($head.pos - $head.posAtIndex(place, 0), block.nodeSize - 1)
+  }
+  return undefined
 }
 
 /** The first words of the page itself: no heading, no note and no picture. */

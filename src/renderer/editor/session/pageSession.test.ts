@@ -278,12 +278,13 @@ describe('a page that is changed outside', () => {
   })
 
   test.each<[string, string, string, (session: PageSession) => Promise<void>]>([
-    ['above', 'Zero\n\nOne two\n', 'ZeroOne |two', (session) => session.checkDisk()],
-    ['below', 'One two\n\nThree\n', 'One |twoThree', (session) => session.checkDisk()],
+    ['above', 'Zero\n\nOne two\n\n- End\n', 'ZeroOne |twoEnd', (session) => session.checkDisk()],
+    ['below', 'One two\n\nThree\n\n- End\n', 'One |twoThreeEnd', (session) => session.checkDisk()],
+    ['above and below', 'Zero\n\nOne two\n\n- Two\n', 'ZeroOne |twoTwo', (session) => session.checkDisk()],
     ['all over', 'X\n', 'X|', (session) => session.checkDisk()],
-    ['an earlier text', 'Zero\n\nOne two\n', 'ZeroOne |two', (session) => session.rewritten('a')],
+    ['an earlier text', 'Zero\n\nOne two\n\n- End\n', 'ZeroOne |twoEnd', (session) => session.rewritten('a')],
   ])('keeps the caret among its words when the change is %s', async (_, theirs, shown, take) => {
-    const { main, session, type, onScreen } = await writing({ a: 'One two\n' })
+    const { main, session, type, onScreen } = await writing({ a: 'One two\n\n- End\n' })
     session.state.editor.commands.setTextSelection(5)
     main.disk.a = theirs
     await take(session)
