@@ -163,7 +163,7 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
           `Signed in as ${email}. ${capitalized(they)} sees this name on the review; set it once under Your Profile (click your name at the top of the sidebar) and it is here every time.`
         }
       >
-        <Input placeholder={`as ${they} knows you`} value={name} onChange={setName} />
+        <Input autoFocus={!name} placeholder={`as ${they} knows you`} value={name} onChange={setName} />
       </Field>
       <Field
         label={`A letter to ${they}`}
@@ -172,6 +172,7 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
       >
         <TextArea
           rows={7}
+          autoFocus={!!name}
           placeholder="What is working, what you changed and why, what to look at next…"
           value={letter}
           onChange={(text) => {

@@ -81,7 +81,7 @@ export default function MakeTranslationDialog({ onClose }: { onClose(): void }) 
         two can be compared. This book is not changed.
       </p>
       <Field label="Translate into">
-        <Select options={options} value={language} disabled={busy} onChange={setLanguage} />
+        <Select autoFocus options={options} value={language} disabled={busy} onChange={setLanguage} />
       </Field>
       {aiOffered && (
         <Check checked={withAi} disabled={busy} onChange={setWithAi}>
