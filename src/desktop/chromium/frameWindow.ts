@@ -58,9 +58,13 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
   /** Writes the frame into the start page: going to an address of its own would cost another process. */
   async function writeFrame() {
     const html = fillIn(readFileSync(join(options.outFolder, 'pages', new URL(FRAME_ADDRESS).pathname), 'utf8'))
-    const write = `document.write(${JSON.stringify(html)}); document.close(); 'written'`
-    const expression = `if (isSecureContext) { ${write} } else location.href`
-    const outcome = async () => (await session.ask('Runtime.evaluate', { expression })).result.value
+    // The browser takes a window's icon from a page that has loaded, which the frame has only with the application's page.
+    const expression = `!isSecureContext ? location.href : new Promise((done) => {
+      const write = () => { document.write(${JSON.stringify(html)}); document.close(); done('written') }
+      if (document.readyState === 'complete') write()
+      else addEventListener('load', () => setTimeout(write))
+    })`
+    const outcome = async () => (await session.ask('Runtime.evaluate', { expression, awaitPromise: true })).result.value
     const arrived = nextEvent(session, 'Page.frameNavigated')
     arrived.catch(() => {})
     let page = await outcome()
