@@ -26,8 +26,8 @@ export default function WordExportDialog({ onClose }: { onClose: () => void }) {
 
   async function exportPages(): Promise<void> {
     const isOpen = () => root().dialog === 'word-export'
-    await exportAsWord(root(), { files, wholeBook: scope === 'book' }, isOpen)
-    if (isOpen()) onClose()
+    const saved = await exportAsWord(root(), { files, wholeBook: scope === 'book' }, isOpen)
+    if (saved && isOpen()) onClose()
   }
 
   function submit(event: FormEvent): void {

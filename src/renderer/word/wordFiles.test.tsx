@@ -49,9 +49,12 @@ test('the open page goes out as just typed, and ticked pages in the book’s ord
   await screen.findByText(/^2 pages of “.+” are saved/)
 })
 
-test('a failure stays in the dialog, and a second try works', async () => {
+test('without a place to save it and after a failure the dialog stays, and another try works', async () => {
   const { shell, file, openDialog, save } = await exporting(THREE)
   await openDialog()
+  await press('Export…')
+  await waitFor(() => expect(shell.saveDialogs).toHaveLength(1))
+  await waitFor(() => expect(screen.getByRole('button', { name: 'Export…' })).toBeEnabled())
   shell.saveAnswers.push(join(file, 'no such folder', 'Out.docx'))
   await press('Export…')
   await screen.findByText(/^Could not export: /)

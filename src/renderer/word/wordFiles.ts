@@ -62,8 +62,11 @@ export interface WordExportChoice {
   wholeBook: boolean
 }
 
-/** `isWanted` is asked before the first question appears: the dialog may have been cancelled meanwhile. */
-export async function exportAsWord(root: Root, choice: WordExportChoice, isWanted: () => boolean): Promise<void> {
+/**
+ * `isWanted` is asked before the first question appears: the dialog may have been cancelled meanwhile. Resolves to whether
+ * a file was saved.
+ */
+export async function exportAsWord(root: Root, choice: WordExportChoice, isWanted: () => boolean): Promise<boolean> {
   const book = openBook(root)
   const { title, author } = book.meta
   await root.beforeLeave()
@@ -85,12 +88,13 @@ export async function exportAsWord(root: Root, choice: WordExportChoice, isWante
     return { name, blocks: [...head, ...wordBlocksFromPage(doc, readField)] }
   })
   const path = isWanted() && (await root.api.exportDocx({ title, author, pages }))
-  if (!path) return
+  if (!path) return false
 
   const some = second ? `${pages.length} pages of “${title}” are` : `“${first.name}” from “${title}” is`
   root.showGoodNews(
     `${choice.wholeBook ? `“${title}” is` : some} saved as a Word document, “${madeFileName(path)}”: a manuscript an editor can open in Word, Pages or Google Docs. Their changes come back in Word; your Notes and journal are not in it.`,
   )
+  return true
 }
 
 /** Save the open page first. The main process cannot parse a page, so it is given them all as the export writes them. */
