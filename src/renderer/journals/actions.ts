@@ -47,6 +47,8 @@ async function renameJournal(root: Root, { folder, title }: JournalSummary): Pro
   })
   if (!name) return
   await openAndShow(root, () => root.api.journalRename(folder, name))
+  // It may still say that the journal is open, under its old name.
+  root.showGoodNews(null)
   await journalsOf(root).reload()
 }
 
