@@ -7,6 +7,8 @@ test.each([
   ['...', ''],
   ['. . .', ''],
   ['a\ud800b🌊', 'ab🌊'],
+  ['Con', 'Con_'],
+  ['Consul', 'Consul'],
   ['x'.repeat(200), 'x'.repeat(120)],
   [`${'x'.repeat(119)}🌊`, 'x'.repeat(119)],
   [`${'x'.repeat(119)} y`, 'x'.repeat(119)],

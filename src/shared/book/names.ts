@@ -2,6 +2,8 @@ import { refuse } from '../errors'
 import { squeeze, withoutOverrides } from '../values'
 
 const MAX_NAME_LENGTH = 120
+/** Windows keeps these for devices, also with an extension. */
+const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i
 
 /** Written into a book folder for AI apps. They are not pages. */
 export const AI_GUIDE_FILES: readonly string[] = ['AGENTS.md', 'CLAUDE.md']
@@ -17,6 +19,8 @@ export function nameForDisk(name: string): string {
       // Removes lone surrogates, also one left by the cut: the disk would store another name.
       .replace(/\p{Cs}/gu, '')
       .trimEnd()
+      // An underscore is shown as a space.
+      .replace(DEVICE, '$&_')
   )
 }
 
