@@ -57,15 +57,25 @@ export const wordsIn = (text: string): string[] =>
     .toLowerCase()
     .match(/[\p{L}\p{N}\p{M}]+(?:'[\p{L}\p{N}\p{M}]+)*/gu) ?? []
 
-/** A few words tell a passage only where the page has them no second time. Its key begins with a space. */
+/**
+ * A few words tell a passage only where the page has them no second time, but for a copy of the same words. Its key
+ * begins with a space.
+ */
 function rarityOn(blocks: readonly TextBlock[], keys: string[]): (key: string) => boolean {
-  const times = new Map(
-    keys.filter((key) => !key.startsWith(' ')).flatMap((key) => key.split(' ').map((word) => [word, 0])),
+  const neighbours = new Map(
+    keys
+      .filter((key) => !key.startsWith(' '))
+      .flatMap((key) => key.split(' ').map((word) => [word, new Set<string>()])),
   )
-  if (times.size > 0)
-    for (const { text, note } of blocks)
-      for (const word of note ? [] : wordsIn(text)) if (times.has(word)) times.set(word, (times.get(word) ?? 0) + 1)
-  return (key) => key.startsWith(' ') || key.split(' ').every((word) => (times.get(word) ?? 0) <= 1)
+  if (neighbours.size > 0)
+    for (const { text, note } of blocks) {
+      const words = note ? [] : wordsIn(text)
+      for (const [k, word] of words.entries()) {
+        const found = neighbours.get(word)
+        if (found && found.size < 2) found.add(`${words[k - 1]} ${words[k + 1]}`)
+      }
+    }
+  return (key) => key.startsWith(' ') || key.split(' ').some((word) => (neighbours.get(word)?.size ?? 0) <= 1)
 }
 
 /** What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. */

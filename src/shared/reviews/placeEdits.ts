@@ -86,7 +86,8 @@ function bothEndsOrNone(
       const { find = '', replace = '' } = edits[index] ?? {}
       const status = placements[index]?.status ?? 'not_found'
       const isNew = (line: string) => newLines.has(line) && findPlaces(blocks, line).length === 0
-      const comesLater = inTurn && status === 'not_found' && linesOf(find).every(isNew)
+      // Nobody writes a line in order to cut it.
+      const comesLater = inTurn && status === 'not_found' && replace !== '' && linesOf(find).every(isNew)
       if (!comesLater) statuses.add(status)
       for (const line of linesOf(replace)) newLines.add(line)
     }

@@ -129,6 +129,14 @@ test.each([
   ['changes the same line', 'A|B|C|No.', 'A|Why?|C|No.', 'A|No.|C|No.', 'A|Why?|C|No.', 1],
   ['changes a line that comes in elsewhere', 'A|No.|B', 'A|Why?|B', 'A|No.|X|B|No.', 'A|Why?|B|No.', 1],
   ['changes one of two that a cut joins elsewhere', 'A|B|C|D|A|C', 'A|B|C|D|E|C', 'A|C|D|A|C|X', 'A|C|D|E|C', 1],
+  [
+    'changes what comes twice elsewhere',
+    'A|B|C|Go home.|D',
+    'A|B|C|Go on home.|D',
+    'A|Go home.|B|C|D|Go home.',
+    'A|B|C|Go on home.|D',
+    3,
+  ],
 ])('an editor’s change of a repeated line goes to no other when the author %s', (_, base, hers, copy, both, missed) => {
   const format = 'markdown'
   const textOf = (lines: string) => lines.replaceAll('|', '\n\n')
