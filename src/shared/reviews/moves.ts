@@ -12,7 +12,7 @@ interface Edit {
 }
 
 /** So many words in a row do not come and go by chance. */
-const LONG_RUN = 5
+export const LONG_RUN = 5
 /** How much punctuation may stand between a change and the end of its line. */
 const NEAR = 10
 /** Anything longer is a stranger's, and would take minutes. */
@@ -56,6 +56,11 @@ export const wordsIn = (text: string): string[] =>
   looseText(text)
     .toLowerCase()
     .match(/[\p{L}\p{N}\p{M}]+(?:'[\p{L}\p{N}\p{M}]+)*/gu) ?? []
+
+/** Every run of so many words. */
+export function phrasesIn(words: readonly string[], length = 3): Set<string> {
+  return new Set(words.slice(length - 1).map((_, index) => words.slice(index, index + length).join(' ')))
+}
 
 /**
  * A few words tell a passage only where the page has them no second time, but for a copy of the same words. Its key

@@ -46,21 +46,11 @@ const FIT = {
 /** How many neighbouring paragraphs a find may include in order to be unique. */
 const MAX_CONTEXT = 3
 
-/** Leave `tellsObjects` out where new inline objects are told of by name. */
-export function pageEditsFromCopy(
-  page: string,
-  base: PageParagraph[],
-  returned: PageParagraph[],
-  { tellsObjects = true } = {},
-): PageEdits {
+export function pageEditsFromCopy(page: string, base: PageParagraph[], returned: PageParagraph[]): PageEdits {
   const [was, now] = [proseOf(base), proseOf(returned)]
   const steps = stepsBetween(was, now)
   const blocks = blocksOf(textsOf(was))
-  const { edits, notPlaceable } = proseEdits(page, was, now, steps)
-  const result = {
-    edits,
-    notPlaceable: notPlaceable.filter((sentence) => tellsObjects || !sentence.endsWith(AS_SPACE)),
-  }
+  const result = proseEdits(page, was, now, steps)
   for (const { text, about } of newNotes(base, returned, steps)) {
     const find = remarkFind(blocks, about)
     if (!find) result.notPlaceable.push(`On “${page}”, a remark from your editor: “${text}”`)
@@ -74,17 +64,17 @@ function proseEdits(page: string, was: PageParagraph[], now: PageParagraph[], st
   const { unplaced, ...result } = editsOfSteps(page, blocksOf(textsOf(was)), now, steps, was)
   const cut = new Set(
     steps.flatMap(({ gone, came }) => {
-      const current = textsOf(now.slice(...came))
-      return textsOf(was.slice(...gone)).filter((text) => !current.includes(text))
+      const current = keysOf(now.slice(...came))
+      return keysOf(was.slice(...gone)).filter((key) => !current.includes(key))
     }),
   )
   const moved = unplaced.filter(({ text }) => cut.has(text))
   if (moved.length === 0 || rounds === 0) return withoutHalfMoves(page, blocksOf(textsOf(was)), result, unplaced)
-  const isMoved = ({ text }: PageParagraph) => moved.some((paragraph) => paragraph.text === text)
+  const isMoved = (paragraph: PageParagraph) => moved.some(({ text }) => text === keyOf(paragraph))
   const left = steps.flatMap(({ gone, came }) => {
     const [old, current] = [was.slice(...gone), now.slice(...came)]
     if (old.length === 0) return current.filter((paragraph) => !isMoved(paragraph))
-    return [...old.filter((paragraph) => isMoved(paragraph) && !textsOf(current).includes(paragraph.text)), ...current]
+    return [...old.filter((paragraph) => isMoved(paragraph) && !keysOf(current).includes(keyOf(paragraph))), ...current]
   })
   const { edits, notPlaceable } = proseEdits(page, was, left, stepsBetween(was, left), rounds - 1)
   const told = moved.map(
@@ -132,8 +122,9 @@ export function editsOfParagraphs(page: string, blocks: TextBlock[], wanted: Rea
   return { edits, notPlaceable }
 }
 
-/** A new paragraph that nothing can be tied to. */
+/** A new paragraph that nothing can be tied to, or that has no words to travel. */
 interface Unplaced {
+  /** What it holds, if it has no words. */
   text: string
   where: string
 }
@@ -184,17 +175,17 @@ function editsOfSteps(
       result.notPlaceable.push(`On “${page}”, your editor cut the line “${line}”.`)
       continue
     }
-    if (!find) {
-      for (const { came } of steps.slice(...span))
-        for (let index = came[0]; index < came[1]; index++) {
-          const before = texts[index - 1]
-          const where = before === undefined ? 'at the start' : `after “${clipText(quoted(before), 60)}”`
-          result.unplaced.push({ text: texts[index] ?? '', where })
-          const text = now[index]?.holds ?? texts[index]
-          result.notPlaceable.push(...saidOn(page, `${where}, your editor added a paragraph`, text))
-        }
-      continue
-    }
+    for (const { came } of steps.slice(...span))
+      for (let index = came[0]; index < came[1]; index++) {
+        const paragraph = now[index]
+        if (!paragraph || (find && (!paragraph.holds || replace === wanted))) continue
+        const before = texts[index - 1]
+        const where = before === undefined ? 'at the start' : `after “${clipText(quoted(before), 60)}”`
+        const text = keyOf(paragraph)
+        result.unplaced.push({ text, where })
+        if (!find) result.notPlaceable.push(...saidOn(page, `${where}, your editor added a paragraph`, text))
+      }
+    if (!find) continue
     if (replace !== find) result.edits.push({ page, find, replace, reason })
     if (replace !== wanted) result.notPlaceable.push(newObjectSentence(page, wanted))
   }
@@ -214,6 +205,8 @@ export function isWordless(text: string): boolean {
 
 const AS_SPACE = 'It comes as a space; put it in yourself if you want it.'
 
+export const tellsOfNewObject = (sentence: string) => sentence.endsWith(AS_SPACE)
+
 export function newObjectSentence(page: string, words: string): string {
   return `On “${page}”, your editor added a line break, a field or a picture in “${clipText(quoted(words).trim())}”. ${AS_SPACE}`
 }
@@ -231,6 +224,10 @@ export function blocksOf(texts: readonly string[]): TextBlock[] {
 function proseOf(paragraphs: PageParagraph[]): PageParagraph[] {
   return paragraphs.filter(({ note }) => !note)
 }
+
+/** As texts, all lines without words are alike. */
+const keyOf = ({ holds, text }: PageParagraph) => holds ?? text
+const keysOf = (paragraphs: PageParagraph[]) => paragraphs.map(keyOf)
 
 function textsOf(paragraphs: readonly { text: string }[]): string[] {
   return paragraphs.map(({ text }) => text)
@@ -263,7 +260,6 @@ function newTitle(was: PageParagraph[], now: PageParagraph[]): string | undefine
 /** The steps cover both pages from start to end. */
 function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[] {
   const title = newTitle(was, now)
-  const keysOf = (paragraphs: PageParagraph[]) => paragraphs.map(({ holds, text }) => holds ?? text)
   const base = title ? keysOf(was).with(0, title) : keysOf(was)
   return alignedStretches(base, keysOf(now), { pairLone: true }).flatMap(({ kind, gone, came }): Step[] => {
     if (kind === 'same') return [{ kind: title && gone[0] === 0 ? 'change' : 'same', gone, came }]

@@ -2,7 +2,7 @@
 
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
-import { wordsIn } from './moves'
+import { phrasesIn, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { linesOf } from './suggestionEdits'
 
@@ -24,11 +24,7 @@ const LEAST_PHRASES = 3
 
 const wordsOf = (line: string) => wordsIn(line).join(' ')
 
-/** Every run of three words. */
-function phrasesOf({ words }: Line): Set<string> {
-  const list = words.split(' ')
-  return new Set(list.slice(2).map((word, index) => `${list[index]} ${list[index + 1]} ${word}`))
-}
+const phrasesOf = ({ words }: Line) => phrasesIn(words.split(' '))
 
 function pageMovesOf(edits: readonly Edit[]): PageMove[] {
   const [taken, brought]: [Line[], Line[]] = [[], []]

@@ -47,7 +47,12 @@ export function suggestionEdits(original: string, replace: string): TextEdit[] {
 }
 
 const NEW_OBJECT = '\0'
-const NEW_BESIDE_SPACE = new RegExp(`(^|\\s)${NEW_OBJECT}+[^\\S\\n]?|${NEW_OBJECT}+(?=[\\s.,;:!?…]|$)`, 'g')
+
+/** A space for each object, but none where it stands beside one or before a full stop, as a footnote's mark does. */
+export function asWords(text: string, object = OBJECT): string {
+  const besideSpace = new RegExp(`(^|\\s)${object}+[^\\S\\n]?|${object}+(?=[\\s.,;:!?…]|$)`, 'g')
+  return text.replace(besideSpace, '$1').replaceAll(object, ' ')
+}
 
 /** The replacement as it will stand once accepted: only text travels, so a new line break or field is a space. */
 export function withoutNewObjects(original: string, replace: string): string {
@@ -58,9 +63,7 @@ export function withoutNewObjects(original: string, replace: string): string {
     (text, { from, to, insert }) => text.slice(0, from) + insert.replaceAll(OBJECT, NEW_OBJECT) + text.slice(to),
     original,
   )
-  // A footnote's mark stands between a word and its space or full stop, where no second one belongs.
-  const words = made.replace(NEW_BESIDE_SPACE, '$1').replaceAll(NEW_OBJECT, ' ')
-  return linesOf(words).join(PARAGRAPH_BREAK)
+  return linesOf(asWords(made, NEW_OBJECT)).join(PARAGRAPH_BREAK)
 }
 
 function paragraphDiffs(before: string[], after: string[]): DiffPart[][] {

@@ -11,7 +11,8 @@ import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { leadingTabs } from '../look/blockClasses'
 import { isWrapMark } from '../model/foreignMarkdown'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
-import { wordBlocksOf } from './textBlocks'
+import { type MovedWords, movedWords } from './movedWords'
+import { LETTER, wordBlocksOf } from './textBlocks'
 
 export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style'> {
   from: number
@@ -40,11 +41,13 @@ export function applySuggestionsToDoc(doc: Node, items: readonly SuggestionItem[
 
 /** From the last change to the first, so that the earlier positions stay valid. None of the items may clash. */
 export function applySuggestions<T extends Transform>(tr: T, items: readonly SuggestionItem[]): T {
+  const moved = movedWords(tr.doc, items.flatMap(changesOf))
   const steps = items.flatMap((item): { from: number; apply(): void }[] => {
     const { from, style, emph } = item
+    const look = item.bold ? { bold: tr.doc.type.schema.mark('bold') } : { moved }
     if (style) return [{ from, apply: () => applyParagraphStyle(tr, from, style) }]
-    if (emph?.length) return [{ from, apply: () => applyWithItalics(tr, item, emph) }]
-    return changesOf(item).map((edit) => ({ from: edit.from, apply: () => applyEdit(tr, edit, boldOf(tr, item)) }))
+    if (emph?.length) return [{ from, apply: () => applyWithItalics(tr, item, emph, look) }]
+    return changesOf(item).map((edit) => ({ from: edit.from, apply: () => applyEdit(tr, edit, look) }))
   })
   for (const { apply } of steps.reverse().sort((a, b) => b.from - a.from)) apply()
   return tr
@@ -63,13 +66,22 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
   return changesOf(a).some((one) => changesOf(b).some((other) => one.from <= other.to && other.from <= one.to))
 }
 
-const boldOf = ({ doc }: Transform, { bold }: SuggestionItem) => (bold ? doc.type.schema.mark('bold') : undefined)
+/** What the new words look like, besides what they inherit. */
+interface Look {
+  bold?: Mark
+  moved?: MovedWords
+}
 
-function applyWithItalics(tr: Transform, item: SuggestionItem, emph: { start: number; end: number }[]): void {
+function applyWithItalics(
+  tr: Transform,
+  item: SuggestionItem,
+  emph: { start: number; end: number }[],
+  look: Look,
+): void {
   const { from, replace } = item
   // Italics are found by counting letters, for whole blocks may come and go before and inside the suggestion.
   const lettersBefore = letterPositions(tr.doc).filter((position) => position < from).length
-  for (const edit of changesOf(item).reverse()) applyEdit(tr, edit, boldOf(tr, item))
+  for (const edit of changesOf(item).reverse()) applyEdit(tr, edit, look)
   const letters = letterPositions(tr.doc)
   const countTo = (offset: number) => lettersBefore + (replace.slice(0, offset).match(LETTER)?.length ?? 0)
   for (const { start, end } of emph) {
@@ -77,8 +89,6 @@ function applyWithItalics(tr: Transform, item: SuggestionItem, emph: { start: nu
     if (first !== undefined && last !== undefined) tr.addMark(first, last + 1, tr.doc.type.schema.mark('italic'))
   }
 }
-
-const LETTER = /[^\s\ufffc]/g
 
 function letterPositions(doc: Node): number[] {
   return wordBlocksOf(doc, 0, doc.content.size).flatMap(({ pos, text }) =>
@@ -104,11 +114,12 @@ interface ResolvedEdit {
 }
 
 /** `from` and `to` are positions here. */
-function applyEdit(tr: Transform, { from, to, insert }: TextEdit, bold?: Mark): void {
+function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved }: Look): void {
   const { doc } = tr
   const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
   const inherited = inheritedMarks($from, $to)
-  const words = (text = '', marks = inherited) => textNodes(doc, text.replaceAll(OBJECT, ' '), marks, bold)
+  const words = (text = '', marks = inherited) =>
+    (!$from.parent.type.spec.code && moved?.(text)) || textNodes(doc, text.replaceAll(OBJECT, ' '), marks, bold)
   const pieces = insert.split(PARAGRAPH_BREAK)
   const apply = $from.sameParent($to) ? applyInBlock : applyAcrossBlocks
   apply(tr, {

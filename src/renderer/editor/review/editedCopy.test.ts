@@ -59,6 +59,8 @@ test.each<[string, string, string[], string?]>([
   ['A.\n\n---\n\nB.\n\n---\n\nC.', 'A!\n\n---\n\nB!\n\nC.', ['A!', 'B!'], 'after “B.”, your editor removed a rule'],
   ['A cat sat.', 'A ![](x.png)cat sat.', [], 'after “A cat sat.”, your editor added a picture (“x.png”)'],
   ['```\na\nb\n```', '```\na\nx\nb\n```', ['a\ufffcx b'], 'added a line break, a field or a picture in “a x b”'],
+  ['A cat ![](x.png)', 'A cat ![](x.png)\n\nA cat ![](x.png)', ['A cat \ufffc\n\nA cat'], 'added a picture (“x.png”)'],
+  ['A.\n\n![](x.png)\n\nB.', 'A.\n\nC.\n\nB.\n\n![](x.png)', ['\ufffc\n\nC.'], 'stood elsewhere: “x.png”'],
   ['A. ![](x.png)', 'A! ![](y.png)', ['A! \ufffc'], 'changed a picture (“y.png”)'],
   [`A.\n\n${BOAT}\n\nB.`, `A!\n\n${BOAT}\n\nB!`, ['A!', 'B!']],
   ['{{title}}\n\n{{author}}\n\n{{isbn}}', '{{title}}\n\n{{isbn}}', [], 'your editor cut the line “{{author}}”'],

@@ -7,17 +7,16 @@ import { displayName } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
 import { lcsPairs } from '../../../shared/reviews/lcs'
-import { OBJECT } from '../../../shared/reviews/locate'
-import { type PageParagraph, pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
-import { type ReviewDraft, type ReviewPage, withinLimit } from '../../../shared/reviews/review'
+import { phrasesIn, wordsIn } from '../../../shared/reviews/moves'
+import { type PageParagraph, pageEditsFromCopy, tellsOfNewObject } from '../../../shared/reviews/pageEdits'
+import { cleanReview, type ReviewDraft, type ReviewPage, withinLimit } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { parsePageText } from '../formats/pageText'
-import { findNode, is } from '../model/nodeQueries'
 import { schemaFor } from '../model/schema'
 import { spreadDesignBlock } from '../pageSpread'
-import { formattingChange, objectChanges } from './objectChanges'
+import { formattingChange, lacksObjects, objectChanges } from './objectChanges'
 import { pageParagraphs, struckTexts } from './pageParagraphs'
-import { textWithObjects } from './textBlocks'
+import { acceptInDoc } from './placing'
 
 /** The texts of pages, by file. */
 type Pages = Readonly<Record<string, string>>
@@ -95,13 +94,12 @@ export function reviewFromEditedCopy({ format, chapters, notes, base, now, struc
 function pageChanges(page: string, was: ReadPage, now: ReadPage): Pick<ReviewDraft, 'edits' | 'notPlaceable'> {
   if (was.doc.eq(now.doc)) return { edits: [], notPlaceable: [] }
   const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
-  // A picture is told of with its name. In code, a line break is a character of the text.
-  const isUnnamed = (node: Node) =>
-    (node.isInline && !node.isText && !is(node, 'image')) ||
-    (is(node, 'codeBlock') && textWithObjects(node).includes(OBJECT))
-  const tellsObjects = !!findNode(now.doc, isUnnamed)
-  const { edits, notPlaceable } = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, { tellsObjects })
-  notPlaceable.push(...objectChanges(page, was.doc, now.doc))
+  const { edits, notPlaceable: sentences } = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned)
+  // What stood among words that were moved comes along.
+  const made = acceptInDoc(was.doc, cleanReview({ format: 1, edits }).edits).doc
+  const missesObjects = lacksObjects(made, now.doc)
+  const notPlaceable = sentences.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
+  notPlaceable.push(...objectChanges(page, was.doc, now.doc, made))
   if (edits.length + notPlaceable.length === 0)
     notPlaceable.push(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask your editor what they had in mind.`,
@@ -157,6 +155,8 @@ function reader(format: BookFormat | undefined): (text: string) => ReadPage {
   })
 }
 
+const phrasesOfLines = (lines: string[]) => phrasesIn(wordsIn(lines.join(' ')))
+
 function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): RenamePairing {
   const bodyOf = (text = '') => read(text).body
   const sharedBy = (from: string, to: string) => {
@@ -167,7 +167,7 @@ function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): R
     const { shared, most } = sharedBy(from, to)
     return most === 0 ? 1 : shared.length / most
   }
-  const phrasesOf = cached((text) => phrasesIn(bodyOf(text)))
+  const phrasesOf = cached((text) => phrasesOfLines(bodyOf(text)))
   function sharedPhrases(from: string, to: string, least = 1): number {
     const [a, b] = [phrasesOf(base[from] ?? ''), phrasesOf(now[to] ?? '')]
     return [...a].filter((phrase) => b.has(phrase)).length / Math.max(a.size, b.size, least)
@@ -176,7 +176,7 @@ function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): R
   function likelyRenamed(from: string, to: string): number {
     const { shared, most } = sharedBy(from, to)
     const isTelling =
-      shared.length === most || phrasesIn(shared).size >= LEAST_PHRASES || sharedPhrases(from, to) >= SAME_PAGE
+      shared.length === most || phrasesOfLines(shared).size >= LEAST_PHRASES || sharedPhrases(from, to) >= SAME_PAGE
     return isTelling ? similarity(from, to) : 0
   }
   const isKept = cached(
@@ -228,10 +228,4 @@ function pagesSharingParagraphs(base: Pages, now: Pages, bodyOf: (text?: string)
       .filter((to) => to !== from && (shared.get(to) ?? 0) >= lines.length * SAME_PAGE)
       .map((to) => ({ from, to }))
   })
-}
-
-/** Every run of three words. */
-function phrasesIn(paragraphs: string[]): Set<string> {
-  const words = paragraphs.join(' ').match(/[\p{L}\p{N}\p{M}]+/gu) ?? []
-  return new Set(words.slice(2).map((word, index) => `${words[index]} ${words[index + 1]} ${word}`))
 }

@@ -18,11 +18,13 @@ interface Item {
   after?: string
 }
 
-export function objectChanges(page: string, base: Node, returned: Node): string[] {
+/** `made` is the base with the editor's changes of words. */
+export function objectChanges(page: string, base: Node, returned: Node, made: Node): string[] {
   if (!hasObjects(base) && !hasObjects(returned)) return []
   const [was, now] = [itemsOf(base), itemsOf(returned)]
   const keysOf = (items: Item[]) => items.map(({ key }) => key)
   const sentences: string[] = []
+  const changed = new Set<Item>()
   function tell({ object, after }: Item, did: string): void {
     const where = after ? `after “${clipText(squeeze(after.replaceAll(OBJECT, ' ')), 60)}”` : 'at the start'
     if (object) sentences.push(`On “${page}”, ${where}, your editor ${did} ${describe(object)}.`)
@@ -34,13 +36,34 @@ export function objectChanges(page: string, base: Node, returned: Node): string[
     for (const item of now.slice(...came).filter(({ object }) => object)) {
       const old = lost.findIndex(({ object }) => object?.type === item.object?.type)
       if (old >= 0) lost.splice(old, 1)
-      // A picture in a paragraph may have come from elsewhere with its words.
-      const isNew = item.object?.isBlock || !was.some(({ key }) => key === item.key)
-      if (old >= 0 || isNew) tell(item, old >= 0 ? 'changed' : 'added')
+      if (old >= 0 || item.object?.isBlock) tell(item, old >= 0 ? 'changed' : 'added')
+      if (old >= 0) changed.add(item)
     }
     for (const item of lost) if (item.object?.isBlock) tell(item, 'removed')
   }
+  // A picture in a paragraph may have come from elsewhere with its words.
+  const standing = keysOf(itemsOf(made))
+  for (const item of now.filter(({ object }) => object?.isInline)) {
+    const place = standing.indexOf(item.key)
+    if (place >= 0) standing.splice(place, 1)
+    else if (!changed.has(item)) tell(item, 'added')
+  }
   return sentences
+}
+
+/** Whether it has fewer line breaks, fields or footnotes. They have no names by which to tell of them. */
+export function lacksObjects(doc: Node, wanted: Node): boolean {
+  const [has, needs] = [namelessObjects(doc), namelessObjects(wanted)]
+  return [...needs].some(([key, { length }]) => length > (has.get(key)?.length ?? 0))
+}
+
+function namelessObjects(doc: Node) {
+  const keys: string[] = []
+  doc.descendants((node) => {
+    if (node.isInline && !node.isText && !is(node, 'image')) keys.push(JSON.stringify(node))
+    else if (is(node, 'codeBlock')) keys.push(...(node.textContent.match(/\n/g) ?? []))
+  })
+  return groupBy(keys, (key) => key)
 }
 
 /** Only where the words stayed. What was struck through counts as cut. */

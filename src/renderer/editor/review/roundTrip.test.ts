@@ -112,6 +112,11 @@ test.each([
   ['cells side by side', '| colour | flavour |\n|-|-|\n| grey | salt |', '| color | flavor |\n|-|-|\n| gray | salt |'],
   ['lines on both sides of a page break', `So.\n\nA\n\n${PAGE_BREAK}\n\nB`, `So.\n\nX\n\nY\n\n${PAGE_BREAK}`],
   ['a verse', 'So.\n\n\\*\n\nWind\\\nRane\n\n\\*\n\nB', 'So.\n\nOh.\n\n\\*\n\nWind\\\nRain\n\nB'],
+  [
+    'a paragraph that moves',
+    'The *cold* sea[^1] rose ![](a.png) again.\n\nB.\n\nC.\n\n[^1]: Why?',
+    'B.\n\nC.\n\nThe *cold* sea[^1] fell ![](a.png) again.\n\n[^1]: Why?',
+  ],
   ['words that get asterisks', 'Damn this damn sea.', 'D\\*\\*n this d\\*\\*n sea.'],
 ])('corrections of %s give the editor’s page, formatting and all', (_, base, copy) => {
   const format = 'markdown'
@@ -155,8 +160,6 @@ test.each<BookFormat>(['markdown', 'classic'])(
     const editor = editorWith('', format)
     const cases = fc.tuple(pageIn(format), fc.array(change, { minLength: 1, maxLength: 6 }), fc.nat(999))
     let exact = 0
-    // A moved paragraph cannot bring its fields and line breaks along, and these pages are full of them.
-    let lostObject = 0
 
     for (const [written, changes, order] of fc.sample(cases, { ...PROPERTY_RUN, unbiased: true })) {
       const base = save(parse(written))
@@ -175,7 +178,6 @@ test.each<BookFormat>(['markdown', 'classic'])(
       const isExact = proseOf(accepted).join('\n') === proseOf(parse(copy), struckTexts(parse(base))).join('\n')
       if (isExact) exact++
       else expect(told.length + edits.length - closed.applied.length, about + save(accepted)).toBeGreaterThan(0)
-      if (!isExact && told.some((sentence) => sentence.includes('It comes as a space'))) lostObject++
       expect(furnitureOf(accepted), about).toEqual(furnitureOf(noted.doc))
       if (isExact) expect(acceptInDoc(accepted, edits).applied, about).toEqual([])
       expect(insertNoteBlocks(parse(save(noted.doc)), remarks, 'Ed').placed, about).toBe(0)
@@ -197,8 +199,7 @@ test.each<BookFormat>(['markdown', 'classic'])(
       expect(proseOf(editor.state.doc), about).toEqual(proseOf(accepted))
     }
     if (process.env.PROPERTY_RUNS) console.log(`${format}: ${exact} of ${PROPERTY_RUN.numRuns} exact`)
-    expect(exact / PROPERTY_RUN.numRuns).toBeGreaterThan(0.91)
-    expect((exact + lostObject) / PROPERTY_RUN.numRuns).toBeGreaterThan(0.98)
+    expect(exact / PROPERTY_RUN.numRuns).toBeGreaterThan(0.96)
   },
   PROPERTY_TIMEOUT,
 )

@@ -4,6 +4,9 @@ import type { Node } from '@tiptap/pm/model'
 import { OBJECT, positionalText, type TextBlock } from '../../../shared/reviews/locate'
 import { is } from '../model/nodeQueries'
 
+/** Neither white space nor an object. */
+export const LETTER = /[^\s\ufffc]/g
+
 export interface PageBlock extends TextBlock {
   readonly node: Node
 }

@@ -1,0 +1,118 @@
+// Words that one change takes out and another brings back keep their formatting, and the pictures, fields and footnotes
+// among them. A suggestion itself carries only text.
+
+import { Fragment, type Node } from '@tiptap/pm/model'
+import { OBJECT } from '../../../shared/reviews/locate'
+import { phrasesIn, wordsIn } from '../../../shared/reviews/moves'
+import { asWords } from '../../../shared/reviews/suggestionEdits'
+import { wordDiff } from '../../../shared/reviews/wordDiff'
+import { is } from '../model/nodeQueries'
+import { LETTER, textWithObjects, wordBlocksOf } from './textBlocks'
+
+interface Range {
+  from: number
+  to: number
+}
+
+/** Returns the content for words that are put in, if they come from elsewhere with more than text. */
+export type MovedWords = (words: string) => Node[] | undefined
+
+/** A paragraph with the ranges of it that are cut. */
+interface Source {
+  paragraph: Node
+  cuts: Range[]
+  /** The offsets of the objects that have gone elsewhere. */
+  taken: Set<number>
+}
+
+/** Fewer than three words count only as a whole. */
+function phrasesOf(text: string): string[] {
+  const words = wordsIn(text)
+  return words.length === 1 || words.length === 2 ? [words.join(' ')] : [...phrasesIn(words)]
+}
+
+/** `cuts` are the ranges of the document that the changes take out. */
+export function movedWords(doc: Node, cuts: readonly Range[]): MovedWords {
+  let sources: Map<string, Source> | undefined
+  const answers = new Map<string, Node[] | undefined>()
+  return (words) => {
+    const phrases = answers.has(words) ? [] : phrasesOf(words)
+    if (phrases.length > 0) {
+      sources ??= formattedSources(doc, cuts)
+      const [source] = phrases.flatMap((phrase) => sources?.get(phrase) ?? [])
+      answers.set(words, source && inNewWords(source, words))
+    }
+    return answers.get(words)
+  }
+}
+
+/** By the phrases that are cut. */
+function formattedSources(doc: Node, cuts: readonly Range[]): Map<string, Source> {
+  const sources = new Map<Node, Source>()
+  const byPhrase = new Map<string, Source>()
+  for (const { from, to } of cuts)
+    for (const { pos, node, text } of wordBlocksOf(doc, from, to)) {
+      if (node.children.every((child) => child.isText && child.marks.length === 0)) continue
+      const source = sources.get(node) ?? { paragraph: node, cuts: [], taken: new Set() }
+      sources.set(node, source)
+      source.cuts.push({ from: from - pos, to: to - pos })
+      for (const phrase of phrasesOf(asWords(text.slice(Math.max(0, from - pos), to - pos))))
+        byPhrase.set(phrase, source)
+    }
+  return byPhrase
+}
+
+/** The editor may have corrected what he moved. An object goes with the word or sign that it touches. */
+function inNewWords({ paragraph, cuts, taken }: Source, words: string): Node[] {
+  const { schema } = paragraph.type
+  const text = textWithObjects(paragraph)
+  const letters = [...text.matchAll(LETTER)].map(({ index }) => index)
+  const isCut = (offset: number) => cuts.some(({ from, to }) => from <= offset && offset < to)
+  const canGo = (offset: number) => text[offset] === OBJECT && !taken.has(offset) && isCut(offset)
+  // At either end, the line was the old paragraph's.
+  const goesAlong = (offset: number) => canGo(offset) && !is(paragraph.nodeAt(offset) as Node, 'hardBreak')
+  const content: Node[] = []
+  const add = (plain = '') => plain && content.push(schema.text(plain))
+  function take(from: number, to: number) {
+    for (const offset of objectsIn(text, from, to)) taken.add(offset)
+    content.push(...paragraph.cut(from, to).children)
+  }
+
+  let passed = 0
+  /** Behind a word or sign that gives way to another. */
+  let behind: [number, number] = [0, 0]
+  for (const { type, text: part } of wordDiff(asWords(text), words)) {
+    const [lead = '', first = ''] = /^(\s*)(\S*)/.exec(part)?.slice(1) ?? []
+    if (type === 'ins') {
+      add(lead + first)
+      take(...behind)
+      add(part.slice(lead.length + first.length))
+      behind = [0, 0]
+      continue
+    }
+    const before = (letters[passed - 1] ?? -1) + 1
+    const start = letters[passed] ?? text.length
+    passed += part.match(LETTER)?.length ?? 0
+    const end = (letters[passed - 1] ?? -1) + 1
+    let next = end
+    while (goesAlong(next)) next++
+    behind = type === 'del' && !/\s/.test(part) ? [end, next] : [0, 0]
+    if (type === 'del') continue
+    if (!first || !objectsIn(text, start, end).every(canGo)) {
+      add(part)
+      continue
+    }
+    const alone = objectsIn(text, before, start).find(
+      (offset) => goesAlong(offset) && !/\S/.test(text[offset - 1] ?? ''),
+    )
+    add(lead)
+    take(alone ?? start, next)
+    add(/\s+$/.exec(part)?.[0])
+  }
+  return [...Fragment.from(content).content]
+}
+
+/** Their offsets. */
+function objectsIn(text: string, from: number, to: number): number[] {
+  return [...text.slice(from, to).matchAll(/\ufffc/g)].map(({ index }) => from + index)
+}
