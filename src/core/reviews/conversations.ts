@@ -13,10 +13,9 @@ import {
   cleanConversation,
   editsOf,
   type FromEditor,
-  twinKey,
+  twinKeys,
 } from '../../shared/reviews/conversation'
 import { looseText } from '../../shared/reviews/locate'
-import { movesBetweenPages } from '../../shared/reviews/pageMoves'
 import {
   AI_EDIT_OUTCOMES,
   type EditOutcome,
@@ -192,8 +191,7 @@ function leftOpen(reviews: ReviewConversation[]): CurrentReview['earlier'] {
   // Of a review that was opened twice, the later opening has the decisions.
   for (const review of reviews.toSorted((a, b) => b.createdAt - a.createdAt)) {
     const changes = editsOf(review).filter(({ comment }) => !comment)
-    const moves = new Set([...movesBetweenPages(changes)].flat(2))
-    const keys = changes.map((edit, index) => twinKey(edit, moves.has(index)))
+    const keys = twinKeys(changes)
     const undecided = changes.filter(({ outcome, file }, index) => !outcome && file && !known.has(keys[index]))
     const { sent, version } = review.fromEditor
     if (review !== reviews[0] && undecided.length > 0 && !(sent && version < lastVersion)) open.set(review, undecided)

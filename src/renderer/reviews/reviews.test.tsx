@@ -203,21 +203,26 @@ test('where one edit brings two paragraphs and one of them was changed, both sta
   expect(app.book.read(EBB)).toBe(FILES[EBB])
 })
 
-test.each([false, true])(
-  'a paragraph that two editors moved to different pages goes to one (restarted: %s)',
-  async (again) => {
-    const app = await author()
-    await app.openReview(MOVE)
-    await app.openReview([MOVE[0]!, edit('Slack', 'Nothing moved.', 'Nothing moved.\n\nNell waited.')], {
-      editor: 'Eve',
-    })
-    const { root } = again ? await windowOf(app) : app
-    await shows('2 changes from earlier reviews still to decide.')
-    await act(() => decideAllInBook(root(), 'accepted'))
-    await act(() => root().beforeLeave())
-    expect([EBB, FLOOD, SLACK].filter((file) => app.book.read(file).includes('Nell waited.'))).toHaveLength(1)
-  },
-)
+test.each([
+  ['pages', 'Flood', false],
+  ['pages', 'Flood', true],
+  ['places of its page', 'Ebb', false],
+  ['places of its page', 'Ebb', true],
+])('a paragraph that two editors moved to different %s goes to one (%s, restarted: %s)', async (_, page, again) => {
+  const text = '# Ebb\n\nNell waited.\n\nIt rained.\n\nShe ran.\n'
+  const app = await author({ files: { ...FILES, [EBB]: text } })
+  const movedBelow = (page: string, line: string) => [MOVE[0]!, edit(page, line, `${line}\n\nNell waited.`)]
+  await app.openReview(movedBelow(page, 'She ran.'))
+  await app.openReview(page === 'Ebb' ? movedBelow(page, 'It rained.') : movedBelow('Slack', 'Nothing moved.'), {
+    editor: 'Eve',
+  })
+  const { root } = again ? await windowOf(app) : app
+  await shows('2 changes from earlier reviews still to decide.')
+  await act(() => decideAllInBook(root(), 'accepted'))
+  await act(() => root().beforeLeave())
+  const pages = [EBB, FLOOD, SLACK].map((file) => app.book.read(file))
+  expect(pages.join().match(/Nell waited\./g)).toHaveLength(1)
+})
 
 test('a moved paragraph leaves its old page only while it stands on the new one', async () => {
   const app = await author()

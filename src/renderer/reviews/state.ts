@@ -4,10 +4,10 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { isInJournal } from '../../shared/exchange/pack'
-import { type CurrentReview, type OpenedReview, twinKey } from '../../shared/reviews/conversation'
+import { type CurrentReview, type OpenedReview, twinKeys } from '../../shared/reviews/conversation'
 import { movesBetweenPages } from '../../shared/reviews/pageMoves'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
-import { groupBy, oneOf } from '../../shared/values'
+import { groupBy, groupsOf, oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { hasPage } from '../editor/session/pageToOpen'
@@ -154,6 +154,16 @@ function waitingFor(awaited: Change[], change: Change, reason = ''): Change {
   }
 }
 
+function undecidedByTwin(changes: ReadonlyMap<string, Change>): Map<string | undefined, Change[]> {
+  const keys = new Map<Change, string | undefined>()
+  for (const ofReview of groupsOf([...changes.values()], ({ record }) => record.conversationId)) {
+    if (!ofReview.some(isOpen)) continue
+    const twins = twinKeys(ofReview.map(({ edit, file }) => ({ ...edit, file })))
+    for (const [index, change] of ofReview.entries()) if (isOpen(change)) keys.set(change, twins[index])
+  }
+  return groupBy([...keys.keys()], (change) => keys.get(change))
+}
+
 /** The changes of each move, without those that were accepted. One that brings two paragraphs belongs to both moves. */
 function undecidedMoves(changes: ReadonlyMap<string, Change>): Set<Change[]> {
   const moves = new Map<string, Change[]>()
@@ -236,20 +246,15 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       for (const { conversationId, edits } of [...(review.earlier ?? []), review]) {
         queued.add(conversationId)
         // A review that is opened again has new ids. Its edits take over their undecided twins, which may be on a page.
-        const linked = new Set(
-          [...changes].flatMap(([id, { waitsFor }]) => (waitsFor.length > 0 ? [id, ...waitsFor] : [])),
-        )
-        const undecided = groupBy([...changes.values()].filter(isOpen), ({ edit, file }) =>
-          twinKey({ ...edit, file }, linked.has(edit.id)),
-        )
-        const own = edits.filter(({ comment }) => !comment)
+        const undecided = undecidedByTwin(changes)
+        const own = edits.flatMap((edit) => (edit.comment ? [] : { ...edit, file: fileOfEdit(edit, project) }))
         const moves = movesBetweenPages(own)
-        const isMove = new Set([...moves].flat(2))
+        const keys = twinKeys(own)
         const taken: Change[] = []
         for (const [index, edit] of own.entries()) {
-          const file = fileOfEdit(edit, project)
+          const { file } = edit
           const record = { conversationId, id: edit.id }
-          const twin = edit.outcome ? undefined : undecided.get(twinKey({ ...edit, file }, isMove.has(index)))?.shift()
+          const twin = edit.outcome ? undefined : undecided.get(keys[index])?.shift()
           const status = edit.outcome ?? (file ? 'waiting' : 'not_found')
           taken.push({ ...(twin ?? { edit, file, bold, status }), record, waitsFor: [] })
           recorded.set(edit.id, edit.outcome ?? null)

@@ -4,6 +4,7 @@ import type { PageMove } from '../book/pages/pages'
 import type { ProjectRecord } from '../book/project'
 import type { Numbering } from '../bookStyle/chapterNumbers'
 import { asFlag, asRecord, asText, asTextList, asTime, compact, isRecord, isWhole, oneOf } from '../values'
+import { movingEdits } from './pageMoves'
 import { AI_EDIT_OUTCOMES, cleanEditorColor, type ReviewPage, type SuggestedEdit } from './review'
 
 /** In the records folder. */
@@ -49,11 +50,15 @@ export interface CurrentReview extends FromEditor {
 }
 
 /**
- * The same for the edits of a review that was opened twice, whose ids differ, and for those of two editors who suggest
- * the same. Two who moved a paragraph to another page may have cut it alike, and put it on different pages.
+ * For each edit of a review, the same as for its twin: in the same review when it was opened again, whose ids differ, or
+ * in that of another editor who suggests the same. Two who moved a paragraph may have cut it alike, and put it in
+ * different places.
  */
-export function twinKey({ file, find, replace, style, by }: SuggestedEdit, isMove: boolean): string {
-  return JSON.stringify([file, find, replace, style, isMove && by])
+export function twinKeys(edits: readonly SuggestedEdit[]): string[] {
+  const moving = movingEdits(edits)
+  return edits.map(({ file, find, replace, style, by }, index) =>
+    JSON.stringify([file, find, replace, style, moving.has(index) && by]),
+  )
 }
 
 /** Where the editor's arrangement of the chapters differs from the book. */

@@ -16,6 +16,11 @@ const edit = (page: string, find: string, replace: string): SuggestedEdit => ({
 test.each<[string, SuggestedEdit[], [number, number[]][]]>([
   ['moved', [edit('A', KETTLE, ''), edit('B', 'x', `x\n\n${KETTLE}`)], [[0, [1]]]],
   ['moved and corrected', [edit('B', 'x', `${KETTLE.replace('down', 'out')}\n\nx`), edit('A', KETTLE, '')], [[1, [0]]]],
+  [
+    'moved into another',
+    [edit('A', `${KETTLE} Nobody slept there.`, KETTLE), edit('B', CHAPEL, `${CHAPEL} Nobody slept there.`)],
+    [[0, [1]]],
+  ],
   ['moved on its page', [edit('A', KETTLE, ''), edit('A', 'x', `x\n\n${KETTLE}`)], []],
   ['corrected where it is', [edit('A', KETTLE, KETTLE.replace('down', 'out')), edit('B', 'x', CHAPEL)], []],
   ['copied twice', [edit('A', KETTLE, ''), edit('B', 'x', `x\n\n${KETTLE}`), edit('C', 'x', `x\n\n${KETTLE}`)], []],

@@ -2,7 +2,8 @@
 
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
-import { phrasesIn, wordsIn } from './moves'
+import { commonEnds } from './lcs'
+import { isTelling, LONG_RUN, phrasesIn, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { linesOf } from './suggestionEdits'
 
@@ -14,7 +15,7 @@ interface Line {
   words: string
 }
 
-interface PageMove {
+interface Move {
   taken: Line
   brought: Line
 }
@@ -26,7 +27,8 @@ const wordsOf = (line: string) => wordsIn(line).join(' ')
 
 const phrasesOf = ({ words }: Line) => phrasesIn(words.split(' '))
 
-function pageMovesOf(edits: readonly Edit[]): PageMove[] {
+/** Of paragraphs, from one edit to another, on whatever page. */
+function movesOfParagraphs(edits: readonly Edit[]): Move[] {
   const [taken, brought]: [Line[], Line[]] = [[], []]
   for (const [edit, { find, replace, style }] of edits.entries()) {
     if (style !== undefined) continue
@@ -34,23 +36,28 @@ function pageMovesOf(edits: readonly Edit[]): PageMove[] {
     for (const words of was) if (words && !now.has(words)) taken.push({ edit, words })
     for (const words of now) if (words && !was.has(words)) brought.push({ edit, words })
   }
-  const takers = groupBy(taken, ({ words }) => words)
+  const [takers, bringers] = [taken, brought].map((lines) => new Set(lines.map(({ words }) => words)))
+  const corrected = correctedMoves(
+    taken.filter(({ words }) => !bringers?.has(words)),
+    brought.filter(({ words }) => !takers?.has(words)),
+  )
+  return [...onlyOnce(taken, brought), ...corrected].filter(({ taken, brought }) => taken.edit !== brought.edit)
+}
+
+/** Those that one edit takes and one brings. */
+function onlyOnce(taken: Line[], brought: Line[]): Move[] {
   const bringers = groupBy(brought, ({ words }) => words)
-  const unchanged = [...takers].flatMap(([words, [first, ...others]]) => {
+  return [...groupBy(taken, ({ words }) => words)].flatMap(([words, [first, ...others]]) => {
     const [second, ...more] = bringers.get(words) ?? []
     return second && others.length + more.length === 0 ? { taken: first, brought: second } : []
   })
-  const corrected = correctedMoves(
-    taken.filter(({ words }) => !bringers.has(words)),
-    brought.filter(({ words }) => !takers.has(words)),
-  )
-  return [...unchanged, ...corrected].filter(
-    ({ taken, brought }) => edits[taken.edit]?.page !== edits[brought.edit]?.page,
-  )
 }
 
+const isBetweenPages = (edits: readonly Edit[]) => (move: Move) =>
+  edits[move.taken.edit]?.page !== edits[move.brought.edit]?.page
+
 /** The editor may have corrected what he moved. Each paragraph goes with the one that is most like it. */
-function correctedMoves(taken: Line[], brought: Line[]): PageMove[] {
+function correctedMoves(taken: Line[], brought: Line[]): Move[] {
   const holders = new Map<string, Line[]>()
   for (const line of brought)
     for (const phrase of phrasesOf(line)) {
@@ -71,18 +78,58 @@ function correctedMoves(taken: Line[], brought: Line[]): PageMove[] {
   })
 }
 
+/** What a text has and the other does not: runs of words that do not come and go by chance. */
+function runsOnlyIn(text: string, other: string): string[] {
+  const [own, others] = [wordsIn(text), wordsIn(other)]
+  const { head, tail } = commonEnds(own, others)
+  const runsOf = (words: string[]) => {
+    const changed = words.slice(Math.max(0, head - LONG_RUN), words.length - Math.max(0, tail - LONG_RUN))
+    const telling = [...phrasesIn(changed)].filter((phrase) => phrase.split(' ').every(isTelling))
+    return new Set([...telling, ...phrasesIn(changed, LONG_RUN)])
+  }
+  const known = runsOf(others)
+  return [...runsOf(own)].filter((run) => !known.has(run))
+}
+
+/** Words may also go from one paragraph into another. */
+function movesOfWords(edits: readonly Edit[]): Move[] {
+  const changes = edits.map(({ find, replace, style }, edit) => ({ edit, find, replace: style ? find : replace }))
+  const taken = changes.flatMap(({ edit, find, replace }) =>
+    runsOnlyIn(find, replace).map((words) => ({ edit, words })),
+  )
+  const brought = changes.flatMap(({ edit, find, replace }) =>
+    runsOnlyIn(replace, find).map((words) => ({ edit, words })),
+  )
+  return onlyOnce(taken, brought)
+}
+
+// Both questions below are asked of each review.
+const movesCache = new WeakMap<readonly Edit[], Move[]>()
+
+function movesIn(edits: readonly Edit[]): Move[] {
+  const moves = movesCache.get(edits) ?? [...movesOfParagraphs(edits), ...movesOfWords(edits)]
+  movesCache.set(edits, moves)
+  return moves
+}
+
 /**
- * For each edit that takes a paragraph away, the edits by which that comes in on other pages. An edit never waits for
- * one that itself waits for others.
+ * For each edit that takes words away, the edits by which those come in on other pages. An edit never waits for one
+ * that itself waits for others.
  */
 export function movesBetweenPages(edits: readonly Edit[]): Map<number, number[]> {
   const waiting = new Map<number, number[]>()
-  for (const { taken, brought } of pageMovesOf(edits)) {
+  for (const { taken, brought } of movesIn(edits).filter(isBetweenPages(edits))) {
     const [taker, bringer] = [taken.edit, brought.edit]
+    if (waiting.get(taker)?.includes(bringer)) continue
     const isAwaited = [...waiting.values()].some((awaited) => awaited.includes(taker))
     if (!waiting.has(bringer) && !isAwaited) waiting.set(taker, [...(waiting.get(taker) ?? []), bringer])
   }
   return waiting
+}
+
+/** The edits of a review that move words to or from others of it. */
+export function movingEdits(edits: readonly Edit[]): Set<number> {
+  return new Set(movesIn(edits).flatMap(({ taken, brought }) => [taken.edit, brought.edit]))
 }
 
 /** So many words do not stand on a page twice by chance. */
@@ -93,7 +140,7 @@ const TELLING_WORDS = 3
  * the two. Each is parted from the rest, or all of it would have to wait for the other page, and end with its move.
  */
 export function partPageMoves(edits: readonly SuggestedEdit[]): SuggestedEdit[] {
-  const moves = pageMovesOf(edits)
+  const moves = movesOfParagraphs(edits).filter(isBetweenPages(edits))
   const corrected = new Set(
     moves.flatMap(({ taken, brought }) => (taken.words === brought.words ? [] : [taken.words, brought.words])),
   )
