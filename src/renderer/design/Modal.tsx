@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom'
 import { focusPlace, returnTo } from './focusPlace'
 import { nextFocus } from './nextFocus'
 import { isTextField } from './textFieldFocused'
-import { afterWord } from './writtenAhead'
+import { takeFocus } from './writtenAhead'
 
 interface Props extends Omit<ComponentProps<'div'>, 'ref'> {
   /** Called on Escape and on a press outside the box, unless that would drop a form that the author has begun. */
@@ -42,7 +42,7 @@ export function Modal({ onClose, begun = false, whole = false, below, ...box }: 
   const [filledIn, setFilledIn] = useState(false)
 
   useEffect(() => {
-    afterWord(() => boxRef.current?.contains(focusPlace().element) || boxRef.current?.focus())
+    takeFocus(() => boxRef.current?.contains(focusPlace().element) || boxRef.current?.focus())
     return () => returnTo(opener)
   }, [opener])
 

@@ -2,6 +2,7 @@
 import { type ComponentProps, type CSSProperties, createContext, type ReactNode, useContext, useId } from 'react'
 import { Icon } from './Icon'
 import { Problem } from './Problem'
+import { useAutoFocus } from './useAutoFocus'
 
 /** The props of an element, with a typed value in place of its own. */
 type Control<Tag extends 'input' | 'select' | 'textarea', Value> = Omit<
@@ -59,7 +60,7 @@ export function Input({ label, onChange, ...rest }: Control<'input', string>) {
       aria-label={label}
       onChange={(event) => onChange?.(event.target.value)}
       {...useContext(FieldContext)}
-      {...rest}
+      {...useAutoFocus(rest)}
     />
   )
 }
@@ -72,7 +73,7 @@ export function TextArea({ label, onChange, ...rest }: Control<'textarea', strin
       aria-label={label}
       onChange={(event) => onChange?.(event.target.value)}
       {...useContext(FieldContext)}
-      {...rest}
+      {...useAutoFocus(rest)}
     />
   )
 }

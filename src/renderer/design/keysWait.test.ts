@@ -8,7 +8,7 @@ test('keys and commands wait in their order, until what they wait for has come',
   press('a')
   afterKeys(() => {
     done.push('another page')
-    void keysWaitFor(Promise.reject(new Error('It cannot be read.'))).catch(() => done.push('no page'))
+    void keysWaitFor(() => Promise.reject(new Error('It cannot be read.'))).catch(() => done.push('no page'))
   })
   press('b')
   expect(done).toEqual([])

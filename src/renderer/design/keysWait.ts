@@ -65,19 +65,18 @@ export function holdKeys(): () => void {
   const arrival = { from: focusPlace().element }
   arrivals.add(arrival)
   // An input method makes a word of its keys only if one text has the focus from the first of them on.
-  if (!isAway && composesLetters() && (focusIsNowhere() || document.activeElement?.matches(':read-write')))
-    toWaitingField()
+  if (!isAway && composesLetters()) toWaitingField()
   return () => {
     // Not at once: what has come may be about to take the focus.
     if (arrivals.delete(arrival)) setTimeout(catchUp)
   }
 }
 
-/** Holds the keys until `arrival` has settled and what it brought is drawn. */
-export async function keysWaitFor<T>(arrival: Promise<T>): Promise<T> {
+/** Holds the keys until `work` has ended and what it brought is drawn. */
+export async function keysWaitFor<T>(work: () => T | Promise<T>): Promise<T> {
   const letGo = holdKeys()
   try {
-    return await arrival
+    return await work()
   } finally {
     setTimeout(letGo)
   }
@@ -158,6 +157,6 @@ export function startHoldingKeys(): () => void {
   window.addEventListener(FOCUS_BACK, onFocusBack, options)
   window.addEventListener(KEY_BEFORE_FOCUS, onEarlierKey, options)
   window.addEventListener(PAGE_COVERED, onCovered, options)
-  startWritingAhead({ mustWait: () => mustWait() && !isPressing, onWritten }, stop.signal)
+  startWritingAhead({ mustWait: () => mustWait() && !isPressing, onWritten, onPause: catchUp }, stop.signal)
   return () => stop.abort()
 }

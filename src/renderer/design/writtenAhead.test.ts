@@ -1,18 +1,21 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { toWaitingField, waitingField } from './focusPlace'
-import { startWritingAhead } from './writtenAhead'
+import { startWritingAhead, takeFocus } from './writtenAhead'
 
 /** What the browser does for a letter or word in the field with the focus. */
-function compose(type: 'compositionupdate' | 'compositionend', text: string) {
+function compose(type: 'compositionstart' | 'compositionupdate' | 'compositionend', text = '') {
   waitingField.value = text
-  waitingField.dispatchEvent(new CompositionEvent(type, { data: text }))
+  waitingField.dispatchEvent(new CompositionEvent(type, { data: text, bubbles: true }))
 }
 
-test('an accent finds its letter again, and what comes meanwhile gets the focus after the word', () => {
+test('an accent finds its letter again, and what comes meanwhile gets the focus in the pause after a word', () => {
+  vi.useFakeTimers()
   const written: string[] = []
   const stop = new AbortController()
-  startWritingAhead({ mustWait: () => true, onWritten: (text) => written.push(text) }, stop.signal)
+  const keys = { mustWait: () => true, onWritten: (text: string) => written.push(text), onPause() {} }
+  startWritingAhead(keys, stop.signal)
   toWaitingField()
+  compose('compositionstart')
   for (const text of ['é', '´e', '¨ ', '~n', '´x']) {
     compose('compositionupdate', text[0]!)
     compose('compositionend', text)
@@ -21,10 +24,15 @@ test('an accent finds its letter again, and what comes meanwhile gets the focus 
 
   const field = document.body.appendChild(document.createElement('input'))
   compose('compositionupdate', 'ni')
-  field.focus()
-  expect(document.activeElement).toBe(waitingField)
+  takeFocus(() => field.focus())
+  vi.advanceTimersByTime(500)
   compose('compositionend', '你')
-  expect(document.activeElement).toBe(field)
   expect(written.at(-1)).toBe('你')
+  vi.advanceTimersByTime(100)
+  waitingField.dispatchEvent(new KeyboardEvent('keyup', { key: 'h' }))
+  vi.advanceTimersByTime(100)
+  expect(document.activeElement).toBe(waitingField)
+  vi.advanceTimersByTime(100)
+  expect(document.activeElement).toBe(field)
   stop.abort()
 })

@@ -2,34 +2,43 @@
 // the focus is, and they cannot be held back as a key can. So while keys wait, they go into a field of their own, and its
 // text the way of the keys.
 
-import { toWaitingField, waitingField } from './focusPlace'
+import { WORD_PAUSE_MS } from '../../shared/shell/keys'
+import { focusIsNowhere, toWaitingField, waitingField } from './focusPlace'
 
 /** Accents that do not say by which mark a letter gets them, and those that stand for another sign before a space. */
 const MARKS: Record<string, string> = { '`': '\u0300', '^': '\u0302', '~': '\u0303' }
 const ALONE: Record<string, string> = { '´': "'", '¨': '"' }
 
+/** Who types without a pause sees her words after this long. The focus then moves between two of them. */
+const LONGEST_MS = 1000
+
 interface Keys {
   mustWait(): boolean
   /** What was written while keys had to wait. */
   onWritten(text: string): void
+  /** The focus may leave the field. */
+  onPause(): void
 }
 
-/** A word or an accented letter has been begun in the field. */
-let isWriting = false
-/** Those who have asked for the focus since then. */
-const takers: (() => void)[] = []
+/** The author has an input method, or accents that come before their letter. */
 let hasComposed = false
+/** There is an unfinished word or accent in the field. */
+let isComposing = false
+let focusedAt = 0
+/** Runs until the focus may leave the field. */
+let pause: ReturnType<typeof setTimeout> | undefined
+/** They take the focus then. */
+const takers: (() => void)[] = []
 /** The last key that was pressed where no text had the focus, if it is part of an accented letter. */
 let part: KeyboardEvent | undefined
-const { focus } = HTMLElement.prototype
 
-export const isWritingAhead = () => isWriting
+export const isWritingAhead = () => isComposing || pause !== undefined
 export const composesLetters = () => hasComposed
 
-/** For whoever takes the focus: to lose it would end in the middle what the author is writing ahead. */
-export function afterWord(takeFocus: () => void): void {
-  if (isWriting) takers.push(takeFocus)
-  else takeFocus()
+/** For what has come and takes the focus: an input method keeps the word that it is at. */
+export function takeFocus(take: () => void): void {
+  if (isWritingAhead()) takers.push(take)
+  else take()
 }
 
 /** Where no text has the focus, an accent comes with the letter, and that with the `keypress` of its key. */
@@ -49,7 +58,7 @@ function joined(text: string): string {
   return whole.length === 1 ? whole : text
 }
 
-export function startWritingAhead({ mustWait, onWritten }: Keys, signal: AbortSignal): void {
+export function startWritingAhead({ mustWait, onWritten, onPause }: Keys, signal: AbortSignal): void {
   const isElsewhere = (event: Event) => event.target !== waitingField && mustWait()
 
   function onStart(event: CompositionEvent): void {
@@ -73,28 +82,40 @@ export function startWritingAhead({ mustWait, onWritten }: Keys, signal: AbortSi
     onWritten(event.data)
   }
 
-  /** Others call `focus` without `afterWord`. Lost in any other way, as to the mouse, the focus ends the word by itself. */
-  function begin(): void {
-    isWriting = true
-    HTMLElement.prototype.focus = function (options) {
-      afterWord(() => focus.call(this, options))
-    }
+  function onFocus(): void {
+    focusedAt = performance.now()
+    awaitPause()
+  }
+
+  function awaitPause(): void {
+    clearTimeout(pause)
+    if (hasComposed) pause = setTimeout(endPause, performance.now() - focusedAt < LONGEST_MS ? WORD_PAUSE_MS : 0)
+  }
+
+  function endPause(): void {
+    pause = undefined
+    if (isComposing) return
+    const waiting = takers.splice(0)
+    // The author may have pressed something else meanwhile.
+    if (focusIsNowhere()) for (const take of waiting) take()
+    onPause()
   }
 
   function end(): void {
-    isWriting = false
-    HTMLElement.prototype.focus = focus
+    isComposing = false
     const text = waitingField.value
     waitingField.value = ''
     if (text) onWritten(joined(text))
-    for (const takeFocus of takers.splice(0)) takeFocus()
+    awaitPause()
   }
 
   const first = { capture: true, signal }
   window.addEventListener('compositionstart', onStart, first)
   window.addEventListener('keypress', onKeyPress, first)
   window.addEventListener('beforeinput', onInput, first)
-  waitingField.addEventListener('compositionupdate', begin, { signal })
+  waitingField.addEventListener('compositionupdate', () => (isComposing = true), { signal })
   waitingField.addEventListener('compositionend', end, { signal })
   waitingField.addEventListener('input', (event) => (event as InputEvent).isComposing || end(), { signal })
+  waitingField.addEventListener('keyup', awaitPause, { signal })
+  waitingField.addEventListener('focus', onFocus, { signal })
 }

@@ -5,6 +5,6 @@ import { viewOf } from '../root/view'
 export async function openPrepare(root: Root): Promise<void> {
   if (viewOf(root) === 'author')
     return root.showRefusal('Prepare Manuscript is for Editor view, which editor and publisher accounts have.')
-  await keysWaitFor(root.beforeLeave())
+  await keysWaitFor(root.beforeLeave)
   root.openDialog('prepare')
 }

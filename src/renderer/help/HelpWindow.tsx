@@ -7,7 +7,7 @@ import { SearchInput } from '../design/fields'
 import { Icon } from '../design/Icon'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { Modal } from '../design/Modal'
-import { afterWord } from '../design/writtenAhead'
+import { takeFocus } from '../design/writtenAhead'
 import { editingRequestsOn } from '../orders/editingRequests'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { pictureBooksShown } from '../root/view'
@@ -47,7 +47,7 @@ export default function HelpWindow() {
 
   function focusSearch(): void {
     // `select` takes the focus too.
-    afterWord(() => field.current?.select())
+    takeFocus(() => field.current?.select())
   }
 
   function clear(): void {

@@ -1,3 +1,4 @@
+import { keysWaitFor } from '../design/keysWait'
 import { areaState, perAccount } from '../root/areaState'
 
 interface HelpState {
@@ -13,7 +14,7 @@ export const helpOf = areaState<HelpState>(
   ({ get, set }) => ({
     isOpen: false,
     finds: 0,
-    open: () => set({ isOpen: true }),
+    open: () => void keysWaitFor(() => set({ isOpen: true })),
     close: () => set({ isOpen: false }),
     find: () => set({ finds: get().finds + 1 }),
   }),

@@ -48,6 +48,6 @@ export function editingRequestsRow(root: Root): NavRow[] {
 export async function openRequestEditing(root: Root, folder = root.project?.folder): Promise<void> {
   if (folder && !(await openShelfBook(root, folder))) return
   // The word count is read from disk.
-  await keysWaitFor(latest(root).beforeLeave())
+  await keysWaitFor(latest(root).beforeLeave)
   root.openDialog('submit-review')
 }

@@ -27,7 +27,7 @@ type Make = (project: ProjectRecord, open: PageEntry | undefined) => NewPage
 
 /** Returns the new page's file once that page is in the editor. */
 function addPage(root: Root, make: Make): Promise<string | null> {
-  return keysWaitFor(makeAndOpen(root, make))
+  return keysWaitFor(() => makeAndOpen(root, make))
 }
 
 async function makeAndOpen(root: Root, make: Make): Promise<string | null> {

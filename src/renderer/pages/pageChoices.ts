@@ -48,7 +48,7 @@ async function afterAnswer<T>(
 
 export function showPageMenu(root: Root, file: string): Promise<void> {
   const ask = () => root.api.chapterContextMenu(file, pictureBooksShown(root))
-  return keysWaitFor(afterAnswer(root, file, ask, (root, file, choice) => CHOICES[choice](root, file)))
+  return keysWaitFor(() => afterAnswer(root, file, ask, (root, file, choice) => CHOICES[choice](root, file)))
 }
 
 export async function trashPage(root: Root, file: string): Promise<void> {

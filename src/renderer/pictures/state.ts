@@ -57,7 +57,7 @@ export async function insertPicture(root: Root): Promise<void> {
     await changePage((page) => pictureInserted(page, path))
   }
 
-  await keysWaitFor(insert())
+  await keysWaitFor(insert)
 }
 
 export function startPictures(store: RootStore): (() => void)[] {

@@ -152,7 +152,7 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     beforeLeave,
     leavePage,
     leaveBook,
-    selectPage: (file) => keysWaitFor(selectPage(file)),
+    selectPage: (file) => keysWaitFor(() => selectPage(file)),
     beforeSelect(step) {
       stepsBeforeSelect.add(step)
       return () => void stepsBeforeSelect.delete(step)
@@ -168,7 +168,7 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     },
     newBookStart: {},
     async openNewBook(start) {
-      await keysWaitFor(beforeLeave())
+      await keysWaitFor(beforeLeave)
       // A new start wipes the answers, which a stray press of the shortcut must not do.
       if (get().dialog === 'new-book' && !start) return
       set({ newBookStart: start ?? {} })

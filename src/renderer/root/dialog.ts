@@ -1,4 +1,5 @@
 import { type ComponentType, createElement } from 'react'
+import { keysWaitFor } from '../design/keysWait'
 import type { DialogId, DialogSlice, Root, SliceTools } from './store'
 
 export function dialogSlice({ set }: SliceTools): DialogSlice {
@@ -14,7 +15,7 @@ export function dialogSlice({ set }: SliceTools): DialogSlice {
   return {
     dialog: null,
     question: null,
-    openDialog: show,
+    openDialog: (id) => void keysWaitFor(() => show(id)),
     closeDialog: () => show(null),
     cancelQuestion,
     ask(Question, props) {
@@ -28,7 +29,8 @@ export function dialogSlice({ set }: SliceTools): DialogSlice {
         }
         answerOpenQuestion = onAnswer
         // The key gives the same question, asked twice in a row, fresh fields.
-        set({ question: createElement(Question as ComponentType<object>, { ...props, onAnswer, key: ++asked }) })
+        const question = createElement(Question as ComponentType<object>, { ...props, onAnswer, key: ++asked })
+        void keysWaitFor(() => set({ question }))
       })
     },
   }

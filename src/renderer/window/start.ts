@@ -169,7 +169,7 @@ export function startRoot(store: RootStore, lastBook?: Promise<ProjectRecord | n
     .catch((failure) => root().showNotice(errorText(failure)))
   const slowly = setTimeout(() => void tellStillOpening(root(), reopened), STARTING_MS)
   void reopened.then(() => clearTimeout(slowly))
-  const started = keysWaitFor(whenStarted(store, STARTING_MS))
+  const started = keysWaitFor(() => whenStarted(store, STARTING_MS))
   void root().loadAccount()
   void root().loadSwitches()
   void root().loadUserFonts()

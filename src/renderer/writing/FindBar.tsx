@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from
 import { Button, IconButton } from '../design/Button'
 import { Input } from '../design/fields'
 import { forPlatform } from '../design/platform'
+import { takeFocus } from '../design/writtenAhead'
 import { findState } from '../editor/commands/findReplace'
 import { useEditorValue } from '../root/useEditorValue'
 import { useRoot } from '../root/useRoot'
@@ -53,8 +54,10 @@ function OpenFindBar() {
 
   useLayoutEffect(() => {
     const field = (findField.current?.value && replaceField.current) || findField.current
-    field?.focus()
-    field?.select()
+    takeFocus(() => {
+      field?.focus()
+      field?.select()
+    })
   }, [focusToken, showReplace])
 
   const replaceable = takesInput && count > 0

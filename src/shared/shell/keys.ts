@@ -24,5 +24,8 @@ export const WAITING_KEY = 'waiting-key'
 /** The focus has come back to the page, and before this event what was chosen in the frame's menu or dialog. */
 export const FOCUS_BACK = 'focus-back'
 
+/** An input method loses its word when the focus moves, so that waits until no key has come for this long. */
+export const WORD_PAUSE_MS = 150
+
 /** When a menu of the frame takes the focus, the window's own `blur` comes so much later than the element's. */
 export const WINDOW_BLUR_MS = 100

@@ -107,7 +107,7 @@ export class PageSession {
     const toggled = readOnly !== this.readOnly
     this.readOnly = readOnly
     const isWanted = (place && keyOf(place)) === (this.wanted && keyOf(this.wanted))
-    if (!isWanted || this.state.unreadable) this.shown = keysWaitFor(this.turnTo(place, focus))
+    if (!isWanted || this.state.unreadable) this.shown = keysWaitFor(() => this.turnTo(place, focus))
     else if (toggled) this.settle()
     return this.shown
   }

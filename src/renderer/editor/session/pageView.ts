@@ -3,7 +3,7 @@ import type { Node } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
 import type { BookFormat } from '../../../shared/book/formats'
 import { focusIsNowhere, focusPlace } from '../../design/focusPlace'
-import { afterWord } from '../../design/writtenAhead'
+import { takeFocus } from '../../design/writtenAhead'
 import { withoutFind } from '../commands/findReplace'
 import { replaceEditorText, serializePageText } from '../formats/pageText'
 import { focusPage } from './caret'
@@ -71,7 +71,7 @@ export class PageView {
   takeClaimedFocus(): void {
     const claim = this.focusClaim
     this.focusClaim = null
-    if (claim) afterWord(() => this.takeFocus(claim === 'new page'))
+    if (claim) takeFocus(() => this.takeFocus(claim === 'new page'))
   }
 
   private takeFocus(onNewPage: boolean): void {
