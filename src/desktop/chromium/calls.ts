@@ -73,6 +73,8 @@ export interface FrameRequests extends Disk {
   focused(): void
   /** For what has opened over the page: the keys that were pressed before. */
   takeKeys(): Promise<SentKey[]>
+  /** Resolves when the author is not in the middle of a word. */
+  wordEnded(): void
   passKey(key: SentKey): void
   resized(): void
   reload(): void
@@ -84,6 +86,7 @@ export interface GuardCalls {
   /** Gives the focus back to where it was in the page. */
   focus(): void
   takeKeys(): SentKey[]
+  wordEnded(): Promise<void>
   passKey(key: SentKey): void
   replaceWord(word: string): void
   checkSpellingAnew(): void

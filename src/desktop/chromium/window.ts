@@ -17,6 +17,8 @@ import type { BrowserWindow } from './windowBrowser'
 
 /** How long a busy page is given to catch up with the keys that were pressed before a close. */
 const CATCH_UP = 1000
+/** How long a file dialog waits for the end of a word. */
+const WORD_WAIT = 1000
 /** The same before what was typed goes into a dialog. Meanwhile Escape and the mouse close it. */
 const KEYS_WAIT = 5000
 
@@ -212,6 +214,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
       },
       focused,
       takeKeys,
+      wordEnded: () => Promise.race([page?.guard.ask('wordEnded').catch(() => {}), sleep(WORD_WAIT)]),
       passKey,
       reload,
     },

@@ -18,7 +18,7 @@ const PATIENCE_MS = 10_000
 /** What is on its way, each with the element that had the focus when it was asked for. */
 const arrivals = new Set<{ from: Element | null }>()
 /** What the author has done meanwhile, in its order: keys, and commands between them. */
-const steps: { at: number; act: () => unknown; key?: KeyboardEvent }[] = []
+const steps: { at: number; act: () => unknown; event?: Event }[] = []
 let firstStepAt = 0
 /** The window has lost the focus, and what the author has chosen elsewhere may still be on its way. */
 let isAway = false
@@ -37,9 +37,9 @@ function mustWait(): boolean {
 }
 
 /** `at` is when it was pressed. A command follows the keys that are here, because its own event comes late. */
-function addStep(act: () => unknown, key?: KeyboardEvent, at = key?.timeStamp ?? steps.at(-1)?.at ?? 0): void {
+function addStep(act: () => unknown, event?: Event, at = event?.timeStamp ?? steps.at(-1)?.at ?? 0): void {
   if (steps.length === 0) firstStepAt = performance.now()
-  steps.splice(steps.findLastIndex((step) => step.at <= at) + 1, 0, { at, act, key })
+  steps.splice(steps.findLastIndex((step) => step.at <= at) + 1, 0, { at, act, event })
 }
 
 async function catchUp(): Promise<void> {
@@ -120,11 +120,11 @@ export function startHoldingKeys(): () => void {
     if (!isAway && document.activeElement?.matches('body, [contenteditable="false"]')) toWaitingField()
   }
 
-  function onWritten(text: string): void {
+  function onWritten(text: string, event: Event): void {
     for (const letter of text) {
       const key = letter === '\n' ? 'Enter' : letter
-      const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
-      addStep(() => pressAgain(event), undefined, lastKeyAt)
+      const press = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+      addStep(() => pressAgain(press), event, lastKeyAt)
     }
     setTimeout(catchUp)
   }
@@ -146,8 +146,8 @@ export function startHoldingKeys(): () => void {
 
   /** What waits was meant for the menu or dialog that has come, and must not go into the page after it. */
   function onCovered(): void {
-    for (const { key } of steps.splice(0))
-      if (key) window.dispatchEvent(new CustomEvent(WAITING_KEY, { detail: key.timeStamp }))
+    for (const { event } of steps.splice(0))
+      if (event) window.dispatchEvent(new CustomEvent(WAITING_KEY, { detail: event.timeStamp }))
   }
 
   window.addEventListener('keydown', onKey, options)

@@ -14,8 +14,8 @@ const LONGEST_MS = 1000
 
 interface Keys {
   mustWait(): boolean
-  /** What was written while keys had to wait. */
-  onWritten(text: string): void
+  /** What was written while keys had to wait, and the event that brought it. */
+  onWritten(text: string, event: Event): void
   /** The focus may leave the field. */
   onPause(): void
 }
@@ -71,7 +71,7 @@ export function startWritingAhead({ mustWait, onWritten, onPause }: Keys, signal
   function onKeyPress(event: KeyboardEvent): void {
     if (!part || !isElsewhere(event)) return
     event.preventDefault()
-    onWritten(event.key)
+    onWritten(event.key, event)
   }
 
   /** Some letters come without a key, such as those from dictation. */
@@ -79,7 +79,7 @@ export function startWritingAhead({ mustWait, onWritten, onPause }: Keys, signal
     if (event.inputType !== 'insertText' || !event.data || !isElsewhere(event)) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    onWritten(event.data)
+    onWritten(event.data, event)
   }
 
   function onFocus(): void {
@@ -101,11 +101,11 @@ export function startWritingAhead({ mustWait, onWritten, onPause }: Keys, signal
     onPause()
   }
 
-  function end(): void {
+  function end(event: Event): void {
     isComposing = false
     const text = waitingField.value
     waitingField.value = ''
-    if (text) onWritten(joined(text))
+    if (text) onWritten(joined(text), event)
     awaitPause()
   }
 
@@ -115,7 +115,7 @@ export function startWritingAhead({ mustWait, onWritten, onPause }: Keys, signal
   window.addEventListener('beforeinput', onInput, first)
   waitingField.addEventListener('compositionupdate', () => (isComposing = true), { signal })
   waitingField.addEventListener('compositionend', end, { signal })
-  waitingField.addEventListener('input', (event) => (event as InputEvent).isComposing || end(), { signal })
+  waitingField.addEventListener('input', (event) => (event as InputEvent).isComposing || end(event), { signal })
   waitingField.addEventListener('keyup', awaitPause, { signal })
   waitingField.addEventListener('focus', onFocus, { signal })
 }

@@ -109,6 +109,12 @@ async function printPdf(pdf: Uint8Array) {
   viewer.contentWindow?.print()
 }
 
+/** What the author types into a file dialog may come from an input method, which loses its word with the focus. */
+async function afterWord<T>(showDialog: () => Promise<T>): Promise<T> {
+  await shell.ask('wordEnded')
+  return showDialog().finally(focusPage)
+}
+
 const calls: FrameCalls = {
   printPdf,
   update,
@@ -121,8 +127,8 @@ const calls: FrameCalls = {
   },
   showBox: (box) => showBox(box).finally(focusPage),
   showAbout: (about) => showAbout(about).finally(focusPage),
-  showOpenDialog: (dialog) => showOpenDialog(dialog, disk).finally(focusPage),
-  showSaveDialog: (dialog) => showSaveDialog(dialog, disk).finally(focusPage),
+  showOpenDialog: (dialog) => afterWord(() => showOpenDialog(dialog, disk)),
+  showSaveDialog: (dialog) => afterWord(() => showSaveDialog(dialog, disk)),
   workArea: () => ({ width: screen.availWidth, height: screen.availHeight }),
   ping() {},
 }

@@ -22,6 +22,7 @@ import { type Remote, remote, serving } from '../peer'
 import { preventAddressBubble } from './addressBubble'
 import { afterPage } from './afterPage'
 import { takeBrowserKeys } from './browserKeys'
+import { followComposedText } from './composedText'
 import { placeOf, replaceWord } from './contextPlace'
 import { detourFonts } from './fontDetour'
 import { connectToShell, takeLine } from './pageLine'
@@ -31,12 +32,14 @@ import { markMisspellings } from './spellingMarks'
 let shortcuts: Shortcuts = {}
 let lastFocused: EventTarget | null = null
 let focusesAsked = 0
-/** The last keys that were pressed, in their order. */
-let keys: KeyboardEvent[] = []
+/** What was typed last, in its order, each with the time by which the page knows its event. */
+let typed: { timeStamp: number; key: SentKey }[] = []
 /** Letters on a button, which does nothing with them, but may be about to bring the dialog that they are meant for. */
 const idleLetters = new Set<KeyboardEvent>()
 /** More than anybody types while a page waits. */
-const MOST_KEYS = 200
+const MOST_TYPED = 200
+
+const wordEnded = followComposedText(noteText)
 
 const calls: GuardCalls = {
   setShortcuts: (given) => (shortcuts = given),
@@ -49,6 +52,7 @@ const calls: GuardCalls = {
     if (document.hasFocus()) void tellFocusBack()
   },
   takeKeys,
+  wordEnded,
   passKey(key) {
     const event = eventOf(KEY_BEFORE_FOCUS, key)
     noteKey(event)
@@ -109,10 +113,18 @@ function reportPointer() {
   })
 }
 
-/** A page may only hand on what the author has pressed: these keys can choose a file. */
-function noteKey(event: KeyboardEvent) {
-  keys.push(event)
-  if (keys.length > MOST_KEYS) keys.shift()
+/** A page may only hand on what the author has typed: these keys can choose a file. */
+function note({ timeStamp }: Event, key: SentKey) {
+  typed.push({ timeStamp, key })
+  if (typed.length > MOST_TYPED) typed.shift()
+}
+
+const noteKey = (event: KeyboardEvent) => note(event, sentKeyOf(event))
+
+function noteText(text: string, event: Event) {
+  const last = typed.at(-1)?.key
+  // A plain letter is there already, as a key.
+  if (last && text !== last.key) for (const key of text) note(event, { ...last, key })
 }
 
 function followLetters() {
@@ -135,10 +147,10 @@ function takeKeys(): SentKey[] {
   dispatchEvent(new Event(PAGE_COVERED))
   removeEventListener(WAITING_KEY, take)
   idleLetters.clear()
-  const given = keys.filter(({ timeStamp }) => taken.has(timeStamp))
-  keys = keys.filter((key) => !given.includes(key))
+  const given = typed.filter(({ timeStamp }) => taken.has(timeStamp))
+  typed = typed.filter((one) => !given.includes(one))
   // Those that came by way of the frame are in this list too late.
-  return given.map(sentKeyOf).sort((a, b) => a.at - b.at)
+  return given.map(({ key }) => key).sort((a, b) => a.at - b.at)
 }
 
 async function focusMenuBar(letter?: string) {
