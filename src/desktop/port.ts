@@ -169,12 +169,15 @@ export interface SecretStore {
   decrypt(bytes: Uint8Array): Promise<string>
 }
 
+/** Its bytes, or the path of its file. */
+export type Picture = Uint8Array | string
+
 export interface Pictures {
-  /** Nothing when the bytes are not a picture that can be read. */
-  size(bytes: Uint8Array): Promise<Size | undefined>
+  /** Nothing when it is not a picture that can be read. */
+  size(picture: Picture): Promise<Size | undefined>
   /** Crops, then scales. The quality runs from 0 to 100. */
   toJpeg(
-    bytes: Uint8Array,
+    picture: Picture,
     to: { crop?: Size & { x: number; y: number }; size: Size; quality: number },
   ): Promise<Uint8Array>
 }

@@ -1,5 +1,6 @@
 // What the header of a JPEG tells, without unpacking it.
 
+import { open, readFile } from 'node:fs/promises'
 import type { Size } from '../desktop/port'
 import { pictureKindOf } from '../shared/book/pictures/pictureKind'
 
@@ -18,6 +19,9 @@ function orientationIn(tiff: DataView): number {
   return 1
 }
 
+/** Room for a colour profile and a small preview. */
+const USUAL_HEAD = 1 << 16
+
 interface JpegHead {
   /** Upright. */
   size: Size
@@ -26,19 +30,50 @@ interface JpegHead {
   isGrey: boolean
 }
 
+interface JpegSegment {
+  marker: number
+  data: Buffer
+}
+
+/** The frame tells the size. Throws where the header is cut short. */
+export function jpegSegments(jpeg: Buffer): { before: JpegSegment[]; frame: Buffer } {
+  const before: JpegSegment[] = []
+  for (let at = 2; ; ) {
+    const marker = jpeg.readUInt16BE(at)
+    const end = at + 2 + jpeg.readUInt16BE(at + 2)
+    if (end > jpeg.length) throw new RangeError('The header of this JPEG is cut short.')
+    const data = jpeg.subarray(at + 4, end)
+    if (FRAMES.includes(marker)) return { before, frame: data }
+    before.push({ marker, data })
+    at = end
+  }
+}
+
 /** Undefined for another kind of picture. Throws where the header is cut short. */
 export function jpegHead(jpeg: Buffer): JpegHead | undefined {
   if (pictureKindOf(jpeg) !== 'jpeg') return undefined
-  let orientation = 1
-  let at = 2
-  for (; !FRAMES.includes(jpeg.readUInt16BE(at)); at += 2 + jpeg.readUInt16BE(at + 2)) {
-    if (jpeg.readUInt16BE(at) === EXIF && jpeg.toString('latin1', at + 4, at + 8) === 'Exif')
-      orientation = orientationIn(new DataView(jpeg.buffer, jpeg.byteOffset + at + 10))
-  }
-  const [height, width, inks] = [jpeg.readUInt16BE(at + 5), jpeg.readUInt16BE(at + 7), jpeg.readUInt8(at + 9)]
+  const { before, frame } = jpegSegments(jpeg)
+  const exif = before.findLast(({ marker, data }) => marker === EXIF && data.toString('latin1', 0, 4) === 'Exif')?.data
+  const orientation = exif ? orientationIn(new DataView(exif.buffer, exif.byteOffset + 6)) : 1
+  const [height, width, inks] = [frame.readUInt16BE(1), frame.readUInt16BE(3), frame.readUInt8(5)]
   return {
     size: orientation >= 5 && orientation <= 8 ? { width: height, height: width } : { width, height },
     needsCopy: (orientation >= 2 && orientation <= 8) || inks === 4,
     isGrey: inks === 1,
+  }
+}
+
+/** Of a file of any kind: the beginning that the functions above need. */
+export async function readHead(path: string): Promise<Buffer> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(USUAL_HEAD), 0, USUAL_HEAD, 0)
+    const head = buffer.subarray(0, bytesRead)
+    if (pictureKindOf(head) === 'jpeg') jpegSegments(head)
+    return head
+  } catch {
+    return readFile(path)
+  } finally {
+    await file.close()
   }
 }

@@ -155,9 +155,10 @@ export async function drawnPage(pdf: Uint8Array, number: number) {
 
 /** Only the header of a JPEG. */
 export function jpegHeader(width: number, height: number, inks = 3): Buffer {
-  const head = Buffer.from('ffd8ffc0001108000000000000', 'hex')
+  const head = Buffer.from('ffd8ffc00000080000000000', 'hex')
+  head.writeUInt16BE(8 + 3 * inks, 4)
   head.writeUInt16BE(height, 7)
   head.writeUInt16BE(width, 9)
   head.writeUInt8(inks, 11)
-  return head
+  return Buffer.concat([head, ...Array.from({ length: inks }, (_, ink) => Buffer.of(ink + 1, 0x11, 0))])
 }

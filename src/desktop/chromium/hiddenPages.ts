@@ -5,7 +5,7 @@ import { rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { makeQueue } from '../../shared/queue'
-import type { HiddenPage, PageOptions, Pictures, Size } from '../port'
+import type { HiddenPage, PageOptions, Picture, Pictures, Size } from '../port'
 import { PAGE_ORIGIN, pageAddress } from './addresses'
 import { type Browser, launchBrowser } from './browser'
 import type { PictureCalls } from './calls'
@@ -91,18 +91,18 @@ export function hiddenPages(outFolder: string): HiddenPages {
    * The picture goes there as a file, because a large photo would take seconds over the pipe. The page is used again: to
    * open one takes longer than most pictures.
    */
-  async function onPicturePage<T>(name: keyof PictureCalls, bytes: Uint8Array, ...args: unknown[]): Promise<T> {
+  async function onPicturePage<T>(name: keyof PictureCalls, picture: Picture, ...args: unknown[]): Promise<T> {
     clearTimeout(idleTimer)
     // A browser that has died takes its pages along.
     await inTurn(start)
     const scripts = [injectedScript(outFolder, 'hidden'), injectedScript(outFolder, 'pictures')]
     const page = idlePages.pop() ?? (await openAt(BLANK_PAGE, scripts))
-    const folder = mkdtempSync(join(tmpdir(), 'picture-'))
-    try {
-      const file = join(folder, 'picture')
-      await writeFile(file, bytes)
+    const work = async (file: string) => {
       await page.giveFile(file)
-      const answer = await page.call<T>(name, ...args)
+      return page.call<T>(name, ...args)
+    }
+    try {
+      const answer = await (typeof picture === 'string' ? work(picture) : asFile(picture, work))
       idlePages.push(page)
       return answer
     } catch (failure) {
@@ -111,7 +111,6 @@ export function hiddenPages(outFolder: string): HiddenPages {
     } finally {
       clearTimeout(idleTimer)
       idleTimer = setTimeout(closeIdlePages, IDLE_PAGE_MS).unref()
-      await rm(folder, { recursive: true, force: true })
     }
   }
 
@@ -119,10 +118,21 @@ export function hiddenPages(outFolder: string): HiddenPages {
     open: ({ page, schemes }) => openAt(pageAddress(page), [injectedScript(outFolder, 'hidden')], schemes),
     startEarly: () => void inTurn(start).catch(() => {}),
     pictures: {
-      size: (bytes) => onPicturePage('pictureSize', bytes),
-      toJpeg: async (bytes, to) => Buffer.from(await onPicturePage<string>('pictureToJpeg', bytes, to), 'base64'),
+      size: (picture) => onPicturePage('pictureSize', picture),
+      toJpeg: async (picture, to) => Buffer.from(await onPicturePage<string>('pictureToJpeg', picture, to), 'base64'),
     },
     close: () => inTurn(stop),
+  }
+}
+
+async function asFile<T>(bytes: Uint8Array, work: (file: string) => Promise<T>): Promise<T> {
+  const folder = mkdtempSync(join(tmpdir(), 'picture-'))
+  try {
+    const file = join(folder, 'picture')
+    await writeFile(file, bytes)
+    return await work(file)
+  } finally {
+    await rm(folder, { recursive: true, force: true })
   }
 }
 

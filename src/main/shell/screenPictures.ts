@@ -1,12 +1,12 @@
 // Where the browser draws without the graphics card, the whole window stands still while it unpacks a photo. So the page
 // in the editor is served a smaller copy of a large one, made in the browser of the hidden pages.
 
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { statStamp } from '../../core/files/statStamp'
 import { LARGEST_RESOURCE, type Pictures, type SchemeHandler } from '../../desktop/port'
 import { isForScreen } from '../../shared/book/pictures/assetUrl'
 import { makeQueue } from '../../shared/queue'
-import { jpegHead } from '../jpegHead'
+import { jpegHead, readHead } from '../jpegHead'
 import { logFailure } from '../logFailure'
 
 /** In pixels. A smaller photo is drawn as soon as its copy would be made. */
@@ -22,12 +22,11 @@ export function withScreenPictures(serve: SchemeHandler, pictures: Pictures): Sc
   const copies = new Map<string, Promise<Uint8Array | undefined>>()
 
   async function makeCopy(file: string): Promise<Uint8Array | undefined> {
-    const { width, height } = jpegHead(await readFile(file))?.size ?? { width: 0, height: 0 }
+    const { width, height } = jpegHead(await readHead(file))?.size ?? { width: 0, height: 0 }
     if (width * height < LARGE_PHOTO) return undefined
     const scale = LONGEST_SIDE / Math.max(width, height)
     const size = { width: Math.round(width * scale), height: Math.round(height * scale) }
-    // Read again, since a page may have more photos waiting for their turn than the memory can hold.
-    return inTurn(async () => pictures.toJpeg(await readFile(file), { size, quality: QUALITY }))
+    return inTurn(() => pictures.toJpeg(file, { size, quality: QUALITY }))
   }
 
   async function copyOf(file: string): Promise<Uint8Array | undefined> {
