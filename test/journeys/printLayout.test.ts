@@ -271,6 +271,21 @@ test('a photo with an EXIF turn goes in upright and packed, and is converted onc
   expect(pictures.toJpeg).toHaveBeenCalledOnce()
 })
 
+test('photos are printed as they are, in the text and over a page', async () => {
+  const { print, folder, browser } = press()
+  const size = { width: 900, height: 600 }
+  writeFileSync(join(folder, 'photo.jpg'), await browser.pictures.toJpeg(greyPng(30, 20), { size, quality: 80 }))
+  const [inText, filling] = [picture('photo.jpg', 'full', 'alone'), picture('photo.jpg', 'page', 'fills-page')]
+  const { pdf } = await print(chapter('a', 'A', inText + filling))
+  expect(
+    Buffer.from(pdf)
+      .toString('latin1')
+      .match(/\/Subtype \/Image[^>]*/g),
+  ).toEqual([expect.stringMatching('DCTDecode')])
+  const pages = await Promise.all([2, 3].map((number) => drawnPage(pdf, number)))
+  expect(pages.map(({ width, height, colorAt }) => colorAt(width >> 1, height >> 2))).toEqual(['999999', '999999'])
+})
+
 test('the default book is set in Georgia, or in the font that has its metrics', async () => {
   const html = chapter('a', 'A', `<p><em>slanted</em></p>${prose(6)}`)
   const { pdf } = await press().print(html, { title: 'Żółć', setup: { fontFamily: '' } })

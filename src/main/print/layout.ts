@@ -1,7 +1,7 @@
 // Chromium's own paged layout, printed twice. The first pass finds the page of every mark. The blank pages, running
 // heads, folios and contents are planned from that, and the second pass prints the book with them.
 
-import type { HiddenPage } from '../../desktop/port'
+import type { HiddenPage, SchemeHandler } from '../../desktop/port'
 import { isOneSidedSpiral } from '../../shared/book/paper/bindings'
 import { errorText, Refusal, refuse } from '../../shared/errors'
 import { fontFamiliesIn } from '../../shared/fonts/missingFonts'
@@ -16,7 +16,7 @@ import { finishPdf } from './finish'
 import { openHiddenPage, type Renderer } from './hiddenPage'
 import { readLetters } from './letters'
 import { readPlaces } from './places'
-import { withPrintPictures } from './printPictures'
+import { blankPictures, type PrintPictures, printPictures } from './printPictures'
 
 export const LAYOUT_LIMIT = 300_000
 
@@ -82,14 +82,13 @@ async function inHiddenPage<T>(
   host: Renderer,
   job: PrintJob,
   signal: AbortSignal,
+  serving: (files: SchemeHandler) => SchemeHandler | Promise<SchemeHandler>,
   work: (page: HiddenPage) => Promise<T>,
 ): Promise<T> {
   signal.throwIfAborted()
   if (!isReadingCopy(job)) verifyRoomForText(job.pageSetup)
   const files = assetHandler(() => job.folder)
-  const opening = withPrintPictures(files, host.shell.pictures, job, signal).then((serve) =>
-    openHiddenPage(host, 'layout', serve),
-  )
+  const opening = Promise.resolve(serving(files)).then((serve) => openHiddenPage(host, 'layout', serve))
   let stop: (reason: unknown) => void = () => {}
   const stopped = new Promise<never>((_, reject) => (stop = reject))
   const onAbort = () => stop(signal.reason)
@@ -111,8 +110,20 @@ async function inHiddenPage<T>(
 }
 
 /** For the proof, the print-ready PDF and whatever else puts a book on paper. */
-export function layOut(host: Renderer, job: PrintJob, signal: AbortSignal): Promise<LaidOutBook> {
-  return inHiddenPage(host, job, signal, (page) => printTwice(page, job))
+export async function layOut(host: Renderer, job: PrintJob, signal: AbortSignal): Promise<LaidOutBook> {
+  const prepare = (files: SchemeHandler) => printPictures(files, host.shell.pictures, job, signal)
+  let pictures: PrintPictures | undefined
+  const withBlanks = async (files: SchemeHandler) => {
+    pictures = await prepare(files)
+    return pictures.blank
+  }
+  const book = await inHiddenPage(host, job, signal, withBlanks, async (page) => {
+    const book = await printTwice(page, job)
+    const pdf = await pictures?.fill(book.pdf)
+    return pdf && { ...book, pdf }
+  })
+  const withReal = (files: SchemeHandler) => prepare(files).then(({ real }) => real)
+  return book ?? inHiddenPage(host, job, signal, withReal, (page) => printTwice(page, job))
 }
 
 /** The same layout, stopped as soon as the number of pages is known. */
@@ -121,7 +132,7 @@ export function countPages(
   job: PrintJob,
   signal: AbortSignal,
 ): Promise<Pick<Layout, 'pages' | 'problems'>> {
-  return inHiddenPage(host, job, signal, async (page) => {
+  return inHiddenPage(host, job, signal, blankPictures, async (page) => {
     const { survey, plan } = await firstPass(page, job)
     return { pages: plan.pages, problems: layoutChecks(survey, plan, job).problems }
   })

@@ -14,6 +14,13 @@ export function found(pattern: RegExp, text: string): string {
   return pattern.exec(text)?.[1] ?? unknownForm()
 }
 
+/** The end of a PDF, as it must be once its objects have moved. */
+export function movedTable(end: Uint8Array, moved: (offset: number) => number): Buffer {
+  const text = Buffer.from(end).toString('latin1')
+  const offsets = /\d{10}(?= \d{5} n)|(?<=startxref\n)\d+/g
+  return Buffer.from(text.replace(offsets, (offset) => String(moved(Number(offset))).padStart(offset.length, '0')))
+}
+
 /** The file ends with a table of where each object begins, and its trailer. */
 export function openPdf(bytes: Uint8Array) {
   const pdf = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { jpegHeader, picture, printJob } from '../../../test/support/printedBook'
 import { tempFolder } from '../../../test/support/tempFolder'
-import { withPrintPictures } from './printPictures'
+import { printPictures } from './printPictures'
 
 const photo = jpegHeader(6000, 4000)
 const inText = picture('a.jpg', 'small')
@@ -21,10 +21,12 @@ test.each<[string, Buffer, string, [width: number, height: number] | undefined]>
   ['a PNG by another name', Buffer.from('89504e470d0a1a0a', 'hex'), inText, undefined],
 ])('%s', async (_, bytes, html, size) => {
   const file = join(tempFolder({ 'a.jpg': bytes }), 'a.jpg')
-  const toJpeg = vi.fn(async () => Buffer.from('copy'))
+  const copy = jpegHeader(9, 9)
+  const toJpeg = vi.fn(async () => copy)
   const pictures = { size: vi.fn(), toJpeg }
-  const serve = await withPrintPictures(async () => ({ file }), pictures, printJob(html), new AbortController().signal)
+  const { signal } = new AbortController()
+  const { real } = await printPictures(async () => ({ file }), pictures, printJob(html), signal)
   const [width, height] = size ?? []
-  expect(toJpeg.mock.calls).toEqual(size ? [[bytes, { size: { width, height }, quality: 92 }]] : [])
-  expect(await serve('book-asset://book/a.jpg?1')).toMatchObject(size ? { body: Buffer.from('copy') } : { file })
+  expect(await real('book-asset://book/a.jpg?1')).toMatchObject(size ? { body: copy } : { file })
+  expect(toJpeg.mock.calls).toEqual(size ? [[file, { size: { width, height }, quality: 92 }]] : [])
 })

@@ -1,6 +1,6 @@
 // Pictures that have a page of their own, or fill it, share that page only with words that belong to them.
 
-import { CLASS } from '../../shared/book/markup'
+import { CLASS, sizeClass } from '../../shared/book/markup'
 import { PAPER } from '../../shared/print/sheets'
 import type { PageGeometry } from '../../shared/print/survey'
 import { all, outerHeight, PIXELS_PER_INCH, textsIn } from './dom'
@@ -55,7 +55,24 @@ function fitOwnPages(pageHeight: number): void {
   }
 }
 
+/**
+ * Each picture covers its page as `object-fit: cover` has it, but is drawn whole, and cut off by the page. From one that
+ * is cropped the browser would unpack the part, which takes it seconds.
+ */
+function drawFillingPicturesWhole(): void {
+  for (const picture of all<HTMLImageElement>(document, `.${PAPER.filledPage} img.${sizeClass('page')}`)) {
+    const { naturalWidth, naturalHeight } = picture
+    const page = picture.closest(`.${PAPER.filledPage}`)
+    if (!page || !naturalWidth) continue
+    const scale = Math.max(page.clientWidth / naturalWidth, page.clientHeight / naturalHeight)
+    const [width, height] = [naturalWidth * scale, naturalHeight * scale]
+    const [left, top] = [(page.clientWidth - width) / 2, (page.clientHeight - height) / 2]
+    picture.style.cssText = `inset: ${top}px auto auto ${left}px; width: ${width}px; max-width: none; height: ${height}px; object-fit: fill`
+  }
+}
+
 export function settlePicturePages({ area }: PageGeometry): void {
   uncoverFilledPages()
+  drawFillingPicturesWhole()
   fitOwnPages(area.height * PIXELS_PER_INCH)
 }
