@@ -29,7 +29,10 @@ export interface Opening {
 /** Makes the function that rewrites the attributes of each element of this page. */
 export function bookAttributes(page: IncludedPage, opening: Opening, book: BookContext) {
   const print = book.target === 'print'
-  const { dropCap, styles } = book.style
+  const { dropCap, styles, workbook } = book.style
+  // Title and copyright pages have sizes of their own, and so have a workbook's labels and tables.
+  const hasOtherSizes =
+    page.kind === 'title' || page.kind === 'copyright' || workbook || PARAGRAPHS.some((id) => styles?.[id]?.size)
   const own = new Map<Node, string>()
   // An e-book indents such a paragraph as its stylesheet has it.
   const withoutTab = (names: string) => (print ? names : names.replace(CLASS.typedIndent, '').trimStart())
@@ -48,7 +51,7 @@ export function bookAttributes(page: IncludedPage, opening: Opening, book: BookC
   return (tag: string, given: Attrs, source: Node | Mark | undefined): Attrs => {
     const attrs = Object.fromEntries(Object.entries(given).filter(([name]) => !EDITOR_ONLY.has(name)))
     if (attrs.style) {
-      const resized = tag !== 'p' || !!attrs[ATTRIBUTE.role] || PARAGRAPHS.some((id) => styles?.[id]?.size)
+      const resized = tag !== 'p' || !!attrs[ATTRIBUTE.role] || hasOtherSizes
       attrs.style = inlineStyleToEm(attrs.style, { tag, print, resized, textSize: book.textSize }) || null
     }
     for (const span of ['colspan', 'rowspan']) if (Number(attrs[span]) === 1) attrs[span] = null

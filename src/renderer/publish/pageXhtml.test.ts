@@ -61,6 +61,12 @@ test.each<[string, string, Options, string]>([
     '<p style="margin-left: calc(var(--book-text, 1em) * 3)" class="entry">a</p>',
   ],
   [
+    'the indent on a page that is set smaller',
+    '<p style="margin-left: 0.5in">a</p>',
+    { print, kind: 'copyright' },
+    '<p style="margin-left: calc(var(--book-text, 1em) * 3)">a</p>',
+  ],
+  [
     'links',
     '[a](<https://example.com/a b|c>) [b](Other.md) [c](<https://[::1]/a[1]?b[]=2#c#d>) [d](mailto:)',
     {},
