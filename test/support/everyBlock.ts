@@ -12,6 +12,7 @@ const ADDRESS = 'https://www.example.org/@/@/@/@?@=@&@=@#@'
 const DASHES = '@—@ @—@ @—@—@ @@—@ @—@ @@—@ @—@ @—@ @—@ @—@'
 const FRENCH = '« @ ! @ ? @ » @ ; @ : « @ » @ ! @ ? @ ! @ @ ! @ @ ? @ @ ! @'
 const FRACTIONS = '1⅓ @, ⅔ @, 2⅛ @ ⅞ @'
+const HEBREW_WORDS = 'הים היה שקט מאוד באותו הערב'
 const WRITE_LINE = '_'.repeat(47)
 const TABLE = '| @ | **@** |\n|---|---|\n| **@** | @ @ |\n| @11 | @ |'
 const CAPTIONED = '<!-- ILLUS: wide.png | @ @ // @ | w=40 -->'
@@ -34,6 +35,7 @@ const MARKDOWN: Pages = {
     name: '**{{title}}**\n\n*{{subtitle}}*\n\n<p></p>',
     rights: '{{copyright}}\n\n<p></p>\n\n{{rights}}\n\n<p></p>',
     notice: '@11\n\n<p></p>',
+    indented: '<p style="margin-left: 1in">@11</p>',
     isbn: `ISBN {{isbn}} @\n\n@ {{year}}\n\n${gaps(2)}`,
   },
   Dedication: { dedication: centredRole('dedication', '<em>@ @</em>') },
@@ -116,6 +118,12 @@ const MARKDOWN: Pages = {
     right: '<p style="text-align: right">@ @</p>',
     after: '@\n\n@',
   },
+  Unusual: {
+    title: '# @',
+    opening: '@11',
+    hebrew: `${HEBREW_WORDS} @ ${HEBREW_WORDS}`,
+    gap: '| @ | | @ |\n|---|---|---|\n| @5 | | @ |',
+  },
   Pictures: {
     one: '@',
     mark: picture('mark'),
@@ -179,6 +187,7 @@ const CLASSIC: Pages = {
     fractions: FRACTIONS,
   },
   Lines: { title: '# @', dashes: DASHES, french: FRENCH, address: `\t@ @ ${ADDRESS} @5` },
+  Unusual: { title: '# @', opening: '@11', hebrew: `${HEBREW_WORDS} @ ${HEBREW_WORDS}` },
   Lists: {
     title: '# @',
     one: '@ @',
@@ -194,8 +203,6 @@ const CLASSIC: Pages = {
   Nameless: { nameless: '\t@11', second: '\t@11' },
   Plain: { plain: '@11', second: '\t@11' },
 }
-
-const HEBREW_WORDS = 'הים היה שקט מאוד באותו הערב'
 
 /** What a classic Hebrew book has in Latin letters. */
 const HEBREW: Pages = {

@@ -58,8 +58,18 @@ ${illus}.${CLASS.full} img, ${alone} img { max-height: ${inches(between - 0.5, 2
 ${alone} img { width: 100%; }`
 }
 
+/** Where lines are not justified, a Hebrew paragraph of an English book begins on its own side. */
+const RAGGED = ':where([dir]) { text-align: start; }'
+
 /** Lies over the base style and under the book's own. */
 export function pageCss(setup: PageSetup, style: BookStyle): string {
   const between = textHeightOf(setup)
-  return lines(TYPED_CSS, COPYRIGHT_SIZE, titleSizeCss(style), starts(setup, style, between), pictures(between))
+  return lines(
+    TYPED_CSS,
+    COPYRIGHT_SIZE,
+    titleSizeCss(style),
+    !style.justify && RAGGED,
+    starts(setup, style, between),
+    pictures(between),
+  )
 }
