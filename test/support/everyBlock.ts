@@ -12,6 +12,7 @@ const ADDRESS = 'https://www.example.org/@/@/@/@?@=@&@=@#@'
 const DASHES = '@—@ @—@ @—@—@ @@—@ @—@ @@—@ @—@ @—@ @—@ @—@'
 const FRENCH = '« @ ! @ ? @ » @ ; @ : « @ » @ ! @ ? @ ! @ @ ! @ @ ? @ @ ! @'
 const FRACTIONS = '1⅓ @, ⅔ @, 2⅛ @ ⅞ @'
+const LONG_WORDS = '@ Donaudampfschifffahrtsgesellschaftskapitän @ @5 Donaudampfschifffahrtsgesellschaftskapitän @9'
 const HEBREW_WORDS = 'הים היה שקט מאוד באותו הערב'
 const WRITE_LINE = '_'.repeat(47)
 const TABLE = '| @ | **@** |\n|---|---|\n| **@** | @ @ |\n| @11 | @ |'
@@ -121,6 +122,7 @@ const MARKDOWN: Pages = {
   Unusual: {
     title: '# @',
     opening: '@11',
+    long: `> ${LONG_WORDS}`,
     hebrew: `${HEBREW_WORDS} @ ${HEBREW_WORDS}`,
     gap: '| @ | | @ |\n|---|---|---|\n| @5 | | @ |',
   },
@@ -187,7 +189,7 @@ const CLASSIC: Pages = {
     fractions: FRACTIONS,
   },
   Lines: { title: '# @', dashes: DASHES, french: FRENCH, address: `\t@ @ ${ADDRESS} @5` },
-  Unusual: { title: '# @', opening: '@11', hebrew: `${HEBREW_WORDS} @ ${HEBREW_WORDS}` },
+  Unusual: { title: '# @', opening: '@11', long: `> ${LONG_WORDS}`, hebrew: `${HEBREW_WORDS} @ ${HEBREW_WORDS}` },
   Lists: {
     title: '# @',
     one: '@ @',

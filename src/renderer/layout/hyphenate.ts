@@ -2,33 +2,8 @@
 
 import { CLASS, frontClass } from '../../shared/book/markup'
 import { isAddress } from '../../shared/book/text/lineBreaks'
+import { hyphenatorFor, SOFT_HYPHEN } from '../../shared/book/text/syllables'
 import { all, textsIn } from './dom'
-
-const SOFT_HYPHEN = '\u00ad'
-
-const DICTIONARIES: Record<string, () => Promise<{ hyphenateSync(word: string): string }>> = {
-  de: () => import('hyphen/de'),
-  en: () => import('hyphen/en-us'),
-  'en-gb': () => import('hyphen/en-gb'),
-  es: () => import('hyphen/es'),
-  fr: () => import('hyphen/fr'),
-  it: () => import('hyphen/it'),
-  nl: () => import('hyphen/nl'),
-  pl: () => import('hyphen/pl'),
-  pt: () => import('hyphen/pt'),
-  tr: () => import('hyphen/tr'),
-}
-
-const LEAVES_TOO_LITTLE = /(?<=^.)\u00ad|\u00ad(?=.{1,2}$)/g
-
-/** Puts soft hyphens into a word. Not every language has a dictionary. */
-export type Hyphenator = (word: string) => string
-
-export async function hyphenatorFor(language: string): Promise<Hyphenator | undefined> {
-  const tag = language.toLowerCase()
-  const dictionary = await (DICTIONARIES[tag] ?? DICTIONARIES[tag.replace(/[-_].*/, '')])?.()
-  return dictionary && ((word) => dictionary.hyphenateSync(word).replace(LEAVES_TOO_LITTLE, ''))
-}
 
 const NEVER_BROKEN = `h1, h2, h3, h4, h5, h6, pre, code, .${CLASS.runningTitle}, .${CLASS.tocList}, .${CLASS.titlePage}, .${frontClass('title')}`
 

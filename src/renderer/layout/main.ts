@@ -23,7 +23,7 @@ import {
 } from './prepare'
 import { addStyle, hideForFirstPass, leaveScreen, settleBook } from './settle'
 import { laySpreads } from './spreads'
-import { breakWideWords } from './wideWords'
+import { breakWideWords, divideLongWords } from './wideWords'
 
 async function loadBook(job: BookToLay): Promise<LoadedBook> {
   const { title, html, css, fontCss, language, readingCopy } = job
@@ -37,6 +37,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   const wordsLanguage = languageToDivide(book.textContent ?? '', pageLanguage(language))
   await hyphenate(book, document.body, wordsLanguage)
   breakLongUrls(book)
+  await divideLongWords(book, wordsLanguage)
   joinMarks(book)
   boxMarkers(book)
   keepLastLines(book)

@@ -10,6 +10,7 @@ import {
   unlinkForPaper,
   unwrapKept,
 } from './prepare'
+import { divideLongWords } from './wideWords'
 
 const holding = (innerHTML: string) => Object.assign(document.createElement('div'), { innerHTML })
 
@@ -23,6 +24,14 @@ test.each([
   const root = holding(marked.replaceAll('|', ''))
   breakLongUrls(root)
   expect(root.innerHTML.replaceAll('\u200b', '|')).toBe(marked)
+})
+
+test('only long words are divided in a book that is not hyphenated, and no address', async () => {
+  const word = 'Do|nau|dampf|schiff|fahrts|ge|sell|schaft'
+  const marked = `<p>Die „${word}“ in Niederösterreich, www.Donaudampfschifffahrtsgesellschaft.at</p>`
+  const root = holding(marked.replaceAll('|', ''))
+  await divideLongWords(root, 'de')
+  expect(root.innerHTML.replaceAll('\u00ad', '|')).toBe(marked)
 })
 
 test.each([

@@ -1,8 +1,9 @@
 // The browser cuts a word that is wider than its line wherever the line ends, and puts no hyphen there.
 
 import { CLASS, frontClass } from '../../shared/book/markup'
+import { breaksInWords, longWords } from '../../shared/book/text/lineBreaks'
+import { hyphenatorFor, SOFT_HYPHEN } from '../../shared/book/text/syllables'
 import { textsIn } from './dom'
-import { hyphenatorFor } from './hyphenate'
 import { wideTables } from './measure'
 
 const TITLES = `h1, h2, h3, h4, h5, h6, .${CLASS.titlePage} p, .${frontClass('title')} p`
@@ -10,6 +11,17 @@ const TITLES = `h1, h2, h3, h4, h5, h6, .${CLASS.titlePage} p, .${frontClass('ti
 const CROWDED = `${TITLES}, td, th`
 const WORD = /[\p{L}\p{M}]{4,}/gu
 const LONG_WORD = /[\p{L}\p{M}]{20,}/gu
+
+const NEVER_DIVIDED = `pre, code, .${CLASS.runningTitle}`
+
+/** Lets lines end where `breaksInWords` finds that they may. */
+export async function divideLongWords(root: Node, language: string): Promise<void> {
+  const texts = textsIn(root, NEVER_DIVIDED).filter(({ data }) => longWords(data).length > 0)
+  const hyphenated = texts.length > 0 && (await hyphenatorFor(language))
+  if (!hyphenated) return
+  for (const text of texts)
+    for (const at of breaksInWords(text.data, hyphenated).reverse()) text.insertData(at, SOFT_HYPHEN)
+}
 
 interface WideWord {
   text: Text
@@ -22,7 +34,7 @@ interface WideWord {
 function wideWords(root: HTMLElement): WideWord[] {
   const range = new Range()
   const tables = new Set<Element | null | undefined>(wideTables())
-  return textsIn(root, `pre, code, .${CLASS.runningTitle}`).flatMap((text) => {
+  return textsIn(root, NEVER_DIVIDED).flatMap((text) => {
     const crowded = text.parentElement?.closest(CROWDED)
     const isPushing = tables.has(crowded?.closest('table'))
     return [...text.data.matchAll(crowded ? WORD : LONG_WORD)].flatMap(({ 0: word, index: at }) => {

@@ -87,10 +87,11 @@ export const CLASS = {
   typedTab: 'typed-tab',
   /** A paragraph that holds only the contents. */
   contentsLine: 'contents-line',
-  /** A dash before which no line ends, such a space, and a letter before which a long address may end its line. */
+  /** A dash before which no line ends, such a space, and a letter before which a long address or word may end its. */
   joined: 'joined',
   joiningSpace: 'joining-space',
   mayBreak: 'may-break',
+  mayDivide: 'may-divide',
 } as const
 
 export const ATTRIBUTE = {

@@ -12,3 +12,14 @@ test('the places where a line may end, and may not, follow the edits of their pa
   editor.commands.deleteRange({ from: 1, to: 14 })
   expect(all()).toEqual([[], 'w . . / /', 2])
 })
+
+test('a long word may be divided at its syllables, by the language that the sheet around the page has', async () => {
+  const editor = editorWith('<p>The Donaudampfschifffahrtsgesellschaft’s</p>')
+  const syllables = () => [...editor.view.dom.querySelectorAll('.may-divide')].map(({ textContent }) => textContent)
+  const sheet = Object.assign(document.createElement('div'), { lang: 'de' })
+  sheet.append(editor.view.dom)
+  editor.commands.insertContentAt(1, 'Oh, ')
+  await expect.poll(syllables).toEqual(['n', 'd', 's', 'f', 'g', 's', 's'])
+  editor.commands.insertContentAt(1, 'Rindfleischetikettierungsüberwachungsgesetz ')
+  expect(syllables().length).toBeGreaterThan(7)
+})

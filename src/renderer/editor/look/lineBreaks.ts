@@ -1,16 +1,18 @@
-// Lets the lines on screen end where those of the printed book do: long addresses may break, and no dash begins a line.
-// The signs that do it in print are drawn by the stylesheet here, so that none gets into the page's text.
+// Lets the lines on screen end where those of the printed book do: long addresses and words may break, and no dash begins
+// a line. The signs that do it in print are drawn by the stylesheet here, so that none gets into the page's text.
 
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
-import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { CLASS } from '../../../shared/book/markup'
-import { breaksInAddresses, jointsIn } from '../../../shared/book/text/lineBreaks'
+import { languageToDivide } from '../../../shared/book/text/languageOf'
+import { breaksInAddresses, breaksInWords, jointsIn, longWords } from '../../../shared/book/text/lineBreaks'
+import { type Hyphenator, hyphenatorFor } from '../../../shared/book/text/syllables'
 import { is } from '../model/nodeQueries'
 import { decoratedAnew } from './decoratedAnew'
 
-function breakDecorations(doc: Node, from: number, to: number): Decoration[] {
+function breakDecorations(doc: Node, from: number, to: number, divide: (text: string) => number[]): Decoration[] {
   const marks: Decoration[] = []
   const mark = (at: number, name: string) => marks.push(Decoration.inline(at, at + 1, { class: name }))
   let before = ''
@@ -19,6 +21,7 @@ function breakDecorations(doc: Node, from: number, to: number): Decoration[] {
     if (!node.text) return !is(node, 'codeBlock', 'note')
     if (node.marks.some(({ type }) => type.name === 'code')) return false
     for (const at of breaksInAddresses(node.text)) mark(start + at, CLASS.mayBreak)
+    for (const at of divide(node.text)) mark(start + at, CLASS.mayDivide)
     for (const at of jointsIn(node.text, before)) {
       if (node.text[at - 1] === ' ') mark(start + at - 1, CLASS.joiningSpace)
       else mark(start + at, CLASS.joined)
@@ -29,19 +32,60 @@ function breakDecorations(doc: Node, from: number, to: number): Decoration[] {
   return marks
 }
 
-const key = new PluginKey<DecorationSet>('lineBreaks')
+interface LineBreaks {
+  marks: DecorationSet
+  /** Only of a page with a long word, as its dictionary takes a while to load. */
+  hyphenated?: Hyphenator
+}
+
+const key = new PluginKey<LineBreaks>('lineBreaks')
+
+function lineBreaksPlugin(): Plugin<LineBreaks> {
+  let awaitsSyllables = false
+  const decorate = (doc: Node, hyphenated?: Hyphenator) => (from: number, to: number) =>
+    breakDecorations(doc, from, to, (text) => {
+      if (hyphenated) return breaksInWords(text, hyphenated)
+      awaitsSyllables ||= longWords(text).length > 0
+      return []
+    })
+  const allAnew = (doc: Node, hyphenated?: Hyphenator): LineBreaks => ({
+    marks: DecorationSet.create(doc, decorate(doc, hyphenated)(0, doc.content.size)),
+    hyphenated,
+  })
+
+  async function findSyllables(view: EditorView, language: string): Promise<void> {
+    const { doc } = view.state
+    const hyphenated = await hyphenatorFor(languageToDivide(doc.textContent, language))
+    if (!hyphenated || view.isDestroyed) return
+    view.dispatch(view.state.tr.setMeta(key, hyphenated).setMeta('addToHistory', false))
+  }
+
+  return new Plugin<LineBreaks>({
+    key,
+    state: {
+      init: (_, { doc }) => allAnew(doc),
+      apply(tr, before) {
+        const found: Hyphenator | undefined = tr.getMeta(key)
+        if (found) return allAnew(tr.doc, found)
+        return tr.docChanged
+          ? { ...before, marks: decoratedAnew(before.marks, tr, decorate(tr.doc, before.hyphenated)) }
+          : before
+      },
+    },
+    view: () => ({
+      update(view) {
+        // The sheet around the page says its language.
+        const language = awaitsSyllables && view.dom.closest<HTMLElement>('[lang]')?.lang
+        if (!language) return
+        awaitsSyllables = false
+        void findSyllables(view, language)
+      },
+    }),
+    props: { decorations: (state) => key.getState(state)?.marks },
+  })
+}
 
 export const lineBreaks = Extension.create({
   name: 'lineBreaks',
-  addProseMirrorPlugins: () => [
-    new Plugin<DecorationSet>({
-      key,
-      state: {
-        init: (_, { doc }) => DecorationSet.create(doc, breakDecorations(doc, 0, doc.content.size)),
-        apply: (tr, marks) =>
-          tr.docChanged ? decoratedAnew(marks, tr, (from, to) => breakDecorations(tr.doc, from, to)) : marks,
-      },
-      props: { decorations: (state) => key.getState(state) },
-    }),
-  ],
+  addProseMirrorPlugins: () => [lineBreaksPlugin()],
 })

@@ -1,8 +1,11 @@
 // Where a line may end and where it may not, beyond what a browser knows. Print and the page on screen both keep to it.
 
-const LONG_ADDRESS_CHARS = 30
+import { type Hyphenator, SOFT_HYPHEN } from './syllables'
 
-const LONG_RUN = new RegExp(`\\S{${LONG_ADDRESS_CHARS},}`, 'g')
+const LONG = 30
+
+const LONG_RUN = new RegExp(`\\S{${LONG},}`, 'g')
+const LONG_WORD = new RegExp(`[\\p{L}\\p{M}]{${LONG},}`, 'gu')
 const OPENING_MARKS = /^[([{<"'“‘«]*/
 const CLOSING_MARKS = /[)\]}>"'”’».,;:!?…]+$/
 const SCHEME = /^[a-z][a-z\d+.-]*:\/\//i
@@ -24,16 +27,39 @@ function addressBreaks(address: string): number[] {
   return breaks
 }
 
-/**
- * Where a line may end in the text's long web addresses. They have no spaces, and would tear a justified line apart or be
- * cut anywhere.
- */
-export function breaksInAddresses(text: string): number[] {
-  return [...text.matchAll(LONG_RUN)].flatMap(({ 0: run, index }) => {
+interface Run {
+  text: string
+  at: number
+}
+
+/** What has no spaces, and would tear a justified line apart or be cut anywhere. The marks around it are left out. */
+function longRuns(text: string): Run[] {
+  return Array.from(text.matchAll(LONG_RUN), ({ 0: run, index }) => {
     const opening = OPENING_MARKS.exec(run)?.[0].length ?? 0
-    const address = run.slice(opening).replace(CLOSING_MARKS, '')
-    if (address.length < LONG_ADDRESS_CHARS || !isAddress(address)) return []
-    return addressBreaks(address).map((at) => index + opening + at)
+    return { text: run.slice(opening).replace(CLOSING_MARKS, ''), at: index + opening }
+  }).filter(({ text }) => text.length >= LONG)
+}
+
+/** Where a line may end in the text's long web addresses. */
+export function breaksInAddresses(text: string): number[] {
+  return longRuns(text)
+    .filter((run) => isAddress(run.text))
+    .flatMap((run) => addressBreaks(run.text).map((at) => run.at + at))
+}
+
+/** The words that a narrow line cannot hold. In an address a hyphen would be taken for a part of it. */
+export function longWords(text: string): Run[] {
+  return longRuns(text)
+    .filter((run) => !isAddress(run.text))
+    .flatMap((run) => Array.from(run.text.matchAll(LONG_WORD), ({ 0: text, index }) => ({ text, at: run.at + index })))
+}
+
+/** Where a line may end in such words, with a hyphen. */
+export function breaksInWords(text: string, hyphenated: Hyphenator): number[] {
+  return longWords(text).flatMap((word) => {
+    const syllables = hyphenated(word.text).split(SOFT_HYPHEN).slice(0, -1)
+    let at = word.at
+    return syllables.map((syllable) => (at += syllable.length))
   })
 }
 
