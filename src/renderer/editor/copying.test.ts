@@ -1,3 +1,4 @@
+import { Selection } from '@tiptap/pm/state'
 import { expect, onTestFinished, test } from 'vitest'
 import { editorWith } from '../../../test/support/editorWith'
 import { bookFieldValues } from './bookFieldValues'
@@ -17,3 +18,21 @@ test('a copied page reads in another program as it does on screen, and is pasted
   other.view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
   expect(other.getHTML()).toContain('data-field="author"')
 })
+
+test.each([
+  '<p style="text-align: center">Next</p>',
+  '<ul><li><p>Next</p></li></ul>',
+  '<blockquote><p>Next</p></blockquote>',
+])(
+  'a line that is copied up to the start of %s gives nothing of that to the words before which it is pasted',
+  (next) => {
+    const editor = editorWith(`<p>Line</p>${next}<p>Target</p>`)
+    const { view } = editor
+    const start = Selection.near(view.state.doc.resolve(6)).head
+    const { dom } = view.serializeForClipboard(view.state.doc.slice(1, start, true))
+    editor.commands.setTextSelection(view.state.doc.content.size - 4)
+    view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
+    expect(editor.state.doc.children.slice(-2).join()).toBe('paragraph("TarLine"),paragraph("get")')
+    expect(editor.state.doc.lastChild?.attrs.textAlign).toBeNull()
+  },
+)

@@ -1,7 +1,7 @@
 // What other programs get when a piece of a page is copied.
 
 import { Extension } from '@tiptap/core'
-import { DOMSerializer, type Node } from '@tiptap/pm/model'
+import { DOMSerializer, type Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { BOOK_FIELD_LABELS, fieldText, isBookField } from '../../shared/book/details/fields'
 import { bookFieldValues, type FieldValues } from './bookFieldValues'
@@ -21,6 +21,7 @@ export const copying = Extension.create<{ fieldValues?: FieldValues }>({
     return [
       new Plugin({
         props: {
+          transformCopied: withoutEmptyEnd,
           clipboardSerializer: new DOMSerializer(nodes, DOMSerializer.marksFromSchema(schema)),
           // Tiptap's would part the items of a list by six empty lines.
           clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n\n', leafText),
@@ -29,6 +30,26 @@ export const copying = Extension.create<{ fieldValues?: FieldValues }>({
     ]
   },
 })
+
+/**
+ * A whole line is often selected up to the start of the next block. Copied along, that block's beginning would make a list
+ * item, say, of the paragraph above which the line is pasted.
+ */
+function withoutEmptyEnd(slice: Slice): Slice {
+  const rest = withoutEmptyLast(slice.content, slice.openEnd)
+  return rest?.content.size ? new Slice(rest.content, slice.openStart, rest.openEnd) : slice
+}
+
+/** Undefined when there is something in the text block with which this ends. */
+function withoutEmptyLast(content: Fragment, open: number): Slice | undefined {
+  const last = content.lastChild
+  if (!last || open === 0) return undefined
+  const before = content.cut(0, content.size - last.nodeSize)
+  if (last.isTextblock) return last.childCount === 0 ? new Slice(before, 0, 0) : undefined
+  const inner = withoutEmptyLast(last.content, open - 1)
+  if (!inner?.content.size) return inner && new Slice(before, 0, 0)
+  return new Slice(before.addToEnd(last.copy(inner.content)), 0, inner.openEnd + 1)
+}
 
 /** A field's words as they stand on the page, not the name by which only we know it. */
 function shownText(name: string, { values, contents }: FieldValues): string {
