@@ -12,6 +12,7 @@ import { type PageParagraph, pageEditsFromCopy, tellsOfNewObject } from '../../.
 import { cleanReview, type ReviewDraft, type ReviewPage, withinLimit } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { parsePageText } from '../formats/pageText'
+import { findNode } from '../model/nodeQueries'
 import { schemaFor } from '../model/schema'
 import { spreadDesignBlock } from '../pageSpread'
 import { formattingChange, lacksObjects, objectChanges } from './objectChanges'
@@ -96,7 +97,8 @@ function pageChanges(page: string, was: ReadPage, now: ReadPage): Pick<ReviewDra
   const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
   const { edits, notPlaceable: sentences } = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned)
   // What stood among words that were moved comes along.
-  const made = acceptInDoc(was.doc, cleanReview({ format: 1, edits }).edits).doc
+  const hasObjects = findNode(now.doc, (node) => node.isInline && !node.isText)
+  const made = hasObjects ? acceptInDoc(was.doc, cleanReview({ format: 1, edits }).edits).doc : was.doc
   const missesObjects = lacksObjects(made, now.doc)
   const notPlaceable = sentences.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
   notPlaceable.push(...objectChanges(page, was.doc, now.doc, made))
