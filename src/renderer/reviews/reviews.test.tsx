@@ -7,9 +7,11 @@ import { docx, paragraph, run } from '../../../test/support/docx'
 import { renderApp, windowOf } from '../../../test/support/renderApp'
 import { renderWindow } from '../../../test/support/renderWindow'
 import { press, shows } from '../../../test/support/screenSteps'
+import { editorsCopy } from '../../../test/support/shelvedBooks'
 import { historyOf, tempBook } from '../../../test/support/tempBook'
 import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
 import { deleted, inserted } from '../../../test/support/trackedChanges'
+import { INBOX } from '../../shared/ai/inbox'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { cleanUpBook } from '../draft/prepare'
@@ -675,4 +677,14 @@ test('a highlight waits for its page, is no change to decide, and stays off once
   await app.save()
   await expect.poll(app.outcomes).toEqual(['gone', undefined, 'gone', 'accepted'])
   expect(app.book.read(FLOOD)).toContain('The water came back.\n\nShe fled.')
+})
+
+test('an AI app’s changes of an editor’s copy are still there after a restart', async () => {
+  const change = JSON.stringify({ format: 2, editor: 'Claude', edits: [EDITS[0]] })
+  const app = await renderApp({ files: { ...FILES, ...editorsCopy(1).files, [`${INBOX}/a.kvreview`]: change } })
+  await shows('1 change from Claude to review on this page.')
+  await act(() => app.root().beforeLeave())
+  await windowOf(app)
+  await press('Accept All on Page')
+  await shows('all decided')
 })

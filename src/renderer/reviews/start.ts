@@ -2,7 +2,6 @@
 import type { Editor } from '@tiptap/core'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import { isReadOnly } from '../../shared/house/houseCopy'
-import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import type { OpenedReview } from '../../shared/reviews/conversation'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
@@ -20,7 +19,7 @@ export function startReviews(store: RootStore) {
 
   function loadCurrent(): void {
     const { project, bookSession } = root()
-    if (!project || (project.handoff && !isAuthorsHouseCopy(project)) || project.journalOnly) return
+    if (!project || project.journalOnly) return
     const opened = root()
     const loading = bookSession.api
       .reviewCurrent()
