@@ -113,7 +113,7 @@ test('a highlight outlasts a later review until it is taken off', async () => {
 test.each([
   ['a change', { edits: [change('Diary', 'Mine', 'Yours')] }],
   ['a change that was left out', { edits: [change('Diary', 'Mine', '**Mine**')] }],
-  ['a change under a name that no page has', { edits: [change('My diary', 'Mine', 'Yours')] }],
+  ['a change under a name that no page has', { handoffId: '', edits: [change('My diary', 'Mine', 'Yours')] }],
 ])('the letter of %s on a private page is private, so it never goes to an editor', async (_, review) => {
   const { open, project } = await sentBook({ ...chapterFiles('A'), 'Journal/Diary.md': 'Mine' })
   const { letterFile } = await open(review)

@@ -224,8 +224,8 @@ async function quotesPrivatePages(project: ProjectRecord, review: Review): Promi
     edits.some(({ file }) => file === page.file) ||
     review.notPlaceable.some((sentence) => sentence.includes(`“${page.name}”`))
   if (journal.some(isPrivate)) return true
-  // Under a name that no page has, they may be of any page.
-  const words = edits.flatMap(({ file, find }) => (file ? [] : looseText(find)))
+  // Under a name that no page has, an AI app's words may be of any page. An editor never sees the private ones.
+  const words = edits.flatMap(({ file, find }) => (file || review.handoffId ? [] : looseText(find)))
   for (const { file } of words.length > 0 ? journal : []) {
     const text = looseText(await readPageText(folder, file).catch(() => ''))
     if (words.some((find) => text.includes(find))) return true
