@@ -214,7 +214,8 @@ describe('on the open page', () => {
   test('words that a change leaves as they are can be edited beside it', () => {
     const { editor, outcomes, text } = pageWith(`${CAT}|B`, edit(CAT, `${DOG}|A`))
     editor.view.dispatch(editor.state.tr.insertText('lay', 9, 12))
-    editor.view.dispatch(editor.state.tr.insertText(' More.', editor.state.doc.child(0).nodeSize - 1))
+    for (const letter of ' More.')
+      editor.view.dispatch(editor.state.tr.insertText(letter, editor.state.doc.child(0).nodeSize - 1))
     expect(outcomes).toEqual([])
     acceptSuggestions(editor)
     expect(text()).toBe('The dog lay down slowly. More.|A|B')

@@ -9,6 +9,7 @@ import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { DecorationSet } from '@tiptap/pm/view'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { italicRanges } from '../../../shared/reviews/emphasis'
+import { OBJECT } from '../../../shared/reviews/locate'
 import { merged } from '../../../shared/reviews/merge'
 import { BREAK, linesOf, suggestionEdits } from '../../../shared/reviews/suggestionEdits'
 import { groupsOf } from '../../../shared/values'
@@ -288,7 +289,7 @@ function follow(tr: Transaction, items: readonly SuggestionItem[]) {
   const followed = items.map((item): SuggestionItem | 'made' | undefined => {
     const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
     if (item.style && from < to && hasParagraphStyle(tr.doc, from, item.style)) return 'made'
-    if (from < to && (!changed || to < changed.from || changed.to < from))
+    if (from < to && !(changed && touches(tr.doc, changed, { from, to })))
       return from === item.from ? item : { ...item, from, to }
     touched.push(item.id)
     return inChangedWords(tr, item)
@@ -311,19 +312,29 @@ function follow(tr: Transaction, items: readonly SuggestionItem[]) {
   return { live, made, gone, touched }
 }
 
+/** Behind a space at its end, an author goes on with a paragraph. */
+const MOST_SPACES = 4
+
+function touches(doc: Node, changed: Range, { from, to }: Range): boolean {
+  if (changed.to < from || changed.from - to > MOST_SPACES) return false
+  return changed.from <= to || !doc.textBetween(to, changed.from, OBJECT, OBJECT).trim()
+}
+
 /** The suggestion after a change in or beside its passage. Undefined when what it changes was itself changed. */
 function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem | 'made' | undefined {
   const { doc, mapping, before } = tr
   const [$from, $to] = [before.resolve(item.from), before.resolve(item.to)]
   // What is written at either end of a whole paragraph belongs to it.
-  const [startsBlock, endsBlock] = [$from.parentOffset === 0, $to.parentOffset === $to.parent.content.size]
+  const isBlank = (block: Node, from: number, to: number) => !block.textBetween(from, to, OBJECT, OBJECT).trim()
+  const startsBlock = isBlank($from.parent, 0, $from.parentOffset)
+  const endsBlock = isBlank($to.parent, $to.parentOffset, $to.parent.content.size)
   const narrow = { from: mapping.map(item.from, 1), to: mapping.map(item.to, -1) }
   const own = narrow.from < narrow.to ? textBetweenBlocks(doc, narrow.from, narrow.to) : ''
   const isWhole = !item.style && (startsBlock || endsBlock)
   // A Note or an empty line may come between its paragraphs.
   if (own && !isWhole && sameWords(own, item.original)) return reread(item, { ...narrow, original: own })
 
-  const wide = widened(tr, item)
+  const wide = widened(tr, { from: startsBlock ? $from.start() : item.from, to: endsBlock ? $to.end() : item.to })
   if (item.style) return undefined
   if (sameWords(textBetweenBlocks(doc, wide.from, wide.to).trim(), item.replace.trim())) return 'made'
   const range = { from: startsBlock ? wide.from : narrow.from, to: endsBlock ? wide.to : narrow.to }
