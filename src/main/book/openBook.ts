@@ -101,7 +101,10 @@ function registerReopening(host: Host): void {
 }
 
 /** `among` tells the book's folder from those of other copies. The title is the folder's own name. */
-function windowTitle({ title, house, handoff }: ProjectRecord, handedBack: string[], among?: string): string {
+function windowTitle(project: ProjectRecord, handedBack: string[], among?: string): string {
+  const { title, house, handoff } = project
+  // Renaming a journal leaves its folder.
+  if (project.journalOnly) return project.meta.title || title
   const managed = house ?? handoff?.house
   // The folder of a house's copy also has the book's id in its name.
   if (managed) return dotted(house?.title || title, houseBadge(managed.houseName, handedBack.includes(managed.bookId)))

@@ -64,11 +64,12 @@ test.each([
 })
 
 test('My Journal and the club’s journal outlive a rename', async () => {
-  const { api } = await withJournals()
+  const { api, window } = await withJournals()
   const [mine, again] = await Promise.all([api.openMyJournal(), api.openMyJournal()])
   expect(again.folder).toBe(mine.folder)
   expect(await api.journalRenameCheck(mine.folder, 'my journal')).toBe('')
   expect(await api.journalRename(mine.folder, 'Diary')).toMatchObject({ folder: mine.folder, meta: { title: 'Diary' } })
+  expect(window.title).toBe('Diary — Folvane Penmark')
   expect(await api.openMyJournal()).toMatchObject({ title: 'My Journal 2', meta: { title: 'My Journal' } })
 
   const club = await clubJournalFolder('2025-03')
