@@ -190,6 +190,15 @@ test.each([
     ['CHAPTER 1: THE TIDE', 'CHAPTER 2: THE TIDE'],
   ],
   [
+    'bare numbers and, in another look, the title of a closing page',
+    [...['1', '2', '3'].map((number) => run(number, LARGE)), run('ACKNOWLEDGEMENTS', BOLD)].flatMap((head) => [
+      p(PAGE_BREAK + head),
+      STORY,
+      STORY,
+    ]),
+    ['1', '2', '3', 'ACKNOWLEDGEMENTS'],
+  ],
+  [
     'titles that are no more than underlined, and scenes that are set apart more',
     ['Salt', 'Who Goes There?', 'Ash'].flatMap((title) => [
       p(run(title, '<w:u w:val="single"/>')),

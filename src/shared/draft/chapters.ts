@@ -9,6 +9,7 @@ import { isRowOfMarks } from './lines'
 import {
   type ChapterStart,
   charsBetween,
+  IN_OWN_LOOK_ON_NEW_PAGE,
   isBare,
   isEmpty,
   isHeading,
@@ -39,7 +40,9 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
   const isSection = ({ apart }: Paragraph) => setting >= LOWEST_HEADING && setting < Infinity && apart < setting
   const taken = new Set(chapters.flatMap(({ line, body }) => Array.from({ length: body - line }, (_, at) => line + at)))
   const free = heads.filter(({ line }) => !taken.has(line))
-  const alike = free.filter((head) => head.apart >= setting && isHeading(head))
+  // On new pages, a bare "1" and the title of an afterword may well look different.
+  const least = setting < LOWEST_HEADING ? Math.min(setting, IN_OWN_LOOK_ON_NEW_PAGE) : setting
+  const alike = free.filter((head) => head.apart >= least && isHeading(head))
   const isInside = ({ line }: Paragraph) => line > (chapters[0]?.line ?? 0)
   // On a title page, "Book One" is this book's place in a series.
   const isVolume = ({ form, name, apart, line }: Paragraph) =>
