@@ -34,14 +34,16 @@ export function caretAsBefore(editor: Editor, before: EditorState): void {
   caretNear(editor, head >= last.a ? shifted : (placeAmongChanges(before, doc) ?? head))
 }
 
-/** Counted from the nearest block, the caret's own or one above, that the new version has once too. */
+/** Counted from the nearest block, the caret's own or one above, whose words the new version has once too. */
 function placeAmongChanges({ doc: old, selection: { $head } }: EditorState, doc: Node): number | undefined {
-  const place = $head.index(0)
-  for (let back = 0; back <= place; back++) {
-    const known = old.maybeChild(place - back)
-    const [found, another] = doc.children.flatMap((block, index) => (known?.eq(block) ? index : []))
-    const block = found !== undefined && another === undefined ? doc.maybeChild(found + back) : null
-    if (block) return startOf(block, doc) + Math.min($head.pos - $head.posAtIndex(place, 0), block.nodeSize - 1)
+  const places = new Map<string, number | undefined>()
+  for (const [place, { textContent }] of doc.children.entries())
+    places.set(textContent, places.has(textContent) ? undefined : place)
+  const own = $head.index(0)
+  for (let back = 0; back <= own; back++) {
+    const found = places.get(old.maybeChild(own - back)?.textContent ?? '')
+    const block = found === undefined ? null : doc.maybeChild(found + back)
+    if (block) return startOf(block, doc) + Math.min($head.pos - $head.posAtIndex(own, 0), block.nodeSize - 1)
   }
   return undefined
 }
