@@ -39,10 +39,10 @@ test.each(['markdown', 'classic'] as const)('shows words that look like markup, 
     format: 1,
     letter: '**Good**, <grin>.',
     edits: [{ page: 'P', find: 'He', replace: 'He got <Message deleted>[^1]' }, comment],
-    notPlaceable: ['Hidden text: “<!-- Who? -->”'],
+    notPlaceable: ['Hidden text: “<!-- Who? -->”', 'Cut: “* * *”'],
   })
   const shown = pageBlocks(letterPageText(review, {}, { format }), format).map(({ text }) => text)
-  const words = ['Good, <grin>.', 'He got <Message deleted>[^1]', 'Who is <he>?', '!-- Who?']
+  const words = ['Good, <grin>.', 'He got <Message deleted>[^1]', 'Who is <he>?', '!-- Who?', /“[*∗] [*∗] [*∗]”/]
   for (const each of words) expect(shown.join('\n')).toMatch(each)
 })
 

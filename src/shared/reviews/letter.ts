@@ -139,7 +139,11 @@ const IN_A_LINE = { startsLine: false, endsLine: false, keepsIndent: false, caut
 
 /** So that a page in this format shows the words: read as markup, tags, comments and footnote marks would be hidden. */
 function asWords(text: string, format: BookFormat): string {
-  if (format === 'classic') return text.replace(/<(?=!--)|\{(?=\{)/g, '$& ')
+  if (format === 'classic') {
+    // A scene break's stars would make the words between two of them italic.
+    const row = (stars: string) => stars.replaceAll('*', '∗')
+    return text.replace(/<(?=!--)|\{(?=\{)/g, '$& ').replace(/\*(?: \*)+/g, row)
+  }
   return text
     .split('\n')
     .map((line) => escapeText(line, IN_A_LINE))
