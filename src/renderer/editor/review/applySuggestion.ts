@@ -119,7 +119,7 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
   const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
   const inherited = inheritedMarks($from, $to)
   const words = (text = '', marks = inherited) =>
-    (!$from.parent.type.spec.code && moved?.(text)) || textNodes(doc, text.replaceAll(OBJECT, ' '), marks, bold)
+    (!$from.parent.type.spec.code && moved?.(text, marks)) || textNodes(doc, text.replaceAll(OBJECT, ' '), marks, bold)
   const pieces = insert.split(PARAGRAPH_BREAK)
   const apply = $from.sameParent($to) ? applyInBlock : applyAcrossBlocks
   apply(tr, {

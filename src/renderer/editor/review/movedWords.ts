@@ -1,7 +1,7 @@
 // Words that one change takes out and another brings back keep their formatting, and the pictures, fields and footnotes
 // among them. A suggestion itself carries only text.
 
-import { Fragment, type Node } from '@tiptap/pm/model'
+import type { Mark, Node } from '@tiptap/pm/model'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { phrasesIn, wordsIn } from '../../../shared/reviews/moves'
 import { asWords } from '../../../shared/reviews/suggestionEdits'
@@ -14,8 +14,8 @@ interface Range {
   to: number
 }
 
-/** Returns the content for words that are put in, if they come from elsewhere with more than text. */
-export type MovedWords = (words: string) => Node[] | undefined
+/** Returns the content for words that are put in, if they come from elsewhere with more than text. New ones get `marks`. */
+export type MovedWords = (words: string, marks: readonly Mark[]) => Node[] | undefined
 
 /** A paragraph with the ranges of it that are cut. */
 interface Source {
@@ -34,15 +34,15 @@ function phrasesOf(text: string): string[] {
 /** `cuts` are the ranges of the document that the changes take out. */
 export function movedWords(doc: Node, cuts: readonly Range[]): MovedWords {
   let sources: Map<string, Source> | undefined
-  const answers = new Map<string, Node[] | undefined>()
-  return (words) => {
+  const answers = new Map<string, (string | Node)[] | undefined>()
+  return (words, marks) => {
     const phrases = answers.has(words) ? [] : phrasesOf(words)
     if (phrases.length > 0) {
       sources ??= formattedSources(doc, cuts)
       const [source] = phrases.flatMap((phrase) => sources?.get(phrase) ?? [])
       answers.set(words, source && inNewWords(source, words))
     }
-    return answers.get(words)
+    return answers.get(words)?.map((part) => (typeof part === 'string' ? doc.type.schema.text(part, marks) : part))
   }
 }
 
@@ -63,16 +63,15 @@ function formattedSources(doc: Node, cuts: readonly Range[]): Map<string, Source
 }
 
 /** The editor may have corrected what he moved. An object goes with the word or sign that it touches. */
-function inNewWords({ paragraph, cuts, taken }: Source, words: string): Node[] {
-  const { schema } = paragraph.type
+function inNewWords({ paragraph, cuts, taken }: Source, words: string): (string | Node)[] {
   const text = textWithObjects(paragraph)
   const letters = [...text.matchAll(LETTER)].map(({ index }) => index)
   const isCut = (offset: number) => cuts.some(({ from, to }) => from <= offset && offset < to)
   const canGo = (offset: number) => text[offset] === OBJECT && !taken.has(offset) && isCut(offset)
   // At either end, the line was the old paragraph's.
   const goesAlong = (offset: number) => canGo(offset) && !is(paragraph.nodeAt(offset) as Node, 'hardBreak')
-  const content: Node[] = []
-  const add = (plain = '') => plain && content.push(schema.text(plain))
+  const content: (string | Node)[] = []
+  const add = (plain = '') => plain && content.push(plain)
   function take(from: number, to: number) {
     for (const offset of objectsIn(text, from, to)) taken.add(offset)
     content.push(...paragraph.cut(from, to).children)
@@ -109,7 +108,7 @@ function inNewWords({ paragraph, cuts, taken }: Source, words: string): Node[] {
     take(alone ?? start, next)
     add(/\s+$/.exec(part)?.[0])
   }
-  return [...Fragment.from(content).content]
+  return content
 }
 
 /** Their offsets. */

@@ -59,6 +59,13 @@ describe('accepting', () => {
     ['a paragraph before one that she begins otherwise', 'C|So A.', 'A.', 'X|B|A.', 'C|X|B|So A.'],
     ['a paragraph after a line that she has corrected', 'It’s A. So.', "It's A.", "It's A.|C", 'It’s A. So.|C'],
     ['a paragraph after two, one of them corrected', 'It’s A.\\*|B', "It's A.|B", "It's A.|B|C", 'It’s A.\\*|B|C'],
+    [
+      'a rewrite that keeps three words',
+      '*Ann wrote that the old red house stood there.*',
+      'Ann wrote that the old red house stood there.',
+      'Now the old red barn is gone for good, she says.',
+      '*Now the old red barn is gone for good, she says.*',
+    ],
     ['an item in a list', '- A\n- B', 'A|B', 'A|X|B', '- A\n- X\n- B'],
     [
       'a paragraph and a split below a typed indent',
