@@ -31,6 +31,12 @@ export async function openDialogStart({ settings, env }: Host): Promise<string> 
 const isForBooks = (folder: string) =>
   !isJournalFolder(folder) && !isJournalFolder(join(folder, 'book')) && !isCopiesHome(folder)
 
+/** Where New Book proposes to make a book. */
+export async function newBookStart(host: Host): Promise<string> {
+  const start = await openDialogStart(host)
+  return isForBooks(start) ? start : newBooksFolder(host)
+}
+
 /** Beside the author's other books. */
 export async function newBooksFolder(host: Host): Promise<string> {
   const { shelf } = await host.settings.get()

@@ -153,6 +153,12 @@ describe('places', () => {
     expect([...host.book.approved]).toEqual(['/chosen', host.env.paths.documents])
   })
 
+  test('a new book is not offered a place among the journals, where it would be one', async () => {
+    const { api, host } = await testHost()
+    await api.openMyJournal()
+    expect(await api.defaultBookLocation()).toBe(host.env.paths.documents)
+  })
+
   test('a dialog starts in the nearest folder that still exists, but not at the root', async () => {
     const folder = tempFolder()
     expect(await existingDirOrAbove(join(folder, 'a', 'b'), 'fallback')).toBe(folder)

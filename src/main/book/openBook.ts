@@ -18,7 +18,7 @@ import { dotted, plainText } from '../../shared/values'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { rememberBook, tellingFolderOf } from '../settings/shelfList'
-import { chooseFolder, openDialogStart, pickFolder } from './dialogs'
+import { chooseFolder, newBookStart, pickFolder } from './dialogs'
 
 async function rememberOpened(host: Host, { folder, journalOnly, house }: ProjectRecord): Promise<void> {
   await host.settings.update({ lastFolder: folder })
@@ -163,7 +163,7 @@ export function registerOpening(host: Host, importOffer: ImportOffer): HandedBac
     return folder ? approve(folder) : null
   })
 
-  host.handle('defaultBookLocation', async () => approve(await openDialogStart(host)))
+  host.handle('defaultBookLocation', async () => approve(await newBookStart(host)))
   host.handle('refreshProject', async () => {
     const before = book.get()
     if (!before) return null
