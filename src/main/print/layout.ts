@@ -111,7 +111,7 @@ async function inHiddenPage<T>(
 
 /** For the proof, the print-ready PDF and whatever else puts a book on paper. */
 export async function layOut(host: Renderer, job: PrintJob, signal: AbortSignal): Promise<LaidOutBook> {
-  const prepare = (files: SchemeHandler) => printPictures(files, host.shell.pictures, job, signal)
+  const prepare = (files: SchemeHandler) => printPictures(files, host, job, signal)
   let pictures: PrintPictures | undefined
   const withBlanks = async (files: SchemeHandler) => {
     pictures = await prepare(files)

@@ -1,6 +1,8 @@
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { jpegHeader, picture, printJob } from '../../../test/support/printedBook'
+import { rendererOn } from '../../../test/support/realShell'
 import { tempFolder } from '../../../test/support/tempFolder'
 import { printPictures } from './printPictures'
 
@@ -23,10 +25,13 @@ test.each<[string, Buffer, string, [width: number, height: number] | undefined]>
   const file = join(tempFolder({ 'a.jpg': bytes }), 'a.jpg')
   const copy = jpegHeader(9, 9)
   const toJpeg = vi.fn(async () => copy)
-  const pictures = { size: vi.fn(), toJpeg }
-  const { signal } = new AbortController()
-  const { real } = await printPictures(async () => ({ file }), pictures, printJob(html), signal)
+  const host = rendererOn({ pictures: { size: vi.fn(), toJpeg }, openHiddenPage: vi.fn() })
   const [width, height] = size ?? []
-  expect(await real('book-asset://book/a.jpg?1')).toMatchObject(size ? { body: copy } : { file })
+  // It is made once, also for a later run of the application.
+  for (let round = 0; round < 2; round++) {
+    const { real } = await printPictures(async () => ({ file }), host, printJob(html), new AbortController().signal)
+    const served = await real('book-asset://book/a.jpg?1')
+    expect('file' in served && readFileSync(served.file)).toEqual(size ? copy : bytes)
+  }
   expect(toJpeg.mock.calls).toEqual(size ? [[file, { size: { width, height }, quality: 92 }]] : [])
 })

@@ -2,14 +2,19 @@
 // unpacked, at ten times its size, so an upright RGB copy takes its place. A photo that has more pixels than paper can
 // show is replaced by a smaller copy.
 
+import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat, utimes } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'
+import { join } from 'node:path'
+import { ifThere } from '../../core/files/errorCode'
 import { statStamp } from '../../core/files/statStamp'
-import { LARGEST_RESOURCE, type Pictures, type Resource, type SchemeHandler, type Size } from '../../desktop/port'
+import { writeAtomic } from '../../core/files/writeAtomic'
+import { LARGEST_RESOURCE, type Resource, type SchemeHandler, type Size } from '../../desktop/port'
 import { sizeClass } from '../../shared/book/markup'
 import { PRINTER_PAPER } from '../../shared/book/paper/printLimits'
 import { ASSET_SCHEME } from '../../shared/book/pictures/assetUrl'
+import { DAY_MS } from '../../shared/days'
 import { textWidthOf } from '../../shared/print/figures'
 import type { PrintJob } from '../../shared/print/job'
 import { filledPageSize, PHOTO_DPI } from '../../shared/print/sharpness'
@@ -18,6 +23,7 @@ import { clamp } from '../../shared/values'
 import { jpegHead, readHead } from '../jpegHead'
 import { logFailure } from '../logFailure'
 import { blankJpeg, makeRoom } from './blankPictures'
+import type { Renderer } from './hiddenPage'
 
 const QUALITY = 92
 /** Less would cost sharpness and save little. */
@@ -46,40 +52,43 @@ function roomOnPaper({ html, css, pageSetup, local }: PrintJob): Map<string, Siz
   return new Map([...rooms].filter(([address]) => !css.includes(address)))
 }
 
-interface PrintPicture {
-  file: string
-  /** In bytes. */
-  length: number
-  /** By which its blank one is found in the PDF. */
-  number: number
-  head: Buffer
-  /** Upright, in pixels, as it is printed. */
-  size: Size
-  /** Or else the file itself is printed. */
-  needsCopy: boolean
-  /** Under which its copy is cached. */
-  key: string
+/** Copies of photos for print, one for each version and size. The next proof, also on another day, takes them from here. */
+const copiesIn = (dataFolder: string) => join(dataFolder, 'print-pictures')
+const KEPT_UNUSED_MS = 30 * DAY_MS
+
+async function removeOldCopies(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    const path = join(folder, name)
+    if (Date.now() - (await stat(path)).mtimeMs > KEPT_UNUSED_MS) await rm(path)
+  }
 }
 
-/** Those of the last layout, by file, version and size: a proof is laid out again after every change. */
-let cache = new Map<string, Promise<Uint8Array>>()
+interface PrintPicture {
+  /** By which its blank one is found in the PDF. */
+  number: number
+  file: string
+  /** Upright, in pixels, as it is printed. */
+  size: Size
+  /** Where its copy belongs. Without one the file itself is printed. */
+  copy?: string
+}
+
 let lastNumber = 0
 
 /** Undefined for what is no JPEG that can be served. */
-async function printPicture(file: string, room: Size): Promise<PrintPicture | undefined> {
+async function printPicture(file: string, room: Size, copies: string): Promise<PrintPicture | undefined> {
   const found = await stat(file).catch(() => undefined)
   if (!found?.isFile() || found.size > LARGEST_RESOURCE) return undefined
-  const head = await readHead(file)
-  const jpeg = jpegHead(head)
-  if (!jpeg) return undefined
-  const { width, height } = jpeg.size
+  const head = jpegHead(await readHead(file))
+  if (!head) return undefined
+  const { width, height } = head.size
   const scale = Math.max(room.width / width, room.height / height) * PHOTO_DPI
   // A copy is in colour, which some printers charge for.
-  const isTooLarge = scale < WORTH_SCALING && !jpeg.isGrey
-  const size = isTooLarge ? { width: Math.ceil(width * scale), height: Math.ceil(height * scale) } : jpeg.size
-  const needsCopy = jpeg.needsCopy || isTooLarge
-  const key = `${statStamp(found)} ${size.width} ${size.height} ${file}`
-  return { file, length: found.size, number: ++lastNumber, head, size, needsCopy, key }
+  const isTooLarge = scale < WORTH_SCALING && !head.isGrey
+  const size = isTooLarge ? { width: Math.ceil(width * scale), height: Math.ceil(height * scale) } : head.size
+  const version = createHash('sha256').update(`${statStamp(found)} ${size.width} ${size.height} ${file}`)
+  const copy = head.needsCopy || isTooLarge ? join(copies, `${version.digest('hex')}.jpg`) : undefined
+  return { number: ++lastNumber, file, size, copy }
 }
 
 export interface PrintPictures {
@@ -93,73 +102,70 @@ export interface PrintPictures {
 /** The copies are made while the book is laid out. Where that fails, the browser has to judge the file itself. */
 export async function printPictures(
   serve: SchemeHandler,
-  pictures: Pictures,
+  { shell, env }: Renderer,
   job: PrintJob,
   signal: AbortSignal,
 ): Promise<PrintPictures> {
+  const folder = copiesIn(env.dataFolder)
   const found = new Map<string, PrintPicture>()
   for (const [address, room] of roomOnPaper(job)) {
     const resource = await serve(address)
-    const picture = 'file' in resource && (await printPicture(resource.file, room).catch(logFailure))
+    const picture = 'file' in resource && (await printPicture(resource.file, room, folder).catch(logFailure))
     if (picture) found.set(picture.file, picture)
   }
 
-  const copies = new Map<PrintPicture, Uint8Array>()
-  async function copy(picture: PrintPicture): Promise<void> {
-    const { file, size, key } = picture
-    if (signal.aborted) return
-    const making = cache.get(key) ?? pictures.toJpeg(file, { size, quality: QUALITY })
-    cache.set(key, making)
+  const failed = new Set<PrintPicture>()
+  async function makeCopy(picture: PrintPicture): Promise<void> {
+    const { file, size, copy } = picture
+    if (signal.aborted || !copy) return
     try {
-      copies.set(picture, await making)
+      const now = new Date()
+      const isThere = await ifThere(utimes(copy, now, now).then(() => true))
+      if (!isThere) await writeAtomic(copy, await shell.pictures.toJpeg(file, { size, quality: QUALITY }))
     } catch (failure) {
-      cache.delete(key)
+      failed.add(picture)
       logFailure(failure)
     }
   }
-  const [first, ...others] = [...found.values()].filter(({ needsCopy }) => needsCopy)
-  if (first) await copy(first)
-  const copying = mapFew(others, COPIES_AT_ONCE, copy).then(() => {
-    const used = new Set(Array.from(found.values(), ({ key }) => key))
-    if (!signal.aborted) cache = new Map([...cache].filter(([key]) => used.has(key)))
-  })
-  /** The browser begins all its JPEGs alike, but for their size. */
-  const copyHead = first && Buffer.from(copies.get(first) ?? first.head)
-
-  const asked = new Set<PrintPicture>()
-  const pictureAt = async (address: string) => {
-    const resource = await serve(address)
-    return { resource, picture: 'file' in resource ? found.get(resource.file) : undefined }
+  const [first, ...others] = [...found.values()].filter(({ copy }) => copy)
+  if (first) {
+    await mkdir(folder, { recursive: true })
+    await makeCopy(first)
   }
+  const copying = mapFew(others, COPIES_AT_ONCE, makeCopy)
+  if (first) copying.then(() => removeOldCopies(folder)).catch(logFailure)
+
+  const printed = (picture: PrintPicture) => (!failed.has(picture) && picture.copy) || picture.file
+  /** The browser begins all its JPEGs alike, but for their size. */
+  const copyHead = first && (await readHead(printed(first)))
+  const asked = new Set<PrintPicture>()
   return {
     async blank(address) {
-      const { resource, picture } = await pictureAt(address)
+      const resource = await serve(address)
+      const picture = 'file' in resource && found.get(resource.file)
       if (!picture) return resource
       asked.add(picture)
-      const { head, number, size, needsCopy } = picture
-      return jpegResource(blankJpeg(needsCopy && copyHead ? copyHead : head, number, size))
+      const head = (picture.copy && copyHead) || (await readHead(picture.file))
+      return jpegResource(blankJpeg(head, picture.number, picture.size))
     },
     async fill(pdf) {
       await copying
-      const lengths = [...asked].map(
-        (picture) => [picture.number, copies.get(picture)?.length ?? picture.length] as const,
-      )
-      const made = makeRoom(pdf, new Map(lengths))
+      const lengths = new Map<number, number>()
       for (const picture of asked) {
-        const copy = copies.get(picture)
-        if (picture.needsCopy && !copy) return undefined
-        for (const room of made?.rooms.get(picture.number) ?? []) {
-          if (copy) room.set(copy)
-          else if (!(await readInto(room, picture.file))) return undefined
-        }
+        if (failed.has(picture)) return undefined
+        lengths.set(picture.number, (await stat(printed(picture))).size)
       }
+      const made = makeRoom(pdf, lengths)
+      for (const picture of asked)
+        for (const room of made?.rooms.get(picture.number) ?? [])
+          if (!(await readInto(room, printed(picture)))) return undefined
       return made?.pdf
     },
     async real(address) {
-      const { resource, picture } = await pictureAt(address)
+      const resource = await serve(address)
+      const picture = 'file' in resource && found.get(resource.file)
       await copying
-      const copy = picture && copies.get(picture)
-      return copy ? jpegResource(copy) : resource
+      return picture ? { file: printed(picture) } : resource
     },
   }
 }
