@@ -1,6 +1,8 @@
 import type { PageScope } from '../../shared/book/pages/pageScope'
 import type { PageEntry } from '../../shared/book/pages/pages'
+import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { Check } from '../design/fields'
+import { useRoot } from '../root/useRoot'
 import './publish.css'
 
 interface Props {
@@ -18,6 +20,8 @@ interface Props {
 
 /** This page, some pages or the whole book. `pageChoiceFiles` turns the choice into files. */
 export function PrintScopeChooser({ label, name, pages, current, scope, onScope, chosen, onChosen }: Props) {
+  const project = useRoot((root) => root.project)
+  const nameOf = project ? shownNames(project) : (page: PageEntry) => page.name
   const radio = (own: PageScope) => ({
     kind: 'radio' as const,
     name,
@@ -32,7 +36,7 @@ export function PrintScopeChooser({ label, name, pages, current, scope, onScope,
     <div className="publish-scope" role="radiogroup" aria-label={label}>
       {current && (
         <Check {...radio('current')}>
-          This page: <b>{current.name}</b>
+          This page: <b>{nameOf(current)}</b>
         </Check>
       )}
       <Check {...radio('chosen')}>Chapters I choose</Check>
@@ -40,7 +44,7 @@ export function PrintScopeChooser({ label, name, pages, current, scope, onScope,
         <div className="card">
           {pages.map((page) => (
             <Check key={page.file} checked={chosen.has(page.file)} onChange={(on) => tick(page.file, on)}>
-              {page.name} {page.kind === 'part' && <span className="tag">Part</span>}
+              {nameOf(page)} {page.kind === 'part' && <span className="tag">Part</span>}
             </Check>
           ))}
         </div>

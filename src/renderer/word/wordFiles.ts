@@ -4,7 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { type BookValues, fieldValues } from '../../shared/book/details/fieldValues'
 import type { PageWithText } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
-import { chapterLabel, chapterNumberMap } from '../../shared/bookStyle/chapterNumbers'
+import { chapterLabel, chapterNumberMap, shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
 import { madeFileName } from '../../shared/publish/bookPackage'
 import { missingPagesMessage } from '../../shared/publish/pageChecks'
@@ -90,7 +90,7 @@ export async function exportAsWord(root: Root, choice: WordExportChoice, isWante
   const path = isWanted() && (await root.api.exportDocx({ title, author, pages }))
   if (!path) return false
 
-  const some = second ? `${pages.length} pages of “${title}” are` : `“${first.name}” from “${title}” is`
+  const some = second ? `${pages.length} pages of “${title}” are` : `“${shownNames(book)(first)}” from “${title}” is`
   root.showGoodNews(
     `${choice.wholeBook ? `“${title}” is` : some} saved as a Word document, “${madeFileName(path)}”: a manuscript an editor can open in Word, Pages or Google Docs. Their changes come back in Word; your Notes and journal are not in it.`,
   )
