@@ -129,7 +129,7 @@ export async function printPictures(
   }
   const [first, ...others] = [...found.values()].filter(({ copy }) => copy)
   if (first) {
-    await mkdir(folder, { recursive: true })
+    await mkdir(folder, { recursive: true }).catch(logFailure)
     await makeCopy(first)
   }
   const copying = mapFew(others, COPIES_AT_ONCE, makeCopy)
