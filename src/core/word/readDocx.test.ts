@@ -247,6 +247,18 @@ test('keeps the lines of short poems apart, though the poems are equally long', 
   expect(await texts(body)).toEqual([`${poems.map((lines) => lines.join('\\\n')).join('\n\n')}\n`])
 })
 
+test('keeps paragraphs apart that were typed below lines from a PDF', async () => {
+  const lines = [
+    'The tide came in over the flats, and nobody on the',
+    'quay was there to see it turn. She went to look for the',
+    'boat alone.',
+  ]
+  const typed = `She rowed. ${'The wind had dropped by then, and it was cold. '.repeat(5)}`.trim()
+  const body = [...Array(8).fill(lines).flat(), ...Array(8).fill(typed)].map((line) => p(line))
+  const [text = ''] = await texts(body)
+  expect(text.split('\n\n')).toHaveLength(16)
+})
+
 test('leaves the lines together that were paragraphs of their own in a PDF', async () => {
   const lines = [
     'The tide came in over the flats, and nobody on the quay was',

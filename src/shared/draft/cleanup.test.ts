@@ -18,6 +18,7 @@ with his dog, as far as the lights of the harbour and
 `.repeat(3)}the
 Ebb, where they were seen once more by the man who had the
 lighthouse.`
+const PAGE = `and ${LINE}\n`.repeat(9)
 const START = '*** START OF THE PROJECT GUTENBERG EBOOK X ***'
 const END = '*** END OF THIS PROJECT GUTENBERG EBOOK X ***'
 const OPENING = 'It began.\n\nIt went on.\n\n'
@@ -55,6 +56,7 @@ test.each<Case>([
     `${OPENING.repeat(3)}It ran\n\n\n11\n\non.\n\n\n12\n\nOn.\n\n\n13\n\n\n\nLater.`,
     `${OPENING.repeat(3)}It ran on.\n\nOn.\n\n\nLater.`,
   ],
+  ['pageNumbers', `${PAGE}\n12\n\n${PAGE}\n13\n\nAnn ${LINE}.`, `${PAGE.trimEnd()} ${PAGE.trimEnd()} Ann ${LINE}.`],
   ['pageNumbers', `12\n\n${OPENING}CHAPTER 2\n\nLONDON, 1943\n\nYours,\n\nVic\n\nill\n\nPART 3\n\n4 Small Things`],
   ['pageNumbers', 'I\n\nOne.\n\nII\n\nTwo.\n\nIII\n\nThree.\n\nIV\n\nFour.'],
   ['pageNumbers', `${OPENING}* * *\n\nLONDON, 1943\n\nLater.\n\n1984\n\nLater still.`],

@@ -27,6 +27,7 @@ test.each([
   ['wrapped lines with indents', `    ${wrapped(56)}\n`.repeat(4), { gap: 0, indent: '    ' }, 56],
   ['verse', `${VERSE}\n\n`.repeat(4), { gap: 1, indent: '' }, undefined],
   ['free verse in even lines', `${FREE_VERSE}\n\n`.repeat(2), { gap: 1, indent: '' }, undefined],
+  ['wrapped lines with free verse', `${wrapped(70, STORY.repeat(4))}\n\n${FREE_VERSE}\n\n`.repeat(3), { gap: 1 }, 70],
   [
     'wrapped recipes, with their lists',
     `2 onions\n3 leeks\n\n${wrapped(60, `${STORY} ${STORY}`)}\n\n`.repeat(9),

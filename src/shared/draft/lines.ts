@@ -22,6 +22,14 @@ export function isBlank(line = ''): boolean {
   return !/\S/.test(line)
 }
 
+export function lengthOf(line: string): number {
+  return line.trimEnd().length
+}
+
+export function indentOf(line: string): string {
+  return /^[ \t]*/.exec(line)?.[0] ?? ''
+}
+
 function withoutPrefixes(line: string): string {
   return withoutAlignment(line.trim()).replace(PREFIXES, '')
 }

@@ -2,8 +2,8 @@
 
 import { fromRoman } from '../book/numbering/numerals'
 import { groupBy, sum } from '../values'
-import { isBroken, isOneSentence, type Layout, layoutOf, lengthOf } from './layout'
-import { endsSentence, isBlank, unmarked } from './lines'
+import { isBroken, isOneSentence, type Layout, layoutOf } from './layout'
+import { endsSentence, isBlank, lengthOf, unmarked } from './lines'
 import { headingForm, kindOfWord } from './titles'
 
 interface Numbered {

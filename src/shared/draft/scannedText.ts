@@ -1,7 +1,7 @@
 // The clean-up rules for what scanning and download sites leave in a text.
 
 import type { BookFormat } from '../book/formats'
-import { indentOf, isBroken, isOneSentence, type Layout } from './layout'
+import { isBroken, isOneSentence, type Layout } from './layout'
 import {
   type Block,
   blocksOf,
@@ -9,6 +9,7 @@ import {
   endsInBackslash,
   endsSentence,
   headingLevel,
+  indentOf,
   isBlank,
   isProseLine,
   isRowOfMarks,
@@ -162,7 +163,7 @@ export const pageNumbers: Rule = (lines, { layout }) => {
     if (line === undefined) kept.push([''])
     else {
       if (samples.length < MAX_SAMPLES) samples.push(sampleOf(before, number, line))
-      if (above && isOneSentence(before, line)) {
+      if (above && goesOn(before, line, layout)) {
         above.push(line)
         done++
       } else for (let blank = 0; blank < Math.max(gap, layout.gap); blank++) kept.push([''])
@@ -170,6 +171,12 @@ export const pageNumbers: Rule = (lines, { layout }) => {
   }
   for (const line of lines.slice(done)) kept.push([line])
   return { lines: kept.map((pieces) => joinLines(pieces, layout)), count: numbers.size, samples }
+}
+
+/** A name may come first on the next page, but then the last line is full. */
+function goesOn(before: string, line: string, layout: Layout): boolean {
+  const isFull = isProseLine(before) && isProseLine(line) && !endsSentence(before) && isBroken(before, line, layout)
+  return isFull || isOneSentence(before, line)
 }
 
 function sampleOf(before: string, number: string, after: string): string {

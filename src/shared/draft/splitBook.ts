@@ -3,8 +3,8 @@
 import { looksClassic } from '../book/text/looksClassic'
 import { MIN_BOOK_CHARS } from './chapterHeads'
 import { maybeSections, missingHeadings, ruleAbove, startsAt, startsIn } from './chapters'
-import { indentOf, layoutOf } from './layout'
-import { endedLines, headingFor, headingLevel, isBlank, maskText, plainTextOf, trimmedLines } from './lines'
+import { layoutOf } from './layout'
+import { endedLines, headingFor, headingLevel, indentOf, isBlank, maskText, plainTextOf, trimmedLines } from './lines'
 import type { ManuscriptLine } from './manuscript'
 import { headingForm, kindOfWord, undecorated } from './titles'
 
