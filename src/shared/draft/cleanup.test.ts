@@ -95,6 +95,7 @@ test.each<Case>([
   ['underscores', 'The \\_Tern\\_ sank, \\_ and_', 'The *Tern* sank, \\_ and_'],
   ['sceneBreaks', 'a\n\n-oOo-\n\nooo\n\nb', 'a\n\n---\n\nooo\n\nb'],
   ['sceneBreaks', 'a\n* * *\nb\n\n________\n\nc'],
+  ['sceneBreaks', 'a.\n\nXXX\n\nb.\n\nXXX\n\nc', 'a.\n\n---\n\nb.\n\n---\n\nc'],
   ['ornaments', 'Chapter 1\n\nThe Storm\n\n―――― ◇ ――――\n\nText.', 'Chapter 1\n\nThe Storm\n\nText.'],
   ['ornaments', '# Title\n\nShe left.\n\n* * *\n\nLater.'],
   ['ornaments', 'Part of him wanted to stay.\n\n* * *\n\nLater.'],

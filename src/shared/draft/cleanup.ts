@@ -3,7 +3,7 @@
 import type { BookFormat } from '../book/formats'
 import { isIndented, typedIndents, unindented, unmarkedTitle, withTitleMarked } from './checks'
 import { type ByRule, CLEANUP_RULES, type CleanupRuleId } from './cleanupRules'
-import { type Layout, layoutOf } from './layout'
+import { crossedBreaks, type Layout, layoutOf } from './layout'
 import {
   blocksOf,
   endedLines,
@@ -60,10 +60,17 @@ const sceneBreaks: Rule = (lines, { format }) => {
   const sceneBreak = format === 'classic' ? ':c: * * *' : '---'
   const found: string[] = []
   const top = lines.findIndex((line) => !isBlank(withoutComments(line)))
+  const crossed = crossedBreaks(lines)
   const result = lines.flatMap((line, at) => {
     const row = unmarked(line).replace(/\s+/g, ' ')
     // At the top of a page, "#" is an empty title.
-    if (!isSceneBreak(row) || at <= top || line.trimEnd() === sceneBreak || isWriteIn(line, format)) return line
+    if (
+      !(isSceneBreak(row) || crossed.has(at)) ||
+      at <= top ||
+      line.trimEnd() === sceneBreak ||
+      isWriteIn(line, format)
+    )
+      return line
     const underText = format === 'markdown' && !isBlank(lines[at - 1])
     if (underText && !isBlank(lines[at + 1])) return line
     found.push(row)

@@ -36,6 +36,7 @@ test.each([
       .join('\n\n'),
     [],
   ],
+  ['two days', 'DAY 3\n\nno wind\n\nDAY 4\n\nno wind either', []],
   ['a short log', [1, 2, 3, 4, 5].map((n) => `Day ${n}\n\nwind from the west, ${n + 3} miles made`).join('\n\n'), []],
   [
     'chapters of a novel without capitals and stops',

@@ -45,7 +45,7 @@ function seriesIn(lines: readonly string[], filled: readonly number[]): Numbered
     return found ? { at, ...found } : []
   })
   const often = groupBy(numbered, ({ words }) => words)
-  const isHead = (words: string) => (often.get(words)?.length ?? 0) >= LEAST_HEADS
+  const isHead = (words: string) => (often.get(words)?.length ?? 0) > 1
   const heads = [...often].flatMap(([words, group]) => (words && isHead(words) ? [group] : []))
   // The title of a short chapter comes on a page or two.
   const isOther = (words: string) => !words || (!isHead(words) && (!hasLetters(words) || CAPITALS.test(words)))
@@ -80,7 +80,7 @@ export function pageNumbersIn(lines: readonly string[], layout = layoutOf(lines)
     const count = series.filter((each) => inSentence.has(each.at) && !isFirst(each)).length
     if (count === 0) return false
     const pages = pageLengths(lines, series)
-    return (4 * count >= series.length && !areTooShort(lines, series, pages)) || areAlike(series, pages)
+    return (4 * count >= series.length && mayBePages(lines, series, pages)) || areAlike(series, pages)
   })
   const numbers = new Set(found.flat().map(({ at }) => at))
   numbers.delete(filled[0] ?? -1)
@@ -150,10 +150,12 @@ function pageLengths(lines: readonly string[], series: readonly Numbered[]): num
   })
 }
 
-/** Of bare numbers, a text that is shorter than a page itself cannot tell. */
-function areTooShort(lines: readonly string[], [first]: readonly Numbered[], pages: readonly number[]): boolean {
+/** Most are about as long as each other. Of bare numbers, a text that is shorter than a page itself cannot tell. */
+function mayBePages(lines: readonly string[], [first]: readonly Numbered[], pages: readonly number[]): boolean {
   const usual = pages.toSorted((a, b) => a - b)[pages.length >> 1] ?? Infinity
-  return usual < PAGE_CHARS.shortest && (hasLetters(first?.words ?? '') || charsIn(lines) > PAGE_CHARS.least)
+  if (!hasLetters(first?.words ?? '') && charsIn(lines) < PAGE_CHARS.least) return true
+  const alike = pages.filter((length) => Math.abs(length - usual) < usual / 3)
+  return usual >= PAGE_CHARS.shortest && 2 * alike.length >= pages.length
 }
 
 function areAlike([first]: readonly Numbered[], pages: readonly number[]): boolean {
