@@ -36,6 +36,13 @@ test.each([
       .join('\n\n'),
     [],
   ],
+  [
+    'chapters of which two end in mid-sentence',
+    [1, 2, 3, 4, 5, 6]
+      .map((n) => `${n}\n\n${n === 3 || n === 5 ? 'went home. ' : ''}${LONG}${n % 2 ? STORY.repeat(2) : 'and she'}`)
+      .join('\n\n'),
+    [],
+  ],
   ['two days', 'DAY 3\n\nno wind\n\nDAY 4\n\nno wind either', []],
   ['a short log', [1, 2, 3, 4, 5].map((n) => `Day ${n}\n\nwind from the west, ${n + 3} miles made`).join('\n\n'), []],
   [

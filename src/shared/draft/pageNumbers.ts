@@ -77,10 +77,12 @@ export function pageNumbersIn(lines: readonly string[], layout = layoutOf(lines)
   const found = all.filter((series) => {
     // Below a title page, a 1 heads the first chapter. Letters without capitals would have a sentence go on there.
     const isFirst = ({ at, number }: Numbered) => number === 1 && charsIn(lines, 0, at) < PAGE_CHARS.least
-    const count = series.filter((each) => inSentence.has(each.at) && !isFirst(each)).length
+    const others = series.filter((each) => !isFirst(each))
+    const count = others.filter(({ at }) => inSentence.has(at)).length
     if (count === 0) return false
     const pages = pageLengths(lines, series)
-    return (4 * count >= series.length && mayBePages(lines, series, pages)) || areAlike(series, pages)
+    const share = others.length < series.length ? 2 : 4
+    return (share * count >= series.length && mayBePages(lines, series, pages)) || areAlike(series, pages)
   })
   const numbers = new Set(found.flat().map(({ at }) => at))
   numbers.delete(filled[0] ?? -1)
@@ -152,12 +154,13 @@ function pageLengths(lines: readonly string[], series: readonly Numbered[]): num
 
 /** Most are about as long as each other. Of bare numbers, a text that is shorter than a page itself cannot tell. */
 function mayBePages(lines: readonly string[], [first]: readonly Numbered[], pages: readonly number[]): boolean {
-  const usual = pages.toSorted((a, b) => a - b)[pages.length >> 1] ?? Infinity
   if (!hasLetters(first?.words ?? '') && charsIn(lines) < PAGE_CHARS.least) return true
+  const usual = pages.toSorted((a, b) => a - b)[pages.length >> 1] ?? Infinity
   const alike = pages.filter((length) => Math.abs(length - usual) < usual / 3)
   return usual >= PAGE_CHARS.shortest && 2 * alike.length >= pages.length
 }
 
+/** So much that they are hardly chapters. */
 function areAlike([first]: readonly Numbered[], pages: readonly number[]): boolean {
   if (!first || hasLetters(first.words) || pages.length < 2) return false
   const usual = sum(pages) / pages.length
