@@ -81,6 +81,7 @@ test.each<Case>([
     `    ${LINE}\nhim.\n    No.\n* * *\n    ${LINE}\nher.`,
     `${LINE} him.\n\nNo.\n\n* * *\n\n${LINE} her.`,
   ],
+  ['brokenLines', `${LINE}\nhim.\n ${LINE}\nher.\n ${LINE}\nit.`, `${LINE} him.\n\n${LINE} her.\n\n${LINE} it.`],
   ['brokenLines', SCANNED, SCANNED.replaceAll('\n', ' ')],
   ['blankLines', 'a\n\nb\n\nc\n\nd'],
   ['indents', '\tOne.\n\n    Two.\n\n\tThree.\n\n    - item', 'One.\n\nTwo.\n\nThree.\n\n    - item'],

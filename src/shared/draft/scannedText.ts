@@ -225,6 +225,10 @@ function linesIn(paragraph: readonly string[], layout: Layout, format: BookForma
   return lines
 }
 
+function withoutIndent(line: string, { indent }: Layout): string {
+  return line.startsWith(indent) ? line.slice(indent.length) : line
+}
+
 export const brokenLines: Rule = (lines, { format, layout }) => {
   if (layout.width === undefined) return undefined
   const found: string[] = []
@@ -237,7 +241,7 @@ export const brokenLines: Rule = (lines, { format, layout }) => {
       if (joined.length < part.length) found.push(joined[0] ?? '')
       count += part.length - joined.length
       const gap = (at === 0 ? block.gap : 0) + Number(isParted && (at > 0 || block.gap > 0))
-      return { ...block, gap, lines: isParted ? joined.map((line) => line.replace(layout.indent, '')) : joined }
+      return { ...block, gap, lines: isParted ? joined.map((line) => withoutIndent(line, layout)) : joined }
     }),
   )
   return changed(linesOf(blocks, lines), found, count)
