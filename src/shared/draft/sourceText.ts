@@ -29,17 +29,18 @@ function withStarredBreaks(lines: readonly string[]): readonly string[] {
 }
 
 /** "#The Quay", which Markdown takes for text. Tags such as "#blessed" have no spaces, and may stand within a line. */
-function areHeadings(marked: readonly string[], alone: readonly string[]): boolean {
-  const titles = alone.filter((line) => /^#+[^\p{Ll}#][^#]*$/u.test(line) && readsLikeTitle(line.replace(/^#+/, '')))
-  return titles.length === marked.length && 2 * titles.filter((line) => line.includes(' ')).length >= titles.length
-}
-
 function withSpacedHeadings(lines: readonly string[]): readonly string[] {
-  const isMarked = (line: string) => /^#{1,6}[\p{L}"“]/u.test(line)
-  const marked = lines.filter(isMarked)
-  const alone = lines.filter((line, at) => isMarked(line) && isBlank(lines[at - 1]) && isBlank(lines[at + 1]))
-  if (marked.length === 0 || !areHeadings(marked, alone)) return lines
-  return lines.map((line) => (isMarked(line) ? line.replace(/^#+/, '$& ') : line))
+  const places = lines.flatMap((line, at) => (/^#{1,6}[\p{L}"“]/u.test(line) ? at : []))
+  const titles = places.flatMap((at) => {
+    const title = lines[at]?.replace(/^#+/, '') ?? ''
+    const isAlone = isBlank(lines[at - 1]) && isBlank(lines[at + 1])
+    return isAlone && /^[^\p{Ll}#][^#]*$/u.test(title) && readsLikeTitle(title) ? title : []
+  })
+  const areTags =
+    titles.length < places.length || 2 * titles.filter((title) => title.includes(' ')).length < titles.length
+  if (places.length === 0 || areTags) return lines
+  const isHeading = new Set(places)
+  return lines.map((line, at) => (isHeading.has(at) ? line.replace(/^#+/, '$& ') : line))
 }
 
 /**
