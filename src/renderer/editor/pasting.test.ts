@@ -92,6 +92,17 @@ test.each(['<h2>A</h2>', '<div data-pm-slice="1 1 []" data-note>A</div>', '<ul><
   },
 )
 
+test('a note that is cut from above a code block can be pasted back there', () => {
+  const editor = editorWith('<div data-note>secret</div><pre>code</pre>')
+  const { view } = editor
+  editor.commands.setNodeSelection(0)
+  const { dom } = view.serializeForClipboard(view.state.selection.content())
+  editor.commands.deleteSelection()
+  editor.commands.setTextSelection(1)
+  view.pasteHTML(dom.innerHTML, paste)
+  expect(serializePageText(view.state.doc, 'markdown')).toBe('<!-- NOTE: secret -->\n\n```\ncode\n```\n')
+})
+
 test('paragraphs that are dragged into a note stay outside of it, and leave it whole', () => {
   const editor = editorWith('<p>One</p><p>Two</p><div data-note>secret</div>')
   const { view, state } = editor

@@ -56,7 +56,7 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
         const isPicture = isPictureFile(slice, clipboardData)
         if (isPicture) options.onNotice?.(PICTURES_LEFT_OUT)
         const { selection } = view.state
-        return isPicture || putBelowNote(view, selection.$from, slice, selection)
+        return isPicture || putBesideNote(view, selection.$from, slice, selection)
       },
       handleDrop(view, { clientX, clientY, dataTransfer }, slice, moved) {
         if (isPictureFile(slice, dataTransfer)) {
@@ -67,7 +67,7 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
         // ProseMirror's types leave out the object that is dragged, which need not be selected.
         const { node } = (view.dragging ?? {}) as { node?: NodeSelection }
         const taken = moved ? (node ?? view.state.selection) : null
-        return !!pointer && putBelowNote(view, view.state.doc.resolve(pointer.pos), slice, taken)
+        return !!pointer && putBesideNote(view, view.state.doc.resolve(pointer.pos), slice, taken)
       },
     }
     return [new Plugin({ props })]
@@ -105,18 +105,21 @@ function wordsOfLine({ content, openStart, openEnd }: Slice): Fragment | undefin
  * More than words would cut a note or code block in two, and its second half might be printed. `taken` is what goes from
  * the page for it.
  */
-function putBelowNote(
+function putBesideNote(
   { state, dispatch }: EditorView,
   $target: ResolvedPos,
-  { content }: Slice,
+  { content, openStart }: Slice,
   taken: Selection | null,
 ): boolean {
-  const line = content.childCount === 1 && content.child(0).isTextblock ? content.child(0).content : content
+  // A note that comes whole is more than its words, which would be printed as code.
+  const isLine = openStart > 0 && content.childCount === 1 && content.child(0).isTextblock
+  const line = isLine ? content.child(0).content : content
   const isWords = line.content.every((node) => node.isText)
   if (!$target.parent.type.spec.code || isWords) return false
   const { tr } = state
   taken?.replace(tr)
-  dispatch(tr.insert(tr.mapping.map($target.after()), content))
+  const beside = $target.parentOffset === 0 ? $target.before() : $target.after()
+  dispatch(tr.insert(tr.mapping.map(beside), content))
   return true
 }
 
