@@ -64,8 +64,10 @@ async function catchUp(): Promise<void> {
 export function holdKeys(): () => void {
   const arrival = { from: focusPlace().element }
   arrivals.add(arrival)
-  // An input method makes a word of its keys only if one text has the focus from the first of them on.
-  if (!isAway && composesLetters()) toWaitingField()
+  // An input method makes a word of its keys only if one text has the focus from the first of them on. Not from a
+  // button: what it has brought is mostly there before the first key, which a second move of the focus might cost.
+  if (!isAway && composesLetters() && (focusIsNowhere() || document.activeElement?.matches(':read-write')))
+    toWaitingField()
   return () => {
     // Not at once: what has come may be about to take the focus.
     if (arrivals.delete(arrival)) setTimeout(catchUp)
