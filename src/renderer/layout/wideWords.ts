@@ -9,8 +9,9 @@ import { wideTables } from './measure'
 const TITLES = `h1, h2, h3, h4, h5, h6, .${CLASS.titlePage} p, .${frontClass('title')} p`
 /** Where letters are large or lines short. Looking at every word of the book would take too long. */
 const CROWDED = `${TITLES}, td, th`
-const WORD = /[\p{L}\p{M}]{4,}/gu
-const LONG_WORD = /[\p{L}\p{M}]{20,}/gu
+// A syllable after a soft hyphen counts as wide: the browser gives it the hyphen's box on the line before.
+const WORD = /(?<![\p{L}\p{M}\u00ad])[\p{L}\p{M}]{4,}/gu
+const LONG_WORD = /(?<![\p{L}\p{M}\u00ad])[\p{L}\p{M}]{20,}/gu
 
 const NEVER_DIVIDED = `pre, code, .${CLASS.runningTitle}`
 
