@@ -124,6 +124,7 @@ const MARKDOWN: Pages = {
     opening: '@11',
     long: `> ${LONG_WORDS}`,
     hebrew: `${HEBREW_WORDS} @ ${HEBREW_WORDS}`,
+    font: `<p><span style="font-family: 'Inter', sans-serif">${HEBREW_WORDS}</span> @</p>`,
     gap: '| @ | | @ |\n|---|---|---|\n| @5 | | @ |',
   },
   Pictures: {

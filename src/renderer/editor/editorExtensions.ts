@@ -1,5 +1,4 @@
 import type { Extensions } from '@tiptap/core'
-import { TextStyle } from '@tiptap/extension-text-style'
 import { Placeholder } from '@tiptap/extensions'
 import type { BookFormat } from '../../shared/book/formats'
 import type { FieldValues } from './bookFieldValues'
@@ -25,7 +24,7 @@ import { field } from './model/field'
 import { lineWrap, rawInline, writtenForms } from './model/foreignMarkdown'
 import { guardedBlocks, noBrowserJoins } from './model/guardedBlocks'
 import { image } from './model/image'
-import { code, color, fontFamily, fontSize, highlight, link } from './model/marks'
+import { code, color, fontFamily, fontSize, highlight, link, textStyle } from './model/marks'
 import { note } from './model/note'
 import { paragraphFormat, textAlign } from './model/paragraphFormat'
 import { selectionOverEdges } from './model/selectionOverEdges'
@@ -75,7 +74,7 @@ function classicExtensions(): Extensions {
     classicListLines,
     classicTable,
     withStrictSigns(highlight),
-    TextStyle,
+    textStyle,
     fontFamily,
     classicPasting,
   ]
@@ -86,7 +85,7 @@ function markdownExtensions(): Extensions {
     starterKit.configure({ code: false, codeBlock: false, link: false }),
     codeBlock,
     link,
-    TextStyle,
+    textStyle,
     color,
     fontFamily,
     fontSize,

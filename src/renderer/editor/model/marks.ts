@@ -4,7 +4,8 @@ import type { Attributes } from '@tiptap/core'
 import { Code } from '@tiptap/extension-code'
 import { Highlight } from '@tiptap/extension-highlight'
 import { Link, type LinkOptions } from '@tiptap/extension-link'
-import { Color, FontFamily, FontSize } from '@tiptap/extension-text-style'
+import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
+import { completeFontList } from '../../../shared/fonts/fontList'
 import { isKnownAddress } from '../../../shared/pageHtml/knownTags'
 import { styleAttribute, textAttribute } from './attributes'
 
@@ -12,6 +13,18 @@ import { styleAttribute, textAttribute } from './attributes'
 function textStyleProperty(name: string, property: string) {
   return { addGlobalAttributes: () => [{ types: ['textStyle'], attributes: styleAttribute(name, property) }] }
 }
+
+/** As in print, what a font set by hand has no letters for comes from one of ours. The page keeps the font alone. */
+export const textStyle = TextStyle.extend({
+  addMarkView:
+    () =>
+    ({ HTMLAttributes }) => {
+      const dom = document.createElement('span')
+      dom.style.cssText = HTMLAttributes.style ?? ''
+      dom.style.fontFamily = completeFontList(dom.style.fontFamily)
+      return { dom }
+    },
+})
 
 export const fontFamily = FontFamily.extend(textStyleProperty('fontFamily', 'font-family'))
 export const fontSize = FontSize.extend(textStyleProperty('fontSize', 'font-size'))
