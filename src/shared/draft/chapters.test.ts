@@ -503,6 +503,7 @@ test.each([
   ['# Tides\n\nThe water went out,\\\nand we went after it\\\nas far as the bar.', false],
   ['# Low Water\n\nWe sat\\\nby the river', false],
   ['# Chapter One\n\nby Rosa Delgado', false],
+  ['# Tides\n\nI <3 the sea, and all that lives in it, as much as she did. >:(', false],
 ])('whether %j is a title page: %s', (text, is) => {
   expect(isTitlePage(text, 'Tides')).toBe(is)
 })

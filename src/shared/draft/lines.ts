@@ -88,7 +88,7 @@ export function isRowOfMarks(text: string): boolean {
 
 export function countWords(text: string): number {
   let count = 0
-  const words = text.replace(/<[^<>]*>/g, '')
+  const words = text.replace(/<\/?[a-z][^<>]*>/gi, '')
   for (const word = /\S+/g; word.test(words); ) count++
   return count
 }
