@@ -28,7 +28,7 @@ type Case = [CleanupRuleId, string, string?]
 
 test.each<Case>([
   ['gutenberg', `Header\n${START}\n\nText.\n\n${END}\nLicence`, 'Text.\n'],
-  ['gutenberg', `Text.\n${END}\n${START}\nMore`, 'Text.\n'],
+  ['gutenberg', `Text.\n${END}\n${START}\nMore`, 'Text.\nMore\n'],
   ['gutenberg', `Header\n${START}\nOne.\n${END}\nLicence\n${START}\nTwo.\n${END}\nLicence`, 'One.\nTwo.\n'],
   ['credits', '*Provided by www.books.org*\nText.\n\nhttps://books.org/1\n', 'Text.\n'],
   ['credits', '“I downloaded it from books.org,” she said.'],

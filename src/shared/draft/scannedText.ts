@@ -81,7 +81,8 @@ export const gutenberg: Rule = (lines) => {
       markers.push(line)
     } else book?.push(line)
   }
-  if (book && books.length === 0) books.push(book)
+  // Of a book that was cut short, the end is missing.
+  if (book) books.push(book)
   return changed(trimmedLines(books.flat()), markers)
 }
 
