@@ -79,7 +79,10 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
     const now = latest(root)
     const isDue = (change: Change) =>
       isUndecided(change) && (decision === 'rejected' || isReady(reviewsOf(now), change))
-    const ofPage = current(now, group).filter(isDue)
+    // First the cuts of what stands on another page by now: once another editor's correction is made, they find nothing.
+    const ofPage = current(now, group)
+      .filter(isDue)
+      .sort((a, b) => b.waitsFor.length - a.waitsFor.length)
     const file = ofPage[0]?.file
     if (!file) continue
     try {

@@ -226,6 +226,17 @@ test.each([
   expect(pages.join().match(/Nell waited\./g)).toHaveLength(1)
 })
 
+test('a paragraph that one editor moved to an earlier page and another corrected is there once', async () => {
+  const app = await author()
+  await app.openReview([EDITS[0]!, edit('Flood', 'She ran.', 'She ran home.')])
+  await app.openReview([edit('Ebb', 'Nell waited.', 'Nell waited.\n\nShe ran.'), edit('Flood', 'She ran.', '')], {
+    editor: 'Eve',
+  })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('She ran'))).toEqual([true, false])
+})
+
 test('a moved paragraph leaves its old page only while it stands on the new one', async () => {
   const app = await author()
   const marks = (count: number) => waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(count))

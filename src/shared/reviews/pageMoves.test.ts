@@ -21,6 +21,14 @@ test.each<[string, SuggestedEdit[], [number, number[]][]]>([
     [edit('A', `${KETTLE} Nobody slept there.`, KETTLE), edit('B', CHAPEL, `${CHAPEL} Nobody slept there.`)],
     [[0, [1]]],
   ],
+  [
+    'moved on its page, and then put on another by the author',
+    [
+      { ...edit('A', KETTLE, ''), file: 'B.md' },
+      { ...edit('A', 'x', `x\n\n${KETTLE}`), file: 'A.md' },
+    ],
+    [[0, [1]]],
+  ],
   ['moved on its page', [edit('A', KETTLE, ''), edit('A', 'x', `x\n\n${KETTLE}`)], []],
   ['corrected where it is', [edit('A', KETTLE, KETTLE.replace('down', 'out')), edit('B', 'x', CHAPEL)], []],
   ['copied twice', [edit('A', KETTLE, ''), edit('B', 'x', `x\n\n${KETTLE}`), edit('C', 'x', `x\n\n${KETTLE}`)], []],

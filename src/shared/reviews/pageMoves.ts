@@ -7,7 +7,7 @@ import { isTelling, LONG_RUN, phrasesIn, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { linesOf } from './suggestionEdits'
 
-type Edit = Pick<SuggestedEdit, 'page' | 'find' | 'replace' | 'style'>
+type Edit = Pick<SuggestedEdit, 'page' | 'file' | 'find' | 'replace' | 'style'>
 
 /** A paragraph that an edit takes away or brings. */
 interface Line {
@@ -53,8 +53,11 @@ function onlyOnce(taken: Line[], brought: Line[]): Move[] {
   })
 }
 
-const isBetweenPages = (edits: readonly Edit[]) => (move: Move) =>
-  edits[move.taken.edit]?.page !== edits[move.brought.edit]?.page
+/** The author may since have put one of the two paragraphs on another page. */
+const isBetweenPages = (edits: readonly Edit[]) => (move: Move) => {
+  const [from, to] = [edits[move.taken.edit], edits[move.brought.edit]]
+  return from?.page !== to?.page || (!!from?.file && !!to?.file && from.file !== to.file)
+}
 
 /** The editor may have corrected what he moved. Each paragraph goes with the one that is most like it. */
 function correctedMoves(taken: Line[], brought: Line[]): Move[] {
