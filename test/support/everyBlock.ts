@@ -125,7 +125,7 @@ const MARKDOWN: Pages = {
     long: `> ${LONG_WORDS}`,
     hebrew: `${HEBREW_WORDS} @ ${HEBREW_WORDS}`,
     font: `<p><span style="font-family: 'Inter', sans-serif">${HEBREW_WORDS}</span> @</p>`,
-    gap: '| @ | | @ |\n|---|---|---|\n| @5 | | @ |',
+    gap: '| | @ |\n|---|---|\n| | @ |',
   },
   Pictures: {
     one: '@',

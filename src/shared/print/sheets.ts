@@ -137,6 +137,9 @@ function pages(m: Measures, style: BookStyle, rtl: boolean): string {
 ${padOverhang(m.overhang)}`
 }
 
+/** The space that keeps an empty paragraph open would make its column wider than on screen. */
+const EMPTY_CELL = `:is(td, th) > p.${CLASS.blank} { width: 0; }`
+
 function text(setup: PageSetup, style: Pick<BookStyle, 'lineSpacing' | 'justify' | 'hyphenate'>): string {
   const size = setup.fontSize || DEFAULT_TEXT_SIZE
   // The heads and the folios take their font from `html`.
@@ -144,7 +147,8 @@ function text(setup: PageSetup, style: Pick<BookStyle, 'lineSpacing' | 'justify'
 body { margin: 0; line-height: ${style.lineSpacing}; text-align: ${style.justify ? 'justify' : 'start'}; hyphens: ${style.hyphenate ? 'auto' : 'manual'}; overflow-wrap: break-word; orphans: 2; widows: 2; }
 h1, h2, h3, h4, h5, h6 { break-inside: avoid; }
 .${CLASS.runningTitle} { display: none; }
-[${PAPER.address}] { color: LinkText; text-decoration: underline; }`
+[${PAPER.address}] { color: LinkText; text-decoration: underline; }
+${EMPTY_CELL}`
 }
 
 /** A heading may leave a picture. Were all of a page bound together, the browser would leave the heading at its foot. */
