@@ -1,4 +1,4 @@
-import { cpSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
 import { openedBook } from '../../../test/support/openedBook'
@@ -71,6 +71,7 @@ describe('opening', () => {
     const reopened = inBookTurn(last.root, () => new Promise<void>((resolve) => (goOn = resolve)))
     last.write({ '.kvlettrow/unfinished.json': '{ "is": "renumbering" }' })
     const answer = api.reopenLastFolder()
+    await expect.poll(() => existsSync(join(host.env.dataFolder, 'reopening-book'))).toBe(true)
     await openProject(host, other.root)
     goOn()
     await reopened
