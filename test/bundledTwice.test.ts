@@ -12,8 +12,8 @@ const HARMLESS = [
   // Only the main window makes these addresses.
   'src/shared/book/pictures/assetUrl.ts: booksOpened',
   'src/shared/book/pictures/assetUrl.ts: changes',
-  // A cache of what follows from its keys.
-  'src/shared/reviews/locate.ts: proseCache',
+  // It is only set up, while the module loads.
+  'src/shared/pageHtml/markdownToHtml.ts: parser',
 ]
 
 /** The modules that several scripts hold. The pages, which are bundled apart too, use nearly all of `shared`. */
@@ -33,7 +33,7 @@ async function modulesInSeveral(): Promise<string[]> {
 
 /**
  * The names that a module declares at its top and changes later, or fills with what a `makeX` returns. A `let` that only
- * `??=` sets is a constant, made when it is first needed.
+ * `??=` sets is a constant, made when it is first needed, and a `WeakMap` a cache of what follows from its keys.
  */
 function stateOf(source: string): string[] {
   const inside = String.raw`(?:[!?]?\.\w+|!?\[[^\]]*\])`
@@ -46,6 +46,7 @@ function stateOf(source: string): string[] {
   ]
   return [...source.matchAll(/^(?:export )?(?:let|const) (\w+)(.*)/gm)]
     .filter(([, name, rest]) => {
+      if (/ = new WeakMap\b/.test(rest!)) return false
       const changed = new RegExp(String.raw`(?<![.\w'"])(?:${changesOf(name!).join('|')})`)
       return changed.test(source) || / = make\w+\(/.test(rest!)
     })
