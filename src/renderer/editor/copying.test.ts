@@ -36,3 +36,18 @@ test.each([
     expect(editor.state.doc.lastChild?.attrs.textAlign).toBeNull()
   },
 )
+
+test.each([
+  ['<p>Next</p>', '<p>B</p>', 'paragraph("BLine")'],
+  ['<div data-note="">Next</div>', '<p>B</p>', 'paragraph("BLine")'],
+  ['<p>Next</p>', '<div data-note="">B</div>', 'note("B"),bulletList(listItem(paragraph("Line")))'],
+])('an item of an inner list that is copied up to the start of %s can be pasted into %s', (next, target, pasted) => {
+  const editor = editorWith(`<ul><li><p>A</p><ul><li><p>Line</p></li></ul></li></ul>${next}`)
+  editor.commands.setTextSelection({ from: 8, to: Selection.near(editor.state.doc.resolve(17)).head })
+  const { dom } = editor.view.serializeForClipboard(editor.state.selection.content())
+  const other = editorWith(target)
+  other.commands.setTextSelection(2)
+  other.view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
+  expect(other.state.doc.children.join()).toContain(pasted)
+  other.state.doc.check()
+})

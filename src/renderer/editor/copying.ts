@@ -5,6 +5,7 @@ import { DOMSerializer, type Fragment, type Node, Slice } from '@tiptap/pm/model
 import { Plugin } from '@tiptap/pm/state'
 import { BOOK_FIELD_LABELS, fieldText, isBookField } from '../../shared/book/details/fields'
 import { bookFieldValues, type FieldValues } from './bookFieldValues'
+import { cutNodes } from './model/cutNodes'
 
 export const copying = Extension.create<{ fieldValues?: FieldValues }>({
   name: 'copying',
@@ -37,7 +38,8 @@ export const copying = Extension.create<{ fieldValues?: FieldValues }>({
  */
 function withoutEmptyEnd(slice: Slice): Slice {
   const rest = withoutEmptyLast(slice.content, slice.openEnd)
-  return rest?.content.size ? new Slice(rest.content, slice.openStart, rest.openEnd) : slice
+  const { content, openEnd } = rest?.content.size ? rest : slice
+  return new Slice(content, slice.openStart, Math.max(openEnd, cutNodes(content, 'lastChild')))
 }
 
 /** Undefined when there is something in the text block with which this ends. */

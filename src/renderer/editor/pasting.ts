@@ -7,6 +7,7 @@ import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { oneOf } from '../../shared/values'
 import { tidyForeignHtml } from './foreignHtml'
 import { isWritableLineHeight, isWritableMark } from './formats/classic/classicFromDoc'
+import { cutNodes } from './model/cutNodes'
 
 /** Stands for a line break between the clipboard's HTML and the slice, where the schema has no node for one. */
 const LINE_SEPARATOR = '\u2028'
@@ -118,8 +119,9 @@ function putBesideNote(
   if (!$target.parent.type.spec.code || isWords) return false
   const { tr } = state
   taken?.replace(tr)
-  const beside = $target.parentOffset === 0 ? $target.before() : $target.after()
-  dispatch(tr.insert(tr.mapping.map(beside), content))
+  const beside = tr.mapping.map($target.parentOffset === 0 ? $target.before() : $target.after())
+  const opened = new Slice(content, cutNodes(content, 'firstChild'), cutNodes(content, 'lastChild'))
+  dispatch(tr.replace(beside, beside, opened))
   return true
 }
 
