@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
+import { languageToDivide } from '../../../shared/book/text/languageOf'
+
+vi.mock('../../../shared/book/text/languageOf', { spy: true })
 
 test('the places where a line may end, and may not, follow the edits of their paragraph', () => {
   const editor = editorWith('<p>High—low.</p><p>https://www.example.org/tides/low <code>a—b</code> « Oui !</p>')
@@ -22,4 +25,16 @@ test('a long word may be divided at its syllables, by the language that the shee
   await expect.poll(syllables).toEqual(['n', 'd', 's', 'f', 'g', 's', 's'])
   editor.commands.insertContentAt(1, 'Rindfleischetikettierungsüberwachungsgesetz ')
   expect(syllables().length).toBeGreaterThan(7)
+})
+
+test('where a language has no dictionary, the page is not read again at every key', async () => {
+  const editor = editorWith('<p>lentokonesuihkuturbiinimoottoriapumekaanikko</p>')
+  const sheet = Object.assign(document.createElement('div'), { lang: 'fi' })
+  sheet.append(editor.view.dom)
+  vi.mocked(languageToDivide).mockClear()
+  for (const letter of 'Oi!') {
+    editor.commands.insertContentAt(1, letter)
+    await new Promise((resolve) => setTimeout(resolve, 10))
+  }
+  expect(languageToDivide).toHaveBeenCalledOnce()
 })

@@ -40,6 +40,9 @@ interface LineBreaks {
 
 const key = new PluginKey<LineBreaks>('lineBreaks')
 
+/** Where the language has no dictionary, or every key would look for one again. */
+const leftWhole: Hyphenator = (word) => word
+
 function lineBreaksPlugin(): Plugin<LineBreaks> {
   let awaitsSyllables = false
   const decorate = (doc: Node, hyphenated?: Hyphenator) => (from: number, to: number) =>
@@ -56,8 +59,8 @@ function lineBreaksPlugin(): Plugin<LineBreaks> {
   async function findSyllables(view: EditorView, language: string): Promise<void> {
     const { doc } = view.state
     const hyphenated = await hyphenatorFor(languageToDivide(doc.textContent, language))
-    if (!hyphenated || view.isDestroyed) return
-    view.dispatch(view.state.tr.setMeta(key, hyphenated).setMeta('addToHistory', false))
+    if (view.isDestroyed) return
+    view.dispatch(view.state.tr.setMeta(key, hyphenated ?? leftWhole).setMeta('addToHistory', false))
   }
 
   return new Plugin<LineBreaks>({
