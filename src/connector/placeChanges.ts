@@ -8,7 +8,7 @@ import { findPlaces, locateFind, OBJECT, type TextBlock } from '../shared/review
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import type { SuggestedEdit } from '../shared/reviews/review'
 import { BREAK } from '../shared/reviews/suggestionEdits'
-import { asRecord, asText, cutPlainText, groupsOf, onlyTrue, squeeze } from '../shared/values'
+import { asRecord, asText, cached, cutPlainText, groupsOf, onlyTrue, squeeze } from '../shared/values'
 import { quoted, sameName } from './books'
 import { findPage, listedName, pagesOf, readInside } from './pages'
 import type { BookCall } from './tool'
@@ -25,9 +25,9 @@ type PageWords = readonly TextBlock[]
 /** Reads each page once, since a call may have thousands of changes. */
 function pageReader({ book }: BookCall) {
   const textOf = (page: PageEntry) => readInside(book, page) ?? ''
-  const wordsOf = cached((page): PageWords => pageBlocks(textOf(page), book.format))
-  const fixedOf = cached((page) => fixedTexts(textOf(page), book.format).map(squeeze).join('\n'))
-  const withoutObjects = cached((page) =>
+  const wordsOf = cached((page: PageEntry): PageWords => pageBlocks(textOf(page), book.format))
+  const fixedOf = cached((page: PageEntry) => fixedTexts(textOf(page), book.format).map(squeeze).join('\n'))
+  const withoutObjects = cached((page: PageEntry) =>
     wordsOf(page)
       .flatMap(({ text }) =>
         text.includes(OBJECT) ? ['', ' '].map((gap) => squeeze(text.replaceAll(OBJECT, gap))) : [],
@@ -43,15 +43,6 @@ function pageReader({ book }: BookCall) {
       const bare = squeeze(find.replace(/\[\^[^\]]*\]|<\/?\w+>/g, ''))
       return bare !== '' && withoutObjects(page).includes(bare)
     },
-  }
-}
-
-function cached<T>(make: (page: PageEntry) => T): (page: PageEntry) => T {
-  const cache = new Map<PageEntry, T>()
-  return (page) => {
-    const value = cache.get(page) ?? make(page)
-    cache.set(page, value)
-    return value
   }
 }
 

@@ -102,6 +102,16 @@ export function uniqueBy<T>(items: readonly T[], key: (item: T) => unknown): T[]
   return items.filter((item) => !seen.has(key(item)) && seen.add(key(item)))
 }
 
+/** Makes each value once. */
+export function cached<Key, T>(make: (key: Key) => T): (key: Key) => T {
+  const cache = new Map<Key, T>()
+  return (key) => {
+    const value = cache.get(key) ?? make(key)
+    cache.set(key, value)
+    return value
+  }
+}
+
 /** `Map.groupBy`, which Node 20 lacks. */
 export function groupBy<T, Key>(items: readonly T[], keyOf: (item: T) => Key): Map<Key, [T, ...T[]]> {
   const groups = new Map<Key, [T, ...T[]]>()

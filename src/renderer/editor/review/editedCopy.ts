@@ -11,6 +11,7 @@ import { phrasesIn, wordsIn } from '../../../shared/reviews/moves'
 import { type PageParagraph, pageEditsFromCopy, tellsOfNewObject } from '../../../shared/reviews/pageEdits'
 import { cleanReview, type ReviewDraft, type ReviewPage, withinLimit } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
+import { cached } from '../../../shared/values'
 import { parsePageText } from '../formats/pageText'
 import { findNode } from '../model/nodeQueries'
 import { schemaFor } from '../model/schema'
@@ -131,15 +132,6 @@ function nameOfFile(file: string): string {
   return displayName(fileNameOf(file))
 }
 
-function cached<T>(make: (text: string) => T): (text: string) => T {
-  const cache = new Map<string, T>()
-  return (text) => {
-    const value = cache.get(text) ?? make(text)
-    cache.set(text, value)
-    return value
-  }
-}
-
 interface ReadPage {
   doc: Node
   paragraphs: PageParagraph[]
@@ -148,7 +140,7 @@ interface ReadPage {
 }
 
 function reader(format: BookFormat | undefined): (text: string) => ReadPage {
-  return cached((text) => {
+  return cached((text: string) => {
     const doc = parsePageText(text, format, schemaFor(format))
     const paragraphs = pageParagraphs(doc)
     const prose = paragraphs.filter(({ note }) => !note)
@@ -169,7 +161,7 @@ function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): R
     const { shared, most } = sharedBy(from, to)
     return most === 0 ? 1 : shared.length / most
   }
-  const phrasesOf = cached((text) => phrasesOfLines(bodyOf(text)))
+  const phrasesOf = cached((text: string) => phrasesOfLines(bodyOf(text)))
   function sharedPhrases(from: string, to: string, least = 1): number {
     const [a, b] = [phrasesOf(base[from] ?? ''), phrasesOf(now[to] ?? '')]
     return [...a].filter((phrase) => b.has(phrase)).length / Math.max(a.size, b.size, least)
@@ -182,7 +174,7 @@ function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): R
     return isTelling ? similarity(from, to) : 0
   }
   const isKept = cached(
-    (file) =>
+    (file: string) =>
       Object.hasOwn(base, file) &&
       Object.hasOwn(now, file) &&
       (base[file] === now[file] || similarity(file, file) >= SAME_PAGE),
