@@ -38,7 +38,7 @@ async function typist(slowness = 6) {
 
 test('what is typed at once after a command goes into what that opens, and then into the page again', async () => {
   const { app, type, press, field, fileName, text } = await typist()
-  await type('{F1}page braek{Backspace}{Backspace}{Backspace}eak')
+  await type('{F1}{Control+f}page braek{Backspace}{Backspace}{Backspace}eak')
   await field('Search the manual').toBe('page break')
   await type('{Escape}{Escape}One ')
   await app.chooseMenu('Help', 'Folvane Penmark Help')

@@ -16,7 +16,7 @@ export const helpOf = areaState<HelpState>(
     finds: 0,
     open: () => void keysWaitFor(() => set({ isOpen: true })),
     close: () => set({ isOpen: false }),
-    find: () => set({ finds: get().finds + 1 }),
+    find: () => void keysWaitFor(() => set({ finds: get().finds + 1 })),
   }),
   perAccount,
 )
