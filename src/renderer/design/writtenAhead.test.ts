@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { toWaitingField, waitingField } from './focusPlace'
-import { startWritingAhead, takeFocus } from './writtenAhead'
+import { isWritingAhead, startWritingAhead, takeFocus } from './writtenAhead'
 
 /** What the browser does for a letter or word in the field with the focus. */
 function compose(type: 'compositionstart' | 'compositionupdate' | 'compositionend', text = '') {
@@ -34,5 +34,12 @@ test('an accent finds its letter again, and what comes meanwhile gets the focus 
   expect(document.activeElement).toBe(waitingField)
   vi.advanceTimersByTime(100)
   expect(document.activeElement).toBe(field)
+
+  // A dialog of the frame takes the focus between an accent and its letter.
+  toWaitingField()
+  compose('compositionupdate', '´')
+  waitingField.blur()
+  vi.advanceTimersByTime(200)
+  expect(isWritingAhead()).toBe(false)
   stop.abort()
 })

@@ -2,12 +2,9 @@
 // the focus is, and they cannot be held back as a key can. So while keys wait, they go into a field of their own, and its
 // text the way of the keys.
 
+import { withAccent } from '../../shared/shell/accents'
 import { WORD_PAUSE_MS } from '../../shared/shell/keys'
 import { focusIsNowhere, toWaitingField, waitingField } from './focusPlace'
-
-/** Accents that do not say by which mark a letter gets them, and those that stand for another sign before a space. */
-const MARKS: Record<string, string> = { '`': '\u0300', '^': '\u0302', '~': '\u0303' }
-const ALONE: Record<string, string> = { '´': "'", '¨': '"' }
 
 /** Who types without a pause sees her words after this long. The focus then moves between two of them. */
 const LONGEST_MS = 1000
@@ -46,16 +43,6 @@ export function isPartOfLetter(key: KeyboardEvent): boolean {
   const isLetter = part?.key === 'Dead' && [...key.key].length === 1
   part = isLetter || key.key === 'Dead' ? key : undefined
   return part !== undefined
-}
-
-/** The browser parts an accent from its letter when the focus has moved between the two. */
-function joined(text: string): string {
-  const [accent = '', letter, ...more] = text
-  const mark = MARKS[accent] ?? accent.normalize('NFKD')[1]
-  if (!mark || !letter || more.length > 0) return text
-  if (letter === ' ') return ALONE[accent] ?? accent
-  const whole = (letter + mark).normalize('NFC')
-  return whole.length === 1 ? whole : text
 }
 
 export function startWritingAhead({ mustWait, onWritten, onPause }: Keys, signal: AbortSignal): void {
@@ -105,7 +92,7 @@ export function startWritingAhead({ mustWait, onWritten, onPause }: Keys, signal
     isComposing = false
     const text = waitingField.value
     waitingField.value = ''
-    if (text) onWritten(joined(text), event)
+    if (text) onWritten(withAccent(text), event)
     awaitPause()
   }
 
@@ -115,6 +102,8 @@ export function startWritingAhead({ mustWait, onWritten, onPause }: Keys, signal
   window.addEventListener('beforeinput', onInput, first)
   waitingField.addEventListener('compositionupdate', () => (isComposing = true), { signal })
   waitingField.addEventListener('compositionend', end, { signal })
+  // The browser does not end a word when the frame takes the focus for a dialog, and keys would wait for it for good.
+  waitingField.addEventListener('blur', (event) => isComposing && end(event), { signal })
   waitingField.addEventListener('input', (event) => (event as InputEvent).isComposing || end(event), { signal })
   waitingField.addEventListener('keyup', awaitPause, { signal })
   waitingField.addEventListener('focus', onFocus, { signal })

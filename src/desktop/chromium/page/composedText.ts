@@ -1,5 +1,6 @@
 // What an input method writes, and accented letters: they come as text, after the keys that made them.
 
+import { withAccent } from '../../../shared/shell/accents'
 import { WORD_PAUSE_MS } from '../../../shared/shell/keys'
 
 const LOOK_EVERY_MS = 20
@@ -17,9 +18,11 @@ export function followComposedText(onText: (text: string, event: Event) => void)
   function onInput(event: Event) {
     if (!event.isTrusted || !(event instanceof InputEvent)) return
     const text = event.data ?? ''
-    word = event.inputType === 'insertCompositionText' ? text : ''
+    // A letter may come on its own while its accent still waits for it.
+    if (event.inputType === 'insertText') onText(withAccent(word + text), event)
+    if (event.type === 'input') word = ''
+    if (event.inputType === 'insertCompositionText') word = text
     if (word) hasComposed = true
-    else if (event.inputType === 'insertText') onText(text, event)
   }
   function onEnd(event: Event) {
     onText(word, event)

@@ -34,6 +34,7 @@ let lastFocused: EventTarget | null = null
 let focusesAsked = 0
 /** What was typed last, in its order, each with the time by which the page knows its event. */
 let typed: { timeStamp: number; key: SentKey }[] = []
+let lastKey: SentKey | undefined
 /** Letters on a button, which does nothing with them, but may be about to bring the dialog that they are meant for. */
 const idleLetters = new Set<KeyboardEvent>()
 /** More than anybody types while a page waits. */
@@ -119,12 +120,18 @@ function note({ timeStamp }: Event, key: SentKey) {
   if (typed.length > MOST_TYPED) typed.shift()
 }
 
-const noteKey = (event: KeyboardEvent) => note(event, sentKeyOf(event))
+function noteKey(event: KeyboardEvent) {
+  lastKey = sentKeyOf(event)
+  note(event, lastKey)
+}
 
+/** Several events bring the same text. The page knows it by one of them, and its clock may give two the same time. */
 function noteText(text: string, event: Event) {
-  const last = typed.at(-1)?.key
+  const last = typed.at(-1)
+  const isNoted = last?.key !== lastKey && last?.timeStamp === event.timeStamp
   // A plain letter is there already, as a key.
-  if (last && text !== last.key) for (const key of text) note(event, { ...last, key })
+  if (!lastKey || text === lastKey.key || isNoted) return
+  for (const key of text) note(event, { ...lastKey, key })
 }
 
 function followLetters() {
