@@ -38,6 +38,14 @@ test('the current match begins at the caret and wraps round in both directions',
   expect(starts).toEqual([5, 9, 1, 9])
 })
 
+test('a term that is not found leaves no match of its first letters selected', () => {
+  const editor = editorWith('<p>A cat</p>')
+  editor.commands.setFindTerm('ca')
+  editor.commands.setFindTerm('cab')
+  editor.commands.insertContent('fat ')
+  expect(editor.state.doc.textContent).toBe('A fat cat')
+})
+
 test('a replacement keeps the marks, and is not found again when it contains the term', () => {
   const editor = editorWith('<p><em>cat</em> and cat</p>')
   editor.commands.setFindTerm('cat')

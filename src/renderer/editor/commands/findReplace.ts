@@ -146,8 +146,13 @@ export const findReplace = Extension.create({
   addCommands: () => ({
     setFindTerm:
       (term, caseSensitive = false) =>
-      ({ tr }) => {
+      ({ state, tr }) => {
         const found = search(tr.doc, term, caseSensitive)
+        const { matches, current } = findState(state)
+        const { from, to } = tr.selection
+        // The match of a shorter term stays selected, and the next key in the page would replace it.
+        if (term && found.matches.length === 0 && matches[current]?.from === from && matches[current].to === to)
+          tr.setSelection(TextSelection.create(tr.doc, from))
         return jumpTo(tr, found, firstMatchFrom(found.matches, tr.selection.from))
       },
     markMatches:
