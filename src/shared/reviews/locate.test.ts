@@ -22,6 +22,8 @@ test.each<[string, string, string | [number, string]]>([
   ['a|* * *|b|a|b', 'a\n\n* * *\n\nb', [1, 'a\n\n* * *\n\nb']],
   ['a|* * *|b', '* * *\n\nb', [4, '* * *\n\nb']],
   ['a|b', 'a\n\n* * *', 'not_found'],
+  ['The Seaside|Overseas', 'The Sea', 'not_found'],
+  ['海辺の町', '海', [1, '海']],
 ])('on %j, looks for %j', (text, find, expected) => {
   const result = locateFind(page(text), find)
   if (typeof expected === 'string') return expect(result.status).toBe(expected)

@@ -63,9 +63,13 @@ export function locateParagraph(blocks: readonly TextBlock[], find: string): Fin
   return resultOf(holding.map(({ pos, text }) => placeIn(prose, pos, pos + text.length)))
 }
 
-/** Every place of a text in document order: across paragraphs, else as written, else loosely. */
+/** Every place of a text in document order: across paragraphs, else as written, else loosely. Never a part of a word. */
 export function findPlaces(blocks: readonly TextBlock[], marked: string): FindPlace[] {
   const prose = proseOf(blocks)
+  return placesOf(prose, marked).filter(({ from, to }) => !partsWord(prose.text, from) && !partsWord(prose.text, to))
+}
+
+function placesOf(prose: Prose, marked: string): FindPlace[] {
   const find = withoutHeadingMarker(prose, marked)
   let anchor: Anchor | undefined
   if (find.includes('\n')) {
@@ -268,15 +272,20 @@ function locateMultiParagraph(prose: Prose, texts: string[], anchor: Anchor): Fi
     const from = startOfEnding(paragraphs[index], first)
     if (from === undefined) continue
     const to = endOfBeginning(paragraphs[index + texts.length - 1], last)
-    if (to === undefined || partsWord(prose.text, from) || partsWord(prose.text, to)) continue
+    if (to === undefined) continue
     if (middle.every((line, k) => fills(paragraphs[index + 1 + k], line))) places.push(placeIn(prose, from, to))
   }
   return places
 }
 
-/** As where a paragraph "salt" has become "salted": the rest of the word would be joined to the paragraph before. */
+/** Chinese, Japanese and Thai, for example, have no spaces between their words. */
+const WITHOUT_SPACES =
+  /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u
+
+/** As where "The Sea" has become "The Seaside". */
 function partsWord(text: string, position: number): boolean {
-  return /^[\p{L}\p{N}]{2}$/u.test(text.slice(position - 1, position + 1))
+  const around = text.slice(position - 1, position + 1)
+  return /^[\p{L}\p{N}]{2}$/u.test(around) && !WITHOUT_SPACES.test(around)
 }
 
 /** Stars that stand alone, as in `* * *`, match only as written, and are never skipped at a paragraph's edge. */
