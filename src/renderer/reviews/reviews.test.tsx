@@ -226,6 +226,21 @@ test.each([
   expect(pages.join().match(/Nell waited\./g)).toHaveLength(1)
 })
 
+test('a paragraph stays where its new place also has words from another page that the author has since cut', async () => {
+  const [calm, lamp] = ['Calm water lay over every stone.', 'Nobody lit the harbour lamp tonight.']
+  const files = { ...FILES, [EBB]: `# Ebb\n\n${lamp}\n\nLate.\n`, [FLOOD]: `# Flood\n\n${calm}\n\nSoon.\n` }
+  const app = await author({ files })
+  app.book.write({ [EBB]: '# Ebb\n\nLate.\n' })
+  await app.openReview([
+    edit('Ebb', lamp, ''),
+    edit('Flood', calm, ''),
+    edit('Flood', 'Soon.', `Soon.\n\n${calm.slice(0, -1)}, and ${lamp}`),
+  ])
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect(app.book.read(FLOOD)).toContain(calm)
+})
+
 test('a paragraph that one editor moved to an earlier page and another corrected is there once', async () => {
   const app = await author()
   await app.openReview([EDITS[0]!, edit('Flood', 'She ran.', 'She ran home.')])

@@ -5,7 +5,7 @@ import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { isInJournal } from '../../shared/exchange/pack'
 import { type CurrentReview, type OpenedReview, twinKeys } from '../../shared/reviews/conversation'
-import { movesBetweenPages } from '../../shared/reviews/pageMoves'
+import { movesBetweenPages, movingEdits } from '../../shared/reviews/pageMoves'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, groupsOf, oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
@@ -28,6 +28,8 @@ export interface Change {
   bold: boolean
   /** It takes a paragraph away that these changes bring to other pages, where it must stand first. */
   waitsFor: readonly string[]
+  /** The ids of the changes that move words to or from this one, on whatever page. */
+  movesWith: readonly string[]
 }
 
 interface Reviews {
@@ -167,12 +169,14 @@ function undecidedByTwin(changes: ReadonlyMap<string, Change>): Map<string | und
 /** The changes of each move, without those that were accepted. One that brings two paragraphs belongs to both moves. */
 function undecidedMoves(changes: ReadonlyMap<string, Change>): Set<Change[]> {
   const moves = new Map<string, Change[]>()
-  for (const change of changes.values())
-    for (const id of change.waitsFor) {
-      const ends = [change, changes.get(id)].flatMap((end) => (end && end.status !== 'accepted' ? end : []))
-      const move = [...new Set(ends.flatMap((end) => moves.get(end.edit.id) ?? end))]
-      for (const { edit } of move) moves.set(edit.id, move)
-    }
+  function join(change: Change, id: string) {
+    const ends = [change, changes.get(id)].flatMap((end) => (end && end.status !== 'accepted' ? end : []))
+    const move = [...new Set(ends.flatMap((end) => moves.get(end.edit.id) ?? end))]
+    for (const { edit } of move) moves.set(edit.id, move)
+  }
+  for (const change of changes.values()) for (const id of change.waitsFor) join(change, id)
+  // What brings a paragraph from another page may bring one of its own page too.
+  for (const change of changes.values()) for (const id of change.movesWith) if (moves.has(id)) join(change, id)
   return new Set(moves.values())
 }
 
@@ -248,7 +252,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         // A review that is opened again has new ids. Its edits take over their undecided twins, which may be on a page.
         const undecided = undecidedByTwin(changes)
         const own = edits.flatMap((edit) => (edit.comment ? [] : { ...edit, file: fileOfEdit(edit, project) }))
-        const moves = movesBetweenPages(own)
+        const [moves, partners] = [movesBetweenPages(own), movingEdits(own)]
         const keys = twinKeys(own)
         const taken: Change[] = []
         for (const [index, edit] of own.entries()) {
@@ -256,10 +260,12 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
           const record = { conversationId, id: edit.id }
           const twin = edit.outcome ? undefined : undecided.get(keys[index])?.shift()
           const status = edit.outcome ?? (file ? 'waiting' : 'not_found')
-          taken.push({ ...(twin ?? { edit, file, bold, status }), record, waitsFor: [] })
+          taken.push({ ...(twin ?? { edit, file, bold, status }), record, waitsFor: [], movesWith: [] })
           recorded.set(edit.id, edit.outcome ?? null)
         }
-        for (const [index, change] of taken.entries()) {
+        for (const [index, alone] of taken.entries()) {
+          const movesWith = partners.get(index)?.flatMap((other) => taken[other]?.edit.id ?? []) ?? []
+          const change = { ...alone, movesWith }
           const awaited = moves.get(index)?.flatMap((other) => taken[other] ?? []) ?? []
           changes.delete(change.edit.id)
           changes.set(change.edit.id, awaited.length > 0 ? waitingFor(awaited, change, own[index]?.reason) : change)

@@ -130,9 +130,14 @@ export function movesBetweenPages(edits: readonly Edit[]): Map<number, number[]>
   return waiting
 }
 
-/** The edits of a review that move words to or from others of it. */
-export function movingEdits(edits: readonly Edit[]): Set<number> {
-  return new Set(movesIn(edits).flatMap(({ taken, brought }) => [taken.edit, brought.edit]))
+/** For each edit of a review that moves words, those from or to which it does so, on whatever page. */
+export function movingEdits(edits: readonly Edit[]): Map<number, number[]> {
+  const partners = new Map<number, number[]>()
+  for (const { taken, brought } of movesIn(edits)) {
+    partners.set(taken.edit, [...(partners.get(taken.edit) ?? []), brought.edit])
+    partners.set(brought.edit, [...(partners.get(brought.edit) ?? []), taken.edit])
+  }
+  return partners
 }
 
 /** So many words do not stand on a page twice by chance. */
