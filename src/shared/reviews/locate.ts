@@ -279,8 +279,7 @@ function locateMultiParagraph(prose: Prose, texts: string[], anchor: Anchor): Fi
 }
 
 /** Chinese, Japanese and Thai, for example, have no spaces between their words. */
-const WITHOUT_SPACES =
-  /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u
+const WITHOUT_SPACES = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u
 
 /** As where "The Sea" has become "The Seaside". */
 function partsWord(text: string, position: number): boolean {
