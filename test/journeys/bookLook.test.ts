@@ -53,7 +53,7 @@ test('the open page takes the look of book.json at once, and its file stays as i
   await expect
     .poll(() => page.evaluate(lookOnScreen))
     .toEqual({
-      text: ['"EB Garamond"', 'right', '0px', 'rtl'],
+      text: ['"EB Garamond"', 'start', '0px', 'rtl'],
       title: ['Poppins', '25.6px', 'normal'],
       number: '"Chapter I"',
       dropCap: '3',

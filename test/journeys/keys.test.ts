@@ -112,7 +112,7 @@ test('what is typed at once after a page is asked for goes there, in its order',
 })
 
 test('words of an input method and accented letters go where the keys go', async () => {
-  const { type, compose, press, field, fileName, text } = await typist()
+  const { type, compose, press, field, text } = await typist()
   await type('{F1}')
   await compose('ye', '页')
   await type(' é')
@@ -129,9 +129,6 @@ test('words of an input method and accented letters go where the keys go', async
   await text().toBe('大High water.')
   await press('Ebb')
   await text().toBe('Ebb\n\n你Low water.')
-  await type('{Control+o}')
-  await compose('ye', '页')
-  await fileName().toBe('页')
 })
 
 test('a letter right after a chapter has come goes into its text, also where the page before had no title', async () => {

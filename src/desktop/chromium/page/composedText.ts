@@ -18,8 +18,11 @@ export function followComposedText(onText: (text: string, event: Event) => void)
   function onInput(event: Event) {
     if (!event.isTrusted || !(event instanceof InputEvent)) return
     const text = event.data ?? ''
-    // A letter may come on its own while its accent still waits for it.
-    if (event.inputType === 'insertText') onText(withAccent(word + text), event)
+    if (event.inputType === 'insertText') {
+      // A letter may come on its own while its accent still waits for it.
+      const accented = withAccent(word + text)
+      onText(accented.length === 1 ? accented : text, event)
+    }
     if (event.type === 'input') word = ''
     if (event.inputType === 'insertCompositionText') word = text
     if (word) hasComposed = true
