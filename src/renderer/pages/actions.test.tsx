@@ -50,6 +50,14 @@ test.each<[string, string, (root: Root) => Promise<unknown>, string[]]>([
   expect(root().current).toBe(fileOf(names.find((name) => !keys.order.includes(`${name}.md`))!))
 })
 
+test('a chapter between others takes a number that none of them has', async () => {
+  const { root } = await renderApp({ files: chapterFiles('Chapter 1', 'Chapter 2', 'Chapter 3') })
+  await visit(root, 'Chapter 1')
+  await act(() => addChapter(root()))
+  expect(pageNames(root().project!)).toEqual(['Chapter 1', 'Chapter 4', 'Chapter 2', 'Chapter 3'])
+  expect(textOf(root)).toBe('Chapter 4')
+})
+
 test.each<[string, (root: Root) => Promise<unknown>]>([
   ['Chapter 2', addChapter],
   ['Prologue', (root) => addFrontPage(root, 'prologue')],

@@ -3,6 +3,7 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { FrontKind, NewPage, PageEntry, PageKind } from '../../shared/book/pages/pages'
 import type { PageSetup } from '../../shared/book/paper/pageSetup'
 import type { ProjectRecord } from '../../shared/book/project'
+import { loose } from '../../shared/book/text/renamedHeading'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
@@ -52,13 +53,22 @@ export function placeBefore({ chapters }: ProjectRecord, file: string): string {
   return chapters[chapters.findIndex((page) => page.file === file) - 1]?.file ?? ''
 }
 
+/** Returns the place's number, or the next that no chapter is named after: two of one number can't be told apart. */
+function freeNumber(chapters: PageEntry[], place: number): number {
+  const names = new Set(chapters.map(({ name }) => loose(name)))
+  let number = place
+  while (names.has(`chapter ${number}`)) number++
+  return number
+}
+
 /** `place` is the page that it follows, or '' for first. Without it: after the open page, else at the end. */
 export function addChapter(root: Root, place?: string) {
   const make: Make = ({ chapters, style, format }, open) => {
     const after = place ?? ofKind(open, 'chapter', 'prologue', 'part', 'plain')
     const end = after === undefined ? undefined : chapters.findIndex(({ file }) => file === after) + 1
+    if (numbersOn(style)) return { ...untitledChapterTemplate(), after }
     const number = chapters.slice(0, end).filter(({ kind }) => kind === 'chapter').length + 1
-    return { ...(numbersOn(style) ? untitledChapterTemplate() : numberedChapterTemplate(number, format)), after }
+    return { ...numberedChapterTemplate(freeNumber(chapters, number), format), after }
   }
   return addPage(root, make)
 }
