@@ -12,7 +12,6 @@ import { numberedBook } from '../support/numberedBook'
 import {
   chapter,
   contents,
-  drawnPage,
   frontPage,
   greyPng,
   type JobOptions,
@@ -20,8 +19,8 @@ import {
   picture,
   printJob,
   prose,
-  readPdf,
 } from '../support/printedBook'
+import { drawnPage, readPdf } from '../support/readPdf'
 import { realHiddenPages, rendererOn } from '../support/realShell'
 import { tempFolder } from '../support/tempFolder'
 

@@ -4,7 +4,8 @@ import { onlineApp } from '../support/backend/onlineApp'
 import { ALBANY, addPrintShop } from '../support/backend/printSchema'
 import { StubBackend } from '../support/backend/stubBackend'
 import { bookToOrder, fillOrderForm, openBook, press } from '../support/orderedBook'
-import { greyPng, readPdf } from '../support/printedBook'
+import { greyPng } from '../support/printedBook'
+import { readPdf } from '../support/readPdf'
 
 const PICTURES = [
   '<!-- ILLUS: sharp.png | The harbour | w=60 | frame=matted | shadow -->',

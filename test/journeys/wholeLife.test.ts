@@ -11,8 +11,9 @@ import { addConnector, editAndReturn, inviteAndSend, makeKindle, makePdf, onlyFi
 import { connectClient } from '../support/connector'
 import { docx, heading, paragraph } from '../support/docx'
 import { fillOrderForm, press } from '../support/orderedBook'
-import { prose, readPdf } from '../support/printedBook'
+import { prose } from '../support/printedBook'
 import { epubFaults, readEpub } from '../support/readEpub'
+import { readPdf } from '../support/readPdf'
 import { tempFolder } from '../support/tempFolder'
 
 /** Some twelve pages each: the printer takes no thinner book. */
