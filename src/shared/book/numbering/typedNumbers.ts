@@ -128,16 +128,18 @@ export function withoutNameNumber(name: string): NameNumberRemoval | undefined {
   return { name: rest, ...formOf(found, rest === '') }
 }
 
-/** Only the first line that says anything is looked at. */
-function numberedLine(text: string, patterns = LINE_NUMBER): (TypedNumber & { line: number }) | undefined {
-  const start = frontMatterOf(text)?.split('\n').length ?? 0
-  let inComment = false
-  for (const [index, line] of text.split('\n').entries()) {
-    if (index < start) continue
+/** Only the first line that says anything is looked at, and a page of a million words is not cut into lines for it. */
+function numberedLine(text: string, patterns = LINE_NUMBER): (TypedNumber & { start: number; end: number }) | undefined {
+  const matter = frontMatterOf(text)
+  let start = matter === undefined ? 0 : matter.length + 1
+  for (let inComment = false, end = 0; start <= text.length; start = end + 1) {
+    end = text.indexOf('\n', start)
+    if (end < 0) end = text.length
+    const line = text.slice(start, end)
     if (inComment || opensComment(line)) inComment = !closesComment(line)
     else if (line.trim()) {
       const found = patterns.map((pattern) => typedNumber(pattern, line)).find(Boolean)
-      return found && { ...found, line: index }
+      return found && { ...found, start, end }
     }
   }
   return undefined
@@ -150,9 +152,7 @@ export function chapterNumberOfText(text: string): number | undefined {
 export function withTextNumber(text: string, n: number): string {
   const found = numberedLine(text)
   if (!found) return text
-  const lines = text.split('\n')
-  lines[found.line] = found.before + padded(n, found.token) + found.after
-  return lines.join('\n')
+  return text.slice(0, found.start) + found.before + padded(n, found.token) + found.after + text.slice(found.end)
 }
 
 function lineWithout({ before, after }: TypedNumber): string {
@@ -164,19 +164,17 @@ function lineWithout({ before, after }: TypedNumber): string {
   return bold && rest.startsWith(bold) ? head.slice(0, -2) + withoutSeparators(rest.slice(2)) : head + rest
 }
 
+/** What goes with a line that held only the number: the underline that made a heading of it, and an empty line. */
+const BELOW_NUMBER = /^(?:\n[^\S\n]*(?:=+|--+)[^\S\n]*(?=\n|$))?(?:\n[^\S\n]*(?=\n|$))?\n?/
+
 export function withoutTextNumber(text: string): TextNumberRemoval | undefined {
   const found = numberedLine(text, [...LINE_NUMBER, SPELLED_HEADING])
   // Of "3.1 Methods" the "1" would be left.
   if (!found || /^\d+\.\d/.test(found.token + found.after)) return undefined
-  const lines = text.split('\n')
   const kept = lineWithout(found)
   const alone = kept.replace(/^\ufeff?(:[crj]: )?#*|<[^<>]*>|[*_\s]/gi, '') === ''
-  if (alone) {
-    // With the underline that made a heading of it
-    const below = /^(=+|--+)$/.test(lines[found.line + 1]?.trim() ?? '') ? found.line + 2 : found.line + 1
-    lines.splice(found.line, below - found.line + Number(lines[below]?.trim() === ''))
-  } else lines[found.line] = kept
-  return { text: lines.join('\n'), alone, ...formOf(found, alone) }
+  const [above, below] = [text.slice(0, found.start), text.slice(found.end)]
+  return { text: above + (alone ? below.replace(BELOW_NUMBER, '') : kept + below), alone, ...formOf(found, alone) }
 }
 
 /** Whether a name says nothing but a number, or "Untitled". */
