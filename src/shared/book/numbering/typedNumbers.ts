@@ -129,7 +129,10 @@ export function withoutNameNumber(name: string): NameNumberRemoval | undefined {
 }
 
 /** Only the first line that says anything is looked at, and a page of a million words is not cut into lines for it. */
-function numberedLine(text: string, patterns = LINE_NUMBER): (TypedNumber & { start: number; end: number }) | undefined {
+function numberedLine(
+  text: string,
+  patterns = LINE_NUMBER,
+): (TypedNumber & { start: number; end: number }) | undefined {
   const matter = frontMatterOf(text)
   let start = matter === undefined ? 0 : matter.length + 1
   for (let inComment = false, end = 0; start <= text.length; start = end + 1) {
