@@ -11,3 +11,7 @@ export async function ifThere<T>(reading: Promise<T>): Promise<T | undefined> {
     throw failure
   }
 }
+
+export function isDiskFull(failure: unknown): boolean {
+  return ['ENOSPC', 'EDQUOT'].includes(errorCode(failure) ?? '')
+}

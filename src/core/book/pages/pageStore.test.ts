@@ -5,6 +5,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   symlinkSync,
   watch,
   writeFileSync,
@@ -31,19 +32,37 @@ import { renamePageFile } from './renamePages'
 import { numberChaptersAutomatically, renumberChapters, titleUntitledChapters } from './renumbering'
 import { listSnapshots } from './snapshots'
 
-/** How often opening or reading the second copy of a latest text still fails, and with what. */
+/** A disk of this many bytes. */
+const disk = vi.hoisted(() => ({ folder: '', size: Infinity }))
+
+/** How often reading the second copy of a latest text still fails, and with what. */
 const trouble = vi.hoisted(() => ({ times: 0, code: '' }))
 
 vi.mock('node:fs/promises', async (original) => {
   const fs = await original<typeof import('node:fs/promises')>()
-  function failing<Rest extends unknown[], Result>(operation: (path: string, ...rest: Rest) => Promise<Result>) {
-    return async (path: string, ...rest: Rest): Promise<Result> => {
-      if (path.includes('latest') && trouble.times-- > 0) throw Object.assign(new Error(), { code: trouble.code })
-      return operation(path, ...rest)
+  async function open(...args: Parameters<typeof fs.open>) {
+    const file = await fs.open(...args)
+    async function writeFile(content: string | Uint8Array) {
+      if (usedBytes(disk.folder) + content.length > disk.size)
+        throw Object.assign(new Error('No space left'), { code: 'ENOSPC' })
+      writeFileSync(file.fd, content)
     }
+    return disk.folder ? Object.assign(file, { writeFile }) : file
   }
-  return { ...fs, open: failing(fs.open), readFile: failing(fs.readFile) }
+  async function readFile(path: string) {
+    if (path.includes('latest') && trouble.times-- > 0) throw Object.assign(new Error(), { code: trouble.code })
+    return fs.readFile(path)
+  }
+  return { ...fs, open, readFile }
 })
+
+/** A file with several names counts once. */
+function usedBytes(folder: string): number {
+  const paths = readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) => join(folder, name))
+  const files = paths.flatMap((path) => statSync(path, { throwIfNoEntry: false }) ?? []).filter((file) => file.isFile())
+  const sizes = new Map(files.map(({ ino, size }) => [ino, size]))
+  return Array.from(sizes.values()).reduce((sum, size) => sum + size, 0)
+}
 
 const A = 'Chapters/A.md'
 const RECOVERY = '.kvlettrow/recovery/Chapters - A.md'
@@ -244,21 +263,22 @@ test.each([A, 'Chapters/New.md'])('a save of %s waits for another process’s, a
 })
 
 test.each([
-  ['has room once the page’s old file is gone', 1, writeFileSync],
-  ['has no room for a second copy', Infinity, replaceFile],
-])(
-  'a saved text that is overwritten after a crash is in History, on a full disk that %s',
-  async (_, times, overwrite) => {
-    const { root } = await tempBook(chapterFiles('A'))
-    Object.assign(trouble, { times, code: 'ENOSPC' })
-    expect(await saveChapterFile(root, A, 'mine')).toMatchObject({ ok: true })
-    trouble.times = 0
-    // Nothing is remembered of a book elsewhere, as by a new process.
-    renameSync(root, `${root} 2`)
-    overwrite(join(`${root} 2`, A), 'theirs')
-    expect(await historyOf(`${root} 2`, A)).toEqual(['mine', 'text of A'])
-  },
-)
+  ['the page but not for its second copy at the same time', 1000, 2000, writeFileSync],
+  ['the second copy once the one before it is gone', 2500, 3600, writeFileSync],
+  ['no second copy', 4000, 5000, replaceFile],
+])('a saved text that is overwritten is in History, on a disk with room for %s', async (_, size, room, overwrite) => {
+  const { root } = await tempBook(chapterFiles('A'))
+  for (const words of ['a', 'b']) await saveChapterFile(root, A, words.repeat(1000))
+  Object.assign(disk, { folder: root, size: usedBytes(root) + room })
+  onTestFinished(() => void Object.assign(disk, { folder: '', size: Infinity }))
+  const mine = 'm'.repeat(size)
+  expect(await saveChapterFile(root, A, mine)).toMatchObject({ ok: true })
+  disk.folder = ''
+  // Nothing is remembered of a book elsewhere, as by a new process.
+  renameSync(root, `${root} 2`)
+  overwrite(join(`${root} 2`, A), 'theirs')
+  expect(await historyOf(`${root} 2`, A)).toEqual([mine, 'text of A'])
+})
 
 test('another copy of the application may store and keep texts of a page while it is saved here', async () => {
   const { root, write } = await tempBook(chapterFiles('A'))

@@ -7,7 +7,7 @@ import type { ProjectRecord } from '../../../shared/book/project'
 import { errorText, Refusal, refuse } from '../../../shared/errors'
 import { cleanTranslationLink, renamedPages, TRANSLATION_FILE } from '../../../shared/translation/link'
 import { decodeText } from '../../files/decodeText'
-import { ifThere } from '../../files/errorCode'
+import { ifThere, isDiskFull } from '../../files/errorCode'
 import { isFolder } from '../../files/folders'
 import { realPathInside } from '../../files/insideFolder'
 import { readPlainFile } from '../../files/readPlainFile'
@@ -16,7 +16,7 @@ import { hasBookFiles, realPathInBook } from '../bookPaths'
 import { inPageTurn, withPagesLock } from '../bookTurn'
 import { ownDir, peekRecord, RECOVERY_FOLDER } from '../recordsFolder'
 import { asOwnWrite, carryRenamedElsewhere, memoryOf } from './pageMemory'
-import { keepLatest, linkLatest, pageKey, readSnapshot, storeLatest, takeSnapshot } from './snapshots'
+import { keepLatest, pageKey, readSnapshot, storeLatest, storeLatestWhereFull, takeSnapshot } from './snapshots'
 
 export const SNAPSHOT_EVERY_MS = 10 * 60_000
 
@@ -158,6 +158,26 @@ async function replacePage(root: string, file: string, path: string, replacement
   await replaced
 }
 
+/** `replacePage`, and `storeLatest` in place of the copies in `replaced`. */
+async function replaceTwice(
+  root: string,
+  file: string,
+  path: string,
+  replacement: Replacement,
+  replaced: readonly string[],
+): Promise<void> {
+  const { content } = replacement
+  const saving = replacePage(root, file, path, replacement)
+  const [saved, copied] = await Promise.allSettled([saving, storeLatest(root, file, content, replaced, saving)])
+  if (saved.status === 'rejected') {
+    // On a nearly full disk, the second copy may have taken the page's room.
+    if (!isDiskFull(saved.reason)) throw saved.reason
+    await replacePage(root, file, path, replacement)
+  }
+  // The page is saved, whatever becomes of its second copy.
+  if (copied.status === 'rejected') await storeLatestWhereFull(root, file, path, content, replaced).catch(() => {})
+}
+
 async function save(root: string, file: string, content: string, keepMine: boolean): Promise<SaveResult> {
   const path = await realPathInBook(root, file)
   const memory = memoryOf(root, file)
@@ -174,15 +194,7 @@ async function save(root: string, file: string, content: string, keepMine: boole
     }
     const snapshot = changedElsewhere || isSnapshotDue(root, file) || (old && !isUtf8(old))
     const replaced = await keepLatest(root, file, old, memory.held)
-    const saved = replacePage(root, file, path, { old, content: bytes, snapshot })
-    const copied = storeLatest(root, file, bytes, replaced, saved).catch(async () => {
-      // A full disk has room for the second copy once the page's old file is gone.
-      await saved
-      await storeLatest(root, file, bytes, replaced).catch(() => linkLatest(root, file, path))
-    })
-    // The page is saved, whatever becomes of its second copy.
-    await Promise.allSettled([saved, copied])
-    await saved
+    await replaceTwice(root, file, path, { old, content: bytes, snapshot }, replaced)
   }
   const madeAgain = !old && memory.lastWritten !== undefined
   memory.lastWritten = text

@@ -96,7 +96,17 @@ async function isSnapshot(folder: string, text: Buffer): Promise<boolean> {
   return false
 }
 
-const newLatestIn = (folder: string) => join(folder, `${LATEST}-${stampNow()}.md`)
+/** `place` puts a text under a new name, which then takes the place of the files in `replaced`. */
+async function placeLatest(
+  folder: string,
+  replaced: readonly string[],
+  place: (path: string) => Promise<void>,
+): Promise<string> {
+  const path = join(folder, `${LATEST}-${stampNow()}.md`)
+  await place(path)
+  for (const old of replaced) if (old !== path) await rm(old, { force: true })
+  return path
+}
 
 /**
  * Stores the author's latest text of a page a second time, since another program may write over the page at any moment,
@@ -114,18 +124,25 @@ export async function storeLatest(
   await writeAtomicWith(join(folder, `${LATEST}.md`), text, async (rename) => {
     await saved
     // Only now, or the snapshot of the text before it, which is made meanwhile, would seem the newer of the two.
-    const path = newLatestIn(folder)
-    await rename(path)
-    for (const old of replaced) if (old !== path) await rm(old, { force: true })
+    await placeLatest(folder, replaced, rename)
   })
 }
 
 /**
- * For a disk that has no room for a second copy. A second name needs none, and keeps the text of a page whose file
- * another program replaces or removes.
+ * `storeLatest` for a full disk, once the page itself is saved. A second name for the page's file takes no room, keeps
+ * its text when another program replaces or removes that file, and makes room for a copy by replacing the older ones.
  */
-export async function linkLatest(root: string, file: string, path: string): Promise<void> {
-  await link(path, newLatestIn(await ownDir(root, SNAPSHOTS, pageKey(file))))
+export async function storeLatestWhereFull(
+  root: string,
+  file: string,
+  path: string,
+  text: Uint8Array,
+  replaced: readonly string[],
+): Promise<void> {
+  const folder = await ownDir(root, SNAPSHOTS, pageKey(file))
+  // Memory sticks and many network folders have no hard links.
+  const linked = await placeLatest(folder, replaced, (latest) => link(path, latest)).catch(() => undefined)
+  await storeLatest(root, file, text, linked ? [linked] : replaced)
 }
 
 /**
