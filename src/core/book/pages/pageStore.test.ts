@@ -290,3 +290,13 @@ test('another copy of the application may store and keep texts of a page while i
   expect(await saveChapterFile(root, A, 'two')).toMatchObject({ ok: true })
   expect(existsSync(join(root, beingWritten))).toBe(true)
 })
+
+test('a page is saved also while its last text can’t go into History, where the next save puts it', async () => {
+  const { root, read, write } = await tempBook(chapterFiles('A'))
+  await saveChapterFile(root, A, 'one')
+  write({ [A]: 'theirs' })
+  Object.assign(trouble, { times: 1, code: 'EACCES' })
+  expect(await saveChapterFile(root, A, 'two', true)).toMatchObject({ ok: true })
+  await saveChapterFile(root, A, 'three')
+  expect([read(A), (await historyOf(root, A)).toSorted()]).toEqual(['three', ['one', 'text of A', 'theirs']])
+})

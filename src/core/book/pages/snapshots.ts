@@ -161,15 +161,16 @@ export async function keepLatest(root: string, file: string, ...spared: (Buffer 
     }
   }
   const folder = await ownDirIfThere(root, SNAPSHOTS, pageKey(file))
-  // Another copy of the application may keep or replace one of them at the same time.
-  for (const path of folder ? await latestIn(folder) : []) await ifThere(keep(path))
+  // One that can't be moved just now is safe where it is, and the next save tries again. Another copy of the application
+  // may also keep or replace it at the same time.
+  for (const path of folder ? await latestIn(folder) : []) await keep(path).catch(() => {})
   return left
 }
 
 /** Newest first. */
 export function listSnapshots(root: string, file: string): Promise<SnapshotEntry[]> {
   return inPageTurn(root, file, async (file) => {
-    // On a read-only disk, the others are listed all the same.
+    // A page that can’t be read has its History all the same.
     await ifThere(realPathInBook(root, file).then((path) => readFile(path)))
       .then((onPage) => keepLatest(root, file, onPage))
       .catch(() => {})
