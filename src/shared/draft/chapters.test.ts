@@ -65,6 +65,16 @@ test.each([
     ['Chapter 1: THE GATE', 'The Wall'],
   ],
   [
+    'what a contents list names in another language',
+    book('Inhalt', 'Salz 3\nDie Nacht 9\nRegen 12', 'Salz', '~', 'Die Nacht', '~', 'HALT', '~', 'Regen', '~'),
+    ['Salz', 'Die Nacht', 'Regen'],
+  ],
+  [
+    'no label in the last line of a contents list',
+    book('Contents', 'Salt 3', 'Rain 63', 'Salt', '~', 'Rain', '~'),
+    ['Salt', 'Rain'],
+  ],
+  [
     'the first chapter under a list of bare labels',
     book('Contents', 'Chapter 1\nChapter 2\nChapter 3', 'Chapter 1', '~', 'Chapter 2', '~', 'Chapter 3', '~'),
     ['Chapter 1', 'Chapter 2', 'Chapter 3'],
@@ -347,6 +357,16 @@ test.each([
       ]),
     ),
     ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Notes', 'Thanks', 'The Author'],
+  ],
+  [
+    'thanks and an author’s page below the chapters, which nothing sets apart',
+    book(...['Chapter 1', 'Chapter 2', 'Acknowledgments', 'About the Author'].flatMap((head) => [head, '~'])),
+    ['Chapter 1', 'Chapter 2', 'Acknowledgments', 'About the Author'],
+  ],
+  [
+    'what stands below the last of a few chapters, with parts between them',
+    book(...['# Part One', '# 1. Gate', '~', '# Part Two', '# 2. Wall', '~', '# Epilogue', '~', '# Glossary', '~']),
+    ['[Part One]', '1. Gate', '[Part Two]', '2. Wall', 'Epilogue', 'Glossary'],
   ],
   ['nothing in a story with scenes', book('Salt\nby Ann Lee', '~', '\n\n“No!”', '~', '\n\nShe left.', '~'), []],
 ])('finds %s', (_, text, found) => {

@@ -51,10 +51,11 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
     (/^of /i.test(form?.name || name) || (apart < setting && setting < Infinity))
   // Where most chapters have such headings, they are those of scenes.
   const above = (head: Paragraph) => chapters.findLast(({ line }) => line < head.line)
-  const areScenes = 2 * new Set(alike.filter(isInside).map(above)).size > chapters.length
   const isFrame = (head: Paragraph) =>
     ((isPart(head) && !isVolume(head)) || (labelOf(head.label) === 'chapter' && !isRepeated(heads, head))) &&
     !isSection(head)
+  const inside = alike.filter((head) => isInside(head) && !isFrame(head))
+  const areScenes = 2 * new Set(inside.map(above)).size > chapters.length
   const others = new Set([
     ...alike.filter((head) => !(areScenes && isInside(head))),
     ...free.filter((head) => isFrame(head) || listed.includes(head)),

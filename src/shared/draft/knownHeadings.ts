@@ -4,7 +4,9 @@ import { loose } from '../book/text/renamedHeading'
 import { isBare, type Manuscript, type Paragraph } from './manuscript'
 import { headingForm } from './titles'
 
-export const CONTENTS_HEAD = /^(table of )?contents\.?$/i
+/** In the languages of most drafts. */
+export const CONTENTS_HEAD =
+  /^((table of )?contents|inhalt(sverzeichnis)?|table des matières|sommaire|índice|contenidos?|indice|sommario|sumário|inhoud(sopgave)?|spis treści|obsah|innehåll|indhold|innhold|sisällys|tartalom|[iİ]ç[iİ]ndek[iİ]ler|содержание|оглавление|зміст|תוכן( העניינים)?)[.:]?$/i
 const PAGE_NUMBER = /(?<![\s.·…])[\s.·…]+\d+$/
 const LEADER = /[.·…]\s*\d+$/
 
@@ -76,11 +78,15 @@ function listedHeads(entries: readonly string[], to: number, index: Map<string, 
 }
 
 /** With the "Chapter One" right above each. */
-export function withLabels({ paragraphs }: Manuscript, named: readonly Paragraph[]): Paragraph[] {
+export function withLabels({ paragraphs, heads }: Manuscript, named: readonly Paragraph[]): Paragraph[] {
   const known = new Set(named)
+  // The last line of a contents list may read like a label: "Rain 63".
+  const canHead = new Set(heads)
   const labels = paragraphs.filter((label, at) => {
     const below = paragraphs[at + 1]
-    return isBare(label) && !known.has(label) && below !== undefined && known.has(below) && !below.form
+    return (
+      isBare(label) && canHead.has(label) && !known.has(label) && below !== undefined && known.has(below) && !below.form
+    )
   })
   return [...named, ...labels].sort((a, b) => a.line - b.line)
 }

@@ -15,7 +15,7 @@ export const LIST_ITEM = /^\s*([-*+]|\d+[.)])\s/
 const HTML_HEADING = /^<h([1-6])(?:\s[^>]*)?>(.*\S.*)<\/h\1>$/i
 /** As Word files come in. */
 const ALIGNED = /^<p style="text-align: \w+">(.*)<\/p>$/
-const MAX_MARKS = 40
+const MAX_MARKS = 130
 const TERMINAL = /([.!?:;"”’'*_)\]…»«“。！？」』।۔؟]|<\/(em|strong)>)$/
 
 export function isBlank(line = ''): boolean {

@@ -25,7 +25,8 @@ const FOREIGN_PARTS = 'teil|buch|partie|livre|parte|libro|deel|część|část|�
 const PART_WORDS = `part|book|volume|band|tome|${FOREIGN_PARTS}`
 /** A book has one of each. */
 const ONCE_WORDS =
-  'prolog(?:ue)?|epilog(?:ue)?|introduction|preface|foreword|afterword|conclusion|postscript|pr[oó]logo|ep[ií]logo|vorwort|nachwort|einleitung|préface|avant-propos|épilogue|prefacio|introducción|prefazione|introduzione|proloog|epiloog|voorwoord|nawoord|förord|efterord|пролог|эпилог|епілог|предисловие|послесловие|プロローグ|エピローグ|פרולוג|אפילוג|הקדמה'
+  'prolog(?:ue)?|epilog(?:ue)?|introduction|preface|foreword|afterword|conclusion|postscript|pr[oó]logo|ep[ií]logo|vorwort|nachwort|einleitung|préface|avant-propos|épilogue|prefacio|introducción|prefazione|introduzione|proloog|epiloog|voorwoord|nawoord|förord|efterord|пролог|эпилог|епілог|предисловие|послесловие|プロローグ|エピローグ|פרולוג|אפילוג|הקדמה|' +
+  "acknowledge?ments|about the author|author[’']s note|danksagung|remerciements|agradecimientos|agradecimentos|ringraziamenti|podziękowania|posłowie|благодарности|teşekkür(?:ler)?|önsöz|son ?söz"
 
 const WORD_END = String.raw`(?![\p{L}\p{N}])`
 const NUMBER = String.raw`\d{1,3}|[ivxlc]{1,8}|${SPELLED_NUMBER}|${SPELLED_ORDINAL}`
@@ -36,9 +37,7 @@ const CHAPTER_WORD = pattern(`^(?:${CHAPTER_WORDS})$`)
 const PART_WORD = pattern(`^(?:${PART_WORDS})$`)
 const ONCE = pattern(`^(?:${ONCE_WORDS})[.:]?$`)
 const INTERLUDE = /^interlude[.:]?$/i
-const OPENS_WITH_LABEL = pattern(
-  `^(?:${CHAPTER_WORDS}|${PART_WORDS}|${ONCE_WORDS}|acknowledge?ments|appendix|interlude)${WORD_END}`,
-)
+const OPENS_WITH_LABEL = pattern(`^(?:${CHAPTER_WORDS}|${PART_WORDS}|${ONCE_WORDS}|appendix|interlude)${WORD_END}`)
 const STOP_OR_NOTHING = /^(\s*([.:—–]|--|$)|\s+-|-(\s|$))/
 /** "Chapter 3", "LETTER IV", "Part the Second" */
 const LABELLED = pattern(String.raw`^(\p{L}+)\.?\s+(?:the\s+)?(${NUMBER})${WORD_END}`)
