@@ -163,10 +163,12 @@ function bySetting(manuscript: Manuscript): Paragraph[] {
     const found = downTo(tier)
     const higher = found.filter(({ apart }) => apart > tier)
     const isHeading = tier >= LOWEST_HEADING
-    // Under a single title with a text, lower headings are its sections.
+    // Under a single title with a text, lower headings are its sections. On a title page, no more than names follow it.
     const [title] = higher
+    const end = title && found[found.indexOf(title) + 1]?.line
     const hasText =
-      title !== undefined && charsBetween(manuscript, title.body, found[found.indexOf(title) + 1]?.line) > 0
+      title !== undefined &&
+      manuscript.paragraphs.some(({ line, canHead }) => !canHead && line > title.line && line < (end ?? Infinity))
     if (isHeading && hasText && higher.length === 1 && found.length > 1 && length < MIN_BOOK_CHARS) return []
     const isOutline = isHeading && found.length > higher.length + 1 && length < MAX_OUTLINE_CHARS
     if (!isOutline && !divide(manuscript, found)) continue

@@ -259,6 +259,11 @@ test.each([
     book('# Doors', '~', ...['Open', 'Shut', 'Ajar'].flatMap((head) => [`## ${head}`, '~'])),
     [],
   ],
+  [
+    'chapters one level below the book’s title page',
+    book('# Doors', 'A Novel', 'by Ann Lee', ...['Open', 'Shut', 'Ajar'].flatMap((head) => [`## ${head}`, '~'])),
+    ['Open', 'Shut', 'Ajar'],
+  ],
   ['no speakers', book(...Array(4).fill(['ANN', '~', 'TOM', '~']).flat()), []],
   [
     'names of parts, where chapters have none',

@@ -35,6 +35,8 @@ export interface DraftFile {
   front?: FrontInfo
   /** The level-1 heading that those words open with. */
   frontTitle?: string
+  /** Those words are no more than a title page. */
+  hasTitlePage?: true
   /** The chapters are lower headings under `frontTitle`: this is one piece with sections. */
   subheadings?: true
   /** In one of several files, these chapters are no more than the sections of one. */

@@ -40,10 +40,12 @@ test('the first plan splits whole books but not pieces with sections, and takes 
 
 test('the title above the only file’s headings is the book’s, unless it has a text of its own', () => {
   const titled = { ...CHAPTERS, frontTitle: 'Kitchen Stories', subheadings: true } as const
-  const planned = [3, 40].map((frontWords) => defaultPlan([group('', 'book', file('a.md', { ...titled, frontWords }))]))
+  const fronts = [{ frontWords: 3 }, { frontWords: 40 }, { frontWords: 7, hasTitlePage: true as const }]
+  const planned = fronts.map((front) => defaultPlan([group('', 'book', file('a.md', { ...titled, ...front }))]))
   expect(planned.map(({ groups }) => groups[0]?.files[0])).toMatchObject([
     { split: true, frontTo: 'notes' },
     { split: false, frontTo: 'page' },
+    { split: true, frontTo: 'notes' },
   ])
 })
 

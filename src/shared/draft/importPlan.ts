@@ -111,8 +111,9 @@ function onlyFile(groups: readonly DraftGroup[]): DraftFile | undefined {
 }
 
 /** A page with headings in it. A title that has no words of its own above them is the book's, if the file is. */
-function isPageWithSections({ frontTitle, frontWords, subheadings }: DraftFile, isAlone: boolean): boolean {
-  const hasWords = frontWords > countWords(`# ${frontTitle}`)
+function isPageWithSections(file: DraftFile, isAlone: boolean): boolean {
+  const { frontTitle, frontWords, hasTitlePage, subheadings } = file
+  const hasWords = !hasTitlePage && frontWords > countWords(`# ${frontTitle}`)
   return frontTitle !== undefined && subheadings === true && (hasWords || !isAlone)
 }
 
