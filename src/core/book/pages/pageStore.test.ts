@@ -11,6 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, historyOf, tempBook } from '../../../../test/support/tempBook'
 import { tempFolder } from '../../../../test/support/tempFolder'
@@ -32,7 +33,7 @@ import { renamePageFile } from './renamePages'
 import { numberChaptersAutomatically, renumberChapters, titleUntitledChapters } from './renumbering'
 import { listSnapshots } from './snapshots'
 
-/** A disk of this many bytes. */
+/** A disk of this many bytes, on which a page's own file gets its room last. */
 const disk = vi.hoisted(() => ({ folder: '', size: Infinity }))
 
 /** How often reading the second copy of a latest text still fails, and with what. */
@@ -43,6 +44,7 @@ vi.mock('node:fs/promises', async (original) => {
   async function open(...args: Parameters<typeof fs.open>) {
     const file = await fs.open(...args)
     async function writeFile(content: string | Uint8Array) {
+      if (!String(args[0]).includes('.kvlettrow')) await pause(50)
       if (usedBytes(disk.folder) + content.length > disk.size)
         throw Object.assign(new Error('No space left'), { code: 'ENOSPC' })
       writeFileSync(file.fd, content)
@@ -263,21 +265,26 @@ test.each([A, 'Chapters/New.md'])('a save of %s waits for another process’s, a
 })
 
 test.each([
-  ['the page but not for its second copy at the same time', 1000, 2000, writeFileSync],
-  ['the second copy once the one before it is gone', 2500, 3600, writeFileSync],
-  ['no second copy', 4000, 5000, replaceFile],
+  ['the page but not for its second copy at the same time', 2000, 4500, writeFileSync],
+  ['the second copy once the one before it is gone', 3000, 5500, writeFileSync],
+  ['no second copy', 4000, 6500, replaceFile],
 ])('a saved text that is overwritten is in History, on a disk with room for %s', async (_, size, room, overwrite) => {
+  vi.useFakeTimers({ toFake: ['Date'] })
   const { root } = await tempBook(chapterFiles('A'))
-  for (const words of ['a', 'b']) await saveChapterFile(root, A, words.repeat(1000))
+  const [before, mine] = ['b'.repeat(1000), 'm'.repeat(size)]
+  for (const text of ['a'.repeat(1000), before]) await saveChapterFile(root, A, text)
+  vi.advanceTimersByTime(SNAPSHOT_EVERY_MS + 1)
   Object.assign(disk, { folder: root, size: usedBytes(root) + room })
-  onTestFinished(() => void Object.assign(disk, { folder: '', size: Infinity }))
-  const mine = 'm'.repeat(size)
+  onTestFinished(() => {
+    Object.assign(disk, { folder: '', size: Infinity })
+    vi.useRealTimers()
+  })
   expect(await saveChapterFile(root, A, mine)).toMatchObject({ ok: true })
   disk.folder = ''
   // Nothing is remembered of a book elsewhere, as by a new process.
   renameSync(root, `${root} 2`)
   overwrite(join(`${root} 2`, A), 'theirs')
-  expect(await historyOf(`${root} 2`, A)).toEqual([mine, 'text of A'])
+  expect((await historyOf(`${root} 2`, A)).toSorted()).toEqual([before, mine, 'text of A'])
 })
 
 test('another copy of the application may store and keep texts of a page while it is saved here', async () => {

@@ -166,13 +166,16 @@ async function replaceTwice(
   replacement: Replacement,
   replaced: readonly string[],
 ): Promise<void> {
-  const { content } = replacement
+  const { content, snapshot } = replacement
+  const memory = memoryOf(root, file)
+  const { lastSnapshotAt } = memory
   const saving = replacePage(root, file, path, replacement)
   const [saved, copied] = await Promise.allSettled([saving, storeLatest(root, file, content, replaced, saving)])
   if (saved.status === 'rejected') {
     // On a nearly full disk, the second copy may have taken the page's room.
     if (!isDiskFull(saved.reason)) throw saved.reason
-    await replacePage(root, file, path, replacement)
+    const isInHistory = memory.lastSnapshotAt !== lastSnapshotAt
+    await replacePage(root, file, path, { ...replacement, snapshot: snapshot && !isInHistory })
   }
   // The page is saved, whatever becomes of its second copy.
   if (copied.status === 'rejected') await storeLatestWhereFull(root, file, path, content, replaced).catch(() => {})
