@@ -9,7 +9,10 @@ const inOrder = makeQueue()
 
 /** Only a convenience, so it never throws. */
 export async function rememberPage(root: string, file: string): Promise<void> {
-  await inOrder(() => replaceRecord(root, LAST_PAGE_FILE, JSON.stringify({ file }))).catch(() => {})
+  await inOrder(async () => {
+    // Every opening comes here, and a file that two computers write each day ends in a sync service's conflicts.
+    if ((await lastPage(root)) !== file) await replaceRecord(root, LAST_PAGE_FILE, JSON.stringify({ file }))
+  }).catch(() => {})
 }
 
 export async function lastPage(root: string): Promise<string | undefined> {

@@ -212,10 +212,14 @@ test.each(['Chapters', A])('the book’s texts are not read once %s has become a
   await expect(readAllChapters(project)).rejects.toThrow(`Not a book file: ${A}`)
 })
 
-test('the page last open is remembered in order, without taking a turn from reads and saves', async () => {
+test('the page last open is remembered in order and once, without taking a turn from reads and saves', async () => {
   const { root } = await tempBook(chapterFiles('A', 'B'))
   await inBookTurn(root, () => Promise.all([rememberPage(root, 'Chapters/B.md'), rememberPage(root, A)]))
   expect(await lastPage(root)).toBe(A)
+  const written = () => statSync(join(root, '.kvlettrow/last-page.json')).ino
+  const before = written()
+  await rememberPage(root, A)
+  expect(written()).toBe(before)
 })
 
 test('a book that was moved away is not made again', async () => {
