@@ -269,9 +269,8 @@ test.each([A, 'Chapters/New.md'])('a save of %s waits for another process’s, a
 })
 
 test.each([
-  ['the page but not for its second copy at the same time', 2000, 4500, writeFileSync],
-  ['the second copy once the one before it is gone', 3000, 5500, writeFileSync],
-  ['no second copy', 4000, 6500, replaceFile],
+  ['one text after the other', 2000, 3000, writeFileSync],
+  ['the page alone', 3000, 4000, replaceFile],
 ])('a saved text that is overwritten is in History, on a disk with room for %s', async (_, size, room, overwrite) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const { root } = await tempBook(chapterFiles('A'))

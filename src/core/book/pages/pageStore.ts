@@ -124,25 +124,30 @@ function isSnapshotDue(root: string, file: string): boolean {
   return Math.abs(Date.now() - (memoryOf(root, file).lastSnapshotAt ?? -Infinity)) > SNAPSHOT_EVERY_MS
 }
 
+/** With `snapshot`, a page's old bytes also go to History. */
+async function backUp(root: string, file: string, old: Buffer | undefined, snapshot: boolean): Promise<void> {
+  if (!old) return
+  await keepRecoveryCopy(root, file, old)
+  if (snapshot) await takeSnapshot(root, file, old)
+}
+
 interface Replacement {
   /** What the file held when the caller decided to replace it. Undefined when it was missing. */
   old: Buffer | undefined
   content: Buffer
-  /** The old bytes also go to History. */
-  snapshot?: boolean
+  /** Resolves when the old bytes are backed up. */
+  backedUp?: Promise<void>
   /** The caller holds `withPagesLock` already. */
   locked?: boolean
 }
 
 /**
- * Replaces a page's bytes. The old bytes are backed up first, and compared again just before the rename: the fsync
- * takes long enough for another program to write in between. From that look to the rename our other processes are
- * locked out, or two could pass it together.
+ * Replaces a page's bytes. The old ones are compared again just before the rename: the fsync takes long enough for
+ * another program to write in between. From that look to the rename our other processes are locked out, or two could
+ * pass it together.
  */
 async function replacePage(root: string, file: string, path: string, replacement: Replacement): Promise<void> {
-  const { old, content, snapshot, locked } = replacement
-  const backedUp =
-    old && keepRecoveryCopy(root, file, old).then(() => (snapshot ? takeSnapshot(root, file, old) : undefined))
+  const { old, content, backedUp, locked } = replacement
   const replaced = writeAtomicWith(path, content, async (rename) => {
     async function commit() {
       const now = await ifThere(readPlainFile(path))
@@ -158,24 +163,27 @@ async function replacePage(root: string, file: string, path: string, replacement
   await replaced
 }
 
-/** `replacePage`, and `storeLatest` in place of the copies in `replaced`. */
-async function replaceTwice(
-  root: string,
-  file: string,
-  path: string,
-  replacement: Replacement,
-  replaced: readonly string[],
-): Promise<void> {
-  const { content, snapshot } = replacement
-  const memory = memoryOf(root, file)
-  const { lastSnapshotAt } = memory
-  const saving = replacePage(root, file, path, replacement)
+interface Save {
+  old: Buffer | undefined
+  content: Buffer
+  snapshot: boolean
+  /** The second copies whose place the new one takes. */
+  replaced: readonly string[]
+}
+
+/**
+ * Backs the old bytes up, replaces them and stores the new ones a second time: all at once, or one after the other where
+ * the disk has no room for that.
+ */
+async function replaceSafely(root: string, file: string, path: string, save: Save): Promise<void> {
+  const { old, content, snapshot, replaced } = save
+  const backedUp = backUp(root, file, old, snapshot)
+  const saving = replacePage(root, file, path, { old, content, backedUp })
   const [saved, copied] = await Promise.allSettled([saving, storeLatest(root, file, content, replaced, saving)])
   if (saved.status === 'rejected') {
-    // On a nearly full disk, the second copy may have taken the page's room.
     if (!isDiskFull(saved.reason)) throw saved.reason
-    const isInHistory = memory.lastSnapshotAt !== lastSnapshotAt
-    await replacePage(root, file, path, { ...replacement, snapshot: snapshot && !isInHistory })
+    await backedUp.catch(() => backUp(root, file, old, snapshot))
+    await replacePage(root, file, path, { old, content })
   }
   // The page is saved, whatever becomes of its second copy.
   if (copied.status === 'rejected') await storeLatestWhereFull(root, file, path, content, replaced).catch(() => {})
@@ -195,9 +203,9 @@ async function save(root: string, file: string, content: string, keepMine: boole
       await keepRecoveryCopy(root, file, old)
       throw new ChangedElsewhere()
     }
-    const snapshot = changedElsewhere || isSnapshotDue(root, file) || (old && !isUtf8(old))
+    const snapshot = changedElsewhere || isSnapshotDue(root, file) || (old !== undefined && !isUtf8(old))
     const replaced = await keepLatest(root, file, old, memory.held)
-    await replaceTwice(root, file, path, { old, content: bytes, snapshot }, replaced)
+    await replaceSafely(root, file, path, { old, content: bytes, snapshot, replaced })
   }
   const madeAgain = !old && memory.lastWritten !== undefined
   memory.lastWritten = text
@@ -257,7 +265,7 @@ export async function rewritePage(
     const text = change(oldText)
     if (text === oldText) return false
     const bytes = Buffer.from(text)
-    await replacePage(root, file, path, { old, content: bytes, snapshot: true, locked: true })
+    await replacePage(root, file, path, { old, content: bytes, backedUp: backUp(root, file, old, true), locked: true })
     memoryOf(root, file).lastWritten = decodeText(bytes)
     return true
   } catch (failure) {
