@@ -94,11 +94,13 @@ export async function pagesNow(root: string, folders: string[]): Promise<Record<
   return pages
 }
 
-/** The copy's pages as they arrived, by file. */
+/** The copy's pages as they arrived, by file. The book's come first, in their order, as a review tells of them. */
 export async function handoffBase(root: string): Promise<Record<string, string>> {
   if (!(await ownDirIfThere(root, HANDOFF_DIR, 'base'))) return {}
-  const pages = Object.entries(await pagesNow(join(root, META_DIR, HANDOFF_DIR), ['base']))
-  return Object.fromEntries(pages.map(([file, text]) => [file.slice('base/'.length), text]))
+  const stored = Object.entries(await pagesNow(join(root, META_DIR, HANDOFF_DIR), ['base']))
+  const pages = new Map(stored.map(([file, text]) => [file.slice('base/'.length), text]))
+  const inOrder = ((await readArrived(root))?.order ?? []).filter((file) => pages.has(file))
+  return Object.fromEntries([...new Set([...inOrder, ...pages.keys()])].map((file) => [file, pages.get(file) ?? '']))
 }
 
 const cleanSeen = (stored: unknown) => ({ files: asTextList(asRecord(stored).files) })

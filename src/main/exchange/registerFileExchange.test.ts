@@ -23,8 +23,8 @@ function willSave({ shell }: TestHost, name: string): string {
   return file
 }
 
-async function author() {
-  const app = await openedBook(chapterFiles('A', 'B', 'C'), { meta: META })
+async function author(keys = {}) {
+  const app = await openedBook(chapterFiles('A', 'B', 'C'), { meta: META, ...keys })
   const book = app.api.forBook(app.root)
   async function send(): Promise<string> {
     const file = willSave(app, 'Tides.kvbook')
@@ -73,6 +73,15 @@ test('a version goes to an editor, and the review comes back', async () => {
     version: 2,
     sent: true,
   })
+})
+
+test('an editor’s changes are compared, and so told, page by page in the book’s order', async () => {
+  const [marian, ada] = await Promise.all([author({ order: ['C.md', 'A.md', 'B.md'] }), testHost()])
+  marian.write({ 'Production Notes/Map.md': 'A map?' })
+  ada.shell.openAnswers.push([await marian.send()], [tempFolder()])
+  await ada.api.openBookFromAuthor()
+  const files = ['Chapters/C.md', 'Chapters/A.md', 'Chapters/B.md', 'Production Notes/Map.md']
+  expect(Object.keys(await ada.api.handoffBase())).toEqual(files)
 })
 
 test('pages marked as seen at the same moment all stay so, until they change again', async () => {
