@@ -55,7 +55,7 @@ test.each<[string, string, string[], string?]>([
   ['A.\n\nB.', 'A.\n\n![](x.png)\n\nB.', [], 'a picture'],
   ['A.\n\nB.', `A!\n\n${PAGE_BREAK}\n\nB.`, ['A!'], 'after “A!”, your editor added a page break'],
   [`${BOAT}\n\nB.`, 'B!', ['B!'], 'at the start, your editor removed a picture (“a.png: A boat”)'],
-  [`A.\n\n${BOAT}`, `A!\n\n${BOAT.replace('boat', 'ship')}`, ['A!'], 'changed a picture (“a.png: A ship”)'],
+  [`A.\n\n${BOAT}`, `A!\n\n${BOAT.replace('boat', 'ship // at sea')}`, ['A!'], 'picture (“a.png: A ship / at sea”)'],
   ['A.\n\n---\n\nB.\n\n---\n\nC.', 'A!\n\n---\n\nB!\n\nC.', ['A!', 'B!'], 'after “B.”, your editor removed a rule'],
   ['A cat sat.', 'A ![](x.png)cat sat.', [], 'after “A cat sat.”, your editor added a picture (“x.png”)'],
   ['```\na\nb\n```', '```\na\nx\nb\n```', ['a\ufffcx b'], 'added a line break, a field or a picture in “a x b”'],

@@ -1,7 +1,7 @@
 // A review carries only words. What else the editor did on a page (pictures, formatting and the like) is told.
 
 import type { Node } from '@tiptap/pm/model'
-import { parseIllustration } from '../../../shared/book/text/illustrations'
+import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/text/illustrations'
 import { alignedStretches } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { isWordless } from '../../../shared/reviews/pageEdits'
@@ -111,7 +111,7 @@ function describe(object: Node): string {
   if (is(object, 'image')) return `a picture (${quoted(src, alt)})`
   if (is(object, 'illustration')) {
     const { file, caption } = parseIllustration(raw)
-    return `a picture (${quoted(file, caption)})`
+    return `a picture (${quoted(file, caption.replaceAll(CAPTION_LINE_BREAK, ' / '))})`
   }
   if (is(object, 'pageBreak')) return 'a page break'
   if (is(object, 'horizontalRule')) return 'a rule'
