@@ -15,6 +15,7 @@ import {
   isReady,
   isUndecided,
   marksNotDue,
+  NOT_PLACED_HERE,
   ofReview,
   reviewsOf,
   undecidedWithoutMark,
@@ -49,10 +50,7 @@ export async function placeWaiting(before: Root, { quietly = false } = {}): Prom
   const waiting = undecidedWithoutMark(root)
   if (waiting.length === 0) return
   const missed = placeChanges(root, waiting).filter((status) => status !== 'placed' && status !== 'accepted')
-  if (missed.length > 0 && !quietly)
-    showRefusal(
-      `${countText(missed.length, 'proposed change')} could not be placed on this page (the words have changed since).`,
-    )
+  if (missed.length > 0 && !quietly) showRefusal(`${countText(missed.length, 'proposed change')} ${NOT_PLACED_HERE}`)
 }
 
 /** An earlier text of the open page is back. The changes that it does not have can be decided once more. */

@@ -505,6 +505,15 @@ test('changes follow their page when the review, the author or an accepted headi
   await expect.poll(app.statuses).toEqual([undefined, undefined, undefined])
 })
 
+test('a warning about changes of one page does not stay over the next', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'The tide ran fast.', 'It ran.'), ...EDITS])
+  await shows('1 proposed change could not be placed on this page')
+  await app.open(FLOOD)
+  await waitFor(() => expect(app.root().notice).toBeNull())
+  await shows('Review of version 1 from Hugh')
+})
+
 test('a change follows its words into the chapter that Prepare splits off', async () => {
   const app = await author({ files: { [EBB]: '# Chapter 1\n\nIt went slowly.\n\n# Chapter 2\n\nShe ran.\n' } })
   await app.openReview([EDITS[0]!, edit('Ebb', 'She ran.', 'She ran far.')])

@@ -7,7 +7,15 @@ import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
-import { adoptBook, marksNotDue, owedRemarks, pagesToReview, reviewsOf, undecidedWithoutMark } from './state'
+import {
+  adoptBook,
+  marksNotDue,
+  NOT_PLACED_HERE,
+  owedRemarks,
+  pagesToReview,
+  reviewsOf,
+  undecidedWithoutMark,
+} from './state'
 
 /** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')
@@ -78,6 +86,14 @@ export function startReviews(store: RootStore) {
       store,
       ({ loadedToken, takesInput, saveState }) => [loadedToken, takesInput, saveState === 'saved'],
       () => onPage(root()),
+    ),
+    follow(
+      store,
+      ({ current }) => current,
+      () => {
+        const { notice, dropNotice } = root()
+        if (notice?.endsWith(NOT_PLACED_HERE)) dropNotice(notice)
+      },
     ),
     follow(
       store,

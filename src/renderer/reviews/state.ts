@@ -60,6 +60,8 @@ interface Reviews {
   followSplit(files: Record<string, string>): void
 }
 
+export const NOT_PLACED_HERE = 'could not be placed on this page (the words have changed since).'
+
 export const isOpen = ({ status }: Change) => status === 'placed' || status === 'waiting'
 export const isUndecided = (change: Change) => isOpen(change) && !change.edit.mark
 /** One that the author has not taken off. */
