@@ -8,6 +8,7 @@ import type { PageEntry, PageMove } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { structureProposal } from '../../shared/reviews/arrangement'
+import { withMoves } from '../../shared/reviews/bookMoves'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import {
   CLASHING_HEADING,
@@ -30,7 +31,7 @@ import {
 import { compact, firstFew, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { createPage, reorderChapters } from '../book/pages/pageOperations'
-import { readPageText } from '../book/pages/pageStore'
+import { readAllChapters, readPageText } from '../book/pages/pageStore'
 import { renamePageFiles } from '../book/pages/renamePages'
 import { takeSnapshot } from '../book/pages/snapshots'
 import { setPageSetup } from '../book/settings/bookSettings'
@@ -257,6 +258,11 @@ async function keepLetter(project: ProjectRecord, review: Review, plan: Plan, bo
   return { file, text }
 }
 
+async function textsOf(project: ProjectRecord): Promise<Map<string, string>> {
+  const pages = await readAllChapters(project).catch(() => [])
+  return new Map(pages.map(({ file, text }) => [file, text]))
+}
+
 /** The review with its edits signed, and with the book's files for the names of its pages. */
 async function reviewInBook(project: ProjectRecord, review: Review, plan: Plan, letter?: { text: string }) {
   const finder = await pageFinder(project, review)
@@ -268,7 +274,7 @@ async function reviewInBook(project: ProjectRecord, review: Review, plan: Plan, 
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashing.map(clashSaid) : []
   return {
     ...review,
-    edits: await afterMovedParagraphs(project, review, named).catch(() => named),
+    edits: withMoves(await afterMovedParagraphs(project, review, named).catch(() => named), await textsOf(project)),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),

@@ -4,8 +4,9 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { isInJournal } from '../../shared/exchange/pack'
+import { awaitedEdits } from '../../shared/reviews/bookMoves'
 import { type CurrentReview, type OpenedReview, twinKeys } from '../../shared/reviews/conversation'
-import { movesBetweenPages, movingEdits } from '../../shared/reviews/pageMoves'
+import { joined } from '../../shared/reviews/moves'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, groupsOf, oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
@@ -26,10 +27,10 @@ export interface Change {
   status: EditStatus
   /** If it only adds words, it is accepted as soon as it is placed. */
   bold: boolean
-  /** It takes a paragraph away that these changes bring to other pages, where it must stand first. */
+  /** Those that must be made first, so that what goes to other pages stands there before it is taken away. */
   waitsFor: readonly string[]
-  /** The ids of the changes that move words to or from this one, on whatever page. */
-  movesWith: readonly string[]
+  /** The ids of the changes that bring back what this one takes out, on whatever page. */
+  movesTo: readonly string[]
 }
 
 interface Reviews {
@@ -70,6 +71,8 @@ export const isHighlight = (change: Change) => isOpen(change) && change.edit.mar
 export function isReady({ changes }: Pick<Reviews, 'changes'>, { waitsFor }: Change): boolean {
   return waitsFor.every((id) => changes.get(id)?.status === 'accepted')
 }
+
+const idsOf = (changes: Change[]) => changes.map(({ edit }) => edit.id)
 
 export function withStatus(changes: Change[], status: EditStatus): Record<string, EditStatus> {
   return Object.fromEntries(changes.map(({ edit }) => [edit.id, status]))
@@ -148,15 +151,8 @@ export function adoptBook({ bookSession, pageSession }: Root, { project, renamed
   bookSession.adoptProject(project, current && fileAfter(renamed, current))
 }
 
-/** By the time that it shows, the paragraph stands on its new page. */
-function waitingFor(awaited: Change[], change: Change, reason = ''): Change {
-  const where = awaited.map(({ edit }) => `It stands on “${edit.page}” now.`)
-  return {
-    ...change,
-    edit: { ...change.edit, reason: [reason, ...where].join(' ').trim() },
-    waitsFor: awaited.map(({ edit }) => edit.id),
-  }
-}
+/** By the time that it shows, they do. */
+const standsThere = ({ edit }: Change) => `It stands on “${edit.page}” now.`
 
 function undecidedByTwin(changes: ReadonlyMap<string, Change>): Map<string | undefined, Change[]> {
   const keys = new Map<Change, string | undefined>()
@@ -168,18 +164,16 @@ function undecidedByTwin(changes: ReadonlyMap<string, Change>): Map<string | und
   return groupBy([...keys.keys()], (change) => keys.get(change))
 }
 
-/** The changes of each move, without those that were accepted. One that brings two paragraphs belongs to both moves. */
-function undecidedMoves(changes: ReadonlyMap<string, Change>): Set<Change[]> {
-  const moves = new Map<string, Change[]>()
-  function join(change: Change, id: string) {
-    const ends = [change, changes.get(id)].flatMap((end) => (end && end.status !== 'accepted' ? end : []))
-    const move = [...new Set(ends.flatMap((end) => moves.get(end.edit.id) ?? end))]
-    for (const { edit } of move) moves.set(edit.id, move)
-  }
-  for (const change of changes.values()) for (const id of change.waitsFor) join(change, id)
-  // What brings a paragraph from another page may bring one of its own page too.
-  for (const change of changes.values()) for (const id of change.movesWith) if (moves.has(id)) join(change, id)
-  return new Set(moves.values())
+/** The changes of each move between pages, without those that were accepted. */
+function undecidedMoves(changes: ReadonlyMap<string, Change>): (readonly Change[])[] {
+  const open = [...changes.values()].filter(({ status }) => status !== 'accepted')
+  const pairs = open.flatMap((change) =>
+    [change.edit.id, ...change.movesTo].flatMap((id) => {
+      const end = changes.get(id)
+      return end && end.status !== 'accepted' ? [[change, end] as const] : []
+    }),
+  )
+  return [...new Set(joined(pairs).values())].filter((ends) => ends.some(({ waitsFor }) => waitsFor.length > 0))
 }
 
 /** A paragraph whose old page is in the Trash can still come to its new one. */
@@ -254,24 +248,26 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         // A review that is opened again has new ids. Its edits take over their undecided twins, which may be on a page.
         const undecided = undecidedByTwin(changes)
         const own = edits.flatMap((edit) => (edit.comment ? [] : { ...edit, file: fileOfEdit(edit, project) }))
-        const [moves, partners] = [movesBetweenPages(own), movingEdits(own)]
         const keys = twinKeys(own)
-        const taken: Change[] = []
+        const taken = new Map<string, Change>()
         for (const [index, edit] of own.entries()) {
           const { file } = edit
           const record = { conversationId, id: edit.id }
           const twin = edit.outcome ? undefined : undecided.get(keys[index])?.shift()
           const status = edit.outcome ?? (file ? 'waiting' : 'not_found')
-          taken.push({ ...(twin ?? { edit, file, bold, status }), record, waitsFor: [], movesWith: [] })
+          taken.set(edit.id, { ...(twin ?? { edit, file, bold, status }), record, movesTo: [], waitsFor: [] })
           recorded.set(edit.id, edit.outcome ?? null)
         }
-        for (const [index, alone] of taken.entries()) {
-          const movesWith = partners.get(index)?.flatMap((other) => taken[other]?.edit.id ?? []) ?? []
-          const change = { ...alone, movesWith }
-          const awaited = moves.get(index)?.flatMap((other) => taken[other] ?? []) ?? []
-          changes.delete(change.edit.id)
-          changes.set(change.edit.id, awaited.length > 0 ? waitingFor(awaited, change, own[index]?.reason) : change)
-        }
+        const awaited = awaitedEdits(own)
+        const takenWith = (ids: readonly string[] = []) => ids.flatMap((id) => taken.get(id) ?? [])
+        for (const { id, movesTo, reason } of own)
+          for (const change of takenWith([id])) {
+            const [bringers, first] = [takenWith(movesTo), takenWith(awaited.get(id))]
+            const said = first.filter((other) => bringers.includes(other)).map(standsThere)
+            const edit = { ...change.edit, reason: [reason, ...said].join(' ').trim() }
+            changes.delete(edit.id)
+            changes.set(edit.id, { ...change, edit, movesTo: idsOf(bringers), waitsFor: idsOf(first) })
+          }
       }
       set({ review, changes })
       get().setStatuses(statusesOfMoves())

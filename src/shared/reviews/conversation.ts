@@ -4,7 +4,6 @@ import type { PageMove } from '../book/pages/pages'
 import type { ProjectRecord } from '../book/project'
 import type { Numbering } from '../bookStyle/chapterNumbers'
 import { asFlag, asRecord, asText, asTextList, asTime, compact, isRecord, isWhole, oneOf } from '../values'
-import { movingEdits } from './pageMoves'
 import { AI_EDIT_OUTCOMES, cleanEditorColor, type ReviewPage, type SuggestedEdit } from './review'
 
 /** In the records folder. */
@@ -55,9 +54,9 @@ export interface CurrentReview extends FromEditor {
  * different places.
  */
 export function twinKeys(edits: readonly SuggestedEdit[]): string[] {
-  const moving = movingEdits(edits)
-  return edits.map(({ file, find, replace, style, by }, index) =>
-    JSON.stringify([file, find, replace, style, moving.has(index) && by]),
+  const moving = new Set(edits.flatMap(({ id, movesTo }) => (movesTo ? [id, ...movesTo] : [])))
+  return edits.map(({ id, file, find, replace, style, by }) =>
+    JSON.stringify([file, find, replace, style, moving.has(id) && by]),
   )
 }
 
@@ -105,6 +104,7 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
     reason: asText(edit.reason),
     file: optional(edit.file),
     by: optional(edit.by),
+    movesTo: Array.isArray(edit.movesTo) ? asTextList(edit.movesTo) : undefined,
     color: cleanEditorColor(edit.color),
     outcome: oneOf(AI_EDIT_OUTCOMES, edit.outcome),
   })

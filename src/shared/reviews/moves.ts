@@ -31,21 +31,27 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
   const moved = passages.map(({ back }) => [...back].filter((key) => takenBy.has(key)))
   const isRare = rarityOn(blocks, moved.flat())
 
-  const firsts = new Map<number, number>()
-  const firstOf = (index: number): number => {
-    const first = firsts.get(index) ?? index
-    return first === index ? index : firstOf(first)
-  }
-  for (const [index, keys] of moved.entries())
-    for (const key of keys.filter(isRare))
-      for (const other of takenBy.get(key) ?? []) {
+  const pairs = moved.flatMap((keys, index) =>
+    keys.filter(isRare).flatMap((key) =>
+      (takenBy.get(key) ?? []).flatMap((other): [number, number][] => {
         const isApart = edits[other]?.by !== edits[index]?.by || edits[other]?.find === edits[index]?.find
-        if (other === index || isApart) continue
-        const [first = 0, second = 0] = [firstOf(index), firstOf(other)].sort((a, b) => a - b)
-        firsts.set(first, first)
-        firsts.set(second, first)
-      }
-  return new Map([...firsts.keys()].map((index) => [index, firstOf(index)]))
+        return other === index || isApart ? [] : [[index, other]]
+      }),
+    ),
+  )
+  return new Map([...joined(pairs)].map(([index, group]) => [index, Math.min(...group)]))
+}
+
+/** For each item of the pairs, all that are tied to it, be it by way of others. */
+export function joined<T>(pairs: readonly (readonly [T, T])[]): Map<T, readonly T[]> {
+  const groups = new Map<T, readonly T[]>()
+  for (const [one, other] of pairs) {
+    const group = groups.get(one) ?? [one]
+    if (groups.has(one) && group.includes(other)) continue
+    const all = [...new Set([...group, ...(groups.get(other) ?? [other])])]
+    for (const item of all) groups.set(item, all)
+  }
+  return groups
 }
 
 /** Short words such as "the" are in every sentence, and come and go for its sake. */
@@ -66,7 +72,7 @@ export function phrasesIn(words: readonly string[], length = 3): Set<string> {
  * A few words tell a passage only where the page has them no second time, but for a copy of the same words. Its key
  * begins with a space.
  */
-function rarityOn(blocks: readonly TextBlock[], keys: string[]): (key: string) => boolean {
+export function rarityOn(blocks: readonly TextBlock[], keys: string[]): (key: string) => boolean {
   const neighbours = new Map(
     keys
       .filter((key) => !key.startsWith(' '))
@@ -84,7 +90,7 @@ function rarityOn(blocks: readonly TextBlock[], keys: string[]): (key: string) =
 }
 
 /** What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. */
-function passagesOf(edit: Edit) {
+export function passagesOf(edit: Edit) {
   // The next word, which then begins the sentence, has not changed.
   const [find, replace] = [edit.find.toLowerCase(), edit.replace.toLowerCase()]
   const [out, back] = [new Set<string>(), new Set<string>()]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { movesBetweenPages, partPageMoves } from './pageMoves'
+import { partPageMoves } from './pageMoves'
 import type { SuggestedEdit } from './review'
 
 const KETTLE = 'Nell carried the copper kettle down to the quay, and said nothing.'
@@ -11,29 +11,6 @@ const edit = (page: string, find: string, replace: string): SuggestedEdit => ({
   find,
   replace,
   reason: '',
-})
-
-test.each<[string, SuggestedEdit[], [number, number[]][]]>([
-  ['moved', [edit('A', KETTLE, ''), edit('B', 'x', `x\n\n${KETTLE}`)], [[0, [1]]]],
-  ['moved and corrected', [edit('B', 'x', `${KETTLE.replace('down', 'out')}\n\nx`), edit('A', KETTLE, '')], [[1, [0]]]],
-  [
-    'moved into another',
-    [edit('A', `${KETTLE} Nobody slept there.`, KETTLE), edit('B', CHAPEL, `${CHAPEL} Nobody slept there.`)],
-    [[0, [1]]],
-  ],
-  [
-    'moved on its page, and then put on another by the author',
-    [
-      { ...edit('A', KETTLE, ''), file: 'B.md' },
-      { ...edit('A', 'x', `x\n\n${KETTLE}`), file: 'A.md' },
-    ],
-    [[0, [1]]],
-  ],
-  ['moved on its page', [edit('A', KETTLE, ''), edit('A', 'x', `x\n\n${KETTLE}`)], []],
-  ['corrected where it is', [edit('A', KETTLE, KETTLE.replace('down', 'out')), edit('B', 'x', CHAPEL)], []],
-  ['copied twice', [edit('A', KETTLE, ''), edit('B', 'x', `x\n\n${KETTLE}`), edit('C', 'x', `x\n\n${KETTLE}`)], []],
-])('knows a paragraph that was %s', (_, edits, moves) => {
-  expect([...movesBetweenPages(edits)]).toEqual(moves)
 })
 
 test('what comes from another page, what goes there and the rest are changes of their own', () => {
@@ -58,9 +35,5 @@ test('what comes from another page, what goes there and the rest are changes of 
       ['New.', CHAPEL, 'z'],
     ],
     [[CHAPEL], ['']],
-  ])
-  expect([...movesBetweenPages(parted)]).toEqual([
-    [1, [3]],
-    [5, [0]],
   ])
 })

@@ -2,8 +2,7 @@
 
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
-import { commonEnds } from './lcs'
-import { isTelling, LONG_RUN, phrasesIn, wordsIn } from './moves'
+import { phrasesIn, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { linesOf } from './suggestionEdits'
 
@@ -79,65 +78,6 @@ function correctedMoves(taken: Line[], brought: Line[]): Move[] {
     const isMove = count >= LEAST_PHRASES && count * 2 >= Math.min(phrases.size, phrasesOf(other).size)
     return isMove ? { taken: line, brought: other } : []
   })
-}
-
-/** What a text has and the other does not: runs of words that do not come and go by chance. */
-function runsOnlyIn(text: string, other: string): string[] {
-  const [own, others] = [wordsIn(text), wordsIn(other)]
-  const { head, tail } = commonEnds(own, others)
-  const runsOf = (words: string[]) => {
-    const changed = words.slice(Math.max(0, head - LONG_RUN), words.length - Math.max(0, tail - LONG_RUN))
-    const telling = [...phrasesIn(changed)].filter((phrase) => phrase.split(' ').every(isTelling))
-    return new Set([...telling, ...phrasesIn(changed, LONG_RUN)])
-  }
-  const known = runsOf(others)
-  return [...runsOf(own)].filter((run) => !known.has(run))
-}
-
-/** Words may also go from one paragraph into another. */
-function movesOfWords(edits: readonly Edit[]): Move[] {
-  const changes = edits.map(({ find, replace, style }, edit) => ({ edit, find, replace: style ? find : replace }))
-  const taken = changes.flatMap(({ edit, find, replace }) =>
-    runsOnlyIn(find, replace).map((words) => ({ edit, words })),
-  )
-  const brought = changes.flatMap(({ edit, find, replace }) =>
-    runsOnlyIn(replace, find).map((words) => ({ edit, words })),
-  )
-  return onlyOnce(taken, brought)
-}
-
-// Both questions below are asked of each review.
-const movesCache = new WeakMap<readonly Edit[], Move[]>()
-
-function movesIn(edits: readonly Edit[]): Move[] {
-  const moves = movesCache.get(edits) ?? [...movesOfParagraphs(edits), ...movesOfWords(edits)]
-  movesCache.set(edits, moves)
-  return moves
-}
-
-/**
- * For each edit that takes words away, the edits by which those come in on other pages. An edit never waits for one
- * that itself waits for others.
- */
-export function movesBetweenPages(edits: readonly Edit[]): Map<number, number[]> {
-  const waiting = new Map<number, number[]>()
-  for (const { taken, brought } of movesIn(edits).filter(isBetweenPages(edits))) {
-    const [taker, bringer] = [taken.edit, brought.edit]
-    if (waiting.get(taker)?.includes(bringer)) continue
-    const isAwaited = [...waiting.values()].some((awaited) => awaited.includes(taker))
-    if (!waiting.has(bringer) && !isAwaited) waiting.set(taker, [...(waiting.get(taker) ?? []), bringer])
-  }
-  return waiting
-}
-
-/** For each edit of a review that moves words, those from or to which it does so, on whatever page. */
-export function movingEdits(edits: readonly Edit[]): Map<number, number[]> {
-  const partners = new Map<number, number[]>()
-  for (const { taken, brought } of movesIn(edits)) {
-    partners.set(taken.edit, [...(partners.get(taken.edit) ?? []), brought.edit])
-    partners.set(brought.edit, [...(partners.get(brought.edit) ?? []), taken.edit])
-  }
-  return partners
 }
 
 /** So many words do not stand on a page twice by chance. */

@@ -58,6 +58,8 @@ export interface SuggestedEdit {
   color?: string
   /** The change gives its paragraph this style, and leaves the words. */
   style?: string
+  /** The ids of the edits that bring back elsewhere what this one takes out. */
+  movesTo?: string[]
   outcome?: EditOutcome
 }
 

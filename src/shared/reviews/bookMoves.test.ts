@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { awaitedEdits, withMoves } from './bookMoves'
+import type { SuggestedEdit } from './review'
+
+const KETTLE = 'Nell carried the copper kettle down to the quay, and said nothing.'
+const CHAPEL = 'Nobody carried the copper kettle to the chapel since the flood, but Tobias did.'
+const BOOK = { A: `${KETTLE}\n\nShe slept.`, B: `x\n\n${CHAPEL}\n\nShe slept.`, C: 'x' }
+
+const edit = (file: string, find: string, replace: string): SuggestedEdit => ({
+  id: `${file}: ${find} → ${replace}`,
+  page: file,
+  file,
+  find,
+  replace,
+  reason: '',
+})
+
+/** For each edit that waits, its place in the list and those of the edits for which it does. */
+function waiting(edits: SuggestedEdit[], book: Record<string, string> = BOOK) {
+  const ids = edits.map(({ id }) => id)
+  const awaited = awaitedEdits(withMoves(edits, new Map(Object.entries(book))))
+  return edits.flatMap(({ id }, index) => {
+    const first = awaited.get(id)
+    return first ? [[index, first.map((one) => ids.indexOf(one))]] : []
+  })
+}
+
+test.each<[string, SuggestedEdit[], [number, number[]][]]>([
+  ['paragraph', [edit('A', KETTLE, ''), edit('B', 'x', `x\n\n${KETTLE}`)], [[0, [1]]]],
+  [
+    'paragraph that was corrected',
+    [edit('B', 'x', `The copper kettle, Nell carried down.\n\nx`), edit('A', KETTLE, '')],
+    [[1, [0]]],
+  ],
+  ['single word', [edit('A', KETTLE, KETTLE.replace('quay', 'sea')), edit('C', 'x', 'quay x')], [[0, [1]]]],
+  [
+    'word that the book has elsewhere too',
+    [edit('A', KETTLE, KETTLE.replace('copper ', '')), edit('C', 'x', 'copper x')],
+    [],
+  ],
+  ['line that the book has twice', [edit('A', 'She slept.', ''), edit('C', 'x', 'x\n\nShe slept.')], []],
+  ['paragraph on its page', [edit('A', KETTLE, ''), edit('A', 'She slept.', `She slept.\n\n${KETTLE}`)], []],
+  [
+    'paragraph, and with it the words that went into it',
+    [edit('A', KETTLE, ''), edit('A', 'She slept.', 'She.'), edit('C', 'x', `${KETTLE}\n\nx`)],
+    [[0, [2]]],
+  ],
+])('a %s leaves its page only for another one', (_, edits, expected) => {
+  expect(waiting(edits)).toEqual(expected)
+})

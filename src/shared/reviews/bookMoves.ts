@@ -1,0 +1,105 @@
+// Edits of a review that move words between them, on whatever pages of the book. Each is made with the others or not at
+// all.
+
+import { cached, groupBy, uniqueBy } from '../values'
+import { joined, LONG_RUN, passagesOf, phrasesIn, rarityOn, wordsIn } from './moves'
+import { isChange, type SuggestedEdit } from './review'
+
+type PageTexts = ReadonlyMap<string, string>
+
+/** The author may since have put a paragraph on another page, or on the one to which the editor has moved it. */
+const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
+
+/** Ties each edit that takes words out to those that bring them back. `texts` are the book's pages by file. */
+export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): SuggestedEdit[] {
+  const changes = edits.filter(isChange).map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit) }))
+  const cuts = changes.flatMap((taker) => [...taker.out].map((passage) => ({ taker, passage })))
+  const takers = groupBy(cuts, ({ passage }) => passage)
+  const takersOn = groupBy(cuts, ({ taker, passage }) => `${taker.page}\n${passage}`)
+  const isRareInBook = rarityInBook(
+    texts,
+    changes.flatMap(({ back }) => [...back].filter((passage) => takers.has(passage))),
+  )
+  const isRareOn = cached((file: string | undefined) =>
+    rarityOn(
+      (texts.get(file ?? '') ?? '').split('\n').map((text) => ({ pos: 0, text })),
+      changes.flatMap(({ edit, back }) => (edit.file === file ? [...back] : [])),
+    ),
+  )
+
+  const pairs = changes.flatMap((bringer) => {
+    const { edit, page, back } = bringer
+    const others = [...back].flatMap((passage) => {
+      if (!takers.has(passage)) return []
+      if (isRareInBook(passage)) return takers.get(passage) ?? []
+      return (isRareOn(edit.file)(passage) && takersOn.get(`${page}\n${passage}`)) || []
+    })
+    return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) =>
+      taker === bringer
+        ? []
+        : { taker, bringer, telling, shared: [...taker.out].filter((passage) => back.has(passage)) },
+    )
+  })
+  // Two passages may have a few words in common. Each goes with the one that is most like it.
+  const moved = new Map(changes.map((change) => [change, { out: new Set<string>(), back: new Set<string>() }]))
+  const movesTo = new Map<SuggestedEdit, string[]>()
+  for (const { taker, bringer, telling, shared } of pairs.sort((a, b) => b.shared.length - a.shared.length)) {
+    const [out, back] = [moved.get(taker)?.out, moved.get(bringer)?.back]
+    if (telling.every(({ passage }) => out?.has(passage) || back?.has(passage))) continue
+    movesTo.set(taker.edit, [...(movesTo.get(taker.edit) ?? []), bringer.edit.id])
+    for (const passage of shared) {
+      out?.add(passage)
+      back?.add(passage)
+    }
+  }
+  return edits.map((edit) => {
+    const ids = movesTo.get(edit)
+    return ids ? { ...edit, movesTo: ids } : edit
+  })
+}
+
+/** Whether the book has a passage at most once. A long line and its copies count as one. */
+function rarityInBook(texts: PageTexts, passages: readonly string[]): (passage: string) => boolean {
+  // Longer ones are told by the runs of words in them.
+  const runsOf = (passage: string) => {
+    const words = passage.trim().split(' ')
+    return words.length > LONG_RUN ? [...phrasesIn(words, LONG_RUN)] : [words.join(' ')]
+  }
+  const counts = new Map(passages.flatMap(runsOf).map((run) => [run, 0]))
+  const firstWords = new Set([...counts.keys()].map((run) => run.replace(/ .*/, '')))
+  const lines = [...texts.values()].flatMap((text) => text.split('\n')).map(wordsIn)
+  for (const words of uniqueBy(lines, (words) => (words.length < LONG_RUN ? words : words.join(' '))))
+    for (const [start, first] of words.entries()) {
+      if (!firstWords.has(first)) continue
+      const most = Math.min(words.length, start + LONG_RUN)
+      for (let end = start + 1, run = first; end <= most; run += ` ${words[end++]}`) {
+        const count = counts.get(run)
+        if (count !== undefined) counts.set(run, count + 1)
+      }
+    }
+  return (passage) => runsOf(passage).some((run) => (counts.get(run) ?? 0) <= 1)
+}
+
+/**
+ * By the ids of edits that take words away, those of the edits that must bring them to other pages first. Edits of one
+ * page that move words between them wait together, and never for one that itself waits.
+ */
+export function awaitedEdits(edits: readonly SuggestedEdit[]): Map<string, readonly string[]> {
+  const byId = new Map(edits.map((edit) => [edit.id, edit]))
+  const moves = edits.flatMap((from) =>
+    (from.movesTo ?? []).flatMap((id) => {
+      const to = byId.get(id)
+      return to ? { from, to, isOnPage: pageOf(from) === pageOf(to) } : []
+    }),
+  )
+  const groups = joined(moves.flatMap(({ from, to, isOnPage }) => (isOnPage ? [[from, to] as const] : [])))
+  const groupOf = (edit: SuggestedEdit) => groups.get(edit) ?? [edit]
+  const waiting = new Map<string, readonly string[]>()
+  const awaited = new Set<string>()
+  for (const { from, to, isOnPage } of moves) {
+    if (isOnPage || waiting.has(to.id) || awaited.has(from.id)) continue
+    for (const { id } of groupOf(to)) awaited.add(id)
+    for (const { id } of groupOf(from)) waiting.set(id, [...new Set([...(waiting.get(id) ?? []), to.id])])
+  }
+  return waiting
+}
