@@ -6,6 +6,16 @@ import { schemaFor } from '../editor/model/schema'
 import { latest, type Root } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 
+const formatOf = ({ project }: Root) => project?.format ?? 'markdown'
+
+/** As its file has it, once the open page is saved. */
+export async function readSavedPage(root: Root, file: string): Promise<Node> {
+  const { pageSession, bookSession } = root
+  if (file === pageSession.openFile) await pageSession.flush()
+  const text = await bookSession.api.readChapter(file, false)
+  return parsePageText(text, formatOf(latest(root)), schemaFor(formatOf(latest(root))))
+}
+
 /**
  * Changes the file of a page that is not in the editor, for a review; the page as it was goes to its History. Nothing
  * is written when `change` returns the same document. The caller tells `pageSession.rewritten`.
@@ -16,7 +26,7 @@ export function changeClosedPage<Result extends { doc: Node }>(
   file: string,
   change: (doc: Node) => Result,
 ): Promise<Result> {
-  const format = root.project?.format ?? 'markdown'
+  const format = formatOf(root)
   return root.pageSession.whileClosed(async () => {
     const text = await api.readChapter(file, false)
     const doc = parsePageText(text, format, schemaFor(format))

@@ -4,7 +4,7 @@ import { fileNameOf } from '../../shared/book/folders'
 import { displayName } from '../../shared/book/names'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { errorText } from '../../shared/errors'
-import { countText, groupBy } from '../../shared/values'
+import { countText, groupsOf } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rejectSuggestions } from '../editor/review/suggestions'
@@ -12,7 +12,7 @@ import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
-import { endOvertakenMoves } from './movedParagraphs'
+import { endHalfMoves, stagesOf } from './movedParagraphs'
 import { placeChanges } from './openPage'
 import { type Change, isReady, isUndecided, reviewsOf, withStatus } from './state'
 
@@ -67,22 +67,18 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
   const { api } = root.bookSession
   const changedSinceSent = changedSinceSentOf(root)
   const open = changes.filter(isUndecided)
-  const byPage = groupBy(open, ({ file }) => file)
   const notDone: string[] = []
   let onOpenPage = false
 
   await changedSinceSent.reload()
-  // Twice, since a paragraph that was moved goes from its page once it stands on the other.
-  for (const group of [...byPage.values(), ...byPage.values()]) {
-    if (decision === 'accepted') await endOvertakenMoves(root, { file: current(root, group)[0]?.file, quietly: true })
+  if (decision === 'accepted') await endHalfMoves(root, open)
+  const stages = stagesOf(reviewsOf(latest(root)), current(root, open))
+  for (const group of stages.flatMap((changes) => groupsOf(changes, ({ file }) => file))) {
     await root.pageSession.released()
     const now = latest(root)
     const isDue = (change: Change) =>
       isUndecided(change) && (decision === 'rejected' || isReady(reviewsOf(now), change))
-    // First the cuts of what stands on another page by now: once another editor's correction is made, they find nothing.
-    const ofPage = current(now, group)
-      .filter(isDue)
-      .sort((a, b) => b.waitsFor.length - a.waitsFor.length)
+    const ofPage = current(now, group).filter(isDue)
     const file = ofPage[0]?.file
     if (!file) continue
     try {

@@ -1,9 +1,12 @@
 // Paragraphs that the editor moved from one page to another: each goes there and leaves its old place, or neither.
 
+import type { Node } from '@tiptap/pm/model'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { placeEdits } from '../../shared/reviews/placeEdits'
-import { groupBy } from '../../shared/values'
+import { cached, groupBy } from '../../shared/values'
+import { acceptInDoc } from '../editor/review/placing'
 import { latest, type Root, sameBookOpen } from '../root/store'
+import { readSavedPage } from './closedPage'
 import { type Change, isReady, isUndecided, reviewsOf, withStatus } from './state'
 
 /**
@@ -57,4 +60,49 @@ async function placedOn(root: Root, file: string): Promise<Set<string>> {
       !leaving.some((other) => other.change !== change && other.at.from < at.to && at.from < other.at.to),
   )
   return new Set(isLeft.map(({ change }) => change.edit.id))
+}
+
+/**
+ * Of two editors, one may have changed what the other has moved to another page. So before all `changes` are accepted,
+ * that is tried on the pages' texts, and a move of which only a part could be made is given up.
+ */
+export async function endHalfMoves(root: Root, changes: readonly Change[]): Promise<void> {
+  const documents = cached((file: string) => readSavedPage(root, file).catch(() => undefined))
+  for (let half = changes; half.length > 0 && sameBookOpen(root); ) {
+    const reviews = reviewsOf(latest(root))
+    const open = changes.flatMap(({ edit }) => reviews.changes.get(edit.id) ?? []).filter(isUndecided)
+    const awaited = new Set(open.flatMap(({ waitsFor }) => waitsFor))
+    const isMoving = ({ edit, waitsFor }: Change) => waitsFor.length > 0 || awaited.has(edit.id)
+    const failed: Change[] = []
+    for (const [file = '', ofPage] of groupBy(open, (change) => change.file)) {
+      const doc = ofPage.some(isMoving) ? await documents(file) : undefined
+      const made = doc && madeIn(doc, stagesOf(reviews, ofPage))
+      if (made) failed.push(...ofPage.filter((change) => isMoving(change) && !made.has(change.edit.id)))
+    }
+    reviewsOf(latest(root)).setStatuses(withStatus(failed, 'gone'))
+    half = failed
+  }
+}
+
+/** The ids of those that accepting all would make. Made already, a cut may be of words that the author has moved. */
+function madeIn(start: Node, stages: Change[][]): Set<string> {
+  const made = new Set<string>()
+  let doc = start
+  for (const changes of stages) {
+    const result = acceptInDoc(
+      doc,
+      changes.map(({ edit }) => edit),
+    )
+    for (const { edit, waitsFor } of changes)
+      if (waitsFor.length > 0 ? result.applied.includes(edit.id) : result.statuses[edit.id] === 'accepted')
+        made.add(edit.id)
+    doc = result.doc
+  }
+  return made
+}
+
+/** What can be accepted at once, and what must wait for that. First come cuts, which another editor's change could undo. */
+export function stagesOf(reviews: Parameters<typeof isReady>[0], changes: readonly Change[]): Change[][] {
+  const [now, later] = [true, false].map((ready) => changes.filter((change) => isReady(reviews, change) === ready))
+  return [(now ?? []).sort((a, b) => b.waitsFor.length - a.waitsFor.length), later ?? []]
 }

@@ -249,7 +249,7 @@ test('a paragraph that one editor moved to an earlier page and another corrected
   })
   await act(() => decideAllInBook(app.root(), 'accepted'))
   await app.save()
-  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('She ran'))).toEqual([true, false])
+  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('She ran'))).toEqual([false, true])
 })
 
 test('a moved paragraph leaves its old page only while it stands on the new one', async () => {
