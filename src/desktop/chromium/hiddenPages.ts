@@ -152,6 +152,9 @@ async function giveFile(session: Session, file: string): Promise<void> {
   await session.ask('DOM.setFileInputFiles', { files: [file], objectId })
 }
 
+/** The browser writes the PDF to a temporary file, and does not tell when that fails. */
+const PDF_LOST = 'the disk may be full'
+
 async function printToPdf(session: Session): Promise<Uint8Array> {
   const { stream: handle = '' } = await session.ask('Page.printToPDF', {
     preferCSSPageSize: true,
@@ -161,7 +164,9 @@ async function printToPdf(session: Session): Promise<Uint8Array> {
   })
   const pieces: Buffer[] = []
   for (let ended = false; !ended; ) {
-    const { data, base64Encoded, eof } = await session.ask('IO.read', { handle, size: PDF_PIECE })
+    const { data, base64Encoded, eof } = await session
+      .ask('IO.read', { handle, size: PDF_PIECE })
+      .catch((failure) => Promise.reject(failure.message === 'Read failed' ? new Error(PDF_LOST) : failure))
     pieces.push(Buffer.from(data, base64Encoded ? 'base64' : 'utf8'))
     ended = eof
   }

@@ -77,7 +77,12 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
   const tell = () => proof && sendEvent(window, PROOF_CHANNELS, 'onPrintJob', proof)
   const { on, handle, assertAllHandled, dispatch } = makeChannels(PROOF_CHANNELS)
   on('printReady', tell)
-  on('printAgain', () => void (shownJob && show(shownJob, false)))
+  on('printAgain', () => {
+    if (!shownJob) return
+    void show(shownJob, false)
+    // The cause may have been on a page that the author has mended since. The new job takes this one's place.
+    if (!shownJob.local) host.window.send('onMenu', 'proof')
+  })
   on('printExit', close)
   on('printPublish', () => handOver('publish-print') && close())
   on('printKindleView', () => handOver('kindle-proof'))

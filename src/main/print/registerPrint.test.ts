@@ -194,12 +194,14 @@ describe('the proof', () => {
   })
 
   test('a failed proof is tried again where it failed', async () => {
-    const { page, latest, printApi } = await openProof()
+    const { page, latest, printApi, window } = await openProof()
     ;(await page(0)).find({ sections: undefined })
     await expect.poll(() => latest()?.stage, { timeout: 10_000 }).toBe('failed')
     printApi.printAgain()
     ;(await page(1)).find()
     await expect.poll(() => latest()?.stage, { timeout: 10_000 }).toBe('ready')
+    // The main window builds the job anew, for the cause may have been on a page.
+    expect(window.events('menu')).toEqual(['proof'])
   })
 
   test('Publish hands over to the main window, and a closed proof is not opened again by a refresh', async () => {
