@@ -2,11 +2,12 @@
 import { useEffect } from 'react'
 import { sizeName } from '../../shared/book/paper/pageSizes'
 import { geometryOf, targetOf, trimSizeId } from '../../shared/cover/geometry'
-import { noCoverSays } from '../../shared/exchange/reviewCopy'
+import { copyClosedSays, noCoverSays } from '../../shared/exchange/reviewCopy'
 import { Button, IconButton, LinkButton } from '../design/Button'
 import { Bar, Empty, Waiting } from '../design/messages'
 import { Choices } from '../design/OneOf'
 import { shownDetails } from '../details/state'
+import { copyClosed } from '../root/houseAccess'
 import { onCover } from '../root/panes'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { Stage } from './Canvas'
@@ -24,7 +25,9 @@ import { PinnedBar } from './WordsBar'
 
 export default function CoverScreen() {
   const handoff = useRoot(({ project }) => project?.handoff)
-  return useRoot(onCover) ? <OpenDesigner /> : <Empty icon="covers" title="Cover" says={noCoverSays(handoff)} />
+  const closed = useRoot(copyClosed)
+  if (useRoot(onCover)) return <OpenDesigner />
+  return <Empty icon="covers" title="Cover" says={handoff && closed ? copyClosedSays(handoff) : noCoverSays(handoff)} />
 }
 
 function OpenDesigner() {

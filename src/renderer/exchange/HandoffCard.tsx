@@ -1,13 +1,14 @@
 // At the top of the sidebar of an editor's copy: whose book it is, and the steps of reviewing it.
 import type { Handoff } from '../../shared/exchange/handoff'
 import {
+  copyClosedSays,
   copySays,
   mayPublishCopy,
   publishAllowedNote,
   returnLabel,
   returnsToWhom,
+  senderSaid,
 } from '../../shared/exchange/reviewCopy'
-import { handedBackClosedSays } from '../../shared/house/houseName'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import { forPlatform } from '../design/platform'
@@ -46,7 +47,7 @@ export default function HandoffCard({ handoff }: { handoff: Handoff }) {
       </p>
       {!closed && <p className="note">{copySays(handoff)}</p>}
       {mayPublish && <p className="note">{publishAllowedNote(handoff.author)}</p>}
-      {closed && <p className="note">{handedBackClosedSays(handoff.house?.houseName)}</p>}
+      {closed && <p className="note">{copyClosedSays(handoff)}</p>}
       <div className="actions">
         {newVersion && (
           <Button
@@ -81,7 +82,7 @@ export default function HandoffCard({ handoff }: { handoff: Handoff }) {
         {showing && (
           <Button
             title={forPlatform(
-              'Put this page back exactly as it arrived from the author, taking all your changes on it off (⌘Z brings your version back)',
+              `Put this page back exactly as it arrived from ${senderSaid(handoff)}, taking all your changes on it off (⌘Z brings your version back)`,
             )}
             onClick={async () => (await import('./sinceArrival')).putPageBackAsArrived(root())}
           >

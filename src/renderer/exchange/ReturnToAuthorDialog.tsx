@@ -4,7 +4,7 @@ import { numberingSaid } from '../../shared/book/numbering/autoNumbers'
 import type { ReturnedToHouse } from '../../shared/channels/house'
 import { baseName } from '../../shared/draft/draft'
 import type { Handoff } from '../../shared/exchange/handoff'
-import { returnLabel, returnsToWhom } from '../../shared/exchange/reviewCopy'
+import { returnLabel, returnsToWhom, senderSaid } from '../../shared/exchange/reviewCopy'
 import {
   type Review,
   type ReviewDraft,
@@ -112,7 +112,7 @@ export default function ReturnToAuthorDialog({ handoff, draft, onAnswer }: Props
   }
 
   const label = returnLabel(handoff)
-  const they = handoff.house ? 'the house' : 'the author'
+  const they = senderSaid(handoff)
   const theirs = `${they}’s`
   const footer = (
     <>

@@ -1,5 +1,6 @@
 // Return to Author: turns the editor's copy into a review, and hands that to its dialog.
-import { handedBackClosedSays } from '../../shared/house/houseName'
+import { copyClosedSays } from '../../shared/exchange/reviewCopy'
+import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { cleanNumbering } from '../../shared/reviews/review'
 import { lazy } from '../design/lazy'
 import { reviewsOf } from '../reviews/state'
@@ -14,7 +15,7 @@ export async function startReturnToAuthor(root: Root): Promise<void> {
     return root.showRefusal(
       'This book was not sent to you by an author, so there is nothing to return. (Open one with Editing > Open a Book from an Author.)',
     )
-  if (copyClosed(root)) return root.showRefusal(handedBackClosedSays(handoff.house?.houseName))
+  if (copyClosed(root)) return root.showRefusal(copyClosedSays(handoff))
 
   const { api } = root.bookSession
   // Without input, or words typed while the draft is made would be missing from it.
@@ -40,6 +41,7 @@ export async function startReturnToAuthor(root: Root): Promise<void> {
       base,
       now: pagesToReturn(latest(root), base, now),
       structure,
+      sender: isAuthorsHouseCopy(project) ? 'the author' : undefined,
     })
   })
   if (!draft || !sameBookOpen(root)) return

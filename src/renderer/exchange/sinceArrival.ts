@@ -2,6 +2,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
+import { senderSaid } from '../../shared/exchange/reviewCopy'
 import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { markMoved, withoutMine } from '../../shared/reviews/changeMarks'
 import { groupBy } from '../../shared/values'
@@ -137,12 +138,14 @@ export async function drawChanges(before: Root): Promise<void> {
 export async function putPageBackAsArrived(root: Root): Promise<void> {
   const { editor, project, showRefusal, showGoodNews } = root
   const arrived = await openPageAsArrived(root)
-  if (arrived === null || !project || !editor.isEditable) return
+  if (arrived === null || !project?.handoff || !editor.isEditable) return
   if (!arrived)
     return showRefusal(
       'This page was not in the book as it arrived (you added it), so there is nothing to put back. Take the page off from its … menu if you do not want it.',
     )
   root.leaveArea()
   replaceWholePage(editor, arrived.text, project.format)
-  showGoodNews(forPlatform('The page reads as it arrived from the author. ⌘Z brings your version back.'))
+  showGoodNews(
+    forPlatform(`The page reads as it arrived from ${senderSaid(project.handoff)}. ⌘Z brings your version back.`),
+  )
 }

@@ -418,6 +418,29 @@ test('an author is told what the house takes now, and what did go', async () => 
   await shows('Your Notes are with Gull Books, as suggestions for the project manager. 1 change to the words stayed')
 })
 
+test('an author reads of herself as the author, wherever her copy speaks of her', async () => {
+  const { house, maya, id } = await importedBook()
+  const ada = await computerOf(house, AUTHOR)
+  await maya.api.houseSend(id, 'built_in', null, '')
+  await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+  const window = await windowOn(ada)
+  const speaksOfOthers = /(from|by|to) (the|its|an) author|your editor\b|editor’s note|you are the editor|sent to me/i
+
+  await window.open(ONE)
+  window.type('Hers. ')
+  await press('Put Back as It Arrived')
+  await shows('The page reads as it arrived from the house.')
+  expect(document.body).not.toHaveTextContent(speaksOfOthers)
+  await window.menu('insert-note')
+  expect(window.root().editor.view.dom.querySelector('[data-note]')).toHaveAttribute('data-role', 'author')
+
+  await ada.write(TWO, 'It came *back*.')
+  await press('Return to Gull Books…')
+  const dialog = await screen.findByRole('dialog')
+  await waitFor(() => expect(dialog).toHaveTextContent('Ask the author what they had in mind.'))
+  expect(dialog).not.toHaveTextContent(speaksOfOthers)
+})
+
 test('the author’s copy is closed once the house has handed the book back, and nobody says that it manages it', async () => {
   const { house, maya, id } = await importedBook()
   await maya.api.houseSend(id, 'built_in', null, '')
@@ -428,10 +451,11 @@ test('the author’s copy is closed once the house has handed the book back, and
   await shows('Return to Gull Books…')
   house.changeBook(id, { handedBack: Date.now() })
   await checkNow(window)
-  await shows('so Gull Books’s copy is closed.')
+  await shows('Gull Books has handed this book back to you, so this copy is closed.')
   await window.menu('publish')
   await shows('Print and publish the book that was handed back, not this copy of it.')
-  expect(document.body).not.toHaveTextContent(/Return to Gull Books…|managed by/i)
+  await settling(() => window.root().goToArea('cover'))
+  expect(document.body).not.toHaveTextContent(/Return to Gull Books…|managed by|designs this book/i)
   expect(ada.window.title).toBe('Low Water (Gull Books) · Handed back by Gull Books — Folvane Penmark')
 })
 

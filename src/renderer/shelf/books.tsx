@@ -4,7 +4,7 @@ import { bothLanguageNames, ownLanguageName } from '../../shared/book/languages'
 import { BOOK_SHELVES, shelfOf } from '../../shared/book/shelves'
 import { localShortDate } from '../../shared/days'
 import { reviewBackTitle } from '../../shared/exchange/bookLists'
-import { handedBackClosedSays, houseBadge } from '../../shared/house/houseName'
+import { handedBackNoOutputSays, houseBadge } from '../../shared/house/houseName'
 import {
   isReceivedCopy,
   originalTitleOf,
@@ -226,7 +226,7 @@ function stateLine(book: ShelfBook, handedBack: boolean): Caption {
     says: words === null ? (open ? 'Open now' : author) : line(badge, length),
     title:
       badge && handedBack
-        ? handedBackClosedSays(houseName)
+        ? handedBackNoOutputSays(houseName)
         : badge &&
           `${badge}: your copy of version ${version ?? 1}. What you change goes back to the house as suggestions.`,
   }

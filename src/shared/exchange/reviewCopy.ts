@@ -1,4 +1,5 @@
-import { houseSaid } from '../house/houseName'
+import { isAuthorsHouseCopy } from '../house/houseHandoff'
+import { handedBackClosedSays, houseSaid } from '../house/houseName'
 import type { Handoff } from './handoff'
 
 export const REVIEW_COPY_NO_OUTPUT =
@@ -23,7 +24,20 @@ export function copySays({ house }: Handoff): string {
   return `You work in a copy of your own: change words and add Notes there, then Return to ${name} sends the house what it takes of them, as suggestions. Nothing in the house’s book changes until a project manager accepts it.`
 }
 
-/** To whom the work on a copy goes back. */
+/** Why nothing more is returned from a copy whose book its house has handed back. */
+export function copyClosedSays(handoff: Handoff): string {
+  const name = handoff.house?.houseName
+  return isAuthorsHouseCopy({ handoff })
+    ? `${houseSaid(name)} has handed this book back to you, so this copy is closed. Nothing more is returned from it.`
+    : handedBackClosedSays(name)
+}
+
+/** Who has sent a copy, and gets the work on it. */
+export function senderSaid({ house }: Handoff): string {
+  return house ? 'the house' : 'the author'
+}
+
+/** The same, by name. */
 export function returnsToWhom({ house, author }: Handoff): string {
   return house ? houseSaid(house.houseName) : author || 'the author'
 }

@@ -46,22 +46,37 @@ const FIT = {
 /** How many neighbouring paragraphs a find may include in order to be unique. */
 const MAX_CONTEXT = 3
 
-export function pageEditsFromCopy(page: string, base: PageParagraph[], returned: PageParagraph[]): PageEdits {
+/** What the review calls its sender. */
+export const YOUR_EDITOR = 'your editor'
+
+export function pageEditsFromCopy(
+  page: string,
+  base: PageParagraph[],
+  returned: PageParagraph[],
+  sender = YOUR_EDITOR,
+): PageEdits {
   const [was, now] = [proseOf(base), proseOf(returned)]
   const steps = stepsBetween(was, now)
   const blocks = blocksOf(textsOf(was))
-  const result = proseEdits(page, was, now, steps)
+  const result = proseEdits(page, was, now, steps, sender)
   for (const { text, about } of newNotes(base, returned, steps)) {
     const find = remarkFind(blocks, about)
-    if (!find) result.notPlaceable.push(`On “${page}”, a remark from your editor: “${text}”`)
+    if (!find) result.notPlaceable.push(`On “${page}”, a remark from ${sender}: “${text}”`)
     else for (const reason of reasonsOf(text)) result.edits.push({ page, find, replace: find, reason, comment: true })
   }
   return result
 }
 
 /** Where a moved paragraph cannot be put, it stays where it was: cut there alone, it would be lost. */
-function proseEdits(page: string, was: PageParagraph[], now: PageParagraph[], steps: Step[], rounds = 5): PageEdits {
-  const { unplaced, ...result } = editsOfSteps(page, blocksOf(textsOf(was)), now, steps, was)
+function proseEdits(
+  page: string,
+  was: PageParagraph[],
+  now: PageParagraph[],
+  steps: Step[],
+  sender: string,
+  rounds = 5,
+): PageEdits {
+  const { unplaced, ...result } = editsOfSteps(page, blocksOf(textsOf(was)), now, steps, sender, was)
   const cut = new Set(
     steps.flatMap(({ gone, came }) => {
       const current = keysOf(now.slice(...came))
@@ -69,22 +84,29 @@ function proseEdits(page: string, was: PageParagraph[], now: PageParagraph[], st
     }),
   )
   const moved = unplaced.filter(({ text }) => cut.has(text))
-  if (moved.length === 0 || rounds === 0) return withoutHalfMoves(page, blocksOf(textsOf(was)), result, unplaced)
+  if (moved.length === 0 || rounds === 0)
+    return withoutHalfMoves(page, blocksOf(textsOf(was)), result, unplaced, sender)
   const isMoved = (paragraph: PageParagraph) => moved.some(({ text }) => text === keyOf(paragraph))
   const left = steps.flatMap(({ gone, came }) => {
     const [old, current] = [was.slice(...gone), now.slice(...came)]
     if (old.length === 0) return current.filter((paragraph) => !isMoved(paragraph))
     return [...old.filter((paragraph) => isMoved(paragraph) && !keysOf(current).includes(keyOf(paragraph))), ...current]
   })
-  const { edits, notPlaceable } = proseEdits(page, was, left, stepsBetween(was, left), rounds - 1)
+  const { edits, notPlaceable } = proseEdits(page, was, left, stepsBetween(was, left), sender, rounds - 1)
   const told = moved.map(
-    ({ text, where }) => `On “${page}”, ${where}, your editor put a paragraph that stood elsewhere: “${quoted(text)}”`,
+    ({ text, where }) => `On “${page}”, ${where}, ${sender} put a paragraph that stood elsewhere: “${quoted(text)}”`,
   )
   return { edits, notPlaceable: [...notPlaceable, ...told] }
 }
 
 /** An edit whose words went into a paragraph that cannot be put on the page would lose them. */
-function withoutHalfMoves(page: string, blocks: TextBlock[], { edits, notPlaceable }: PageEdits, unplaced: Unplaced[]) {
+function withoutHalfMoves(
+  page: string,
+  blocks: TextBlock[],
+  { edits, notPlaceable }: PageEdits,
+  unplaced: Unplaced[],
+  sender: string,
+) {
   if (unplaced.length === 0) return { edits, notPlaceable }
   const moves = movesOf(blocks, [...edits, ...unplaced.map(({ text }) => ({ find: '', replace: text }))])
   const halves = new Set(unplaced.flatMap((_, index) => moves.get(edits.length + index) ?? []))
@@ -95,7 +117,7 @@ function withoutHalfMoves(page: string, blocks: TextBlock[], { edits, notPlaceab
       ...notPlaceable,
       ...edits.flatMap(({ find, replace }, index) =>
         isHalf(index)
-          ? saidOn(page, `your editor put words of “${clipText(quoted(find))}” elsewhere, and left there`, replace)
+          ? saidOn(page, `${sender} put words of “${clipText(quoted(find))}” elsewhere, and left there`, replace)
           : [],
       ),
     ],
@@ -118,7 +140,7 @@ export function editsOfParagraphs(page: string, blocks: TextBlock[], wanted: Rea
     const kind = text === block.text ? 'same' : text ? 'change' : 'cut'
     return { kind, gone: [index, index + 1], came: [at, now.length] }
   })
-  const { edits, notPlaceable } = editsOfSteps(page, blocks, now, steps)
+  const { edits, notPlaceable } = editsOfSteps(page, blocks, now, steps, YOUR_EDITOR)
   return { edits, notPlaceable }
 }
 
@@ -134,6 +156,7 @@ function editsOfSteps(
   blocks: TextBlock[],
   now: PageParagraph[],
   steps: Step[],
+  sender: string,
   paragraphs: PageParagraph[] = [],
 ): PageEdits & { unplaced: Unplaced[] } {
   const [was, texts] = [textsOf(blocks), textsOf(now)]
@@ -145,7 +168,7 @@ function editsOfSteps(
     const covered = steps.slice(start, end)
     const find = was.slice(covered[0]?.gone[0], covered.at(-1)?.gone[1]).join(PARAGRAPH_BREAK)
     const wanted = texts.slice(covered[0]?.came[0], covered.at(-1)?.came[1]).join(PARAGRAPH_BREAK)
-    const reason = covered.every(({ kind }) => kind === 'cut' || kind === 'same') ? 'Cut by your editor.' : ''
+    const reason = covered.every(({ kind }) => kind === 'cut' || kind === 'same') ? `Cut by ${sender}.` : ''
     return { find, wanted, replace: withoutNewObjects(find, wanted), reason }
   }
 
@@ -172,7 +195,7 @@ function editsOfSteps(
     const { find, wanted, replace, reason } = editOf(span)
     const line = replace ? undefined : paragraphs[steps[span[0]]?.gone[0] ?? -1]?.holds
     if (line && !fitOf(span)) {
-      result.notPlaceable.push(`On “${page}”, your editor cut the line “${line}”.`)
+      result.notPlaceable.push(`On “${page}”, ${sender} cut the line “${line}”.`)
       continue
     }
     for (const { came } of steps.slice(...span))
@@ -183,11 +206,11 @@ function editsOfSteps(
         const where = before === undefined ? 'at the start' : `after “${clipText(quoted(before), 60)}”`
         const text = keyOf(paragraph)
         result.unplaced.push({ text, where })
-        if (!find) result.notPlaceable.push(...saidOn(page, `${where}, your editor added a paragraph`, text))
+        if (!find) result.notPlaceable.push(...saidOn(page, `${where}, ${sender} added a paragraph`, text))
       }
     if (!find) continue
     if (replace !== find) result.edits.push({ page, find, replace, reason })
-    if (replace !== wanted) result.notPlaceable.push(newObjectSentence(page, wanted))
+    if (replace !== wanted) result.notPlaceable.push(newObjectSentence(page, wanted, sender))
   }
   return result
 }
@@ -207,8 +230,8 @@ const AS_SPACE = 'It comes as a space; put it in yourself if you want it.'
 
 export const tellsOfNewObject = (sentence: string) => sentence.endsWith(AS_SPACE)
 
-export function newObjectSentence(page: string, words: string): string {
-  return `On “${page}”, your editor added a line break, a field or a picture in “${clipText(quoted(words).trim())}”. ${AS_SPACE}`
+export function newObjectSentence(page: string, words: string, sender = YOUR_EDITOR): string {
+  return `On “${page}”, ${sender} added a line break, a field or a picture in “${clipText(quoted(words).trim())}”. ${AS_SPACE}`
 }
 
 /** The paragraphs as the text blocks of a page that holds nothing else. */

@@ -1,6 +1,7 @@
 // An editor's copy is never sent back. It is compared with the copy as it arrived, and the difference is the review.
 
 import type { Node } from '@tiptap/pm/model'
+import { Transform } from '@tiptap/pm/transform'
 import { fileNameOf, folderOf } from '../../../shared/book/folders'
 import type { BookFormat } from '../../../shared/book/formats'
 import { displayName } from '../../../shared/book/names'
@@ -8,12 +9,12 @@ import type { PageEntry } from '../../../shared/book/pages/pages'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
 import { lcsPairs } from '../../../shared/reviews/lcs'
 import { phrasesIn, wordsIn } from '../../../shared/reviews/moves'
-import { type PageParagraph, pageEditsFromCopy, tellsOfNewObject } from '../../../shared/reviews/pageEdits'
+import { type PageParagraph, pageEditsFromCopy, tellsOfNewObject, YOUR_EDITOR } from '../../../shared/reviews/pageEdits'
 import { cleanReview, type ReviewDraft, type ReviewPage, withinLimit } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
-import { cached } from '../../../shared/values'
+import { cached, capitalized } from '../../../shared/values'
 import { parsePageText } from '../formats/pageText'
-import { findNode } from '../model/nodeQueries'
+import { findNode, is } from '../model/nodeQueries'
 import { schemaFor } from '../model/schema'
 import { spreadDesignBlock } from '../pageSpread'
 import { formattingChange, lacksObjects, objectChanges } from './objectChanges'
@@ -30,6 +31,8 @@ interface EditedCopy {
   base: Pages
   now: Pages
   structure?: StructureInput
+  /** What the sentences for the receiver call whoever edited the copy. */
+  sender?: string
 }
 
 interface RenamePairing {
@@ -43,7 +46,8 @@ const SAME_PAGE = 0.5
 /** Fewer words than this may be alike by chance. */
 const LEAST_PHRASES = 30
 
-export function reviewFromEditedCopy({ format, chapters, notes, base, now, structure }: EditedCopy): ReviewDraft {
+export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
+  const { format, chapters, notes, base, now, structure, sender = YOUR_EDITOR } = copy
   const read = reader(format)
   const pairing = pairPages(read, base, now)
   const fileNow = (file: string) => pairing.renamedTo.get(file) ?? (pairing.renamedFrom.has(file) ? undefined : file)
@@ -55,14 +59,14 @@ export function reviewFromEditedCopy({ format, chapters, notes, base, now, struc
     const text = file && now[file]
     if (!file || text === undefined) {
       draft.notPlaceable.push(
-        `Your editor removed or renamed the page “${nameOf(baseFile)}”. Ask them about it; it is not changed in your book.`,
+        `${capitalized(sender)} removed or renamed the page “${nameOf(baseFile)}”. Ask them about it; it is not changed in your book.`,
       )
       continue
     }
     const page = nameOf(file)
     if (file !== baseFile) draft.renamed.push({ file: baseFile, from: nameOfFile(baseFile), to: page })
     if (text === baseText) continue
-    const { edits, notPlaceable } = pageChanges(page, read(baseText), read(text))
+    const { edits, notPlaceable } = pageChanges(page, read(baseText), read(text), sender)
     draft.edits.push(...edits)
     draft.notPlaceable.push(...notPlaceable)
   }
@@ -87,27 +91,32 @@ export function reviewFromEditedCopy({ format, chapters, notes, base, now, struc
 
   draft.notPlaceable = withinLimit(
     draft.notPlaceable,
-    (more) => `${more} more things to do by hand could not be listed. Ask your editor about them.`,
+    (more) => `${more} more things to do by hand could not be listed. Ask ${sender} about them.`,
   )
   const changes = structure && structureChangesFromCopy(chapters, structure, fileNow)
   return changes ? { ...draft, structure: changes } : draft
 }
 
-function pageChanges(page: string, was: ReadPage, now: ReadPage): Pick<ReviewDraft, 'edits' | 'notPlaceable'> {
+function pageChanges(
+  page: string,
+  was: ReadPage,
+  now: ReadPage,
+  sender: string,
+): Pick<ReviewDraft, 'edits' | 'notPlaceable'> {
   if (was.doc.eq(now.doc)) return { edits: [], notPlaceable: [] }
   const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
-  const { edits, notPlaceable: sentences } = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned)
+  const { edits, notPlaceable: sentences } = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
   // What stood among words that were moved comes along.
   const hasObjects = findNode(now.doc, (node) => node.isInline && !node.isText)
   const made = hasObjects ? acceptInDoc(was.doc, cleanReview({ format: 1, edits }).edits).doc : was.doc
   const missesObjects = lacksObjects(made, now.doc)
   const notPlaceable = sentences.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
-  notPlaceable.push(...objectChanges(page, was.doc, now.doc, made))
+  notPlaceable.push(...objectChanges(page, was.doc, now.doc, made, sender))
   if (edits.length + notPlaceable.length === 0)
     notPlaceable.push(
-      `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask your editor what they had in mind.`,
+      `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
     )
-  else notPlaceable.push(...formattingChange(page, was.doc, now.doc))
+  else notPlaceable.push(...formattingChange(page, was.doc, now.doc, sender))
   return { edits, notPlaceable }
 }
 
@@ -141,12 +150,19 @@ interface ReadPage {
 
 function reader(format: BookFormat | undefined): (text: string) => ReadPage {
   return cached((text: string) => {
-    const doc = parsePageText(text, format, schemaFor(format))
+    const doc = withoutNoteAuthors(parsePageText(text, format, schemaFor(format)))
     const paragraphs = pageParagraphs(doc)
     const prose = paragraphs.filter(({ note }) => !note)
     const body = prose.length > 1 && prose[0]?.heading ? prose.slice(1) : prose
     return { doc, paragraphs, body: body.map(({ text }) => text) }
   })
+}
+
+/** Who a Note is by is no formatting: a house signs its staff's and its author's anew in each version it sends. */
+function withoutNoteAuthors(doc: Node): Node {
+  const tr = new Transform(doc)
+  doc.descendants((node, pos) => void (is(node, 'note') && tr.setNodeMarkup(pos, null, {})))
+  return tr.doc
 }
 
 const phrasesOfLines = (lines: string[]) => phrasesIn(wordsIn(lines.join(' ')))

@@ -19,7 +19,7 @@ interface Item {
 }
 
 /** `made` is the base with the editor's changes of words. */
-export function objectChanges(page: string, base: Node, returned: Node, made: Node): string[] {
+export function objectChanges(page: string, base: Node, returned: Node, made: Node, sender: string): string[] {
   if (!hasObjects(base) && !hasObjects(returned)) return []
   const [was, now] = [itemsOf(base), itemsOf(returned)]
   const keysOf = (items: Item[]) => items.map(({ key }) => key)
@@ -27,7 +27,7 @@ export function objectChanges(page: string, base: Node, returned: Node, made: No
   const changed = new Set<Item>()
   function tell({ object, after }: Item, did: string): void {
     const where = after ? `after “${clipText(squeeze(after.replaceAll(OBJECT, ' ')), 60)}”` : 'at the start'
-    if (object) sentences.push(`On “${page}”, ${where}, your editor ${did} ${describe(object)}.`)
+    if (object) sentences.push(`On “${page}”, ${where}, ${sender} ${did} ${describe(object)}.`)
   }
 
   for (const { kind, gone, came } of alignedStretches(keysOf(was), keysOf(now))) {
@@ -67,7 +67,7 @@ function namelessObjects(doc: Node) {
 }
 
 /** Only where the words stayed. What was struck through counts as cut. */
-export function formattingChange(page: string, base: Node, returned: Node): string[] {
+export function formattingChange(page: string, base: Node, returned: Node, sender: string): string[] {
   const byText = groupBy(textBlocksOf(base), ({ text }) => text)
   const [first, ...others] = textBlocksOf(returned).filter(({ node, text }) => {
     const before = byText.get(text) ?? []
@@ -78,7 +78,7 @@ export function formattingChange(page: string, base: Node, returned: Node): stri
   const where = `“${clipText(squeeze(first.text.replaceAll(OBJECT, ' ')), 60)}”`
   const more = others.length > 0 ? ` and ${plainCountText(others.length, 'other paragraph')}` : ''
   return [
-    `On “${page}”, the formatting of ${where}${more} was changed too (bold, italics, headings or layout). Ask your editor what they had in mind.`,
+    `On “${page}”, the formatting of ${where}${more} was changed too (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
   ]
 }
 

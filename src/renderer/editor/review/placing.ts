@@ -209,8 +209,7 @@ function remarkNoteFor(doc: Node, blocks: PageBlock[], { find, reason, color }: 
   // Not only its siblings: on a classic page, a Note in a quotation is read back as one after it.
   for (const next of blocks.filter((block) => block.pos > pos)) {
     if (!next.note) break
-    const note = noteOf(next.node)
-    if (note.role === 'editor' && formatNote({ ...attrs, text: note.text.trim() }) === written) return undefined
+    if (formatNote({ ...attrs, text: noteOf(next.node).text.trim() }) === written) return undefined
   }
   return { pos, node: doc.type.schema.node('note', attrs, doc.type.schema.text(text)) }
 }

@@ -341,6 +341,8 @@ test('remarks become Notes after their paragraph, and only once', () => {
   const note = (text: string) => `<!-- NOTE (Ed, editor, #aa3355): ${text} -->`
   expect(saved(doc)).toBe(`The cat sat.|${note('Three')}|${note('One - -> two')}|<!-- NOTE: A cat? -->`)
   expect(insertNoteBlocks(parse(saved(doc)), remarks, 'Ed').placed).toBe(0)
+  // A house sends its author's own Notes back to her.
+  expect(insertNoteBlocks(doc, [edit('cat', 'cat', { reason: 'A cat?' })], 'Saltmarsh').placed).toBe(0)
 })
 
 test('the changes view marks the page without changing it, and the page can be put back', () => {

@@ -3,7 +3,8 @@
 import { dayString, dayText } from '../../../shared/days'
 import type { ExchangeBook } from '../../../shared/exchange/dashboard'
 import type { ExchangePerson } from '../../../shared/exchange/people'
-import { handedBackClosedSays, houseBadge, houseSaid, managedBadge } from '../../../shared/house/houseName'
+import { copyClosedSays } from '../../../shared/exchange/reviewCopy'
+import { houseBadge, houseSaid, managedBadge } from '../../../shared/house/houseName'
 import { isReceivedCopy } from '../../../shared/shelf/placement'
 import type { ShelfBook, ShelfInfo } from '../../../shared/shelf/shelf'
 import { countText, dotted } from '../../../shared/values'
@@ -49,12 +50,12 @@ export function BookEditorStatus({ books, people }: Props) {
 
 function ReceivedCopy({ author, version = 1, house, houseName }: ShelfBook) {
   const name = houseSaid(houseName)
-  const closed = useRoot(copyClosed)
+  const closed = useRoot((root) => copyClosed(root) && root.project?.handoff)
   if (closed)
     return (
       <div>
         <h3 className="label">{houseBadge(houseName, true)}</h3>
-        <p>{handedBackClosedSays(houseName)}</p>
+        <p>{copyClosedSays(closed)}</p>
       </div>
     )
   return (
