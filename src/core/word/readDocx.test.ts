@@ -308,6 +308,22 @@ test('finds the main part and its pictures under another name', async () => {
   })
 })
 
+test('reads the one line under a picture as text', async () => {
+  const page = (line: string) => p(drawing('i.png')) + p(line) + p(PAGE_BREAK)
+  const { chapters } = await read(page('The moon was in it!') + page('Splash!'), { media: { 'i.png': pngHeader(1) } })
+  expect(chapters.map(({ text }) => text.split('\n\n')[1])).toEqual(['The moon was in it!\n', 'Splash!\n'])
+})
+
+test('takes a subtitle whose style is based on the title’s for no chapter', async () => {
+  const styles = `<w:styles><w:style w:styleId="T"><w:name w:val="Title"/></w:style>
+    <w:style w:styleId="S"><w:name w:val="Subtitle"/><w:basedOn w:val="T"/></w:style>
+    <w:style w:styleId="H"><w:name w:val="heading 1"/></w:style></w:styles>`
+  const chapters = ['One', 'Two'].flatMap((title) => [styled('H', title), STORY])
+  const file = [styled('T', 'Salt'), styled('S', 'How a Town Ate'), p('by Ann Lee'), ...chapters]
+  const draft = await read(file, { more: { 'word/styles.xml': styles } })
+  expect(draft.chapters.map(({ name }) => name)).toEqual(['Salt', 'One', 'Two'])
+})
+
 test('reads a file whose program has other names for the namespaces', async () => {
   const body = p(run('Hi', ITALIC), '<w:pStyle w:val="berschrift1"/>') + p('There.')
   const file = await docx('', {

@@ -190,6 +190,8 @@ function isBody(paragraph: WordParagraph | undefined): boolean {
   return !heading && !list && !cell && !contents && !isSceneBreak(plainOf(paragraph))
 }
 
+const hasPicture = ({ pictures }: WordParagraph) => pictures.length > 0
+
 function isEmptyLine(paragraph: WordParagraph): boolean {
   const { pictures, lineBelow, breakBefore, breakAfter } = paragraph
   return !hasText(paragraph) && pictures.length === 0 && !lineBelow && !breakBefore && !breakAfter
@@ -235,7 +237,9 @@ function toMarkdown(
   setApart: ReturnType<typeof linesSetApart>,
   fileOf: (picture: WordPicture) => string,
 ): string {
-  const first = paragraphs.find(hasText)
+  const start = paragraphs.findIndex(hasText)
+  // The only line below a picture is the text of a picture book's page.
+  const mayHaveTitle = paragraphs.slice(start + 1).some(hasText) || !paragraphs.slice(0, start + 1).some(hasPicture)
   let text = ''
   let last = ''
   function add(block: string, goesOn = false): void {
@@ -249,7 +253,7 @@ function toMarkdown(
     if (unlike.get(paragraph) === 'apart' && isUnderText()) add(EMPTY_LINE)
     for (const picture of paragraph.pictures) add(pictureLine(picture, fileOf(picture)))
     const [goesOn, hasMore] = [paragraph, paragraphs[at + 1]].map((each) => each && unlike.get(each) === 'goesOn')
-    const block = hasText(paragraph) && blockOf(paragraph, paragraph === first && !hasMore)
+    const block = hasText(paragraph) && blockOf(paragraph, at === start && mayHaveTitle && !hasMore)
     const align = !goesOn && !hasMore && setApart.get(paragraph)
     if (block) add(align && !block.startsWith('# ') ? alignedMarkdown(paragraph.spans, align) : block, goesOn)
     // Word draws one line under neighbours that all have it.

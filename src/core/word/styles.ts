@@ -86,5 +86,7 @@ function namedStyle(name: string): Style {
   const [, level] = /^heading ([1-6])$/i.exec(name) ?? []
   if (level) return { heading: Number(level) }
   if (/^title$/i.test(name)) return { title: true }
+  // Some templates base it on the title.
+  if (/^subtitle$/i.test(name)) return { title: false }
   return /^toc \d$/i.test(name) ? { contents: true } : {}
 }
