@@ -492,6 +492,8 @@ test.each([
     'Ann Lee\n12 Quay Road, Hull\nann@lee.example\n82,000 words\n# TIDES\nA Novel\nby Ann Lee',
     { title: 'TIDES', subtitle: 'A Novel', author: 'Ann Lee' },
   ],
+  ['Tides\n\nwords and pictures by\n\nAnn Lee', { title: 'Tides', author: 'Ann Lee' }],
+  ['Tales by Moonlight\n\nWritten by Ann Lee', { title: 'Tales by Moonlight', author: 'Ann Lee' }],
   ['Der Leuchtturm\n\nvon Jette Krahn', { title: 'Der Leuchtturm', author: 'Jette Krahn' }],
   ['For Tom\n\n“Nothing burns like cold.”', { dedication: 'For Tom' }],
   [

@@ -5,7 +5,7 @@ import { loose } from '../book/text/renamedHeading'
 import { asText, compact, oneOf, onlyTrue } from '../values'
 import { CONTENTS_HEAD } from './knownHeadings'
 import { countWords, maskText, plainTextOf } from './lines'
-import { BY_LINE, DEDICATION, labelOf, readsLikeHeading, readsLikeSubtitle } from './titles'
+import { DEDICATION, labelOf, readsLikeHeading, readsLikeSubtitle, signedBy } from './titles'
 
 export interface FrontInfo {
   title?: string
@@ -47,8 +47,8 @@ function authorByRole(lines: readonly string[]): string | undefined {
 function authorAt(lines: readonly string[], at: number): string | undefined {
   const line = lines[at] ?? ''
   if (at > 1 && KIND_OF_BOOK.test(lines[at - 1] ?? '') && FULL_NAME.test(line)) return line
-  const [, name] = BY_LINE.exec(line) ?? /^by (.+)/i.exec(line) ?? []
-  const author = name === '' ? lines[at + 1] : name?.trim()
+  const name = signedBy(line) ?? /^by (.+)/i.exec(line)?.[1]
+  const author = name === '' ? lines[at + 1] : name
   return author && author.length <= MAX_BY_LINE ? author : undefined
 }
 

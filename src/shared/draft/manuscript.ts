@@ -3,7 +3,6 @@
 
 import { isRowOfMarks } from './lines'
 import {
-  BY_LINE,
   couldBeTitle,
   type HeadingForm,
   headingForm,
@@ -12,6 +11,7 @@ import {
   labelOf,
   readsLikeHeading,
   readsLikeSubtitle,
+  signedBy,
 } from './titles'
 
 export interface ManuscriptLine {
@@ -140,5 +140,7 @@ export const isHeading = ({ label, name, form }: Paragraph) =>
 /** As a title page is, right under the title or the subtitle. */
 export function isSigned({ paragraphs }: Manuscript, title: number): boolean {
   const at = paragraphs.findIndex(({ line }) => line === title)
-  return paragraphs.slice(at, at + 3).some(({ label, name }) => BY_LINE.test(label) || BY_LINE.test(name))
+  return paragraphs
+    .slice(at, at + 3)
+    .some(({ label, name }) => signedBy(label) !== undefined || signedBy(name) !== undefined)
 }

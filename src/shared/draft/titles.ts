@@ -50,9 +50,19 @@ const FOREIGN = pattern(
 const ORDINAL = pattern(String.raw`^(?:\p{L}+\.?\s+)?(?:the\s+)?(?:${SPELLED_ORDINAL})${WORD_END}`)
 const NUMBERED = pattern(`^(${NUMBER})${WORD_END}`)
 
-/** "by Ann Lee", "VON ANN LEE", or no more than "by" above the name. "By the river" is none. */
-export const BY_LINE =
+/** As in "Written and illustrated by" and "A novel by". */
+const CREDIT =
+  /^(?:(?:an?|and|&|written|told|retold|illustrated|words|text|pictures|illustrations|drawings|photographs|story|stories|tales|poems|essays|novel|novella|memoir) )+(?=by(?: |$))/i
+const BY_LINE =
   /^(?:[Bb]y|BY|[Vv]on|VON|[Pp]ar|PAR|[Pp]or|POR|[Dd]i|DI|[Dd]oor|מאת)((?: (?:[\p{Lu}\p{Lo}]\S*|and|und|et|de|der|la|van|von))*)$/u
+
+/** The author in "by Ann Lee" or "VON ANN LEE", empty for no more than "by" above the name. "By the river" has none. */
+export function signedBy(plain: string): string | undefined {
+  const [credit = ''] = CREDIT.exec(plain) ?? []
+  const name = BY_LINE.exec(plain.slice(credit.length))?.[1]?.trim()
+  // "Tales by Moonlight" is a title.
+  return credit && name && !name.includes(' ') ? undefined : name
+}
 
 /** "For Tom, who kept the lamp". A story that begins "For three days" reads like one, too. */
 export const DEDICATION = /^(to|for|dedicated to|in memory of) /i
