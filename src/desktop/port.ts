@@ -175,10 +175,13 @@ export type Picture = Uint8Array | string
 export interface Pictures {
   /** Nothing when it is not a picture that can be read. */
   size(picture: Picture): Promise<Size | undefined>
-  /** Crops, then scales. The quality runs from 0 to 100. */
+  /**
+   * Crops, then scales. The quality runs from 0 to 100. What one can see through gets a white ground, or with `ifOpaque`
+   * gives no bytes at all.
+   */
   toJpeg(
     picture: Picture,
-    to: { crop?: Size & { x: number; y: number }; size: Size; quality: number },
+    to: { crop?: Size & { x: number; y: number }; size: Size; quality: number; ifOpaque?: boolean },
   ): Promise<Uint8Array>
 }
 

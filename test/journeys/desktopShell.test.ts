@@ -220,6 +220,13 @@ test('pictures are measured, cropped and scaled', async () => {
   const size = { width: 30, height: 20 }
   const jpeg = await pictures.toJpeg(png, { crop: { x: 1, y: 0, width: 1, height: 1 }, size, quality: 85 })
   expect([...jpeg.subarray(0, 2), await pictures.size(jpeg)]).toEqual([0xff, 0xd8, size])
+
+  const halfSeeThrough = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAYAAAD0In+KAAAAD0lEQVR4nGNgYGD4D8QNAAWEAYB31AOXAAAAAElFTkSuQmCC',
+    'base64',
+  )
+  const copies = [png, halfSeeThrough].map((picture) => pictures.toJpeg(picture, { size, quality: 85, ifOpaque: true }))
+  expect((await Promise.all(copies)).map(({ length }) => length > 0)).toEqual([true, false])
 })
 
 test('events that are sent while a page is on its way reach it once it listens', async () => {

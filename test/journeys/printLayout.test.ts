@@ -19,6 +19,7 @@ import {
   picture,
   printJob,
   prose,
+  randomNumbers,
 } from '../support/printedBook'
 import { drawnPage, readPdf } from '../support/readPdf'
 import { realHiddenPages, rendererOn } from '../support/realShell'
@@ -270,19 +271,23 @@ test('a photo with an EXIF turn goes in upright and packed, and is converted onc
   expect(pictures.toJpeg).toHaveBeenCalledOnce()
 })
 
-test('photos are printed as they are, in the text and over a page', async () => {
+test('photos and paintings are printed packed, in the text and over a page', async () => {
   const { print, folder, browser } = press()
   const size = { width: 900, height: 600 }
   writeFileSync(join(folder, 'photo.jpg'), await browser.pictures.toJpeg(greyPng(30, 20), { size, quality: 80 }))
+  const random = randomNumbers(1)
+  const painting = (count: number) => Buffer.from(Array.from({ length: count }, () => 0x89 + random(32)))
+  writeFileSync(join(folder, 'painting.png'), greyPng(900, 600, painting))
   const [inText, filling] = [picture('photo.jpg', 'full', 'alone'), picture('photo.jpg', 'page', 'fills-page')]
-  const { pdf } = await print(chapter('a', 'A', inText + filling))
+  const { pdf } = await print(chapter('a', 'A', inText + filling + picture('painting.png', 'page', 'fills-page')))
   expect(
     Buffer.from(pdf)
       .toString('latin1')
       .match(/\/Subtype \/Image[^>]*/g),
-  ).toEqual([expect.stringMatching('DCTDecode')])
-  const pages = await Promise.all([2, 3].map((number) => drawnPage(pdf, number)))
-  expect(pages.map(({ width, height, colorAt }) => colorAt(width >> 1, height >> 2))).toEqual(['999999', '999999'])
+  ).toEqual([expect.stringMatching('DCTDecode'), expect.stringMatching('DCTDecode')])
+  const pages = await Promise.all([2, 3, 4].map((number) => drawnPage(pdf, number)))
+  const colors = pages.map(({ width, height, colorAt }) => colorAt(width >> 1, height >> 2))
+  expect(colors).toEqual(['999999', '999999', expect.stringMatching(/^([89a].){3}$/)])
 })
 
 test('the default book is set in Georgia, or in the font that has its metrics', async () => {

@@ -24,6 +24,9 @@ function segment(marker: number, data: ArrayLike<number>): Buffer {
 /** Codes of one bit for the one value that blank blocks have. */
 const oneCode = (table: number) => segment(0xffc4, [table, 1, ...Array(15).fill(0), 0])
 
+/** The header of one in the usual colours. */
+export const PLAIN_JPEG = Buffer.from('ffd8ffc00011080001000103011100021100031100', 'hex')
+
 /** In the colours of the given JPEG. By the number it is found again. */
 export function blankJpeg(jpeg: Buffer, number: number, { width, height }: Size): Buffer {
   const { before, frame } = jpegSegments(jpeg)

@@ -1,19 +1,21 @@
 // The browser copies a JPEG into the PDF as it is, unless it has an EXIF turn or is in CMYK. Such a one goes in
 // unpacked, at ten times its size, so an upright RGB copy takes its place. A photo that has more pixels than paper can
-// show is replaced by a smaller copy.
+// show is replaced by a smaller copy. So is a photo or painting in a PNG, which the browser packs anew for seconds.
 
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { mkdir, readdir, rm, stat, utimes } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { ifThere } from '../../core/files/errorCode'
 import { statStamp } from '../../core/files/statStamp'
 import { writeAtomic } from '../../core/files/writeAtomic'
-import { LARGEST_RESOURCE, type Resource, type SchemeHandler, type Size } from '../../desktop/port'
+import { LARGEST_RESOURCE, type Pictures, type Resource, type SchemeHandler, type Size } from '../../desktop/port'
 import { sizeClass } from '../../shared/book/markup'
 import { PRINTER_PAPER } from '../../shared/book/paper/printLimits'
 import { ASSET_SCHEME } from '../../shared/book/pictures/assetUrl'
+import { imageSize } from '../../shared/book/pictures/imageSize'
+import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
 import { DAY_MS } from '../../shared/days'
 import { textWidthOf } from '../../shared/print/figures'
 import type { PrintJob } from '../../shared/print/job'
@@ -22,10 +24,14 @@ import { mapFew } from '../../shared/queue'
 import { clamp } from '../../shared/values'
 import { jpegHead, readHead } from '../jpegHead'
 import { logFailure } from '../logFailure'
-import { blankJpeg, makeRoom } from './blankPictures'
+import { blankJpeg, makeRoom, PLAIN_JPEG } from './blankPictures'
 import type { Renderer } from './hiddenPage'
 
 const QUALITY = 92
+/** A painting may have lettering in it. */
+const PNG_QUALITY = 95
+/** Bytes for each pixel of a PNG. One with flat colours has fewer. It stays as it is, and is packed in no time. */
+const PAINTED = 0.5
 /** Less would cost sharpness and save little. */
 const WORTH_SCALING = 2 / 3
 const COPIES_AT_ONCE = clamp(availableParallelism(), 2, 6)
@@ -33,21 +39,21 @@ const CHUNK = 1 << 20
 
 const PICTURE_TAG = /<img (?:"[^"]*"|[^">])*>/g
 /** In a picture's `src`, or among the addresses in a spread's JSON. */
-const JPEG_ADDRESS = new RegExp(`(?<=src="|&quot;)${ASSET_SCHEME}:[^"&]+\\.jpe?g(?=["?&])`, 'gi')
+const PHOTO_ADDRESS = new RegExp(`(?<=src="|&quot;)${ASSET_SCHEME}:[^"&]+\\.(?:jpe?g|png)(?=["?&])`, 'gi')
 
-/** The most paper, in inches, that each JPEG has to cover. The stylesheet's pictures are left to the browser. */
-function roomOnPaper({ html, css, pageSetup, local }: PrintJob): Map<string, Size> {
+/** The most paper, in inches, that each JPEG or PNG has to cover. The stylesheet's pictures are left to the browser. */
+function roomOnPaper({ html, css, pageSetup, local }: PicturesOf): Map<string, Size> {
   const textWidth = local?.layout === 'reading' ? PRINTER_PAPER[local.paper].width : textWidthOf(pageSetup)
   const rooms = new Map<string, Size>()
   for (const [tag] of html.matchAll(PICTURE_TAG)) {
     const room = tag.includes(sizeClass('page')) ? filledPageSize(pageSetup) : { width: textWidth, height: 0 }
-    for (const [address] of tag.matchAll(JPEG_ADDRESS)) {
+    for (const [address] of tag.matchAll(PHOTO_ADDRESS)) {
       const { width, height } = rooms.get(address) ?? room
       rooms.set(address, { width: Math.max(width, room.width), height: Math.max(height, room.height) })
     }
   }
   // On a spread it may be cropped and enlarged.
-  for (const [address] of html.replace(PICTURE_TAG, '').matchAll(JPEG_ADDRESS))
+  for (const [address] of html.replace(PICTURE_TAG, '').matchAll(PHOTO_ADDRESS))
     rooms.set(address, { width: Infinity, height: Infinity })
   return new Map([...rooms].filter(([address]) => !css.includes(address)))
 }
@@ -71,15 +77,25 @@ interface PrintPicture {
   size: Size
   /** Where its copy belongs. Without one the file itself is printed. */
   copy?: string
+  /** One can perhaps see through it, and then it stays as it is. Its copy is empty. */
+  isPng: boolean
 }
 
 let lastNumber = 0
 
-/** Undefined for what is no JPEG that can be served. */
+/** Undefined for one that the browser turns, as its EXIF says. */
+function pngSize(head: Buffer): Size | undefined {
+  return pictureKindOf(head) === 'png' && !head.includes('eXIf') ? imageSize(head) : undefined
+}
+
+/** Undefined for what is not served, or better left to the browser. */
 async function printPicture(file: string, room: Size, copies: string): Promise<PrintPicture | undefined> {
   const found = await stat(file).catch(() => undefined)
   if (!found?.isFile() || found.size > LARGEST_RESOURCE) return undefined
-  const head = jpegHead(await readHead(file))
+  const bytes = await readHead(file)
+  const png = pngSize(bytes)
+  if (png && found.size < PAINTED * png.width * png.height) return undefined
+  const head = png ? { size: png, needsCopy: true, isGrey: false } : jpegHead(bytes)
   if (!head) return undefined
   const { width, height } = head.size
   const scale = Math.max(room.width / width, room.height / height) * PHOTO_DPI
@@ -88,7 +104,28 @@ async function printPicture(file: string, room: Size, copies: string): Promise<P
   const size = isTooLarge ? { width: Math.ceil(width * scale), height: Math.ceil(height * scale) } : head.size
   const version = createHash('sha256').update(`${statStamp(found)} ${size.width} ${size.height} ${file}`)
   const copy = head.needsCopy || isTooLarge ? join(copies, `${version.digest('hex')}.jpg`) : undefined
-  return { number: ++lastNumber, file, size, copy }
+  return { number: ++lastNumber, file, size, copy, isPng: png !== undefined }
+}
+
+type PicturesOf = Pick<PrintJob, 'html' | 'css' | 'pageSetup' | 'local'>
+
+async function photosIn(job: PicturesOf, serve: SchemeHandler, copies: string): Promise<Map<string, PrintPicture>> {
+  const found = new Map<string, PrintPicture>()
+  for (const [address, room] of roomOnPaper(job)) {
+    const resource = await serve(address)
+    const picture = 'file' in resource && (await printPicture(resource.file, room, copies).catch(logFailure))
+    if (picture) found.set(picture.file, picture)
+  }
+  return found
+}
+
+async function makeCopy({ toJpeg }: Pictures, { file, size, copy, isPng }: PrintPicture): Promise<void> {
+  if (!copy) return
+  const now = new Date()
+  if (await ifThere(utimes(copy, now, now).then(() => true))) return
+  await mkdir(dirname(copy), { recursive: true })
+  const how = isPng ? { quality: PNG_QUALITY, ifOpaque: true } : { quality: QUALITY }
+  await writeAtomic(copy, await toJpeg(file, { size, ...how }))
 }
 
 export interface PrintPictures {
@@ -107,37 +144,30 @@ export async function printPictures(
   signal: AbortSignal,
 ): Promise<PrintPictures> {
   const folder = copiesIn(env.dataFolder)
-  const found = new Map<string, PrintPicture>()
-  for (const [address, room] of roomOnPaper(job)) {
-    const resource = await serve(address)
-    const picture = 'file' in resource && (await printPicture(resource.file, room, folder).catch(logFailure))
-    if (picture) found.set(picture.file, picture)
-  }
-
+  const found = await photosIn(job, serve, folder)
   const failed = new Set<PrintPicture>()
-  async function makeCopy(picture: PrintPicture): Promise<void> {
-    const { file, size, copy } = picture
-    if (signal.aborted || !copy) return
-    try {
-      const now = new Date()
-      const isThere = await ifThere(utimes(copy, now, now).then(() => true))
-      if (!isThere) await writeAtomic(copy, await shell.pictures.toJpeg(file, { size, quality: QUALITY }))
-    } catch (failure) {
+  async function copyNow(picture: PrintPicture): Promise<void> {
+    if (signal.aborted) return
+    await makeCopy(shell.pictures, picture).catch((failure) => {
       failed.add(picture)
       logFailure(failure)
-    }
+    })
   }
-  const [first, ...others] = [...found.values()].filter(({ copy }) => copy)
-  if (first) {
-    await mkdir(folder, { recursive: true }).catch(logFailure)
-    await makeCopy(first)
-  }
-  const copying = mapFew(others, COPIES_AT_ONCE, makeCopy)
-  if (first) copying.then(() => removeOldCopies(folder)).catch(logFailure)
+  // Whether one can see through a PNG is known only once it is copied.
+  const copied = [...found.values()].filter(({ copy }) => copy)
+  const firstJpeg = copied.find(({ isPng }) => !isPng)
+  const first = copied.filter((picture) => picture.isPng || picture === firstJpeg)
+  await mapFew(first, COPIES_AT_ONCE, copyNow)
+  for (const picture of first)
+    if (failed.has(picture) || !picture.copy || !(await stat(picture.copy)).size) found.delete(picture.file)
+  const others = copied.filter((picture) => !first.includes(picture))
+  const copying = mapFew(others, COPIES_AT_ONCE, copyNow)
+  if (copied.length > 0) copying.then(() => removeOldCopies(folder)).catch(logFailure)
 
   const printed = (picture: PrintPicture) => (!failed.has(picture) && picture.copy) || picture.file
   /** The browser begins all its JPEGs alike, but for their size. */
-  const copyHead = first && (await readHead(printed(first)))
+  const example = first.find(({ file }) => found.has(file))?.copy
+  const copyHead = example && (await readHead(example))
   const asked = new Set<PrintPicture>()
   return {
     async blank(address) {
@@ -189,12 +219,13 @@ async function readInto(room: Uint8Array, file: string): Promise<boolean> {
 export function blankPictures(serve: SchemeHandler): SchemeHandler {
   async function blankOf(file: string): Promise<Resource> {
     const head = await readHead(file)
-    const size = jpegHead(head)?.size
-    return size ? jpegResource(blankJpeg(head, 0, size)) : { file }
+    const png = pngSize(head)
+    const size = png ?? jpegHead(head)?.size
+    return size ? jpegResource(blankJpeg(png ? PLAIN_JPEG : head, 0, size)) : { file }
   }
   return async (address) => {
     const resource = await serve(address)
-    if (!('file' in resource) || !/\.jpe?g$/i.test(resource.file)) return resource
+    if (!('file' in resource) || !/\.(jpe?g|png)$/i.test(resource.file)) return resource
     return blankOf(resource.file).catch(() => resource)
   }
 }
