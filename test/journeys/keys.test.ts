@@ -131,6 +131,20 @@ test('words of an input method and accented letters go where the keys go', async
   await text().toBe('Ebb\n\n你Low water.')
 })
 
+test('an accent that its letter did not reach still goes on it, and the next word stands where it is typed', async () => {
+  const { app, type, compose, text } = await typist(1)
+  const session = await app.frame.context().newCDPSession(app.page)
+  const accent = (text: string) => session.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+  await accent('´')
+  await type('ete')
+  await accent('ˇ')
+  await type('s')
+  await accent('^')
+  await type(' ')
+  await compose('ni', '你')
+  await text().toBe('Ebb\n\néteš^你Low water.')
+})
+
 test('a letter right after a chapter has come goes into its text, also where the page before had no title', async () => {
   const book = await tempBook({ 'Chapters/Ebb.md': 'Low water.\n', 'Chapters/Flood.md': '# Flood\n\nHigh water.\n' })
   const app = await launchApp({ book: book.root })

@@ -8,7 +8,7 @@ function compose(type: 'compositionstart' | 'compositionupdate' | 'compositionen
   waitingField.dispatchEvent(new CompositionEvent(type, { data: text, bubbles: true }))
 }
 
-test('an accent finds its letter again, and what comes meanwhile gets the focus in the pause after a word', () => {
+test('what comes meanwhile gets the focus in the pause after a word', () => {
   vi.useFakeTimers()
   const written: string[] = []
   const stop = new AbortController()
@@ -16,18 +16,12 @@ test('an accent finds its letter again, and what comes meanwhile gets the focus 
   startWritingAhead(keys, stop.signal)
   toWaitingField()
   compose('compositionstart')
-  for (const text of ['é', '´e', '¨ ', '~n', '´x']) {
-    compose('compositionupdate', text[0]!)
-    compose('compositionend', text)
-  }
-  expect(written).toEqual(['é', 'é', '"', 'ñ', '´x'])
-
   const field = document.body.appendChild(document.createElement('input'))
   compose('compositionupdate', 'ni')
   takeFocus(() => field.focus())
   vi.advanceTimersByTime(500)
   compose('compositionend', '你')
-  expect(written.at(-1)).toBe('你')
+  expect(written).toEqual(['你'])
   vi.advanceTimersByTime(100)
   waitingField.dispatchEvent(new KeyboardEvent('keyup', { key: 'h' }))
   vi.advanceTimersByTime(100)

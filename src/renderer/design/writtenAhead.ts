@@ -2,7 +2,6 @@
 // the focus is, and they cannot be held back as a key can. So while keys wait, they go into a field of their own, and its
 // text the way of the keys.
 
-import { withAccent } from '../../shared/shell/accents'
 import { WORD_PAUSE_MS } from '../../shared/shell/keys'
 import { focusIsNowhere, toWaitingField, waitingField } from './focusPlace'
 
@@ -92,7 +91,7 @@ export function startWritingAhead({ mustWait, onWritten, onPause }: Keys, signal
     isComposing = false
     const text = waitingField.value
     waitingField.value = ''
-    if (text) onWritten(withAccent(text), event)
+    if (text) onWritten(text, event)
     awaitPause()
   }
 

@@ -1,6 +1,5 @@
 // What an input method writes, and accented letters: they come as text, after the keys that made them.
 
-import { withAccent } from '../../../shared/shell/accents'
 import { WORD_PAUSE_MS } from '../../../shared/shell/keys'
 
 const LOOK_EVERY_MS = 20
@@ -18,11 +17,7 @@ export function followComposedText(onText: (text: string, event: Event) => void)
   function onInput(event: Event) {
     if (!event.isTrusted || !(event instanceof InputEvent)) return
     const text = event.data ?? ''
-    if (event.inputType === 'insertText') {
-      // A letter may come on its own while its accent still waits for it.
-      const accented = withAccent(word + text)
-      onText(accented.length === 1 ? accented : text, event)
-    }
+    if (event.inputType === 'insertText') onText(text, event)
     if (event.type === 'input') word = ''
     if (event.inputType === 'insertCompositionText') word = text
     if (word) hasComposed = true

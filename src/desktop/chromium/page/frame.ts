@@ -5,6 +5,7 @@ import type { Disk } from '../frameView'
 import { type Remote, remote, serving } from '../peer'
 import { takeBrowserKeys } from './browserKeys'
 import { connectToShell } from './pageLine'
+import { joinPartedAccents } from './partedAccents'
 import { sentKeyOf } from './sentKey'
 import { holdWaitingKeys } from './waitingKeys'
 import { showAbout, showBox } from './widgets/box'
@@ -138,6 +139,7 @@ const shell: Remote<FrameRequests> = remote(connectToShell(serving(calls)))
 
 document.body.prepend(el('header', {}, bar.element))
 showWindowIcon()
+joinPartedAccents()
 reloadButton.addEventListener('click', () => shell.tell('reload'))
 holdWaitingKeys({ takeKeys: () => shell.ask('takeKeys'), passKey: (key) => shell.tell('passKey', key) })
 takeBrowserKeys({

@@ -26,6 +26,7 @@ import { followComposedText } from './composedText'
 import { placeOf, replaceWord } from './contextPlace'
 import { detourFonts } from './fontDetour'
 import { connectToShell, takeLine } from './pageLine'
+import { joinPartedAccents } from './partedAccents'
 import { eventOf, sentKeyOf } from './sentKey'
 import { markMisspellings } from './spellingMarks'
 
@@ -206,6 +207,7 @@ function reportScheme() {
 }
 
 addEventListener('keydown', (event) => event.isTrusted && noteKey(event), true)
+joinPartedAccents()
 takeBrowserKeys({
   shortcuts: () => shortcuts,
   onShortcut: (chord) => shell.tell('shortcut', chord),
