@@ -13,10 +13,13 @@ const MOVES: Record<string, [direction: string, by: keyof typeof WIDER]> = {
   End: ['forward', 'lineboundary'],
 }
 
+/** What Enter presses, and a space. */
+export const BUTTONS = 'button, summary, a, [type="checkbox"], [type="radio"]'
+
 /** With Ctrl, and with Option on a Mac */
 const WIDER = { character: 'word', line: 'paragraph', lineboundary: 'documentboundary' } as const
 
-function isLetter(event: KeyboardEvent): boolean {
+export function isLetter(event: KeyboardEvent): boolean {
   // With AltGr, and with Option on a Mac, the keys make other letters.
   const isCommand = event.ctrlKey || event.metaKey || (event.altKey && !ON_MAC)
   return [...event.key].length === 1 && (!isCommand || event.getModifierState('AltGraph'))
@@ -55,7 +58,7 @@ export function pressAgain(event: KeyboardEvent): void {
   const { key } = event
   const target = document.activeElement ?? document.body
   if (!target.dispatchEvent(new KeyboardEvent('keydown', event))) return
-  const isButton = target.matches('button, summary, a, [type="checkbox"], [type="radio"]')
+  const isButton = target.matches(BUTTONS)
   if (key === 'Tab') goOn(target, event.shiftKey)
   else if (isButton && target instanceof HTMLElement && (key === 'Enter' || key === ' ')) target.click()
   else if (key === 'Enter' && target instanceof HTMLInputElement) submit(target)
