@@ -46,6 +46,7 @@ test.each([
   ['a note', '<!-- NOTE: B -->'],
   ['a quoted note', '> <!-- NOTE: B -->'],
   ['a table', '| B |\n| --- |'],
+  ['a picture', '![](b.png)'],
 ])('Backspace below %s selects it, and only a second one removes it', (_, block) => {
   const editor = editorWith('')
   replaceEditorText(editor, `A\n\n${block}\n\nC`, 'markdown')
@@ -55,6 +56,13 @@ test.each([
   expect(serializePageText(editor.state.doc, 'markdown')).toBe(`A\n\n${block}\n\nC\n`)
   press()
   expect(editor.state.doc.textContent).toBe('AC')
+})
+
+test('Delete above a picture selects it, where its line would have become one with the words', () => {
+  const editor = editorWith('<p>A</p><p><img src="b.png"></p>')
+  editor.commands.setTextSelection(2)
+  fireEvent.keyDown(editor.view.dom, { key: 'Delete' })
+  expect(editor.state.selection.toJSON()).toEqual({ type: 'node', anchor: 4 })
 })
 
 test.each(['- A\n-', '> A'])('Delete at the end of %j selects the note below', (above) => {

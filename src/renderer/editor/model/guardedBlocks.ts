@@ -9,8 +9,8 @@ import { isPictureLine } from './nodeQueries'
 const GUARDED = ['rawBlock', 'classicTable', 'illustration', 'note', 'table']
 
 /**
- * Backspace or Delete beside such a block selects it, and only the next press removes it. What is typed or pasted while
- * a block or picture is selected goes after it.
+ * Backspace or Delete beside such a block, or beside a picture in a line of its own, selects it, and only the next press
+ * removes it. What is typed or pasted while a block or picture is selected goes after it.
  */
 export const guardedBlocks = Extension.create({
   name: 'guardedBlocks',
@@ -66,14 +66,16 @@ function selectBeforeDeleting(view: EditorView, { key }: KeyboardEvent): boolean
   return true
 }
 
-/** Where the guarded block begins that ends or begins here, be it in a quotation or a list, or below one. */
+/** Where the guarded block or picture begins that ends or begins here, be it in a quotation or a list, or below one. */
 function guardedBeside($edge: ResolvedPos, backward: boolean): number | undefined {
   const block = backward ? $edge.nodeBefore : $edge.nodeAfter
   if (!block) {
     const isLast = !backward && $edge.depth > 0 && !$edge.parent.type.spec.isolating
     return isLast ? guardedBeside($edge.doc.resolve($edge.after()), backward) : undefined
   }
-  if (GUARDED.includes(block.type.name)) return backward ? $edge.pos - block.nodeSize : $edge.pos
+  const start = backward ? $edge.pos - block.nodeSize : $edge.pos
+  if (GUARDED.includes(block.type.name)) return start
+  if (isPictureLine(block)) return start + 1
   if (block.isTextblock || block.isLeaf) return undefined
   return guardedBeside($edge.doc.resolve($edge.pos + (backward ? -1 : 1)), backward)
 }
