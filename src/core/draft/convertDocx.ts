@@ -5,7 +5,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
-import { isTitlePage } from '../../shared/draft/details'
+import { isDedicationPage, isTitlePage } from '../../shared/draft/details'
 import { type DraftFile, frontKindOf, stemOf } from '../../shared/draft/draft'
 import { countWords } from '../../shared/draft/lines'
 import { freeName } from '../files/freeName'
@@ -49,13 +49,14 @@ async function writeChapters(
     const free = freeName(names, frontName ?? name, '.md')
     names.push(free)
     const isTitle = files.length === 0 && chapters.length > 1 && isTitlePage(text, title)
+    const isDedication = files.length === 1 && files[0]?.titlePage && isDedicationPage(text)
     await writeFile(join(folder, free), text, { flag: 'wx' })
     files.push({
       path: join(folder, free),
       from,
       ...(pictures.count > 0 && { pictures }),
       ...(hasTable && { hasTable }),
-      ...((kind === 'front' || isTitle) && { titlePage: true }),
+      ...((kind === 'front' || isTitle || isDedication) && { titlePage: true }),
       ...(kind === 'part' && { part: true }),
     })
   }

@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
-import { docx, drawing, heading, paragraph, pngHeader, run } from '../../../test/support/docx'
+import { docx, drawing, heading, PAGE_BREAK, paragraph, pngHeader, run } from '../../../test/support/docx'
 import { pageNames } from '../../../test/support/tempBook'
 import { type FileTree, tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import { testHost } from '../../../test/support/testHost'
@@ -303,6 +303,24 @@ describe('Word files', () => {
     })
     const book = await create(draft)
     expect([pageNames(book), book.notes.map(({ name }) => name)]).toEqual([chapters, ['Rosa Delgado']])
+  })
+
+  test('may be a picture book, whose first pages name and dedicate it', async () => {
+    const picture = paragraph(drawing('i.png'))
+    const pages = [
+      ['The Fox', 'words and pictures by', 'Ann Lee'].map((text) => paragraph(text)),
+      [paragraph('For Tom, who never sleeps')],
+      [picture, paragraph('The moon was in it!')],
+      [picture, paragraph('Splash!')],
+    ]
+    const body = pages.flatMap((page) => [...page, paragraph(PAGE_BREAK)])
+    const { choose } = await withDraft({ 'a.docx': await docx(body, { media: { 'i.png': pngHeader(1) } }) })
+    const { title, groups } = await choose('a.docx')
+    const fronts = groups[0]?.files.map(({ front }) => front)
+    expect([title, fronts]).toEqual([
+      'The Fox',
+      [{ title: 'The Fox', author: 'Ann Lee' }, { dedication: 'For Tom, who never sleeps' }, undefined, undefined],
+    ])
   })
 
   test('are chapters of the book that their folder names, and front matter by their own names', async () => {

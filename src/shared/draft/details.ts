@@ -127,6 +127,12 @@ export function isTitlePage(text: string, bookTitle: string): boolean {
   return (isSigned || isBare) && !labelOf(title)
 }
 
+/** For a page right below the title page. A story may well begin with such a line. */
+export function isDedicationPage(text: string): boolean {
+  const { dedication } = frontInfo(text)
+  return dedication !== undefined && countWords(dedication) === countWords(text.replace(/^#+ /, ''))
+}
+
 /** The Book Details on which all of these records agree. */
 export function agreedDetails(metas: readonly Record<string, unknown>[]): AgreedDetails {
   const agreed = (field: keyof AgreedDetails) => {
