@@ -69,7 +69,7 @@ function NextStep({ target, setup }: Output) {
       Upload it at <OutsideLink href={KDP_SITE}>{KDP_HOST}</OutsideLink>{' '}
       {target === 'kindle'
         ? "under Kindle eBook Content. For a final check you can open it in Amazon's free Kindle Previewer app."
-        : `under ${bindingName(setup)} Content → Manuscript, with trim size set to match this book’s size (Book Details shows it; an editor changes it under Publishing → Page) and ${hasBleed(setup) ? BLEED : '“No bleed”'}. KDP's previewer shows it page by page.`}
+        : `under ${bindingName(setup)} Content → Manuscript, with trim size set to match this book’s size (${paperName(setup)}; an editor changes it under Publishing → Page) and ${hasBleed(setup) ? BLEED : '“No bleed”'}. KDP's previewer shows it page by page.`}
     </>
   )
 }

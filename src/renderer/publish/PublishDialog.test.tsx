@@ -55,6 +55,7 @@ test('the print file is made of the page as just typed, and all warnings follow 
     EMPTY,
     'PAST THE MARGIN',
   ])
+  expect(screen.getByRole('dialog')).toHaveTextContent('trim size set to match this book’s size (6 × 9 in;')
   expect(main.calls('publishPrint')).toMatchObject([
     [{ folder: '/books/Tides', html: expect.stringContaining('Typed.') }],
   ])
