@@ -128,6 +128,17 @@ async function makeCopy({ toJpeg }: Pictures, { file, size, copy, isPng }: Print
   await writeAtomic(copy, await toJpeg(file, { size, ...how }))
 }
 
+/** One at a time, since the author is at work. A picture whose copy fails is left to the proof. */
+export async function copyPicturesAhead(
+  job: PicturesOf,
+  serve: SchemeHandler,
+  { shell, env }: Renderer,
+  signal: AbortSignal,
+): Promise<void> {
+  for (const picture of (await photosIn(job, serve, copiesIn(env.dataFolder))).values())
+    if (!signal.aborted) await makeCopy(shell.pictures, picture).catch(() => {})
+}
+
 export interface PrintPictures {
   /** Serves blank pictures in place of those that `fill` can put into the PDF. */
   blank: SchemeHandler

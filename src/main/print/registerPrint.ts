@@ -5,6 +5,7 @@ import { cleanPrintJob, type PrintJob, type PublishPrintResult, pdfLabel } from 
 import { proofStats } from '../../shared/print/proof'
 import { asRecord } from '../../shared/values'
 import type { Host } from '../host'
+import { registerCopyAhead } from './copyAhead'
 import { type HomeJob, layOutAtHome } from './homePrint'
 import { assertJobBook, publishOpenBook } from './jobBook'
 import { keepingLastLayout } from './lastLayout'
@@ -21,6 +22,7 @@ export function registerPrint(host: Host): (from: object) => boolean {
   let untilClosed = new AbortController()
 
   const { layOut, forget } = keepingLastLayout(host)
+  registerCopyAhead(host)
 
   const proof = makeProofWindow(host, async (job, signal) => {
     const isJournal = host.book.get()?.journalOnly
