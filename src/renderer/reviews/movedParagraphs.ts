@@ -63,16 +63,16 @@ async function placedOn(root: Root, file: string): Promise<Set<string>> {
 }
 
 /**
- * Of two editors, one may have changed what the other has moved to another page. So before all `changes` are accepted,
- * that is tried on the pages' texts, and a move of which only a part could be made is given up.
+ * Of two editors, one may have changed what the other has moved. So before all `changes` are accepted, that is tried on
+ * the pages' texts, and a move of which only a part could be made is given up.
  */
 export async function endHalfMoves(root: Root, changes: readonly Change[]): Promise<void> {
   const documents = cached((file: string) => readSavedPage(root, file).catch(() => undefined))
   for (let half = changes; half.length > 0 && sameBookOpen(root); ) {
     const reviews = reviewsOf(latest(root))
     const open = changes.flatMap(({ edit }) => reviews.changes.get(edit.id) ?? []).filter(isUndecided)
-    const awaited = new Set(open.flatMap(({ waitsFor }) => waitsFor))
-    const isMoving = ({ edit, waitsFor }: Change) => waitsFor.length > 0 || awaited.has(edit.id)
+    const bringers = new Set(open.flatMap(({ movesTo }) => movesTo))
+    const isMoving = ({ edit, movesTo }: Change) => movesTo.length > 0 || bringers.has(edit.id)
     const failed: Change[] = []
     for (const [file = '', ofPage] of groupBy(open, (change) => change.file)) {
       const doc = ofPage.some(isMoving) ? await documents(file) : undefined

@@ -164,7 +164,7 @@ function undecidedByTwin(changes: ReadonlyMap<string, Change>): Map<string | und
   return groupBy([...keys.keys()], (change) => keys.get(change))
 }
 
-/** The changes of each move between pages, without those that were accepted. */
+/** The changes of each move, without those that were accepted. */
 function undecidedMoves(changes: ReadonlyMap<string, Change>): (readonly Change[])[] {
   const open = [...changes.values()].filter(({ status }) => status !== 'accepted')
   const pairs = open.flatMap((change) =>
@@ -173,7 +173,7 @@ function undecidedMoves(changes: ReadonlyMap<string, Change>): (readonly Change[
       return end && end.status !== 'accepted' ? [[change, end] as const] : []
     }),
   )
-  return [...new Set(joined(pairs).values())].filter((ends) => ends.some(({ waitsFor }) => waitsFor.length > 0))
+  return [...new Set(joined(pairs).values())]
 }
 
 /** A paragraph whose old page is in the Trash can still come to its new one. */
