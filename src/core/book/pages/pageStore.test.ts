@@ -26,12 +26,11 @@ import {
   readPageText,
   restoreSnapshot,
   rewritePage,
-  SNAPSHOT_EVERY_MS,
   saveChapterFile,
 } from './pageStore'
 import { renamePageFile } from './renamePages'
 import { numberChaptersAutomatically, renumberChapters, titleUntitledChapters } from './renumbering'
-import { listSnapshots } from './snapshots'
+import { listSnapshots, SNAPSHOT_EVERY_MS } from './snapshots'
 
 /** A disk of this many bytes, on which a page's own file gets its room last. */
 const disk = vi.hoisted(() => ({ folder: '', size: Infinity }))

@@ -16,9 +16,15 @@ import { hasBookFiles, realPathInBook } from '../bookPaths'
 import { inPageTurn, withPagesLock } from '../bookTurn'
 import { ownDir, peekRecord, RECOVERY_FOLDER } from '../recordsFolder'
 import { asOwnWrite, carryRenamedElsewhere, memoryOf } from './pageMemory'
-import { keepLatest, pageKey, readSnapshot, storeLatest, storeLatestWhereFull, takeSnapshot } from './snapshots'
-
-export const SNAPSHOT_EVERY_MS = 10 * 60_000
+import {
+  keepLatest,
+  pageKey,
+  readSnapshot,
+  SNAPSHOT_EVERY_MS,
+  storeLatest,
+  storeLatestWhereFull,
+  takeSnapshot,
+} from './snapshots'
 
 /**
  * For work in the background that reads a whole book. Read all at once, its pages would keep the author waiting for the

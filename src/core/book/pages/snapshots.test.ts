@@ -1,13 +1,13 @@
-import { cpSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, historyOf, type TempBook, tempBook } from '../../../../test/support/tempBook'
 import { tempFolder } from '../../../../test/support/tempFolder'
 import { createPage, deleteChapter } from './pageOperations'
-import { readChapterFile, restoreSnapshot, SNAPSHOT_EVERY_MS, saveChapterFile } from './pageStore'
+import { readChapterFile, restoreSnapshot, saveChapterFile } from './pageStore'
 import { renamePageFile } from './renamePages'
 import { renumberChapters } from './renumbering'
-import { listSnapshots, takeSnapshot } from './snapshots'
+import { listSnapshots, SNAPSHOT_EVERY_MS, takeSnapshot } from './snapshots'
 
 const ONE = 'Chapters/2 One.md'
 const OTHER = 'Chapters/2 Other.md'
@@ -69,16 +69,32 @@ test('what is typed while a page waits for the author’s choice is in History, 
 })
 
 test('a copied book has the times of its earlier texts, and of the latest', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2025-03-04T09:15:02.117Z') })
+  const start = Date.parse('2025-03-04T09:15:02.117Z')
+  vi.useFakeTimers({ toFake: ['Date'], now: start })
   onTestFinished(() => void vi.useRealTimers())
   const { root } = await tempBook(chapterFiles('A'))
   await saveChapterFile(root, 'Chapters/A.md', 'new')
+  vi.setSystemTime(start + SNAPSHOT_EVERY_MS + 1)
+  await saveChapterFile(root, 'Chapters/A.md', 'newer')
   const copy = join(tempFolder(), 'Copy')
   cpSync(root, copy, { recursive: true })
-  expect(await listSnapshots(copy, 'Chapters/A.md')).toMatchObject([{ takenAt: Date.now() }])
   writeFileSync(join(copy, 'Chapters/A.md'), 'theirs')
-  expect(await listSnapshots(copy, 'Chapters/A.md')).toMatchObject([
-    { takenAt: Date.now() + 1 },
-    { takenAt: Date.now() },
-  ])
+  expect(await historyOf(copy, 'Chapters/A.md')).toEqual(['newer', 'new', 'text of A'])
+  const times = (await listSnapshots(copy, 'Chapters/A.md')).map(({ takenAt }) => takenAt - start)
+  expect(times).toEqual([SNAPSHOT_EVERY_MS + 2, SNAPSHOT_EVERY_MS + 1, 0])
+})
+
+test('the latest text is stored under one name until the next snapshot, and has its own time in History', async () => {
+  const { root, write } = await tempBook(chapterFiles('A'))
+  const folder = join(root, '.kvlettrow/snapshots/Chapters - A')
+  const latest = () => readdirSync(folder).filter((name) => name.startsWith('latest'))
+  await saveChapterFile(root, 'Chapters/A.md', 'one')
+  const names = latest()
+  await saveChapterFile(root, 'Chapters/A.md', 'two')
+  expect([names.length, latest()]).toEqual([1, names])
+
+  const later = Date.now() + 60_000
+  utimesSync(join(folder, names[0]!), later / 1000, later / 1000)
+  write({ 'Chapters/A.md': 'theirs' })
+  expect(await listSnapshots(root, 'Chapters/A.md')).toMatchObject([{ takenAt: later, size: 'two'.length }, {}])
 })

@@ -17,6 +17,8 @@ import { inPageTurn } from '../bookTurn'
 import { LinkedFolderError, ownDir, ownDirIfThere } from '../recordsFolder'
 import { memoryOf } from './pageMemory'
 
+export const SNAPSHOT_EVERY_MS = 10 * 60_000
+
 const SNAPSHOTS = 'snapshots'
 /** Begins the name of the author's latest text, which counts as a snapshot once the page holds another. */
 const LATEST = 'latest'
@@ -62,8 +64,11 @@ export async function takeSnapshot(root: string, file: string, content: string |
 
 /** Makes the file at `path` a snapshot of the page, as of the time when it was written. */
 export async function moveIntoHistory(root: string, file: string, path: string): Promise<void> {
-  const writtenAt = timeInName(path) ?? Math.round((await lstat(path)).mtimeMs)
-  await addSnapshot(root, file, writtenAt, (free) => renameToFree(path, free))
+  const changedAt = Math.round((await lstat(path)).mtimeMs)
+  const namedAt = timeInName(path) ?? changedAt
+  // A file of a copied book is as old as the copy. A latest text keeps its name while others take its place.
+  const isCopied = changedAt > namedAt + SNAPSHOT_EVERY_MS
+  await addSnapshot(root, file, isCopied ? namedAt : Math.max(namedAt, changedAt), (free) => renameToFree(path, free))
 }
 
 /** More than one after a crash, or where two pages of one name have met. */
@@ -96,16 +101,10 @@ async function isSnapshot(folder: string, text: Buffer): Promise<boolean> {
   return false
 }
 
-/** `place` puts a text under a new name, which then takes the place of the files in `replaced`. */
-async function placeLatest(
-  folder: string,
-  replaced: readonly string[],
-  place: (path: string) => Promise<void>,
-): Promise<string> {
-  const path = join(folder, `${LATEST}-${stampNow()}.md`)
-  await place(path)
-  for (const old of replaced) if (old !== path) await rm(old, { force: true })
-  return path
+const newLatestIn = (folder: string) => join(folder, `${LATEST}-${stampNow()}.md`)
+
+async function removeAll(paths: readonly string[]): Promise<void> {
+  for (const path of paths) await rm(path, { force: true })
 }
 
 /**
@@ -123,8 +122,12 @@ export async function storeLatest(
   const folder = await ownDir(root, SNAPSHOTS, pageKey(file))
   await writeAtomicWith(join(folder, `${LATEST}.md`), text, async (rename) => {
     await saved
-    // Only now, or the snapshot of the text before it, which is made meanwhile, would seem the newer of the two.
-    await placeLatest(folder, replaced, rename)
+    // A new name at each save would fill a sync service's trash. After a snapshot it needs one, or the snapshot would
+    // seem the newer of the two.
+    const { lastSnapshotAt = Infinity } = memoryOf(root, file)
+    const path = replaced.find((old) => (timeInName(old) ?? 0) >= lastSnapshotAt) ?? newLatestIn(folder)
+    await rename(path)
+    await removeAll(replaced.filter((old) => old !== path))
   })
 }
 
@@ -139,10 +142,14 @@ export async function storeLatestWhereFull(
   text: Uint8Array,
   replaced: readonly string[],
 ): Promise<void> {
-  const folder = await ownDir(root, SNAPSHOTS, pageKey(file))
+  const latest = newLatestIn(await ownDir(root, SNAPSHOTS, pageKey(file)))
   // Memory sticks and many network folders have no hard links.
-  const linked = await placeLatest(folder, replaced, (latest) => link(path, latest)).catch(() => undefined)
-  await storeLatest(root, file, text, linked ? [linked] : replaced)
+  const isLinked = await link(path, latest).then(
+    () => true,
+    () => false,
+  )
+  if (isLinked) await removeAll(replaced)
+  await storeLatest(root, file, text, isLinked ? [latest] : replaced)
 }
 
 /**
