@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { incomingPages, previewLines } from './incomingPages'
+import { sourceText } from './sourceText'
 
 const WRAPPED = 'The tide came in over the flats, and there was nobody\nto see it but Tom.\n'
 const WRAPPED_WIDE = `${'The tide came in over the flats, and there was nobody '.repeat(2)}there\nto see it but Tom.\n`
@@ -32,6 +33,22 @@ test.each([
   const file = { path: 'a.txt', split: false, frontTo: 'notes' } as const
   expect(incomingPages(text, file, 'markdown', null).pages).toEqual([{ name: 'a', text: page }])
 })
+
+test.each(['', '    '])(
+  'the text of a PDF has its chapters, and its paragraphs are whole, with indents of %j',
+  (indent) => {
+    const story = Array.from({ length: 20 }, (_, n) => {
+      return `${'Again, '.repeat(n % 5)}the tide came in over the flats, and nobody on the quay was there to see it. “Not so fast,” thought Mrs. Lee, and went to look for the boat.`
+    })
+    const wrapped = story.map((text) => (indent + text).replace(/(?=.{61})(.{1,60}) /g, '$1\n')).join('\n')
+    const titles = ['The Quay', 'Low Water', 'Ebb']
+    const pages = titles.flatMap((title) => `${title}\n${wrapped}`.match(/(.+\n?){1,14}/g) ?? [])
+    const file = { path: 'a.txt', split: true, frontTo: 'notes' } as const
+    const fixes = { titles: [], unindent: [], cleanup: ['brokenLines' as const] }
+    const made = incomingPages(sourceText(pages.join('\n\f'), true), file, 'markdown', fixes).pages
+    expect(made.map(({ text }) => text.trim().split(/\n+/))).toEqual(titles.map((title) => [`# ${title}`, ...story]))
+  },
+)
 
 test.each([
   ['a.txt', '# One\n\nEbb.\n', 'Chapter One'],

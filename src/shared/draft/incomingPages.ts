@@ -109,8 +109,10 @@ export function incomingPages(
   const layout = layoutOf(maskText(whole).lines)
   const isPlain = format === 'markdown' && /\.txt$/i.test(path)
   /** What was judged from the whole file holds for each of its pages. */
-  function finished(text: string): string {
+  function finished(cut: string): string {
     const isChapter = !frontKind
+    // Where a page was begun. No book can hold that sign.
+    const text = cut.replaceAll('\f', '')
     if (isPlain) return fromPlainText(text, rules, isChapter, layout)
     const parted = format === 'markdown' && isTight(layout) ? withLineBreaks(text, layout) : text
     return applyCleanup(parted, format, rules, isChapter, layout).text

@@ -25,6 +25,7 @@ and writes in a book that the roof is still standing`
 test.each([
   ['wrapped lines', `${wrapped(60)}\n\n${VERSE}\n\n${wrapped(60)}`, { gap: 1, indent: '' }, 60],
   ['wrapped lines with indents', `    ${wrapped(56)}\n`.repeat(4), { gap: 0, indent: '    ' }, 56],
+  ['wrapped lines with nothing between paragraphs', `${wrapped(60)}\n`.repeat(4), { gap: 0, indent: '' }, 60],
   ['verse', `${VERSE}\n\n`.repeat(4), { gap: 1, indent: '' }, undefined],
   ['free verse in even lines', `${FREE_VERSE}\n\n`.repeat(2), { gap: 1, indent: '' }, undefined],
   ['wrapped lines with free verse', `${wrapped(70, STORY.repeat(4))}\n\n${FREE_VERSE}\n\n`.repeat(3), { gap: 1 }, 70],

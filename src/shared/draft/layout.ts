@@ -7,7 +7,7 @@ import { type LineWidth, mostCommon, RAGGED, reachOf, runsOn, widthOf } from './
 export interface Layout extends LineWidth {
   /** How many empty lines part most paragraphs. */
   gap: number
-  /** Where none does, what each paragraph begins with. */
+  /** Where none does, what each paragraph begins with, if anything. */
   indent: string
 }
 
@@ -16,7 +16,8 @@ const MIN_PARAGRAPH = 40
 const SPEECH = /^\s*["“„«]/
 
 export function layoutOf(lines: readonly string[]): Layout {
-  const { width, ...others } = widthOf(lines)
+  const lineWidth = widthOf(lines)
+  const { width } = lineWidth
   const gaps: number[] = []
   const indents: string[] = []
   let above = ''
@@ -29,7 +30,9 @@ export function layoutOf(lines: readonly string[]): Layout {
     if (isProseLine(above) && isProseLine(line)) {
       const indent = indentOf(line)
       const isParagraph = width
-        ? indent !== '' && indent !== indentOf(above)
+        ? indent === ''
+          ? endsSentence(above) && !isBroken(above, line, lineWidth)
+          : indent !== indentOf(above)
         : endsSentence(above) && (SPEECH.test(line) || (above.length > MIN_PARAGRAPH && line.length > MIN_PARAGRAPH))
       if (gap > 0 || isParagraph) gaps.push(gap)
       if (gap === 0 && isParagraph) indents.push(indent)
@@ -38,7 +41,7 @@ export function layoutOf(lines: readonly string[]): Layout {
     gap = 0
   }
   const usual = gaps.sort((a, b) => a - b)[gaps.length >> 1] ?? 1
-  return { width, ...others, gap: usual, indent: usual === 0 ? mostCommon(indents) : '' }
+  return { ...lineWidth, gap: usual, indent: usual === 0 ? mostCommon(indents) : '' }
 }
 
 /** Each line is a paragraph, with no empty line between. */
@@ -46,11 +49,31 @@ export function isTight({ width, gap }: Layout): boolean {
   return width === undefined && gap === 0
 }
 
+/** Nothing but a last line that is not full parts the paragraphs, as in the text of a PDF. */
+export function endsInShortLines({ width, gap, indent }: Layout): boolean {
+  return width !== undefined && gap === 0 && indent === ''
+}
+
+/** As each paragraph is. On some pages of a PDF, the margin is a space wider. */
+export function isIndented(line: string, { indent }: Layout): boolean {
+  const { length } = indentOf(line)
+  return indent !== '' && length > 0 && Math.abs(length - indent.length) < 2
+}
+
+/** Whether a paragraph begins with the line, though no empty line may stand above. "\f" begins a page. */
+export function beginsParagraph(above: string, line: string, layout: Layout): boolean {
+  if (line.startsWith('\f')) return true
+  if (!endsInShortLines(layout)) return isIndented(line, layout)
+  // In most fonts, letters are of many widths.
+  const isAlmostFull = lengthOf(above) >= RAGGED * (layout.width ?? 0)
+  return !isBroken(above, line, layout) && (endsSentence(above) || !isAlmostFull)
+}
+
 /**
  * Whether the text goes on in the next line only because this one was full. One that is much longer is a paragraph, though
  * two lines may have been joined where a page ended.
  */
-export function isBroken(line: string, next: string, { width = Infinity, isRagged }: Layout): boolean {
+export function isBroken(line: string, next: string, { width = Infinity, isRagged }: LineWidth): boolean {
   if (lengthOf(line) > 3 * width) return false
   return (
     reachOf(line, next) > width || (isRagged === true && lengthOf(line) >= RAGGED * width && isOneSentence(line, next))
@@ -60,6 +83,12 @@ export function isBroken(line: string, next: string, { width = Infinity, isRagge
 /** Whether a sentence goes on from the one line to the other. */
 export function isOneSentence(above = '', below = ''): boolean {
   return isProseLine(above) && isProseLine(below) && !endsSentence(above) && runsOn(above, below)
+}
+
+/** The same for two lines with a page's end between them. A name may come first below, but then the last line is full. */
+export function goesOnOverPage(above: string, below: string, layout: Layout): boolean {
+  const isFull = isProseLine(above) && isProseLine(below) && !endsSentence(above) && isBroken(above, below, layout)
+  return isFull || isOneSentence(above, below)
 }
 
 /**

@@ -17,6 +17,8 @@ const HTML_HEADING = /^<h([1-6])(?:\s[^>]*)?>(.*\S.*)<\/h\1>$/i
 const ALIGNED = /^<p style="text-align: \w+">(.*)<\/p>$/
 const MAX_MARKS = 130
 const TERMINAL = /([.!?:;"”’'*_)\]…»«“。！？」』।۔؟]|<\/(em|strong)>)$/
+/** "Mr." */
+const BEFORE_NAME = /(?<!\p{L})(mrs?|ms|dr|st|mme)\.$/iu
 
 export function isBlank(line = ''): boolean {
   return !/\S/.test(line)
@@ -71,7 +73,8 @@ export function headingLevel(line = ''): number {
 }
 
 export function endsSentence(line: string): boolean {
-  return TERMINAL.test(withoutComments(line).trimEnd().slice(-9))
+  const end = withoutComments(line).trimEnd().slice(-9)
+  return TERMINAL.test(end) && !BEFORE_NAME.test(end)
 }
 
 export function endsInBackslash(line: string): boolean {

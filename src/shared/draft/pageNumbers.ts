@@ -85,7 +85,8 @@ export function pageNumbersIn(lines: readonly string[], layout = layoutOf(lines)
     return (share * count >= series.length && mayBePages(lines, series, pages)) || areAlike(series, pages)
   })
   const numbers = new Set(found.flat().map(({ at }) => at))
-  numbers.delete(filled[0] ?? -1)
+  // The text may begin with a chapter's number, but not with a running head.
+  if (all[0]?.some(({ at }) => at === filled[0])) numbers.delete(filled[0] ?? -1)
   return numbers.size === 0
     ? numbers
     : new Set([...numbers, ...runningHeads(lines, filled, numbers, Math.max(LEAST_HEADS, numbers.size / 4))])

@@ -87,8 +87,8 @@ export function fromPlainText(
 ): string {
   const joins = layout.width !== undefined && rules.includes('brokenLines')
   const unbroken = joins ? applyCleanup(text, 'markdown', ['brokenLines'], isChapter, layout).text : text
-  // Paragraphs that began with an indent now have a blank line above them.
-  const now = joins ? { gap: layout.gap + Number(layout.indent !== ''), indent: '' } : layout
+  // The paragraphs now have a blank line above them.
+  const now = joins ? { gap: layout.gap || 1, indent: '' } : layout
   const markdown = withLineBreaks(withSignsEscaped(unbroken), now)
   return applyCleanup(
     markdown,

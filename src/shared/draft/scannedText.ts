@@ -1,7 +1,7 @@
 // The clean-up rules for what scanning and download sites leave in a text.
 
 import type { BookFormat } from '../book/formats'
-import { isBroken, isOneSentence, type Layout } from './layout'
+import { beginsParagraph, endsInShortLines, goesOnOverPage, isBroken, isIndented, type Layout } from './layout'
 import {
   type Block,
   blocksOf,
@@ -164,7 +164,7 @@ export const pageNumbers: Rule = (lines, { layout }) => {
     if (line === undefined) kept.push([''])
     else {
       if (samples.length < MAX_SAMPLES) samples.push(sampleOf(before, number, line))
-      if (above && goesOn(before, line, layout)) {
+      if (above && goesOnOverPage(before, line, layout)) {
         above.push(line)
         done++
       } else for (let blank = 0; blank < Math.max(gap, layout.gap); blank++) kept.push([''])
@@ -174,29 +174,25 @@ export const pageNumbers: Rule = (lines, { layout }) => {
   return { lines: kept.map((pieces) => joinLines(pieces, layout)), count: numbers.size, samples }
 }
 
-/** A name may come first on the next page, but then the last line is full. */
-function goesOn(before: string, line: string, layout: Layout): boolean {
-  const isFull = isProseLine(before) && isProseLine(line) && !endsSentence(before) && isBroken(before, line, layout)
-  return isFull || isOneSentence(before, line)
-}
-
 function sampleOf(before: string, number: string, after: string): string {
   const words = (line: string, from: number, to?: number) =>
     excerpt(line.trim().split(' ').slice(from, to).join(' '), 40)
   return `…${words(before, -4)} [${unmarked(number)}] ${words(after, 0, 4)}…`
 }
 
-/** The lines of each paragraph, where an indent begins one. Verse may stand in from the margin, too. */
-function partsOf(block: readonly string[], { indent }: Layout): string[][] {
+/** The lines of each paragraph, where an indent begins one or a short line ends it. Verse may stand in, too. */
+function partsOf(block: readonly string[], layout: Layout): string[][] {
   const parts: string[][] = []
   let above: string | undefined
   for (const line of block) {
     const isRow = isRowOfMarks(unmarked(line))
-    const own = indentOf(line)
-    const goesOn = own === above ? own !== indent : own === '' && above === indent
-    if (above === undefined || isRow || (indent !== '' && !goesOn)) parts.push([line])
+    // Verse stands in from the margin as a whole.
+    const isAlike = layout.indent !== '' && indentOf(line) === indentOf(above ?? '')
+    const fromMargin = layout.indent === '' || (indentOf(line) === '' && isIndented(above ?? '', layout))
+    const goesOn = !beginsParagraph(above ?? '', line, layout) && (isAlike || fromMargin)
+    if (above === undefined || isRow || !goesOn) parts.push([line])
     else parts.at(-1)?.push(line)
-    above = isRow ? undefined : own
+    above = isRow ? undefined : line
   }
   return parts
 }
@@ -213,12 +209,13 @@ function linesIn(paragraph: readonly string[], layout: Layout, format: BookForma
   // Lines of verse may happen to be as long, but not all of them. They begin with capitals, and may stand in.
   const hasSentence = others.some((line) => /^\P{L}*\p{Ll}/u.test(line))
   const standsIn = !layout.indent && /^\s/.test(first)
+  const isRagged = layout.isRagged || endsInShortLines(layout)
   const isVerse = !hasSentence && (others.length > 2 ? fitsMore > 0 : standsIn)
   const lines = [[first]]
   for (const [at, line] of others.entries()) {
     const above = paragraph[at] ?? ''
     // Where a scan has cut most of them, it may also have cut a short one.
-    const isCut = isBroken(above, line, layout) || (layout.isRagged && !endsSentence(above))
+    const isCut = isBroken(above, line, layout) || (isRagged && !endsSentence(above))
     const runsOn = isCut && !endsInHardBreak(above, format)
     if (runsOn && !isVerse && 2 * fitsMore <= others.length) lines.at(-1)?.push(line)
     else lines.push([line])
@@ -226,16 +223,16 @@ function linesIn(paragraph: readonly string[], layout: Layout, format: BookForma
   return lines
 }
 
-function withoutIndent(line: string, { indent }: Layout): string {
-  return line.startsWith(indent) ? line.slice(indent.length) : line
+function withoutIndent(line: string, layout: Layout): string {
+  return isIndented(line, layout) ? line.trimStart() : line
 }
 
 export const brokenLines: Rule = (lines, { format, layout }) => {
   if (layout.width === undefined) return undefined
   const found: string[] = []
   let count = 0
-  // In Markdown, a blank line takes the place of the indent, which would now mean code.
-  const isParted = layout.indent !== '' && format === 'markdown'
+  // In Markdown, a blank line parts the paragraphs. An indent would now mean code.
+  const isParted = layout.gap === 0 && format === 'markdown'
   const blocks = blocksOf(lines).flatMap((block) =>
     partsOf(block.lines, layout).map((part, at) => {
       const joined = linesIn(part, layout, format).map((pieces) => joinLines(pieces, layout))

@@ -1,12 +1,17 @@
 // Takes off what a mail program, a typewriter or another editor has put into a draft's text, before anything judges it.
 
-import { crossedBreaks, layoutOf } from './layout'
+import { crossedBreaks, goesOnOverPage, layoutOf } from './layout'
 import { isBlank, isProseLine, isRowOfMarks, maskText } from './lines'
-import { readsLikeTitle } from './titles'
+import { readsLikeHeading, readsLikeTitle } from './titles'
 
 const MOSTLY_MARKED = 0.9
 /** Enough to tell how a text is spaced. */
 const SAMPLE_LINES = 2000
+/** The share of the usual number of lines that a full page has at least. */
+const FULL_PAGE = 0.85
+/** Fewer form feeds, or longer texts between them, are no pages of a PDF. */
+const LEAST_PAGES = 4
+const MOST_PAGE_LINES = 100
 
 /** Mail programs put ">" before each line of a text that is sent back or on. Their own line above it has none. */
 function withoutMailMarks(text: string): string {
@@ -21,6 +26,33 @@ function withoutDoubleSpacing(text: string): string {
   if (isWrapped(text)) return text
   const single = text.replace(/\n(?:[^\S\n]*\n)+/g, (gap) => '\n'.repeat(1 + ((gap.split('\n').length - 2) >> 1)))
   return isWrapped(single) ? single : text
+}
+
+/**
+ * The text of a PDF has a form feed wherever a page ended, and often an empty line that is none of the story. Only a page
+ * that is not full, or a heading below, says that the next was begun for a chapter.
+ */
+function withoutPageEnds(lines: readonly string[]): readonly string[] {
+  const tops = lines.flatMap((line, at) => (line.startsWith('\f') && !isBlank(line) ? at : []))
+  const lengths = tops.map((top, n) => lines.slice(tops[n - 1] ?? 0, top).filter((line) => !isBlank(line)).length)
+  const usual = lengths.toSorted((a, b) => a - b)[lengths.length >> 1] ?? 0
+  const isFull = (length = 0) => length > FULL_PAGE * usual
+  const alike = lengths.filter((length) => isFull(length) && length * FULL_PAGE < usual)
+  if (tops.length < LEAST_PAGES || usual > MOST_PAGE_LINES || 2 * alike.length < tops.length) return lines
+  const layout = layoutOf(lines)
+  const isPageEnd = new Set(tops.filter((top, n) => isFull(lengths[n]) && !readsLikeHeading(lines[top]?.trim() ?? '')))
+  const joined: string[] = []
+  for (const [at, line] of lines.entries()) {
+    if (isPageEnd.has(at)) {
+      const filled = joined.findLastIndex((above) => !isBlank(above))
+      const above = joined[filled] ?? ''
+      // The clean-up takes off a page number with its empty lines.
+      const isText = /\p{L}/u.test(above)
+      if (isText && (layout.gap === 0 || goesOnOverPage(above, line, layout))) joined.length = filled + 1
+    }
+    joined.push(isPageEnd.has(at) ? line.slice(1) : line)
+  }
+  return joined
 }
 
 function withStarredBreaks(lines: readonly string[]): readonly string[] {
@@ -66,5 +98,5 @@ export function sourceText(raw: string, isPlain: boolean): string {
   const text = raw.replace(/\r\n?|[\v\u2028\u2029]/g, '\n')
   // In Markdown, a whole page may be a quotation.
   const { lines, unmask } = maskText(isPlain ? withoutDoubleSpacing(withoutMailMarks(text)) : text)
-  return unmask(withHashHeadings(withStarredBreaks(lines)))
+  return unmask(withHashHeadings(withStarredBreaks(withoutPageEnds(lines))))
 }

@@ -3,8 +3,8 @@
 import { looksClassic } from '../book/text/looksClassic'
 import { MIN_BOOK_CHARS } from './chapterHeads'
 import { maybeSections, missingHeadings, ruleAbove, startsAt, startsIn } from './chapters'
-import { layoutOf } from './layout'
-import { endedLines, headingFor, headingLevel, indentOf, isBlank, maskText, plainTextOf, trimmedLines } from './lines'
+import { beginsParagraph, layoutOf } from './layout'
+import { endedLines, headingFor, headingLevel, isBlank, maskText, plainTextOf, trimmedLines } from './lines'
 import type { ManuscriptLine } from './manuscript'
 import { headingForm, kindOfWord, undecorated } from './titles'
 
@@ -24,15 +24,17 @@ const BOLD = /^(\*\*|__)(?!\1).{1,200}\1$/
 const OPENING = 'Opening'
 
 function linesOf(masked: readonly string[]): ManuscriptLine[] {
-  const { indent } = layoutOf(masked)
-  return masked.map((line) => {
+  const layout = layoutOf(masked)
+  return masked.map((line, at) => {
     const { length } = line.trim()
     const comment = /^\s*<!/.test(line)
     const couldHead = length <= MAX_HEADING_CHARS && !comment && !/^\s*<\0/.test(line)
     const plain = couldHead ? undecorated(plainTextOf(line)) : ''
-    const indented = indent !== '' && indentOf(line) === indent
+    const above = masked[at - 1] ?? ''
+    const indented = beginsParagraph(above, line, layout)
     const look = BOLD.test(line.trim()) ? 1 : undefined
-    return { plain, length, comment, level: headingLevel(line), indented, newPage: line.startsWith('\f'), look }
+    const newPage = line.startsWith('\f') || (above.startsWith('\f') && isBlank(above))
+    return { plain, length, comment, level: headingLevel(line), indented, newPage, look }
   })
 }
 

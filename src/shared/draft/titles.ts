@@ -128,8 +128,10 @@ export function readsLikeSubtitle(plain: string): boolean {
 /** Sure of it where the line is set apart. */
 export function readsLikeHeading(plain: string): boolean {
   // Some write their titles in small letters.
-  const isLabel = plain.length <= MAX_LABEL_CHARS && !/[.!?…]$/.test(plain)
-  return couldBeTitle(plain) && !/^["“‘']/.test(plain) && (isLabel || isCapitalised(plain))
+  const isLabel = plain.length <= MAX_LABEL_CHARS && !/[.!?…]["”’']?$/.test(plain)
+  // It neither begins nor ends somebody's words.
+  const isSpeech = /^["“‘']|^[^"“]*["”]$/.test(plain)
+  return couldBeTitle(plain) && !isSpeech && (isLabel || isCapitalised(plain))
 }
 
 /** Where a heading is expected. It may be a question or somebody's words, and long; old ones end in a full stop. */
