@@ -36,6 +36,20 @@ test.each([
     undefined,
   ],
   ['a cut word that she put elsewhere', 'One two three four.', 'One two four.', 'One two four. Three!', undefined],
+  [
+    'a cut sentence before her new paragraph',
+    'One. He sat. He ran.',
+    'One. He ran.',
+    'One. He sat.|He ran.',
+    'One.|He ran.',
+  ],
+  [
+    'a cut sentence that begins her paragraph',
+    'One. He sat. He ran.',
+    'One. He ran.',
+    'One.|He sat. He ran.',
+    'One.|He ran.',
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

@@ -4,6 +4,7 @@ import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
 import { lcsPairs } from './lcs'
 import { looseText, OBJECT } from './locate'
 import { isTelling } from './moves'
+import { endsSentence, leavingSentences } from './sentenceGaps'
 import { linesOf } from './suggestionEdits'
 
 /** A word with the punctuation that touches it, or a line break or field. */
@@ -46,8 +47,10 @@ function heirsOf(before: readonly string[], after: readonly string[]): number[] 
     const [a, b] = [atomsOf(before.slice(...gone)), atomsOf(after.slice(...came))]
     const found = new Array<number>(a.length).fill(NONE)
     if (kind !== 'unaligned' && a.length * b.length <= MOST_CELLS) {
-      const keys = (atoms: Atom[]) => atoms.map(({ key }) => key)
-      for (const [i, j] of lcsPairs(keys(a), keys(b))) found[i] = at + j
+      const [was, now] = [a, b].map((atoms) => atoms.map(({ key }) => key)) as [string[], string[]]
+      const startsSentence = (keys: readonly string[], index: number) =>
+        (keys === was ? a : b)[index]?.first === true || endsSentence(keys[index - 1] ?? '')
+      for (const [i, j] of leavingSentences(lcsPairs(was, now), was, now, startsSentence)) found[i] = at + j
     }
     // A word by itself may be there by chance, unless both have it once.
     const isOnce = (atoms: Atom[], { key }: Atom) => atoms.filter((other) => other.key === key).length === 1
@@ -123,7 +126,10 @@ export function merged(
     const isDone = words.length > 0 && standing(t, words, made.slice(...came), heirs, gone)
     if (old.length > 0 && places.every((place, k) => place >= 0 && place === (places[0] ?? 0) + k)) {
       // Where a paragraph was joined to the one before, its first words may have gone too.
-      const isJoined = !r.slice(came[0], came[1] + 1).some(({ first }) => first) && came[1] < r.length
+      const isJoined =
+        old.some(({ first }) => first) &&
+        !r.slice(came[0], came[1] + 1).some(({ first }) => first) &&
+        came[1] < r.length
       if (isJoined) for (const place of places) t[place] = { ...(t[place] as Atom), first: false }
       replaceWords(draft, places, old, words)
       brought.push(...words)

@@ -11,6 +11,8 @@ test.each([
   ['a\n\nb', 'x\n\ny', ['-a', '+x', '=\n\n', '-b', '+y']],
   ['I don’t 😀', 'I won’t 😁', ['=I ', '-don’t 😀', '+won’t 😁']],
   ['a,', ',a', ['-a', '=,', '+a']],
+  ['I sat. I ran.', 'I ran.', ['-I sat. ', '=I ran.']],
+  ['Oh! He ran.', 'Oh! He sat. He ran.', ['=Oh! ', '+He sat. ', '=He ran.']],
   ['', '', []],
 ])('diffs %j and %j', (a, b, parts) => expect(shown(a, b)).toEqual(parts))
 

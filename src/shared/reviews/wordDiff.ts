@@ -1,4 +1,5 @@
-import { commonEnds, lcsPairs } from './lcs'
+import { commonEnds, lcsPairs, type Pair } from './lcs'
+import { endsSentence, leavingSentences } from './sentenceGaps'
 
 /** The `same` and `del` parts of a diff join to the old text, the `same` and `ins` parts to the new one. */
 export interface DiffPart {
@@ -19,9 +20,11 @@ export function wordDiff(before: string, after: string): DiffPart[] {
   const a = wordTokens(before)
   const b = wordTokens(after)
   const { head, tail } = commonEnds(a, b)
+  // What came or went may begin with a sentence, so many tokens earlier.
+  const start = Math.max(0, 2 * head + tail - Math.max(a.length, b.length))
   const parts = mergeDiffRuns([
-    part('same', a.slice(0, head)),
-    ...middleDiff(a.slice(head, a.length - tail), b.slice(head, b.length - tail)),
+    part('same', a.slice(0, start)),
+    ...middleDiff(a.slice(start, a.length - tail), b.slice(start, b.length - tail), head - start),
     part('same', a.slice(a.length - tail)),
   ])
   return mergeDiffRuns(splitBlankBetweenChanges(parts))
@@ -41,21 +44,36 @@ function countWords(tokens: string[]): number {
   return tokens.filter((token) => /[\p{L}\p{N}]/u.test(token)).length
 }
 
-function middleDiff(a: string[], b: string[]): DiffPart[] {
-  const rewrite = [part('del', a), part('ins', b)]
-  if (a.length * b.length > WORD_DIFF_CELL_LIMIT) return rewrite
-  const pairs = lcsPairs(a, b)
-  const words = Math.min(countWords(a), countWords(b))
-  if (words >= REWRITE_WORDS && countWords(pairs.map(([i]) => a[i] ?? '')) < words / 2) return rewrite
-
+/** The first `head` tokens are the same. */
+function middleDiff(a: string[], b: string[], head: number): DiffPart[] {
+  const same = a.slice(0, head).map((_, index): Pair => [index, index])
+  const changed = pairsOf(a.slice(head), b.slice(head)).map(([i, j]): Pair => [head + i, head + j])
   const parts: DiffPart[] = []
   let [fromA, fromB] = [0, 0]
-  for (const [i, j] of [...pairs, [a.length, b.length] as const]) {
+  for (const [i, j] of [
+    ...leavingSentences([...same, ...changed], a, b, startsSentence),
+    [a.length, b.length] as const,
+  ]) {
     parts.push(part('del', a.slice(fromA, i)), part('ins', b.slice(fromB, j)), part('same', a.slice(i, i + 1)))
     fromA = i + 1
     fromB = j + 1
   }
   return parts
+}
+
+function pairsOf(a: string[], b: string[]): Pair[] {
+  if (a.length * b.length > WORD_DIFF_CELL_LIMIT) return []
+  const pairs = lcsPairs(a, b)
+  const words = Math.min(countWords(a), countWords(b))
+  const isRewrite = words >= REWRITE_WORDS && countWords(pairs.map(([i]) => a[i] ?? '')) < words / 2
+  return isRewrite ? [] : pairs
+}
+
+/** Also before the space that leads to it. */
+function startsSentence(tokens: readonly string[], index: number): boolean {
+  const [before = '', token = ''] = [tokens[index - 1], tokens[index]]
+  if (index > 0 && !/\s/.test(before + token)) return false
+  return before.includes('\n') || endsSentence(tokens.slice(Math.max(0, index - 5), index).join(''))
 }
 
 /** Two changed words with only a space between them read as one change. Takes merged parts. */

@@ -1,0 +1,38 @@
+import type { Pair } from './lcs'
+
+const ENDS_SENTENCE = /[.!?…]["”’»')\]]*$/
+
+/** Whether a sentence ends with these words, or none is before them. */
+export function endsSentence(before: string): boolean {
+  return !before.trim() || ENDS_SENTENCE.test(before.trimEnd())
+}
+
+/**
+ * "He sat. He ran." without its first sentence has lost "He sat.", or "sat. He". Of such like stretches the pairs leave
+ * out the one that begins a sentence: it is what somebody cut or wrote. `isStart` tells where in a list sentences begin.
+ */
+export function leavingSentences<T>(
+  pairs: readonly Pair[],
+  a: readonly T[],
+  b: readonly T[],
+  isStart: (list: readonly T[], index: number) => boolean,
+): Pair[] {
+  const result = [...pairs]
+  for (let next = 1; next <= pairs.length; next++) {
+    const [i, j] = result[next - 1] ?? [0, 0]
+    const [toA, toB] = result[next] ?? [a.length, b.length]
+    const isCut = toB === j + 1
+    if (isCut === (toA === i + 1)) continue
+    const [list, start, end] = isCut ? [a, i + 1, toA] : [b, j + 1, toB]
+    const canBegin = (by: number) => {
+      const before = result[next - by]
+      return list[start - by] === list[end - by] && before?.[0] === i + 1 - by && before[1] === j + 1 - by
+    }
+    if (!canBegin(1) || isStart(list, start)) continue
+    let by = 1
+    while (!isStart(list, start - by) && canBegin(by + 1)) by++
+    if (!isStart(list, start - by)) continue
+    for (let k = 1; k <= by; k++) result[next - k] = isCut ? [end - k, j + 1 - k] : [i + 1 - k, end - k]
+  }
+  return result
+}
