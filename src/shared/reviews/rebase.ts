@@ -3,7 +3,7 @@
 
 import { countLeading } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
-import { type FindPlace, paragraphsWith, placeIn, proseOf, type TextBlock, timesSaid } from './locate'
+import { type FindPlace, looseText, paragraphsWith, placeIn, proseOf, type TextBlock, timesSaid } from './locate'
 import { keptShare, merged } from './merge'
 import { wordsIn } from './moves'
 import { BREAK, linesOf } from './suggestionEdits'
@@ -36,7 +36,28 @@ export function rebased(blocks: readonly TextBlock[], { find, replace }: Edit): 
     .map((stretch) => ({ stretch, share: keptShare(lines, texts.slice(...stretch)) }))
     .sort((a, b) => b.share - a.share)
   if (!best || best.share < LEAST_KEPT) return undefined
-  return best.share === second?.share ? 'changed' : mergedIn(blocks, lines, wanted, best.stretch)
+  if (best.share === second?.share) return 'changed'
+  const stretch = withPartedEnds(lines, wanted, texts, best.stretch)
+  return stretch ? mergedIn(blocks, lines, wanted, stretch) : 'changed'
+}
+
+/** Fewer words than this may have been a paragraph before. */
+const LEAST_PARTED = 3
+
+/**
+ * The stretch with the first or last words of the passage, where the edit takes those out and she has made a paragraph of
+ * them. Undefined when they are too few to tell that.
+ */
+function withPartedEnds(lines: string[], wanted: string[], texts: string[], [start, end]: Span): Span | undefined {
+  const [was, now, own] = [lines, wanted, texts.slice(start, end)].map((side) => looseText(side.join(' ')))
+  function isParted(text = '', holds: (whole: string, part: string) => boolean): boolean {
+    const part = looseText(text)
+    return part !== '' && holds(was ?? '', part) && !holds(now ?? '', part) && !holds(own ?? '', part)
+  }
+  const from = isParted(texts[start - 1], (whole, part) => whole.startsWith(`${part} `)) ? start - 1 : start
+  const to = isParted(texts[end], (whole, part) => whole.endsWith(` ${part}`)) ? end + 1 : end
+  const parted = [...texts.slice(from, start), ...texts.slice(end, to)]
+  return parted.every((text) => wordsIn(text).length >= LEAST_PARTED) ? [from, to] : undefined
 }
 
 /** For an edit that is found. Her own quotation marks stay, and her paragraphs are not parted by a new one. */

@@ -9,7 +9,8 @@ export function endsSentence(before: string): boolean {
 
 /**
  * "He sat. He ran." without its first sentence has lost "He sat.", or "sat. He". Of such like stretches the pairs leave
- * out the one that begins a sentence: it is what somebody cut or wrote. `isStart` tells where in a list sentences begin.
+ * out the one that begins a sentence, or that follows another: it is what somebody cut or wrote. `isStart` tells where in
+ * a list sentences begin.
  */
 export function leavingSentences<T>(
   pairs: readonly Pair[],
@@ -24,14 +25,11 @@ export function leavingSentences<T>(
     const isCut = toB === j + 1
     if (isCut === (toA === i + 1)) continue
     const [list, start, end] = isCut ? [a, i + 1, toA] : [b, j + 1, toB]
-    const canBegin = (by: number) => {
-      const before = result[next - by]
-      return list[start - by] === list[end - by] && before?.[0] === i + 1 - by && before[1] === j + 1 - by
-    }
-    if (!canBegin(1) || isStart(list, start)) continue
-    let by = 1
-    while (!isStart(list, start - by) && canBegin(by + 1)) by++
-    if (!isStart(list, start - by)) continue
+    const isPaired = (by: number) => result[next - by]?.[0] === i + 1 - by && result[next - by]?.[1] === j + 1 - by
+    const isSettled = (by: number) => isStart(list, start - by) || (by > 0 && !isPaired(by + 1))
+    let by = 0
+    while (list[start - by - 1] === list[end - by - 1] && isPaired(by + 1) && !isSettled(by)) by++
+    if (by === 0 || !isSettled(by)) continue
     for (let k = 1; k <= by; k++) result[next - k] = isCut ? [end - k, j + 1 - k] : [i + 1 - k, end - k]
   }
   return result

@@ -12,6 +12,7 @@ test.each([
   ['I don’t 😀', 'I won’t 😁', ['=I ', '-don’t 😀', '+won’t 😁']],
   ['a,', ',a', ['-a', '=,', '+a']],
   ['I sat. I ran.', 'I ran.', ['-I sat. ', '=I ran.']],
+  ['Oh. If I sat. I ran.', 'Oh. I ran.', ['=Oh. ', '-If I sat. ', '=I ran.']],
   ['Oh! He ran.', 'Oh! He sat. He ran.', ['=Oh! ', '+He sat. ', '=He ran.']],
   ['', '', []],
 ])('diffs %j and %j', (a, b, parts) => expect(shown(a, b)).toEqual(parts))

@@ -133,6 +133,22 @@ test.each([
   ['continues a line like the new one', 'So.|A', 'So. No.|A', 'So.|No.|A', 'So. No.|No.|A', 0],
   ['changes the same line', 'A|B|C|No.', 'A|Why?|C|No.', 'A|No.|C|No.', 'A|Why?|C|No.', 1],
   ['changes a line that comes in elsewhere', 'A|No.|B', 'A|Why?|B', 'A|No.|X|B|No.', 'A|Why?|B|No.', 1],
+  [
+    'makes a paragraph of a cut sentence that begins like another',
+    'He took his hat off.|He took his hat. She ran for the road.',
+    'He took his hat off.|He took his hat.|She ran for the road.',
+    'He took his hat off.|She ran for the road.',
+    'He took his hat off.|She ran for the road.',
+    0,
+  ],
+  [
+    'makes a paragraph of a cut word',
+    'A|No. She ran home.',
+    'A|No.|She ran home.',
+    'A|She ran home.',
+    'A|No.|She ran home.',
+    1,
+  ],
   ['changes one of two that a cut joins elsewhere', 'A|B|C|D|A|C', 'A|B|C|D|E|C', 'A|C|D|A|C|X', 'A|C|D|E|C', 1],
   [
     'changes what comes twice elsewhere',
