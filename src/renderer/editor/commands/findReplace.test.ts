@@ -38,12 +38,12 @@ test('the current match begins at the caret and wraps round in both directions',
   expect(starts).toEqual([5, 9, 1, 9])
 })
 
-test('a term that is not found leaves no match of its first letters selected', () => {
-  const editor = editorWith('<p>A cat</p>')
-  editor.commands.setFindTerm('ca')
-  editor.commands.setFindTerm('cab')
-  editor.commands.insertContent('fat ')
-  expect(editor.state.doc.textContent).toBe('A fat cat')
+test('a term that is not found leaves the caret where it was, not at a match of its first letters', () => {
+  const editor = editorWith('<p>A cat</p><p>End</p>')
+  editor.commands.setTextSelection(11)
+  for (const term of ['c', 'ca', 'cab']) editor.commands.setFindTerm(term)
+  editor.commands.insertContent('.')
+  expect(editor.getText()).toBe('A cat\n\nEnd.')
 })
 
 test('a replacement keeps the marks, and is not found again when it contains the term', () => {

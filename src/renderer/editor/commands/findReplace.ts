@@ -2,7 +2,15 @@
 import { type Command, Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
-import { type EditorState, Plugin, PluginKey, type PluginView, TextSelection, type Transaction } from '@tiptap/pm/state'
+import {
+  type EditorState,
+  Plugin,
+  PluginKey,
+  type PluginView,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { composed, findFolded, foldCase } from '../../../shared/foldCase'
 import { countLeading } from '../../../shared/values'
@@ -39,6 +47,8 @@ interface FindState extends Search {
   current: number
   /** Counts the moves to a match, so that the view knows when to scroll. */
   jumps: number
+  /** Where the caret was before the search. */
+  start: number
   /** Where matches are highlighted when there are more than `MOST_DRAWN`. */
   drawn: Range
 }
@@ -107,12 +117,13 @@ function searchAgain({ term, caseSensitive, matches }: Search, tr: Transaction):
 
 function applyTransaction(tr: Transaction, old: FindState): FindState {
   const change: Partial<FindState> | undefined = tr.getMeta(key)
-  if (change) return { ...old, ...change, jumps: old.jumps + (tr.selectionSet ? 1 : 0) }
+  const start = tr.mapping.map(old.start)
+  if (change) return { ...old, start, ...change, jumps: old.jumps + (tr.selectionSet ? 1 : 0) }
   if (!tr.docChanged || !old.term) return old
   const found = searchAgain(old, tr)
   const current = old.current < 0 ? firstMatchFrom(found.matches, tr.selection.from) : old.current
   const drawn = { from: tr.mapping.map(old.drawn.from, -1), to: tr.mapping.map(old.drawn.to) }
-  return { ...old, ...found, drawn, current: Math.min(current, found.matches.length - 1) }
+  return { ...old, ...found, start, drawn, current: Math.min(current, found.matches.length - 1) }
 }
 
 function update(tr: Transaction, change: Partial<FindState>): Transaction {
@@ -120,7 +131,7 @@ function update(tr: Transaction, change: Partial<FindState>): Transaction {
   return tr.setMeta(key, change).setMeta('addToHistory', tr.docChanged)
 }
 
-function jumpTo(tr: Transaction, found: Search, current: number): true {
+function jumpTo(tr: Transaction, found: Search & { start?: number }, current: number): true {
   const match = found.matches[current]
   if (match) tr.setSelection(TextSelection.create(tr.doc, match.from, match.to))
   update(tr, { ...found, current })
@@ -148,12 +159,14 @@ export const findReplace = Extension.create({
       (term, caseSensitive = false) =>
       ({ state, tr }) => {
         const found = search(tr.doc, term, caseSensitive)
-        const { matches, current } = findState(state)
+        const old = findState(state)
         const { from, to } = tr.selection
-        // The match of a shorter term stays selected, and the next key in the page would replace it.
-        if (term && found.matches.length === 0 && matches[current]?.from === from && matches[current].to === to)
-          tr.setSelection(TextSelection.create(tr.doc, from))
-        return jumpTo(tr, found, firstMatchFrom(found.matches, tr.selection.from))
+        const start = old.term ? old.start : from
+        const match = old.matches[old.current]
+        // The author would go on writing where the first letters of her term were found.
+        if (term && found.matches.length === 0 && match?.from === from && match.to === to)
+          tr.setSelection(Selection.near(tr.doc.resolve(start))).scrollIntoView()
+        return jumpTo(tr, { ...found, start }, firstMatchFrom(found.matches, tr.selection.from))
       },
     markMatches:
       (term, caseSensitive = false) =>
@@ -195,7 +208,7 @@ export const findReplace = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin<FindState>({
       key,
-      state: { init: () => ({ ...NO_SEARCH, jumps: 0, drawn: { from: 0, to: 0 } }), apply: applyTransaction },
+      state: { init: () => ({ ...NO_SEARCH, start: 0, jumps: 0, drawn: { from: 0, to: 0 } }), apply: applyTransaction },
       props: { decorations },
       view: followMatches,
     }),
