@@ -165,7 +165,7 @@ export const findReplace = Extension.create({
         const match = old.matches[old.current]
         // The author would go on writing where the first letters of her term were found.
         if (term && found.matches.length === 0 && match?.from === from && match.to === to)
-          tr.setSelection(Selection.near(tr.doc.resolve(start))).scrollIntoView()
+          tr.setSelection(Selection.near(tr.doc.resolve(start)))
         return jumpTo(tr, { ...found, start }, firstMatchFrom(found.matches, tr.selection.from))
       },
     markMatches:
@@ -240,7 +240,13 @@ function blocksInSight(view: EditorView, margin: number): Range {
   return seen
 }
 
-/** Scrolls to the current match, and moves the drawn range along with the scrolling. */
+/** The editor scrolls to its caret only while it has the focus. */
+function atCaret(view: EditorView): Element | null {
+  const { node } = view.domAtPos(view.state.selection.head)
+  return node instanceof Element ? node : node.parentElement
+}
+
+/** Scrolls to the current match, or back to the caret, and moves the drawn range along with the scrolling. */
 function followMatches(view: EditorView): PluginView {
   let frame = 0
   function drawInSight(): void {
@@ -258,7 +264,7 @@ function followMatches(view: EditorView): PluginView {
   return {
     update(_, before) {
       if (findState(view.state).jumps !== findState(before).jumps)
-        view.dom.querySelector('.find-match-current')?.scrollIntoView({ block: 'center' })
+        (view.dom.querySelector('.find-match-current') ?? atCaret(view))?.scrollIntoView({ block: 'center' })
       // Not for plain typing, which scrolls if it brings anything into sight.
       if (Math.abs(view.state.doc.content.size - before.doc.content.size) !== 1) drawInSight()
     },
