@@ -13,6 +13,7 @@ export type PictureKind = keyof typeof PICTURE_KINDS
 /** Room for the comments and declarations that drawing programs put before an SVG's root element. */
 const HEAD_BYTES = 16 * 1024
 
+const SIGNATURE_BYTES = 16
 const SIGNATURES: [PictureKind, RegExp][] = [
   ['png', /^\x89PNG\r\n/],
   ['jpeg', /^\xff\xd8\xff/],
@@ -25,9 +26,10 @@ const PROLOG_ITEM = /\xef\xbb\xbf|\s+|<\?.*?\?>|<!--.*?-->|<!DOCTYPE[^[>]*(?:\[.
 
 /** Undefined for bytes that are no picture of a kind that a book can hold. */
 export function pictureKindOf(bytes: Uint8Array): PictureKind | undefined {
-  const head = String.fromCharCode(...bytes.subarray(0, HEAD_BYTES))
-  const signed = SIGNATURES.find(([, signature]) => signature.test(head))
-  return signed?.[0] ?? (/^<([\w.-]+:)?svg[\s/>]/.test(head.replace(PROLOG_ITEM, '')) ? 'svg' : undefined)
+  const head = (length: number) => String.fromCharCode(...bytes.subarray(0, length))
+  const signed = SIGNATURES.find(([, signature]) => signature.test(head(SIGNATURE_BYTES)))
+  // A book has many photos, and the longer head takes milliseconds.
+  return signed?.[0] ?? (/^<([\w.-]+:)?svg[\s/>]/.test(head(HEAD_BYTES).replace(PROLOG_ITEM, '')) ? 'svg' : undefined)
 }
 
 const ACTIVE_ELEMENT = /<([^\s<>:]+:)?(script|handler|iframe|embed|object)[\s/>]/i
