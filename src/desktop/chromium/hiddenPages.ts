@@ -172,7 +172,13 @@ async function printToPdf(session: Session): Promise<Uint8Array> {
   }
   session.tell('IO.close', { handle })
   // Not a Buffer, whose `slice` shares memory and which the PDF reader refuses.
-  return new Uint8Array(Buffer.concat(pieces))
+  const pdf = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0))
+  let end = 0
+  for (const piece of pieces) {
+    pdf.set(piece, end)
+    end += piece.length
+  }
+  return pdf
 }
 
 async function captureJpeg(session: Session, { width, height }: Size, quality: number): Promise<Uint8Array> {
