@@ -31,7 +31,7 @@ const QUALITY = 92
 /** A painting may have lettering in it. */
 const PNG_QUALITY = 95
 /** Bytes for each pixel of a PNG. One with flat colours has fewer. It stays as it is, and is packed in no time. */
-const PAINTED = 0.5
+const PAINTED = 0.4
 /** Less would cost sharpness and save little. */
 const WORTH_SCALING = 2 / 3
 const COPIES_AT_ONCE = clamp(availableParallelism(), 2, 6)
