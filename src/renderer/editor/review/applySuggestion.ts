@@ -134,6 +134,13 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
     nothingBefore: isEmptyTextblock($from.parent.cut(0, $from.parentOffset)),
     nothingAfter: isEmptyTextblock($to.parent.cut($to.parentOffset)),
   })
+  // The words that take the place of a centred scene break are an ordinary paragraph.
+  const now = insert.trim() && isSceneBreak($from.parent) ? tr.doc.nodeAt($from.before()) : null
+  if (now?.attrs.textAlign === 'center' && !isSceneBreak(now)) tr.setNodeAttribute($from.before(), 'textAlign', null)
+}
+
+function isSceneBreak({ textContent }: Node): boolean {
+  return /^[^\p{L}\p{N}]+$/u.test(textContent)
 }
 
 function applyInBlock(tr: Transform, edit: ResolvedEdit): void {

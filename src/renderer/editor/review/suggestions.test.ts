@@ -52,6 +52,8 @@ describe('accepting', () => {
     ['a cut spares what lies before it', `A|${PAGE_BREAK}|${NOTE}|B`, 'A|B', 'A', `A|${PAGE_BREAK}|${NOTE}`],
     ['a paragraph after a heading', '# A', 'A', 'A|B', '# A|B'],
     ['a paragraph before a heading', '# The End', 'The End', 'The dog.|The End', 'The dog.|# The End'],
+    ['words for a scene break', `A|${CENTRED}|C`, '~', 'B', 'A|B|C'],
+    ['a paragraph below a scene break that becomes one', `A|${CENTRED}|D`, '~', 'B|C', 'A|B|C|D'],
     ['a paragraph after a centred line', CENTRED, '~', '~|B', `${CENTRED}|B`],
     ['a paragraph after a Note', `A|${NOTE}`, 'A', 'A|B', `A|${NOTE}|B`],
     ['a sentence and a paragraph', 'A.|C', 'A.', 'A. More.|B', 'A. More.|B|C'],
