@@ -4,6 +4,7 @@ import { basename, dirname } from 'node:path'
 import { isVagueFolderName } from '../../shared/book/folderNames'
 import type { BookFormat } from '../../shared/book/formats'
 import { spacedName } from '../../shared/book/names'
+import { FOOTNOTE_MARK } from '../../shared/book/text/footnoteMark'
 import { languageOf, lettersOf } from '../../shared/book/text/languageOf'
 import { looksClassic } from '../../shared/book/text/looksClassic'
 import { chapterNaming, checkDraftFile, type DraftFinding } from '../../shared/draft/checks'
@@ -24,7 +25,7 @@ import { typedNumberOf } from '../../shared/draft/incomingPages'
 import { countWords } from '../../shared/draft/lines'
 import { frontOpening, headingsMissingIn, splitBook } from '../../shared/draft/splitBook'
 import { refuse } from '../../shared/errors'
-import { compact, onlyTrue } from '../../shared/values'
+import { compact, countText, onlyTrue, sum } from '../../shared/values'
 import { readBookJson } from '../book/settings/bookJsonFile'
 import { detectFolders } from '../book/setUp'
 import { isFolder } from '../files/folders'
@@ -44,6 +45,7 @@ interface Choice extends Pick<DraftInspection, 'folder' | 'wholeFolder' | 'isBoo
   chapters?: string
 }
 
+const FOOTNOTE = new RegExp(`^ {0,3}${FOOTNOTE_MARK.source}:`, 'gm')
 const FORMAT_SAMPLE = 12
 const LANGUAGE_SAMPLE = 10_000
 const OTHER_DOCUMENT = /\.(docm?|dotx?|odt|rtf|pages|wpd|pdf)$/i
@@ -175,6 +177,7 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   const named = new Set(bookSources.filter((_, at) => areNamed && namings[at] === 'perhaps'))
 
   const findings: DraftFinding[] = []
+  const footnotes: number[] = []
   const groups: DraftGroup[] = []
   for (const { folder, role, found: chosen, sources } of found) {
     const alone = chosen.length === 1 && chosen[0]
@@ -183,6 +186,7 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
       const text = await read(source)
       const file = { ...describeFile(source, text, format), ...(named.has(source) && { isNamed: true as const }) }
       findings.push(...findingsOf(file, text, format))
+      if (format === 'markdown' && inBookRole(role)) footnotes.push(text.match(FOOTNOTE)?.length ?? 0)
       files.push(file)
     }
     groups.push({
@@ -193,6 +197,8 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     })
   }
 
+  const notes = sum(footnotes)
+  const notPrinted = notes > 0 ? `Kept in the pages, but not printed: ${countText(notes, 'footnote')}.` : ''
   const [only, other] = inBook
   return compact({
     ...choice,
@@ -206,7 +212,7 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     findings,
     cleanup: cleanupTotals(filesOf(groups.filter(({ role }) => inBookRole(role)))),
     groups,
-    notBroughtIn: conversion.notBroughtIn,
+    notBroughtIn: [conversion.notBroughtIn, notPrinted].filter(Boolean).join(' ') || undefined,
   })
 }
 

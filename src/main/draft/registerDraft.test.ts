@@ -238,6 +238,13 @@ describe('a whole book in one file', () => {
     )
   })
 
+  test('has its footnotes counted, which no book prints', async () => {
+    const { choose } = await withDraft({
+      'a.md': '# Ebb\n\nIt ran.[^1] It turned.[^b]\n\n[^1]: At six.\n[^b]: At ten.\n',
+    })
+    expect((await choose('a.md')).notBroughtIn).toBe('Kept in the pages, but not printed: 2 footnotes.')
+  })
+
   test('is previewed as far as its fourth paragraph', async () => {
     const { api, choose } = await withDraft({ 'a.md': `\n\n# T\n\n${'x'.repeat(700)}\n\n${'Line.\n\n'.repeat(40)}` })
     const { lines } = await api.importPreview((await choose()).files[0]!, null, false, [], 'notes')
