@@ -494,6 +494,7 @@ test.each([
   ],
   ['Tides\n\nwords and pictures by\n\nAnn Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Tales by Moonlight\n\nWritten by Ann Lee', { title: 'Tales by Moonlight', author: 'Ann Lee' }],
+  ['Also by Ann Lee\n\nThe Salt Road', {}],
   ['Der Leuchtturm\n\nvon Jette Krahn', { title: 'Der Leuchtturm', author: 'Jette Krahn' }],
   ['For Tom\n\n“Nothing burns like cold.”', { dedication: 'For Tom' }],
   [

@@ -35,7 +35,7 @@ const KIND_OF_BOOK = /^an? ([\p{L}-]+ )?(novel|novella|memoir|story|romance|thri
 const FULL_NAME = /^\p{Lu}[\p{L}.’'-]*( [\p{L}.’'-]+){1,4}$/u
 /** Who said the quotation above it, as in "— Ann Lee, *Tides*". */
 const SOURCE = /^\p{Pd}+\s*(?!an? )\p{L}.*[^\p{Pd}\s]$/iu
-const OTHER_PAGE = /^(copyright|©|isbn|dedication|epigraph)/i
+const OTHER_PAGE = /^(copyright|©|isbn|dedication|epigraph|(also|other books|books) by|by the same author|praise for)/i
 
 function authorByRole(lines: readonly string[]): string | undefined {
   return lines
