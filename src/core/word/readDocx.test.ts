@@ -54,6 +54,11 @@ test.each([
   ['lists, and the list number 0', p('a', list(1)) + p('b', list(1)) + p('Out.', list(0)), '- a\n- b\n\nOut.'],
   ['a scene break', p('So.') + p('* * *'), 'So.\n\n---'],
   [
+    'other signs that part scenes in the middle of the page only',
+    p('So.') + p('…', '<w:jc w:val="center"/>') + p('…') + p('Late.'),
+    'So.\n\n---\n\n…\n\nLate.',
+  ],
+  [
     'a typed scene break that Word has made a line',
     p('So.', LINE_BELOW) +
       p('Then.', '<w:pBdr><w:top w:val="single"/><w:bottom w:val="single"/></w:pBdr>') +
@@ -270,8 +275,9 @@ test('leaves the lines together that were paragraphs of their own in a PDF', asy
 })
 
 test('names a chapter so that it is a page of the book', async () => {
-  const { chapters } = await read([heading('Who: me?'), heading('???'), heading('__ Blank')])
-  expect(chapters.map(({ name }) => name)).toEqual(['Who me', 'Part 2', 'Blank'])
+  const long = 'The tide came in over the flats, and nobody on the quay was there to see it'
+  const { chapters } = await read([heading('Who: me?'), heading('???'), heading('__ Blank'), heading(long)])
+  expect(chapters.map(({ name }) => name)).toEqual(['Who me', 'Part 2', 'Blank', long.slice(0, 59)])
 })
 
 test('brings pictures at the size that Word showed, also from a last page without words', async () => {

@@ -8,7 +8,7 @@ import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/draft/chapters'
-import { crossedBreaks, isBroken, layoutOf } from '../../shared/draft/layout'
+import { isBroken, layoutOf, repeatedBreaks } from '../../shared/draft/layout'
 import { isRowOfMarks } from '../../shared/draft/lines'
 import { type ChapterStart, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
 import { endsLikeProse, labelOf, undecorated } from '../../shared/draft/titles'
@@ -164,16 +164,17 @@ function pictureLine(picture: WordPicture, file: string): string {
   return `<img src="${IMAGES_FOLDER}/${file}" alt="${escapeAttribute(picture.alt)}" data-size="${sizeOf(picture)}">`
 }
 
-/** A row of underscores is a line to write on. */
-function isSceneBreak(plain: string): boolean {
-  return isRowOfMarks(plain) && !/^_+$/.test(plain)
+/** Set to the middle, any signs part scenes, such as "…" or "<>". A row of underscores is a line to write on. */
+function isSceneBreak(plain: string, { align }: WordParagraph): boolean {
+  const isSet = align === 'center' && /^[^\p{L}\p{N}!?"“”‘’]+$/u.test(plain)
+  return (isRowOfMarks(plain) || isSet) && !/^_+$/.test(plain)
 }
 
 function blockOf(paragraph: WordParagraph, isFirst: boolean): string {
   // Word's page numbers would be wrong in the book, so the book's own list takes the place of its entries.
   if (paragraph.contents) return CONTENTS_FIELD
   const plain = plainOf(paragraph)
-  if (isSceneBreak(plain)) return SCENE_BREAK
+  if (isSceneBreak(plain, paragraph)) return SCENE_BREAK
   if (paragraph.heading) return headingMarkdown(paragraph.heading, plain)
   if (paragraph.list) return `- ${spansToMarkdown(paragraph.spans)}`
   const lines = linesIn(paragraph)
@@ -187,7 +188,7 @@ function blockOf(paragraph: WordParagraph, isFirst: boolean): string {
 function isBody(paragraph: WordParagraph | undefined): boolean {
   if (!paragraph || !hasText(paragraph)) return false
   const { heading, list, cell, contents } = paragraph
-  return !heading && !list && !cell && !contents && !isSceneBreak(plainOf(paragraph))
+  return !heading && !list && !cell && !contents && !isSceneBreak(plainOf(paragraph), paragraph)
 }
 
 const hasPicture = ({ pictures }: WordParagraph) => pictures.length > 0
@@ -267,14 +268,15 @@ function nameOf(chapter: readonly WordParagraph[], place: number): string {
   const first = chapter.find(hasText)
   if (first?.contents) return 'Contents'
   const words = squeeze(nameForDisk(first ? plainOf(first) : '')).replace(/^[_.\s]+/, '')
-  return nameForDisk(words.slice(0, MAX_NAME_CHARS)).replace(/[.\s]+$/, '') || `Part ${place + 1}`
+  const name = words.length > MAX_NAME_CHARS ? words.slice(0, MAX_NAME_CHARS + 1).replace(/ \S*$/, '') : words
+  return nameForDisk(name.slice(0, MAX_NAME_CHARS)).replace(/[.\s]+$/, '') || `Part ${place + 1}`
 }
 
 /** `prefix` goes before the name of each picture's file. A file that is not alone may hold a single chapter. */
 export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): Promise<WordDraft> {
   const file = await openWordFile(bytes)
   const { paragraphs, omitted, changed } = readParagraphs(file)
-  for (const at of crossedBreaks(paragraphs.map(plainOf)))
+  for (const at of repeatedBreaks(paragraphs.map(plainOf)))
     Object.assign(paragraphs[at] ?? {}, { spans: [{ text: '* * *', bold: false, italic: false }] })
 
   const media = new Map<WordPicture['entry'], string>()

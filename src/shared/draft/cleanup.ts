@@ -3,7 +3,7 @@
 import type { BookFormat } from '../book/formats'
 import { isIndented, typedIndents, unindented, unmarkedTitle, withTitleMarked } from './checks'
 import { type ByRule, CLEANUP_RULES, type CleanupRuleId } from './cleanupRules'
-import { crossedBreaks, type Layout, layoutOf } from './layout'
+import { type Layout, layoutOf, repeatedBreaks } from './layout'
 import {
   blocksOf,
   endedLines,
@@ -60,7 +60,7 @@ const sceneBreaks: Rule = (lines, { format }) => {
   const sceneBreak = format === 'classic' ? ':c: * * *' : '---'
   const found: string[] = []
   const top = lines.findIndex((line) => !isBlank(withoutComments(line)))
-  const crossed = crossedBreaks(lines)
+  const crossed = repeatedBreaks(lines)
   const result = lines.flatMap((line, at) => {
     const row = unmarked(line).replace(/\s+/g, ' ')
     // At the top of a page, "#" is an empty title.

@@ -92,19 +92,21 @@ export function goesOnOverPage(above: string, below: string, layout: Layout): bo
 }
 
 /**
- * The positions of rows such as "XXX" that part scenes. They come again and again, below sentences. Below a name they are
- * kisses, and after "XXIX" a number.
+ * The positions of rows such as "XXX", and of lone dashes, that part scenes. They come again and again, below sentences.
+ * Below a name crosses are kisses, and after "XXIX" a number.
  */
-export function crossedBreaks(lines: readonly string[]): Set<number> {
+export function repeatedBreaks(lines: readonly string[]): Set<number> {
   const rows: number[] = []
   let belowSentence = 0
   let above = ''
   for (const [at, line] of lines.entries()) {
     if (isBlank(line)) continue
     if (line.trim() === 'XXIX') return new Set()
-    if (/^\s*x( *x){2,}\s*$/i.test(line)) {
+    const isBelowSentence = endsSentence(above)
+    // Below a title, two hyphens are its underline.
+    if (/^\s*x( *x){2,}\s*$/i.test(line) || (isBelowSentence && /^\s*[-–—]{1,2}\s*$/.test(line))) {
       rows.push(at)
-      if (endsSentence(above)) belowSentence++
+      if (isBelowSentence) belowSentence++
     }
     above = line
   }

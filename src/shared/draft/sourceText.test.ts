@@ -21,6 +21,7 @@ test('a manuscript with an empty line below each line loses those, and one with 
 
 test.each([
   ['XXX', 'She left.\n\nXXX\n\nLater.\n\nx x x\n\nOn.', 'She left.\n\n* * *\n\nLater.\n\n* * *\n\nOn.'],
+  ['lone dashes', 'She left.\n\n—\n\nLater.\n\n—\n\nOn.', 'She left.\n\n* * *\n\nLater.\n\n* * *\n\nOn.'],
   ['kisses', 'Love, Tom\n\nxxx\n\nDear Tom,\n\nYours, Ann\n\nxxx'],
   ['a chapter that is numbered XXX', 'XXIX\n\nShe left.\n\nXXX\n\nLater.\n\nXXX\n\nOn.'],
   ['#Title', '#The Quay\n\nShe left.\n\n##Ebb\n\nLater.', '# The Quay\n\nShe left.\n\n## Ebb\n\nLater.'],

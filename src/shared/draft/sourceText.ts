@@ -1,6 +1,6 @@
 // Takes off what a mail program, a typewriter or another editor has put into a draft's text, before anything judges it.
 
-import { crossedBreaks, goesOnOverPage, layoutOf } from './layout'
+import { goesOnOverPage, layoutOf, repeatedBreaks } from './layout'
 import { isBlank, isProseLine, isRowOfMarks, maskText } from './lines'
 import { readsLikeHeading, readsLikeTitle } from './titles'
 
@@ -56,7 +56,7 @@ function withoutPageEnds(lines: readonly string[]): readonly string[] {
 }
 
 function withStarredBreaks(lines: readonly string[]): readonly string[] {
-  const breaks = crossedBreaks(lines)
+  const breaks = repeatedBreaks(lines)
   return breaks.size === 0 ? lines : lines.map((line, at) => (breaks.has(at) ? '* * *' : line))
 }
 
