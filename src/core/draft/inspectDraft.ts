@@ -171,7 +171,8 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   const sample = openings.map((text) => text.slice(0, LANGUAGE_SAMPLE)).join('\n')
 
   const namings: ReturnType<typeof chapterNaming>[] = []
-  for (const source of bookSources) namings.push(chapterNaming(await read(source)))
+  // Above the chapters, "Chapter 1 ... 11" may be a line of the contents list.
+  for (const source of bookSources) namings.push(source.titlePage ? undefined : chapterNaming(await read(source)))
   const labelled = namings.filter(Boolean)
   const areNamed = 2 * labelled.filter((naming) => naming === 'named').length >= labelled.length
   const named = new Set(bookSources.filter((_, at) => areNamed && namings[at] === 'perhaps'))

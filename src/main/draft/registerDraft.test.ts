@@ -339,6 +339,16 @@ describe('Word files', () => {
     expect([title, groups[0]?.files.map(({ name }) => name)]).toEqual([undefined, ['Dedication.md', 'Ebb.md']])
   })
 
+  test('have no names from their first words below a typed contents list', async () => {
+    const { choose, create } = await withDraft({
+      'a.docx': await docx([
+        ...['Tides', 'Chapter 1 11', 'Chapter 2 22', 'Chapter 3 33'].map((line) => paragraph(line)),
+        ...[1, 2, 3].flatMap((n) => [heading(`Chapter ${n}`), paragraph('“Is it you?”'), paragraph('It was.')]),
+      ]),
+    })
+    expect(pageNames(await create(await choose('a.docx')))).toEqual(['Chapter 1', 'Chapter 2', 'Chapter 3'])
+  })
+
   test('have parts, chapters of any title, and every number of their tables', async () => {
     const cells = ['Boats', '12', 'Hull'].map((text) => `<w:tc>${paragraph(text)}</w:tc>`)
     const opening = paragraph('It began.')
