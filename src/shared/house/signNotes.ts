@@ -1,4 +1,5 @@
-// The author sees the staff's Notes under the house's name.
+// The author sees the staff's Notes under the house's name, and her own as an author's: they came to the house in a
+// review, and so as an editor's.
 
 import { noteColor } from '../book/text/notes'
 import { escapeAttribute } from '../escapeHtml'
@@ -23,23 +24,25 @@ export function signNotesAsHouse(text: string, { house, authors }: Signing): str
   const signature = headName(house)
   if (!signature) return text
   const key = (name: string) => headName(name).toLowerCase()
-  const staying = new Set(['', signature, ...authors].map(key))
+  const staying = new Set(['', signature].map(key))
+  const own = new Set(authors.map(key).filter(Boolean))
 
   function signComment(whole: string, start: string, head: string): string {
     const items = head.split(',').flatMap((item) => item.trim() || [])
     const at = items.findIndex((item) => item !== 'editor' && item !== 'author' && !noteColor(item))
-    if (staying.has(key(items[at] ?? ''))) return whole
+    const by = key(items[at] ?? '')
+    if (own.has(by)) return start + items.filter((item) => item !== 'editor').join(', ')
+    if (staying.has(by)) return whole
     items[at] = signature.replaceAll('-->', '- ->')
     return start + items.join(', ')
   }
 
   function signBlock(tag: string): string {
-    if (![...tag.matchAll(ATTRIBUTE)].some(([, name]) => name === 'data-note')) return tag
-    return tag.replace(ATTRIBUTE, (whole, name: string, double?: string, single?: string) =>
-      name !== 'data-by' || staying.has(key(unescaped(double ?? single ?? '')))
-        ? whole
-        : `data-by="${escapeAttribute(signature)}"`,
-    )
+    const attributes = new Map([...tag.matchAll(ATTRIBUTE)].map(([, name, double, single]) => [name, double ?? single]))
+    const by = key(unescaped(attributes.get('data-by') ?? ''))
+    if (!attributes.has('data-note') || staying.has(by)) return tag
+    const [changed, value] = own.has(by) ? ['data-role', 'author'] : ['data-by', escapeAttribute(signature)]
+    return tag.replace(ATTRIBUTE, (whole, name) => (name === changed ? `${name}="${value}"` : whole))
   }
 
   return text.replace(COMMENT_HEAD, signComment).replace(DIV_TAG, signBlock)
