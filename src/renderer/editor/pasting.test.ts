@@ -1,8 +1,9 @@
 import { fireEvent } from '@testing-library/dom'
+import { Fragment, Slice } from '@tiptap/pm/model'
 import { expect, test, vi } from 'vitest'
 import { GOOGLE_DOCS, LIBRE_OFFICE, WORD } from '../../../test/support/clipboards'
 import { editorWith } from '../../../test/support/editorWith'
-import { parsePageText, serializePageText } from './formats/pageText'
+import { parsePageText, replaceEditorText, serializePageText } from './formats/pageText'
 
 const paste = new Event('paste') as ClipboardEvent
 const LINE_BELOW = "<div style='mso-element:para-border-div;border:none;border-bottom:dotted windowtext 3.0pt'>"
@@ -102,6 +103,21 @@ test('a note that is cut from above a code block can be pasted back there', () =
   view.pasteHTML(dom.innerHTML, paste)
   expect(serializePageText(view.state.doc, 'markdown')).toBe('<!-- NOTE: secret -->\n\n```\ncode\n```\n')
 })
+
+test.each(['## Next', '> Next', '- Next\n- Last', '> A\n>\n> Next'])(
+  'a whole paragraph that is cut and pasted at the start of “Next” in %j stands above it, and leaves it as it is',
+  (below) => {
+    const editor = editorWith('')
+    replaceEditorText(editor, `First\n\nLine\n\n${below}`, 'markdown')
+    const { view } = editor
+    const { dom } = view.serializeForClipboard(new Slice(Fragment.from(view.state.doc.child(1)), 1, 0))
+    view.dispatch(view.state.tr.delete(7, 13))
+    view.state.doc.descendants((node, pos) => void (node.text === 'Next' && editor.commands.setTextSelection(pos)))
+    view.pasteHTML(dom.innerHTML, paste)
+    const above = below.includes('A') ? '> A\n>\n> Line\n>\n> Next' : `Line\n\n${below}`
+    expect(serializePageText(view.state.doc, 'markdown')).toBe(`First\n\n${above}\n`)
+  },
+)
 
 test('paragraphs that are dragged into a note stay outside of it, and leave it whole', () => {
   const editor = editorWith('<p>One</p><p>Two</p><div data-note>secret</div>')

@@ -57,7 +57,7 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
         const isPicture = isPictureFile(slice, clipboardData)
         if (isPicture) options.onNotice?.(PICTURES_LEFT_OUT)
         const { selection } = view.state
-        return isPicture || putBesideNote(view, selection.$from, slice, selection)
+        return isPicture || putBesideNote(view, selection.$from, slice, selection) || putAbove(view, slice)
       },
       handleDrop(view, { clientX, clientY, dataTransfer }, slice, moved) {
         if (isPictureFile(slice, dataTransfer)) {
@@ -122,6 +122,21 @@ function putBesideNote(
   const beside = tr.mapping.map($target.parentOffset === 0 ? $target.before() : $target.after())
   const opened = new Slice(content, cutNodes(content, 'firstChild'), cutNodes(content, 'lastChild'))
   dispatch(tr.replace(beside, beside, opened))
+  return true
+}
+
+/**
+ * Whole lines go above the block at whose start the caret is. ProseMirror would put them into it: a paragraph that is cut
+ * and pasted back above a heading would become part of that.
+ */
+function putAbove({ state, dispatch }: EditorView, { content, openStart, openEnd }: Slice): boolean {
+  const { empty, $from } = state.selection
+  if (!empty || openStart === 0 || openEnd > 0 || $from.parentOffset > 0 || $from.parent.childCount === 0) return false
+  let { depth } = $from
+  while (depth > 1 && $from.index(depth - 1) === 0 && !$from.node(depth - 1).type.spec.isolating) depth--
+  const index = $from.index(depth - 1)
+  if (!$from.node(depth - 1).canReplace(index, index, content)) return false
+  dispatch(state.tr.insert($from.before(depth), content).scrollIntoView())
   return true
 }
 
