@@ -28,11 +28,7 @@ test('what comes from another page, what goes there and the rest are changes of 
     [['x'], ['y']],
     [
       [CHAPEL, 'z'],
-      [KETTLE, CHAPEL, 'z'],
-    ],
-    [
-      [CHAPEL, 'z'],
-      ['New.', CHAPEL, 'z'],
+      [KETTLE, 'New.', CHAPEL, 'z'],
     ],
     [[CHAPEL], ['']],
   ])

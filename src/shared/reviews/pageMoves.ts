@@ -98,9 +98,16 @@ export function partPageMoves(edits: readonly SuggestedEdit[]): SuggestedEdit[] 
     const goes = new Set(goings.get(index)?.map(({ taken }) => taken.words))
     if (comes.size + goes.size === 0) return edit
     const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
-    const isComing = (line: string) => comes.has(wordsOf(line))
     const isGoing = (line: string) => goes.has(wordsOf(line))
     const stretches = alignedStretches(was, now)
+    // New paragraphs that stand together come together, or they would lose their order.
+    const coming = new Set(
+      stretches.flatMap(({ kind, came }) => {
+        const moved = now.slice(...came).filter((line) => comes.has(wordsOf(line)))
+        return kind === 'unaligned' && moved.length > 0 ? now.slice(...came) : moved
+      }),
+    )
+    const isComing = (line: string) => coming.has(line)
     // One that was also joined to a paragraph of this page cannot be told from it.
     const isJoined = stretches.some(
       ({ kind, gone, came }) =>
