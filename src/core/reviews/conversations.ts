@@ -23,7 +23,7 @@ import {
   type Review,
   type SuggestedEdit,
 } from '../../shared/reviews/review'
-import { compact, isRecord, oneOf } from '../../shared/values'
+import { compact, groupBy, isRecord, oneOf } from '../../shared/values'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { namesIn } from '../files/freeName'
 import { amendRecord, recordText } from '../files/recordStore'
@@ -162,15 +162,33 @@ export async function followSplit(root: string, file: string, pieces: { file: st
   return moved
 }
 
-/** For a review that is opened again. What the author decided or took off keeps its id, by which it was counted. */
+/**
+ * For a review that is opened again, and for one by which an editor returns a copy once more: it is compared with the
+ * same version each time, and so brings every change anew. What the author decided or took off keeps its id, by which it
+ * was counted.
+ */
 export async function withEarlierDecisions(root: string, review: Review): Promise<SuggestedEdit[]> {
-  const last = (await listEditorReviews(root)).find((opened) => isOfReview(opened, review))
-  const earlier = last ? editsOf(last) : []
+  const reviews = await listEditorReviews(root)
+  const last = reviews.find((opened) => isOfReview(opened, review))
+  const earlier = last ? editsOf(last) : decidedOfCopy(reviews, review)
   return review.edits.map((edit, index) => {
     const { id, outcome } = earlier[index] ?? edit
     // The words of a change that is gone may be back. A highlight goes only by her hand.
     return outcome && (outcome !== 'gone' || edit.mark) ? { ...edit, id, outcome } : edit
   })
+}
+
+/** For each edit, the same one of an earlier return of that copy, if any. */
+function decidedOfCopy(reviews: ReviewConversation[], review: Review): (SuggestedEdit | undefined)[] {
+  const { handoffId, editor, bookVersion } = review
+  const ofCopy = reviews.filter(({ fromEditor: { sent, name, version } }) =>
+    Boolean(handoffId && editor && sent && name === editor && version === bookVersion),
+  )
+  const known = new Map<string, SuggestedEdit[]>()
+  const keyOf = ({ page, find, replace, reason }: SuggestedEdit) => JSON.stringify([page, find, replace, reason])
+  for (const returned of ofCopy)
+    for (const [key, edits] of groupBy(editsOf(returned), keyOf)) if (!known.has(key)) known.set(key, [...edits])
+  return review.edits.map((edit) => known.get(keyOf(edit))?.shift())
 }
 
 export async function currentEditorReview({ folder }: ProjectRecord): Promise<CurrentReview | null> {

@@ -131,6 +131,23 @@ test.each(['Chapters/A_1.md', 'A_1.md', 'Chapters/A_1'])(
   },
 )
 
+test('what was decided stays so when the editor returns the same copy again, with more changes', async () => {
+  const { open, root } = await sentBook()
+  const edits = [change('A'), change('B'), change('C')]
+  const first = await open({ edits })
+  const [accepted, rejected] = first.edits.map(({ id }) => id)
+  await recordEditOutcomes(root, first.conversationId, { [accepted!]: 'accepted', [rejected!]: 'rejected' })
+  const more = { edits: [change('A', 'text of A', ''), ...edits], returnedAt: RETURNED + 60_000 }
+  const outcomesOf = async (review: object) => (await open({ ...more, ...review })).edits.map(({ outcome }) => outcome)
+  expect(await outcomesOf({})).toEqual([undefined, 'accepted', 'rejected', undefined])
+  expect(await outcomesOf({ editor: 'Bea', returnedAt: RETURNED })).toEqual([
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+  ])
+})
+
 test('what was accepted or rejected stays so when the review is opened again, and counts once', async () => {
   const { open, root, project } = await sentBook()
   const review = { handoffId: '', edits: [change('A'), change('B'), change('B'), change('C')] }
