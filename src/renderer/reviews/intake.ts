@@ -5,7 +5,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { CurrentReview, OpenedReview } from '../../shared/reviews/conversation'
-import type { SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupsOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { insertNoteBlocks, placeRemarksOnOpenPage } from '../editor/review/placing'
@@ -18,7 +18,17 @@ import { decideChanges } from './decideAll'
 import { endOvertakenMoves } from './movedParagraphs'
 import { inBookOrder, placeWaiting } from './openPage'
 import { pageMarksOf } from './pageMarks'
-import { adoptBook, changesOfReview, fileOfEdit, fileOfPageName, owedRemarks, pagesToReview, reviewsOf } from './state'
+import {
+  adoptBook,
+  changesOfReview,
+  fileOfEdit,
+  fileOfPageName,
+  isUndecided,
+  owedRemarks,
+  pagesToReview,
+  reviewsOf,
+  withStatus,
+} from './state'
 
 /** Takes up the review that the book had when it was last open. */
 export async function resumeReview(root: Root, review: CurrentReview): Promise<void> {
@@ -91,6 +101,7 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
   if (inFront && isNewsIn(project.folder, conversationId))
     root.showGoodNews(arrivalSays(opened, { bold, notes, byHandPages: byHandPages.size }))
   reviewsOf(latest(root)).take(review, bold)
+  if (sent) endReworded(latest(root), review)
   await endOvertakenMoves(root, { quietly: !inFront })
   await placeWaiting(latest(root), { quietly: !inFront })
   // The notice points to the review card, which stands in Behind the Book.
@@ -104,6 +115,24 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
     const missed = taken().filter(({ status }) => status !== 'accepted').length
     if (sameBookOpen(root)) root.showGoodNews(directReviewSays(opened, missed))
   }
+}
+
+/** An editor may return a copy again, with other words for a passage whose first change is still to decide. */
+function endReworded(root: Root, { conversationId, name, edits }: CurrentReview): void {
+  const reviews = reviewsOf(root)
+  const all = [...reviews.changes.values()]
+  const moving = new Set(all.flatMap(({ edit, movesTo }) => (movesTo.length > 0 ? [edit.id, ...movesTo] : [])))
+  const keyOf = ({ file, find }: SuggestedEdit) => JSON.stringify([file, find])
+  const newer = new Set(edits.filter(isChange).map(keyOf))
+  const reworded = all.filter(
+    (change) =>
+      isUndecided(change) &&
+      change.record.conversationId !== conversationId &&
+      change.edit.by === name &&
+      newer.has(keyOf({ ...change.edit, file: change.file })) &&
+      !moving.has(change.edit.id),
+  )
+  reviews.setStatuses(withStatus(reworded, 'gone'))
 }
 
 async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> {

@@ -505,6 +505,17 @@ test('changes follow their page when the review, the author or an accepted headi
   await expect.poll(app.statuses).toEqual([undefined, undefined, undefined])
 })
 
+test('of an editor who returns a copy again, the latest words for a passage are offered', async () => {
+  const app = await author()
+  const nell = edit('Ebb', 'Nell waited.', 'Nell sat.')
+  await app.openReview([edit('Ebb', 'The tide went out slowly.', 'The tide went out fast.'), nell])
+  await app.openReview([edit('Ebb', 'The tide went out slowly.', 'The tide went out at once.'), nell])
+  await press('Accept All on Page')
+  await shows('all decided')
+  await app.save()
+  expect(app.book.read(EBB)).toBe('# Ebb\n\nThe tide went out at once.\n\nNell sat.\n')
+})
+
 test('a warning about changes of one page does not stay over the next', async () => {
   const app = await author()
   await app.openReview([edit('Ebb', 'The tide ran fast.', 'It ran.'), ...EDITS])
