@@ -135,3 +135,17 @@ test('a very long Note arrives to its last word', () => {
   const draft = draftOf({ 'C/P.md': `A.\n\n<!-- NOTE (Ed): ${words.join(' ')} -->` }, { base: { 'C/P.md': 'A.' } })
   expect(cleanReview({ format: 1, ...draft }).edits.flatMap(({ reason }) => reason.match(/w\d+/g))).toEqual(words)
 })
+
+test('a paragraph stays on its page where the author must put it into a table on another by hand', () => {
+  const [line, table] = ['Nell waited on the quay.', (cell = '') => `|A|B|\n|-|-|\n|${cell}|D|`]
+  const base = { 'C/Ash.md': page('Ash', line), 'C/Birch.md': page('Birch', table()) }
+  const { edits, notPlaceable } = draftOf(
+    { 'C/Ash.md': page('Ash'), 'C/Birch.md': page('Birch', table(line)) },
+    { base },
+  )
+  expect(edits).toEqual([])
+  expect(notPlaceable).toEqual([
+    expect.stringMatching(/^On “Birch”, .* your editor added a paragraph: “Nell waited on the quay.”$/),
+    'On “Ash”, your editor took words of “Nell waited on the quay.” to another page. Cut them here once you have put them there.',
+  ])
+})

@@ -6,13 +6,14 @@ import { fileNameOf, folderOf } from '../../../shared/book/folders'
 import type { BookFormat } from '../../../shared/book/formats'
 import { displayName } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
+import { withMoves } from '../../../shared/reviews/bookMoves'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
 import { lcsPairs } from '../../../shared/reviews/lcs'
 import { phrasesIn, wordsIn } from '../../../shared/reviews/moves'
 import { type PageParagraph, pageEditsFromCopy, tellsOfNewObject, YOUR_EDITOR } from '../../../shared/reviews/pageEdits'
-import { cleanReview, type ReviewDraft, type ReviewPage, withinLimit } from '../../../shared/reviews/review'
+import { cleanReview, type ReviewDraft, type ReviewPage, saidWhole, withinLimit } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
-import { cached, capitalized } from '../../../shared/values'
+import { cached, capitalized, clipText, squeeze } from '../../../shared/values'
 import { parsePageText } from '../formats/pageText'
 import { findNode, is } from '../model/nodeQueries'
 import { schemaFor } from '../model/schema'
@@ -89,12 +90,46 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     draft.pages.push(entry?.unnumbered ? { ...page, unnumbered: true } : page)
   }
 
+  const { edits, notPlaceable } = withoutHalfMoves(draft, base, sender)
+  draft.edits = edits
   draft.notPlaceable = withinLimit(
-    draft.notPlaceable,
+    notPlaceable,
     (more) => `${more} more things to do by hand could not be listed. Ask ${sender} about them.`,
   )
   const changes = structure && structureChangesFromCopy(chapters, structure, fileNow)
   return changes ? { ...draft, structure: changes } : draft
+}
+
+/** Where the author must put a paragraph on its new page by hand, its old page keeps it: cut there alone, it would be lost. */
+function withoutHalfMoves(
+  { edits, notPlaceable }: ReviewDraft,
+  base: Pages,
+  sender: string,
+): Pick<ReviewDraft, 'edits' | 'notPlaceable'> {
+  const byHand = notPlaceable.flatMap((sentence) => /: “(.+)”$/s.exec(sentence)?.[1] ?? [])
+  if (byHand.length === 0) return { edits, notPlaceable }
+  const BY_HAND = 'by hand'
+  const tied = withMoves(
+    [
+      ...edits.map((edit) => ({ ...edit, id: '' })),
+      ...byHand.map((replace) => ({ id: BY_HAND, page: '', find: '', replace, reason: '' })),
+    ],
+    new Map(Object.entries(base)),
+  )
+  const isHalf = (index: number) => tied[index]?.movesTo?.includes(BY_HAND)
+  return {
+    edits: edits.filter((_, index) => !isHalf(index)),
+    notPlaceable: [
+      ...notPlaceable,
+      ...edits.flatMap(({ page, find, replace }, index) => {
+        if (!isHalf(index)) return []
+        const from = `On “${page}”, ${sender} took words of “${clipText(squeeze(find))}” to another page`
+        return replace.trim()
+          ? saidWhole(`${from}, and left here`, squeeze(replace))
+          : `${from}. Cut them here once you have put them there.`
+      }),
+    ],
+  }
 }
 
 function pageChanges(
