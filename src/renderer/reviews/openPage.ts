@@ -1,7 +1,8 @@
 // A review's changes on the open page: putting them there, and going from one to the next.
 import { allPages } from '../../shared/book/project'
-import { countText } from '../../shared/values'
+import { countText, uniqueBy } from '../../shared/values'
 import { placeAiMarks, showAiMark } from '../editor/review/aiMarks'
+import { suggestionItems } from '../editor/review/liveSuggestions'
 import { placeOnOpenPage, showWords } from '../editor/review/placing'
 import { showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
 import { hasPage } from '../editor/session/pageToOpen'
@@ -10,6 +11,7 @@ import { endOvertakenMoves } from './movedParagraphs'
 import {
   type Change,
   type EditStatus,
+  idsOf,
   isHighlight,
   isOpen,
   isReady,
@@ -27,9 +29,23 @@ const AREA_CLOSING_MS = 60
 
 /** Returns the new statuses. Words that are not on their own page are gone for good, which is recorded. */
 export function placeChanges(root: Root, changes: Change[]): EditStatus[] {
-  const bold = new Set(changes.filter(({ bold }) => bold).map(({ edit }) => edit.id))
-  const edits = changes.map(({ edit }) => edit)
-  const found = Object.entries(placeOnOpenPage(root.editor, edits, (id) => bold.has(id)))
+  const { editor } = root
+  const live = new Set(suggestionItems(editor.state).map(({ id }) => id))
+  const isLive = ({ edit }: Change) => live.has(edit.id)
+  // What stands on another page by now is cut before another editor's change of it, which would keep it here too.
+  const cuts = changes.filter((change) => change.waitsFor.length > 0 && !isLive(change))
+  const editors = new Set(cuts.map(({ edit }) => edit.by))
+  const isLater = ({ edit }: Change) => cuts.length > 0 && !editors.has(edit.by)
+  const later = [...reviewsOf(root).changes.values()].filter((change) => isLive(change) && isLater(change))
+  if (later.length > 0) withdrawSuggestions(editor, idsOf(later))
+  const ordered = uniqueBy(
+    [...changes.filter((change) => !isLater(change)), ...later, ...changes],
+    ({ edit }) => edit.id,
+  )
+
+  const bold = new Set(idsOf(ordered.filter(({ bold }) => bold)))
+  const edits = ordered.map(({ edit }) => edit)
+  const found = Object.entries(placeOnOpenPage(editor, edits, (id) => bold.has(id)))
   const statuses = found.map(([id, status]) => [id, status === 'not_found' ? 'gone' : status] as const)
   reviewsOf(root).setStatuses(Object.fromEntries(statuses))
   return statuses.map(([, status]) => status)

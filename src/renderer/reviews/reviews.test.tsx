@@ -252,6 +252,18 @@ test('a paragraph that one editor moved to an earlier page and another corrected
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('She ran'))).toEqual([false, true])
 })
 
+test('a paragraph that stands on its new page is taken from the old one before another editor’s correction', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'Nell waited.', 'Nell waited long.')])
+  await app.openReview(MOVE, { editor: 'Eve' })
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.open(EBB)
+  await press('Accept All on Page')
+  await app.save()
+  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell'))).toEqual([false, true])
+})
+
 test('a moved paragraph leaves its old page only while it stands on the new one', async () => {
   const app = await author()
   const marks = (count: number) => waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(count))

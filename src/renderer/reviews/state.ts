@@ -72,7 +72,7 @@ export function isReady({ changes }: Pick<Reviews, 'changes'>, { waitsFor }: Cha
   return waitsFor.every((id) => changes.get(id)?.status === 'accepted')
 }
 
-const idsOf = (changes: Change[]) => changes.map(({ edit }) => edit.id)
+export const idsOf = (changes: Change[]) => changes.map(({ edit }) => edit.id)
 
 export function withStatus(changes: Change[], status: EditStatus): Record<string, EditStatus> {
   return Object.fromEntries(changes.map(({ edit }) => [edit.id, status]))
