@@ -1,10 +1,12 @@
 // Paragraphs that the editor moved from one page to another: each goes there and leaves its old place, or neither.
 
 import type { Node } from '@tiptap/pm/model'
-import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { placeEdits } from '../../shared/reviews/placeEdits'
+import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
+import type { CutPage } from '../editor/review/movedWords'
 import { acceptInDoc } from '../editor/review/placing'
+import { textBlocksOf } from '../editor/review/textBlocks'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { readSavedPage } from './closedPage'
 import { type Change, isReady, isUndecided, reviewsOf, withStatus } from './state'
@@ -22,11 +24,17 @@ export async function endOvertakenMoves(root: Root, { file = '', quietly = false
   }
   const takers = [...changes.values()].filter((change) => isUndecided(change) && change.waitsFor.some(comesNow))
   const overtaken: Change[] = []
+  const takenFrom = new Map<string, CutPage[]>()
   for (const [from, ofPage] of groupBy(takers, (change) => change.file ?? '')) {
     const placed = await placedOn(root, from).catch(() => undefined)
     const isThere = ({ waitsFor }: Change) => waitsFor.some((id) => changes.get(id)?.file === from)
-    if (placed) overtaken.push(...ofPage.filter((change) => isThere(change) || !placed.has(change.edit.id)))
+    for (const change of placed ? ofPage : []) {
+      const page = isThere(change) ? undefined : placed?.get(change.edit.id)
+      if (!page) overtaken.push(change)
+      else for (const id of change.waitsFor) takenFrom.set(id, [...(takenFrom.get(id) ?? []), page])
+    }
   }
+  if (sameBookOpen(root)) reviewsOf(latest(root)).noteTakenFrom(takenFrom)
   if (overtaken.length === 0 || !sameBookOpen(root)) return
   reviewsOf(latest(root)).setStatuses(withStatus(overtaken, 'gone'))
   if (quietly) return
@@ -37,21 +45,18 @@ export async function endOvertakenMoves(root: Root, { file = '', quietly = false
   )
 }
 
-/** The ids of the undecided changes that could be made in their page's file. */
-async function placedOn(root: Root, file: string): Promise<Set<string>> {
-  const { pageSession, bookSession } = root
-  if (file === pageSession.openFile) await pageSession.flush()
-  const text = await bookSession.api.readChapter(file, false)
-  const now = latest(root)
-  const reviews = reviewsOf(now)
+/** By their ids, the undecided changes that could be made in their page's file, with what they cut there. */
+async function placedOn(root: Root, file: string): Promise<Map<string, CutPage>> {
+  const doc = await readSavedPage(root, file)
+  const reviews = reviewsOf(latest(root))
   const changes = [...reviews.changes.values()].filter((change) => change.file === file && isUndecided(change))
   const placements = placeEdits(
-    pageBlocks(text, now.project?.format ?? 'markdown'),
+    textBlocksOf(doc),
     changes.map(({ edit }) => edit),
   )
   const placed = changes.flatMap((change, index) => {
     const placement = placements[index]
-    return placement?.status === 'placed' ? { change, at: placement.at } : []
+    return placement?.status === 'placed' ? { change, ...placement } : []
   })
   // Another editor may have moved the paragraph too, and it stands where he put it.
   const leaving = placed.filter(({ change }) => change.waitsFor.length > 0 && isReady(reviews, change))
@@ -59,7 +64,12 @@ async function placedOn(root: Root, file: string): Promise<Set<string>> {
     ({ change, at }) =>
       !leaving.some((other) => other.change !== change && other.at.from < at.to && at.from < other.at.to),
   )
-  return new Set(isLeft.map(({ change }) => change.edit.id))
+  return new Map(
+    isLeft.map(({ change, at, replace }) => {
+      const edits = suggestionEdits(at.original, replace)
+      return [change.edit.id, { doc, cuts: edits.map(({ from, to }) => ({ from: at.from + from, to: at.from + to })) }]
+    }),
+  )
 }
 
 /**

@@ -165,6 +165,21 @@ test.each([
   expect([EBB, FLOOD].map((file) => app.book.read(file).split('Nell waited.').length - 1)).toEqual(standing)
 })
 
+test.each(['by itself', 'with all others'])(
+  'a paragraph that is accepted %s keeps its looks on its new page',
+  async (how) => {
+    const line = 'Nell *waited* for **the last** boat.[^1]'
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${line}\n\n[^1]: It never came.\n` } })
+    const plain = 'Nell waited for the last boat.\ufffc'
+    await app.openReview([edit('Ebb', plain, ''), edit('Flood', 'She ran.', `She ran.\n\n${plain}`)])
+    await app.open(how === 'by itself' ? FLOOD : SLACK)
+    if (how === 'by itself') await press('Accept All on Page')
+    else await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect(app.book.read(FLOOD)).toContain('She ran.\n\nNell *waited* for **the last** boat.\n')
+  },
+)
+
 test.each([
   ['changed', ['Nell waited long.', 'She ran.'], [1, 0]],
   ['moved there herself', ['It rose.', 'She ran.\n\nNell waited.'], [0, 1]],

@@ -11,6 +11,7 @@ import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../sh
 import { groupBy, groupsOf, oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { suggestionItems } from '../editor/review/liveSuggestions'
+import type { PlaceableEdit } from '../editor/review/placing'
 import { hasPage } from '../editor/session/pageToOpen'
 import { areaState, perBook } from '../root/areaState'
 import type { Root } from '../root/store'
@@ -20,7 +21,7 @@ export type EditStatus = EditOutcome | 'placed' | 'waiting' | 'ambiguous' | 'not
 
 export interface Change {
   /** Its id is the one that the editor knows. */
-  edit: SuggestedEdit
+  edit: PlaceableEdit
   /** Where its outcome is recorded. The id differs from the edit's when the same review was opened again. */
   record: { conversationId: string; id: string }
   file?: string
@@ -49,6 +50,8 @@ interface Reviews {
   oweNotes(conversationId: string): void
   /** Makes it the newest review, and queues its changes unless they are queued already. */
   take(review: CurrentReview, bold: boolean): void
+  /** Notes the pages from which changes bring words, by the ids of those. */
+  noteTakenFrom(pages: ReadonlyMap<string, PlaceableEdit['takenFrom']>): void
   /** Merges new statuses, and records those that are decisions. */
   setStatuses(statuses: Record<string, EditStatus>): void
   /** Records the decisions that have waited for the open page to be saved. */
@@ -271,6 +274,14 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       }
       set({ review, changes })
       get().setStatuses(statusesOfMoves())
+    },
+
+    noteTakenFrom(pages) {
+      const noted = [...pages].flatMap(([id, takenFrom]): [string, Change][] => {
+        const change = get().changes.get(id)
+        return change ? [[id, { ...change, edit: { ...change.edit, takenFrom } }]] : []
+      })
+      if (noted.length > 0) set({ changes: new Map([...get().changes, ...noted]) })
     },
 
     setStatuses(statuses) {

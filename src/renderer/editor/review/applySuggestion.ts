@@ -11,7 +11,7 @@ import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { leadingTabs } from '../look/blockClasses'
 import { isWrapMark } from '../model/foreignMarkdown'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
-import { type MovedWords, movedWords } from './movedWords'
+import { type CutPage, type MovedWords, movedWords } from './movedWords'
 import { LETTER, wordBlocksOf } from './textBlocks'
 
 export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style'> {
@@ -25,6 +25,8 @@ export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'b
   edits: readonly TextEdit[]
   /** The same for suggestions that move words between them, and so are one decision. */
   move?: string
+  /** The other pages from which its words come. */
+  takenFrom?: readonly CutPage[]
   /** The added words become bold. */
   bold?: boolean
   /** The ranges of `replace` that become italic. */
@@ -41,7 +43,10 @@ export function applySuggestionsToDoc(doc: Node, items: readonly SuggestionItem[
 
 /** From the last change to the first, so that the earlier positions stay valid. None of the items may clash. */
 export function applySuggestions<T extends Transform>(tr: T, items: readonly SuggestionItem[]): T {
-  const moved = movedWords(tr.doc, items.flatMap(changesOf))
+  const moved = movedWords([
+    { doc: tr.doc, cuts: items.flatMap(changesOf) },
+    ...items.flatMap(({ takenFrom = [] }) => takenFrom),
+  ])
   const steps = items.flatMap((item): { from: number; apply(): void }[] => {
     const { from, style, emph } = item
     const look = item.bold ? { bold: tr.doc.type.schema.mark('bold') } : { moved }

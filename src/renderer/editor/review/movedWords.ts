@@ -1,7 +1,7 @@
 // Words that one change takes out and another brings back keep their formatting, and the pictures, fields and footnotes
 // among them. A suggestion itself carries only text.
 
-import type { Mark, Node } from '@tiptap/pm/model'
+import type { Mark, Node, Schema } from '@tiptap/pm/model'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { phrasesIn, wordsIn } from '../../../shared/reviews/moves'
 import { asWords } from '../../../shared/reviews/suggestionEdits'
@@ -17,6 +17,12 @@ interface Range {
 /** Returns the content for words that are put in, if they come from elsewhere with more than text. New ones get `marks`. */
 export type MovedWords = (words: string, marks: readonly Mark[]) => Node[] | undefined
 
+/** A page, and the ranges of it that changes take out. */
+export interface CutPage {
+  doc: Node
+  cuts: readonly Range[]
+}
+
 /** A paragraph with the ranges of it that are cut. */
 interface Source {
   paragraph: Node
@@ -31,33 +37,51 @@ function phrasesOf(text: string): string[] {
   return words.length === 1 || words.length === 2 ? [words.join(' ')] : [...phrasesIn(words)]
 }
 
-/** `cuts` are the ranges of the document that the changes take out. */
-export function movedWords(doc: Node, cuts: readonly Range[]): MovedWords {
+/** The first page is the one on which the words come in. */
+export function movedWords([page, ...others]: readonly [CutPage, ...CutPage[]]): MovedWords {
+  const { schema } = page.doc.type
   let sources: Map<string, Source> | undefined
   const answers = new Map<string, (string | Node)[] | undefined>()
   return (words, marks) => {
     const phrases = answers.has(words) ? [] : phrasesOf(words)
     if (phrases.length > 0) {
-      sources ??= formattedSources(doc, cuts)
+      sources ??= new Map([
+        ...others.flatMap((other) => formattedSources(inSchema(other, schema), footnoteMarks)),
+        ...formattedSources(page),
+      ])
       const [source] = phrases.flatMap((phrase) => sources?.get(phrase) ?? [])
       answers.set(words, source && inNewWords(source, words))
     }
-    return answers.get(words)?.map((part) => (typeof part === 'string' ? doc.type.schema.text(part, marks) : part))
+    return answers.get(words)?.map((part) => (typeof part === 'string' ? schema.text(part, marks) : part))
   }
 }
 
-/** By the phrases that are cut. */
-function formattedSources(doc: Node, cuts: readonly Range[]): Map<string, Source> {
+/** The nodes of an editor do not mix with those of a closed page. */
+function inSchema({ doc, cuts }: CutPage, schema: Schema): CutPage {
+  return { doc: schema.nodeFromJSON(doc.toJSON()), cuts }
+}
+
+/** A footnote's text stays on its page. Elsewhere, its mark could stand for another one. */
+function footnoteMarks(paragraph: Node): number[] {
+  const offsets: number[] = []
+  paragraph.forEach((node, offset) => {
+    if (is(node, 'rawInline') && node.attrs.raw.startsWith('[^')) offsets.push(offset)
+  })
+  return offsets
+}
+
+/** By the phrases that are cut. `staying` gives the offsets of objects that stay behind. */
+function formattedSources({ doc, cuts }: CutPage, staying = (_: Node): number[] => []): [string, Source][] {
   const sources = new Map<Node, Source>()
-  const byPhrase = new Map<string, Source>()
+  const byPhrase: [string, Source][] = []
   for (const { from, to } of cuts)
     for (const { pos, node, text } of wordBlocksOf(doc, from, to)) {
       if (node.children.every((child) => child.isText && child.marks.length === 0)) continue
-      const source = sources.get(node) ?? { paragraph: node, cuts: [], taken: new Set() }
+      const source = sources.get(node) ?? { paragraph: node, cuts: [], taken: new Set(staying(node)) }
       sources.set(node, source)
       source.cuts.push({ from: from - pos, to: to - pos })
       for (const phrase of phrasesOf(asWords(text.slice(Math.max(0, from - pos), to - pos))))
-        byPhrase.set(phrase, source)
+        byPhrase.push([phrase, source])
     }
   return byPhrase
 }

@@ -28,13 +28,16 @@ import { type PageBlock, textBlocksOf } from './textBlocks'
 
 type Status = Placement['status']
 
+/** An edit, with the other pages from which its words come. */
+export type PlaceableEdit = SuggestedEdit & Pick<SuggestionItem, 'takenFrom'>
+
 /**
  * Pass a page's edits together, without remarks. An edit that overlaps a live one is `placed` though it does not show:
  * place it again once the other is decided. Of those that are `isBold`, the ones that only add words go in at once.
  */
 export function placeOnOpenPage(
   editor: Editor,
-  suggested: readonly SuggestedEdit[],
+  suggested: readonly PlaceableEdit[],
   isBold: (id: string) => boolean = () => false,
 ): Record<string, Status> {
   const { doc } = editor.state
@@ -60,7 +63,7 @@ export function placeOnOpenPage(
 }
 
 /** Accepts placed edits in one undo step, those too that show no mark because another of them overlaps. */
-export function acceptOnOpenPage(editor: Editor, edits: readonly SuggestedEdit[]): void {
+export function acceptOnOpenPage(editor: Editor, edits: readonly PlaceableEdit[]): void {
   const live = new Set(suggestionItems(editor.state).map(({ id }) => id))
   const unmarked = edits.filter(({ id }) => !live.has(id))
   acceptSuggestions(
@@ -75,11 +78,11 @@ export function acceptOnOpenPage(editor: Editor, edits: readonly SuggestedEdit[]
 }
 
 /** Accepts a closed page's edits. `applied` are those that changed the document; others may have been made already. */
-export function acceptInDoc(doc: Node, edits: readonly SuggestedEdit[]) {
+export function acceptInDoc(doc: Node, edits: readonly PlaceableEdit[]) {
   return acceptIn(new Transform(doc), edits)
 }
 
-function acceptIn(tr: Transform, edits: readonly SuggestedEdit[]) {
+function acceptIn(tr: Transform, edits: readonly PlaceableEdit[]) {
   const statuses: Record<string, Exclude<Status, 'placed'>> = {}
   const applied: string[] = []
   let waiting = edits.map(asItWillStand)
@@ -89,13 +92,13 @@ function acceptIn(tr: Transform, edits: readonly SuggestedEdit[]) {
     const { doc } = tr
     const items: SuggestionItem[] = []
     const newLines = new Set<string>()
-    const buildOnEarlier = new Set<SuggestedEdit>()
+    const buildOnEarlier = new Set<PlaceableEdit>()
     for (const edit of waiting) {
       const lines = new Set(edit.find.split(BREAK))
       if ([...lines].some((line) => newLines.has(line))) buildOnEarlier.add(edit)
       for (const line of edit.replace.split(BREAK)) if (!lines.has(line)) newLines.add(line)
     }
-    const next = new Set<SuggestedEdit>()
+    const next = new Set<PlaceableEdit>()
     for (const together of settled(doc, waiting, placeEdits(textBlocksOf(doc), waiting, { inTurn: true }))) {
       const own = together.flatMap(({ item }) => item ?? [])
       const overlaps = own.some((one) => items.some((other) => clash(one, other)))
@@ -127,18 +130,18 @@ export function showWords({ state, view }: Editor, words: string): boolean {
 }
 
 /** The edit as accepting would make it. With its new line breaks, it would never be recognised as made. */
-function asItWillStand(edit: SuggestedEdit): SuggestedEdit {
+function asItWillStand(edit: PlaceableEdit): PlaceableEdit {
   return { ...edit, replace: withoutNewObjects(edit.find, edit.replace) }
 }
 
 interface Settled {
-  edit: SuggestedEdit
+  edit: PlaceableEdit
   status: Status
   item?: SuggestionItem
 }
 
 /** Edits that move words between them are together. They cannot be made where they change the same words. */
-function settled(doc: Node, edits: readonly SuggestedEdit[], placements: readonly Placement[]): Settled[][] {
+function settled(doc: Node, edits: readonly PlaceableEdit[], placements: readonly Placement[]): Settled[][] {
   const all = edits.map((edit, index) => {
     const move = edits[placements[index]?.move ?? -1]?.id
     const { status, item } = settle(doc, edit, placements[index])
@@ -151,7 +154,7 @@ function settled(doc: Node, edits: readonly SuggestedEdit[], placements: readonl
   })
 }
 
-function settle(doc: Node, edit: SuggestedEdit, placement?: Placement): { status: Status; item?: SuggestionItem } {
+function settle(doc: Node, edit: PlaceableEdit, placement?: Placement): { status: Status; item?: SuggestionItem } {
   if (placement?.status !== 'placed') return { status: placement?.status ?? 'not_found' }
   const item = itemFor({ ...edit, replace: placement.replace }, placement.at)
   return changesNothing(doc, item) ? { status: 'accepted' } : { status: 'placed', item }
@@ -163,8 +166,9 @@ function changesNothing(doc: Node, item: SuggestionItem): boolean {
   return item.edits.length === 0 && applySuggestionsToDoc(doc, [item]).eq(doc)
 }
 
-function itemFor({ id, find, replace, reason, by, color, style }: SuggestedEdit, at: FindPlace): SuggestionItem {
-  const item = { id, ...at, reason, by, color }
+function itemFor(edit: PlaceableEdit, at: FindPlace): SuggestionItem {
+  const { id, find, replace, reason, by, color, style, takenFrom } = edit
+  const item = { id, ...at, reason, by, color, takenFrom }
   if (style) return { ...item, style, replace: at.original, edits: [] }
   const changed = (replace: string) => ({ ...item, replace, edits: suggestionEdits(at.original, replace) })
   const quotesHeading = HEADING_MARKER.test(find) && !HEADING_MARKER.test(at.original)
