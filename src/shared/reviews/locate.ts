@@ -93,6 +93,20 @@ function placesOf(prose: Prose, marked: string): FindPlace[] {
   })
 }
 
+/** As `findPlaces`, also where line breaks, fields or footnotes stand among the words. */
+export function findWordPlaces(blocks: readonly TextBlock[], words: string): FindPlace[] {
+  const places = findPlaces(blocks, words)
+  const prose = proseOf(blocks)
+  if (places.length > 0 || !prose.text.includes(OBJECT)) return places
+  prose.words ??= prose.paragraphs.map(({ pos, text }) => ({ pos, text: withoutObjects(text) }))
+  return findPlaces(prose.words, withoutObjects(words)).map(({ from, to }) => placeIn(prose, from, to))
+}
+
+/** Of the same length: a loose search skips the stars. */
+function withoutObjects(text: string): string {
+  return text.replace(/\ufffc(?=\ufffc*[.,;:!?…])/g, '*').replaceAll(OBJECT, ' ')
+}
+
 /** The indexes, among the page's paragraphs, of those that hold the words as written; one for each time. */
 export function paragraphsWith(blocks: readonly TextBlock[], words: string): number[] {
   const prose = proseOf(blocks)
@@ -173,7 +187,9 @@ export interface Prose {
   search: TextSearch
   /** Of the paragraphs' loose forms, one a line. `starts` has the offset of each. */
   loose?: { search: TextSearch; starts: number[] }
-  /** The same in small letters. */
+  /** The same blocks with nothing but words. */
+  words?: TextBlock[]
+  /** The loose forms in small letters. */
   said?: { text: string; search: TextSearch }
 }
 

@@ -26,6 +26,18 @@ test.each<[string, string, string, string[], unknown[]?]>([
   ['an addition with no unique place', 'N|N|N|N', 'X|N|N|N|N', [], [added('at the start', 'X')]],
   ['an addition beside its twin', 'A|No. Never.', 'A|No.|No. Never.', ['No. Never.>No.|No. Never.']],
   ['a cut of a repeated line', 'A|N|B|N', 'A|N|B', ['B|N>B (Cut by your editor.)']],
+  [
+    'a cut line whose word the next one has',
+    'A|sea|The old sea|B',
+    'A|The old sea|B',
+    ['sea|The old sea>The old sea (Cut by your editor.)'],
+  ],
+  [
+    'a line that joined the next',
+    'A|Yes.|We sailed home.|B',
+    'A|We sailed home. Yes.|B',
+    ['Yes.|We sailed home.>We sailed home. Yes.'],
+  ],
   ['a swap', 'A|B|C|D|E|F', 'A|E|C|D|B|F', ['A|B>A|E', 'D|E>D|B']],
   ['a word beside a field', 'a \ufffc cat', 'a \ufffc dog', ['a \ufffc cat>a \ufffc dog']],
   ['a new line break', 'a b', 'a b\ufffcc', ['a b>a b c'], [expect.stringContaining('a line break')]],
@@ -62,6 +74,13 @@ function acceptAll(page: string[], edits: { find: string; replace: string }[]) {
   const missed = results.filter(({ status }) => status === 'ambiguous' || status === 'not_found').length
   return { page: text.slice(1).split('\n\n').filter(Boolean), missed, results }
 }
+
+test('a paragraph counts as added where a field and a footnote have come along', () => {
+  const page = blocksOf(['A', 'Of \ufffc she said nothing\ufffc.'])
+  expect(placeEdits(page, [{ find: 'A', replace: 'A\n\nOf she said nothing.' }])).toMatchObject([
+    { status: 'accepted' },
+  ])
+})
 
 const WORDS = 'the a she he sea boat rain door lamp ran saw took old cold slowly never it’s home night bread'.split(' ')
 const word = fc.constantFrom(...WORDS)

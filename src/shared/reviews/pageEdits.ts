@@ -4,7 +4,7 @@ import { clipText, piecesOf } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
 import { findPlaces, LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
 import { movesOf } from './moves'
-import { wouldBePlaced } from './placeEdits'
+import { wouldBePlaced, wouldBeRepeated } from './placeEdits'
 import { MAX_REASON, type ReviewDraft, saidWhole } from './review'
 import { BREAK, withoutNewObjects } from './suggestionEdits'
 
@@ -188,7 +188,7 @@ function editsOfSteps(
       const isBack = edit.replace ? stillThere.has(edit.find) : timesWritten(pages.now, edit.find) > 0
       if (!isBack) return false
     }
-    return edit.replace === edit.wanted && wouldBePlaced(pages.now, edit)
+    return edit.replace === edit.wanted && wouldBeRepeated(pages.now, edit)
   }
 
   for (const span of editSpans(steps, now, fitOf)) {

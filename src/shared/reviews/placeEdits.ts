@@ -5,6 +5,7 @@ import {
   type FindPlace,
   type FindResult,
   findPlaces,
+  findWordPlaces,
   locateChange,
   locateFind,
   locateParagraph,
@@ -108,6 +109,13 @@ export function wouldBePlaced(blocks: readonly TextBlock[], edit: Edit): boolean
   return !mayBeMade || judge(placesOf(blocks, edit)).status === 'placed'
 }
 
+/** Whether an edit still looks open on the page that it has made, where its words or like ones stand again. */
+export function wouldBeRepeated(blocks: readonly TextBlock[], edit: Edit): boolean {
+  // New words show it as made.
+  if (findPlaces(blocks, edit.find).length === 0 && !onlyCuts(edit)) return false
+  return judge(placesOf(blocks, edit)).status === 'placed'
+}
+
 interface Places {
   /** With its replacement in the author's own words. */
   edit: Edit
@@ -178,7 +186,7 @@ function stillSays(blocks: readonly TextBlock[], { find, replace }: Edit): boole
 /** Where accepting may have put the replacement: never with two of its paragraphs in one, which a search finds too. */
 function replacementPlaces(blocks: readonly TextBlock[], replace: string): FindPlace[] {
   const hasBreak = replace.trim().includes('\n')
-  return findPlaces(blocks, replace).filter(({ original }) => original.includes('\n') === hasBreak)
+  return findWordPlaces(blocks, replace).filter(({ original }) => original.includes('\n') === hasBreak)
 }
 
 /** The places of the replacement that hold one of the found places, and so may be this edit's work. */
