@@ -8,6 +8,7 @@ import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
+import { cached, groupBy } from '../../../shared/values'
 import { leadingTabs } from '../look/blockClasses'
 import { isWrapMark } from '../model/foreignMarkdown'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
@@ -43,13 +44,16 @@ export function applySuggestionsToDoc(doc: Node, items: readonly SuggestionItem[
 
 /** From the last change to the first, so that the earlier positions stay valid. None of the items may clash. */
 export function applySuggestions<T extends Transform>(tr: T, items: readonly SuggestionItem[]): T {
-  const moved = movedWords([
-    { doc: tr.doc, cuts: items.flatMap(changesOf) },
-    ...items.flatMap(({ takenFrom = [] }) => takenFrom),
-  ])
+  const { doc } = tr
+  // Only what is decided together can go along, whatever else is accepted at once.
+  const together = groupBy(items, ({ id, move }) => move ?? id)
+  const movedBy = cached((decision: string) => {
+    const own = together.get(decision) ?? []
+    return movedWords([{ doc, cuts: own.flatMap(changesOf) }, ...own.flatMap(({ takenFrom = [] }) => takenFrom)])
+  })
   const steps = items.flatMap((item): { from: number; apply(): void }[] => {
     const { from, style, emph } = item
-    const look = item.bold ? { bold: tr.doc.type.schema.mark('bold') } : { moved }
+    const look = item.bold ? { bold: doc.type.schema.mark('bold') } : { moved: movedBy(item.move ?? item.id) }
     if (style) return [{ from, apply: () => applyParagraphStyle(tr, from, style) }]
     if (emph?.length) return [{ from, apply: () => applyWithItalics(tr, item, emph, look) }]
     return changesOf(item).map((edit) => ({ from: edit.from, apply: () => applyEdit(tr, edit, look) }))

@@ -64,6 +64,12 @@ test.each<[string, string, string[], string?]>([
   ['A.\n\n![](x.png)\n\nB.', 'A.\n\nC.\n\nB.\n\n![](x.png)', ['\ufffc\n\nC.'], 'stood elsewhere: “x.png”'],
   ['A. ![](x.png)', 'A! ![](y.png)', ['A! \ufffc'], 'changed a picture (“y.png”)'],
   [`A.\n\n${BOAT}\n\nB.`, `A!\n\n${BOAT}\n\nB!`, ['A!', 'B!']],
+  [
+    'A.\n\nOf {{title}} she said no word.\n\nB.\n\nIn {{title}} he slept.',
+    'A.\n\nB.\n\nOf {{title}} she said no word.',
+    ['A.', 'B.\n\nOf \ufffc she said no word.'],
+    'a field or a picture in “Of she said no word.” is not where your editor has it',
+  ],
   ['{{title}}\n\n{{author}}\n\n{{isbn}}', '{{title}}\n\n{{isbn}}', [], 'your editor cut the line “{{author}}”'],
   ['{{title}}\n\n{{author}}\n\nA.', '{{title}}\n\nA.', ['A.']],
   ['![](x.png)\n\n{{title}}\n\nB.', `${SPREAD}\n\n{{title}}\n\nB!`, ['B!'], 'added the layout of a spread'],

@@ -18,7 +18,7 @@ import { parsePageText } from '../formats/pageText'
 import { findNode, is } from '../model/nodeQueries'
 import { schemaFor } from '../model/schema'
 import { spreadDesignBlock } from '../pageSpread'
-import { formattingChange, lacksObjects, objectChanges } from './objectChanges'
+import { formattingChange, lacksObjects, objectChanges, strayObjects } from './objectChanges'
 import { pageParagraphs, struckTexts } from './pageParagraphs'
 import { acceptInDoc } from './placing'
 
@@ -142,10 +142,11 @@ function pageChanges(
   const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
   const { edits, notPlaceable: sentences } = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
   // What stood among words that were moved comes along.
-  const hasObjects = findNode(now.doc, (node) => node.isInline && !node.isText)
+  const hasObjects = [was.doc, now.doc].some((doc) => findNode(doc, (node) => node.isInline && !node.isText))
   const made = hasObjects ? acceptInDoc(was.doc, cleanReview({ format: 1, edits }).edits).doc : was.doc
   const missesObjects = lacksObjects(made, now.doc)
   const notPlaceable = sentences.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
+  if (hasObjects && !notPlaceable.some(tellsOfNewObject)) notPlaceable.push(...strayObjects(page, returned, made))
   notPlaceable.push(...objectChanges(page, was.doc, now.doc, made, sender))
   if (edits.length + notPlaceable.length === 0)
     notPlaceable.push(

@@ -4,10 +4,12 @@ import type { Node } from '@tiptap/pm/model'
 import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/text/illustrations'
 import { alignedStretches } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
-import { isWordless } from '../../../shared/reviews/pageEdits'
+import { wordsIn } from '../../../shared/reviews/moves'
+import { isWordless, type PageParagraph } from '../../../shared/reviews/pageEdits'
 import { LONGEST_QUOTE } from '../../../shared/reviews/review'
 import { clipText, groupBy, plainCountText, squeeze } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
+import { pageParagraphs } from './pageParagraphs'
 import { textBlocksOf, textWithObjects } from './textBlocks'
 
 /** A paragraph or an object, in the order of reading. */
@@ -55,6 +57,21 @@ export function objectChanges(page: string, base: Node, returned: Node, made: No
 export function lacksObjects(doc: Node, wanted: Node): boolean {
   const [has, needs] = [namelessObjects(doc), namelessObjects(wanted)]
   return [...needs].some(([key, { length }]) => length > (has.get(key)?.length ?? 0))
+}
+
+/** Objects go with the words around them, which may have gone to several places. `returned` is the editor's page. */
+export function strayObjects(page: string, returned: readonly PageParagraph[], made: Node): string[] {
+  const saying = ({ text }: PageParagraph) => wordsIn(text).join(' ')
+  const objectsIn = (text: string) => text.split(OBJECT).length
+  const standing = groupBy(pageParagraphs(made), saying)
+  return returned.flatMap((paragraph) => {
+    const { text, note } = paragraph
+    // One that has not come is told of otherwise.
+    const isRight = (there: PageParagraph) => there.text === text || objectsIn(there.text) < objectsIn(text)
+    if (note || isWordless(text) || standing.get(saying(paragraph))?.some(isRight) !== false) return []
+    const words = clipText(squeeze(text.replaceAll(OBJECT, ' ')))
+    return `On “${page}”, a line break, a field or a picture in “${words}” is not where your editor has it. Put it right yourself.`
+  })
 }
 
 function namelessObjects(doc: Node) {
