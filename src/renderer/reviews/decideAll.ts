@@ -12,7 +12,7 @@ import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
-import { endHalfMoves, stagesOf } from './movedParagraphs'
+import { endHalfMoves, keepDeletedMoves, stagesOf } from './movedParagraphs'
 import { placeChanges } from './openPage'
 import { type Change, isReady, isUndecided, reviewsOf, withStatus } from './state'
 
@@ -71,7 +71,10 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
   let onOpenPage = false
 
   await changedSinceSent.reload()
-  if (decision === 'accepted') await endHalfMoves(root, open)
+  if (decision === 'accepted') {
+    await keepDeletedMoves(root)
+    await endHalfMoves(root, open)
+  }
   const stages = stagesOf(reviewsOf(latest(root)), current(root, open))
   for (const group of stages.flatMap((changes) => groupsOf(changes, ({ file }) => file))) {
     await root.pageSession.released()

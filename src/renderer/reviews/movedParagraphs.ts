@@ -1,15 +1,20 @@
 // Paragraphs that the editor moved from one page to another: each goes there and leaves its old place, or neither.
 
 import type { Node } from '@tiptap/pm/model'
+import { phrasesIn, wordsIn } from '../../shared/reviews/moves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import type { CutPage } from '../editor/review/movedWords'
 import { acceptInDoc } from '../editor/review/placing'
+import { withdrawSuggestions } from '../editor/review/suggestions'
 import { textBlocksOf } from '../editor/review/textBlocks'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { readSavedPage } from './closedPage'
-import { type Change, isReady, isUndecided, reviewsOf, withStatus } from './state'
+import { type Change, isReady, isUndecided, marksNotDue, reviewsOf, withStatus } from './state'
+
+/** With less of its words left, a paragraph is not there any more. */
+const LEAST_STANDING = 0.25
 
 /**
  * A moved paragraph stays where it is when the author has changed or moved it since: brought to its new page without
@@ -92,6 +97,42 @@ export async function endHalfMoves(root: Root, changes: readonly Change[]): Prom
     reviewsOf(latest(root)).setStatuses(withStatus(failed, 'gone'))
     half = failed
   }
+}
+
+/**
+ * What the author has accepted on its new page she may have deleted there since. Then it stays on the old one, or it would
+ * be on neither. Call it when such cuts are shown on `file`, and before they are made on any page.
+ */
+export async function keepDeletedMoves(root: Root, { file = '', quietly = false } = {}): Promise<void> {
+  const reviews = reviewsOf(latest(root))
+  const cuts = [...reviews.changes.values()].filter(
+    (change) => change.waitsFor.length > 0 && isUndecided(change) && isReady(reviews, change),
+  )
+  const due = cuts.filter((change) => !file || change.file === file)
+  if (due.length === 0) return
+  await root.pageSession.flush()
+  const pages = await root.bookSession.api.readAllChapters().catch(() => [])
+  const texts = new Map(pages.map(({ file, text }) => [file, ` ${wordsIn(text).join(' ')} `]))
+  const isStillOpen = ({ edit }: Change) => {
+    const change = reviewsOf(latest(root)).changes.get(edit.id)
+    return !!change && isUndecided(change)
+  }
+  const deleted = due.filter(isStillOpen).filter(({ edit, file, waitsFor }) => {
+    const isRead = waitsFor.every((id) => texts.has(reviews.changes.get(id)?.file ?? ''))
+    const [was, now] = [edit.find, edit.replace].map(wordsIn) as [string[], string[]]
+    const left = phrasesIn(now)
+    const taken = [...phrasesIn(was, Math.min(3, was.length))].filter((phrase) => !left.has(phrase))
+    const others = [...texts].filter(([other]) => other !== file)
+    const standing = taken.filter((phrase) => others.some(([, text]) => text.includes(` ${phrase} `)))
+    return isRead && standing.length < taken.length * LEAST_STANDING
+  })
+  if (deleted.length === 0 || !sameBookOpen(root)) return
+  reviewsOf(latest(root)).setStatuses(withStatus(deleted, 'gone'))
+  withdrawSuggestions(root.editor, marksNotDue(latest(root)))
+  if (!quietly)
+    root.showRefusal(
+      'What your editor moved from here to another page stays here, because you have deleted it on that page since.',
+    )
 }
 
 /** The ids of those that accepting all would make. Made already, a cut may be of words that the author has moved. */

@@ -7,7 +7,7 @@ import { placeOnOpenPage, showWords } from '../editor/review/placing'
 import { showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
 import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root } from '../root/store'
-import { endOvertakenMoves } from './movedParagraphs'
+import { endOvertakenMoves, keepDeletedMoves } from './movedParagraphs'
 import {
   type Change,
   type EditStatus,
@@ -52,7 +52,10 @@ export function placeChanges(root: Root, changes: Change[]): EditStatus[] {
 }
 
 export async function placeWaiting(before: Root, { quietly = false } = {}): Promise<void> {
-  await endOvertakenMoves(before, { file: before.pageSession.openFile, quietly })
+  const where = { file: before.pageSession.openFile, quietly }
+  // It reads the book, for which the changes need not wait.
+  void keepDeletedMoves(before, where)
+  await endOvertakenMoves(before, where)
   const root = latest(before)
   const { takesInput, pageSession, showRefusal } = root
   if (!takesInput) return

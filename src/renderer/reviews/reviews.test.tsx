@@ -301,6 +301,25 @@ test('a moved paragraph leaves its old page only while it stands on the new one'
   await shows('Accept the change again, or it is on neither page.')
 })
 
+test.each(['page by page', 'in the book'])(
+  'a moved paragraph that the author deletes on its new page stays on the old one (%s)',
+  async (how) => {
+    const app = await author()
+    await app.openReview(MOVE)
+    await app.open(FLOOD)
+    await press('Accept All on Page')
+    await app.save()
+    act(() => void app.root().editor.commands.setContent('<p>She ran.</p>'))
+    if (how === 'page by page') {
+      await app.open(EBB)
+      await shows('stays here, because you have deleted it on that page since')
+      expect(suggestionItems(app.root().editor.state)).toEqual([])
+    } else await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell waited.'))).toEqual([true, false])
+  },
+)
+
 test('a moved paragraph still leaves its old page once the new one, which seemed to be gone, shows its new name', async () => {
   const app = await author()
   await app.open(SLACK)
