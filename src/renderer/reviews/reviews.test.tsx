@@ -279,6 +279,22 @@ test('a paragraph that stands on its new page is taken from the old one before a
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell'))).toEqual([false, true])
 })
 
+test('the author is told when only one of two pages gets its part of a paragraph', async () => {
+  const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${first} ${second}\n` } })
+  await app.openReview([
+    edit('Ebb', `${first} ${second}`, ''),
+    edit('Flood', 'She ran.', `She ran.\n\n${first}`),
+    edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${second}`),
+  ])
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.open(SLACK)
+  await press('Reject All on Page')
+  await shows('Only a part of what your editor took from “Ebb” to other pages was accepted.')
+  expect(app.book.read(EBB)).toContain(second)
+})
+
 test('a moved paragraph leaves its old page only while it stands on the new one', async () => {
   const app = await author()
   const marks = (count: number) => waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(count))

@@ -207,6 +207,10 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         const { id } = change.edit
         if (ended && isOpen(change)) {
           statuses[id] = ended.status === 'rejected' ? 'rejected' : 'gone'
+          if (change.waitsFor.some((awaited) => get().changes.get(awaited)?.status === 'accepted'))
+            root().showRefusal(
+              `Only a part of what your editor took from “${change.edit.page}” to other pages was accepted. It was left there too, so some words stand twice.`,
+            )
           dropped.add(id)
         } else if (!ended && dropped.delete(id)) statuses[id] = 'waiting'
       }
