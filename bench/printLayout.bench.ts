@@ -1,9 +1,12 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { test } from 'vitest'
 import type { HiddenPage } from '../src/desktop/port'
-import { printTwice } from '../src/main/print/layout'
+import { layOut, printTwice } from '../src/main/print/layout'
 import type { PrintJob } from '../src/shared/print/job'
-import { chapter, contents, printJob, prose, randomNumbers } from '../test/support/printedBook'
-import { realHiddenPages } from '../test/support/realShell'
+import { chapter, contents, greyPng, picture, printJob, prose, randomNumbers } from '../test/support/printedBook'
+import { realHiddenPages, rendererOn } from '../test/support/realShell'
+import { tempFolder } from '../test/support/tempFolder'
 import { compare } from './ratio'
 
 /** In chapters of 4,000 words. */
@@ -49,5 +52,28 @@ test('laying a book out', async () => {
     yardstick: layout(short),
     limit: 6,
     rounds: 3,
+  })
+})
+
+test('laying out a book of photos', async () => {
+  const { open: openHiddenPage, pictures } = realHiddenPages()
+  const random = randomNumbers(1)
+  const painting = greyPng(3000, 2000, (count) => Buffer.from(Array.from({ length: count }, () => 100 + random(50))))
+  const photo = await pictures.toJpeg(painting, { size: { width: 6000, height: 4000 }, quality: 92 })
+  const folder = tempFolder()
+  const files = Array.from({ length: 12 }, (_, place) => (place % 3 === 0 ? `${place}.png` : `${place}.jpg`))
+  for (const file of files) writeFileSync(join(folder, file), file.endsWith('.png') ? painting : photo)
+  const book = (show: (file: string) => string) => {
+    const text = files.map((file) => prose(20, random) + show(file)).join('')
+    return printJob(chapter('a', 'Photos', text, 'first-chapter'), { folder })
+  }
+  // Each time in a new data folder, which has no copies yet.
+  const layout = (job: PrintJob) => () =>
+    layOut(rendererOn({ openHiddenPage, pictures }), job, new AbortController().signal)
+  await compare('the first layout of 12 photos and paintings, against one of their words alone', {
+    ours: layout(book((file) => picture(file, 'full'))),
+    yardstick: layout(book(() => '')),
+    limit: 3.5,
+    rounds: 5,
   })
 })
