@@ -9,6 +9,7 @@ import { printPictures } from './printPictures'
 const photo = jpegHeader(6000, 4000)
 const inText = picture('a.jpg', 'small')
 const filling = picture('a.jpg', 'page', 'fills-page')
+const inCallout = `<section id="b"><blockquote class="callout">${inText}</blockquote></section>`
 const onSpread = '<div data-spread="[&quot;book-asset://book/a.jpg&quot;]"></div>'
 
 /** A PNG of 3000 by 2000 pixels, cut off after so many bytes. */
@@ -19,7 +20,8 @@ function png(length: number, chunk = 'IDAT'): Buffer {
 
 const copy = jpegHeader(9, 9)
 const asPhoto = { quality: 92 }
-const asPainting = { quality: 95, ifOpaque: true }
+const asPainting = { quality: 95 }
+const ifOpaque = { quality: 95, ifOpaque: true }
 type Copied = [width: number, height: number, how: object, made?: Buffer]
 
 // The page is 6 by 9 inches, with 4.5 for the text.
@@ -32,8 +34,9 @@ test.each<[string, Buffer, string, Copied | undefined]>([
   ['a grey one, which would be in colour', jpegHeader(6000, 4000, 1), inText, undefined],
   ['one in CMYK', jpegHeader(600, 400, 4), inText, [600, 400, asPhoto]],
   ['a painting in a PNG', png(4e6), inText, [1800, 1200, asPainting]],
-  ['one that a spread may enlarge', png(4e6), onSpread, [3000, 2000, asPainting]],
-  ['one that one can see through', png(4e6), inText, [1800, 1200, asPainting, Buffer.alloc(0)]],
+  ['one on a spread', png(4e6), onSpread, [3000, 2000, ifOpaque]],
+  ['one on a tint too', png(4e6), inText + inCallout, [1800, 1200, ifOpaque]],
+  ['one through which the tint shows', png(4e6), inCallout, [1800, 1200, ifOpaque, Buffer.alloc(0)]],
   ['one that the browser turns', png(4e6, 'eXIf'), inText, undefined],
   ['a drawing in a PNG', png(2e6), inText, undefined],
 ])('%s', async (_, bytes, html, copied) => {

@@ -1,6 +1,7 @@
 // The browser copies a JPEG into the PDF as it is, unless it has an EXIF turn or is in CMYK. Such a one goes in
 // unpacked, at ten times its size, so an upright RGB copy takes its place. A photo that has more pixels than paper can
-// show is replaced by a smaller copy. So is a photo or painting in a PNG, which the browser packs anew for seconds.
+// show is replaced by a smaller copy. So is a photo or painting in a PNG, which the browser packs anew for seconds:
+// on white paper nobody sees that one could see through it.
 
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
@@ -11,7 +12,7 @@ import { ifThere } from '../../core/files/errorCode'
 import { statStamp } from '../../core/files/statStamp'
 import { writeAtomic } from '../../core/files/writeAtomic'
 import { LARGEST_RESOURCE, type Pictures, type Resource, type SchemeHandler, type Size } from '../../desktop/port'
-import { sizeClass } from '../../shared/book/markup'
+import { CLASS, sizeClass } from '../../shared/book/markup'
 import { PRINTER_PAPER } from '../../shared/book/paper/printLimits'
 import { ASSET_SCHEME } from '../../shared/book/pictures/assetUrl'
 import { imageSize } from '../../shared/book/pictures/imageSize'
@@ -41,20 +42,31 @@ const PICTURE_TAG = /<img (?:"[^"]*"|[^">])*>/g
 /** In a picture's `src`, or among the addresses in a spread's JSON. */
 const PHOTO_ADDRESS = new RegExp(`(?<=src="|&quot;)${ASSET_SCHEME}:[^"&]+\\.(?:jpe?g|png)(?=["?&])`, 'gi')
 
+/** On a page with one of these, a picture may stand on a tint, and not on white paper. */
+const TINTED = new RegExp(`<(?:th|mark)[ >]|${CLASS.callout}`)
+
+interface Room extends Size {
+  onTint: boolean
+}
+
 /** The most paper, in inches, that each JPEG or PNG has to cover. The stylesheet's pictures are left to the browser. */
-function roomOnPaper({ html, css, pageSetup, local }: PicturesOf): Map<string, Size> {
+function roomOnPaper({ html, css, pageSetup, local }: PicturesOf): Map<string, Room> {
   const textWidth = local?.layout === 'reading' ? PRINTER_PAPER[local.paper].width : textWidthOf(pageSetup)
-  const rooms = new Map<string, Size>()
-  for (const [tag] of html.matchAll(PICTURE_TAG)) {
-    const room = tag.includes(sizeClass('page')) ? filledPageSize(pageSetup) : { width: textWidth, height: 0 }
-    for (const [address] of tag.matchAll(PHOTO_ADDRESS)) {
-      const { width, height } = rooms.get(address) ?? room
-      rooms.set(address, { width: Math.max(width, room.width), height: Math.max(height, room.height) })
+  const rooms = new Map<string, Room>()
+  for (const page of html.split(/(?=<section )/)) {
+    const onTint = TINTED.test(page)
+    for (const [tag] of page.matchAll(PICTURE_TAG)) {
+      const room = tag.includes(sizeClass('page')) ? filledPageSize(pageSetup) : { width: textWidth, height: 0 }
+      for (const [address] of tag.matchAll(PHOTO_ADDRESS)) {
+        const other = rooms.get(address) ?? { ...room, onTint }
+        const [width, height] = [Math.max(other.width, room.width), Math.max(other.height, room.height)]
+        rooms.set(address, { width, height, onTint: other.onTint || onTint })
+      }
     }
   }
-  // On a spread it may be cropped and enlarged.
+  // On a spread it may be cropped and enlarged, and lie over anything.
   for (const [address] of html.replace(PICTURE_TAG, '').matchAll(PHOTO_ADDRESS))
-    rooms.set(address, { width: Infinity, height: Infinity })
+    rooms.set(address, { width: Infinity, height: Infinity, onTint: true })
   return new Map([...rooms].filter(([address]) => !css.includes(address)))
 }
 
@@ -77,8 +89,8 @@ interface PrintPicture {
   size: Size
   /** Where its copy belongs. Without one the file itself is printed. */
   copy?: string
-  /** One can perhaps see through it, and then it stays as it is. Its copy is empty. */
-  isPng: boolean
+  /** With `ifOpaque`, the copy is empty where one can see through the picture, which then stays as it is. */
+  how: { quality: number; ifOpaque?: true }
 }
 
 let lastNumber = 0
@@ -89,7 +101,7 @@ function pngSize(head: Buffer): Size | undefined {
 }
 
 /** Undefined for what is not served, or better left to the browser. */
-async function printPicture(file: string, room: Size, copies: string): Promise<PrintPicture | undefined> {
+async function printPicture(file: string, room: Room, copies: string): Promise<PrintPicture | undefined> {
   const found = await stat(file).catch(() => undefined)
   if (!found?.isFile() || found.size > LARGEST_RESOURCE) return undefined
   const bytes = await readHead(file)
@@ -102,9 +114,10 @@ async function printPicture(file: string, room: Size, copies: string): Promise<P
   // A copy is in colour, which some printers charge for.
   const isTooLarge = scale < WORTH_SCALING && !head.isGrey
   const size = isTooLarge ? { width: Math.ceil(width * scale), height: Math.ceil(height * scale) } : head.size
-  const version = createHash('sha256').update(`${statStamp(found)} ${size.width} ${size.height} ${file}`)
+  const how = png ? { quality: PNG_QUALITY, ...(room.onTint && { ifOpaque: true as const }) } : { quality: QUALITY }
+  const version = createHash('sha256').update(JSON.stringify([statStamp(found), size, how, file]))
   const copy = head.needsCopy || isTooLarge ? join(copies, `${version.digest('hex')}.jpg`) : undefined
-  return { number: ++lastNumber, file, size, copy, isPng: png !== undefined }
+  return { number: ++lastNumber, file, size, copy, how }
 }
 
 type PicturesOf = Pick<PrintJob, 'html' | 'css' | 'pageSetup' | 'local'>
@@ -119,12 +132,11 @@ async function photosIn(job: PicturesOf, serve: SchemeHandler, copies: string): 
   return found
 }
 
-async function makeCopy({ toJpeg }: Pictures, { file, size, copy, isPng }: PrintPicture): Promise<void> {
+async function makeCopy({ toJpeg }: Pictures, { file, size, copy, how }: PrintPicture): Promise<void> {
   if (!copy) return
   const now = new Date()
   if (await ifThere(utimes(copy, now, now).then(() => true))) return
   await mkdir(dirname(copy), { recursive: true })
-  const how = isPng ? { quality: PNG_QUALITY, ifOpaque: true } : { quality: QUALITY }
   await writeAtomic(copy, await toJpeg(file, { size, ...how }))
 }
 
@@ -164,10 +176,10 @@ export async function printPictures(
       logFailure(failure)
     })
   }
-  // Whether one can see through a PNG is known only once it is copied.
+  // Whether one can see through a picture is known only once it is copied.
   const copied = [...found.values()].filter(({ copy }) => copy)
-  const firstJpeg = copied.find(({ isPng }) => !isPng)
-  const first = copied.filter((picture) => picture.isPng || picture === firstJpeg)
+  const firstSure = copied.find(({ how }) => !how.ifOpaque)
+  const first = copied.filter((picture) => picture.how.ifOpaque || picture === firstSure)
   await mapFew(first, COPIES_AT_ONCE, copyNow)
   for (const picture of first)
     if (failed.has(picture) || !picture.copy || !(await stat(picture.copy)).size) found.delete(picture.file)
