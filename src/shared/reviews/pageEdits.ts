@@ -23,6 +23,11 @@ export interface PageParagraph {
 
 type PageEdits = Pick<ReviewDraft, 'edits' | 'notPlaceable'>
 
+interface CopyEdits extends PageEdits {
+  /** New paragraphs that only the author can put on the page. */
+  byHand: string[]
+}
+
 /** What became of some paragraphs. The spans index the two pages' paragraphs, without Notes. */
 interface Step {
   kind: 'same' | 'change' | 'cut' | 'add'
@@ -54,7 +59,7 @@ export function pageEditsFromCopy(
   base: PageParagraph[],
   returned: PageParagraph[],
   sender = YOUR_EDITOR,
-): PageEdits {
+): CopyEdits {
   const [was, now] = [proseOf(base), proseOf(returned)]
   const steps = stepsBetween(was, now)
   const blocks = blocksOf(textsOf(was))
@@ -75,7 +80,7 @@ function proseEdits(
   steps: Step[],
   sender: string,
   rounds = 5,
-): PageEdits {
+): CopyEdits {
   const { unplaced, ...result } = editsOfSteps(page, blocksOf(textsOf(was)), now, steps, sender, was)
   const cut = new Set(
     steps.flatMap(({ gone, came }) => {
@@ -85,18 +90,21 @@ function proseEdits(
   )
   const moved = unplaced.filter(({ text }) => cut.has(text))
   if (moved.length === 0 || rounds === 0)
-    return withoutHalfMoves(page, blocksOf(textsOf(was)), result, unplaced, sender)
+    return {
+      ...withoutHalfMoves(page, blocksOf(textsOf(was)), result, unplaced, sender),
+      byHand: unplaced.map(({ text }) => text),
+    }
   const isMoved = (paragraph: PageParagraph) => moved.some(({ text }) => text === keyOf(paragraph))
   const left = steps.flatMap(({ gone, came }) => {
     const [old, current] = [was.slice(...gone), now.slice(...came)]
     if (old.length === 0) return current.filter((paragraph) => !isMoved(paragraph))
     return [...old.filter((paragraph) => isMoved(paragraph) && !keysOf(current).includes(keyOf(paragraph))), ...current]
   })
-  const { edits, notPlaceable } = proseEdits(page, was, left, stepsBetween(was, left), sender, rounds - 1)
+  const { edits, notPlaceable, byHand } = proseEdits(page, was, left, stepsBetween(was, left), sender, rounds - 1)
   const told = moved.map(
     ({ text, where }) => `On “${page}”, ${where}, ${sender} put a paragraph that stood elsewhere: “${quoted(text)}”`,
   )
-  return { edits, notPlaceable: [...notPlaceable, ...told] }
+  return { edits, notPlaceable: [...notPlaceable, ...told], byHand }
 }
 
 /** An edit whose words went into a paragraph that cannot be put on the page would lose them. */

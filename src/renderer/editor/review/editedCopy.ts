@@ -54,6 +54,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const fileNow = (file: string) => pairing.renamedTo.get(file) ?? (pairing.renamedFrom.has(file) ? undefined : file)
   const nameOf = (file: string) => [...chapters, ...notes].find((page) => page.file === file)?.name ?? nameOfFile(file)
   const draft: ReviewDraft = { edits: [], notPlaceable: [], pages: [], renamed: [] }
+  const byHand: string[] = []
 
   for (const [baseFile, baseText] of Object.entries(base)) {
     const file = fileNow(baseFile)
@@ -67,9 +68,10 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     const page = nameOf(file)
     if (file !== baseFile) draft.renamed.push({ file: baseFile, from: nameOfFile(baseFile), to: page })
     if (text === baseText) continue
-    const { edits, notPlaceable } = pageChanges(page, read(baseText), read(text), sender)
-    draft.edits.push(...edits)
-    draft.notPlaceable.push(...notPlaceable)
+    const changes = pageChanges(page, read(baseText), read(text), sender)
+    draft.edits.push(...changes.edits)
+    draft.notPlaceable.push(...changes.notPlaceable)
+    byHand.push(...changes.byHand)
   }
 
   for (const [file, text] of Object.entries(now)) {
@@ -90,62 +92,46 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     draft.pages.push(entry?.unnumbered ? { ...page, unnumbered: true } : page)
   }
 
-  const { edits, notPlaceable } = withoutHalfMoves(draft, base, sender)
-  draft.edits = edits
+  const halves = halfMoves(draft.edits, byHand, base)
+  draft.edits = draft.edits.filter((edit) => !halves.has(edit))
   draft.notPlaceable = withinLimit(
-    notPlaceable,
+    [...draft.notPlaceable, ...[...halves].flatMap((edit) => halfMoveSaid(edit, sender))],
     (more) => `${more} more things to do by hand could not be listed. Ask ${sender} about them.`,
   )
   const changes = structure && structureChangesFromCopy(chapters, structure, fileNow)
   return changes ? { ...draft, structure: changes } : draft
 }
 
-/** Where the author must put a paragraph on its new page by hand, its old page keeps it: cut there alone, it would be lost. */
-function withoutHalfMoves(
-  { edits, notPlaceable }: ReviewDraft,
-  base: Pages,
-  sender: string,
-): Pick<ReviewDraft, 'edits' | 'notPlaceable'> {
-  const byHand = notPlaceable.flatMap((sentence) => /: “(.+)”$/s.exec(sentence)?.[1] ?? [])
-  if (byHand.length === 0) return { edits, notPlaceable }
-  const BY_HAND = 'by hand'
-  const tied = withMoves(
-    [
-      ...edits.map((edit) => ({ ...edit, id: '' })),
-      ...byHand.map((replace) => ({ id: BY_HAND, page: '', find: '', replace, reason: '' })),
-    ],
-    new Map(Object.entries(base)),
-  )
-  const isHalf = (index: number) => tied[index]?.movesTo?.includes(BY_HAND)
-  return {
-    edits: edits.filter((_, index) => !isHalf(index)),
-    notPlaceable: [
-      ...notPlaceable,
-      ...edits.flatMap(({ page, find, replace }, index) => {
-        if (!isHalf(index)) return []
-        const from = `On “${page}”, ${sender} took words of “${clipText(squeeze(find))}” to another page`
-        return replace.trim()
-          ? saidWhole(`${from}, and left here`, squeeze(replace))
-          : `${from}. Cut them here once you have put them there.`
-      }),
-    ],
-  }
+type Edit = ReviewDraft['edits'][number]
+
+/** The edits that take a paragraph from its page which the author must put on another by hand: it would be lost. */
+function halfMoves(edits: readonly Edit[], byHand: readonly string[], base: Pages): Set<Edit> {
+  if (byHand.length === 0) return new Set()
+  const changes = [
+    ...edits.map((edit) => ({ ...edit, id: '' })),
+    ...byHand.map((replace) => ({ id: 'by hand', page: '', find: '', replace, reason: '' })),
+  ]
+  const tied = withMoves(changes, new Map(Object.entries(base)))
+  return new Set(edits.filter((_, index) => tied[index]?.movesTo?.includes('by hand')))
 }
 
-function pageChanges(
-  page: string,
-  was: ReadPage,
-  now: ReadPage,
-  sender: string,
-): Pick<ReviewDraft, 'edits' | 'notPlaceable'> {
-  if (was.doc.eq(now.doc)) return { edits: [], notPlaceable: [] }
+function halfMoveSaid({ page, find, replace }: Edit, sender: string): string[] {
+  const from = `On “${page}”, ${sender} took words of “${clipText(squeeze(find))}” to another page`
+  return replace.trim()
+    ? saidWhole(`${from}, and left here`, squeeze(replace))
+    : [`${from}. Cut them here once you have put them there.`]
+}
+
+function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string): ReturnType<typeof pageEditsFromCopy> {
+  if (was.doc.eq(now.doc)) return { edits: [], notPlaceable: [], byHand: [] }
   const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
-  const { edits, notPlaceable: sentences } = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
+  const changes = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
+  const { edits, byHand } = changes
   // What stood among words that were moved comes along.
   const hasObjects = [was.doc, now.doc].some((doc) => findNode(doc, (node) => node.isInline && !node.isText))
   const made = hasObjects ? acceptInDoc(was.doc, cleanReview({ format: 1, edits }).edits).doc : was.doc
   const missesObjects = lacksObjects(made, now.doc)
-  const notPlaceable = sentences.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
+  const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
   if (hasObjects && !notPlaceable.some(tellsOfNewObject)) notPlaceable.push(...strayObjects(page, returned, made))
   notPlaceable.push(...objectChanges(page, was.doc, now.doc, made, sender))
   if (edits.length + notPlaceable.length === 0)
@@ -153,7 +139,7 @@ function pageChanges(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
     )
   else notPlaceable.push(...formattingChange(page, was.doc, now.doc, sender))
-  return { edits, notPlaceable }
+  return { edits, notPlaceable, byHand }
 }
 
 /** The layout of a spread takes the page's pictures over. To the author, who gets no layout, they are not cut. */
