@@ -2,6 +2,7 @@
 
 import { loose } from '../book/text/renamedHeading'
 import { groupBy, sum } from '../values'
+import { endsSentence } from './lines'
 import {
   charsBetween,
   isBare,
@@ -26,6 +27,8 @@ export const MAX_EPIGRAPH_CHARS = 400
 export const MIN_BOOK_CHARS = 90_000
 /** Two or three lines that look like titles may be signs or headlines in the story. */
 const LEAST_BY_LOOK = 4
+/** Of so many lines without a stop, one is seldom no title. */
+const FEW_MORE = 6
 const MAX_SECTION_CHARS = 6000
 /** Up to this, a manuscript may be headings that are still to be filled. */
 const MAX_OUTLINE_CHARS = 3000
@@ -190,18 +193,49 @@ function bySetting(manuscript: Manuscript): Paragraph[] {
   return []
 }
 
-/** The lines that are unlike any of the story: short ones in capitals, or such as "The Long Way Back". */
-function likeTitles({ paragraphs, heads, lines }: Manuscript): Paragraph[] {
-  const hasNoSmallLetters = ({ label }: Paragraph) =>
-    /^\P{L}*(\d{2}|\p{Lu}{2})/u.test(label) && !/[\p{Ll}\p{Lo}]/u.test(label)
+/** Unlike any line of the story: a short one in capitals, or such as "The Long Way Back". */
+function isLikeTitle(head: Paragraph): boolean {
+  const hasNoSmallLetters = /^\P{L}*(\d{2}|\p{Lu}{2})/u.test(head.label) && !/[\p{Ll}\p{Lo}]/u.test(head.label)
+  return isHeading(head) && (hasNoSmallLetters || (isOneLine(head) && isTitle(head)))
+}
+
+function isOneLine({ line, body }: Paragraph): boolean {
+  return body === line + 1
+}
+
+/** A long paragraph has no words here, and is no title either. */
+function endsInSentence({ lines }: Manuscript, { body }: Paragraph): boolean {
+  const last = lines[body - 1]?.plain
+  return !last || endsSentence(last)
+}
+
+/**
+ * Titles such as "Die lange Nacht", as most languages write them: alone between sentences, lines without a stop may be
+ * some, too. In verse, many more lines have none.
+ */
+function titlesBetweenSentences(manuscript: Manuscript): Paragraph[] {
+  const { paragraphs, charsAbove } = manuscript
+  const isProse = (paragraph?: Paragraph) => paragraph !== undefined && endsInSentence(manuscript, paragraph)
+  const titles = titlesAmong(manuscript, (head, above, below) => {
+    const isLike = /^\p{Lu}.*\p{Ll}/u.test(head.label) && !endsSentence(head.label) && isHeading(head)
+    // The first may stand below the title page.
+    const isFirst = (charsAbove[head.line] ?? 0) <= MAX_EPIGRAPH_CHARS
+    return isLike && isOneLine(head) && (isFirst || isProse(above)) && isProse(below)
+  })
+  const open = paragraphs.filter((paragraph) => !isProse(paragraph))
+  return 2 * titles.length > open.length ? fromTheTop(manuscript, titles) : []
+}
+
+function titlesAmong(
+  { paragraphs, heads, lines }: Manuscript,
+  isLike: (head: Paragraph, above?: Paragraph, below?: Paragraph) => boolean,
+): Paragraph[] {
   const places = paragraphs.flatMap((head, at) => {
     const above = paragraphs[at - 1]
     // A name below "Yours," signs a letter.
-    const isSignature =
-      above !== undefined && above.body === above.line + 1 && /,$/.test(lines[above.line]?.plain ?? '')
-    const isLine = head.body === head.line + 1 && !isSignature
-    const isLikeTitle = isHeading(head) && (hasNoSmallLetters(head) || (isLine && isTitle(head)))
-    return head.canHead && isLikeTitle && !isRepeated(heads, head) ? at : []
+    const isSignature = above !== undefined && isOneLine(above) && /,$/.test(lines[above.line]?.plain ?? '')
+    const isTitle = !(isOneLine(head) && isSignature) && isLike(head, above, paragraphs[at + 1])
+    return head.canHead && isTitle && !isRepeated(heads, head) ? at : []
   })
   const titles = places.flatMap((at) => paragraphs[at] ?? [])
   // In a play, each speech may stand below its speaker.
@@ -220,7 +254,7 @@ function fromTheTop(manuscript: Manuscript, titles: readonly Paragraph[]): Parag
 
 /** Where nothing sets titles apart, the lines that look like some: all in capitals, or none. */
 function byLook(manuscript: Manuscript): Paragraph[] {
-  const titles = likeTitles(manuscript)
+  const titles = titlesAmong(manuscript, isLikeTitle)
   // Below a marked heading or "Chapter One", they belong to its text.
   const isHeaded = ({ apart, form }: Paragraph) => apart >= LOWEST_HEADING || kindOfWord(form?.word) === 'chapter'
   if (titles.some(isHeaded)) return []
@@ -228,7 +262,13 @@ function byLook(manuscript: Manuscript): Paragraph[] {
   const others = titles.filter(({ label }) => /\p{Ll}/u.test(label) || !/\p{Lu}{2}/u.test(label))
   const found = [inCapitals, others].map((alike) => fromTheTop(manuscript, alike))
   const first = ([head]: Paragraph[]) => head?.line ?? Infinity
-  return found.reduce((best, alike) => (first(alike) < first(best) ? alike : best))
+  const surest = found.reduce((best, alike) => (first(alike) < first(best) ? alike : best))
+
+  const alone = titlesBetweenSentences(manuscript)
+  const isAmong = new Set(alone)
+  // A few more are signs and the like.
+  const hasMany = FEW_MORE * (alone.length - surest.length) >= alone.length
+  return hasMany && !alone.some(isHeaded) && surest.every((head) => isAmong.has(head)) ? alone : surest
 }
 
 /** A book has one prologue: twice, the word is a running head, or a heading inside chapters. */

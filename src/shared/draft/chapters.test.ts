@@ -295,6 +295,24 @@ test.each([
     ['Salt', 'The Long Way Back', 'Ash', 'Rain'],
   ],
   [
+    'titles that are written as sentences and set apart by nothing',
+    book(...['Salz', 'Die lange Nacht', 'Regen', 'Am Ende der Welt'].flatMap((head) => [head, '~', '~'])),
+    ['Salz', 'Die lange Nacht', 'Regen', 'Am Ende der Welt'],
+  ],
+  [
+    'no lines of verse that are typed one by one',
+    book(
+      ...['We', 'They', 'You', 'I'].flatMap((who) => [
+        `${who} came to the shore`,
+        'And slept.',
+        'Nobody,',
+        'Not one,',
+        'Spoke.',
+      ]),
+    ),
+    [],
+  ],
+  [
     'no signs in a signed story',
     book(
       'Tides',
