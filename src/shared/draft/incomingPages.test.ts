@@ -50,6 +50,18 @@ test.each(['', '    '])(
   },
 )
 
+test('verse stays together that stands in from the margin a little more than each paragraph', () => {
+  const paragraph = (n: number) =>
+    `   ${'Again, '.repeat(n)}the tide came in over the flats, and nobody on the quay was there to see it. They went to look for the boat.`
+  const prose = [0, 1, 2, 3, 4].map((n) => paragraph(n).replace(/(?=.{61})(.{1,60}) /g, '$1\n')).join('\n')
+  const text = `${prose}\n    O the wind\n    And the rain,\n    And the road.\n${prose}`
+  const file = { path: 'a.txt', split: false, frontTo: 'notes' } as const
+  const fixes = { titles: [], unindent: [], cleanup: ['brokenLines' as const] }
+  expect(incomingPages(text, file, 'markdown', fixes).pages[0]?.text).toContain(
+    '\n\nO the wind\\\nAnd the rain,\\\nAnd the road.\n\n',
+  )
+})
+
 test.each([
   ['a.txt', '# One\n\nEbb.\n', 'Chapter One'],
   ['a.txt', '# Ch. 4\n\nEbb.\n', 'Chapter 4'],

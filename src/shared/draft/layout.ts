@@ -9,10 +9,14 @@ export interface Layout extends LineWidth {
   gap: number
   /** Where none does, what each paragraph begins with, if anything. */
   indent: string
+  /** On many pages of a PDF, it is a space wider or narrower. */
+  hasUnevenIndents?: boolean
 }
 
 /** Shorter lines that follow each other may be verse. */
 const MIN_PARAGRAPH = 40
+/** One indent in so many may be that of verse. */
+const MOST_EVEN = 5
 const SPEECH = /^\s*["“„«]/
 
 export function layoutOf(lines: readonly string[]): Layout {
@@ -41,7 +45,10 @@ export function layoutOf(lines: readonly string[]): Layout {
     gap = 0
   }
   const usual = gaps.sort((a, b) => a - b)[gaps.length >> 1] ?? 1
-  return { ...lineWidth, gap: usual, indent: usual === 0 ? mostCommon(indents) : '' }
+  const indent = usual === 0 ? mostCommon(indents) : ''
+  const others = indents.filter((each) => each !== indent && isNear(each, indent))
+  const hasUnevenIndents = indent !== '' && others.length > Math.max(2, indents.length / MOST_EVEN)
+  return { ...lineWidth, gap: usual, indent, ...(hasUnevenIndents && { hasUnevenIndents }) }
 }
 
 /** Each line is a paragraph, with no empty line between. */
@@ -54,10 +61,14 @@ export function endsInShortLines({ width, gap, indent }: Layout): boolean {
   return width !== undefined && gap === 0 && indent === ''
 }
 
-/** As each paragraph is. On some pages of a PDF, the margin is a space wider. */
-export function isIndented(line: string, { indent }: Layout): boolean {
-  const { length } = indentOf(line)
-  return indent !== '' && length > 0 && Math.abs(length - indent.length) < 2
+function isNear(one: string, other: string): boolean {
+  return one !== '' && Math.abs(one.length - other.length) < 2
+}
+
+/** As each paragraph is. */
+export function isIndented(line: string, { indent, hasUnevenIndents }: Layout): boolean {
+  const own = indentOf(line)
+  return indent !== '' && (own === indent || (hasUnevenIndents === true && isNear(own, indent)))
 }
 
 /** Whether a paragraph begins with the line, though no empty line may stand above. "\f" begins a page. */
