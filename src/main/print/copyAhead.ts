@@ -54,10 +54,16 @@ export function registerCopyAhead(host: Host): void {
     }, wait).unref()
   }
 
-  host.book.onChange((book) => {
+  function stop(): void {
     untilChanged.abort()
     untilChanged = new AbortController()
     clearTimeout(timer)
+  }
+
+  host.book.onChange((book) => {
+    stop()
     if (book) lookIn(FIRST_LOOK_MS)
   })
+  // Or the next picture would start the browser again that is just being closed.
+  host.window.onClosed(stop)
 }
