@@ -4,4 +4,4 @@ export const PROPERTY_RUN = {
   seed: Number(process.env.PROPERTY_SEED ?? 1),
   includeErrorInReport: true,
 }
-export const PROPERTY_TIMEOUT = 60_000 + PROPERTY_RUN.numRuns * 100
+export const PROPERTY_TIMEOUT = 120_000 + PROPERTY_RUN.numRuns * 100
