@@ -132,7 +132,8 @@ function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string)
   const made = hasObjects ? acceptInDoc(was.doc, cleanReview({ format: 1, edits }).edits).doc : was.doc
   const missesObjects = lacksObjects(made, now.doc)
   const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
-  if (hasObjects && !notPlaceable.some(tellsOfNewObject)) notPlaceable.push(...strayObjects(page, returned, made))
+  if (hasObjects && !notPlaceable.some(tellsOfNewObject))
+    notPlaceable.push(...strayObjects(page, returned, made, sender))
   notPlaceable.push(...objectChanges(page, was.doc, now.doc, made, sender))
   if (edits.length + notPlaceable.length === 0)
     notPlaceable.push(

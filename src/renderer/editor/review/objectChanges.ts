@@ -60,7 +60,7 @@ export function lacksObjects(doc: Node, wanted: Node): boolean {
 }
 
 /** Objects go with the words around them, which may have gone to several places. `returned` is the editor's page. */
-export function strayObjects(page: string, returned: readonly PageParagraph[], made: Node): string[] {
+export function strayObjects(page: string, returned: readonly PageParagraph[], made: Node, sender: string): string[] {
   const saying = ({ text }: PageParagraph) => wordsIn(text).join(' ')
   const objectsIn = (text: string) => text.split(OBJECT).length
   const standing = groupBy(pageParagraphs(made), saying)
@@ -70,7 +70,7 @@ export function strayObjects(page: string, returned: readonly PageParagraph[], m
     const isRight = (there: PageParagraph) => there.text === text || objectsIn(there.text) < objectsIn(text)
     if (note || isWordless(text) || standing.get(saying(paragraph))?.some(isRight) !== false) return []
     const words = clipText(squeeze(text.replaceAll(OBJECT, ' ')))
-    return `On “${page}”, a line break, a field or a picture in “${words}” is not where your editor has it. Put it right yourself.`
+    return `On “${page}”, a line break, a field or a picture in “${words}” is not where ${sender} has it. Put it right yourself.`
   })
 }
 
