@@ -104,9 +104,15 @@ test('a note that is cut from above a code block can be pasted back there', () =
   expect(serializePageText(view.state.doc, 'markdown')).toBe('<!-- NOTE: secret -->\n\n```\ncode\n```\n')
 })
 
-test.each(['## Next', '> Next', '- Next\n- Last', '> A\n>\n> Next'])(
+test.each([
+  ['## Next', 'Line\n\n## Next'],
+  ['> Next', 'Line\n\n> Next'],
+  ['- Next\n- Last', 'Line\n\n- Next\n- Last'],
+  ['> A\n>\n> Next', '> A\n>\n> Line\n>\n> Next'],
+  ['- A\n- Next', '- A\n- Line\n- Next'],
+])(
   'a whole paragraph that is cut and pasted at the start of “Next” in %j stands above it, and leaves it as it is',
-  (below) => {
+  (below, pasted) => {
     const editor = editorWith('')
     replaceEditorText(editor, `First\n\nLine\n\n${below}`, 'markdown')
     const { view } = editor
@@ -114,8 +120,7 @@ test.each(['## Next', '> Next', '- Next\n- Last', '> A\n>\n> Next'])(
     view.dispatch(view.state.tr.delete(7, 13))
     view.state.doc.descendants((node, pos) => void (node.text === 'Next' && editor.commands.setTextSelection(pos)))
     view.pasteHTML(dom.innerHTML, paste)
-    const above = below.includes('A') ? '> A\n>\n> Line\n>\n> Next' : `Line\n\n${below}`
-    expect(serializePageText(view.state.doc, 'markdown')).toBe(`First\n\n${above}\n`)
+    expect(serializePageText(view.state.doc, 'markdown')).toBe(`First\n\n${pasted}\n`)
   },
 )
 

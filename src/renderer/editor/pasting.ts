@@ -1,7 +1,7 @@
 // What other programs put on the clipboard, made fit for a page.
 
 import { Extension } from '@tiptap/core'
-import { Fragment, type Mark, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { Fragment, type Mark, type Node, type NodeType, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type NodeSelection, Plugin, type Selection } from '@tiptap/pm/state'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { oneOf } from '../../shared/values'
@@ -135,9 +135,17 @@ function putAbove({ state, dispatch }: EditorView, { content, openStart, openEnd
   let { depth } = $from
   while (depth > 1 && $from.index(depth - 1) === 0 && !$from.node(depth - 1).type.spec.isolating) depth--
   const index = $from.index(depth - 1)
-  if (!$from.node(depth - 1).canReplace(index, index, content)) return false
-  dispatch(state.tr.insert($from.before(depth), content).scrollIntoView())
+  const fits = $from.node(depth - 1).canReplace(index, index, content)
+  const lines = fits ? content : asItems(content, $from.node(depth).type)
+  if (!lines) return false
+  dispatch(state.tr.insert($from.before(depth), lines).scrollIntoView())
   return true
+}
+
+/** Within a list each line is an item of its own. In the item below, it would take that one's bullet. */
+function asItems({ content }: Fragment, item: NodeType): Fragment | undefined {
+  if (!content.every((line) => item.validContent(Fragment.from(line)))) return undefined
+  return Fragment.from(content.map((line) => item.create(null, line)))
 }
 
 /** A classic page has no tables, lists or line breaks to paste into: every cell, item and line becomes a paragraph. */
