@@ -79,8 +79,11 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
   for (const group of stages.flatMap((changes) => groupsOf(changes, ({ file }) => file))) {
     await root.pageSession.released()
     const now = latest(root)
-    const isDue = (change: Change) =>
-      isUndecided(change) && (decision === 'rejected' || isReady(reviewsOf(now), change))
+    const isDue = (change: Change) => {
+      const [waits, ready] = [change.waitsFor.length > 0, isReady(reviewsOf(now), change)]
+      // Rejecting the rest of a move whose words she has accepted on their new page would leave them on both.
+      return isUndecided(change) && (decision === 'rejected' ? !(waits && ready) : ready)
+    }
     const ofPage = current(now, group).filter(isDue)
     const file = ofPage[0]?.file
     if (!file) continue

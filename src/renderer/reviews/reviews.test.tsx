@@ -336,6 +336,19 @@ test.each(['page by page', 'in the book'])(
   },
 )
 
+test('Reject All in Book leaves a paragraph that has come to its new page to be taken from the old one', async () => {
+  const app = await author()
+  await app.openReview([...MOVE, edit('Slack', 'Nothing', 'Little')])
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.save()
+  await act(() => decideAllInBook(app.root(), 'rejected'))
+  await app.open(EBB)
+  await press('Accept All on Page')
+  await app.save()
+  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell waited.'))).toEqual([false, true])
+})
+
 test('a moved paragraph still leaves its old page once the new one, which seemed to be gone, shows its new name', async () => {
   const app = await author()
   await app.open(SLACK)
