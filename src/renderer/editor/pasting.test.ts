@@ -124,6 +124,20 @@ test.each([
   },
 )
 
+test.each([
+  ['## Next', 'One\n\nTwo\n\n## Next'],
+  ['> Next', 'One\n\nTwo\n\n> Next'],
+  ['- A\n- Next', '- A\n- One\n- Two\n- Next'],
+  ['Next', 'One\n\nTwoNext'],
+])('two paragraphs that were selected up to the last word are pasted at the start of “Next” in %j', (below, pasted) => {
+  const editor = editorWith('')
+  replaceEditorText(editor, below, 'markdown')
+  const { view } = editor
+  view.state.doc.descendants((node, pos) => void (node.text === 'Next' && editor.commands.setTextSelection(pos)))
+  view.pasteHTML('<p data-pm-slice="1 1 []">One</p><p>Two</p>', paste)
+  expect(serializePageText(view.state.doc, 'markdown')).toBe(`${pasted}\n`)
+})
+
 test('paragraphs that are dragged into a note stay outside of it, and leave it whole', () => {
   const editor = editorWith('<p>One</p><p>Two</p><div data-note>secret</div>')
   const { view, state } = editor

@@ -127,13 +127,15 @@ function putBesideNote(
 
 /**
  * Whole lines go above the block at whose start the caret is. ProseMirror would put them into it: a paragraph that is cut
- * and pasted back above a heading would become part of that.
+ * and pasted back above a heading would become part of that. So do several lines that were selected without the end of
+ * the last one, except above a paragraph, which goes on with its words.
  */
 function putAbove({ state, dispatch }: EditorView, { content, openStart, openEnd }: Slice): boolean {
   const { empty, $from } = state.selection
-  if (!empty || openStart === 0 || openEnd > 0 || $from.parentOffset > 0 || $from.parent.childCount === 0) return false
+  if (!empty || openStart === 0 || $from.parentOffset > 0 || $from.parent.childCount === 0) return false
   let { depth } = $from
   while (depth > 1 && $from.index(depth - 1) === 0 && !$from.node(depth - 1).type.spec.isolating) depth--
+  if (openEnd > 0 && (content.childCount === 1 || $from.node(depth).type.name === 'paragraph')) return false
   const index = $from.index(depth - 1)
   const fits = $from.node(depth - 1).canReplace(index, index, content)
   const lines = fits ? content : asItems(content, $from.node(depth).type)
