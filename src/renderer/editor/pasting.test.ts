@@ -148,6 +148,16 @@ test('paragraphs that are dragged into a note stay outside of it, and leave it w
   expect(serializePageText(editor.state.doc, 'markdown')).toBe('Owo\n\n<!-- NOTE: secret -->\n\nne\n\nT\n')
 })
 
+test('paragraphs that are dragged to the start of a heading stand above it', () => {
+  const editor = editorWith('<p>One</p><p>Two</p><p>Three</p><h2>Next</h2><p>Last</p>')
+  const { view, state } = editor
+  editor.commands.setTextSelection({ from: 1, to: 9 })
+  view.dragging = { slice: view.state.selection.content(), move: true }
+  view.posAtCoords = () => ({ pos: state.doc.content.size - 11, inside: -1, affinity: 1 })
+  fireEvent.drop(view.dom, { dataTransfer: { getData: () => '' } })
+  expect(serializePageText(editor.state.doc, 'markdown')).toBe('<p></p>\n\nThree\n\nOne\n\nTwo\n\n## Next\n\nLast\n')
+})
+
 test('a picture that is dragged into a note while words are selected moves, and the words stay', () => {
   const editor = editorWith('<p>Kept</p><p><img src="a.png"></p><div data-note>secret</div>')
   const { view, state } = editor

@@ -2,7 +2,7 @@
 
 import { Extension } from '@tiptap/core'
 import { Fragment, type Mark, type Node, type NodeType, type ResolvedPos, Slice } from '@tiptap/pm/model'
-import { type NodeSelection, Plugin, type Selection } from '@tiptap/pm/state'
+import { type NodeSelection, Plugin, Selection } from '@tiptap/pm/state'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { oneOf } from '../../shared/values'
 import { tidyForeignHtml } from './foreignHtml'
@@ -57,7 +57,8 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
         const isPicture = isPictureFile(slice, clipboardData)
         if (isPicture) options.onNotice?.(PICTURES_LEFT_OUT)
         const { selection } = view.state
-        return isPicture || putBesideNote(view, selection.$from, slice, selection) || putAbove(view, slice)
+        if (isPicture || putBesideNote(view, selection.$from, slice, selection)) return true
+        return selection.empty && putAbove(view, selection.$from, slice, null)
       },
       handleDrop(view, { clientX, clientY, dataTransfer }, slice, moved) {
         if (isPictureFile(slice, dataTransfer)) {
@@ -68,7 +69,9 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
         // ProseMirror's types leave out the object that is dragged, which need not be selected.
         const { node } = (view.dragging ?? {}) as { node?: NodeSelection }
         const taken = moved ? (node ?? view.state.selection) : null
-        return !!pointer && putBesideNote(view, view.state.doc.resolve(pointer.pos), slice, taken)
+        if (!pointer) return false
+        const $target = view.state.doc.resolve(pointer.pos)
+        return putBesideNote(view, $target, slice, taken) || putAbove(view, $target, slice, taken)
       },
     }
     return [new Plugin({ props })]
@@ -126,21 +129,31 @@ function putBesideNote(
 }
 
 /**
- * Whole lines go above the block at whose start the caret is. ProseMirror would put them into it: a paragraph that is cut
+ * Whole lines go above the block at whose start they are put. ProseMirror would put them into it: a paragraph that is cut
  * and pasted back above a heading would become part of that. So do several lines that were selected without the end of
  * the last one, except above a paragraph, which goes on with its words.
  */
-function putAbove({ state, dispatch }: EditorView, { content, openStart, openEnd }: Slice): boolean {
-  const { empty, $from } = state.selection
-  if (!empty || openStart === 0 || $from.parentOffset > 0 || $from.parent.childCount === 0) return false
-  let { depth } = $from
-  while (depth > 1 && $from.index(depth - 1) === 0 && !$from.node(depth - 1).type.spec.isolating) depth--
-  if (openEnd > 0 && (content.childCount === 1 || $from.node(depth).type.name === 'paragraph')) return false
-  const index = $from.index(depth - 1)
-  const fits = $from.node(depth - 1).canReplace(index, index, content)
-  const lines = fits ? content : asItems(content, $from.node(depth).type)
+function putAbove(
+  { state, dispatch }: EditorView,
+  $target: ResolvedPos,
+  { content, openStart, openEnd }: Slice,
+  taken: Selection | null,
+): boolean {
+  const { parent, parentOffset, pos } = $target
+  if (openStart === 0 || parentOffset > 0 || !parent.isTextblock || parent.childCount === 0) return false
+  if (taken && pos >= taken.from && pos <= taken.to) return false
+  let { depth } = $target
+  while (depth > 1 && $target.index(depth - 1) === 0 && !$target.node(depth - 1).type.spec.isolating) depth--
+  if (openEnd > 0 && (content.childCount === 1 || $target.node(depth).type.name === 'paragraph')) return false
+  const index = $target.index(depth - 1)
+  const fits = $target.node(depth - 1).canReplace(index, index, content)
+  const lines = fits ? content : asItems(content, $target.node(depth).type)
   if (!lines) return false
-  dispatch(state.tr.insert($from.before(depth), lines).scrollIntoView())
+  const { tr } = state
+  taken?.replace(tr)
+  const above = tr.mapping.map($target.before(depth))
+  tr.insert(above, lines)
+  dispatch(tr.setSelection(Selection.near(tr.doc.resolve(above + lines.size))).scrollIntoView())
   return true
 }
 
