@@ -1,4 +1,5 @@
 import { fireEvent } from '@testing-library/dom'
+import { GapCursor } from '@tiptap/pm/gapcursor'
 import { Fragment, Slice } from '@tiptap/pm/model'
 import { expect, test, vi } from 'vitest'
 import { GOOGLE_DOCS, LIBRE_OFFICE, WORD } from '../../../test/support/clipboards'
@@ -146,6 +147,14 @@ test('paragraphs that are dragged into a note stay outside of it, and leave it w
   view.posAtCoords = () => ({ pos: state.doc.content.size - 4, inside: -1, affinity: 1 })
   fireEvent.drop(view.dom, { dataTransfer: { getData: () => '' } })
   expect(serializePageText(editor.state.doc, 'markdown')).toBe('Owo\n\n<!-- NOTE: secret -->\n\nne\n\nT\n')
+})
+
+test('a whole line can be pasted above the rule that a page begins with', () => {
+  const editor = editorWith('<hr><p>Next</p>')
+  const { view } = editor
+  view.dispatch(view.state.tr.setSelection(new GapCursor(view.state.doc.resolve(0))))
+  view.pasteHTML('<p data-pm-slice="1 0 []">Line</p>', paste)
+  expect(editor.getText()).toMatch(/^Line/)
 })
 
 test('paragraphs that are dragged to the start of a heading stand above it', () => {
