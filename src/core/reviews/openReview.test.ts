@@ -49,6 +49,16 @@ test('an edit follows its paragraph to another page, but goes to no other paragr
   expect(edits.map(({ file }) => file)).toEqual(['Chapters/Split.md', 'Chapters/A.md', 'Chapters/A.md'])
 })
 
+test('a paragraph is not cut on the page that both the author and the editor have made for it', async () => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n' })
+  write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/Hers.md': 'Nell waited.\n' })
+  const review = { edits: [change('A', 'Nell waited.', '')], pages: [newPage('His', 'A', 'Nell waited.')] }
+  const openedOn = async () => (await open(review)).edits.map(({ file }) => file)
+  expect(await openedOn()).toEqual(['Chapters/A.md'])
+  write({ 'Chapters/His.md': 'She woke.\n\nNell waited.\n' })
+  expect(await openedOn()).toEqual(['Chapters/A.md'])
+})
+
 test('a review brings its letter, renames and pages once, and none of it counts as the author’s change', async () => {
   const { open, read, changed } = await sentBook()
   const review = {

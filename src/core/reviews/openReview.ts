@@ -41,7 +41,7 @@ import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { isLetterOfAnother, saveConversation, withEarlierDecisions } from './conversations'
 import { afterMovedParagraphs, pageFinder, samePageName, withFiles } from './reviewedFiles'
-import { hasSameWords, markAdded, missingPictures, namesakesOf, takePage } from './reviewPages'
+import { filesOfNewPages, hasSameWords, markAdded, missingPictures, namesakesOf, takePage } from './reviewPages'
 
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
@@ -270,11 +270,14 @@ async function reviewInBook(project: ProjectRecord, review: Review, plan: Plan, 
     compact({ ...edit, by: review.editor || 'Your editor', color: review.editorColor }),
   )
   const named = await withFiles(project.folder, signed, finder)
+  const followed = filesOfNewPages(project, review.pages ?? [])
+    .then((files) => afterMovedParagraphs(project, review, named, files))
+    .catch(() => named)
   // A letter without that heading is from an opening that added the page, which the author has worked on since.
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashing.map(clashSaid) : []
   return {
     ...review,
-    edits: withMoves(await afterMovedParagraphs(project, review, named).catch(() => named), await textsOf(project)),
+    edits: withMoves(await followed, await textsOf(project)),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),

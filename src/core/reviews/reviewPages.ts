@@ -37,6 +37,15 @@ export function namesakesOf(project: ProjectRecord, page: ReviewPage): PageEntry
   return listFor(project, page).filter(({ name }) => samePageName(name, page.name))
 }
 
+/** The files that some new pages of a review have in the book already, by their names or by their words. */
+export async function filesOfNewPages(project: ProjectRecord, pages: ReviewPage[]): Promise<Set<string>> {
+  const files = new Set<string>()
+  for (const page of pages)
+    for (const { file, name } of bodyWords(page.text) ? listFor(project, page) : [])
+      if (samePageName(name, page.name) || (await hasSameWords(project.folder, file, page))) files.add(file)
+  return files
+}
+
 /** A review carries no files, so the book has only the pictures that it had when it was sent. */
 export async function missingPictures({ folder, folders }: ProjectRecord, page: ReviewPage): Promise<string[]> {
   const { illus, images } = namedPictures(page.text)

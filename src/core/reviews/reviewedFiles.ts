@@ -92,9 +92,15 @@ export async function withFiles(root: string, edits: SuggestedEdit[], finder: Pa
 /**
  * Moves an edit to the page to which the author has moved its paragraph since, as by splitting a chapter.
  * The words alone would not do: they may be gone from their page and occur on another by chance. So the whole paragraph
- * must have been on the edit's page, and on no other, in the version that was sent.
+ * must have been on the edit's page, and on no other, in the version that was sent. On `newPages`, which the editor has
+ * made too, it stands where he put it.
  */
-export async function afterMovedParagraphs(project: ProjectRecord, review: Review, edits: SuggestedEdit[]) {
+export async function afterMovedParagraphs(
+  project: ProjectRecord,
+  review: Review,
+  edits: SuggestedEdit[],
+  newPages: ReadonlySet<string>,
+) {
   if (!review.handoffId) return edits
   const pages = new Map((await readAllChapters(project)).map(({ file, text }) => [file, text]))
   const now = new Map([...pages].map(([file, text]) => [file, looseText(text)]))
@@ -115,6 +121,6 @@ export async function afterMovedParagraphs(project: ProjectRecord, review: Revie
     const [paragraph, twin] = own?.paragraphs.filter((paragraph) => paragraph.includes(find)) ?? []
     if (!paragraph || twin || sent.some((page) => page !== own && page.paragraphs.includes(paragraph))) return edit
     const [file, other] = pagesWith(paragraph).filter((file) => linesOf(pages.get(file)).includes(paragraph))
-    return file && !other ? { ...edit, file } : edit
+    return file && !other && !newPages.has(file) ? { ...edit, file } : edit
   })
 }
