@@ -91,6 +91,14 @@ test('a renamed page has its edits under the new name, also when another page to
   })
 })
 
+test('a page to which a longer one was joined is still itself', () => {
+  const [short, long] = ['Nell waited on the quay.', 'The tide came in.\n\nThe boat did not.\n\nShe went home alone.']
+  const base = { 'C/Ash.md': `# Ash\n\n${short}`, 'C/Elm.md': `# Elm\n\n${long}` }
+  const draft = draftOf({ 'C/Ash.md': `# Ash\n\n${short}\n\n${long}` }, { base })
+  expect(draft.renamed).toEqual([])
+  expect(draft.edits[0]).toMatchObject({ page: 'Ash', find: short, replace: `${short}\n\n${long}` })
+})
+
 test('a renamed page with a correction in every paragraph is still that page, not a second one', () => {
   const text = (end: string) => Array.from({ length: 9 }, (_, n) => `a${n} b${n} c${n} d${n} e${n}${end}`).join('\n\n')
   const draft = draftOf({ 'C/New.md': text('!'), 'C/Elm.md': page('Elm') }, { base: { 'C/Old.md': text('.') } })

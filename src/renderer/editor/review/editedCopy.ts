@@ -212,11 +212,17 @@ function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): R
       shared.length === most || phrasesOfLines(shared).size >= LEAST_PHRASES || sharedPhrases(from, to) >= SAME_PAGE
     return isTelling ? similarity(from, to) : 0
   }
+  /** Much of the page may have gone to a new one, or another page have been joined to it. */
+  function keepsWords(file: string): boolean {
+    const [a, b] = [phrasesOf(base[file] ?? ''), phrasesOf(now[file] ?? '')]
+    const shared = [...a].filter((phrase) => b.has(phrase)).length
+    return shared > 0 && shared >= Math.min(a.size, b.size) * SAME_PAGE
+  }
   const isKept = cached(
     (file: string) =>
       Object.hasOwn(base, file) &&
       Object.hasOwn(now, file) &&
-      (base[file] === now[file] || similarity(file, file) >= SAME_PAGE),
+      (base[file] === now[file] || similarity(file, file) >= SAME_PAGE || keepsWords(file)),
   )
 
   const pairing: RenamePairing = { renamedTo: new Map(), renamedFrom: new Map() }
