@@ -91,12 +91,16 @@ test('a renamed page has its edits under the new name, also when another page to
   })
 })
 
-test('a page to which a longer one was joined is still itself', () => {
+test('a page to which a longer one was joined is still itself, and the other page gives its words up', () => {
   const [short, long] = ['Nell waited on the quay.', 'The tide came in.\n\nThe boat did not.\n\nShe went home alone.']
   const base = { 'C/Ash.md': `# Ash\n\n${short}`, 'C/Elm.md': `# Elm\n\n${long}` }
   const draft = draftOf({ 'C/Ash.md': `# Ash\n\n${short}\n\n${long}` }, { base })
   expect(draft.renamed).toEqual([])
   expect(draft.edits[0]).toMatchObject({ page: 'Ash', find: short, replace: `${short}\n\n${long}` })
+  expect(draft.edits.slice(1).map(({ page, find, replace }) => [page, find, replace])).toEqual(
+    long.split('\n\n').map((line) => ['Elm', line, '']),
+  )
+  expect(draft.notPlaceable).toEqual([expect.stringContaining('put words of the page “Elm” on other pages')])
 })
 
 test('a renamed page with a correction in every paragraph is still that page, not a second one', () => {

@@ -53,6 +53,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const pairing = pairPages(read, base, now)
   const fileNow = (file: string) => pairing.renamedTo.get(file) ?? (pairing.renamedFrom.has(file) ? undefined : file)
   const nameOf = (file: string) => [...chapters, ...notes].find((page) => page.file === file)?.name ?? nameOfFile(file)
+  const isJoined = paragraphsJoined(read, base, now, (file) => pageOfPair(pairing, base, file))
   const draft: ReviewDraft = { edits: [], notPlaceable: [], pages: [], renamed: [] }
   const byHand: string[] = []
 
@@ -60,8 +61,14 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     const file = fileNow(baseFile)
     const text = file && now[file]
     if (!file || text === undefined) {
+      const name = nameOf(baseFile)
+      const { paragraphs } = read(baseText)
+      const left = paragraphs.filter((paragraph, index) => (index === 0 && paragraph.heading) || !isJoined(paragraph))
+      if (left.length < paragraphs.length) draft.edits.push(...pageEditsFromCopy(name, paragraphs, left, sender).edits)
       draft.notPlaceable.push(
-        `${capitalized(sender)} removed or renamed the page “${nameOf(baseFile)}”. Ask them about it; it is not changed in your book.`,
+        left.length < paragraphs.length
+          ? `${capitalized(sender)} put words of the page “${name}” on other pages and removed it. Once you have accepted that, take it off from its … menu if you do not want it.`
+          : `${capitalized(sender)} removed or renamed the page “${name}”. Ask them about it; it is not changed in your book.`,
       )
       continue
     }
@@ -100,6 +107,32 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   )
   const changes = structure && structureChangesFromCopy(chapters, structure, fileNow)
   return changes ? { ...draft, structure: changes } : draft
+}
+
+/** Tells the paragraphs of a removed page that the editor has put on pages which the author has too. */
+function paragraphsJoined(read: Read, base: Pages, now: Pages, fileBefore: (file: string) => string | undefined) {
+  const phrasesOf = ({ text }: PageParagraph) => {
+    const words = wordsIn(text)
+    return [...phrasesIn(words, Math.min(3, words.length))]
+  }
+  function phrasesAdded(): Set<string> {
+    const phrases = Object.entries(now).flatMap(([file, text]) => {
+      const before = fileBefore(file)
+      if (before === undefined || base[before] === text) return []
+      const had = new Set(read(base[before] ?? '').paragraphs.flatMap(phrasesOf))
+      return read(text)
+        .paragraphs.flatMap(phrasesOf)
+        .filter((phrase) => !had.has(phrase))
+    })
+    return new Set(phrases)
+  }
+  let added: Set<string> | undefined
+  return (paragraph: PageParagraph): boolean => {
+    added ??= phrasesAdded()
+    const phrases = phrasesOf(paragraph)
+    const joined = phrases.filter((phrase) => added?.has(phrase))
+    return joined.length > 0 && joined.length >= phrases.length * SAME_PAGE
+  }
 }
 
 type Edit = ReviewDraft['edits'][number]
@@ -171,7 +204,9 @@ interface ReadPage {
   body: string[]
 }
 
-function reader(format: BookFormat | undefined): (text: string) => ReadPage {
+type Read = (text: string) => ReadPage
+
+function reader(format: BookFormat | undefined): Read {
   return cached((text: string) => {
     const doc = withoutNoteAuthors(parsePageText(text, format, schemaFor(format)))
     const paragraphs = pageParagraphs(doc)
@@ -190,7 +225,7 @@ function withoutNoteAuthors(doc: Node): Node {
 
 const phrasesOfLines = (lines: string[]) => phrasesIn(wordsIn(lines.join(' ')))
 
-function pairPages(read: (text: string) => ReadPage, base: Pages, now: Pages): RenamePairing {
+function pairPages(read: Read, base: Pages, now: Pages): RenamePairing {
   const bodyOf = (text = '') => read(text).body
   const sharedBy = (from: string, to: string) => {
     const [a, b] = [bodyOf(base[from]), bodyOf(now[to])]
