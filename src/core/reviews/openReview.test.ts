@@ -49,6 +49,14 @@ test('an edit follows its paragraph to another page, but goes to no other paragr
   expect(edits.map(({ file }) => file)).toEqual(['Chapters/Split.md', 'Chapters/A.md', 'Chapters/A.md'])
 })
 
+test('an edit follows its paragraph from a page that the author has joined to another', async () => {
+  const { root, open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n', 'Chapters/B.md': 'Nell waited.\n' })
+  write({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n' })
+  rmSync(join(root, 'Chapters/B.md'))
+  const { edits } = await open({ edits: [change('B', 'waited'), change('B', 'It rained')] })
+  expect(edits.map(({ file }) => file)).toEqual(['Chapters/A.md', ''])
+})
+
 test('a paragraph is not cut on the page that both the author and the editor have made for it', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n' })
   write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/Hers.md': 'Nell waited.\n' })
@@ -223,10 +231,11 @@ describe('pages that the author renamed meanwhile', () => {
     const { open, project, send } = await sentBook()
     await send()
     await renamePageFile(project, 'Chapters/A.md', 'Z')
-    for (const review of [{}, { handoffId: '' }]) {
-      const { edits } = await open({ ...review, edits: [change('z'), change('A')] })
-      expect(edits.map(({ file }) => file)).toEqual(['Chapters/Z.md', ''])
-    }
+    const edits = [change('z'), change('A', 'lost'), change('A')]
+    const filesOf = async (review: object) => (await open({ ...review, edits })).edits.map(({ file }) => file)
+    // The paragraph tells where the page went, if the version as sent is known.
+    expect(await filesOf({})).toEqual(['Chapters/Z.md', '', 'Chapters/Z.md'])
+    expect(await filesOf({ handoffId: '' })).toEqual(['Chapters/Z.md', '', ''])
   })
 })
 

@@ -90,7 +90,7 @@ export async function withFiles(root: string, edits: SuggestedEdit[], finder: Pa
 }
 
 /**
- * Moves an edit to the page to which the author has moved its paragraph since, as by splitting a chapter.
+ * Moves an edit to the page to which the author has moved its paragraph since, as by splitting a chapter or joining two.
  * The words alone would not do: they may be gone from their page and occur on another by chance. So the whole paragraph
  * must have been on the edit's page, and on no other, in the version that was sent. On `newPages`, which the editor has
  * made too, it stands where he put it.
@@ -104,7 +104,7 @@ export async function afterMovedParagraphs(
   if (!review.handoffId) return edits
   const pages = new Map((await readAllChapters(project)).map(({ file, text }) => [file, text]))
   const now = new Map([...pages].map(([file, text]) => [file, looseText(text)]))
-  const isAstray = ({ file = '', find }: SuggestedEdit) => now.get(file)?.includes(looseText(find)) === false
+  const isAstray = ({ file, find }: SuggestedEdit) => !file || now.get(file)?.includes(looseText(find)) === false
   const pagesWith = (find: string) => [...now].flatMap(([file, text]) => (text.includes(find) ? file : []))
   const astray = new Set(edits.filter((edit) => isAstray(edit) && pagesWith(looseText(edit.find)).length > 0))
   if (astray.size === 0) return edits
