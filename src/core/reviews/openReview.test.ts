@@ -49,6 +49,15 @@ test('an edit follows its paragraph to another page, but goes to no other paragr
   expect(edits.map(({ file }) => file)).toEqual(['Chapters/Split.md', 'Chapters/A.md', 'Chapters/A.md'])
 })
 
+test('the author is told of a paragraph that the editor put on a new page and that she has changed since', async () => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nShe slept.\n' })
+  write({ 'Chapters/A.md': 'It rained.\n\nNell waited long.\n\nShe slept.\n' })
+  const edits = [change('A', 'Nell waited.', ''), change('A', 'She slept.', '')]
+  const review = { edits, pages: [newPage('New', 'A', 'Nell waited.\n\nShe slept.')] }
+  expect((await open(review)).byHand).toEqual([expect.stringContaining('changed since: “Nell waited.”. Yours')])
+  expect((await open(review)).byHand).toEqual([])
+})
+
 test('an edit follows its paragraph from a page that the author has joined to another', async () => {
   const { root, open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n', 'Chapters/B.md': 'Nell waited.\n' })
   write({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n' })

@@ -28,7 +28,7 @@ import {
   type ReviewStructure,
   type SuggestedEdit,
 } from '../../shared/reviews/review'
-import { compact, firstFew, squeeze } from '../../shared/values'
+import { clipText, compact, firstFew, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { createPage, reorderChapters } from '../book/pages/pageOperations'
 import { readAllChapters, readPageText } from '../book/pages/pageStore'
@@ -41,7 +41,15 @@ import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { isLetterOfAnother, saveConversation, withEarlierDecisions } from './conversations'
 import { afterMovedParagraphs, pageFinder, samePageName, withFiles } from './reviewedFiles'
-import { filesOfNewPages, hasSameWords, markAdded, missingPictures, namesakesOf, takePage } from './reviewPages'
+import {
+  changedSince,
+  filesOfNewPages,
+  hasSameWords,
+  markAdded,
+  missingPictures,
+  namesakesOf,
+  takePage,
+} from './reviewPages'
 
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
@@ -180,6 +188,11 @@ const missedSaid = ({ from, to }: RenamedPage) =>
   `Your editor renamed “${from}” to “${to}”. You have renamed or removed that page since, so it was left as it is.`
 const picturesSaid = ({ name }: ReviewPage, pictures: string[]) =>
   `On “${name}”, a new page, your editor put in pictures, which a review cannot carry: ${firstFew(pictures, 10)}. Ask your editor for them.`
+const bothChangedSaid = ({ name }: ReviewPage, paragraphs: string[]) =>
+  `Your editor put paragraphs on a new page, “${name}”, that you have changed since: ${firstFew(
+    paragraphs.map((text) => `“${clipText(text)}”`),
+    10,
+  )}. Yours were left where you have them, so see which you want to keep.`
 const NUMBERING_WAITS =
   'Your editor changed how the chapters are numbered. That is part of the Layout, which you are not editing, so it was left as it is.'
 const clashSaid = ({ name }: ReviewPage) =>
@@ -210,7 +223,10 @@ async function planOpening(project: ProjectRecord, review: Review, confirmed: bo
     byHand.push(NUMBERING_WAITS)
     structure = { ...structure, numbering: undefined }
   }
+  const texts = newPages.length > 0 ? [...(await textsOf(project)).values()] : []
   for (const page of newPages) {
+    const changed = clashing.includes(page) ? [] : changedSince(page, review.edits, texts)
+    if (changed.length > 0) byHand.push(bothChangedSaid(page, changed))
     const pictures = await missingPictures(project, page)
     if (pictures.length > 0) byHand.push(picturesSaid(page, pictures))
   }

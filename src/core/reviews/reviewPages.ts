@@ -10,7 +10,9 @@ import type { PlacedPage } from '../../shared/channels/book'
 import { namedPictures } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
 import type { AssistantConversation } from '../../shared/reviews/conversation'
-import type { ReviewPage } from '../../shared/reviews/review'
+import { looseText } from '../../shared/reviews/locate'
+import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { linesOf } from '../../shared/reviews/suggestionEdits'
 import { decoded, isWhole, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
@@ -44,6 +46,17 @@ export async function filesOfNewPages(project: ProjectRecord, pages: ReviewPage[
     for (const { file, name } of bodyWords(page.text) ? listFor(project, page) : [])
       if (samePageName(name, page.name) || (await hasSameWords(project.folder, file, page))) files.add(file)
   return files
+}
+
+/** The paragraphs that the editor took from other pages to a new one, and that no page of the book has any more. */
+export function changedSince(page: ReviewPage, edits: SuggestedEdit[], texts: string[]): string[] {
+  const lines = new Set(page.text.split('\n').map(looseText))
+  const own = texts.map(looseText)
+  const taken = edits.filter(isChange).flatMap(({ find, replace }) => {
+    const left = new Set(linesOf(replace).map(looseText))
+    return linesOf(find).filter((line) => lines.has(looseText(line)) && !left.has(looseText(line)))
+  })
+  return [...new Set(taken)].filter((line) => !own.some((text) => text.includes(looseText(line))))
 }
 
 /** A review carries no files, so the book has only the pictures that it had when it was sent. */
