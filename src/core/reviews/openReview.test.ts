@@ -53,7 +53,7 @@ test('the author is told of a paragraph that the editor put on a new page and th
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nShe slept.\n' })
   write({ 'Chapters/A.md': 'It rained.\n\nNell waited long.\n\nShe slept.\n' })
   const edits = [change('A', 'Nell waited.', ''), change('A', 'She slept.', '')]
-  const review = { edits, pages: [newPage('New', 'A', 'Nell waited.\n\nShe slept.')] }
+  const review = { edits, pages: [newPage('New', 'A', 'So Nell waited.\n\nShe slept.')] }
   expect((await open(review)).byHand).toEqual([expect.stringContaining('changed since: “Nell waited.”. Yours')])
   expect((await open(review)).byHand).toEqual([])
 })

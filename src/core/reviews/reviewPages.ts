@@ -11,6 +11,7 @@ import { namedPictures } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
 import type { AssistantConversation } from '../../shared/reviews/conversation'
 import { looseText } from '../../shared/reviews/locate'
+import { phrasesOf, wordsIn } from '../../shared/reviews/moves'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf } from '../../shared/reviews/suggestionEdits'
 import { decoded, isWhole, squeeze } from '../../shared/values'
@@ -50,13 +51,18 @@ export async function filesOfNewPages(project: ProjectRecord, pages: ReviewPage[
 
 /** The paragraphs that the editor took from other pages to a new one, and that no page of the book has any more. */
 export function changedSince(page: ReviewPage, edits: SuggestedEdit[], texts: string[]): string[] {
-  const lines = new Set(page.text.split('\n').map(looseText))
-  const own = texts.map(looseText)
+  const [words, own] = [` ${wordsIn(page.text).join(' ')} `, texts.map(looseText)]
   const taken = edits.filter(isChange).flatMap(({ find, replace }) => {
-    const left = new Set(linesOf(replace).map(looseText))
-    return linesOf(find).filter((line) => lines.has(looseText(line)) && !left.has(looseText(line)))
+    const left = new Set(linesOf(replace))
+    return linesOf(find).filter((line) => !left.has(line))
   })
-  return [...new Set(taken)].filter((line) => !own.some((text) => text.includes(looseText(line))))
+  return [...new Set(taken)].filter((line) => {
+    const phrases = phrasesOf(line)
+    const standing = phrases.filter((phrase) => words.includes(` ${phrase} `))
+    // The editor may have corrected it there.
+    const isThere = standing.length > 0 && standing.length * 2 >= phrases.length
+    return isThere && !own.some((text) => text.includes(looseText(line)))
+  })
 }
 
 /** A review carries no files, so the book has only the pictures that it had when it was sent. */

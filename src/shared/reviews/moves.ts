@@ -68,6 +68,12 @@ export function phrasesIn(words: readonly string[], length = 3): Set<string> {
   return new Set(words.slice(length - 1).map((_, index) => words.slice(index, index + length).join(' ')))
 }
 
+/** Of a text that is shorter than a phrase, all its words. */
+export function phrasesOf(text: string): string[] {
+  const words = wordsIn(text)
+  return [...phrasesIn(words, Math.min(3, words.length))]
+}
+
 /**
  * A few words tell a passage only where the page has them no second time, but for a copy of the same words. Its key
  * begins with a space.

@@ -9,7 +9,7 @@ import type { PageEntry } from '../../../shared/book/pages/pages'
 import { withMoves } from '../../../shared/reviews/bookMoves'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
 import { lcsPairs } from '../../../shared/reviews/lcs'
-import { phrasesIn, wordsIn } from '../../../shared/reviews/moves'
+import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/moves'
 import { type PageParagraph, pageEditsFromCopy, tellsOfNewObject, YOUR_EDITOR } from '../../../shared/reviews/pageEdits'
 import { cleanReview, type ReviewDraft, type ReviewPage, saidWhole, withinLimit } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
@@ -111,25 +111,21 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
 
 /** Tells the paragraphs of a removed page that the editor has put on pages which the author has too. */
 function paragraphsJoined(read: Read, base: Pages, now: Pages, fileBefore: (file: string) => string | undefined) {
-  const phrasesOf = ({ text }: PageParagraph) => {
-    const words = wordsIn(text)
-    return [...phrasesIn(words, Math.min(3, words.length))]
-  }
   function phrasesAdded(): Set<string> {
     const phrases = Object.entries(now).flatMap(([file, text]) => {
       const before = fileBefore(file)
       if (before === undefined || base[before] === text) return []
-      const had = new Set(read(base[before] ?? '').paragraphs.flatMap(phrasesOf))
+      const had = new Set(read(base[before] ?? '').paragraphs.flatMap(({ text }) => phrasesOf(text)))
       return read(text)
-        .paragraphs.flatMap(phrasesOf)
+        .paragraphs.flatMap(({ text }) => phrasesOf(text))
         .filter((phrase) => !had.has(phrase))
     })
     return new Set(phrases)
   }
   let added: Set<string> | undefined
-  return (paragraph: PageParagraph): boolean => {
+  return ({ text }: PageParagraph): boolean => {
     added ??= phrasesAdded()
-    const phrases = phrasesOf(paragraph)
+    const phrases = phrasesOf(text)
     const joined = phrases.filter((phrase) => added?.has(phrase))
     return joined.length > 0 && joined.length >= phrases.length * SAME_PAGE
   }
@@ -235,9 +231,9 @@ function pairPages(read: Read, base: Pages, now: Pages): RenamePairing {
     const { shared, most } = sharedBy(from, to)
     return most === 0 ? 1 : shared.length / most
   }
-  const phrasesOf = cached((text: string) => phrasesOfLines(bodyOf(text)))
+  const phrasesOfPage = cached((text: string) => phrasesOfLines(bodyOf(text)))
   function sharedPhrases(from: string, to: string, least = 1): number {
-    const [a, b] = [phrasesOf(base[from] ?? ''), phrasesOf(now[to] ?? '')]
+    const [a, b] = [phrasesOfPage(base[from] ?? ''), phrasesOfPage(now[to] ?? '')]
     return [...a].filter((phrase) => b.has(phrase)).length / Math.max(a.size, b.size, least)
   }
   /** Two short pages may share half their lines and be two pages all the same. */
@@ -249,7 +245,7 @@ function pairPages(read: Read, base: Pages, now: Pages): RenamePairing {
   }
   /** Much of the page may have gone to a new one, or another page have been joined to it. */
   function keepsWords(file: string): boolean {
-    const [a, b] = [phrasesOf(base[file] ?? ''), phrasesOf(now[file] ?? '')]
+    const [a, b] = [phrasesOfPage(base[file] ?? ''), phrasesOfPage(now[file] ?? '')]
     const shared = [...a].filter((phrase) => b.has(phrase)).length
     return shared > 0 && shared >= Math.min(a.size, b.size) * SAME_PAGE
   }
