@@ -58,12 +58,16 @@ test('the author is told of a paragraph that the editor put on a new page and th
   expect((await open(review)).byHand).toEqual([])
 })
 
-test('an edit follows its paragraph from a page that the author has joined to another', async () => {
-  const { root, open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n', 'Chapters/B.md': 'Nell waited.\n' })
-  write({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n' })
+test('the edits of a page go with it when the author joins it to another', async () => {
+  const { root, open, write } = await sentBook({
+    'Chapters/A.md': 'It rained.\n',
+    'Chapters/B.md': 'Nell waited.\n\nShe slept.\n\nHe ran.\n',
+  })
+  write({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nShe slept.\n\nHe ran home.\n' })
   rmSync(join(root, 'Chapters/B.md'))
-  const { edits } = await open({ edits: [change('B', 'waited'), change('B', 'It rained')] })
-  expect(edits.map(({ file }) => file)).toEqual(['Chapters/A.md', ''])
+  const edits = ['waited', 'Nell waited.\n\nShe slept.', 'He ran.', 'It rained.'].map((find) => change('B', find))
+  const files = (await open({ edits })).edits.map(({ file }) => file)
+  expect(files).toEqual(['Chapters/A.md', 'Chapters/A.md', 'Chapters/A.md', ''])
 })
 
 test('a paragraph is not cut on the page that both the author and the editor have made for it', async () => {

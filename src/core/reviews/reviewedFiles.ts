@@ -6,6 +6,7 @@ import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { looseText } from '../../shared/reviews/locate'
 import type { RenamedPage, Review, SuggestedEdit } from '../../shared/reviews/review'
+import { cached } from '../../shared/values'
 import { readAllChapters, readPageText } from '../book/pages/pageStore'
 import { readRenamed, readSendings, textsAsSent } from '../exchange/sendings'
 import { readSent } from '../exchange/sentPages'
@@ -106,7 +107,8 @@ export async function afterMovedParagraphs(
   const now = new Map([...pages].map(([file, text]) => [file, looseText(text)]))
   const isAstray = ({ file, find }: SuggestedEdit) => !file || now.get(file)?.includes(looseText(find)) === false
   const pagesWith = (find: string) => [...now].flatMap(([file, text]) => (text.includes(find) ? file : []))
-  const astray = new Set(edits.filter((edit) => isAstray(edit) && pagesWith(looseText(edit.find)).length > 0))
+  const isSomewhere = ({ find }: SuggestedEdit) => pagesWith(looseText(find)).length > 0
+  const astray = new Set(edits.filter((edit) => isAstray(edit) && (!edit.file || isSomewhere(edit))))
   if (astray.size === 0) return edits
 
   const linesOf = (text = '') => text.split('\n').map(looseText)
@@ -114,10 +116,26 @@ export async function afterMovedParagraphs(
     name: review.renamed?.find((rename) => rename.file === file)?.to ?? displayName(fileNameOf(file)),
     paragraphs: linesOf(text),
   }))
+  /** The page that has most of one that is gone. All its edits go there, or a move would be made by half. */
+  const heirOf = cached((own: (typeof sent)[number]) => {
+    const others = new Set(sent.flatMap((page) => (page === own ? [] : page.paragraphs)))
+    const telling = own.paragraphs.filter((paragraph) => paragraph && !others.has(paragraph))
+    const holdsMost = (text: string) => {
+      const lines = new Set(linesOf(text))
+      const held = telling.filter((paragraph) => lines.has(paragraph))
+      return held.length > 0 && held.length * 2 >= telling.length
+    }
+    return [...pages].find(([, text]) => holdsMost(text))?.[0] ?? ''
+  })
   return edits.map((edit) => {
     if (!astray.has(edit)) return edit
     const find = looseText(edit.find)
     const own = sent.find(({ name }) => samePageName(name, edit.page))
+    if (!edit.file) {
+      const isOfPage = own?.paragraphs.filter(Boolean).join(' ').includes(find)
+      const heir = own && isOfPage ? heirOf(own) : ''
+      return heir && !newPages.has(heir) ? { ...edit, file: heir } : edit
+    }
     const [paragraph, twin] = own?.paragraphs.filter((paragraph) => paragraph.includes(find)) ?? []
     if (!paragraph || twin || sent.some((page) => page !== own && page.paragraphs.includes(paragraph))) return edit
     const [file, other] = pagesWith(paragraph).filter((file) => linesOf(pages.get(file)).includes(paragraph))
