@@ -110,6 +110,13 @@ test('a renamed page with a correction in every paragraph is still that page, no
   expect([draft.edits.length, draft.pages.map(({ name }) => name)]).toEqual([9, ['Elm']])
 })
 
+test('a renamed page that has grown to more than twice its length is still that page', () => {
+  const text = (word: string, count: number) => Array.from({ length: count }, (_, n) => `${word}${n}`).join(' ')
+  const now = { 'C/New.md': `So ${text('a', 40)}\n\n${text('b', 60)}` }
+  const draft = draftOf(now, { base: { 'C/Old.md': text('a', 40) } })
+  expect([draft.renamed, draft.pages]).toEqual([[{ file: 'C/Old.md', from: 'Old', to: 'New' }], []])
+})
+
 test.each([
   ['# Elm\n\nNo.\n\nShe waited.', '# Oak\n\nNo.\n\nHe ran.'],
   ['For Ann.\n\nWith love.', 'Time flies.\n\nWith love.'],

@@ -232,9 +232,10 @@ function pairPages(read: Read, base: Pages, now: Pages): RenamePairing {
     return most === 0 ? 1 : shared.length / most
   }
   const phrasesOfPage = cached((text: string) => phrasesOfLines(bodyOf(text)))
-  function sharedPhrases(from: string, to: string, least = 1): number {
+  /** With `Math.min`, much of the page may have gone to another, or another have been joined to it. */
+  function sharedPhrases(from: string, to: string, sizeOf = Math.max, least = 1): number {
     const [a, b] = [phrasesOfPage(base[from] ?? ''), phrasesOfPage(now[to] ?? '')]
-    return [...a].filter((phrase) => b.has(phrase)).length / Math.max(a.size, b.size, least)
+    return [...a].filter((phrase) => b.has(phrase)).length / Math.max(sizeOf(a.size, b.size), least)
   }
   /** Two short pages may share half their lines and be two pages all the same. */
   function likelyRenamed(from: string, to: string): number {
@@ -243,17 +244,13 @@ function pairPages(read: Read, base: Pages, now: Pages): RenamePairing {
       shared.length === most || phrasesOfLines(shared).size >= LEAST_PHRASES || sharedPhrases(from, to) >= SAME_PAGE
     return isTelling ? similarity(from, to) : 0
   }
-  /** Much of the page may have gone to a new one, or another page have been joined to it. */
-  function keepsWords(file: string): boolean {
-    const [a, b] = [phrasesOfPage(base[file] ?? ''), phrasesOfPage(now[file] ?? '')]
-    const shared = [...a].filter((phrase) => b.has(phrase)).length
-    return shared > 0 && shared >= Math.min(a.size, b.size) * SAME_PAGE
-  }
   const isKept = cached(
     (file: string) =>
       Object.hasOwn(base, file) &&
       Object.hasOwn(now, file) &&
-      (base[file] === now[file] || similarity(file, file) >= SAME_PAGE || keepsWords(file)),
+      (base[file] === now[file] ||
+        similarity(file, file) >= SAME_PAGE ||
+        sharedPhrases(file, file, Math.min) >= SAME_PAGE),
   )
 
   const pairing: RenamePairing = { renamedTo: new Map(), renamedFrom: new Map() }
@@ -276,7 +273,7 @@ function pairPages(read: Read, base: Pages, now: Pages): RenamePairing {
   const come = Object.keys(now).filter((file) => !Object.hasOwn(base, file) && !pairing.renamedFrom.has(file))
   pairBest(
     gone.flatMap((from) => come.map((to) => ({ from, to }))),
-    (from, to) => sharedPhrases(from, to, LEAST_PHRASES),
+    (from, to) => sharedPhrases(from, to, Math.min, LEAST_PHRASES),
   )
   return pairing
 }
