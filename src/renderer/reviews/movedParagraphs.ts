@@ -121,7 +121,11 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     const isRead = waitsFor.every((id) => texts.has(reviews.changes.get(id)?.file ?? ''))
     const [was, now] = [edit.find, edit.replace].map(wordsIn) as [string[], string[]]
     const left = phrasesIn(now)
-    const taken = [...phrasesIn(was, Math.min(3, was.length))].filter((phrase) => !left.has(phrase))
+    // What the editor has corrected on the way never stood there.
+    const brought = waitsFor.map((id) => ` ${wordsIn(reviews.changes.get(id)?.edit.replace ?? '').join(' ')} `)
+    const taken = [...phrasesIn(was, Math.min(3, was.length))].filter(
+      (phrase) => !left.has(phrase) && brought.some((text) => text.includes(` ${phrase} `)),
+    )
     const others = [...texts].filter(([other]) => other !== file)
     const standing = taken.filter((phrase) => others.some(([, text]) => text.includes(` ${phrase} `)))
     return isRead && standing.length < taken.length * LEAST_STANDING

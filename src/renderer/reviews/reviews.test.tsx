@@ -279,6 +279,18 @@ test('a paragraph that stands on its new page is taken from the old one before a
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell'))).toEqual([false, true])
 })
 
+test('a paragraph that the editor corrected as he moved it leaves its old page', async () => {
+  const app = await author({ files: { ...FILES, [EBB]: '# Ebb\n\nLow.\n\nTobias slept below deck.\n' } })
+  await app.openReview([
+    edit('Ebb', 'Tobias slept below deck.', ''),
+    edit('Flood', 'She ran.', 'She ran.\n\nTobias woke.'),
+  ])
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  expect(app.book.read(EBB)).toBe('# Ebb\n\nLow.\n')
+})
+
 test('the author is told when only one of two pages gets its part of a paragraph', async () => {
   const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${first} ${second}\n` } })
