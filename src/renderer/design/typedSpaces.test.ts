@@ -1,8 +1,10 @@
 import userEvent from '@testing-library/user-event'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startSparingTypedSpaces } from './typedSpaces'
 
 test('a button is pressed by a space, but not by one among the words of an author who believes she is in a text', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  onTestFinished(() => void vi.useRealTimers())
   const stop = startSparingTypedSpaces()
   const press = vi.fn()
   const button = document.body.appendChild(document.createElement('button'))
@@ -12,8 +14,12 @@ test('a button is pressed by a space, but not by one among the words of an autho
   expect(press).not.toHaveBeenCalled()
   await userEvent.keyboard('{Tab}{Shift>}{Tab}{/Shift} ')
   expect(press).toHaveBeenCalledOnce()
+  await userEvent.keyboard('t')
+  vi.advanceTimersByTime(1500)
+  await userEvent.keyboard(' ')
+  expect(press).toHaveBeenCalledTimes(2)
   button.setAttribute('role', 'menuitem')
   await userEvent.keyboard('t ')
-  expect(press).toHaveBeenCalledTimes(2)
+  expect(press).toHaveBeenCalledTimes(3)
   stop()
 })

@@ -1,5 +1,8 @@
 import { BUTTONS, isLetter } from './pressAgain'
 
+/** After a longer pause, she may have opened a dialog from the menu bar, whose clicks do not come here. */
+const MOST_BETWEEN_KEYS = 1000
+
 /** Letters that are typed there find an item. */
 const isInMenu = (target: Element) => target.matches('[role^="menuitem"]')
 
@@ -10,15 +13,17 @@ const isInMenu = (target: Element) => target.matches('[role^="menuitem"]')
 export function startSparingTypedSpaces(): () => void {
   const stop = new AbortController()
   const options = { capture: true, signal: stop.signal }
-  let isTyping = false
+  let lastLetterAt = -Infinity
 
   function onKey(event: KeyboardEvent): void {
-    if (event.key !== ' ') isTyping = isLetter(event)
+    const now = performance.now()
+    const isTyping = now - lastLetterAt < MOST_BETWEEN_KEYS
+    if (event.key !== ' ') lastLetterAt = isLetter(event) ? now : -Infinity
     else if (isTyping && event.target instanceof Element && event.target.matches(BUTTONS) && !isInMenu(event.target))
       event.preventDefault()
   }
 
   window.addEventListener('keydown', onKey, options)
-  window.addEventListener('pointerdown', () => (isTyping = false), options)
+  window.addEventListener('pointerdown', () => (lastLetterAt = -Infinity), options)
   return () => stop.abort()
 }
