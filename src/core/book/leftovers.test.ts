@@ -1,10 +1,13 @@
 import { spawnSync } from 'node:child_process'
-import { readdirSync, symlinkSync, utimesSync } from 'node:fs'
+import { readdirSync, readFileSync, statSync, symlinkSync, utimesSync } from 'node:fs'
+import type { FileHandle } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { spyOnSync } from '../../../test/support/spyOnSync'
 import { chapterFiles, historyOf, tempBook } from '../../../test/support/tempBook'
-import { tempFolder } from '../../../test/support/tempFolder'
+import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
 import { clearLeftovers } from './leftovers'
+import { saveChapterFile } from './pages/pageStore'
 
 const DEAD = `${spawnSync(process.execPath, ['-v']).pid}-0123abcd.kvl-tmp`
 const LIVE = `${process.pid}-0123abcd.kvl-tmp`
@@ -43,4 +46,38 @@ test('a write under way, a name that we never give, what lies outside and words 
   symlinkSync(outside, join(root, 'Cover'), 'junction')
   await clearLeftovers(project)
   for (const file of [...staying, `Cover/a.png.${DEAD}`]) expect(read(file)).toBe('words')
+})
+
+/** The files of a book as a crash leaves them that cuts off one write, given by the number of its file. */
+function filesWithHalfOf(root: string, written: number): FileTree {
+  const files: FileTree = {}
+  for (const name of readdirSync(root, { recursive: true, encoding: 'utf8' })) {
+    try {
+      const [{ ino }, content] = [statSync(join(root, name)), readFileSync(join(root, name))]
+      files[name.replace(/\d+-\w+\.kvl-tmp$/, DEAD)] = ino === written ? content.subarray(content.length / 2) : content
+    } catch {
+      // A folder, or a file that was just renamed.
+    }
+  }
+  return files
+}
+
+test('a crash during a save leaves no half text in History', async () => {
+  const texts = ['text of One', 'one, two, three', 'four, five, six']
+  const { root } = await tempBook(chapterFiles('One'))
+  const crashes: FileTree[] = []
+  const sync = await spyOnSync()
+  sync.mockImplementation(async function (this: FileHandle) {
+    crashes.push(filesWithHalfOf(root, (await this.stat()).ino))
+  })
+  for (const text of texts.slice(1)) await saveChapterFile(root, 'Chapters/One.md', text)
+  sync.mockRestore()
+  // The page, its recovery copy and its second copy, and once the snapshot.
+  expect(crashes).toHaveLength(7)
+  for (const files of crashes) {
+    const { root, project } = await tempBook(files)
+    await clearLeftovers(project)
+    expect(texts).toEqual(expect.arrayContaining(await historyOf(root, 'Chapters/One.md')))
+    expect(tempsIn(root)).toEqual([])
+  }
 })

@@ -3,16 +3,19 @@ import { errorCode } from './errorCode'
 import { renameOver, renameToFree } from './rename'
 import { asFailureOf, tempPathFor } from './tempName'
 
-/** Writes and flushes a temporary file beside `path`, for `place` to move. It is removed when anything fails. */
+/**
+ * Writes and flushes a temporary file beside `path`, for `place` to move. It is removed when anything fails. What a crash
+ * leaves is known by its name: only a whole file is named after `path` itself.
+ */
 async function throughTemp(
   path: string,
   content: string | Uint8Array,
   mode: number | undefined,
   place: (temp: string) => Promise<void>,
 ): Promise<void> {
-  const temp = tempPathFor(path)
+  const [part, whole] = [tempPathFor(`${path}.part`), tempPathFor(path)]
   try {
-    const [file, replaced] = await Promise.all([open(temp, 'wx', mode), lstat(path).catch(() => undefined)])
+    const [file, replaced] = await Promise.all([open(part, 'wx', mode), lstat(path).catch(() => undefined)])
     try {
       // Not every file system knows permissions.
       if (mode === undefined && replaced?.isFile()) await file.chmod(replaced.mode & 0o777).catch(() => {})
@@ -21,10 +24,11 @@ async function throughTemp(
     } finally {
       await file.close()
     }
-    await place(temp)
+    await renameOver(part, whole)
+    await place(whole)
   } catch (failure) {
-    await rm(temp, { force: true }).catch(() => {})
-    throw asFailureOf(path, temp, failure)
+    for (const temp of [part, whole]) await rm(temp, { force: true }).catch(() => {})
+    throw asFailureOf(path, whole, asFailureOf(whole, part, failure))
   }
 }
 
@@ -36,16 +40,13 @@ export function writeAtomic(path: string, content: string | Uint8Array, mode?: n
   return throughTemp(path, content, mode, (temp) => renameOver(temp, path))
 }
 
-/**
- * Like `writeAtomic`, but `commit` makes the last step, and may give the file another name. If it throws before `rename`,
- * nothing has changed.
- */
+/** Like `writeAtomic`, but `commit` makes the last step. If it throws before `rename`, nothing has changed. */
 export function writeAtomicWith(
   path: string,
   content: string | Uint8Array,
-  commit: (rename: (to?: string) => Promise<void>) => Promise<void>,
+  commit: (rename: () => Promise<void>) => Promise<void>,
 ): Promise<void> {
-  return throughTemp(path, content, undefined, (temp) => commit((to = path) => renameOver(temp, to)))
+  return throughTemp(path, content, undefined, (temp) => commit(() => renameOver(temp, path)))
 }
 
 /** Creates the file whole or not at all. Throws EEXIST if the name is taken. */

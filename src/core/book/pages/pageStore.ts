@@ -133,8 +133,10 @@ function isSnapshotDue(root: string, file: string): boolean {
 /** With `snapshot`, a page's old bytes also go to History. */
 async function backUp(root: string, file: string, old: Buffer | undefined, snapshot: boolean): Promise<void> {
   if (!old) return
+  // The new text is written meanwhile, and comes after this one in History.
+  const takenAt = Date.now()
   await keepRecoveryCopy(root, file, old)
-  if (snapshot) await takeSnapshot(root, file, old)
+  if (snapshot) await takeSnapshot(root, file, old, takenAt)
 }
 
 interface Replacement {

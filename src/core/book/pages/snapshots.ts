@@ -1,7 +1,7 @@
 // Earlier texts of pages (History). None is ever deleted, not even with its page.
 
 import { link, lstat, readdir, readFile, rm, rmdir } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { withoutMd } from '../../../shared/book/names'
 import type { SnapshotEntry } from '../../../shared/book/pages/pages'
 import { refuse } from '../../../shared/errors'
@@ -11,7 +11,7 @@ import { isRunning } from '../../files/fileLock'
 import { fitName, MAX_NAME_BYTES } from '../../files/fitName'
 import { exists, renameOver, renameToFree } from '../../files/rename'
 import { parseTempName } from '../../files/tempName'
-import { createAtomic, writeAtomicWith } from '../../files/writeAtomic'
+import { createAtomic, writeAtomic } from '../../files/writeAtomic'
 import { realPathInBook } from '../bookPaths'
 import { inPageTurn } from '../bookTurn'
 import { LinkedFolderError, ownDir, ownDirIfThere } from '../recordsFolder'
@@ -57,9 +57,14 @@ async function addSnapshot(
 }
 
 /** Pass the page's bytes where possible: they may not be UTF-8, and this is then their only copy. */
-export async function takeSnapshot(root: string, file: string, content: string | Uint8Array): Promise<void> {
-  await addSnapshot(root, file, Date.now(), (path) => createAtomic(path, content))
-  memoryOf(root, file).lastSnapshotAt = Date.now()
+export async function takeSnapshot(
+  root: string,
+  file: string,
+  content: string | Uint8Array,
+  takenAt = Date.now(),
+): Promise<void> {
+  await addSnapshot(root, file, takenAt, (path) => createAtomic(path, content))
+  memoryOf(root, file).lastSnapshotAt = takenAt
 }
 
 /** Makes the file at `path` a snapshot of the page, as of the time when it was written. */
@@ -71,13 +76,17 @@ export async function moveIntoHistory(root: string, file: string, path: string):
   await addSnapshot(root, file, isCopied ? namedAt : Math.max(namedAt, changedAt), (free) => renameToFree(path, free))
 }
 
-/** More than one after a crash, or where two pages of one name have met. */
+function isCutOffWrite(name: string): boolean {
+  const temp = parseTempName(name)
+  return temp !== undefined && !isRunning(temp.pid)
+}
+
+/** More than one after a crash, or where two pages of one name have met. Clears away what a crash has left half written. */
 async function latestIn(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true })
-  const isBeingWritten = (name: string) => isRunning(parseTempName(name)?.pid ?? 0)
-  return entries
-    .filter((entry) => entry.isFile() && entry.name.startsWith(LATEST) && !isBeingWritten(entry.name))
-    .map(({ name }) => join(folder, name))
+  const files = entries.filter((entry) => entry.isFile()).map(({ name }) => join(folder, name))
+  await removeAll(files.filter(isCutOffWrite)).catch(() => {})
+  return files.filter((path) => basename(path).startsWith(LATEST) && path.endsWith('.md'))
 }
 
 /** Newest first. */
@@ -119,16 +128,21 @@ export async function storeLatest(
   replaced: readonly string[],
   saved?: Promise<void>,
 ): Promise<void> {
-  const folder = await ownDir(root, SNAPSHOTS, pageKey(file))
-  await writeAtomicWith(join(folder, `${LATEST}.md`), text, async (rename) => {
+  const latest = newLatestIn(await ownDir(root, SNAPSHOTS, pageKey(file)))
+  // Under its own name at once, and only when it is whole: after a crash it may hold the newest words, or half of them.
+  await writeAtomic(latest, text)
+  try {
     await saved
-    // A new name at each save would fill a sync service's trash. After a snapshot it needs one, or the snapshot would
-    // seem the newer of the two.
-    const { lastSnapshotAt = Infinity } = memoryOf(root, file)
-    const path = replaced.find((old) => (timeInName(old) ?? 0) >= lastSnapshotAt) ?? newLatestIn(folder)
-    await rename(path)
-    await removeAll(replaced.filter((old) => old !== path))
-  })
+  } catch (failure) {
+    await removeAll([latest])
+    throw failure
+  }
+  // A new name at each save would fill a sync service's trash. After a snapshot it needs one, or the snapshot would
+  // seem the newer of the two.
+  const { lastSnapshotAt = Infinity } = memoryOf(root, file)
+  const place = replaced.find((old) => (timeInName(old) ?? 0) >= lastSnapshotAt) ?? latest
+  await renameOver(latest, place)
+  await removeAll(replaced.filter((old) => old !== place && old !== latest))
 }
 
 /**
