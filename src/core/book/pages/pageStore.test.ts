@@ -269,7 +269,7 @@ test.each([A, 'Chapters/New.md'])('a save of %s waits for another process’s, a
 
 test.each([
   ['one text after the other', 2000, 3000, writeFileSync],
-  ['the page alone', 3000, 4000, replaceFile],
+  ['the page alone', 3000, 3000, replaceFile],
 ])('a saved text that is overwritten is in History, on a disk with room for %s', async (_, size, room, overwrite) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const { root } = await tempBook(chapterFiles('A'))

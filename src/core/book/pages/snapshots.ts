@@ -63,7 +63,9 @@ export async function takeSnapshot(
   content: string | Uint8Array,
   takenAt = Date.now(),
 ): Promise<void> {
-  await addSnapshot(root, file, takenAt, (path) => createAtomic(path, content))
+  await addSnapshot(root, file, takenAt, async (path) => {
+    if (!(await moveLatest(path, content).catch(() => false))) await createAtomic(path, content)
+  })
   memoryOf(root, file).lastSnapshotAt = takenAt
 }
 
@@ -87,6 +89,16 @@ async function latestIn(folder: string): Promise<string[]> {
   const files = entries.filter((entry) => entry.isFile()).map(({ name }) => join(folder, name))
   await removeAll(files.filter(isCutOffWrite)).catch(() => {})
   return files.filter((path) => basename(path).startsWith(LATEST) && path.endsWith('.md'))
+}
+
+/** Makes the latest text a snapshot where it is `content`, since a full disk may have no room for a copy. */
+async function moveLatest(to: string, content: string | Uint8Array): Promise<boolean> {
+  for (const path of await latestIn(dirname(to))) {
+    if (!(await readFile(path)).equals(Buffer.from(content))) continue
+    await renameToFree(path, to)
+    return true
+  }
+  return false
 }
 
 /** Newest first. */
