@@ -268,10 +268,11 @@ test.each([A, 'Chapters/New.md'])('a save of %s waits for another process’s, a
 })
 
 test.each([
-  ['one text after the other', 2000, 3000, writeFileSync],
-  ['the page alone', 3000, 3000, replaceFile],
-])('a saved text that is overwritten is in History, on a disk with room for %s', async (_, size, room, overwrite) => {
-  vi.useFakeTimers({ toFake: ['Date'] })
+  ['one text after the other', 2000, 3000, 0, writeFileSync],
+  ['the page alone', 3000, 3000, 0, replaceFile],
+  ['the page alone, and soon for more', 3000, 3000, 5000, writeFileSync],
+])('an overwritten text is in History, on a disk with room for %s', async (_, size, room, later, overwrite) => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] })
   const { root } = await tempBook(chapterFiles('A'))
   const [before, mine] = ['b'.repeat(1000), 'm'.repeat(size)]
   for (const text of ['a'.repeat(1000), before]) await saveChapterFile(root, A, text)
@@ -283,6 +284,8 @@ test.each([
   })
   expect(await saveChapterFile(root, A, mine)).toMatchObject({ ok: true })
   disk.folder = ''
+  vi.advanceTimersByTime(later)
+  await changedOnDisk(root, A)
   // Nothing is remembered of a book elsewhere, as by a new process.
   renameSync(root, `${root} 2`)
   overwrite(join(`${root} 2`, A), 'theirs')

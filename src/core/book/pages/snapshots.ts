@@ -18,6 +18,7 @@ import { LinkedFolderError, ownDir, ownDirIfThere } from '../recordsFolder'
 import { memoryOf } from './pageMemory'
 
 export const SNAPSHOT_EVERY_MS = 10 * 60_000
+const COPY_AGAIN_MS = 3000
 
 const SNAPSHOTS = 'snapshots'
 /** Begins the name of the author's latest text, which counts as a snapshot once the page holds another. */
@@ -169,13 +170,25 @@ export async function storeLatestWhereFull(
   replaced: readonly string[],
 ): Promise<void> {
   const latest = newLatestIn(await ownDir(root, SNAPSHOTS, pageKey(file)))
-  // Memory sticks and many network folders have no hard links.
-  const isLinked = await link(path, latest).then(
-    () => true,
-    () => false,
-  )
-  if (isLinked) await removeAll(replaced)
-  await storeLatest(root, file, text, isLinked ? [latest] : replaced)
+  try {
+    await link(path, latest)
+  } catch {
+    // Memory sticks and many network folders have no hard links.
+    return storeLatest(root, file, text, replaced)
+  }
+  await removeAll(replaced)
+  await copyLinked(root, file, latest, text)
+}
+
+/** Tries until there is room, since another program that writes into the page's own file changes both. */
+async function copyLinked(root: string, file: string, latest: string, text: Uint8Array): Promise<void> {
+  try {
+    const entry = await ifThere(lstat(latest))
+    if (entry && entry.nlink > 1) await writeAtomic(latest, text)
+  } catch {
+    const again = () => inPageTurn(root, file, () => copyLinked(root, file, latest, text))
+    setTimeout(again, COPY_AGAIN_MS).unref()
+  }
 }
 
 /**
