@@ -9,10 +9,12 @@ import { groupBy } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import { parsePageText, serializePageText } from '../editor/formats/pageText'
 import { schemaFor } from '../editor/model/schema'
-import { changeMarksBy, replaceWholePage, setChangesView } from '../editor/review/changesView'
+import { changeMarksBy, setChangesView } from '../editor/review/changesView'
 import { pageOfPair, pairRenamedPages } from '../editor/review/editedCopy'
 import { acceptInDoc } from '../editor/review/placing'
-import { type Change, isUndecided, reviewsOf } from '../reviews/state'
+import { earlierWithout, rewritePage } from '../editor/review/putBack'
+import { placeAgain } from '../reviews/openPage'
+import { type Change, isOpen, isUndecided, reviewsOf, withStatus } from '../reviews/state'
 import { areaState } from '../root/areaState'
 import { latest, type Root } from '../root/store'
 import { authorChangesOf, changedByAuthor, copyViewOf, myChangesShown } from './reviewCopy'
@@ -24,9 +26,17 @@ export async function readPagesNow(api: BookApi, { notes }: ProjectRecord): Prom
   return Object.fromEntries(pages.flat().map(({ file, text }) => [file, text]))
 }
 
+const editsOf = (changes: Change[]) => changes.map(({ edit }) => edit)
+
 /** The house's changes that its author has not decided yet, and any others that wait on her pages. */
 function openHouseChanges(root: Root): Change[] {
   return isAuthorsHouseCopy(root.project) ? [...reviewsOf(root).changes.values()].filter(isUndecided) : []
+}
+
+/** The page as it arrived lacks only changes from elsewhere, which can be made in it. */
+function fromHouse(changes: Change[], arrived: Node | undefined): Change[] {
+  const others = new Set(arrived ? acceptInDoc(arrived, editsOf(changes)).applied : [])
+  return changes.filter(({ edit }) => !others.has(edit.id))
 }
 
 /**
@@ -34,11 +44,16 @@ function openHouseChanges(root: Root): Change[] {
  * that still wait would look like changes of hers that undo them.
  */
 function withHouseChanges(changes: Change[], doc: Node, arrived: Node | undefined) {
-  const edits = changes.map(({ edit }) => edit)
-  // The page as it arrived lacks only changes from elsewhere.
-  const others = arrived ? acceptInDoc(arrived, edits).applied : []
-  const fromHouse = edits.filter(({ id }) => !others.includes(id))
-  return acceptInDoc(doc, fromHouse)
+  return acceptInDoc(doc, editsOf(fromHouse(changes, arrived)))
+}
+
+/** The page as it arrived, with these changes of the house as suggestions: their words are not in its text. */
+function arrivedWithSuggestions(changes: Change[], doc: Node, arrived: Node): Node {
+  const { tr, applied } = acceptInDoc(doc, editsOf(changes))
+  // What the author has written over is only known from the change itself.
+  const overwritten = editsOf(changes).filter(({ id }) => !applied.includes(id))
+  const undoing = overwritten.map((edit) => ({ ...edit, find: edit.replace, replace: edit.find }))
+  return acceptInDoc(earlierWithout(tr, arrived), undoing).doc
 }
 
 /** The pages as a return compares them with `base`. */
@@ -126,7 +141,7 @@ export async function drawChanges(before: Root): Promise<void> {
     doc,
     base,
   )
-  const onPage = compared.mapping.invert()
+  const onPage = compared.tr.mapping.invert()
   const mine = changeMarksBy(compared.doc, base).map((mark) => markMoved(mark, (position) => onPage.map(position)))
   const authors =
     earlier && arrived && changedByAuthor(root).includes(arrived.file)
@@ -144,7 +159,16 @@ export async function putPageBackAsArrived(root: Root): Promise<void> {
       'This page was not in the book as it arrived (you added it), so there is nothing to put back. Take the page off from its … menu if you do not want it.',
     )
   root.leaveArea()
-  replaceWholePage(editor, arrived.text, project.format)
+  const page = parsePageText(arrived.text, project.format, editor.schema)
+  const reviews = reviewsOf(root)
+  const proposed = [...reviews.changes.values()].filter(
+    ({ edit, file, status }) => file === root.current && !edit.mark && status !== 'accepted',
+  )
+  const suggestions = isAuthorsHouseCopy(project) ? fromHouse(proposed, page) : []
+  const ended = suggestions.filter((change) => !isOpen(change))
+  reviews.setStatuses(withStatus(ended, 'waiting'))
+  rewritePage(editor, arrivedWithSuggestions(suggestions, editor.state.doc, page))
+  await placeAgain(latest(root))
   showGoodNews(
     forPlatform(`The page reads as it arrived from ${senderSaid(project.handoff)}. ⌘Z brings your version back.`),
   )

@@ -1,15 +1,12 @@
 // Marks on the open page for what changed against an earlier text of it. They never touch the text.
 
 import type { Editor } from '@tiptap/core'
-import { closeHistory } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import type { BookFormat } from '../../../shared/book/formats'
 import { type ChangeMark, changeMarks } from '../../../shared/reviews/changeMarks'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { clamp } from '../../../shared/values'
-import { parsePageText } from '../formats/pageText'
 import { element } from '../look/element'
 import { is } from '../model/nodeQueries'
 import { textBlocksOf } from './textBlocks'
@@ -34,12 +31,6 @@ export function setChangesView(editor: Editor, marks: readonly ChangeMark[] | nu
   const { doc, tr } = editor.state
   const decorations = (marks ?? []).flatMap((mark) => changeMarkDecorations(doc, mark))
   editor.view.dispatch(tr.setMeta(key, DecorationSet.create(doc, decorations)).setMeta('addToHistory', false))
-}
-
-/** One undo step, unlike `replaceEditorText`. */
-export function replaceWholePage({ state, view }: Editor, text: string, format: BookFormat | undefined): void {
-  const { content } = parsePageText(text, format, state.schema)
-  view.dispatch(closeHistory(state.tr.replaceWith(0, state.doc.content.size, content)))
 }
 
 function changesView(): Plugin<DecorationSet> {

@@ -114,7 +114,7 @@ function acceptIn(tr: Transform, edits: readonly PlaceableEdit[]) {
     applied.push(...items.map(({ id }) => id))
     waiting = waiting.filter((edit) => next.has(edit))
   }
-  return { doc: tr.doc, statuses, applied, mapping: tr.mapping }
+  return { tr, doc: tr.doc, statuses, applied }
 }
 
 /** Selects the words and brings them to the middle of the view. Returns false unless they occur exactly once. */

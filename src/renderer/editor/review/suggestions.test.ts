@@ -6,9 +6,10 @@ import { PAGE_BREAK } from '../../../shared/book/text/pageBreaks'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { parsePageText, replaceEditorText, serializePageText } from '../formats/pageText'
 import { schemaFor } from '../model/schema'
-import { changeMarksBy, replaceWholePage, setChangesView } from './changesView'
+import { changeMarksBy, setChangesView } from './changesView'
 import { restoreRejectedSuggestion, suggestionItems } from './liveSuggestions'
 import { acceptInDoc, insertNoteBlocks, placeOnOpenPage } from './placing'
+import { earlierWithout, rewritePage } from './putBack'
 import { acceptSuggestions, rejectSuggestions, showSuggestion } from './suggestions'
 
 /** In these tests `|` is a paragraph break and `@` an inline object. */
@@ -361,10 +362,36 @@ test('the changes view marks the page without changing it, and the page can be p
   setChangesView(editor, changeMarksBy(editor.state.doc, undefined, 'author'))
   expect([shown('.chg-block.chg-author').length, shown('.chg-del')]).toEqual([3, []])
   setChangesView(editor, null)
-  replaceWholePage(editor, expand(earlier), 'markdown')
+  rewritePage(editor, parsePageText(expand(earlier), 'markdown', editor.schema))
   expect([text(), shown('.chg-block')]).toEqual([earlier, []])
   editor.commands.undo()
   expect(text()).toBe(before)
+})
+
+const LONG = 'Long ago. '.repeat(2000).trim()
+
+test.each([
+  ['beside the author’s own words', 'So a b c.|Hers.', edit('b', 'big b'), 'A big b c.', 'A b c.'],
+  [
+    'among them, in italics',
+    'The *old Swan* now sank.',
+    edit('Swan', 'Hen'),
+    'The *old Hen* sank.',
+    'The *old Swan* sank.',
+  ],
+  ['a paragraph that goes', 'So A|B|C', edit('B', ''), 'A|C', 'A|B|C'],
+  ['a paragraph that comes', 'So A|C', edit('C', 'B|C'), 'A|B|C', 'A|C'],
+  [
+    'between changes that are far apart',
+    `So A|${LONG}|B|${LONG}|C D`,
+    edit('B', 'X'),
+    `A|${LONG}|X|${LONG}|C`,
+    `A|${LONG}|B|${LONG}|C`,
+  ],
+  ['of words that the author has cut', 'A', edit('B', 'X'), 'A|X', 'A|X'],
+])('a page is put back without a suggestion that still waits: %s', (_, now, waiting, earlier, expected) => {
+  const { tr } = acceptInDoc(parse(now), [waiting])
+  expect(saved(earlierWithout(tr, parse(earlier)))).toBe(expected)
 })
 
 test('a list item that was cut is shown between the items, not inside the next one', () => {
