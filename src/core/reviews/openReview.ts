@@ -6,6 +6,7 @@ import { nameForDisk, nameKey } from '../../shared/book/names'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageEntry, PageMove } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { structureProposal } from '../../shared/reviews/arrangement'
 import { withMoves } from '../../shared/reviews/bookMoves'
@@ -28,7 +29,7 @@ import {
   type ReviewStructure,
   type SuggestedEdit,
 } from '../../shared/reviews/review'
-import { clipText, compact, firstFew, squeeze } from '../../shared/values'
+import { capitalized, clipText, compact, firstFew, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { createPage, reorderChapters } from '../book/pages/pageOperations'
 import { readAllChapters, readPageText } from '../book/pages/pageStore'
@@ -184,19 +185,21 @@ async function addAllReviewPages(start: ProjectRecord, conversationId: string, p
   return { project, files, moves, created }
 }
 
-const missedSaid = ({ from, to }: RenamedPage) =>
-  `Your editor renamed “${from}” to “${to}”. You have renamed or removed that page since, so it was left as it is.`
-const picturesSaid = ({ name }: ReviewPage, pictures: string[]) =>
-  `On “${name}”, a new page, your editor put in pictures, which a review cannot carry: ${firstFew(pictures, 10)}. Ask your editor for them.`
-const bothChangedSaid = ({ name }: ReviewPage, paragraphs: string[]) =>
-  `Your editor put paragraphs on a new page, “${name}”, that you have changed since: ${firstFew(
-    paragraphs.map((text) => `“${clipText(text)}”`),
-    10,
-  )}. Yours were left where you have them, so see which you want to keep.`
-const NUMBERING_WAITS =
-  'Your editor changed how the chapters are numbered. That is part of the Layout, which you are not editing, so it was left as it is.'
-const clashSaid = ({ name }: ReviewPage) =>
-  `Your editor added a page “${name}”, and your book has one of that name. It was not added: the letter has its text.`
+/** What the letter lists under "To do by hand". `they` are whoever made the review. */
+const byHandTexts = (they: string) => ({
+  missed: ({ from, to }: RenamedPage) =>
+    `${capitalized(they)} renamed “${from}” to “${to}”. You have renamed or removed that page since, so it was left as it is.`,
+  pictures: ({ name }: ReviewPage, pictures: string[]) =>
+    `On “${name}”, a new page, ${they} put in pictures, which a review cannot carry: ${firstFew(pictures, 10)}. Ask ${they} for them.`,
+  bothChanged: ({ name }: ReviewPage, paragraphs: string[]) =>
+    `${capitalized(they)} put paragraphs on a new page, “${name}”, that you have changed since: ${firstFew(
+      paragraphs.map((text) => `“${clipText(text)}”`),
+      10,
+    )}. Yours were left where you have them, so see which you want to keep.`,
+  numberingWaits: `${capitalized(they)} changed how the chapters are numbered. That is part of the Layout, which you are not editing, so it was left as it is.`,
+  clash: ({ name }: ReviewPage) =>
+    `${capitalized(they)} added a page “${name}”, and your book has one of that name. It was not added: the letter has its text.`,
+})
 
 /** What opening a review will do to the book's pages. */
 interface Plan {
@@ -208,6 +211,7 @@ interface Plan {
   clashing: ReviewPage[]
   /** The review's things to do by hand, and those that the plan adds. */
   byHand: string[]
+  said: ReturnType<typeof byHandTexts>
   /** What is left to propose of the review's. */
   structure?: ReviewStructure
 }
@@ -216,21 +220,22 @@ async function planOpening(project: ProjectRecord, review: Review, confirmed: bo
   const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
   const newPages = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
   const clashing = await clashingPages(project, newPages, renames)
-  const byHand = [...review.notPlaceable, ...missed.map(missedSaid)]
+  const said = byHandTexts(changesFrom(project).yours)
+  const byHand = [...review.notPlaceable, ...missed.map(said.missed)]
   let { structure } = review
   // In a house copy without the Layout, the next refresh would silently undo the numbering.
   if (structure?.numbering && isReadOnly(project, 'look')) {
-    byHand.push(NUMBERING_WAITS)
+    byHand.push(said.numberingWaits)
     structure = { ...structure, numbering: undefined }
   }
   const texts = newPages.length > 0 ? [...(await textsOf(project)).values()] : []
   for (const page of newPages) {
     const changed = clashing.includes(page) ? [] : changedSince(page, review.edits, texts)
-    if (changed.length > 0) byHand.push(bothChangedSaid(page, changed))
+    if (changed.length > 0) byHand.push(said.bothChanged(page, changed))
     const pictures = await missingPictures(project, page)
-    if (pictures.length > 0) byHand.push(picturesSaid(page, pictures))
+    if (pictures.length > 0) byHand.push(said.pictures(page, pictures))
   }
-  return { confirmed, renames, missed, newPages, clashing, byHand, structure }
+  return { confirmed, renames, missed, newPages, clashing, byHand, said, structure }
 }
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
@@ -265,10 +270,10 @@ async function keepLetter(project: ProjectRecord, review: Review, plan: Plan, bo
     ...review,
     pages: newPages.filter((page) => !clashing.includes(page)),
     renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
-    notPlaceable: [...byHand, ...clashing.map(clashSaid)],
+    notPlaceable: [...byHand, ...clashing.map(plan.said.clash)],
   }
   const notDone = confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }
-  const text = letterPageText(done, notDone, { bold, format: project.format })
+  const text = letterPageText(done, notDone, { bold, format: project.format, from: changesFrom(project) })
   const { file } = await createPage(project, { section, name, text })
   await markChangedSeen(project.folder, file).catch(ignore)
   return { file, text }
@@ -290,7 +295,7 @@ async function reviewInBook(project: ProjectRecord, review: Review, plan: Plan, 
     .then((files) => afterMovedParagraphs(project, review, named, files))
     .catch(() => named)
   // A letter without that heading is from an opening that added the page, which the author has worked on since.
-  const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashing.map(clashSaid) : []
+  const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashing.map(plan.said.clash) : []
   return {
     ...review,
     edits: withMoves(await followed, await textsOf(project)),

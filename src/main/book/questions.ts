@@ -4,6 +4,7 @@ import type { RenumberPlan } from '../../core/book/pages/renumbering'
 import { type AutoNumberPlan, numberingAfter } from '../../shared/book/numbering/autoNumbers'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { chapterLabel, numbersOn } from '../../shared/bookStyle/chapterNumbers'
+import type { ChangesFrom } from '../../shared/exchange/reviewCopy'
 import { countText } from '../../shared/values'
 import type { Question } from './dialogs'
 
@@ -76,12 +77,12 @@ export function autoNumberQuestion(plan: AutoNumberPlan, project: ProjectRecord)
   }
 }
 
-export function structureQuestion(editor: string, changes: string[]): Question {
+export function structureQuestion(editor: string, changes: string[], from: ChangesFrom): Question {
   return {
     message: `${editor || 'Your editor'} changed how the chapters are arranged. Make the same changes in your book?`,
     detail: paragraphs(
       listed(changes, 14),
-      'Not a word of any page changes: only where the chapters stand and how they are numbered. “Not Now” leaves your book as it is; the editor’s letter lists these changes, and opening the review again asks again.',
+      `Not a word of any page changes: only where the chapters stand and how they are numbered. “Not Now” leaves your book as it is; the ${from.noun}’s letter lists these changes, and opening the review again asks again.`,
     ),
     buttons: ['Make These Changes', 'Not Now'],
   }

@@ -6,6 +6,7 @@ import { currentEditorReview, loadConversation, recordEditOutcomes } from '../..
 import { applyStructure, openEditorReview, type ReviewArrival } from '../../core/reviews/openReview'
 import { addReviewPage } from '../../core/reviews/reviewPages'
 import type { ProjectRecord } from '../../shared/book/project'
+import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { editsOf, type OpenedReview } from '../../shared/reviews/conversation'
 import type { Review } from '../../shared/reviews/review'
 import { asText } from '../../shared/values'
@@ -38,7 +39,8 @@ export async function takeReview(
 export async function offerStructure(host: Host, opened: OpenedReview): Promise<OpenedReview> {
   const { structure, ...rest } = opened
   if (!structure || !host.window.get()) return opened
-  if (!(await confirmed(host, structureQuestion(opened.editor, structure.said)))) return opened
+  if (!(await confirmed(host, structureQuestion(opened.editor, structure.said, changesFrom(opened.project)))))
+    return opened
   const project = host.book.adoptIfCurrent(await applyStructure(opened.project, structure))
   return { ...rest, project, structureTaken: structure.said }
 }

@@ -2,9 +2,10 @@
 import type { Node } from '@tiptap/pm/model'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
-import { senderSaid } from '../../shared/exchange/reviewCopy'
+import { changesFrom, senderSaid } from '../../shared/exchange/reviewCopy'
 import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { markMoved, withoutMine } from '../../shared/reviews/changeMarks'
+import { isReviewLetterPage } from '../../shared/reviews/conversation'
 import { groupBy } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import { parsePageText, serializePageText } from '../editor/formats/pageText'
@@ -123,6 +124,11 @@ async function openPageAsArrived(root: Root): Promise<Arrived | undefined | null
   return latest(root).loadedToken === loadedToken && pageSession.openFile === file ? arrived : null
 }
 
+/** It came with the changes that it lists, and is none of the author's. */
+function isLetter({ project, current }: Root): boolean {
+  return !!project?.notes.some(({ file, name }) => file === current && isReviewLetterPage(name))
+}
+
 export async function drawChanges(before: Root): Promise<void> {
   const arrived = await openPageAsArrived(before)
   if (arrived === null) return
@@ -132,7 +138,7 @@ export async function drawChanges(before: Root): Promise<void> {
   const parsed = (text?: string): Node | undefined =>
     text === undefined ? undefined : parsePageText(text, project?.format, editor.schema)
 
-  const mineShown = myChangesShown(root)
+  const mineShown = myChangesShown(root) && (arrived || !isLetter(root))
   const earlier = copyViewOf(root).authorChangesShown && authorChangesOf(root).value?.pages
   if (!mineShown && !earlier) return setChangesView(editor, null)
   const base = parsed(arrived?.text)
@@ -156,7 +162,9 @@ export async function putPageBackAsArrived(root: Root): Promise<void> {
   if (arrived === null || !project?.handoff || !editor.isEditable) return
   if (!arrived)
     return showRefusal(
-      'This page was not in the book as it arrived (you added it), so there is nothing to put back. Take the page off from its … menu if you do not want it.',
+      isLetter(root)
+        ? `This is the ${changesFrom(project).noun}’s letter, so there is nothing to put back.`
+        : 'This page was not in the book as it arrived (you added it), so there is nothing to put back. Take the page off from its … menu if you do not want it.',
     )
   root.leaveArea()
   const page = parsePageText(arrived.text, project.format, editor.schema)

@@ -18,6 +18,7 @@ export async function houseChangesAsReview(
     notes: pages.filter(({ file }) => notes.includes(file)),
     base,
     now: current,
+    sender: houseSaid(houseName),
   })
   return reviewOfDraft(draft, { bookVersion: 0, handoffId: '', title: '', editor: houseSaid(houseName), letter: '' })
 }

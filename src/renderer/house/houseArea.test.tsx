@@ -313,6 +313,12 @@ test('an author opens what was sent, as suggestions too, and takes her book back
   await press('Open version 2 of “Low Water”')
   await shows('Gull Books’s changes are on your pages as suggestions')
   await waitFor(() => expect(root().editor.view.dom).toHaveTextContent('far'))
+  await press('House’s Feedback')
+  await waitFor(() => expect(root().editor.getText()).toContain('with the house’s name beside it'))
+  expect(screen.getByRole('navigation', { name: 'Pages' })).not.toHaveTextContent(/editor/i)
+  await press('Put Back as It Arrived')
+  await shows('This is the house’s letter, so there is nothing to put back.')
+  expect(document.querySelector('.chg-block')).toBeNull()
 
   await maya.api.houseSend(id, 'built_in', null, '')
   await act(() => root().goToArea('managed'))

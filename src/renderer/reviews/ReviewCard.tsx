@@ -1,3 +1,4 @@
+import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import { hasPage } from '../editor/session/pageToOpen'
@@ -25,6 +26,7 @@ export function ReviewCard() {
   const reviews = useRoot(reviewsOf)
   const project = useRoot(({ project }) => project)
   if (!reviews.review || !project) return null
+  const { noun, yours, feedback } = changesFrom(project)
   const { name, version, edits, newPages, byHand = [], letterFile } = reviews.review
   const changes = changesOfReview(reviews)
   const remarks = edits.filter(({ comment }) => comment).length
@@ -44,10 +46,12 @@ export function ReviewCard() {
   return (
     <div className="sb-card">
       <p>
-        Review of <b>version {version}</b> from <b>{name || 'your editor'}</b>: {counts.filter(Boolean).join(', ')}
+        Review of <b>version {version}</b> from <b>{name || yours}</b>: {counts.filter(Boolean).join(', ')}
         {changes.length > 0 && (open > 0 ? ` · ${open.toLocaleString()} still to decide` : ' · all decided')}
         {gone > 0 && (
-          <span title="You have rewritten the words these changes were about since the version went, so they are not on the page to accept or reject. The editor’s letter still lists them.">
+          <span
+            title={`You have rewritten the words these changes were about since the version went, so they are not on the page to accept or reject. The ${noun}’s letter still lists them.`}
+          >
             {` · ${gone.toLocaleString()} ${gone === 1 ? 'no longer applies' : 'no longer apply'}`}
           </span>
         )}
@@ -79,10 +83,10 @@ export function ReviewCard() {
         )}
         {letterFile && (
           <Button
-            title={`The editor’s letter, with the list of everything they sent (changes, remarks, new pages), kept under ${letterPlace(project, letterFile)}`}
+            title={`The ${noun}’s letter, with the list of everything they sent (changes, remarks, new pages), kept under ${letterPlace(project, letterFile)}`}
             onClick={() => openReviewLetter(root(), letterFile)}
           >
-            Editor’s Feedback
+            {feedback}
           </Button>
         )}
       </div>

@@ -1,6 +1,7 @@
 // Paragraphs that the editor moved from one page to another: each goes there and leaves its old place, or neither.
 
 import type { Node } from '@tiptap/pm/model'
+import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { phrasesIn, wordsIn } from '../../shared/reviews/moves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
@@ -43,10 +44,11 @@ export async function endOvertakenMoves(root: Root, { file = '', quietly = false
   if (overtaken.length === 0 || !sameBookOpen(root)) return
   reviewsOf(latest(root)).setStatuses(withStatus(overtaken, 'gone'))
   if (quietly) return
+  const { yours } = changesFrom(root.project)
   root.showRefusal(
     overtaken.length === 1
-      ? 'A paragraph that your editor moved to another page was left where you have it, because you have changed it since.'
-      : `${overtaken.length.toLocaleString()} paragraphs that your editor moved to other pages were left where you have them, because you have changed them since.`,
+      ? `A paragraph that ${yours} moved to another page was left where you have it, because you have changed it since.`
+      : `${overtaken.length.toLocaleString()} paragraphs that ${yours} moved to other pages were left where you have them, because you have changed them since.`,
   )
 }
 
@@ -135,7 +137,7 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
   withdrawSuggestions(root.editor, marksNotDue(latest(root)))
   if (!quietly)
     root.showRefusal(
-      'What your editor moved from here to another page stays here, because you have deleted it on that page since.',
+      `What ${changesFrom(root.project).yours} moved from here to another page stays here, because you have deleted it on that page since.`,
     )
 }
 

@@ -1,6 +1,7 @@
 // Ties the reviews to the open book and its editor. The engine is loaded only once a book has a review.
 import type { Editor } from '@tiptap/core'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
+import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
 import { follow, followEditor } from '../root/follow'
@@ -47,7 +48,7 @@ export function startReviews(store: RootStore) {
       const back = outcomes.filter(({ outcome }) => outcome === 'placed').map(({ id }) => id)
       if (changes().some(({ status, waitsFor }) => status === 'accepted' && waitsFor.some((id) => back.includes(id))))
         root().showRefusal(
-          'This takes back a paragraph that your editor moved here, and its old page does not have it any more. Accept the change again, or it is on neither page.',
+          `This takes back a paragraph that ${changesFrom(root().project).yours} moved here, and its old page does not have it any more. Accept the change again, or it is on neither page.`,
         )
     })
     editor.on('editWanted', async (id, words) => (await import('./editRequest')).copyEditRequest(root(), id, words))

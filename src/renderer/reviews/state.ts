@@ -4,6 +4,7 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { isInJournal } from '../../shared/exchange/pack'
+import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { awaitedEdits } from '../../shared/reviews/bookMoves'
 import { type CurrentReview, type OpenedReview, twinKeys } from '../../shared/reviews/conversation'
 import { joined } from '../../shared/reviews/moves'
@@ -209,7 +210,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
           statuses[id] = ended.status === 'rejected' ? 'rejected' : 'gone'
           if (change.waitsFor.some((awaited) => get().changes.get(awaited)?.status === 'accepted'))
             root().showRefusal(
-              `Only a part of what your editor took from “${change.edit.page}” to other pages was accepted. It was left there too, so some words stand twice.`,
+              `Only a part of what ${changesFrom(root().project).yours} took from “${change.edit.page}” to other pages was accepted. It was left there too, so some words stand twice.`,
             )
           dropped.add(id)
         } else if (!ended && dropped.delete(id)) statuses[id] = 'waiting'

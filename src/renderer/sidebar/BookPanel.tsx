@@ -4,6 +4,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { FRONT_MATTER_LABELS } from '../../shared/book/pages/pageLabels'
 import { FRONT_ORDER, type FrontKind, isFrontKind, type PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
+import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { Button, IconButton } from '../design/Button'
 import { Fold } from '../design/Fold'
 import { lazy } from '../design/lazy'
@@ -91,6 +92,7 @@ function missingOf({ chapters }: ProjectRecord, kinds: readonly FrontKind[]): Fr
 }
 
 function sectionsOf(project: ProjectRecord): Section[] {
+  const { noun, yours, any } = changesFrom(project)
   const journal = { list: 'private', pages: project.journal, plus: { label: 'New private page' } } as const
   if (project.journalOnly) {
     const empty = 'Your own free writing, apart from every book. Press + for a new entry.'
@@ -103,17 +105,16 @@ function sectionsOf(project: ProjectRecord): Section[] {
       group: 'working',
       title: 'Private Pages',
       hint: 'author-only',
-      empty:
-        'Pages of your own beside the book: ideas, rough thoughts, free writing. Never published, never sent to an editor.',
+      empty: `Pages of your own beside the book: ideas, rough thoughts, free writing. Never published, never sent to ${any}.`,
     },
     {
       id: 'notes',
       group: 'working',
       title: 'Production Notes',
-      hint: 'author & editor',
+      hint: `author & ${noun}`,
       list: 'notes',
       pages: project.notes,
-      empty: 'Timelines, characters, storylines and themes: for you and your editor to refer to. Not printed.',
+      empty: `Timelines, characters, storylines and themes: for you and ${yours} to refer to. Not printed.`,
       plus: { label: 'Add a production note', choices: NOTE_ADDITIONS },
     },
     ...project.extras.map(

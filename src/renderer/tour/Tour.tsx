@@ -17,7 +17,7 @@ function stepsOf(root: Root, navOf: NavOf): TourStep[] {
   return appTourSteps({
     areas: areas.map(({ id, label }) => ({ id, label, rows: navOf(id).rows(root) })),
     editorView: editionOf(root) === 'editor',
-    book: !!project && !project.journalOnly,
+    book: project?.journalOnly ? null : project,
     cards: shownWidgets(settings),
   })
 }

@@ -1,4 +1,6 @@
 // What the two tours point at and say.
+import type { ProjectRecord } from '../../shared/book/project'
+import { changesFrom } from '../../shared/exchange/reviewCopy'
 import type { DashboardWidget } from '../../shared/settings/dashboardWidgets'
 import { listText } from '../../shared/values'
 import type { NavArea } from '../root/navAreas'
@@ -32,8 +34,8 @@ export interface TourArea {
 export interface AppTourFacts {
   areas: TourArea[]
   editorView: boolean
-  /** A book is open that is not a journal. */
-  book: boolean
+  /** The open book, unless it is a journal. */
+  book: ProjectRecord | null
   /** The Dashboard's cards that show. */
   cards: DashboardWidget[]
 }
@@ -269,50 +271,51 @@ function areaTourSteps(area: TourArea, facts: AppTourFacts): TourStep[] {
   ]
 }
 
-const BOOK_STEPS = [
-  step(
-    'book-pages',
-    '.nav-row-shared',
-    'below',
-    'A book’s own pages',
-    'With a book open, the shelves’ row holds the book too. The arrow goes back to its shelf; then come its pages: Chapters to write, Details for what Amazon asks, Cover for the cover designer, and Challenge for the writing challenge. The shelves fold to the book’s own: press it to open them again.',
-  ),
-  step(
-    'behind',
-    '.sidebar [data-section="working"]',
-    'right',
-    'Behind the Book',
-    'Nothing here is ever printed. Private Pages are yours alone, and never sent to your editor: free writing, ideas, what is not ready to show. Production Notes hold the book’s working facts, such as timelines, characters and storylines, for you and your editor.',
-  ),
-  step(
-    'book',
-    '.sidebar [data-section="printed"]',
-    'right',
-    'Book: what gets printed',
-    'Everything under Book is printed and published, in this order: the front matter (the title page, copyright and contents fill themselves in), then the chapters. Drag a chapter to move it, and right-click a page for more. Its dot says where it stands: red has changes to review, yellow needs work, green is approved.',
-  ),
-  step(
-    'toolbar',
-    '.workspace > .toolbar',
-    'below',
-    'Formatting',
-    'Headings, bold and italic, lists, quotes and the rest. Only what your book’s format can keep is offered.',
-  ),
-  step(
-    'page',
-    '.spread-desk, .page-region > .desk > .paper',
-    'left',
-    'The page',
-    'It looks the way it will print. Everything is saved as you type, and File > History keeps earlier versions of each page.',
-  ),
-  step(
-    'status',
-    '.statusbar',
-    'above',
-    'Words and saving',
-    'The words on this page, the book’s pages, and whether everything is saved.',
-  ),
-].map((step) => ({ ...step, page: 'book' as const }))
+const bookSteps = (yours: string) =>
+  [
+    step(
+      'book-pages',
+      '.nav-row-shared',
+      'below',
+      'A book’s own pages',
+      'With a book open, the shelves’ row holds the book too. The arrow goes back to its shelf; then come its pages: Chapters to write, Details for what Amazon asks, Cover for the cover designer, and Challenge for the writing challenge. The shelves fold to the book’s own: press it to open them again.',
+    ),
+    step(
+      'behind',
+      '.sidebar [data-section="working"]',
+      'right',
+      'Behind the Book',
+      `Nothing here is ever printed. Private Pages are yours alone, and never sent to ${yours}: free writing, ideas, what is not ready to show. Production Notes hold the book’s working facts, such as timelines, characters and storylines, for you and ${yours}.`,
+    ),
+    step(
+      'book',
+      '.sidebar [data-section="printed"]',
+      'right',
+      'Book: what gets printed',
+      'Everything under Book is printed and published, in this order: the front matter (the title page, copyright and contents fill themselves in), then the chapters. Drag a chapter to move it, and right-click a page for more. Its dot says where it stands: red has changes to review, yellow needs work, green is approved.',
+    ),
+    step(
+      'toolbar',
+      '.workspace > .toolbar',
+      'below',
+      'Formatting',
+      'Headings, bold and italic, lists, quotes and the rest. Only what your book’s format can keep is offered.',
+    ),
+    step(
+      'page',
+      '.spread-desk, .page-region > .desk > .paper',
+      'left',
+      'The page',
+      'It looks the way it will print. Everything is saved as you type, and File > History keeps earlier versions of each page.',
+    ),
+    step(
+      'status',
+      '.statusbar',
+      'above',
+      'Words and saving',
+      'The words on this page, the book’s pages, and whether everything is saved.',
+    ),
+  ].map((step) => ({ ...step, page: 'book' as const }))
 
 export function appTourSteps(facts: AppTourFacts): TourStep[] {
   return [
@@ -338,7 +341,7 @@ export function appTourSteps(facts: AppTourFacts): TourStep[] {
       'The areas along the top keep the same words in the same place. Press one to go there; the row under them holds the parts of the area in front. The tour now visits each area and the parts of its row.',
     ),
     ...facts.areas.flatMap((area) => areaTourSteps(area, facts)),
-    ...(facts.book ? BOOK_STEPS : []),
+    ...(facts.book ? bookSteps(changesFrom(facts.book).yours) : []),
     step(
       'check',
       '.nav-check',

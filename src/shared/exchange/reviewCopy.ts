@@ -1,3 +1,4 @@
+import type { ProjectRecord } from '../book/project'
 import { isAuthorsHouseCopy } from '../house/houseHandoff'
 import { handedBackClosedSays, houseSaid } from '../house/houseName'
 import type { Handoff } from './handoff'
@@ -30,6 +31,33 @@ export function copyClosedSays(handoff: Handoff): string {
   return isAuthorsHouseCopy({ handoff })
     ? `${houseSaid(name)} has handed this book back to you, so this copy is closed. Nothing more is returned from it.`
     : handedBackClosedSays(name)
+}
+
+/** Whose changes come into a book, as its author reads it. */
+export interface ChangesFrom {
+  noun: 'editor' | 'house'
+  /** "your editor" and "an editor". */
+  yours: string
+  any: string
+  /** The button that opens the letter. */
+  feedback: string
+}
+
+export const FROM_EDITOR: ChangesFrom = {
+  noun: 'editor',
+  yours: 'your editor',
+  any: 'an editor',
+  feedback: 'Editor’s Feedback',
+}
+const FROM_HOUSE: ChangesFrom = {
+  noun: 'house',
+  yours: 'the house',
+  any: 'the house',
+  feedback: 'House’s Feedback',
+}
+
+export function changesFrom(project: Pick<ProjectRecord, 'handoff'> | null): ChangesFrom {
+  return isAuthorsHouseCopy(project) ? FROM_HOUSE : FROM_EDITOR
 }
 
 /** Who has sent a copy, and gets the work on it. */

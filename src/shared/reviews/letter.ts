@@ -3,6 +3,7 @@
 import type { BookFormat } from '../book/formats'
 import { escapeText } from '../book/text/markdownEscapes'
 import { dayString } from '../days'
+import { FROM_EDITOR } from '../exchange/reviewCopy'
 import { clipText, piecesOf, plainCountText, squeeze } from '../values'
 import { structureSaid } from './arrangement'
 import type { OpenedReview } from './conversation'
@@ -178,7 +179,7 @@ function inWords(review: Review, format: BookFormat): Review {
 export function letterPageText(
   review: Review,
   notDone: NotDone = {},
-  { bold = false, format = 'markdown' as BookFormat } = {},
+  { bold = false, format = 'markdown' as BookFormat, from = FROM_EDITOR } = {},
 ): string {
   const { edits, pages = [], renamed = [], notPlaceable, letter } = inWords(review, format)
   const changes = edits.filter(isChange)
@@ -194,7 +195,7 @@ export function letterPageText(
   ]
   const howChangesCame = bold
     ? `${WENT_IN_BOLD}, struck through, for ✓ or ✕. File > History has each page as it was before.`
-    : 'Each is on its page as a tracked change, with the editor’s name beside it: ✓ to accept, ✕ to reject.'
+    : `Each is on its page as a tracked change, with the ${from.noun}’s name beside it: ✓ to accept, ✕ to reject.`
   const text = paragraphs(
     `# Review of version ${review.bookVersion}`,
     `*From ${review.editor || 'Your editor'} · ${returnedSaid(review)} · ${counts.filter(Boolean).join(', ')}*`,
@@ -212,11 +213,11 @@ export function letterPageText(
     ),
     section(
       '## New pages',
-      'In the book where the editor had them.',
+      `In the book where the ${from.noun} had them.`,
       listed(pages.map((page) => `**${page.name}**${placeSaid(page)}`)),
     ),
     section(
-      '## The chapters, as your editor arranged them',
+      `## The chapters, as ${from.yours} arranged them`,
       'You were asked as the review opened; opening it again asks again.',
       listed(structureSaid(review.structure)),
     ),
