@@ -2,6 +2,7 @@ import type { Extensions } from '@tiptap/core'
 import { Placeholder } from '@tiptap/extensions'
 import type { BookFormat } from '../../shared/book/formats'
 import type { FieldValues } from './bookFieldValues'
+import { caretInPage } from './caretInPage'
 import { wholePageFormat } from './commands/blockFormat'
 import { blockCommands, typedWriteLine } from './commands/blocks'
 import { curlyQuotes } from './commands/curlyQuotes'
@@ -109,6 +110,7 @@ function sharedExtensions({ fieldValues }: EditorOptions): Extensions {
     guardedBlocks,
     noBrowserJoins,
     selectionOverEdges,
+    caretInPage,
     typingOver,
     sampleLines,
     note,
