@@ -70,6 +70,18 @@ test('the edits of a page go with it when the author joins it to another', async
   expect(files).toEqual(['Chapters/A.md', 'Chapters/A.md', 'Chapters/A.md', ''])
 })
 
+test('the edits of a page that the author has spread over others follow their paragraphs', async () => {
+  const { root, open, write } = await sentBook({
+    'Chapters/A.md': 'It rained.\n',
+    'Chapters/B.md': 'Nell waited.\n\nShe slept.\n\nHe ran.\n',
+    'Chapters/C.md': 'It snowed.\n',
+  })
+  write({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n', 'Chapters/C.md': 'She slept.\n\nIt snowed.\n' })
+  rmSync(join(root, 'Chapters/B.md'))
+  const { edits } = await open({ edits: ['waited', 'She slept.', 'He ran.'].map((find) => change('B', find)) })
+  expect(edits.map(({ file }) => file)).toEqual(['Chapters/A.md', 'Chapters/C.md', ''])
+})
+
 test('a paragraph is not cut on the page that both the author and the editor have made for it', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n' })
   write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/Hers.md': 'Nell waited.\n' })

@@ -131,11 +131,9 @@ export async function afterMovedParagraphs(
     if (!astray.has(edit)) return edit
     const find = looseText(edit.find)
     const own = sent.find(({ name }) => samePageName(name, edit.page))
-    if (!edit.file) {
-      const isOfPage = own?.paragraphs.filter(Boolean).join(' ').includes(find)
-      const heir = own && isOfPage ? heirOf(own) : ''
-      return heir && !newPages.has(heir) ? { ...edit, file: heir } : edit
-    }
+    const isOfGonePage = !edit.file && own?.paragraphs.filter(Boolean).join(' ').includes(find)
+    const heir = own && isOfGonePage ? heirOf(own) : ''
+    if (heir) return newPages.has(heir) ? edit : { ...edit, file: heir }
     const [paragraph, twin] = own?.paragraphs.filter((paragraph) => paragraph.includes(find)) ?? []
     if (!paragraph || twin || sent.some((page) => page !== own && page.paragraphs.includes(paragraph))) return edit
     const [file, other] = pagesWith(paragraph).filter((file) => linesOf(pages.get(file)).includes(paragraph))
