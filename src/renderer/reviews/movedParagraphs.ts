@@ -28,8 +28,12 @@ export async function endOvertakenMoves(root: Root, { file = '', quietly = false
     const change = changes.get(id)
     return !!change && isUndecided(change) && (!file || change.file === file)
   }
-  const takers = [...changes.values()].filter((change) => isUndecided(change) && change.waitsFor.some(comesNow))
-  const overtaken: Change[] = []
+  const all = [...changes.values()].filter(({ waitsFor }) => waitsFor.some(comesNow))
+  const takers = all.filter(isUndecided)
+  const overtaken = await standingElsewhere(
+    root,
+    all.filter(({ status }) => status === 'not_found'),
+  )
   const takenFrom = new Map<string, CutPage[]>()
   for (const [from, ofPage] of groupBy(takers, (change) => change.file ?? '')) {
     const placed = await placedOn(root, from).catch(() => undefined)
@@ -50,6 +54,12 @@ export async function endOvertakenMoves(root: Root, { file = '', quietly = false
       ? `A paragraph that ${yours} moved to another page was left where you have it, because you have changed it since.`
       : `${overtaken.length.toLocaleString()} paragraphs that ${yours} moved to other pages were left where you have them, because you have changed them since.`,
   )
+}
+
+/** Those whose page is gone, but not the words that they take from it: the author has put them on others. */
+async function standingElsewhere(root: Root, lost: Change[]): Promise<Change[]> {
+  const texts = lost.length > 0 ? [...(await wordsOfPages(root)).values()] : []
+  return lost.filter((change) => partStanding(root, change, texts) >= LEAST_STANDING)
 }
 
 /** By their ids, the undecided changes that could be made in their page's file, with what they cut there. */
@@ -112,25 +122,15 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
   )
   const due = cuts.filter((change) => !file || change.file === file)
   if (due.length === 0) return
-  await root.pageSession.flush()
-  const pages = await root.bookSession.api.readAllChapters().catch(() => [])
-  const texts = new Map(pages.map(({ file, text }) => [file, ` ${wordsIn(text).join(' ')} `]))
+  const texts = await wordsOfPages(root)
   const isStillOpen = ({ edit }: Change) => {
     const change = reviewsOf(latest(root)).changes.get(edit.id)
     return !!change && isUndecided(change)
   }
-  const deleted = due.filter(isStillOpen).filter(({ edit, file, waitsFor }) => {
-    const isRead = waitsFor.every((id) => texts.has(reviews.changes.get(id)?.file ?? ''))
-    const [was, now] = [edit.find, edit.replace].map(wordsIn) as [string[], string[]]
-    const left = phrasesIn(now)
-    // What the editor has corrected on the way never stood there.
-    const brought = waitsFor.map((id) => ` ${wordsIn(reviews.changes.get(id)?.edit.replace ?? '').join(' ')} `)
-    const taken = [...phrasesIn(was, Math.min(3, was.length))].filter(
-      (phrase) => !left.has(phrase) && brought.some((text) => text.includes(` ${phrase} `)),
-    )
-    const others = [...texts].filter(([other]) => other !== file)
-    const standing = taken.filter((phrase) => others.some(([, text]) => text.includes(` ${phrase} `)))
-    return isRead && standing.length < taken.length * LEAST_STANDING
+  const deleted = due.filter(isStillOpen).filter((change) => {
+    const isRead = change.waitsFor.every((id) => texts.has(reviews.changes.get(id)?.file ?? ''))
+    const others = [...texts].flatMap(([other, text]) => (other === change.file ? [] : text))
+    return isRead && partStanding(root, change, others) < LEAST_STANDING
   })
   if (deleted.length === 0 || !sameBookOpen(root)) return
   reviewsOf(latest(root)).setStatuses(withStatus(deleted, 'gone'))
@@ -139,6 +139,26 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     root.showRefusal(
       `What ${changesFrom(root.project).yours} moved from here to another page stays here, because you have deleted it on that page since.`,
     )
+}
+
+/** By file. */
+async function wordsOfPages(root: Root): Promise<Map<string, string>> {
+  await root.pageSession.flush()
+  const pages = await root.bookSession.api.readAllChapters().catch(() => [])
+  return new Map(pages.map(({ file, text }) => [file, ` ${wordsIn(text).join(' ')} `]))
+}
+
+/** How much of what a change takes to other pages stands in these texts. NaN if nothing tells. */
+function partStanding(root: Root, { edit, waitsFor }: Change, texts: readonly string[]): number {
+  const { changes } = reviewsOf(latest(root))
+  const [was, now] = [edit.find, edit.replace].map(wordsIn) as [string[], string[]]
+  const left = phrasesIn(now)
+  // What the editor has corrected on the way never stood there.
+  const brought = waitsFor.map((id) => ` ${wordsIn(changes.get(id)?.edit.replace ?? '').join(' ')} `)
+  const taken = [...phrasesIn(was, Math.min(3, was.length))].filter(
+    (phrase) => !left.has(phrase) && brought.some((text) => text.includes(` ${phrase} `)),
+  )
+  return taken.filter((phrase) => texts.some((text) => text.includes(` ${phrase} `))).length / taken.length
 }
 
 /** The ids of those that accepting all would make. Made already, a cut may be of words that the author has moved. */

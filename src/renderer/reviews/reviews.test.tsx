@@ -1,3 +1,4 @@
+import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { act, cleanup, screen, waitFor } from '@testing-library/react'
@@ -181,16 +182,20 @@ test.each(['by itself', 'with all others'])(
 )
 
 test.each([
-  ['changed', ['Nell waited long.', 'She ran.'], [1, 0]],
-  ['moved there herself', ['It rose.', 'She ran.\n\nNell waited.'], [0, 1]],
+  ['changed', { [EBB]: 'The tide.\n\nNell waited long.' }, [1, 0, 0]],
+  ['moved there herself', { [EBB]: 'It rose.', [FLOOD]: 'She ran.\n\nNell waited.' }, [0, 1, 0]],
+  ['changed and joined to a third page', { [EBB]: undefined, [SLACK]: 'Nell waited long.' }, [0, 0, 1]],
 ])('a paragraph that the author has %s is neither doubled nor lost by the editor’s move', async (_, own, standing) => {
   const app = await author()
-  await app.open(SLACK)
-  app.book.write({ [EBB]: `# Ebb\n\nThe tide.\n\n${own[0]}\n`, [FLOOD]: `# Flood\n\n${own[1]}\n` })
+  await app.open(FLOOD)
+  for (const [file, text] of Object.entries(own))
+    if (text) app.book.write({ [file]: text })
+    else rmSync(join(app.book.root, file))
   await app.openReview(MOVE)
   await act(() => decideAllInBook(app.root(), 'accepted'))
   await shows('all decided · 2 no longer apply')
-  expect([EBB, FLOOD].map((file) => app.book.read(file).split('Nell waited').length - 1)).toEqual(standing)
+  const pages = [EBB, FLOOD, SLACK].map((file) => (existsSync(join(app.book.root, file)) ? app.book.read(file) : ''))
+  expect(pages.map((text) => text.split('Nell waited').length - 1)).toEqual(standing)
 })
 
 test('a paragraph that the author changes while its move is offered stays, and is not doubled', async () => {
