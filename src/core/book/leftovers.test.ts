@@ -25,13 +25,15 @@ test('what a crash left is cleared away, and the words of a save that was cut of
     [`pages.lock-${DEAD}`]: '',
     [`.kvlettrow/recovery/Chapters - One.md.${DEAD}`]: 'text of',
     [`Publish/Book.pdf.${LIVE}`]: 'from before a restart',
+    '.kvlettrow/snapshots/Chapters - One/2025-03-04T09-15-02-117.md': 'the words before them',
   })
+  utimesSync(join(root, `Chapters/One.md.${DEAD}`), 1000, new Date('2025-03-04T09:15:02.114Z'))
   utimesSync(join(root, `Publish/Book.pdf.${LIVE}`), 1000, 1000)
   await clearLeftovers(project)
   expect(tempsIn(root)).toEqual([])
   expect([read('Chapters/One.md'), await historyOf(root, 'Chapters/One.md')]).toEqual([
     'text of One',
-    ['the last words'],
+    ['the last words', 'the words before them'],
   ])
   expect(await historyOf(root, 'Chapters/Two.md')).toEqual([])
 })
@@ -77,7 +79,8 @@ test('a crash during a save leaves no half text in History', async () => {
   for (const files of crashes) {
     const { root, project } = await tempBook(files)
     await clearLeftovers(project)
-    expect(texts).toEqual(expect.arrayContaining(await historyOf(root, 'Chapters/One.md')))
+    const history = await historyOf(root, 'Chapters/One.md')
+    expect(history).toEqual(texts.toReversed().filter((text) => history.includes(text)))
     expect(tempsIn(root)).toEqual([])
   }
 })

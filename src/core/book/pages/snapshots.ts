@@ -19,6 +19,8 @@ import { memoryOf } from './pageMemory'
 
 export const SNAPSHOT_EVERY_MS = 10 * 60_000
 const COPY_AGAIN_MS = 3000
+/** A file's time may be this much behind the clock. */
+const FILE_TIME_LAG_MS = 10
 
 const SNAPSHOTS = 'snapshots'
 /** Begins the name of the author's latest text, which counts as a snapshot once the page holds another. */
@@ -73,7 +75,8 @@ export async function takeSnapshot(
 /** Makes the file at `path` a snapshot of the page, as of the time when it was written. */
 export async function moveIntoHistory(root: string, file: string, path: string): Promise<void> {
   const changedAt = Math.round((await lstat(path)).mtimeMs)
-  const namedAt = timeInName(path) ?? changedAt
+  // Words that a crash left come after the snapshot that was made while they were written.
+  const namedAt = timeInName(path) ?? changedAt + FILE_TIME_LAG_MS
   // A file of a copied book is as old as the copy. A latest text keeps its name while others take its place.
   const isCopied = changedAt > namedAt + SNAPSHOT_EVERY_MS
   await addSnapshot(root, file, isCopied ? namedAt : Math.max(namedAt, changedAt), (free) => renameToFree(path, free))
