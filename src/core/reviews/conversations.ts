@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
+import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { asId } from '../../shared/ids'
 import { makeQueues } from '../../shared/queue'
 import {
@@ -102,6 +103,15 @@ export async function recordEditOutcomes(root: string, id: string, outcomes: unk
   return written
 }
 
+/** For a book that has been given a text with these changes, or with others in their place. */
+export async function acceptUndecided(root: string): Promise<void> {
+  for (const review of await listEditorReviews(root)) {
+    const undecided = editsOf(review).filter((edit) => isChange(edit) && !edit.outcome)
+    const outcomes = Object.fromEntries(undecided.map(({ id }) => [id, 'accepted']))
+    if (undecided.length > 0) await recordEditOutcomes(root, review.id, outcomes)
+  }
+}
+
 async function writeDecisions(root: string, id: string): Promise<void> {
   const conversation = await changeConversation(root, id, (withDecisions) => withDecisions)
   if (!conversation || conversation.fromEditor?.sent) return
@@ -191,18 +201,20 @@ function decidedOfCopy(reviews: ReviewConversation[], review: Review): (Suggeste
   return review.edits.map((edit) => known.get(keyOf(edit))?.shift())
 }
 
-export async function currentEditorReview({ folder }: ProjectRecord): Promise<CurrentReview | null> {
-  const reviews = await listEditorReviews(folder)
+export async function currentEditorReview(project: ProjectRecord): Promise<CurrentReview | null> {
+  const reviews = await listEditorReviews(project.folder)
   const [newest] = reviews
   if (!newest) return null
-  return { ...newest.fromEditor, conversationId: newest.id, edits: editsOf(newest), earlier: leftOpen(reviews) }
+  const earlier = leftOpen(reviews, isAuthorsHouseCopy(project))
+  return { ...newest.fromEditor, conversationId: newest.id, edits: editsOf(newest), earlier }
 }
 
 /**
- * The undecided changes and the highlights of all but the newest review: a second editor or an AI app must not end the work on the first
- * one's. An editor's review is over once a later version has come back.
+ * The undecided changes and the highlights of all but the newest review: a second editor or an AI app must not end the
+ * work on the first one's. An editor's review is over once a later version has come back, which is compared anew. A
+ * house sends only what it has changed since the last time.
  */
-function leftOpen(reviews: ReviewConversation[]): CurrentReview['earlier'] {
+function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentReview['earlier'] {
   const lastVersion = Math.max(...reviews.map(({ fromEditor }) => fromEditor.version))
   const known = new Set<string | undefined>()
   const open = new Map<ReviewConversation, SuggestedEdit[]>()
@@ -212,7 +224,8 @@ function leftOpen(reviews: ReviewConversation[]): CurrentReview['earlier'] {
     const keys = twinKeys(changes)
     const undecided = changes.filter(({ outcome, file }, index) => !outcome && file && !known.has(keys[index]))
     const { sent, version } = review.fromEditor
-    if (review !== reviews[0] && undecided.length > 0 && !(sent && version < lastVersion)) open.set(review, undecided)
+    if (review !== reviews[0] && undecided.length > 0 && (fromHouse || !sent || version === lastVersion))
+      open.set(review, undecided)
     for (const key of keys) known.add(key)
   }
   return [...open].reverse().map(([{ id }, edits]) => ({ conversationId: id, edits }))

@@ -75,6 +75,23 @@ test('suggestions arrive as suggestions, also for an author who has no copy or h
   })
 })
 
+test('undecided suggestions wait beside the house’s next ones, until a version has the changes built in', async () => {
+  const { ada, id, send } = await withAuthor()
+  const open = async (how: SendHow, text: string) => void (await ada.api.houseOpenSend(await send(how, text), id))
+  async function undecided() {
+    const { edits = [], earlier = [] } = (await ada.api.reviewCurrent()) ?? {}
+    return [...earlier.flatMap((review) => review.edits), ...edits].flatMap((edit) =>
+      edit.outcome ? [] : edit.replace,
+    )
+  }
+  await open('built_in', 'First.')
+  await open('suggestions', 'Second.')
+  await open('suggestions', 'Third.')
+  expect(await undecided()).toEqual(['Second.', 'Third.'])
+  await open('built_in', 'Fourth.')
+  expect(await undecided()).toEqual([])
+})
+
 test('a version that the author’s copy has had is opened again as she left it', async () => {
   const { ada, id, send } = await withAuthor()
   const first = await send('built_in', 'First.')

@@ -14,6 +14,7 @@ import { bookEntries, type Pack, pageTextsIn } from '../../core/exchange/readPac
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
 import { decodeText } from '../../core/files/decodeText'
 import { assembleBook, type WholeBook } from '../../core/house/partFiles'
+import { acceptUndecided } from '../../core/reviews/conversations'
 import { fileNameOf } from '../../shared/book/folders'
 import { displayName, nameKey } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -215,6 +216,7 @@ async function makeAuthorCopy(house: House, { bookId, pack }: Fetched, houseName
 
 async function buildIn(folder: string, pack: Pack): Promise<void> {
   await layBookOver(pack, folder)
+  await acceptUndecided(folder)
   // A page that the house has renamed or removed would stay as a double. One that the author has worked on does stay.
   await changePages(folder, async () => {
     for (const [file, text] of Object.entries(await handoffBase(folder))) {

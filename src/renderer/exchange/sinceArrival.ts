@@ -16,7 +16,7 @@ import { acceptInDoc } from '../editor/review/placing'
 import { earlierWithout, rewritePage } from '../editor/review/putBack'
 import { placeAgain } from '../reviews/openPage'
 import { type Change, isOpen, isUndecided, reviewsOf, withStatus } from '../reviews/state'
-import { areaState } from '../root/areaState'
+import { areaState, perArrival } from '../root/areaState'
 import { latest, type Root } from '../root/store'
 import { authorChangesOf, changedByAuthor, copyViewOf, myChangesShown } from './reviewCopy'
 
@@ -78,9 +78,6 @@ interface Arrived {
   file: string
   text: string
 }
-
-/** A house can put a new version into the same folder. */
-const perArrival = ({ project }: Root) => [project?.folder, project?.handoff?.id]
 
 interface Arrival {
   /** The page under the name that it arrived with. Undefined for a page that the editor has added. */

@@ -326,6 +326,8 @@ test('an author opens what was sent, as suggestions too, and takes her book back
   await shows('has pages that Gull Books has not had back from you')
   await press('Open the New Version')
   await shows('Your copy has Gull Books’s new version')
+  await shows('1 change · all decided')
+  expect(root().editor.view.dom.querySelector('.sugg-actions')).toBeNull()
 
   house.changeBook(id, { handedBack: Date.now() })
   await act(() => root().goToArea('managed'))

@@ -4,6 +4,7 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
+import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 import { startChangedSinceSent } from './changedSinceSent'
@@ -81,7 +82,7 @@ export function startReviews(store: RootStore) {
 
   return [
     ...startChangedSinceSent(store),
-    follow(store, ({ project }) => project?.folder, loadCurrent),
+    follow(store, perArrival, loadCurrent),
     followEditor(store, takeOutcomes),
     follow(
       store,

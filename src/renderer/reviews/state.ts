@@ -14,7 +14,7 @@ import { readLocal, writeLocal } from '../design/localStorage'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import type { PlaceableEdit } from '../editor/review/placing'
 import { hasPage } from '../editor/session/pageToOpen'
-import { areaState, perBook } from '../root/areaState'
+import { areaState, perArrival } from '../root/areaState'
 import type { Root } from '../root/store'
 
 /** `placed` is on the open page, though without a mark while another change overlaps it; `waiting` is on any other. */
@@ -363,4 +363,4 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       get().setStatuses(statusesOfMoves())
     },
   }
-}, perBook)
+}, perArrival)

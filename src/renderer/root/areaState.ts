@@ -21,6 +21,8 @@ export function dropStaleStates(root: Root): void {
 
 export const perAccount = (root: Root) => root.accountEpoch
 export const perBook = (root: Root) => root.project?.folder
+/** A house can put a new version into the same folder. */
+export const perArrival = ({ project }: Root) => `${project?.folder} ${project?.handoff?.id}`
 
 /**
  * Returns the selector of an area's state: `useRoot((root) => newsOf(root).value)`. The state is made at first use and
