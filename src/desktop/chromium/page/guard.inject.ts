@@ -27,20 +27,15 @@ import { placeOf, replaceWord } from './contextPlace'
 import { detourFonts } from './fontDetour'
 import { connectToShell, takeLine } from './pageLine'
 import { joinPartedAccents } from './partedAccents'
-import { eventOf, sentKeyOf } from './sentKey'
+import { eventOf } from './sentKey'
 import { markMisspellings } from './spellingMarks'
+import { noteKey, noteText, takeTyped } from './typedKeys'
 
 let shortcuts: Shortcuts = {}
 let lastFocused: EventTarget | null = null
 let focusesAsked = 0
-/** What was typed last, in its order, each with the time by which the page knows its event. */
-let typed: { timeStamp: number; key: SentKey }[] = []
-let lastKey: SentKey | undefined
 /** Letters on a button, which does nothing with them, but may be about to bring the dialog that they are meant for. */
 const idleLetters = new Set<KeyboardEvent>()
-/** More than anybody types while a page waits. */
-const MOST_TYPED = 200
-
 const wordEnded = followComposedText(noteText)
 
 const calls: GuardCalls = {
@@ -115,26 +110,6 @@ function reportPointer() {
   })
 }
 
-/** A page may only hand on what the author has typed: these keys can choose a file. */
-function note({ timeStamp }: Event, key: SentKey) {
-  typed.push({ timeStamp, key })
-  if (typed.length > MOST_TYPED) typed.shift()
-}
-
-function noteKey(event: KeyboardEvent) {
-  lastKey = sentKeyOf(event)
-  note(event, lastKey)
-}
-
-/** Several events bring the same text. The page knows it by one of them, and its clock may give two the same time. */
-function noteText(text: string, event: Event) {
-  const last = typed.at(-1)
-  const isNoted = last?.key !== lastKey && last?.timeStamp === event.timeStamp
-  // A plain letter is there already, as a key.
-  if (!lastKey || text === lastKey.key || isNoted) return
-  for (const key of text) note(event, { ...lastKey, key })
-}
-
 function followLetters() {
   const isIdle = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
     key.length === 1 && !ctrlKey && !altKey && !metaKey && !(target instanceof Element && target.matches(':read-write'))
@@ -155,10 +130,7 @@ function takeKeys(): SentKey[] {
   dispatchEvent(new Event(PAGE_COVERED))
   removeEventListener(WAITING_KEY, take)
   idleLetters.clear()
-  const given = typed.filter(({ timeStamp }) => taken.has(timeStamp))
-  typed = typed.filter((one) => !given.includes(one))
-  // Those that came by way of the frame are in this list too late.
-  return given.map(({ key }) => key).sort((a, b) => a.at - b.at)
+  return takeTyped(taken)
 }
 
 async function focusMenuBar(letter?: string) {

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { noteKey, noteText, takeTyped } from './typedKeys'
+
+test('a dialog gets an accented letter once, and a plain one that is typed after it', () => {
+  const events = ['e', 't'].map((key) => new KeyboardEvent('keydown', { key }))
+  const [letter, plain] = ['é', 't'].map((key) => new KeyboardEvent('keypress', { key }))
+  noteKey(events[0]!)
+  noteText('é', letter!)
+  noteKey(events[1]!)
+  noteText('t', plain!)
+  const times = new Set([...events, letter!].map(({ timeStamp }) => timeStamp))
+  expect(takeTyped(times).map(({ key }) => key)).toEqual(['é', 't'])
+  expect(takeTyped(times)).toEqual([])
+})

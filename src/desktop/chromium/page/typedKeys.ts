@@ -1,0 +1,39 @@
+// What the author has typed last. A page hands on the keys that a dialog should get, but only these: they can choose a file.
+
+import type { SentKey } from '../calls'
+import { sentKeyOf } from './sentKey'
+
+/** In their order, each with the time by which the page knows its event. */
+let typed: { timeStamp: number; key: SentKey }[] = []
+let lastKey: SentKey | undefined
+/** More than anybody types while a page waits. */
+const MOST_TYPED = 200
+
+function note({ timeStamp }: Event, key: SentKey): void {
+  typed.push({ timeStamp, key })
+  if (typed.length > MOST_TYPED) typed.shift()
+}
+
+export function noteKey(event: KeyboardEvent): void {
+  lastKey = sentKeyOf(event)
+  note(event, lastKey)
+}
+
+/** Several events bring the same text. The page knows it by one of them, and its clock may give two the same time. */
+export function noteText(text: string, event: Event): void {
+  const last = typed.at(-1)
+  const isNoted = last?.key !== lastKey && last?.timeStamp === event.timeStamp
+  // A plain letter is there already, as a key.
+  if (!lastKey || text === lastKey.key || isNoted) return
+  // An accented letter comes in place of its key, or a dialog would get both.
+  if (event.type === 'keypress' && last?.key === lastKey) typed.pop()
+  for (const key of text) note(event, { ...lastKey, key })
+}
+
+/** Returns the keys that the page knows by these times, and forgets them. */
+export function takeTyped(times: Set<number>): SentKey[] {
+  const taken = typed.filter(({ timeStamp }) => times.has(timeStamp))
+  typed = typed.filter((one) => !taken.includes(one))
+  // Those that came by way of the frame are in this list too late.
+  return taken.map(({ key }) => key).sort((a, b) => a.at - b.at)
+}
