@@ -146,10 +146,14 @@ function listFor(marker: string, owner: Document): HTMLElement {
   return list
 }
 
-/** LibreOffice aligns by this old attribute. */
+/** LibreOffice aligns by an old attribute, and older pages and e-mails the box round their lines. */
 function keepAlignment(root: DocumentFragment): void {
-  for (const block of root.querySelectorAll<HTMLElement>(':is(p, h1, h2, h3, h4, h5, h6)[align]'))
-    block.style.textAlign ||= block.getAttribute('align') ?? ''
+  for (const block of root.querySelectorAll<HTMLElement>('p, h1, h2, h3, h4, h5, h6')) {
+    const aligned = block.closest<HTMLElement>('[align], [style*="text-align"], center, table')
+    // For a table the attribute says where it stands, and not how its words do.
+    if (!aligned || aligned.matches('table')) continue
+    block.style.textAlign ||= aligned.style.textAlign || aligned.getAttribute('align') || 'center'
+  }
 }
 
 /** Links within the document that the text comes from lead nowhere here. Most join a footnote's mark and its words. */
