@@ -24,6 +24,11 @@ test.each([
   ['markdown', `${LINE_BELOW}<p style='border:none'>A</p></div><p>B</p>`, 'A\n\n---\n\nB\n'],
   ['classic', `${LINE_BELOW}<p style='border:none'>A</p></div><p>B</p>`, 'A\n:c: * * *\nB\n'],
   ['markdown', '<p align="center">A</p><p align="justify">B</p>', '<p style="text-align: center">A</p>\n\nB\n'],
+  [
+    'markdown',
+    '<div align="center"><p>A</p><table><tr><td><p>B</p></td></tr></table></div><div style="text-align: right"><p>C</p></div>',
+    '<p style="text-align: center">A</p>\n\n<table><tbody><tr><td><p>B</p></td></tr></tbody></table>\n\n<p style="text-align: right">C</p>\n',
+  ],
   ['markdown', '<h2><b>A</b> <i><b>b</b></i></h2><h2>C <b>d</b></h2><p>E</p>', '## A *b*\n\n## C **d**\n\nE\n'],
   [
     'markdown',
@@ -137,6 +142,33 @@ test.each([
   view.state.doc.descendants((node, pos) => void (node.text === 'Next' && editor.commands.setTextSelection(pos)))
   view.pasteHTML('<p data-pm-slice="1 1 []">One</p><p>Two</p>', paste)
   expect(serializePageText(view.state.doc, 'markdown')).toBe(`${pasted}\n`)
+})
+
+test.each([
+  ['markdown', '<ul><li>A</li><li>B</li></ul>', 'A\nB', '- A\n- B\n\nNext\n'],
+  ['classic', '<ul><li>A</li><li>B</li></ul>', 'A\nB', '- A\n- B\nNext\n'],
+  ['markdown', '<p>A</p><h2>B</h2>', 'A\nB', 'A\n\n## B\n\nNext\n'],
+  ['markdown', '<p>A</p><p>B</p>', 'A\nB\n', 'A\n\nB\n\nNext\n'],
+  ['markdown', '<p>A</p>', 'A\r\n', 'A\n\nNext\n'],
+  ['markdown', '<p>A</p>', 'A', 'ANext\n'],
+] as const)(
+  'above a paragraph of a %s page, at whose start they are pasted, whole lines of %j stay so',
+  (format, html, text, pasted) => {
+    const editor = editorWith('<p>Next</p>', format)
+    editor.commands.setTextSelection(1)
+    const getData = (type: string) => ({ 'text/plain': text, 'text/html': html })[type] ?? ''
+    fireEvent.paste(editor.view.dom, { clipboardData: { files: [], getData } })
+    expect(serializePageText(editor.state.doc, format)).toBe(pasted)
+  },
+)
+
+test('a line that is pasted at the start of a note goes into it', () => {
+  const editor = editorWith('<div data-note>secret</div>')
+  editor.commands.setTextSelection(1)
+  fireEvent.paste(editor.view.dom, {
+    clipboardData: { files: [], getData: (type: string) => (type === 'text/plain' ? 'A\n' : '') },
+  })
+  expect(serializePageText(editor.state.doc, 'markdown')).toBe('<!-- NOTE: A\nsecret -->\n')
 })
 
 test('paragraphs that are dragged into a note stay outside of it, and leave it whole', () => {

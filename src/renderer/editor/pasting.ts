@@ -58,7 +58,9 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
         if (isPicture) options.onNotice?.(PICTURES_LEFT_OUT)
         const { selection } = view.state
         if (isPicture || putBesideNote(view, selection.$from, slice, selection)) return true
-        return selection.empty && putAbove(view, selection.$from, slice, null)
+        return (
+          selection.empty && putAbove(view, selection.$from, withLineEnd(slice, selection.$from, clipboardData), null)
+        )
       },
       handleDrop(view, { clientX, clientY, dataTransfer }, slice, moved) {
         if (isPictureFile(slice, dataTransfer)) {
@@ -93,9 +95,11 @@ function fitIntoLine(slice: Slice, { $from, $to }: Selection): Slice {
   // The empty line stays below a table, or the next words would go into the paragraph after it. A cell is filled.
   if (lastChild?.type.name === 'table' && !$from.node(-1).type.spec.tableRole)
     return new Slice(slice.content.addToEnd($from.parent.type.create()), slice.openStart, 1)
-  const isOwnLine = firstChild?.attrs.marker || firstChild?.attrs.textAlign
-  return isOwnLine ? new Slice(slice.content, 0, slice.openEnd) : slice
+  return firstChild && isOwnLine(firstChild) ? new Slice(slice.content, 0, slice.openEnd) : slice
 }
+
+/** Items of a classic list and centred lines, which share their format with no other words. */
+const isOwnLine = ({ attrs }: Node) => Boolean(attrs.marker || attrs.textAlign)
 
 /** Undefined unless the slice is one open text block, whatever it stands in. */
 function wordsOfLine({ content, openStart, openEnd }: Slice): Fragment | undefined {
@@ -128,10 +132,20 @@ function putBesideNote(
   return true
 }
 
+/** Only the plain text says that the end of the last line was copied too, as word processors and browsers do. */
+function withLineEnd(slice: Slice, { parent }: ResolvedPos, data: DataTransfer | null): Slice {
+  const { firstChild, lastChild } = slice.content
+  if (parent.type.spec.code || !data?.getData('text/plain').endsWith('\n')) return slice
+  if (firstChild?.isInline)
+    return new Slice(Fragment.from(firstChild.type.schema.node('paragraph', null, slice.content)), 1, 0)
+  // Plain text ends in an empty line then.
+  return lastChild?.childCount ? new Slice(slice.content, slice.openStart, 0) : slice
+}
+
 /**
  * Whole lines go above the block at whose start they are put. ProseMirror would put them into it: a paragraph that is cut
- * and pasted back above a heading would become part of that. So do several lines that were selected without the end of
- * the last one, except above a paragraph, which goes on with its words.
+ * and pasted back above a heading would become part of that, and one below a pasted list its last item. So do several
+ * lines that were selected without the end of the last one, except above a paragraph, which goes on with its words.
  */
 function putAbove(
   { state, dispatch }: EditorView,
@@ -144,7 +158,9 @@ function putAbove(
   if (taken && pos >= taken.from && pos <= taken.to) return false
   let { depth } = $target
   while (depth > 1 && $target.index(depth - 1) === 0 && !$target.node(depth - 1).type.spec.isolating) depth--
-  if (openEnd > 0 && (content.childCount === 1 || $target.node(depth).type.name === 'paragraph')) return false
+  const last = content.lastChild
+  const isJoined = $target.node(depth).type.name === 'paragraph' && last?.type.name === 'paragraph' && !isOwnLine(last)
+  if (openEnd > 0 && (isJoined || (last?.isTextblock && content.childCount === 1))) return false
   const index = $target.index(depth - 1)
   const fits = $target.node(depth - 1).canReplace(index, index, content)
   const lines = fits ? content : asItems(content, $target.node(depth).type)
