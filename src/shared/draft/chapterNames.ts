@@ -1,7 +1,8 @@
 // The name that stands below a heading such as "Chapter One".
 
 import { groupBy } from '../values'
-import { isBare, isEmpty, isPart, isTitle, type Manuscript, type Paragraph } from './manuscript'
+import { endsSentence } from './lines'
+import { isBare, isEmpty, isHeading, isPart, isTitle, type Manuscript, type Paragraph } from './manuscript'
 import { labelOf } from './titles'
 
 /** "3 May 1911" and "12 June 1911" are the same, as headings go. */
@@ -19,7 +20,10 @@ function comeAgain(heads: readonly Paragraph[], names: readonly Paragraph[], sta
 }
 
 /** Joins "Chapter One" with the "The Dock" under it. */
-export function withNames({ heads, lines, charsAbove }: Manuscript, starts: readonly Paragraph[]): Paragraph[] {
+export function withNames(
+  { heads, lines, charsAbove, paragraphs }: Manuscript,
+  starts: readonly Paragraph[],
+): Paragraph[] {
   const byLine = new Map(heads.map((head) => [head.line, head]))
   const nextOf = new Map(starts.map((head, at) => [head, starts[at + 1]]))
   const below = new Map<Paragraph, Paragraph>()
@@ -39,9 +43,14 @@ export function withNames({ heads, lines, charsAbove }: Manuscript, starts: read
   for (const [head, { form }] of below) if (form && (words.get(form.word)?.length ?? 0) > 1) below.delete(head)
   // Under a label that looks like the text, so may the name.
   const isPlain = ({ line }: Paragraph) => lines[line]?.look === 0
+  const placeOf = new Map(paragraphs.map(({ line }, at) => [line, at]))
+  // Most languages write titles as "Die lange Nacht". Such a line of verse has others below it.
+  const isAboveText = ({ line, label }: Paragraph) =>
+    !endsSentence(label) && paragraphs[(placeOf.get(line) ?? 0) + 1]?.canHead === false
   const hasSureName = (head: Paragraph) => {
     const name = below.get(head)
-    return name !== undefined && isTitle(name) && (!isPlain(name) || isPlain(head))
+    if (!name || (isPlain(name) && !isPlain(head))) return false
+    return isTitle(name) || (isHeading(name) && isAboveText(name))
   }
   // Where most chapters have one, or most parts, it may also be a question, or somebody's words. Where few do, it is the
   // story.

@@ -175,6 +175,16 @@ test.each([
     ['Chapter 1: Gate', 'Chapter 2: “Barrels! Any Barrels?”', 'Chapter 3: A Letter from Home'],
   ],
   [
+    'names that are written as sentences',
+    book('Kapitel 1', 'Was niemand wissen wollte', '~', 'Kapitel 2', 'Wer am Ende bleibt', '~'),
+    ['Kapitel 1: Was niemand wissen wollte', 'Kapitel 2: Wer am Ende bleibt'],
+  ],
+  [
+    'no names in the first lines of poems',
+    book('Canto 1', 'We slept on the shore', 'And rowed home', 'Canto 2', 'Nobody came to us', 'Nor called'),
+    ['Canto 1', 'Canto 2'],
+  ],
+  [
     'a listed title once, and not where it is said aloud',
     book('Contents', 'Salt ..... 3\nChristine! ..... 9', '\n\nSalt', '~', 'Christine!', '~', '\n\nChristine!', '~'),
     ['Salt', 'Christine!'],
