@@ -243,6 +243,11 @@ test.each([
     ['Gate', 'Wall'],
   ],
   [
+    'no title with a number, and no page of thanks or quotations below it',
+    book('Pier Nine', 'Ann Lee', '\fFor Tom', '\fNothing burns like cold.', '— Ada Lane', '# Gate', '~', '# Wall', '~'),
+    ['Gate', 'Wall'],
+  ],
+  [
     'a single part that is set apart like the chapters',
     book('Tides', 'Ann Lee', '\n\nPart One', '\n\nChapter 1', '~', '\n\nChapter 2', '~'),
     ['[Part One]', 'Chapter 1', 'Chapter 2'],

@@ -11,7 +11,7 @@ import {
   type Manuscript,
   type Paragraph,
 } from './manuscript'
-import { DEDICATION, isOnceWord, joinedTitle } from './titles'
+import { DEDICATION, isOnceWord, joinedTitle, labelOf } from './titles'
 
 /** Longer than this, the text above the first chapter is more than a title page. */
 const MAX_FRONT_CHARS = 400
@@ -36,10 +36,14 @@ export function openingPages(
   const begun = starts.find(({ label, form }) => isOnceWord(label) || form)?.line ?? first
   const isCut = ({ line, apart }: Paragraph, at: number) =>
     at === 0 ||
-    (apart >= setting && line < begun) ||
+    ((apart >= setting || manuscript.lines[line]?.newPage) && line < begun) ||
     headed.has(line) ||
     line === list.from ||
     (line >= list.to && (above[at - 1]?.line ?? 0) < list.to)
+  // "Pier Nine" may be the book's title. "Letter One" is none where a second letter follows.
+  const isLabelled = ({ line, label, form }: Paragraph) =>
+    labelOf(label) !== undefined ||
+    starts.some((other) => form && other.line !== line && other.form?.word === form.word)
   const cuts = above.filter(isCut)
   return cuts.map((cut, at): ChapterStart => {
     const { line } = cut
@@ -51,8 +55,7 @@ export function openingPages(
     const head = headed.get(line) ?? (at === 0 && cut.canHead && isHeading(cut) ? cut : undefined)
     const isHeaded = head && !signed && !TO_WHOM.test(head.label)
     const isPage =
-      charsBetween(manuscript, line, end) > MAX_FRONT_CHARS ||
-      (isHeaded && linesBelow > (isOnceWord(head.label) || head.form ? 0 : 2))
+      charsBetween(manuscript, line, end) > MAX_FRONT_CHARS || (isHeaded && linesBelow > (isLabelled(head) ? 0 : 2))
     if (head && isPart(head)) return { line, body: head.body, title: joinedTitle(head.label, head.name), kind: 'part' }
     if (!isPage || FRONT_MATTER.test(cut.label) || (line >= list.from && line < list.to))
       return { line, body: line, title: '', kind: 'front' }
