@@ -204,6 +204,14 @@ test.each([
     ['1', '2', '3', 'ACKNOWLEDGEMENTS'],
   ],
   [
+    'marked headings, a worksheet between them, and the titles of a file that was joined on',
+    [
+      ...['Salt', 'Ash', 'Rain', 'Mud'].flatMap((title) => [p(title, '<w:outlineLvl w:val="0"/>'), STORY, STORY]),
+      ...['Ebb', 'Flood'].flatMap((title) => [p(PAGE_BREAK + run(title, LARGE)), STORY, STORY]),
+    ].toSpliced(3, 0, p(PAGE_BREAK + run('My Week', LARGE)), STORY),
+    ['Salt', 'Ash', 'Rain', 'Mud', 'Ebb', 'Flood'],
+  ],
+  [
     'titles that are no more than underlined, and scenes that are set apart more',
     ['Salt', 'Who Goes There?', 'Ash'].flatMap((title) => [
       p(run(title, '<w:u w:val="single"/>')),

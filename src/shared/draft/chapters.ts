@@ -40,10 +40,14 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
   const isSection = ({ apart }: Paragraph) => setting >= LOWEST_HEADING && setting < Infinity && apart < setting
   const taken = new Set(chapters.flatMap(({ line, body }) => Array.from({ length: body - line }, (_, at) => line + at)))
   const free = heads.filter(({ line }) => !taken.has(line))
-  // On new pages, a bare "1" and the title of an afterword may well look different.
-  const least = setting < LOWEST_HEADING ? Math.min(setting, IN_OWN_LOOK_ON_NEW_PAGE) : setting
-  const alike = free.filter((head) => head.apart >= least && isHeading(head))
   const isInside = ({ line }: Paragraph) => line > (chapters[0]?.line ?? 0)
+  // On new pages, a bare "1" and the title of an afterword may well look different. Between marked headings, these are
+  // worksheets and the like, but above or below all of them the chapters of a file that was joined on.
+  const isBetween = (head: Paragraph) => isInside(head) && head.line < (chapters.at(-1)?.line ?? 0)
+  const hasOwnPage = (head: Paragraph) =>
+    head.apart >= IN_OWN_LOOK_ON_NEW_PAGE &&
+    (setting < LOWEST_HEADING || (head.apart < LOWEST_HEADING && !isBetween(head)))
+  const alike = free.filter((head) => (head.apart >= setting || hasOwnPage(head)) && isHeading(head))
   // On a title page, "Book One" is this book's place in a series.
   const isVolume = ({ form, name, apart, line }: Paragraph) =>
     line < (chapters[0]?.line ?? 0) &&
