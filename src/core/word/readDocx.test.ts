@@ -212,6 +212,17 @@ test.each([
     ['Salt', 'Ash', 'Rain', 'Mud', 'Ebb', 'Flood'],
   ],
   [
+    'titles among the page numbers of a scanned book',
+    ['Salt', 'Ash', 'Rain'].flatMap((title, at) => [
+      p(PAGE_BREAK + run(title, LARGE)),
+      STORY,
+      p(`${['She rowed', 'They went', 'Nobody came'][at]} out to the`),
+      p(run(`${at + 7}`, LARGE)),
+      p('bar and back.'),
+    ]),
+    ['Salt', 'Ash', 'Rain'],
+  ],
+  [
     'titles that are no more than underlined, and scenes that are set apart more',
     ['Salt', 'Who Goes There?', 'Ash'].flatMap((title) => [
       p(run(title, '<w:u w:val="single"/>')),

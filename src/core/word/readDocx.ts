@@ -11,6 +11,7 @@ import { maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/dra
 import { isBroken, layoutOf, repeatedBreaks } from '../../shared/draft/layout'
 import { isRowOfMarks } from '../../shared/draft/lines'
 import { type ChapterStart, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
+import { pageNumbersIn } from '../../shared/draft/pageNumbers'
 import { endsLikeProse, labelOf, undecorated } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
 import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpness'
@@ -85,13 +86,14 @@ function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
   const ofTitles = looksOfTitles(paragraphs)
   // The one title is the book's. Several are those of its chapters.
   const hasTitles = paragraphs.filter((paragraph) => paragraph.title && hasText(paragraph)).length > 1
+  const pageNumbers = pageNumbersIn(paragraphs.map(plainOf))
   let newPage = false
   return paragraphs.map((paragraph, at) => {
     const { heading, title, contents, cell, pictures, breakBefore } = paragraph
     newPage ||= breakBefore || paragraphs[at - 1]?.breakAfter === true
     const length = plainOf(paragraph).length + pictures.length
     const line = {
-      plain: cell ? '' : linesIn(paragraph).map(undecorated).join('\n'),
+      plain: cell || pageNumbers.has(at) ? '' : linesIn(paragraph).map(undecorated).join('\n'),
       length,
       comment: contents,
       level: heading || Number(title && hasTitles),
