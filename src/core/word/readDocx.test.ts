@@ -5,6 +5,7 @@ import { readDocx } from './readDocx'
 
 const [BOLD, ITALIC] = ['<w:b/>', '<w:i/>']
 const BREAK = '<w:r><w:br/></w:r>'
+const LONG = 'The tide came in over the flats, and nobody saw it turn. '.repeat(4).trim()
 const LINE_BELOW = '<w:pBdr><w:top w:val="nil"/><w:bottom w:val="dotted" w:sz="24"/></w:pBdr>'
 const DELETED_END = '<w:rPr><w:del w:id="1"/></w:rPr>'
 const list = (id: number) => `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="${id}"/></w:numPr>`
@@ -42,6 +43,11 @@ test.each([
   ],
   ['signs that Markdown would read', p('1. &amp;copy; [a] *b* &#x1F600;.'), '1\\. \\&copy; \\[a\\] \\*b\\* 😀.'],
   ['line breaks', p(`${run('One, ')}${BREAK}${run('# two.')}${BREAK}`), 'One,\\\n\\# two.'],
+  [
+    'line breaks that were pasted in place of paragraphs',
+    p([run('A'), run(LONG), '', run('Then', ITALIC) + run(`. ${LONG}`), run('No.')].join(BREAK)),
+    `# A\n\n${LONG}\n\n<p></p>\n\n*Then*. ${LONG}\n\nNo.`,
+  ],
   [
     'tabs and hyphens',
     p(

@@ -18,7 +18,7 @@ import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpn
 import { groupBy, squeeze, sum } from '../../shared/values'
 import { freeName } from '../files/freeName'
 import { type Change, hasText, type Omission, readParagraphs, type WordParagraph, type WordPicture } from './paragraphs'
-import { alignedMarkdown, headingMarkdown, spansToMarkdown } from './spansToMarkdown'
+import { alignedMarkdown, headingMarkdown, linesOfSpans, spansToMarkdown } from './spansToMarkdown'
 import { openWordFile } from './wordFile'
 
 export interface WordChapter {
@@ -45,12 +45,34 @@ export interface WordDraft {
 
 const MAX_NAME_CHARS = 60
 const MAX_TITLE_CHARS = 80
+/** Lines of verse are shorter. */
+const MIN_PROSE_CHARS = 80
 const SCENE_BREAK = '---'
 const EMPTY_LINE = '<p></p>'
 const CONTENTS_FIELD = fieldText('contents')
 
 function plainOf({ spans }: WordParagraph): string {
   return squeeze(spans.map(({ text }) => text).join(''))
+}
+
+/** What was pasted from a web page or a mail may have a line break for each paragraph, and be one paragraph in Word. */
+function withoutLineBreaks(paragraph: WordParagraph): WordParagraph[] {
+  const { heading, list, cell, breakBefore, breakAfter, lineBelow, pictures } = paragraph
+  const lines = linesOfSpans(paragraph.spans)
+  if (lines.length < 3 || heading || list || cell) return [paragraph]
+  const texts = lines.map((line) => line.map(({ text }) => text).join(''))
+  const filled = texts.filter(Boolean)
+  const isProse = sum(filled.map(({ length }) => length)) > MIN_PROSE_CHARS * filled.length
+  if (!isProse && !layoutOf(texts).width) return [paragraph]
+  const last = lines.length - 1
+  return lines.map((spans, at) => ({
+    ...paragraph,
+    spans,
+    pictures: at === 0 ? pictures : [],
+    breakBefore: breakBefore && at === 0,
+    breakAfter: breakAfter && at === last,
+    lineBelow: lineBelow && at === last,
+  }))
 }
 
 /**
@@ -277,7 +299,8 @@ function nameOf(chapter: readonly WordParagraph[], place: number): string {
 /** `prefix` goes before the name of each picture's file. A file that is not alone may hold a single chapter. */
 export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): Promise<WordDraft> {
   const file = await openWordFile(bytes)
-  const { paragraphs, omitted, changed } = readParagraphs(file)
+  const { paragraphs: typed, omitted, changed } = readParagraphs(file)
+  const paragraphs = typed.flatMap(withoutLineBreaks)
   for (const at of repeatedBreaks(paragraphs.map(plainOf)))
     Object.assign(paragraphs[at] ?? {}, { spans: [{ text: '* * *', bold: false, italic: false }] })
 

@@ -16,7 +16,7 @@ function isMarked(span: Span | undefined): boolean {
 }
 
 /** The spans of each line, trimmed, with single spaces and none at the edge of an emphasis. */
-function linesOf(spans: readonly Span[]): Span[][] {
+export function linesOfSpans(spans: readonly Span[]): Span[][] {
   const lines: Span[][] = [[]]
   let space = false
   function add(line: Span[], span: Span): void {
@@ -67,14 +67,14 @@ function lineMarkdown(line: readonly Span[], paragraphLine: TextPlace['paragraph
 }
 
 export function spansToMarkdown(spans: readonly Span[]): string {
-  return linesOf(spans)
+  return linesOfSpans(spans)
     .map((line, at) => lineMarkdown(line, at === 0 ? 'first' : 'later'))
     .join('\\\n')
 }
 
 /** Markdown has no sign for it, and reads none inside the tag. Several lines stay plain. */
 export function alignedMarkdown(spans: readonly Span[], align: 'center' | 'right'): string {
-  const [line = [], more] = linesOf(spans)
+  const [line = [], more] = linesOfSpans(spans)
   if (more) return spansToMarkdown(spans)
   const words = line.map(({ text, bold, italic }) => {
     const signs = text.replace(/&(?=#?\w+;)/g, '&amp;').replace(/</g, '&lt;')
