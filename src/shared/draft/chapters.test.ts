@@ -387,6 +387,13 @@ test.each([
     ['Ash', 'Rain', 'Salt', 'Mud'],
   ],
   [
+    'titles above a paragraph that ends in another full stop',
+    ['港', '最後のバス', '雨']
+      .map((head) => `\n\n\n${head}\n\n彼女は答えなかった。${`\n${'外では雨が降っていた。'.repeat(5)}`.repeat(6)}`)
+      .join(''),
+    ['港', '最後のバス', '雨'],
+  ],
+  [
     'what stands below the last chapter',
     book(
       ...['Chapter 1', 'Chapter 2', 'Chapter 3', 'Notes', 'Thanks', 'The Author'].flatMap((head) => [

@@ -128,16 +128,16 @@ export function readsLikeSubtitle(plain: string): boolean {
 /** Sure of it where the line is set apart. */
 export function readsLikeHeading(plain: string): boolean {
   // Some write their titles in small letters.
-  const isLabel = plain.length <= MAX_LABEL_CHARS && !/[.!?…]["”’']?$/.test(plain)
+  const isLabel = plain.length <= MAX_LABEL_CHARS && !/[.!?…。！？۔؟]["”’'」』]?$/.test(plain)
   // It neither begins nor ends somebody's words.
-  const isSpeech = /^["“‘']|^[^"“]*["”]$/.test(plain)
+  const isSpeech = /^["“‘'«「『]|^[^"“]*["”]$/.test(plain)
   return couldBeTitle(plain) && !isSpeech && (isLabel || isCapitalised(plain))
 }
 
 /** Where a heading is expected. It may be a question or somebody's words, and long; old ones end in a full stop. */
 export function couldBeTitle(plain: string): boolean {
-  if (plain.length > MAX_HEADING_CHARS || !/[\p{L}\p{N}]/u.test(plain) || /[,;:]["”’']?$/.test(plain)) return false
-  return !/\.["”’']?$/.test(plain) || /\.\.\.$/.test(plain) || (isCapitalised(plain) && plain.length <= MAX_TITLE_CHARS)
+  if (plain.length > MAX_HEADING_CHARS || !/[\p{L}\p{N}]/u.test(plain) || /[,;:、，；：،؛]["”’'」』]?$/.test(plain)) return false
+  return !/[.。۔]["”’'」』]?$/.test(plain) || /\.\.\.$/.test(plain) || (isCapitalised(plain) && plain.length <= MAX_TITLE_CHARS)
 }
 
 function numbered(word: string, token: string, name: string): HeadingForm | undefined {
