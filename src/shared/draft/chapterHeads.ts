@@ -157,11 +157,18 @@ function areSections(manuscript: Manuscript, heads: readonly Paragraph[]): boole
   )
 }
 
+/** Without "1.2 Uses" where there is a "1 Soil". */
+function withoutSections(heads: readonly Paragraph[]): Paragraph[] {
+  const numbers = new Set(heads.map(({ label }) => /^\d+(?=\.?\s)/.exec(label)?.[0]))
+  return heads.filter(({ label }) => !numbers.has(/^\d+(?=\.\d)/.exec(label)?.[0] ?? ''))
+}
+
 /** The titles that are set apart by a heading's style, a new page or empty lines. */
 function bySetting(manuscript: Manuscript): Paragraph[] {
   const length = charsBetween(manuscript, 0)
   const tiers = [...LEVELS, ON_NEW_PAGE, ...LOOKS, gapOfTitles(manuscript)]
-  const downTo = (tier = 0) => manuscript.heads.filter(({ apart }) => apart >= tier)
+  const heads = withoutSections(manuscript.heads)
+  const downTo = (tier = 0) => heads.filter(({ apart }) => apart >= tier)
   for (const [at, tier] of tiers.entries()) {
     const found = downTo(tier)
     const higher = found.filter(({ apart }) => apart > tier)

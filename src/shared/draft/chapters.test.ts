@@ -394,6 +394,11 @@ test.each([
     ['港', '最後のバス', '雨'],
   ],
   [
+    'numbered chapters, not the sections in them that are set apart as much',
+    book(...[1, 2, 3].flatMap((n) => [`\n\n${n} Soil`, '~', `\n\n${n}.1 Uses`, '~', `\n\n${n}.2 Faults`, '~'])),
+    ['1 Soil', '2 Soil', '3 Soil'],
+  ],
+  [
     'what stands below the last chapter',
     book(
       ...['Chapter 1', 'Chapter 2', 'Chapter 3', 'Notes', 'Thanks', 'The Author'].flatMap((head) => [
