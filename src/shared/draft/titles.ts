@@ -136,8 +136,13 @@ export function readsLikeHeading(plain: string): boolean {
 
 /** Where a heading is expected. It may be a question or somebody's words, and long; old ones end in a full stop. */
 export function couldBeTitle(plain: string): boolean {
-  if (plain.length > MAX_HEADING_CHARS || !/[\p{L}\p{N}]/u.test(plain) || /[,;:、，；：،؛]["”’'」』]?$/.test(plain)) return false
-  return !/[.。۔]["”’'」』]?$/.test(plain) || /\.\.\.$/.test(plain) || (isCapitalised(plain) && plain.length <= MAX_TITLE_CHARS)
+  if (plain.length > MAX_HEADING_CHARS || !/[\p{L}\p{N}]/u.test(plain) || /[,;:、，；：،؛]["”’'」』]?$/.test(plain))
+    return false
+  return (
+    !/[.。۔]["”’'」』]?$/.test(plain) ||
+    /\.\.\.$/.test(plain) ||
+    (isCapitalised(plain) && plain.length <= MAX_TITLE_CHARS)
+  )
 }
 
 function numbered(word: string, token: string, name: string): HeadingForm | undefined {
