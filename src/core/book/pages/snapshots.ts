@@ -145,7 +145,7 @@ export async function storeLatest(
   saved?: Promise<void>,
 ): Promise<void> {
   const latest = newLatestIn(await ownDir(root, SNAPSHOTS, pageKey(file)))
-  // Under its own name at once, and only when it is whole: after a crash it may hold the newest words, or half of them.
+  // It has this name before the page is saved, and only when it is whole: after a crash it may be the newest text.
   await writeAtomic(latest, text)
   try {
     await saved
