@@ -24,7 +24,7 @@ import {
   type Review,
   type SuggestedEdit,
 } from '../../shared/reviews/review'
-import { compact, groupBy, isRecord, oneOf } from '../../shared/values'
+import { compact, isRecord, oneOf } from '../../shared/values'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { namesIn } from '../files/freeName'
 import { amendRecord, recordText } from '../files/recordStore'
@@ -119,7 +119,7 @@ async function writeDecisions(root: string, id: string): Promise<void> {
   await recordAccepted(root, accepted)
 }
 
-type ReviewConversation = AssistantConversation & { fromEditor: FromEditor }
+export type ReviewConversation = AssistantConversation & { fromEditor: FromEditor }
 
 /** Newest return first; of a review that was opened twice, the later opening. */
 export async function listEditorReviews(root: string): Promise<ReviewConversation[]> {
@@ -133,9 +133,13 @@ export async function listEditorReviews(root: string): Promise<ReviewConversatio
   return reviews.sort((a, b) => returned(b) - returned(a) || b.createdAt - a.createdAt)
 }
 
-function isOfReview({ messages, fromEditor }: ReviewConversation, { edits, letter, returnedAt }: Review): boolean {
+/** Whether it is this review, opened before. What it finds may be in words that the author has accepted. */
+export function isOfReview(
+  { messages, fromEditor }: ReviewConversation,
+  { edits, letter, returnedAt }: Review,
+): boolean {
   const asSent = (list: SuggestedEdit[]) =>
-    JSON.stringify(list.map(({ page, find, replace, reason }) => [page, find, replace, reason]))
+    JSON.stringify(list.map(({ page, find, replace, reason }) => [page, fromEditor.sent || find, replace, reason]))
   const hasLetter = messages[0]?.text.startsWith(letter.trim()) === true
   return fromEditor.returnedAt === returnedAt && hasLetter && asSent(editsOf({ messages })) === asSent(edits)
 }
@@ -170,35 +174,6 @@ export async function followSplit(root: string, file: string, pieces: { file: st
     })
   }
   return moved
-}
-
-/**
- * For a review that is opened again, and for one by which an editor returns a copy once more: it is compared with the
- * same version each time, and so brings every change anew. What the author decided or took off keeps its id, by which it
- * was counted.
- */
-export async function withEarlierDecisions(root: string, review: Review): Promise<SuggestedEdit[]> {
-  const reviews = await listEditorReviews(root)
-  const last = reviews.find((opened) => isOfReview(opened, review))
-  const earlier = last ? editsOf(last) : decidedOfCopy(reviews, review)
-  return review.edits.map((edit, index) => {
-    const { id, outcome } = earlier[index] ?? edit
-    // The words of a change that is gone may be back. A highlight goes only by her hand.
-    return outcome && (outcome !== 'gone' || edit.mark) ? { ...edit, id, outcome } : edit
-  })
-}
-
-/** For each edit, the same one of an earlier return of that copy, if any. */
-function decidedOfCopy(reviews: ReviewConversation[], review: Review): (SuggestedEdit | undefined)[] {
-  const { handoffId, editor, bookVersion } = review
-  const ofCopy = reviews.filter(({ fromEditor: { sent, name, version } }) =>
-    Boolean(handoffId && editor && sent && name === editor && version === bookVersion),
-  )
-  const known = new Map<string, SuggestedEdit[]>()
-  const keyOf = ({ page, find, replace, reason }: SuggestedEdit) => JSON.stringify([page, find, replace, reason])
-  for (const returned of ofCopy)
-    for (const [key, edits] of groupBy(editsOf(returned), keyOf)) if (!known.has(key)) known.set(key, [...edits])
-  return review.edits.map((edit) => known.get(keyOf(edit))?.shift())
 }
 
 export async function currentEditorReview(project: ProjectRecord): Promise<CurrentReview | null> {

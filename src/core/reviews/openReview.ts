@@ -40,7 +40,8 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
-import { isLetterOfAnother, saveConversation, withEarlierDecisions } from './conversations'
+import { isLetterOfAnother, saveConversation } from './conversations'
+import { withChangesOfAddedPages, withEarlierDecisions } from './returnedAgain'
 import { afterMovedParagraphs, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import {
   changedSince,
@@ -325,8 +326,9 @@ export async function openEditorReview(
   arrival: ReviewArrival = {},
 ): Promise<OpenedReview> {
   const { bold = false, direct } = arrival
-  const arrived = { ...received, edits: partPageMoves(received.edits) }
   let project = await loadProject(root)
+  const whole = await withChangesOfAddedPages(project, received).catch(() => received)
+  const arrived = { ...whole, edits: partPageMoves(whole.edits) }
   const { confirmed, human } = await trustIn(project, arrived, arrival)
   const plan = await planOpening(project, arrived, confirmed)
   const changesPages = plan.renames.length + plan.newPages.length > 0
