@@ -329,6 +329,9 @@ test('an author opens what was sent, as suggestions too, and takes her book back
   await shows('1 change · all decided')
   expect(root().editor.view.dom.querySelector('.sugg-actions')).toBeNull()
 
+  await settling(() => root().goToArea('details'))
+  await shows('Gull Books looks after the Details of this book.')
+
   house.changeBook(id, { handedBack: Date.now() })
   await act(() => root().goToArea('managed'))
   await press('Later')

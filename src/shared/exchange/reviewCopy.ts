@@ -1,6 +1,7 @@
 import type { ProjectRecord } from '../book/project'
 import { isAuthorsHouseCopy } from '../house/houseHandoff'
 import { handedBackClosedSays, houseSaid } from '../house/houseName'
+import { type HousePart, PART_LABELS } from '../house/vocabulary'
 import type { Handoff } from './handoff'
 
 export const REVIEW_COPY_NO_OUTPUT =
@@ -16,6 +17,12 @@ export const EDITOR_COPY_SAYS =
 export function noCoverSays(handoff: Handoff | undefined): string {
   if (!handoff?.house) return REVIEW_COPY_NO_COVER
   return `${houseSaid(handoff.house.houseName)} designs this book’s cover, so it can’t be designed or changed in your copy.`
+}
+
+/** What a house's author should know before she changes a part that is never returned. */
+export function notReturnedSays(handoff: Handoff, part: HousePart): string {
+  const name = houseSaid(handoff.house?.houseName)
+  return `${name} looks after the ${PART_LABELS[part]} of this book. What you change here is not sent to the house, and its next version may replace it.`
 }
 
 /** What is said at the top of a copy. A house's author works in a copy too, and reads this about her own book. */
