@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { GapCursor } from '@tiptap/pm/gapcursor'
-import type { Node } from '@tiptap/pm/model'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { type EditorState, Selection } from '@tiptap/pm/state'
 import { textFieldFocused } from '../../design/textFieldFocused'
 import { startOf } from '../look/settingPlugin'
@@ -32,6 +32,16 @@ export function caretAsBefore(editor: Editor, before: EditorState): void {
   if (first === null || !last || head <= first) return
   const shifted = Math.max(0, head + doc.content.size - old.size)
   caretNear(editor, head >= last.a ? shifted : (placeAmongChanges(before, doc) ?? head))
+  const { $head } = editor.state.selection
+  const rest = restOfWord($head)
+  if (rest > 0 && !restOfWord(before.selection.$head)) caretNear(editor, $head.pos + rest)
+}
+
+/** How many letters of a word stand behind this place, if it is inside one. */
+function restOfWord({ parent, parentOffset }: ResolvedPos): number {
+  const text = parent.textBetween(0, parent.content.size, null, ' ')
+  const rest = /^[\p{L}\p{M}\p{N}]+/u.exec(text.slice(parentOffset))
+  return rest && /[\p{L}\p{M}\p{N}]$/u.test(text.slice(0, parentOffset)) ? rest[0].length : 0
 }
 
 /** Counted from the nearest block, the caret's own or one above, whose words the new version has once too. */

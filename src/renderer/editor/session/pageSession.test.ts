@@ -282,6 +282,7 @@ describe('a page that is changed outside', () => {
     ['below', 'One two\n\nThree\n\n- End\n', 'One |twoThreeEnd', (session) => session.checkDisk()],
     ['above and below', 'Zero\n\nOne two\n\n- Two\n', 'ZeroOne |twoTwo', (session) => session.checkDisk()],
     ['all over', 'X\n', 'X|', (session) => session.checkDisk()],
+    ['all over, with a word there', 'Another\n', 'Another|', (session) => session.checkDisk()],
     ['an earlier text', 'Zero\n\nOne two\n\n- End\n', 'ZeroOne |twoEnd', (session) => session.rewritten('a')],
   ])('keeps the caret among its words when the change is %s', async (_, theirs, shown, take) => {
     const { main, session, type, onScreen } = await writing({ a: 'One two\n\n- End\n' })
