@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, type Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { goOnAfterSelected } from '../model/guardedBlocks'
 import { deleteBlockByBlock, SelectionOverEdges } from '../model/selectionOverEdges'
 import { typeInto } from '../typeInto'
 
@@ -33,7 +34,10 @@ export const typingOver = Extension.create({
           // An emoji panel or dictation presses no key, and the browser would merge the blocks in its own way.
           beforeinput(view, event) {
             const changesText = /^(insert|delete)/.test(event.inputType) && !event.isComposing
-            if (!changesText || !deleteSelectedBlocks(view)) return false
+            // Beside a table, or while a picture is selected, it would leave the words out.
+            if (event.inputType === 'insertText' && !(view.state.selection instanceof TextSelection))
+              goOnAfterSelected(view)
+            else if (!changesText || !deleteSelectedBlocks(view)) return false
             typeInto({ view }, event.data ?? '')
             event.preventDefault()
             return true

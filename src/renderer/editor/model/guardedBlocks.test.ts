@@ -76,6 +76,21 @@ test.each(['- A\n-', '> A'])('Delete at the end of %j selects the note below', (
   expect(editor.state.selection.toJSON()).toEqual({ type: 'node', anchor: note })
 })
 
+test.each([
+  ['![](b.png)\n\nC', 'node', 1, '![](b.png)\n\nX\n\nC'],
+  ['| b |\n| --- |\n\nC', 'gapcursor', 0, 'X\n\n| b |\n| --- |\n\nC'],
+])(
+  'in %j what is dictated, without a key, while the selection is a %s goes beside the object',
+  (text, type, at, saved) => {
+    const editor = editorWith('')
+    replaceEditorText(editor, text, 'markdown')
+    const { view, state } = editor
+    view.dispatch(state.tr.setSelection(Selection.fromJSON(state.doc, { type, anchor: at, pos: at })))
+    fireEvent(view.dom, new InputEvent('beforeinput', { inputType: 'insertText', data: 'X', cancelable: true }))
+    expect(serializePageText(view.state.doc, 'markdown')).toBe(`${saved}\n`)
+  },
+)
+
 test('what is pasted while a picture is selected goes after it', () => {
   const editor = editorWith('<p>A<img src="b.png">C</p>')
   editor.commands.setNodeSelection(2)

@@ -98,7 +98,7 @@ function isTyping(event: KeyboardEvent): boolean {
  * A picture is selected as soon as it is inserted, so the author's next words would replace it. Returns whether the
  * caret has gone into an empty line.
  */
-function goOnAfterSelected(view: EditorView): boolean {
+export function goOnAfterSelected(view: EditorView): boolean {
   const { selection, tr, schema } = view.state
   if (!view.editable || !(selection instanceof NodeSelection)) return false
   const { node, to, $to } = selection
