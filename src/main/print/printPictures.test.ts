@@ -18,6 +18,13 @@ function png(length: number, chunk = 'IDAT'): Buffer {
   return Buffer.concat([head, Buffer.from(chunk)], length)
 }
 
+/** A WebP of 3000 by 2000 pixels, packed as a photo or as a drawing. */
+function webp(chunk: 'VP8 ' | 'VP8L'): Buffer {
+  const size = chunk === 'VP8 ' ? '9d012ab80bd007' : '2fb7cbf30100'
+  const head = Buffer.from(`RIFF0000WEBP${chunk}0000${chunk === 'VP8 ' ? '000' : ''}`)
+  return Buffer.concat([head, Buffer.from(size, 'hex')], 6e5)
+}
+
 const copy = jpegHeader(9, 9)
 const asPhoto = { quality: 92 }
 const asPainting = { quality: 95 }
@@ -39,6 +46,8 @@ test.each<[string, Buffer, string, Copied | undefined]>([
   ['one through which the tint shows', png(4e6), inCallout, [1800, 1200, ifOpaque, Buffer.alloc(0)]],
   ['one that the browser turns', png(4e6, 'eXIf'), inText, undefined],
   ['a drawing in a PNG', png(2e6), inText, undefined],
+  ['a photo in a WebP', webp('VP8 '), inText, [1800, 1200, asPainting]],
+  ['a drawing in a WebP', webp('VP8L'), inText, undefined],
 ])('%s', async (_, bytes, html, copied) => {
   const file = join(tempFolder({ 'a.jpg': bytes }), 'a.jpg')
   const [width, height, how, made = copy] = copied ?? []

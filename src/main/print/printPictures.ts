@@ -1,7 +1,7 @@
 // The browser copies a JPEG into the PDF as it is, unless it has an EXIF turn or is in CMYK. Such a one goes in
 // unpacked, at ten times its size, so an upright RGB copy takes its place. A photo that has more pixels than paper can
-// show is replaced by a smaller copy. So is a photo or painting in a PNG, which the browser packs anew for seconds:
-// on white paper nobody sees that one could see through it.
+// show is replaced by a smaller copy. So is a photo or painting in a PNG or WebP, which the browser packs anew for
+// seconds: on white paper nobody sees that one could see through it.
 
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
@@ -30,7 +30,7 @@ import type { Renderer } from './hiddenPage'
 
 const QUALITY = 92
 /** A painting may have lettering in it. */
-const PNG_QUALITY = 95
+const PAINTING_QUALITY = 95
 /** Bytes for each pixel of a PNG. One with flat colours has fewer. It stays as it is, and is packed in no time. */
 const PAINTED = 0.4
 /** Less would cost sharpness and save little. */
@@ -40,7 +40,7 @@ const CHUNK = 1 << 20
 
 const PICTURE_TAG = /<img (?:"[^"]*"|[^">])*>/g
 /** In a picture's `src`, or among the addresses in a spread's JSON. */
-const PHOTO_ADDRESS = new RegExp(`(?<=src="|&quot;)${ASSET_SCHEME}:[^"&]+\\.(?:jpe?g|png)(?=["?&])`, 'gi')
+const PHOTO_ADDRESS = new RegExp(`(?<=src="|&quot;)${ASSET_SCHEME}:[^"&]+\\.(?:jpe?g|png|webp)(?=["?&])`, 'gi')
 
 /** On a page with one of these, a picture may stand on a tint, and not on white paper. */
 const TINTED = new RegExp(`<(?:th|mark)[ >]|${CLASS.callout}`)
@@ -49,7 +49,7 @@ interface Room extends Size {
   onTint: boolean
 }
 
-/** The most paper, in inches, that each JPEG or PNG has to cover. The stylesheet's pictures are left to the browser. */
+/** The most paper, in inches, that each photo has to cover. The stylesheet's pictures are left to the browser. */
 function roomOnPaper({ html, css, pageSetup, local }: PicturesOf): Map<string, Room> {
   const textWidth = local?.layout === 'reading' ? PRINTER_PAPER[local.paper].width : textWidthOf(pageSetup)
   const rooms = new Map<string, Room>()
@@ -95,9 +95,15 @@ interface PrintPicture {
 
 let lastNumber = 0
 
-/** Undefined for one that the browser turns, as its EXIF says. */
-function pngSize(head: Buffer): Size | undefined {
-  return pictureKindOf(head) === 'png' && !head.includes('eXIf') ? imageSize(head) : undefined
+/** Of a PNG or WebP. Undefined for a PNG that the browser turns, as its EXIF says. It turns no WebP. */
+function repackedSize(head: Buffer): Size | undefined {
+  const kind = pictureKindOf(head)
+  return kind === 'webp' || (kind === 'png' && !head.includes('eXIf')) ? imageSize(head) : undefined
+}
+
+/** Most WebPs are packed as photos are, in far fewer bytes than a PNG. */
+function isPainted(head: Buffer, length: number, { width, height }: Size): boolean {
+  return length >= PAINTED * width * height || (pictureKindOf(head) === 'webp' && head.includes('VP8 '))
 }
 
 /** Undefined for what is not served, or better left to the browser. */
@@ -105,16 +111,18 @@ async function printPicture(file: string, room: Room, copies: string): Promise<P
   const found = await stat(file).catch(() => undefined)
   if (!found?.isFile() || found.size > LARGEST_RESOURCE) return undefined
   const bytes = await readHead(file)
-  const png = pngSize(bytes)
-  if (png && found.size < PAINTED * png.width * png.height) return undefined
-  const head = png ? { size: png, needsCopy: true, isGrey: false } : jpegHead(bytes)
+  const repacked = repackedSize(bytes)
+  if (repacked && !isPainted(bytes, found.size, repacked)) return undefined
+  const head = repacked ? { size: repacked, needsCopy: true, isGrey: false } : jpegHead(bytes)
   if (!head) return undefined
   const { width, height } = head.size
   const scale = Math.max(room.width / width, room.height / height) * PHOTO_DPI
   // A copy is in colour, which some printers charge for.
   const isTooLarge = scale < WORTH_SCALING && !head.isGrey
   const size = isTooLarge ? { width: Math.ceil(width * scale), height: Math.ceil(height * scale) } : head.size
-  const how = png ? { quality: PNG_QUALITY, ...(room.onTint && { ifOpaque: true as const }) } : { quality: QUALITY }
+  const how = repacked
+    ? { quality: PAINTING_QUALITY, ...(room.onTint && { ifOpaque: true as const }) }
+    : { quality: QUALITY }
   const version = createHash('sha256').update(JSON.stringify([statStamp(found), size, how, file]))
   const copy = head.needsCopy || isTooLarge ? join(copies, `${version.digest('hex')}.jpg`) : undefined
   return { number: ++lastNumber, file, size, copy, how }
@@ -242,13 +250,13 @@ async function readInto(room: Uint8Array, file: string): Promise<boolean> {
 export function blankPictures(serve: SchemeHandler): SchemeHandler {
   async function blankOf(file: string): Promise<Resource> {
     const head = await readHead(file)
-    const png = pngSize(head)
-    const size = png ?? jpegHead(head)?.size
-    return size ? jpegResource(blankJpeg(png ? PLAIN_JPEG : head, 0, size)) : { file }
+    const repacked = repackedSize(head)
+    const size = repacked ?? jpegHead(head)?.size
+    return size ? jpegResource(blankJpeg(repacked ? PLAIN_JPEG : head, 0, size)) : { file }
   }
   return async (address) => {
     const resource = await serve(address)
-    if (!('file' in resource) || !/\.(jpe?g|png)$/i.test(resource.file)) return resource
+    if (!('file' in resource) || !/\.(jpe?g|png|webp)$/i.test(resource.file)) return resource
     return blankOf(resource.file).catch(() => resource)
   }
 }
