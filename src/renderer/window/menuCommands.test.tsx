@@ -28,6 +28,17 @@ test('no command takes the place of a form that the author has begun', async () 
   expect(await screen.findByRole('dialog')).toHaveAccessibleName(/profile/i)
 })
 
+test('Help makes way for where a command leads', async () => {
+  const { chooseMenu } = await renderApp({})
+  const help = () => screen.queryByRole('dialog', { name: 'Help' })
+  await chooseMenu('Folvane Penmark Help')
+  await waitFor(() => expect(help()).toBeVisible())
+  await chooseMenu('Zoom In')
+  expect(help()).toBeVisible()
+  await chooseMenu('Bookshelf')
+  await waitFor(() => expect(help()).toBeNull())
+})
+
 test('a journal is not offered for sending or publishing', async () => {
   const { root, chooseMenu } = await renderApp({
     variables: developmentAccount('ada@b.example', 'publisher'),

@@ -154,6 +154,10 @@ export function runMenuCommand(root: Root, id: MenuCommand): void {
   // `topModal` finds the dialogs that a screen opens by itself; `dialogOpen` also one that is still loading.
   const covered = dialogOpen(root) || topModal()
   if (covered && (changesPages(id) || FIND_COMMANDS.includes(id))) return
-  if (formBegun() && !BESIDE_A_FORM.includes(id)) return
+  if (!BESIDE_A_FORM.includes(id)) {
+    if (formBegun()) return
+    // It covers the window, and nobody would see what has come behind it.
+    helpOf(root).close()
+  }
   COMMANDS[id](root)
 }
