@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { act, cleanup, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { docx, paragraph, run } from '../../../test/support/docx'
 import { renderApp, windowOf } from '../../../test/support/renderApp'
 import { renderWindow } from '../../../test/support/renderWindow'
@@ -70,6 +70,15 @@ async function author({ files = FILES as FileTree, settings = {}, keys = {} } = 
     },
   }
 }
+
+test('the open page stays in sight in the sidebar when a review’s card pushes its row down', async () => {
+  const app = await author()
+  const row = document.querySelector('.sidebar [aria-current]')
+  const scroll = vi.spyOn(Element.prototype, 'scrollIntoView')
+  await app.openReview(EDITS)
+  expect(row).toHaveTextContent('Ebb')
+  expect(scroll.mock.contexts).toContain(row)
+})
 
 test('a review is worked through change by change, over a restart, and each page gets its own mark back', async () => {
   const app = await author()

@@ -1,13 +1,15 @@
 // One list of pages: which rows show, the keys that move among them, and dragging them into a new order.
 
-import { type DragEvent, type KeyboardEvent, useMemo, useState } from 'react'
+import { type DragEvent, type KeyboardEvent, useEffect, useMemo, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import type { IconName } from '../../shared/icons'
+import { bringIntoView } from '../design/bringIntoView'
 import { namesOf } from '../pages/state'
 import { changedSinceSentOf } from '../reviews/changedSinceSent'
+import { reviewsOf } from '../reviews/state'
 import { pageShown } from '../root/book'
 import { useFoldedParts } from '../root/sidebarFolds'
 import { useGetRoot, useRoot } from '../root/useRoot'
@@ -83,6 +85,12 @@ export function PageList({ label, kind, project, pages }: Props) {
   const rendered = rows.flatMap((row, index) =>
     inSight(index) || held.includes(row.page.file) ? { ...row, index } : [],
   )
+
+  // A review is read after the page, and its card pushes the open page's row down.
+  const hasReview = useRoot((root) => reviewsOf(root).review !== null)
+  useEffect(() => {
+    if (hasReview) bringIntoView(list.current?.querySelector('[aria-current]') ?? null)
+  }, [hasReview, list])
 
   function onDragStart(event: DragEvent): void {
     const file = rowAt(event)?.dataset.file
