@@ -398,6 +398,26 @@ test('a picture shares its page only with its caption, and the text goes on afte
   ).toBe('999999')
 })
 
+test('a tall picture opens its chapter under the title, close in its frame, and casts no shadow on the page before', async () => {
+  const { print, folder } = press()
+  writeFileSync(join(folder, 'tall.png'), greyPng(300, 400))
+  const tall = (name: string) =>
+    `<div class="illus"><img class="${name}" src="book-asset://book/tall.png" alt="" style="width: 100%"/><p class="caption">Kelp</p></div>`
+  const html = chapter('a', 'A', tall('frame-hairline')) + chapter('b', 'B', `${'<p>a</p>'.repeat(9)}${tall('shadow')}`)
+  const { pdf, printed, warnings } = await print(html, { setup: { size: 'novel5x8' }, style: { chapterStart: 'next' } })
+  expect(warnings).toEqual([])
+  expect(printed.map(({ body }) => body.replace(/\s/g, ''))).toEqual(['AKelp', `B${'a'.repeat(9)}`, 'Kelp'])
+
+  const opening = await drawnPage(pdf, 1)
+  const row = Array.from({ length: opening.width }, (_, x) => opening.colorAt(x, Math.round(opening.height * 0.6)))
+  const frame = row.indexOf('000000')
+  expect(frame).toBeGreaterThan(0)
+  expect(row.indexOf('999999') - frame, 'the frame’s width in dots').toBeLessThan(9)
+  const before = await drawnPage(pdf, 2)
+  const foot = Math.round(before.height - 0.75 * 300) - 3
+  expect(new Set(Array.from({ length: before.width }, (_, x) => before.colorAt(x, foot)))).toEqual(new Set(['ffffff']))
+})
+
 test('a hidden page that dies gives a sentence at once, and the next job is laid out', async () => {
   let death: Promise<void> | undefined
   const { print, browser } = press((page) => ({

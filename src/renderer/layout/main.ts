@@ -10,7 +10,7 @@ import { breakLongUrls } from './longAddresses'
 import { markBook } from './marks'
 import { fitToPage, squeezeWideTables } from './measure'
 import { pageGeometry } from './pageGeometry'
-import { settlePicturePages } from './picturePages'
+import { closeFrames, settlePicturePages } from './picturePages'
 import {
   boxMarkers,
   groupFilledPages,
@@ -58,6 +58,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   await breakWideWords(document.body, wordsLanguage)
   if (readingCopy) squeezeWideTables()
   else settlePicturePages(geometry)
+  closeFrames()
   return { ...geometry, missingPictures }
 }
 

@@ -1,6 +1,6 @@
 // Pictures that have a page of their own, or fill it, share that page only with words that belong to them.
 
-import { CLASS, sizeClass } from '../../shared/book/markup'
+import { ATTRIBUTE, CLASS, sizeClass } from '../../shared/book/markup'
 import { PAPER } from '../../shared/print/sheets'
 import type { PageGeometry } from '../../shared/print/survey'
 import { all, outerHeight, PIXELS_PER_INCH, textsIn } from './dom'
@@ -13,6 +13,10 @@ const MARKED = 'em, i, strong, b, small, span[style]'
 /** Of a picture that fills its page. */
 const MOST_COVERED = 1 / 3
 const LEAST_HEIGHT = PIXELS_PER_INCH
+const HEADS_A_CHAPTER = `.${CLASS.runningTitle}, .${CLASS.chapterNumber}, h1, p[${ATTRIBUTE.role}]`
+const IN_THE_TEXT = `.${CLASS.illus}:not(.${CLASS.full}), .${CLASS.picture}:not(.${CLASS.alone}, .${CLASS.fillsPage})`
+/** Of the picture's usual height. Below that it has the next page to itself. */
+const LEAST_OPENING = 1 / 2
 
 /** Whether the block that follows a picture reads as its caption: a page's text has no mark of its own for that. */
 function isCaption(block: Element | null): block is HTMLElement {
@@ -71,8 +75,28 @@ function drawFillingPicturesWhole(): void {
   }
 }
 
+/** Where a chapter opens with a picture too tall to stand there, its first page would hold a title alone, or nothing. */
+function fitOpeningPictures(pageHeight: number): void {
+  for (const section of all(document, `section.${CLASS.bodyPage}`)) {
+    const opening = [...section.children].find((block) => !block.matches(HEADS_A_CHAPTER))
+    const picture = opening?.matches(IN_THE_TEXT) && opening.querySelector('img')
+    if (!opening || !picture) continue
+    const overhang = opening.getBoundingClientRect().bottom - section.getBoundingClientRect().top - pageHeight
+    const room = Math.floor(picture.offsetHeight - overhang)
+    if (overhang > 0 && room >= picture.offsetHeight * LEAST_OPENING) picture.style.maxHeight = `${room}px`
+  }
+}
+
+/** A picture as tall as it may be is narrower than its box, and its frame would stand apart from it. */
+export function closeFrames(): void {
+  const framed = all<HTMLImageElement>(document, `.${CLASS.illus} img[class]`)
+  const heights = framed.map((picture) => picture.getBoundingClientRect().height)
+  for (const [at, { style }] of framed.entries()) Object.assign(style, { width: 'auto', height: `${heights[at]}px` })
+}
+
 export function settlePicturePages({ area }: PageGeometry): void {
   uncoverFilledPages()
   drawFillingPicturesWhole()
   fitOwnPages(area.height * PIXELS_PER_INCH)
+  fitOpeningPictures(area.height * PIXELS_PER_INCH)
 }

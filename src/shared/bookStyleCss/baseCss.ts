@@ -52,7 +52,7 @@ const PICTURES = `img { max-width: 100%; height: auto; }
 ${lines(...PICTURE_SIZES.map(({ id, percent }) => `img.${sizeClass(id)} { width: ${percent}%; }`))}
 ${illus} { margin: 1em 0; text-align: center; page-break-inside: avoid; }
 ${illus}.${CLASS.full} img { max-height: 90vh; object-fit: contain; }
-${illus} img.${CLASS.frameHairline} { border: 2px solid #000; }
+${illus} img.${CLASS.frameHairline} { box-sizing: border-box; border: 2px solid #000; }
 ${illus} img.${CLASS.frameMatted} { box-sizing: border-box; padding: 6px 6px 12px; border: 2px solid #000; background: #fff; }
 ${illus} img.${CLASS.shadow} { box-shadow: 0 4px 14px rgba(0, 0, 0, 0.28); }
 p.${CLASS.caption} { margin-top: 0.3em; text-indent: 0; text-align: center; font-style: italic; font-size: 0.9em; }`

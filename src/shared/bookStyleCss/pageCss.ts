@@ -52,7 +52,8 @@ function pictures(between: number): string {
   return `img { max-height: ${usual}; object-fit: contain; }
 ${illus} img.${CLASS.frameHairline} { border: 1.5pt solid #000; }
 ${illus} img.${CLASS.frameMatted} { padding: 5pt 5pt 10pt; border: 1.5pt solid #000; }
-${illus} img.${CLASS.shadow} { margin-top: 9pt; box-shadow: 0 3pt 9pt rgba(0, 0, 0, 0.28); }
+${illus}:has(img.${CLASS.shadow}) { margin-top: calc(1em - 9pt); padding-top: 9pt; }
+${illus} img.${CLASS.shadow} { box-shadow: 0 3pt 9pt rgba(0, 0, 0, 0.28); }
 ${illus} img.${CLASS.shadow}:last-child { margin-bottom: 12pt; }
 ${illus}.${CLASS.full} img, ${alone} img { max-height: ${inches(between - 0.5, 2)}; }
 ${alone} img { width: 100%; }`
