@@ -99,6 +99,23 @@ test.each(COVER_THEMES)('in "$id", a long title runs to several lines, the large
   expect(Math.min(...lines.map((line) => Math.min(line.left - left, right - line.right)))).toBeGreaterThan(0.3 * 72)
 })
 
+test('a long subtitle ends above the picture, which would cover its last lines', async () => {
+  const subtitle =
+    'How to Keep a Lamp Burning, Read the Tides and Find Time for the People You Love on the Busiest of Days'
+  const design = startingCover('top', { picture: { file: 'Cover/a.png', ratio: 1.5 } })
+  const book = await bookWith(design, { 'Cover/a.png': greyPng(20, 30) }, { subtitle })
+  const { pdf } = await coverPdf(realRenderer(), book, { target: 'kdp-paperback', pages: 200 })
+  const picture = design.layers.find(({ kind }) => kind === 'image')!
+  const runs = (await readPdf(pdf, 0))[0]!.runs
+  const above = runs.filter(({ baseline }) => baseline < (0.125 + 9 * picture.y) * 72)
+  expect(
+    above
+      .map(({ text }) => text)
+      .join(' ')
+      .toLowerCase(),
+  ).toContain(subtitle.toLowerCase())
+})
+
 test('one enormous word breaks at its syllables, and leaves the title large', async () => {
   const meta = { title: 'Die Straßenbahnfahrkartenkontrolleurin', language: 'de' }
   const book = await bookWith(startingCover('top'), {}, meta)
