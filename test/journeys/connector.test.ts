@@ -75,7 +75,8 @@ test('the author connects her AI app, and its suggestion stands on the open page
   // An AI app that works in the book's folder leaves its review there itself.
   const highlights = [{ page: 'One', find: 'The tide', reason: 'Which?', mark: true }]
   writeFiles(book, { [`${INBOX}/own.kvreview`]: JSON.stringify({ format: 2, editor: 'Codex', edits: highlights }) })
-  await page.locator('.paper .ai-mark', { hasText: 'The tide' }).waitFor()
+  await page.locator('.paper .ai-mark', { hasText: 'The tide' }).hover()
+  await page.locator('.tip', { hasText: 'Which?' }).waitFor()
   expect(await axeFaults(page)).toEqual([])
   await page.getByRole('button', { name: '✎ Suggest edit' }).click()
   await page.getByText('paste it into Codex').waitFor()

@@ -804,7 +804,9 @@ test('a highlight waits for its page, is no change to decide, and stays off once
     highlight('Flood', 'She ran', 'Where to?'),
     edit('Flood', 'She ran.', 'She fled.'),
   ])
-  const marked = () => [...new Set([...document.querySelectorAll<HTMLElement>('.ai-mark')].map(({ title }) => title))]
+  const marked = () => [
+    ...new Set([...document.querySelectorAll<HTMLElement>('.ai-mark')].map(({ dataset }) => dataset.tip)),
+  ]
   await waitFor(() => expect(marked()).toEqual(['For whom?']))
   await waitFor(() => expect(app.statuses()).toEqual([undefined, 'review', undefined]))
 

@@ -147,8 +147,10 @@ function aiMarkDecorations(editor: Editor, { id, from, to, note }: AiMark, shown
   }
   const classes = shown ? 'ai-mark ai-mark-focus' : 'ai-mark'
   const stopEvent = ({ target }: Event) => target instanceof HTMLButtonElement
+  // No `title`: the tooltip would take it off, and the editor would draw the span again, without end.
+  const tip = { 'data-tip': note, 'aria-description': note }
   return [
-    Decoration.inline(from, to, { class: classes, 'data-ai-mark': id, title: note }),
+    Decoration.inline(from, to, { class: classes, 'data-ai-mark': id, ...tip }),
     Decoration.widget(to, tools, { key: id, side: 3, ignoreSelection: true, marks: [], stopEvent }),
   ]
 }
