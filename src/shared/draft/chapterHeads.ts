@@ -89,6 +89,23 @@ function byChapterWord({ heads }: Manuscript): Paragraph[] {
   return heads.filter(({ form }) => kindOfWord(form?.word) === 'chapter')
 }
 
+/** Notes or answers at a book's end may be sorted by chapter. These are their headings, which say "Chapter 1" again. */
+export function headsOfNotes(manuscript: Manuscript): Paragraph[] {
+  const labelled = byChapterWord(manuscript)
+  const from = labelled.findLastIndex(({ form }) => form?.value === 1)
+  const [chapters, notes] = [labelled.slice(0, Math.max(0, from)), labelled.slice(from)]
+  const [first] = notes
+  const isInPart = manuscript.heads.some((head) => isPart(head) && head.line > (chapters.at(-1)?.line ?? 0))
+  if (!first || notes.length < 2 || isInPart) return []
+  // The chapters themselves may have only names.
+  if (chapters.length < 2)
+    return charsBetween(manuscript, 0, first.line) > 2 * charsBetween(manuscript, first.line) ? notes : []
+  const usual = (heads: readonly Paragraph[]) =>
+    charsBetween(manuscript, heads[0]?.line ?? 0, heads.at(-1)?.line) / (heads.length - 1)
+  const isLower = Math.max(...notes.map(({ apart }) => apart)) < Math.min(...chapters.map(({ apart }) => apart))
+  return usual(chapters) > (isLower ? 2 : MOST_UNEVEN) * usual(notes) ? notes : []
+}
+
 /** A word that comes again and again with a rising number is this book's label, whatever the word. */
 function byOwnLabel(manuscript: Manuscript): Paragraph[] {
   const labelled = manuscript.heads.filter(({ form }) => form?.word && !kindOfWord(form.word))

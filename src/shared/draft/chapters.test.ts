@@ -398,6 +398,14 @@ test.each([
     book(...[1, 2, 3].flatMap((n) => [`\n\n${n} Soil`, '~', `\n\n${n}.1 Uses`, '~', `\n\n${n}.2 Faults`, '~'])),
     ['1 Soil', '2 Soil', '3 Soil'],
   ],
+  ...['Chapter 1, Chapter 2, Notes', 'Salt, Ash, Notes'].map((heads): [string, string, string[]] => [
+    `${heads}, but no headings of notes that are sorted by chapter`,
+    book(
+      ...heads.split(', ').flatMap((head) => [`\n\n${head}`, 'It went on. '.repeat(40)]),
+      ...['Chapter 1', '~', 'Chapter 2', '~'],
+    ),
+    heads.split(', '),
+  ]),
   [
     'what stands below the last chapter',
     book(

@@ -2,7 +2,7 @@
 
 import { loose } from '../book/text/renamedHeading'
 import { sum } from '../values'
-import { chapterHeads, isRepeated, MAX_EPIGRAPH_CHARS, MIN_BOOK_CHARS } from './chapterHeads'
+import { chapterHeads, headsOfNotes, isRepeated, MAX_EPIGRAPH_CHARS, MIN_BOOK_CHARS } from './chapterHeads'
 import { withNames } from './chapterNames'
 import { contentsList, headsByKey, keysOf, withLabels } from './knownHeadings'
 import { isRowOfMarks } from './lines'
@@ -105,7 +105,9 @@ function pagesAt(manuscript: Manuscript, starts: readonly Paragraph[], areParts:
 export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): ChapterStart[] {
   const whole = readManuscript(lines, tight)
   const list = contentsList(whole)
-  const manuscript = { ...whole, heads: whole.heads.filter(({ line }) => line < list.from || line >= list.to) }
+  const ofNotes = new Set(headsOfNotes(whole))
+  const heads = whole.heads.filter((head) => (head.line < list.from || head.line >= list.to) && !ofNotes.has(head))
+  const manuscript = { ...whole, heads }
   const chapters = withNames(manuscript, chapterHeads(manuscript, withLabels(manuscript, list.listed)))
   if (chapters.length < 2) return []
   const setting = settingOf(manuscript, chapters)
