@@ -26,6 +26,11 @@ test.each([
     ['Prologue', 'Interlude', 'Interlude'],
   ],
   [
+    'a prologue and an epilogue with names',
+    book('Prologue: Salt', '~', 'Chapter 1', '~', 'Interlude: Ash', '~', 'Chapter 2', '~', 'Epilogue – Rain', '~'),
+    ['Prologue: Salt', 'Chapter 1', 'Interlude: Ash', 'Chapter 2', 'Epilogue – Rain'],
+  ],
+  [
     'no prose',
     book('Chapter 1', '~', 'Part one of the plan was simple.', '~', 'Chapter 2,', '~', 'Chapter 3', '~'),
     ['Chapter 1', 'Chapter 3'],

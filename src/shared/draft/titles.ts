@@ -24,8 +24,10 @@ const CHAPTER_WORDS =
 const FOREIGN_PARTS = 'teil|buch|partie|livre|parte|libro|deel|część|část|часть|частина|книга|חלק'
 const PART_WORDS = `part|book|volume|band|tome|${FOREIGN_PARTS}`
 /** A book has one of each. */
+const FRAME_WORDS =
+  'prolog(?:ue)?|epilog(?:ue)?|pr[oó]logo|ep[ií]logo|épilogue|proloog|epiloog|пролог|эпилог|епілог|プロローグ|エピローグ|פרולוג|אפילוג'
 const ONCE_WORDS =
-  'prolog(?:ue)?|epilog(?:ue)?|introduction|preface|foreword|afterword|conclusion|postscript|pr[oó]logo|ep[ií]logo|vorwort|nachwort|einleitung|préface|avant-propos|épilogue|prefacio|introducción|prefazione|introduzione|proloog|epiloog|voorwoord|nawoord|förord|efterord|пролог|эпилог|епілог|предисловие|послесловие|プロローグ|エピローグ|פרולוג|אפילוג|הקדמה|' +
+  `${FRAME_WORDS}|introduction|preface|foreword|afterword|conclusion|postscript|vorwort|nachwort|einleitung|préface|avant-propos|prefacio|introducción|prefazione|introduzione|voorwoord|nawoord|förord|efterord|предисловие|послесловие|הקדמה|` +
   "acknowledge?ments|about the author|author[’']s note|danksagung|remerciements|agradecimientos|agradecimentos|ringraziamenti|podziękowania|posłowie|благодарности|teşekkür(?:ler)?|önsöz|son ?söz"
 
 const WORD_END = String.raw`(?![\p{L}\p{N}])`
@@ -36,7 +38,8 @@ const pattern = (source: string) => new RegExp(source, 'iu')
 const CHAPTER_WORD = pattern(`^(?:${CHAPTER_WORDS})$`)
 const PART_WORD = pattern(`^(?:${PART_WORDS})$`)
 const ONCE = pattern(`^(?:${ONCE_WORDS})[.:]?$`)
-const INTERLUDE = /^interlude[.:]?$/i
+/** These may have a name on the line. "Conclusion: Why It Matters" heads a section. */
+const FRAME = pattern(String.raw`^(?:${FRAME_WORDS}|interlude)(?:[.:]?$|\s*[:–—-]\s+\S)`)
 const OPENS_WITH_LABEL = pattern(`^(?:${CHAPTER_WORDS}|${PART_WORDS}|${ONCE_WORDS}|appendix|interlude)${WORD_END}`)
 const STOP_OR_NOTHING = /^(\s*([.:—–]|--|$)|\s+-|-(\s|$))/
 /** "Chapter 3", "LETTER IV", "Part the Second" */
@@ -200,7 +203,7 @@ export function isOnceWord(plain: string): boolean {
 
 /** What a heading such as "Chapter 3", "Prologue" or "Part Two" begins. */
 export function labelOf(plain: string): 'chapter' | 'part' | undefined {
-  if (isOnceWord(plain) || INTERLUDE.test(plain)) return 'chapter'
+  if (isOnceWord(plain) || (FRAME.test(plain) && !endsLikeProse(plain))) return 'chapter'
   const form = headingForm(plain)
   return form && kindOfWord(form.word)
 }
