@@ -455,6 +455,13 @@ test('above the first chapter, what is longer than a title page is a page of the
   ])
 })
 
+test('a contents list below the last chapter is no part of it', () => {
+  const chapters = ['Salz', 'Die Nacht', 'Regen'].flatMap((head) => [`\n\n${head}`, 'It went on. '.repeat(20).trim()])
+  const { front, pages } = splitBook(book(...chapters, '\n\nInhalt', 'Salz 3\nDie Nacht 9\nRegen 12'))
+  expect(front).toBe('Inhalt\n\nSalz 3\nDie Nacht 9\nRegen 12\n')
+  expect(pages.at(-1)?.text).toBe(`# Regen\n\n${chapters.at(-1)}\n`)
+})
+
 test('a story that begins above the first heading keeps its first paragraph', () => {
   const story = 'The tide came in over the flats, and nobody on the quay was there to see it turn.'
   const [opening] = splitBook(book(...Array(9).fill(story), 'Chapter 2', '~', 'Chapter 3', '~')).pages

@@ -127,7 +127,12 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
   const isPartOfBook =
     labelOf(above?.title ?? '') === 'part' || pages.some(({ kind }, at) => kind === 'part' && at > first)
   const inBook = pages.slice(above?.kind === 'part' && isPartOfBook ? first - 1 : Math.max(0, first))
-  return [...openingPages(manuscript, starts, inBook[0]?.line ?? 0, setting, list), ...inBook]
+  const endsInList = list.from > (inBook.at(-1)?.line ?? 0) && charsBetween(manuscript, list.to) === 0
+  return [
+    ...openingPages(manuscript, starts, inBook[0]?.line ?? 0, setting, list),
+    ...inBook,
+    ...(endsInList ? [{ line: list.from, body: list.from, title: '', kind: 'front' as const }] : []),
+  ]
 }
 
 /** The position of the row of marks right above a heading. It parts two chapters, and no scenes. */

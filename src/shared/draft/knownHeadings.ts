@@ -1,7 +1,7 @@
 // Headings that are known: listed under "Contents", or pasted by the author.
 
 import { loose } from '../book/text/renamedHeading'
-import { isBare, type Manuscript, type Paragraph } from './manuscript'
+import { charsBetween, isBare, type Manuscript, type Paragraph } from './manuscript'
 import { headingForm } from './titles'
 
 /** In the languages of most drafts. */
@@ -50,12 +50,16 @@ export function contentsList(manuscript: Manuscript): Contents {
   const from = lines.findIndex(({ plain }) => CONTENTS_HEAD.test(plain))
   if (from < 0) return { from, to: from, listed: [] }
   const index = headsByKey(manuscript)
+  // In many languages, the list is a book's last page.
+  const isLast = 2 * charsBetween(manuscript, from) < charsBetween(manuscript, 0)
+  const isElsewhere = (line: number, at: number) => line > at || (isLast && line < from)
   const entries: string[] = []
   let to = from + 1
   for (let at = to; at < lines.length; at++) {
     const { plain = '', length = 0 } = lines[at] ?? {}
     if (length === 0) continue
-    const isListed = LEADER.test(plain) || keysOfEntry(plain).some((key) => (index.get(key)?.at(-1)?.line ?? 0) > at)
+    const isListed =
+      LEADER.test(plain) || keysOfEntry(plain).some((key) => index.get(key)?.some(({ line }) => isElsewhere(line, at)))
     // "Chapter 1" shares its key with every later chapter, so the book's first heading would pass for an entry.
     const isFirstAgain = keysOfEntry(entries[0] ?? '').includes(loose(plain))
     if (isFirstAgain || !isListed) break
