@@ -12,47 +12,58 @@ import { withdrawSuggestions } from '../editor/review/suggestions'
 import { textBlocksOf } from '../editor/review/textBlocks'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { readSavedPage } from './closedPage'
-import { type Change, isReady, isUndecided, marksNotDue, reviewsOf, withStatus } from './state'
+import { type Change, idsOf, isOpen, isReady, isUndecided, marksNotDue, reviewsOf, withStatus } from './state'
 
 /** With less of its words left, a paragraph is not there any more. */
 const LEAST_STANDING = 0.25
 
 /**
- * A moved paragraph stays where it is when the author has changed or moved it since: brought to its new page without
- * being taken from its old one it would be doubled, and taken from its new one it would be lost. Call it right before
- * changes come to `file`, or to any page.
+ * A moved paragraph stays where it is when the author has changed or moved it since, or changed one of the places to
+ * which it goes: brought to its new page without being taken from its old one it would be doubled, and taken from its new
+ * one it would be lost. Call it right before changes come to `file`, or to any page.
  */
 export async function endOvertakenMoves(root: Root, { file = '', quietly = false } = {}): Promise<void> {
   const { changes } = reviewsOf(latest(root))
+  const isAsBefore = (change: Change) => {
+    const now = reviewsOf(latest(root)).changes.get(change.edit.id)
+    return !!now && isOpen(now) === isOpen(change)
+  }
   const comesNow = (id: string) => {
     const change = changes.get(id)
     return !!change && isUndecided(change) && (!file || change.file === file)
   }
-  const all = [...changes.values()].filter(({ waitsFor }) => waitsFor.some(comesNow))
-  const takers = all.filter(isUndecided)
-  const overtaken = await standingElsewhere(
-    root,
-    all.filter(({ status }) => status === 'not_found'),
+  const takers = [...changes.values()].filter(({ waitsFor }) => waitsFor.some(comesNow))
+  const bringers = new Set(takers.flatMap(({ waitsFor }) => waitsFor.flatMap((id) => changes.get(id) ?? [])))
+  const found = new Set(
+    await standingElsewhere(
+      root,
+      takers.filter(({ status }) => status === 'not_found'),
+    ),
   )
   const takenFrom = new Map<string, CutPage[]>()
-  for (const [from, ofPage] of groupBy(takers, (change) => change.file ?? '')) {
+  const open = [...new Set([...takers, ...bringers])].filter(isUndecided)
+  for (const [from, ofPage] of groupBy(open, (change) => change.file ?? '')) {
     const placed = await placedOn(root, from).catch(() => undefined)
     const isThere = ({ waitsFor }: Change) => waitsFor.some((id) => changes.get(id)?.file === from)
     for (const change of placed ? ofPage : []) {
       const page = isThere(change) ? undefined : placed?.get(change.edit.id)
-      if (!page) overtaken.push(change)
+      if (!page) found.add(change)
       else for (const id of change.waitsFor) takenFrom.set(id, [...(takenFrom.get(id) ?? []), page])
     }
   }
   if (sameBookOpen(root)) reviewsOf(latest(root)).noteTakenFrom(takenFrom)
+  // She may have decided some while the pages were read.
+  const overtaken = [...found].filter(isAsBefore)
   if (overtaken.length === 0 || !sameBookOpen(root)) return
   reviewsOf(latest(root)).setStatuses(withStatus(overtaken, 'gone'))
+  const ended = new Set(idsOf(overtaken))
+  const left = takers.filter(({ edit, waitsFor }) => [edit.id, ...waitsFor].some((id) => ended.has(id))).length
   if (quietly) return
   const { yours } = changesFrom(root.project)
   root.showRefusal(
-    overtaken.length === 1
-      ? `A paragraph that ${yours} moved to another page was left where you have it, because you have changed it since.`
-      : `${overtaken.length.toLocaleString()} paragraphs that ${yours} moved to other pages were left where you have them, because you have changed them since.`,
+    left === 1
+      ? `A paragraph that ${yours} moved to another page was left where you have it, because you have changed it, or its new place, since.`
+      : `${left.toLocaleString()} paragraphs that ${yours} moved to other pages were left where you have them, because you have changed them, or their new places, since.`,
   )
 }
 
@@ -62,7 +73,7 @@ async function standingElsewhere(root: Root, lost: Change[]): Promise<Change[]> 
   return lost.filter((change) => partStanding(root, change, texts) >= LEAST_STANDING)
 }
 
-/** By their ids, the undecided changes that could be made in their page's file, with what they cut there. */
+/** By their ids, the undecided changes that could be made in their page's file or are, with what they cut there. */
 async function placedOn(root: Root, file: string): Promise<Map<string, CutPage>> {
   const doc = await readSavedPage(root, file)
   const reviews = reviewsOf(latest(root))
@@ -79,14 +90,19 @@ async function placedOn(root: Root, file: string): Promise<Map<string, CutPage>>
   const leaving = placed.filter(({ change }) => change.waitsFor.length > 0 && isReady(reviews, change))
   const isLeft = placed.filter(
     ({ change, at }) =>
+      change.waitsFor.length === 0 ||
       !leaving.some((other) => other.change !== change && other.at.from < at.to && at.from < other.at.to),
   )
-  return new Map(
-    isLeft.map(({ change, at, replace }) => {
+  // The author may have put the paragraph there herself.
+  const made = changes.filter(({ waitsFor }, index) => !waitsFor.length && placements[index]?.status === 'accepted')
+  return new Map([
+    ...idsOf(made).map((id): [string, CutPage] => [id, { doc, cuts: [] }]),
+    ...isLeft.map(({ change, at, replace }): [string, CutPage] => {
       const edits = suggestionEdits(at.original, replace)
-      return [change.edit.id, { doc, cuts: edits.map(({ from, to }) => ({ from: at.from + from, to: at.from + to })) }]
+      const cuts = edits.map(({ from, to }) => ({ from: at.from + from, to: at.from + to }))
+      return [change.edit.id, { doc, cuts }]
     }),
-  )
+  ])
 }
 
 /**

@@ -166,8 +166,11 @@ test.each([
   app.book.write({ [FLOOD]: `# Flood\n\n${line}\n` })
   await app.openReview(MOVE)
   await app.open(SLACK)
-  await press('Next Change')
-  await waitFor(() => expect(app.root().pageSession.openFile).toBe(FLOOD))
+  if (standing[0]) await shows('was left where you have it, because you have changed it, or its new place, since')
+  else {
+    await press('Next Change')
+    await waitFor(() => expect(app.root().pageSession.openFile).toBe(FLOOD))
+  }
   await act(() => decideAllInBook(app.root(), 'accepted'))
   await shows('all decided')
   await app.save()
@@ -217,7 +220,7 @@ test('a paragraph that the author changes while its move is offered stays, and i
   act(() => void (editor.commands.setFindTerm('waited') && editor.commands.replaceAll('slept')))
   await app.open(FLOOD)
   await waitFor(() => expect(suggestionItems(app.root().editor.state)).toEqual([]))
-  await shows('was left where you have it, because you have changed it since')
+  await shows('was left where you have it, because you have changed it, or its new place, since')
   await shows('all decided · 2 no longer apply')
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell'))).toEqual([true, false])
 })
@@ -303,6 +306,18 @@ test('a paragraph that the editor corrected as he moved it leaves its old page',
   await press('Accept All on Page')
   await act(() => decideAllInBook(app.root(), 'accepted'))
   expect(app.book.read(EBB)).toBe('# Ebb\n\nLow.\n')
+})
+
+test('a paragraph that the editor shared out between two pages goes to neither when one has changed', async () => {
+  const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${first} ${second}\n` } })
+  app.book.write({ [SLACK]: '# Slack\n\nIt rose.\n' })
+  await app.openReview([
+    edit('Ebb', `${first} ${second}`, ''),
+    edit('Flood', 'She ran.', `She ran.\n\n${first}`),
+    edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${second}`),
+  ])
+  await shows('all decided · 3 no longer apply')
 })
 
 test('the author is told when only one of two pages gets its part of a paragraph', async () => {
