@@ -51,6 +51,7 @@ import {
   missingPictures,
   namesakesOf,
   takePage,
+  withNewPlaces,
 } from './reviewPages'
 
 export interface ReviewArrival {
@@ -299,7 +300,7 @@ async function reviewInBook(project: ProjectRecord, review: Review, plan: Plan, 
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashing.map(plan.said.clash) : []
   return {
     ...review,
-    edits: withMoves(await followed, await textsOf(project)),
+    edits: withNewPlaces(withMoves(await followed, await textsOf(project)), review.pages ?? []),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),

@@ -49,19 +49,37 @@ export async function filesOfNewPages(project: ProjectRecord, pages: ReviewPage[
   return files
 }
 
+function linesTaken({ find, replace }: SuggestedEdit): string[] {
+  const left = new Set(linesOf(replace))
+  return linesOf(find).filter((line) => !left.has(line))
+}
+
+/** Whether a page has most of these words. The editor may have corrected them there. */
+function hasMostOf({ text }: ReviewPage): (words: string) => boolean {
+  const own = ` ${wordsIn(text).join(' ')} `
+  return (words) => {
+    const phrases = phrasesOf(words)
+    const standing = phrases.filter((phrase) => own.includes(` ${phrase} `))
+    return standing.length > 0 && standing.length * 2 >= phrases.length
+  }
+}
+
 /** The paragraphs that the editor took from other pages to a new one, and that no page of the book has any more. */
 export function changedSince(page: ReviewPage, edits: SuggestedEdit[], texts: string[]): string[] {
-  const [words, own] = [` ${wordsIn(page.text).join(' ')} `, texts.map(looseText)]
-  const taken = edits.filter(isChange).flatMap(({ find, replace }) => {
-    const left = new Set(linesOf(replace))
-    return linesOf(find).filter((line) => !left.has(line))
-  })
-  return [...new Set(taken)].filter((line) => {
-    const phrases = phrasesOf(line)
-    const standing = phrases.filter((phrase) => words.includes(` ${phrase} `))
-    // The editor may have corrected it there.
-    const isThere = standing.length > 0 && standing.length * 2 >= phrases.length
-    return isThere && !own.some((text) => text.includes(looseText(line)))
+  const own = texts.map(looseText)
+  const taken = new Set(edits.filter(isChange).flatMap(linesTaken))
+  return [...taken].filter(hasMostOf(page)).filter((line) => !own.some((text) => text.includes(looseText(line))))
+}
+
+/** Notes with each edit that only cuts paragraphs which of the new pages has them. */
+export function withNewPlaces(edits: SuggestedEdit[], pages: ReviewPage[]): SuggestedEdit[] {
+  const holders = pages.filter(({ section }) => section === 'book').map((page) => ({ page, hasMost: hasMostOf(page) }))
+  return edits.map((edit) => {
+    const was = new Set(linesOf(edit.find))
+    const onlyCuts = isChange(edit) && linesOf(edit.replace).every((line) => was.has(line))
+    const taken = onlyCuts ? linesTaken(edit).join('\n') : ''
+    const holder = taken && holders.find(({ hasMost }) => hasMost(taken))
+    return holder ? { ...edit, standsOn: holder.page.name } : edit
   })
 }
 

@@ -12,7 +12,17 @@ import { withdrawSuggestions } from '../editor/review/suggestions'
 import { textBlocksOf } from '../editor/review/textBlocks'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { readSavedPage } from './closedPage'
-import { type Change, idsOf, isOpen, isReady, isUndecided, marksNotDue, reviewsOf, withStatus } from './state'
+import {
+  type Change,
+  idsOf,
+  isLeaving,
+  isOpen,
+  isReady,
+  isUndecided,
+  marksNotDue,
+  reviewsOf,
+  withStatus,
+} from './state'
 
 /** With less of its words left, a paragraph is not there any more. */
 const LEAST_STANDING = 0.25
@@ -87,7 +97,7 @@ async function placedOn(root: Root, file: string): Promise<Map<string, CutPage>>
     return placement?.status === 'placed' ? { change, ...placement } : []
   })
   // Another editor may have moved the paragraph too, and it stands where he put it.
-  const leaving = placed.filter(({ change }) => change.waitsFor.length > 0 && isReady(reviews, change))
+  const leaving = placed.filter(({ change }) => isLeaving(change) && isReady(reviews, change))
   const isLeft = placed.filter(
     ({ change, at }) =>
       change.waitsFor.length === 0 ||
@@ -134,7 +144,7 @@ export async function endHalfMoves(root: Root, changes: readonly Change[]): Prom
 export async function keepDeletedMoves(root: Root, { file = '', quietly = false } = {}): Promise<void> {
   const reviews = reviewsOf(latest(root))
   const cuts = [...reviews.changes.values()].filter(
-    (change) => change.waitsFor.length > 0 && isUndecided(change) && isReady(reviews, change),
+    (change) => isLeaving(change) && isUndecided(change) && isReady(reviews, change),
   )
   const due = cuts.filter((change) => !file || change.file === file)
   if (due.length === 0) return
@@ -153,7 +163,7 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
   withdrawSuggestions(root.editor, marksNotDue(latest(root)))
   if (!quietly)
     root.showRefusal(
-      `What ${changesFrom(root.project).yours} moved from here to another page stays here, because you have deleted it on that page since.`,
+      `What ${changesFrom(root.project).yours} moved from here to another page stays here, because it is not on that page now.`,
     )
 }
 
@@ -172,7 +182,7 @@ function partStanding(root: Root, { edit, waitsFor }: Change, texts: readonly st
   // What the editor has corrected on the way never stood there.
   const brought = waitsFor.map((id) => ` ${wordsIn(changes.get(id)?.edit.replace ?? '').join(' ')} `)
   const taken = [...phrasesIn(was, Math.min(3, was.length))].filter(
-    (phrase) => !left.has(phrase) && brought.some((text) => text.includes(` ${phrase} `)),
+    (phrase) => !left.has(phrase) && (edit.standsOn || brought.some((text) => text.includes(` ${phrase} `))),
   )
   return taken.filter((phrase) => texts.some((text) => text.includes(` ${phrase} `))).length / taken.length
 }
@@ -197,5 +207,5 @@ function madeIn(start: Node, stages: Change[][]): Set<string> {
 /** What can be accepted at once, and what must wait for that. First come cuts, which another editor's change could undo. */
 export function stagesOf(reviews: Parameters<typeof isReady>[0], changes: readonly Change[]): Change[][] {
   const [now, later] = [true, false].map((ready) => changes.filter((change) => isReady(reviews, change) === ready))
-  return [(now ?? []).sort((a, b) => b.waitsFor.length - a.waitsFor.length), later ?? []]
+  return [(now ?? []).sort((a, b) => Number(isLeaving(b)) - Number(isLeaving(a))), later ?? []]
 }

@@ -13,6 +13,7 @@ import {
   type EditStatus,
   idsOf,
   isHighlight,
+  isLeaving,
   isOpen,
   isReady,
   isUndecided,
@@ -33,7 +34,7 @@ export function placeChanges(root: Root, changes: Change[]): EditStatus[] {
   const live = new Set(suggestionItems(editor.state).map(({ id }) => id))
   const isLive = ({ edit }: Change) => live.has(edit.id)
   // What stands on another page by now is cut before another editor's change of it, which would keep it here too.
-  const cuts = changes.filter((change) => change.waitsFor.length > 0 && !isLive(change))
+  const cuts = changes.filter((change) => isLeaving(change) && !isLive(change))
   const editors = new Set(cuts.map(({ edit }) => edit.by))
   const isLater = ({ edit }: Change) => cuts.length > 0 && !editors.has(edit.by)
   const later = [...reviewsOf(root).changes.values()].filter((change) => isLive(change) && isLater(change))

@@ -308,6 +308,26 @@ test('a paragraph that the editor corrected as he moved it leaves its old page',
   expect(app.book.read(EBB)).toBe('# Ebb\n\nLow.\n')
 })
 
+test('a paragraph that the editor put on a new page stays on the old one while the book has no such page', async () => {
+  const app = await author()
+  const pages = [{ name: 'Neap', after: 'Ebb', text: '# Neap\n\nNell waited.' }]
+  await app.openReview([MOVE[0]!], { pages })
+  await app.open(EBB)
+  await waitFor(() => expect(suggestionItems(app.root().editor.state)[0]?.reason).toBe('It stands on “Neap” now.'))
+  rmSync(join(app.book.root, 'Chapters/Neap.md'))
+  await act(() => app.root().bookSession.refresh())
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect(app.book.read(EBB)).toBe(FILES[EBB])
+
+  // Another page has its name.
+  app.book.write({ 'Chapters/Neap.md': '# Neap\n\nIt rained.\n' })
+  await app.openReview([MOVE[0]!], { pages, editor: 'Eve' })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect(app.book.read(EBB)).toBe(FILES[EBB])
+})
+
 test('a paragraph that the editor shared out between two pages goes to neither when one has changed', async () => {
   const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${first} ${second}\n` } })
@@ -369,7 +389,7 @@ test.each(['page by page', 'in the book'])(
     act(() => void app.root().editor.commands.setContent('<p>She ran.</p>'))
     if (how === 'page by page') {
       await app.open(EBB)
-      await shows('stays here, because you have deleted it on that page since')
+      await shows('stays here, because it is not on that page now')
       expect(suggestionItems(app.root().editor.state)).toEqual([])
     } else await act(() => decideAllInBook(app.root(), 'accepted'))
     await app.save()

@@ -76,6 +76,9 @@ export function isReady({ changes }: Pick<Reviews, 'changes'>, { waitsFor }: Cha
   return waitsFor.every((id) => changes.get(id)?.status === 'accepted')
 }
 
+/** Whether the words that it takes out stand on another page before it is made. */
+export const isLeaving = ({ waitsFor, edit }: Change) => waitsFor.length > 0 || edit.standsOn !== undefined
+
 export const idsOf = (changes: Change[]) => changes.map(({ edit }) => edit.id)
 
 export function withStatus(changes: Change[], status: EditStatus): Record<string, EditStatus> {
@@ -156,7 +159,7 @@ export function adoptBook({ bookSession, pageSession }: Root, { project, renamed
 }
 
 /** By the time that it shows, they do. */
-const standsThere = ({ edit }: Change) => `It stands on “${edit.page}” now.`
+const standsThere = (page: string) => `It stands on “${page}” now.`
 
 function undecidedByTwin(changes: ReadonlyMap<string, Change>): Map<string | undefined, Change[]> {
   const keys = new Map<Change, string | undefined>()
@@ -208,7 +211,8 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         const { id } = change.edit
         if (ended && isOpen(change)) {
           statuses[id] = ended.status === 'rejected' ? 'rejected' : 'gone'
-          if (change.waitsFor.some((awaited) => get().changes.get(awaited)?.status === 'accepted'))
+          const isBrought = change.waitsFor.some((awaited) => get().changes.get(awaited)?.status === 'accepted')
+          if (isBrought || change.edit.standsOn)
             root().showRefusal(
               `Only a part of what ${changesFrom(root().project).yours} took from “${change.edit.page}” to other pages was accepted. It was left there too, so some words stand twice.`,
             )
@@ -268,10 +272,11 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         }
         const awaited = awaitedEdits(own)
         const takenWith = (ids: readonly string[] = []) => ids.flatMap((id) => taken.get(id) ?? [])
-        for (const { id, movesTo, reason } of own)
+        for (const { id, movesTo, standsOn, reason } of own)
           for (const change of takenWith([id])) {
             const [bringers, first] = [takenWith(movesTo), takenWith(awaited.get(id))]
-            const said = first.filter((other) => bringers.includes(other)).map(standsThere)
+            const pages = first.flatMap((other) => (bringers.includes(other) ? other.edit.page : []))
+            const said = [...pages, ...(standsOn ? [standsOn] : [])].map(standsThere)
             const edit = { ...change.edit, reason: [reason, ...said].join(' ').trim() }
             changes.delete(edit.id)
             changes.set(edit.id, { ...change, edit, movesTo: idsOf(bringers), waitsFor: idsOf(first) })

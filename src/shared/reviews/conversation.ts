@@ -104,6 +104,7 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
     reason: asText(edit.reason),
     file: optional(edit.file),
     by: optional(edit.by),
+    standsOn: optional(edit.standsOn),
     movesTo: Array.isArray(edit.movesTo) ? asTextList(edit.movesTo) : undefined,
     color: cleanEditorColor(edit.color),
     outcome: oneOf(AI_EDIT_OUTCOMES, edit.outcome),

@@ -60,6 +60,8 @@ export interface SuggestedEdit {
   style?: string
   /** The ids of the edits that bring back elsewhere what this one takes out. */
   movesTo?: string[]
+  /** The page, new with the review, to which the editor has taken what the edit cuts. It may not be in the book. */
+  standsOn?: string
   outcome?: EditOutcome
 }
 
