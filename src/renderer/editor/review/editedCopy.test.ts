@@ -103,6 +103,15 @@ test('a page to which a longer one was joined is still itself, and the other pag
   expect(draft.notPlaceable).toEqual([expect.stringContaining('put words of the page “Elm” on other pages')])
 })
 
+test('a joined page gives up also the lines that the other page had already', () => {
+  const base = {
+    'C/Ash.md': '# Ash\n\nNobody answered.\n\nHe ran.',
+    'C/Elm.md': '# Elm\n\nIt rained.\n\nNobody answered.',
+  }
+  const { edits } = draftOf({ 'C/Ash.md': `${base['C/Ash.md']}\n\nIt rained.\n\nNobody answered.` }, { base })
+  expect(edits.flatMap(({ page, find }) => (page === 'Elm' ? find : []))).toEqual(['It rained.', 'Nobody answered.'])
+})
+
 test('a renamed page with a correction in every paragraph is still that page, not a second one', () => {
   const text = (end: string) => Array.from({ length: 9 }, (_, n) => `a${n} b${n} c${n} d${n} e${n}${end}`).join('\n\n')
   const draft = draftOf({ 'C/New.md': text('!'), 'C/Elm.md': page('Elm') }, { base: { 'C/Old.md': text('.') } })

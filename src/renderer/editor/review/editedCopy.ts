@@ -13,7 +13,7 @@ import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/moves'
 import { type PageParagraph, pageEditsFromCopy, tellsOfNewObject, YOUR_EDITOR } from '../../../shared/reviews/pageEdits'
 import { cleanReview, type ReviewDraft, type ReviewPage, saidWhole, withinLimit } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
-import { cached, capitalized, clipText, squeeze } from '../../../shared/values'
+import { cached, capitalized, clipText, groupBy, squeeze } from '../../../shared/values'
 import { parsePageText } from '../formats/pageText'
 import { findNode, is } from '../model/nodeQueries'
 import { schemaFor } from '../model/schema'
@@ -111,14 +111,20 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
 
 /** Tells the paragraphs of a removed page that the editor has put on pages which the author has too. */
 function paragraphsJoined(read: Read, base: Pages, now: Pages, fileBefore: (file: string) => string | undefined) {
+  const phrasesOn = (text = '') =>
+    groupBy(
+      read(text).paragraphs.flatMap(({ text }) => phrasesOf(text)),
+      (phrase) => phrase,
+    )
+  /** Those that a page has more often than before: the removed page may have had a line that stands there too. */
   function phrasesAdded(): Set<string> {
     const phrases = Object.entries(now).flatMap(([file, text]) => {
       const before = fileBefore(file)
       if (before === undefined || base[before] === text) return []
-      const had = new Set(read(base[before] ?? '').paragraphs.flatMap(({ text }) => phrasesOf(text)))
-      return read(text)
-        .paragraphs.flatMap(({ text }) => phrasesOf(text))
-        .filter((phrase) => !had.has(phrase))
+      const had = phrasesOn(base[before])
+      return [...phrasesOn(text)].flatMap(([phrase, each]) =>
+        each.length > (had.get(phrase)?.length ?? 0) ? phrase : [],
+      )
     })
     return new Set(phrases)
   }
